@@ -1,0 +1,72 @@
+/** Installs what a new machine lacks: the packages, and the system programs where that can be done unasked. */
+import { spawnSync } from "node:child_process";
+import { existsSync, readFileSync, writeFileSync } from "node:fs";
+import { fileURLToPath } from "node:url";
+
+const root = fileURLToPath(new URL("..", import.meta.url));
+
+/** The program each Debian package is needed for; a package with a Python module names it after "python:". */
+const SYSTEM_PROGRAMS = [
+  ["chromium", "chromium"],
+  ["ripgrep", "rg"],
+  ["bubblewrap", "bwrap"],
+  ["ffmpeg", "ffmpeg"],
+  ["procps", "ps"],
+  ["poppler-utils", "pdftotext"],
+  ["tesseract-ocr", "tesseract"],
+  ["python3", "/usr/bin/python3"],
+  ["python3-pypdf", "python:pypdf"],
+  ["python3-docx", "python:docx"],
+  ["python3-openpyxl", "python:openpyxl"],
+  ["python3-fitz", "python:fitz"],
+  ["python3-pil", "python:PIL"],
+  ["python3-reportlab", "python:reportlab"],
+  ["fonts-liberation", "/usr/share/fonts/truetype/liberation"],
+  ["fonts-texgyre", "/usr/share/texmf/fonts/opentype/public/tex-gyre"],
+];
+
+export function setUp() {
+  installPackages();
+  if (process.platform === "linux") installSystemPrograms();
+}
+
+function installPackages() {
+  const lock = readFileSync(`${root}package-lock.json`, "utf8");
+  const stamp = `${root}node_modules/.tolvo-lock`;
+  if (existsSync(stamp) && readFileSync(stamp, "utf8") === lock) return;
+  console.log("Installing packages…");
+  run(process.platform === "win32" ? "npm.cmd" : "npm", ["ci", "--no-audit", "--no-fund", "--loglevel=error"]);
+  writeFileSync(stamp, lock);
+}
+
+function installSystemPrograms() {
+  const missing = SYSTEM_PROGRAMS.filter(([, program]) => !isThere(program ?? "")).map(([name]) => name ?? "");
+  if (missing.length === 0) return;
+  const asRoot = process.getuid?.() === 0 ? [] : ["sudo", "-n"];
+  const canInstall = isThere("apt-get") && (asRoot.length === 0 || spawnSync("sudo", ["-n", "true"]).status === 0);
+  if (!canInstall) {
+    console.error(`Please install these programs, then start again: ${missing.join(", ")}.`);
+    process.exit(1);
+  }
+  console.log(`Installing ${missing.join(", ")}…`);
+  const aptGet = [...asRoot, "env", "DEBIAN_FRONTEND=noninteractive", "apt-get", "-qq"];
+  run(aptGet[0] ?? "", [...aptGet.slice(1), "update"]);
+  run(aptGet[0] ?? "", [...aptGet.slice(1), "install", "-y", "--no-install-recommends", ...missing]);
+}
+
+/** @param {string} program a name on PATH, a path, or `python:` and a module */
+function isThere(program) {
+  if (program.startsWith("/")) return existsSync(program);
+  if (program.startsWith("python:")) {
+    return spawnSync("/usr/bin/python3", ["-c", `import ${program.slice(7)}`]).status === 0;
+  }
+  return (process.env.PATH ?? "").split(":").some((folder) => existsSync(`${folder}/${program}`));
+}
+
+/** @param {string} command @param {string[]} args */
+function run(command, args) {
+  const { status, stdout, stderr } = spawnSync(command, args, { cwd: root, encoding: "utf8", stdio: "pipe" });
+  if (status === 0) return;
+  console.error(`${command} ${args.join(" ")} failed:\n${stdout}\n${stderr}`);
+  process.exit(1);
+}

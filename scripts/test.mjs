@@ -1,0 +1,14 @@
+/** Everything that has to hold: checks, unit tests, then the roads through the whole application. */
+import { spawnSync } from "node:child_process";
+import { setUp } from "./set-up.mjs";
+
+setUp();
+for (const [command, ...args] of [
+  [process.execPath, "scripts/check.mjs"],
+  [process.execPath, "scripts/build.mjs"],
+  [process.execPath, "node_modules/vitest/vitest.mjs", "run", "--project", "unit"],
+  [process.execPath, "node_modules/vitest/vitest.mjs", "run", "--project", "roads"],
+]) {
+  const { status } = spawnSync(command ?? "", args, { stdio: "inherit" });
+  if (status !== 0) process.exit(status ?? 1);
+}
