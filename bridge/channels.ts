@@ -1,1 +1,233 @@
-export {};
+/**
+ * Every road between the window and the desktop process, declared once: the preload script builds the page's
+ * `api` from this table, the desktop process registers its handlers on it, and the types of both come from here.
+ */
+import type { AgentEvent } from "../shared/chat";
+import type * as R from "./records";
+
+// biome-ignore lint/suspicious/noExplicitAny: a call's own type narrows it wherever a channel is declared
+type AnyCall = (...args: any[]) => unknown;
+
+/** `Wire` differs from the call's own arguments where the bridge packs them into one record. */
+export type Request<Call extends AnyCall = AnyCall, Wire extends unknown[] = Parameters<Call>> = {
+  kind: "request";
+  name: string;
+  pack?: (...args: Parameters<Call>) => Wire;
+  readonly call?: Call;
+};
+export type OneWay<Args extends unknown[] = unknown[]> = { kind: "oneWay"; name: string; readonly args?: Args };
+export type Push<Payload = unknown> = { kind: "push"; name: string; readonly payload?: Payload };
+export type Channel = Request | OneWay | Push;
+
+/** How a request's outcome travels: thrown errors reach the page with their own message and nothing around it. */
+export type Reply = { answer: unknown } | { error: string };
+
+function request<Call extends AnyCall>(name: string): Request<Call>;
+function request<Call extends AnyCall, Wire extends unknown[]>(
+  name: string,
+  pack: (...args: Parameters<Call>) => Wire,
+): Request<Call, Wire>;
+function request(name: string, pack?: (...args: unknown[]) => unknown[]): Request {
+  return pack ? { kind: "request", name, pack } : { kind: "request", name };
+}
+const oneWay = <Args extends unknown[]>(name: string): OneWay<Args> => ({ kind: "oneWay", name });
+const push = <Payload = void>(name: string): Push<Payload> => ({ kind: "push", name });
+
+export const channels = {
+  clipboard: {
+    readFiles: request<() => { files: { name: string; bytes: Uint8Array }[]; note?: string }>("clipboard:readFiles"),
+  },
+  app: {
+    captureScreenshot: request<() => string>("app:captureScreenshot"),
+    getVersion: request<() => string>("app:getVersion"),
+    quit: request<() => void>("app:quit"),
+  },
+  auth: {
+    signIn: request<() => void>("auth:signIn"),
+    signOut: request<() => void>("auth:signOut"),
+    getSession: request<() => R.AuthSession>("auth:getSession"),
+    unlock: request<(gesture: R.UnlockRequest) => R.UnlockResult>("auth:unlock"),
+    refresh: request<() => R.RefreshOutcome>("auth:refresh"),
+    forgetDevice: request<() => void>("auth:forgetDevice"),
+    noteActivity: request<() => void>("auth:noteActivity"),
+    onSession: push<R.AuthSession>("auth:session"),
+  },
+  updater: {
+    onDownloaded: push<{ version: string; releaseNotes?: string }>("updater:downloaded"),
+    onWithdrawn: push<{ version: string }>("updater:withdrawn"),
+    onInstallStalled: push<{ version: string }>("updater:install-stalled"),
+    quitAndInstall: request<(update: { version?: string }) => void>("updater:quit-and-install"),
+    mainBusy: request<() => { turns: number; uploads: number }>("updater:main-busy"),
+    onAutoInstalling: push<{ version: string; why: string }>("updater:auto-installing"),
+    onOpenCheck: push("updater:open-check"),
+    checkNow: request<() => R.UpdateCheckResult>("updater:check-now"),
+    getChannel: request<() => { beta: boolean; currentVersion: string; builtOn: string | null }>("updater:get-channel"),
+    setChannel: request<(channel: { beta: boolean }) => R.SetChannelResult>("updater:set-channel"),
+    installStatus: request<() => { failedVersion: string | null; currentVersion: string }>("updater:install-status"),
+    onStalled: push<R.StallNotice | null>("updater:stalled"),
+    onPolicy: push<R.ClientPolicyStatus>("updater:policy"),
+    policy: request<() => R.ClientPolicyStatus>("updater:policy"),
+  },
+  whatsNew: {
+    onShow: push<R.WhatsNew>("whatsnew:show"),
+    pending: request<() => R.WhatsNew | null>("whatsnew:pending"),
+  },
+  nav: {
+    onOpenPath: push<string>("nav:open-path"),
+  },
+  file: {
+    fetch: request<(url: string) => Uint8Array>("file:fetch"),
+    saveAs: request<(url: string, filename: string) => R.SaveResult>("file:save-as"),
+    openTemp: request<(url: string, filename: string) => { openedPath: string }>("file:open-temp"),
+    printNative: request<(url: string, filename: string) => R.PrintResult>("file:print-native"),
+    put: request<(url: string, headers: Record<string, string>, bodyBase64: string) => R.HttpResult>("file:put"),
+  },
+  intake: {
+    pick: request<(kind: "folder" | "files", matterId: string) => R.PickResult | null>("intake:pick"),
+    rememberDir: request<(absPath: string, matterId: string) => void>("intake:rememberDir"),
+    cancelPick: request<() => void>("intake:cancelPick"),
+    hash: request<(absPaths: string[]) => Record<string, string>>("intake:hash"),
+  },
+  caseImport: {
+    chooseRoot: request<() => string | null>("import:chooseRoot"),
+    scanRoot: request<() => R.CaseFolderScan | null>("import:scanRoot"),
+    scanFolder: request<(absPath: string) => R.CaseFolderFiles | null>("import:scanFolder"),
+    hashFiles: request<(folder: string, relativePaths: string[]) => Record<string, string>>("import:hashFiles"),
+    uploadFile:
+      request<(folder: string, relativePath: string, url: string, headers: Record<string, string>) => R.HttpResult>(
+        "import:uploadFile",
+      ),
+  },
+  workspace: {
+    resolve: request<(matterId: string) => { root: string; sources: string; generated: string }>("workspace:resolve"),
+    readFileBase64: request<(matterId: string, path: string) => string>("workspace:readFileBase64"),
+    writeFile: request<(matterId: string, path: string, content: string) => string>("workspace:writeFile"),
+    list: request<(matterId: string, folder: string) => R.WorkspaceEntry[]>("workspace:list"),
+    stat: request<(matterId: string, path: string) => R.FileStat>("workspace:stat"),
+    exists: request<(matterId: string, path: string) => boolean>("workspace:exists"),
+    listLocalMatterIds: request<() => string[]>("workspace:listLocalMatterIds"),
+    reclaimMatter: request<(matterId: string) => boolean>("workspace:reclaimMatter"),
+    mirrorStats: request<() => R.MirrorStats>("workspace:mirrorStats"),
+    deleteFile: request<(matterId: string, path: string) => void>("workspace:deleteFile"),
+    courtFormatCheck:
+      request<(matterId: string, path: string) => R.CourtFormatViolation | null>("workspace:courtFormatCheck"),
+    conformCourtFormat:
+      request<(matterId: string, path: string) => R.ConformFileResult>("workspace:conformCourtFormat"),
+    watch: request<(matterId: string) => void>("workspace:watch"),
+    unwatch: request<(matterId: string) => void>("workspace:unwatch"),
+    listGenerated: request<(matterId: string) => R.GeneratedFileEntry[]>("workspace:listGenerated"),
+    pullCloudFile:
+      request<(matterId: string, path: string, url: string) => { bytes: number }>("workspace:pullCloudFile"),
+    exportArchive: request<(matterId: string, matterName: string) => R.ArchiveResult>("workspace:exportArchive"),
+    listPersonalGenerated: request<(organizationId: string) => R.DeskGeneratedFileEntry[]>("personal:listGenerated"),
+    readPersonalFileBase64: request<(organizationId: string, path: string) => string>("personal:readFileBase64"),
+    statPersonalSourceFile:
+      request<(organizationId: string, path: string) => { size: number }>("personal:statSourceFile"),
+    renderPersonalHeicPreview: request<(organizationId: string, path: string) => string>("personal:renderHeicPreview"),
+    openPersonalSourcePath: request<(organizationId: string, path: string) => void>("personal:openSourcePath"),
+    savePersonalFileAs: request<(organizationId: string, path: string) => R.SaveResult>("personal:saveFileAs"),
+    printPersonalFile: request<(organizationId: string, path: string) => R.PrintResult>("personal:printFile"),
+    printPersonalHtmlAsPdf: request<(html: string, filename: string) => R.PrintResult>("personal:printHtmlAsPdf"),
+    savePersonalHtmlAsPdf: request<(html: string, filename: string) => R.SaveResult>("personal:saveHtmlAsPdf"),
+    writePersonalSourceFile:
+      request<(organizationId: string, filename: string, contentBase64: string) => string>("personal:writeSourceFile"),
+    movePersonalToMatter:
+      request<
+        (
+          organizationId: string,
+          matterId: string,
+          paths: string[],
+          renamed?: Record<string, string>,
+        ) => { moved: string[] }
+      >("personal:moveToMatter"),
+    onFileEvent: push<R.WorkspaceFileEvent>("workspace:fileEvent"),
+    onTurnSettled: push<{ matterId: string }>("agent:turnSettled"),
+  },
+  agent: {
+    start: request<(turn: R.AgentStartParams) => void>("agent:start"),
+    cancel: request<(conversationId: string) => void>("agent:cancel"),
+    interject: request<(conversationId: string, text: string, from?: string) => boolean>("agent:interject"),
+    proceedWithImports: request<(conversationId: string) => void>("agent:proceed-imports"),
+    importOverrideActive: request<(conversationId: string) => boolean>("agent:import-override"),
+    onEvent: push<AgentEvent>("agent:event"),
+    onPermissionRequest: push<R.PermissionRequest>("agent:permission-request"),
+    respondPermission: request<
+      (requestId: string, approved: boolean, always?: boolean) => void,
+      [{ requestId: string; approved: boolean; always: boolean }]
+    >("agent:permission-response", (requestId, approved, always) => [{ requestId, approved, always: always === true }]),
+    listWebSites: request<(matterId: string) => string[]>("agent:web-sites:list"),
+    removeWebSite: request<(matterId: string, site: string) => void, [{ matterId: string; site: string }]>(
+      "agent:web-sites:remove",
+      (matterId, site) => [{ matterId, site }],
+    ),
+    onQuestionRequest: push<R.QuestionRequest>("agent:question-request"),
+    respondQuestion: request<
+      (requestId: string, answers: R.QuestionAnswers) => void,
+      [{ requestId: string; answers: R.QuestionAnswers }]
+    >("agent:question-response", (requestId, answers) => [{ requestId, answers }]),
+    pendingQuestions:
+      request<(matterId: string, chatId: string) => { requestId: string; questions: R.AskUserQuestion[] }[]>(
+        "agent:pending-questions",
+      ),
+  },
+  voice: {
+    getSessionPass: request<() => R.VoiceSessionPass>("voice:sessionPass"),
+    speak: request<(text: string) => R.VoiceSpeakResult>("voice:speak"),
+    log: oneWay<[line: string]>("voice:log"),
+    wake: {
+      start: oneWay<[]>("voice:wake-start"),
+      stop: oneWay<[]>("voice:wake-stop"),
+      audio: oneWay<[bytes: Uint8Array]>("voice:wake-audio"),
+      onWake: push("voice:wake"),
+      onUnavailable: push("voice:wake-unavailable"),
+    },
+  },
+  uploads: {
+    setActiveCount: oneWay<[count: number]>("uploads:active-count"),
+  },
+  closeGuard: {
+    onAsk: push<R.CloseQuestion>("close-guard:ask"),
+    shown: oneWay<[id: number]>("close-guard:shown"),
+    answer: oneWay<[id: number, close: boolean]>("close-guard:answer"),
+  },
+  citecheck: {
+    verify: request<(text: string) => R.CitecheckResult>("citecheck:verify"),
+  },
+};
+
+/** Channels behind the members that the preload script writes by hand. */
+export const innerChannels = {
+  restartCheck: push<{ id: number }>("updater:restart-check"),
+  restartCheckReply: oneWay<[reply: { id: number } & R.RestartReport]>("updater:restart-check-reply"),
+  intakePut: request<(upload: R.IntakeUpload & { token: string }) => R.IntakeUploadResult>("intake:put"),
+  intakeProgress: push<{ token: string; sent: number }>("intake:progress"),
+};
+
+/** Members that are answered in the window's own process, or do more than pass a call on. */
+export type HandWrittenMembers = {
+  app: {
+    platform: "darwin" | "win32" | "linux";
+    remoteSession: boolean;
+    osVersion: string;
+    arch: string;
+    setZoomFactor: (factor: number) => void;
+    getZoomFactor: () => number;
+  };
+  updater: { onRestartCheck: (report: () => R.RestartReport) => () => void };
+  intake: {
+    pathForFile: (file: File) => string;
+    put: (upload: R.IntakeUpload, onProgress?: (sentBytes: number) => void) => Promise<R.IntakeUploadResult>;
+  };
+};
+
+type Member<C> =
+  C extends Request<infer Call, infer _Wire>
+    ? (...args: Parameters<Call>) => Promise<Awaited<ReturnType<Call>>>
+    : C extends OneWay<infer Args>
+      ? (...args: Args) => void
+      : C extends Push<infer Payload>
+        ? (callback: (payload: Payload) => void) => () => void
+        : { [Name in keyof C]: Member<C[Name]> };
+
+/** The object that the page finds as `api`. */
+export type Api = { [Family in keyof typeof channels]: Member<(typeof channels)[Family]> } & HandWrittenMembers;
