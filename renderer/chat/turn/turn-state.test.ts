@@ -40,12 +40,13 @@ describe("folding a turn", () => {
   });
 
   test("a question keeps what was asked and answered", () => {
+    const asked = { question: "Which court?", header: "", options: [], multiSelect: true };
     const state = fold(
-      start("q", "askUser", { questions: [{ question: "Which court?" }] }),
+      start("q", "askUser", { questions: [{ question: "Which court?", multiSelect: "true", why: 1 }, "?"] }),
       result("q", "askUser", { answers: { "Which court?": "Superior" } }),
     );
     expect(state.blocks).toMatchObject([
-      { questions: [{}], answers: [{ question: "Which court?", answer: "Superior" }], status: "done" },
+      { questions: [asked], answers: [{ question: "Which court?", answer: "Superior" }], status: "done" },
     ]);
   });
 
@@ -126,11 +127,12 @@ describe("what one stored message holds", () => {
   test("inputs are shortened to what the backend takes", () => {
     const nested = { a: { b: { c: { d: { e: { f: { g: 1, h: "text" } } } } } } };
     const input = { text: "x".repeat(10_000), list: Array(250).fill(0), nested, $ref: "é", "Où?": 1 };
-    const [event] = write([], [call(input)]).toolEvents as [{ input: Record<string, unknown> }];
-    expect(event.input.text).toBe(`${"x".repeat(4000)}…[+6000 chars]`);
-    expect((event.input.list as unknown[]).at(-1)).toBe("[+50 more]");
-    expect(JSON.stringify(event.input.nested)).toContain('{"f":"[…]"}');
-    expect(Object.keys(event.input).slice(3)).toEqual([".$ref", "O??"]);
+    const [event] = write([], [call(input)]).toolEvents;
+    const stored = (event?.kind === "call" ? event.input : {}) as Record<string, unknown>;
+    expect(stored.text).toBe(`${"x".repeat(4000)}…[+6000 chars]`);
+    expect((stored.list as unknown[]).at(-1)).toBe("[+50 more]");
+    expect(JSON.stringify(stored.nested)).toContain('{"f":"[…]"}');
+    expect(Object.keys(stored).slice(3)).toEqual([".$ref", "O??"]);
   });
 
   test("the oldest inputs go first when the row is too large", () => {

@@ -3,6 +3,7 @@
  * that are stored. States are values: an older one stays as it was, so a write may hold it while the turn goes on.
  */
 import type { AgentUpdate, ContentBlock, TokenUsage, ToolEvent } from "../../../shared/chat";
+import { askedQuestions } from "./asked-questions";
 import { asText, detectGeneratedDocPaths } from "./generated-documents";
 import { labelForTool } from "./tool-labels";
 
@@ -64,15 +65,15 @@ function changeStep(blocks: ContentBlock[], id: string, change: (step: StepBlock
 /** Most calls are announced twice: while the model still writes them, without input, and again when they run. */
 function startStep(state: TurnState, { toolCallId, toolName, toolInput }: Update<"tool-call-start">): TurnState {
   const label = labelForTool(toolName, toolInput);
-  const asked = toolName === "askUser" ? field(toolInput, "questions") : undefined;
-  const questions = Array.isArray(asked) ? { questions: asked as unknown[] } : {};
+  const asked = toolName === "askUser" ? askedQuestions(toolInput) : undefined;
+  const questions = asked ? { questions: asked } : {};
   const hasInput = isRecord(toolInput) && Object.keys(toolInput).length > 0;
   return {
     ...state,
     blocks: findStep(state.blocks, toolCallId)
       ? changeStep(state.blocks, toolCallId, (step) => ({ ...step, ...(hasInput ? { label } : {}), ...questions }))
       : [...state.blocks, { type: "tool_call", id: toolCallId, toolName, status: "running", label, ...questions }],
-    toolEvents: [...state.toolEvents, { kind: "call", id: toolCallId, name: toolName, input: toolInput }],
+    toolEvents: [...state.toolEvents, { kind: "call", id: toolCallId, name: toolName, input: toolInput ?? {} }],
   };
 }
 
