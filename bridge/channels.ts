@@ -19,6 +19,9 @@ export type OneWay<Args extends unknown[] = unknown[]> = { kind: "oneWay"; name:
 export type Push<Payload = unknown> = { kind: "push"; name: string; readonly payload?: Payload };
 export type Channel = Request | OneWay | Push;
 
+/** How a request's outcome travels: thrown errors reach the page with their own message and nothing around it. */
+export type Reply = { answer: unknown } | { error: string };
+
 function request<Call extends AnyCall>(name: string): Request<Call>;
 function request<Call extends AnyCall, Wire extends unknown[]>(
   name: string,
@@ -184,8 +187,8 @@ export const channels = {
   },
   closeGuard: {
     onAsk: push<R.CloseQuestion>("close-guard:ask"),
-    shown: oneWay<[id: string]>("close-guard:shown"),
-    answer: oneWay<[id: string, close: boolean]>("close-guard:answer"),
+    shown: oneWay<[id: number]>("close-guard:shown"),
+    answer: oneWay<[id: number, close: boolean]>("close-guard:answer"),
   },
   citecheck: {
     verify: request<(text: string) => R.CitecheckResult>("citecheck:verify"),
@@ -194,8 +197,8 @@ export const channels = {
 
 /** Channels behind the members that the preload script writes by hand. */
 export const innerChannels = {
-  restartCheck: push<{ id: string }>("updater:restart-check"),
-  restartCheckReply: oneWay<[reply: { id: string } & R.RestartReport]>("updater:restart-check-reply"),
+  restartCheck: push<{ id: number }>("updater:restart-check"),
+  restartCheckReply: oneWay<[reply: { id: number } & R.RestartReport]>("updater:restart-check-reply"),
   intakePut: request<(upload: R.IntakeUpload & { token: string }) => R.IntakeUploadResult>("intake:put"),
   intakeProgress: push<{ token: string; sent: number }>("intake:progress"),
 };

@@ -196,5 +196,5 @@ type VoiceFailure = { error: string; code: string };
 export type VoiceSessionPass = { ticket: string; url: string } | VoiceFailure;
 export type VoiceSpeakResult = { audio: Uint8Array } | VoiceFailure;
 
-export type CloseQuestion = { id: string; title: string; lines: string[] };
+export type CloseQuestion = { id: number; title: string; lines: string[] };
 export type CitecheckResult = { results: unknown[] } | { error: string };

@@ -41,6 +41,16 @@ export type TokenUsage = { inputTokens: number; outputTokens: number };
 
 export type ToolCallStatus = "running" | "done" | "error" | "blocked";
 
+/** A question the assistant puts to the person, as the reply's tool row stores it. */
+export type AskUserQuestion = {
+  question: string;
+  header: string;
+  options: { label: string; description: string }[];
+  multiSelect: boolean;
+  kind?: "address";
+  prefill?: unknown;
+};
+
 export type ContentBlock =
   | { type: "text"; text: string }
   | {
@@ -50,7 +60,7 @@ export type ContentBlock =
       status: ToolCallStatus;
       label: string;
       detail?: string;
-      questions?: unknown[];
+      questions?: AskUserQuestion[];
       answers?: { question: string; answer: string }[];
       memoryProposalId?: string;
       /** Carried only by rows that the backend's own turns wrote. */

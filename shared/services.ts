@@ -34,3 +34,6 @@ export const SERVICE_VARIABLES: Record<keyof ServiceAddresses, string> = {
 
 /** The global through which the preload script of a development build hands them on to the page. */
 export const SERVICES_GLOBAL = "tolvoServices";
+
+/** The argument, followed by the addresses as JSON, that carries them from the desktop process to that script. */
+export const SERVICES_ARGUMENT = "--tolvo-services=";

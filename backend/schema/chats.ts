@@ -1,0 +1,205 @@
+import { defineTable } from "convex/server";
+import { v } from "convex/values";
+import { maybeFlag, maybeNumber, maybeText, oneOf, platform, texts } from "./fields";
+
+const matterId = v.id("projects");
+const chatId = v.id("chats");
+const userId = v.id("users");
+
+const askUserQuestion = v.object({
+  question: v.string(),
+  header: v.string(),
+  options: v.array(v.object({ label: v.string(), description: v.string() })),
+  multiSelect: v.boolean(),
+  kind: v.optional(v.literal("address")),
+  prefill: v.optional(v.any()),
+});
+
+export const contentBlock = v.union(
+  v.object({ type: v.literal("text"), text: v.string() }),
+  v.object({
+    type: v.literal("tool_call"),
+    id: v.string(),
+    toolName: v.string(),
+    status: oneOf("running", "done", "error", "blocked"),
+    label: v.string(),
+    detail: maybeText,
+    questions: v.optional(v.array(askUserQuestion)),
+    answers: v.optional(v.array(v.object({ question: v.string(), answer: v.string() }))),
+    memoryProposalId: maybeText,
+    resultId: maybeText,
+  }),
+  v.object({ type: v.literal("document"), path: v.string(), filename: v.string() }),
+);
+
+export const toolEvent = v.union(
+  v.object({ kind: v.literal("call"), id: v.string(), name: v.string(), input: v.any() }),
+  v.object({
+    kind: v.literal("result"),
+    id: v.string(),
+    durationMs: v.number(),
+    exitCode: v.optional(v.union(v.number(), v.null())),
+    timedOut: v.optional(v.literal(true)),
+  }),
+  v.object({ kind: v.literal("error"), id: v.string(), error: v.string() }),
+  v.object({ kind: v.literal("truncated"), dropped: v.number() }),
+);
+
+export const turnUsage = v.object({ inputTokens: v.number(), outputTokens: v.number() });
+export const messageStatus = oneOf("streaming", "complete", "error");
+
+/** Conversations with the assistant, and what people say about them. */
+export const chats = {
+  chats: defineTable({
+    organizationId: v.id("organizations"),
+    matterId: v.optional(matterId),
+    ownerId: userId,
+    /** Set exactly on the chats without a matter. */
+    personalKind: v.optional(oneOf("desk", "setup")),
+    title: maybeText,
+    updatedAt: v.number(),
+    preview: maybeText,
+    archivedAt: maybeNumber,
+    /** Whose turn runs here. */
+    driver: v.optional(v.object({ userId, assistantMessageId: v.id("chatMessages") })),
+  })
+    .index("by_matter", ["matterId", "updatedAt"])
+    .index("by_desk", ["organizationId", "ownerId", "updatedAt"]),
+
+  chatMessages: defineTable({
+    chatId,
+    matterId: v.optional(matterId),
+    role: oneOf("user", "assistant"),
+    status: messageStatus,
+    content: v.union(v.string(), v.array(contentBlock)),
+    /** Unique and rising in a chat; a note may be put between two others. */
+    orderAt: v.number(),
+    updatedAt: v.number(),
+    /** Last sign of life of a running reply. On the message, since a write to the chat runs every chat list again. */
+    liveAt: maybeNumber,
+    awaitingUser: maybeFlag,
+    toolEvents: v.optional(v.array(toolEvent)),
+    usage: v.optional(turnUsage),
+    authorUserId: v.optional(userId),
+    authorName: maybeText,
+    model: maybeText,
+    errorMessage: maybeText,
+    stopReason: maybeText,
+    autoContinued: maybeFlag,
+    chainIndex: maybeNumber,
+    queued: v.optional(v.literal(true)),
+    attachedDocumentIds: v.optional(v.array(v.id("documents"))),
+    filesRead: v.optional(v.array(v.object({ documentId: v.id("documents"), filename: v.string() }))),
+    /** Only old rows carry it; a removed message is gone today. */
+    deletedAt: maybeNumber,
+  })
+    .index("by_chat", ["chatId", "orderAt"])
+    .index("by_chat_status", ["chatId", "status"]),
+
+  pulseRatings: defineTable({
+    userId,
+    chatId,
+    score: v.union(v.literal(1), v.literal(2), v.literal(3), v.literal(4), v.literal(5)),
+    comment: maybeText,
+    trigger: maybeText,
+    platform,
+    appVersion: maybeText,
+  }),
+
+  feedback: defineTable({
+    userId,
+    platform,
+    appVersion: maybeText,
+    source: oneOf("message", "screen"),
+    rating: v.optional(oneOf("up", "down")),
+    category: v.optional(oneOf("ui-bug", "wrong-behavior", "not-correct", "incomplete", "other")),
+    details: maybeText,
+    route: maybeText,
+    matterId: v.optional(matterId),
+    chatId: v.optional(chatId),
+    messageId: v.optional(v.id("chatMessages")),
+    includeThread: maybeFlag,
+    screenshotKey: maybeText,
+    failedTurn: v.optional(v.any()),
+  }),
+
+  featureRequests: defineTable({
+    userId,
+    description: v.string(),
+    source: v.literal("voice"),
+    appVersion: maybeText,
+  }),
+};
+
+export const memoryScope = oneOf("user", "organization", "matter");
+export const memoryCategory = oneOf("preference", "instruction", "fact", "context");
+export const deviationDirection = oneOf("conceded_beyond_standard", "held_stricter_than_standard");
+export const deviationBasis = oneOf(
+  "counterparty_leverage",
+  "commercial_priority",
+  "client_instruction",
+  "time_pressure",
+  "mutual_concession",
+  "other",
+);
+
+/** What the assistant and the firm remember. */
+export const knowledge = {
+  memories: defineTable({
+    scope: memoryScope,
+    /** The user, organisation or matter that the note is about. */
+    ownerId: v.string(),
+    category: memoryCategory,
+    content: v.string(),
+    state: oneOf("active", "pending", "dismissed"),
+    writtenBy: oneOf("agent", "person"),
+    byGuest: v.boolean(),
+    authorUserId: userId,
+    fromMatterId: v.optional(matterId),
+  }).index("by_owner", ["scope", "ownerId", "state"]),
+
+  /** The text of a firm or of one person: exactly one of the two ids is set. */
+  playbooks: defineTable({
+    organizationId: v.optional(v.id("organizations")),
+    userId: v.optional(userId),
+    markdown: v.string(),
+    updatedAt: v.number(),
+  })
+    .index("by_org", ["organizationId"])
+    .index("by_user", ["userId"]),
+
+  clausePositions: defineTable({
+    organizationId: v.id("organizations"),
+    clauseKey: v.string(),
+    label: v.string(),
+    standardPosition: v.string(),
+    acceptableFallbacks: texts,
+    neverAccept: texts,
+  }).index("by_org", ["organizationId", "clauseKey"]),
+
+  clauseDeviations: defineTable({
+    organizationId: v.id("organizations"),
+    matterId,
+    userId,
+    clauseKey: v.string(),
+    direction: deviationDirection,
+    basis: deviationBasis,
+    excludeFromPatterns: maybeFlag,
+    detail: maybeText,
+  }).index("by_org_clause", ["organizationId", "clauseKey"]),
+
+  playbookProposals: defineTable({
+    organizationId: v.id("organizations"),
+    clauseKey: v.string(),
+    recommendation: oneOf("revise", "clarify", "flag_for_discussion"),
+    direction: deviationDirection,
+    count: v.number(),
+    windowMonths: v.number(),
+    matterCount: v.number(),
+    basisCounts: v.array(v.object({ basis: deviationBasis, count: v.number() })),
+    deviationIds: v.array(v.id("clauseDeviations")),
+    state: oneOf("open", "verifying", "applied", "rejected", "deferred"),
+    refusal: v.optional(v.object({ message: v.string(), text: v.string() })),
+    views: v.number(),
+  }).index("by_org_state", ["organizationId", "state"]),
+};

@@ -1,0 +1,480 @@
+import { defineTable } from "convex/server";
+import { v } from "convex/values";
+import { maybeFlag, maybeNumber, maybeText, oneOf, texts } from "./fields";
+
+const organizationId = v.id("organizations");
+const matterId = v.id("projects");
+const documentId = v.id("documents");
+const userId = v.id("users");
+
+export const fileType = oneOf("pdf", "docx", "doc", "xlsx", "pptx", "image", "audio", "video", "eml", "msg", "other");
+export const documentStatus = oneOf(
+  "pending",
+  "processing",
+  "processing_ocr",
+  "processing_transcribe",
+  "queued",
+  "ocr_hold",
+  "needs_ocr",
+  "ready",
+  "error",
+  "deleted",
+);
+export const provenance = oneOf("received", "firm_work_product", "court_filing", "tolvo_generated");
+export const privilegeFlag = oneOf("none", "maybe", "attorney_client", "work_product");
+export const docType = oneOf(
+  "memo",
+  "letter",
+  "motion",
+  "filing",
+  "chronology",
+  "index",
+  "packet",
+  "exhibit",
+  "table",
+  "analysis",
+  "summary",
+);
+export const reviewFlags = v.object({
+  scanned: v.boolean(),
+  citationsSwept: v.boolean(),
+  emptyBody: v.optional(v.literal(true)),
+  pendingPageLimit: v.optional(v.object({ pages: v.number(), label: v.string(), rule: v.string() })),
+  count: v.number(),
+  items: v.array(
+    v.object({
+      pattern: v.string(),
+      match: v.string(),
+      /** 0 stands for the whole file. */
+      unit: v.number(),
+      unitKind: oneOf("line", "paragraph"),
+      snippet: v.string(),
+    }),
+  ),
+  scannedAt: v.number(),
+});
+export const courtStyle = v.object({
+  id: v.string(),
+  font: v.string(),
+  fontSizePt: v.number(),
+  lineSpacing: v.number(),
+  rule: maybeText,
+});
+export const editorStructure = v.object({ spec: v.string(), court: v.optional(courtStyle) });
+export const setKind = oneOf("exhibits", "evidence", "custom");
+export const evidenceStatus = oneOf("evidence", "not_usable");
+export const duplicateType = oneOf("duplicate_of", "export_of", "version_of", "supersedes", "attachment_of");
+export const duplicateDecision = oneOf("skip", "keep_both", "dismiss");
+export const extractionMethod = oneOf(
+  "pdf_text",
+  "pdf_ocr",
+  "docx_mammoth",
+  "docx_image_ocr",
+  "email_parse",
+  "image_ocr",
+  "excel_csv",
+  "transcript",
+  "plain_text",
+);
+
+export const publishedCiteCheck = v.object({
+  raw: v.string(),
+  display: maybeText,
+  kind: v.string(),
+  jurisdiction: maybeText,
+  corpus: maybeText,
+  verdict: oneOf("verified", "not_found", "ambiguous", "misquoted", "unverifiable"),
+  detail: maybeText,
+  disclaimer: maybeText,
+  temporalBasis: maybeText,
+  coverageMiss: maybeFlag,
+  sourceUrl: maybeText,
+  versionLabel: maybeText,
+  contentHash: maybeText,
+  retrievedAt: v.optional(v.union(v.string(), v.number())),
+});
+
+const passOrFail = oneOf("pass", "fail");
+
+/** Files of matters and client libraries, and everything made from them. */
+export const documents = {
+  /** Belongs to a matter or to a client's library: exactly one of matterId and clientPartyId is set. */
+  documents: defineTable({
+    organizationId,
+    matterId: v.optional(matterId),
+    clientPartyId: v.optional(v.id("parties")),
+    filename: v.string(),
+    fileType,
+    sizeBytes: v.number(),
+    storageKey: v.string(),
+    contentHash: maybeText,
+    relativePath: maybeText,
+    status: documentStatus,
+    statusDetail: maybeText,
+    errorMessage: maybeText,
+    source: oneOf("upload", "generated", "web_capture", "file_request"),
+    provenance: v.optional(provenance),
+    proposedProvenance: v.optional(provenance),
+    provenanceConfidence: maybeNumber,
+    uploadedBy: userId,
+    /** Rises with any change; caches of the text lean on it. */
+    updatedAt: v.number(),
+    contentUpdatedAt: maybeNumber,
+    archivedAt: maybeNumber,
+    evidenceStatus: v.optional(evidenceStatus),
+    displayTitle: maybeText,
+    suggestedTitle: maybeText,
+    suggestedTitleDismissed: maybeFlag,
+    agentNote: maybeText,
+    pageCount: maybeNumber,
+    passwordLocked: maybeFlag,
+    unlockDeclined: maybeFlag,
+    unlockTries: v.optional(v.object({ count: v.number(), at: v.number() })),
+    injectionFlag: maybeFlag,
+    folderMappingAppliedAt: maybeNumber,
+    privilegeFlag: v.optional(privilegeFlag),
+    privilegeConfidence: maybeNumber,
+    privilegeState: v.optional(oneOf("proposed", "confirmed")),
+    pdfRenditionStatus: v.optional(oneOf("pending", "ready", "failed", "unavailable")),
+    pdfRenditionKey: maybeText,
+    imageRenditionKey: maybeText,
+    manifestLite: v.optional(v.object({ summary: maybeText, documentClass: maybeText, dates: v.optional(texts) })),
+    webCapture: v.optional(
+      v.object({
+        capturedAt: v.number(),
+        finalUrl: v.string(),
+        itemId: v.string(),
+        pdfSha256: maybeText,
+        evidenceId: v.optional(v.id("webEvidence")),
+      }),
+    ),
+    transcriptDocId: v.optional(documentId),
+    transcriptPdfDocId: v.optional(documentId),
+    evidenceLogDocId: v.optional(documentId),
+    sidecar: v.optional(
+      v.object({
+        needed: v.boolean(),
+        attempts: v.number(),
+        lastAttemptAt: maybeNumber,
+        audioKeys: v.optional(texts),
+        segmentOffsetsSec: v.optional(v.array(v.number())),
+        durationMs: maybeNumber,
+      }),
+    ),
+    /** Where a generated document lies in the matter's folder: the same path again is a new version of it. */
+    sourcePath: maybeText,
+    docType: v.optional(docType),
+    versionMeta: v.optional(
+      v.object({ versionNumber: v.number(), revisedBy: v.string(), revisedAt: v.number(), note: maybeText }),
+    ),
+    reviewFlags: v.optional(reviewFlags),
+    generatedFromChatId: v.optional(v.id("chats")),
+    generatedFromMessageId: v.optional(v.id("chatMessages")),
+    sourceDocumentIds: v.optional(v.array(documentId)),
+  })
+    .index("by_matter", ["matterId"])
+    .index("by_matter_source", ["matterId", "source"])
+    .index("by_matter_provenance", ["matterId", "provenance"])
+    .index("by_matter_status", ["matterId", "status"])
+    .index("by_matter_hash", ["matterId", "contentHash"])
+    .index("by_matter_path", ["matterId", "sourcePath"])
+    .index("by_client", ["clientPartyId"])
+    .index("by_client_hash", ["clientPartyId", "contentHash"])
+    .index("by_client_status", ["clientPartyId", "status"])
+    .index("by_uploader_locked", ["uploadedBy", "passwordLocked"]),
+
+  documentPages: defineTable({
+    documentId,
+    pageNumber: v.number(),
+    text: maybeText,
+    extractionMethod,
+    ocrConfidence: maybeNumber,
+  }).index("by_document", ["documentId", "pageNumber"]),
+
+  documentVersions: defineTable({
+    documentId,
+    versionNumber: v.number(),
+    source: oneOf(
+      "upload",
+      "generated",
+      "assistant_edit",
+      "editor",
+      "restore",
+      "user_upload",
+      "user_accept",
+      "user_reject",
+    ),
+    storageKey: v.string(),
+    sizeBytes: v.number(),
+    contentHash: maybeText,
+    byAgent: v.boolean(),
+    actorUserId: v.optional(userId),
+    note: maybeText,
+    syncVersion: maybeNumber,
+  }).index("by_document", ["documentId", "versionNumber"]),
+
+  /** Apart from the version because of its size. */
+  editorStructures: defineTable({
+    documentId,
+    versionId: v.id("documentVersions"),
+    spec: v.string(),
+    court: v.optional(courtStyle),
+  }).index("by_document", ["documentId"]),
+
+  documentViews: defineTable({ userId, matterId, documentId, at: v.number() })
+    .index("by_user_matter", ["userId", "matterId"])
+    .index("by_document", ["documentId"]),
+
+  documentManifests: defineTable({
+    documentId,
+    matterId,
+    summary: v.string(),
+    documentClass: maybeText,
+    pageCount: maybeNumber,
+    topics: v.optional(texts),
+    dates: v.optional(texts),
+    madeAt: v.number(),
+  })
+    .index("by_matter", ["matterId"])
+    .index("by_document", ["documentId"]),
+
+  documentSets: defineTable({ matterId, name: v.string(), kind: setKind }).index("by_matter", ["matterId"]),
+
+  documentSetMembers: defineTable({ matterId, setId: v.id("documentSets"), documentId })
+    .index("by_matter", ["matterId"])
+    .index("by_set_document", ["setId", "documentId"])
+    .index("by_document", ["documentId"]),
+
+  duplicateRelationships: defineTable({
+    matterId,
+    /** The newer copy; `targetId` is the one that stays. */
+    documentId,
+    targetId: documentId,
+    type: duplicateType,
+    confidence: v.number(),
+    confidenceBand: v.optional(oneOf("high", "medium", "low")),
+    skipRecommended: maybeFlag,
+    decision: v.optional(duplicateDecision),
+  })
+    .index("by_matter_decision", ["matterId", "decision"])
+    .index("by_document", ["documentId"])
+    .index("by_target", ["targetId"]),
+
+  generatedTombstones: defineTable({ matterId, sourcePath: v.string(), deletedAt: v.number() }).index("by_matter", [
+    "matterId",
+    "sourcePath",
+  ]),
+
+  /** Every storage key that was given out, so that nobody registers a file that isn't theirs. */
+  uploadTickets: defineTable({
+    storageKey: v.string(),
+    purpose: oneOf(
+      "matter",
+      "generated",
+      "derived-audio",
+      "client",
+      "desk",
+      "avatar",
+      "letterhead",
+      "feedback",
+      "drop",
+    ),
+    userId: v.optional(userId),
+    organizationId: v.optional(organizationId),
+    matterId: v.optional(matterId),
+    partyId: v.optional(v.id("parties")),
+    filename: maybeText,
+    contentType: v.string(),
+    sizeBytes: v.number(),
+    uploadId: maybeText,
+    state: oneOf("issued", "registered", "aborted"),
+  }).index("by_key", ["storageKey"]),
+
+  uploadConsents: defineTable({
+    matterId,
+    userId,
+    decision: v.literal("upload_confirmed"),
+    fileCount: v.number(),
+    totalSizeBytes: v.number(),
+    shownClientName: maybeText,
+    shownMatterName: maybeText,
+    shownAsNewMatter: maybeFlag,
+  }).index("by_matter", ["matterId"]),
+
+  fileRequests: defineTable({
+    matterId,
+    createdByUserId: userId,
+    recipientName: v.string(),
+    recipientEmail: v.string(),
+    note: maybeText,
+    expiresAt: v.number(),
+    state: oneOf("live", "revoked", "expired"),
+    /** Only the hash of the link's secret is kept. */
+    tokenHash: v.string(),
+    lastUploadAt: maybeNumber,
+  })
+    .index("by_matter", ["matterId"])
+    .index("by_token", ["tokenHash"]),
+
+  requestedUploads: defineTable({
+    requestId: v.id("fileRequests"),
+    matterId,
+    filename: v.string(),
+    fromName: v.string(),
+    uploadedAt: v.number(),
+    sizeBytes: v.number(),
+    storageKey: v.string(),
+    state: oneOf("pending", "accepted", "declined"),
+  }).index("by_matter_state", ["matterId", "state"]),
+
+  avSpeakers: defineTable({
+    documentId,
+    status: oneOf("proposed", "confirmed"),
+    proposedAt: v.number(),
+    confirmedAt: maybeNumber,
+    speakers: v.array(v.object({ key: v.string(), name: maybeText, role: maybeText, evidence: maybeText })),
+  }).index("by_document", ["documentId"]),
+
+  photoMetadata: defineTable({
+    documentId,
+    lines: v.array(v.object({ label: v.string(), value: v.string() })),
+  }).index("by_document", ["documentId"]),
+
+  citationReports: defineTable({
+    documentId,
+    placeholderCount: v.number(),
+    recheckingSince: maybeNumber,
+    recordCites: v.array(
+      v.object({
+        raw: v.string(),
+        filename: maybeText,
+        page: maybeNumber,
+        quote: maybeText,
+        status: oneOf("verified", "misquoted", "fabricated", "unresolvable"),
+        detail: maybeText,
+        citedDocumentId: v.optional(documentId),
+      }),
+    ),
+    legalCites: v.array(
+      v.object({
+        raw: v.string(),
+        status: oneOf("verified", "not_found", "ambiguous", "unverifiable"),
+        caseName: maybeText,
+        url: maybeText,
+        detail: maybeText,
+      }),
+    ),
+    proseQuotes: v.optional(
+      v.array(
+        v.object({
+          quote: v.string(),
+          status: oneOf("verified", "not_found", "unattributed", "unverifiable"),
+          foundIn: maybeText,
+          detail: maybeText,
+        }),
+      ),
+    ),
+    holdings: v.optional(
+      v.array(
+        v.object({
+          cite: v.string(),
+          caseName: maybeText,
+          verdict: oneOf("supports", "contradicts", "unrelated", "partial", "cannot_determine"),
+          grounded: maybeFlag,
+          draftQuote: maybeText,
+          opinionQuote: maybeText,
+          explanation: v.string(),
+          url: maybeText,
+        }),
+      ),
+    ),
+  }).index("by_document", ["documentId"]),
+
+  corpusCiteChecks: defineTable({
+    matterId,
+    filename: v.string(),
+    asOf: maybeText,
+    cites: v.array(publishedCiteCheck),
+  }).index("by_matter_file", ["matterId", "filename"]),
+
+  docQuality: defineTable({
+    documentId,
+    matterId,
+    healing: maybeFlag,
+    lintVerdict: v.optional(
+      v.object({
+        pass: v.boolean(),
+        rules: v.array(v.object({ rule: v.string(), pass: v.boolean(), detail: maybeText })),
+      }),
+    ),
+    visionVerdict: v.optional(
+      v.object({
+        status: oneOf("pass", "fail", "unavailable"),
+        reason: maybeText,
+        titleScale: passOrFail,
+        captionPlacement: passOrFail,
+        margins: passOrFail,
+        whitespace: passOrFail,
+        overallProfessional: passOrFail,
+      }),
+    ),
+    humanVerdict: v.optional(v.object({ status: oneOf("accepted", "reformat_requested") })),
+  }).index("by_document", ["documentId"]),
+
+  /** A draft's shared editor document. */
+  liveDrafts: defineTable({
+    documentId,
+    matterId,
+    path: v.string(),
+    syncId: v.string(),
+    savedSyncVersion: v.number(),
+    latestVersion: v.number(),
+    baseVersionId: v.id("documentVersions"),
+    importable: maybeFlag,
+    headerText: maybeText,
+    footerText: maybeText,
+    externalVersion: v.optional(
+      v.object({
+        versionNumber: v.number(),
+        held: oneOf("no-structure", "edits-refused", "load-failed"),
+        reason: v.optional(oneOf("no-structure", "filing-awaits-editor-update", "too-large", "not-editable")),
+      }),
+    ),
+  })
+    .index("by_document", ["documentId"])
+    .index("by_sync", ["syncId"])
+    .index("by_matter", ["matterId"]),
+
+  draftSnapshots: defineTable({ syncId: v.string(), version: v.number(), content: v.string() }).index(
+    "by_sync_version",
+    ["syncId", "version"],
+  ),
+
+  draftSteps: defineTable({
+    syncId: v.string(),
+    version: v.number(),
+    step: v.string(),
+    clientId: v.string(),
+  }).index("by_sync_version", ["syncId", "version"]),
+
+  courtRuleTips: defineTable({ documentId, userId, text: v.string() }),
+
+  /** A draft record of a matter, or a private one of somebody's desk (without matterId). */
+  workProduct: defineTable({
+    organizationId,
+    matterId: v.optional(matterId),
+    userId,
+    title: v.string(),
+    kind: v.string(),
+    status: oneOf("draft", "reviewed", "final", "superseded"),
+    documentId: v.optional(documentId),
+    contentUpdatedAt: maybeNumber,
+    fileName: maybeText,
+    storageKey: maybeText,
+    sizeBytes: maybeNumber,
+    generatedFromChatId: v.optional(v.id("chats")),
+  })
+    .index("by_matter", ["matterId"])
+    .index("by_desk", ["organizationId", "userId"])
+    .index("by_document", ["documentId"]),
+};

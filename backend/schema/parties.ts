@@ -1,0 +1,124 @@
+import { defineTable } from "convex/server";
+import { v } from "convex/values";
+import { maybeFlag, maybeNumber, maybeText, oneOf, partyRole, texts } from "./fields";
+
+const organizationId = v.id("organizations");
+const matterId = v.id("projects");
+const partyId = v.id("parties");
+const matterNamed = v.object({ matterId, matterName: v.string() });
+
+export const entityType = oneOf("individual", "corporation", "government", "other");
+export const clientStatus = oneOf("active", "prospect", "inactive");
+export const contactMethod = oneOf("email", "phone", "text");
+export const partyPhone = v.object({
+  kind: oneOf("cell", "home", "work", "other"),
+  number: v.string(),
+  extension: maybeText,
+  preferred: maybeFlag,
+  notes: maybeText,
+});
+export const partyAddress = v.object({
+  kind: oneOf("home", "work", "mailing", "other"),
+  value: v.string(),
+  preferred: maybeFlag,
+  notes: maybeText,
+});
+export const partyWebsite = v.object({ url: v.string(), keepUpdated: maybeFlag });
+
+/** The firm's directory of persons and organisations. A client is a party with a client mark. */
+export const parties = {
+  parties: defineTable({
+    organizationId,
+    name: v.string(),
+    aliases: v.optional(texts),
+    entityType: v.optional(entityType),
+    email: maybeText,
+    employer: maybeText,
+    primaryContact: maybeText,
+    notes: maybeText,
+    knowledgeNote: maybeText,
+    legalName: maybeText,
+    legalForm: maybeText,
+    stateOfOrganization: maybeText,
+    dateOfBirth: maybeText,
+    preferredContactMethod: v.optional(contactMethod),
+    phones: v.optional(v.array(partyPhone)),
+    addresses: v.optional(v.array(partyAddress)),
+    websites: v.optional(v.array(partyWebsite)),
+    clientStatus: v.optional(clientStatus),
+    relationshipAttorneyId: v.optional(v.id("users")),
+    clientOfFirm: v.optional(v.object({ since: v.number(), byUserId: v.optional(v.id("users")), source: maybeText })),
+    benchmark: maybeFlag,
+    archivedAt: maybeNumber,
+    deletedAt: maybeNumber,
+    deletedByUserId: v.optional(v.id("users")),
+    mergedInto: v.optional(partyId),
+  })
+    .index("by_org", ["organizationId", "name"])
+    .index("by_deletedAt", ["deletedAt"]),
+
+  matterParties: defineTable({
+    matterId,
+    partyId,
+    role: partyRole,
+    designation: maybeText,
+    matterNotes: maybeText,
+  })
+    .index("by_matter", ["matterId"])
+    .index("by_party", ["partyId"]),
+
+  partyDocuments: defineTable({ matterId, partyId, documentId: v.id("documents") })
+    .index("by_matter_party", ["matterId", "partyId"])
+    .index("by_document", ["documentId"]),
+
+  partyHygieneReports: defineTable({
+    organizationId,
+    computedAt: v.number(),
+    counts: v.object({
+      duplicates: v.number(),
+      roleConflicts: v.number(),
+      doubledLinks: v.number(),
+      noEngagement: v.number(),
+    }),
+    duplicates: v.array(v.object({ key: v.string(), parties: v.array(v.object({ partyId, name: v.string() })) })),
+    roleConflicts: v.array(
+      v.object({
+        partyId,
+        name: v.string(),
+        clientOn: v.array(matterNamed),
+        adverseOn: v.array(v.object({ matterId, matterName: v.string(), role: partyRole })),
+      }),
+    ),
+    doubledLinks: v.array(v.object({ matterId, matterName: v.string(), partyId, name: v.string(), rows: v.number() })),
+    noEngagement: v.array(v.object({ partyId, name: v.string() })),
+  }).index("by_org", ["organizationId"]),
+
+  /** What was read on one web site of a party. */
+  companySites: defineTable({
+    organizationId,
+    partyId,
+    url: v.string(),
+    comment: maybeText,
+    state: oneOf("queued", "reading", "ready", "error"),
+    runDone: v.number(),
+    runTotal: v.number(),
+    runChanged: v.number(),
+    pageCount: v.number(),
+    skippedPages: v.number(),
+    lastCheckedAt: maybeNumber,
+    lastChangedAt: maybeNumber,
+    lastErrorAt: maybeNumber,
+    lastError: maybeText,
+    brief: v.optional(
+      v.object({
+        text: v.string(),
+        shared: v.boolean(),
+        sites: texts,
+        pageCount: v.number(),
+        createdAt: v.number(),
+        edited: v.boolean(),
+      }),
+    ),
+    held: v.optional(v.object({ text: v.string(), heldReason: maybeText, changeNote: maybeText })),
+  }).index("by_party", ["partyId"]),
+};

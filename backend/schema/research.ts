@@ -1,0 +1,234 @@
+import { defineTable } from "convex/server";
+import { v } from "convex/values";
+import { maybeFlag, maybeNumber, maybeText, oneOf, texts } from "./fields";
+
+const organizationId = v.id("organizations");
+const matterId = v.id("projects");
+const userId = v.id("users");
+const investigationId = v.id("investigations");
+
+export const sourceId = oneOf("web", "records", "dockets");
+export const cadence = oneOf("daily", "weekly", "monthly");
+
+const passStatus = oneOf("running", "ready", "error");
+const readRole = oneOf(
+  "client",
+  "adverse",
+  "opposing_counsel",
+  "client_counsel",
+  "insurer",
+  "adjuster",
+  "witness",
+  "other",
+);
+const readSource = v.object({ documentId: v.id("documents"), page: v.number(), quote: v.string() });
+const readPerson = v.object({ name: v.string(), basis: v.optional(readSource) });
+
+export const clientReadNames = v.object({
+  status: passStatus,
+  readCount: maybeNumber,
+  proposal: v.optional(
+    v.object({
+      client: v.optional(readPerson),
+      candidate: v.optional(readPerson),
+      parties: v.array(v.object({ name: v.string(), role: readRole, source: readSource })),
+    }),
+  ),
+});
+export const clientReadDetails = v.object({
+  status: v.union(passStatus, v.literal("deferred")),
+  proposal: v.optional(
+    v.object({
+      fields: v.array(v.object({ key: v.string(), value: maybeText, source: v.optional(readSource) })),
+      suggested: v.object({
+        matterName: maybeText,
+        matterType: maybeText,
+        courtSystem: maybeText,
+        description: maybeText,
+        medicalRecords: maybeFlag,
+      }),
+      parties: v.array(
+        v.object({
+          name: v.string(),
+          role: readRole,
+          entityType: v.optional(oneOf("organization", "individual")),
+          source: v.optional(readSource),
+        }),
+      ),
+      client: v.optional(v.object({ name: v.string() })),
+      multipleMatters: maybeText,
+    }),
+  ),
+});
+
+const hashes = v.object({ pdf: maybeText, png: maybeText, txt: maybeText, json: maybeText });
+
+/** Searches outside the firm, what was read from files, and the counts behind bills and statistics. */
+export const research = {
+  investigations: defineTable({
+    matterId,
+    title: v.string(),
+    goal: v.string(),
+    sources: v.array(sourceId),
+    status: oneOf("suggested", "running", "done", "monitoring", "stopped", "dismissed"),
+    refinements: texts,
+    suggestedFromChatId: v.optional(v.id("chats")),
+    monitoring: v.optional(v.object({ on: v.boolean(), cadence })),
+    monitorPausedReason: maybeText,
+    createdBy: userId,
+    seenAt: maybeNumber,
+    nextRunAt: maybeNumber,
+    failedRuns: maybeNumber,
+  }).index("by_matter", ["matterId"]),
+
+  investigationQueries: defineTable({
+    investigationId,
+    matterId,
+    text: v.string(),
+    source: sourceId,
+    place: maybeText,
+    status: oneOf("pending", "sent", "refused", "failed"),
+    resultCount: v.number(),
+    by: oneOf("attorney", "tolvo"),
+    reason: maybeText,
+    hidden: v.boolean(),
+  })
+    .index("by_investigation", ["investigationId"])
+    .index("by_matter", ["matterId"]),
+
+  investigationResults: defineTable({
+    investigationId,
+    queryId: v.id("investigationQueries"),
+    matterId,
+    title: v.string(),
+    snippet: maybeText,
+    url: v.string(),
+    host: v.string(),
+    publishedAt: maybeText,
+    tier: oneOf("official", "news", "review_social_forum"),
+    fresh: v.boolean(),
+    foundAt: v.number(),
+    state: oneOf("new", "capturing", "ready", "accepted", "rejected", "failed"),
+    failure: maybeText,
+    canRetry: v.boolean(),
+    removedFromFiles: v.boolean(),
+    documentId: v.optional(v.id("documents")),
+    evidenceId: v.optional(v.id("webEvidence")),
+  })
+    .index("by_investigation", ["investigationId"])
+    .index("by_matter_state", ["matterId", "state"])
+    .index("by_document", ["documentId"]),
+
+  webEvidence: defineTable({
+    matterId,
+    resultId: v.id("investigationResults"),
+    itemId: v.string(),
+    version: v.number(),
+    capturedAt: v.number(),
+    finalUrl: v.string(),
+    hasPdf: v.boolean(),
+    sha256: hashes,
+    keys: hashes,
+  }).index("by_result", ["resultId"]),
+
+  investigationLog: defineTable({
+    investigationId,
+    matterId,
+    at: v.number(),
+    userId,
+    event: oneOf("sent", "confirmed", "refused", "opened", "accepted", "rejected", "stopped"),
+    text: maybeText,
+    hits: v.optional(texts),
+  }).index("by_investigation", ["investigationId"]),
+
+  /** Court opinions that were read before; their text lies in object storage. */
+  opinions: defineTable({
+    clusterId: v.number(),
+    citations: texts,
+    caseName: maybeText,
+    url: maybeText,
+    storageKey: v.string(),
+    length: v.number(),
+  }).index("by_cluster", ["clusterId"]),
+  opinionCites: defineTable({ citation: v.string(), opinionId: v.id("opinions") }).index("by_citation", ["citation"]),
+
+  statuteCheckTotals: defineTable({
+    matterId,
+    jurisdiction: v.string(),
+    checks: v.number(),
+    verified: v.number(),
+    misquoted: v.number(),
+    notFound: v.number(),
+  }).index("by_matter_jurisdiction", ["matterId", "jurisdiction"]),
+  unresolvedCitations: defineTable({
+    matterId,
+    pattern: v.string(),
+    count: v.number(),
+    lastAt: v.number(),
+  }).index("by_matter_pattern", ["matterId", "pattern"]),
+
+  /** What the intake read from the files of a matter that is still a draft. */
+  clientReads: defineTable({
+    matterId,
+    names: v.optional(clientReadNames),
+    details: v.optional(clientReadDetails),
+    detailsFor: maybeText,
+  }).index("by_matter", ["matterId"]),
+
+  matterMaps: defineTable({
+    matterId,
+    status: oneOf("pending", "ready", "error"),
+    docCountAtRun: maybeNumber,
+    matterType: maybeText,
+    summary: maybeText,
+    cast: v.optional(v.array(v.object({ name: v.string(), role: maybeText }))),
+    timeline: v.optional(v.array(v.object({ date: v.string(), label: v.string() }))),
+    missingDocs: v.optional(v.array(v.object({ description: v.string(), confidence: maybeNumber }))),
+  }).index("by_matter", ["matterId"]),
+  missingDocReviews: defineTable({
+    matterId,
+    key: v.string(),
+    description: v.string(),
+    verdict: oneOf("have_it", "not_needed"),
+    note: maybeText,
+  }).index("by_matter_key", ["matterId", "key"]),
+
+  /** Who did what. The ids are plain texts: an entry outlives what it names. */
+  auditEntries: defineTable({
+    organizationId: v.optional(organizationId),
+    matterId: maybeText,
+    partyId: maybeText,
+    documentId: maybeText,
+    chatId: maybeText,
+    actorUserId: v.optional(userId),
+    action: v.string(),
+    timestamp: v.number(),
+    metadata: v.optional(v.record(v.string(), v.any())),
+  })
+    .index("by_matter", ["matterId", "timestamp"])
+    .index("by_party", ["partyId", "timestamp"])
+    .index("by_org", ["organizationId", "timestamp"]),
+
+  /** One row for each billed piece of the assistant's work. Cents may be fractions here; answers round once. */
+  usageEvents: defineTable({
+    organizationId,
+    userId: v.optional(userId),
+    matterId: maybeText,
+    chatId: maybeText,
+    at: v.number(),
+    turn: v.boolean(),
+    staff: v.optional(v.literal(true)),
+    role: v.string(),
+    effort: oneOf("normal", "turbo", ""),
+    sellingCents: v.number(),
+    costs: v.array(v.object({ category: v.string(), units: v.number(), costCents: v.number() })),
+  })
+    .index("by_org", ["organizationId", "at"])
+    .index("by_matter", ["matterId", "at"]),
+  usageTotals: defineTable({
+    organizationId,
+    matterId: maybeText,
+    month: v.string(),
+    cents: v.number(),
+  }).index("by_org_matter_month", ["organizationId", "matterId", "month"]),
+};

@@ -1,0 +1,17 @@
+/** Where the window's page lies, and how it is told from every other. */
+import { fileURLToPath, pathToFileURL } from "node:url";
+import { isDevelopmentBuild } from "../../shared/services";
+
+export const PAGE_FILE = fileURLToPath(new URL("../renderer/index.html", import.meta.url));
+export const PRELOAD_FILE = fileURLToPath(new URL("./preload.cjs", import.meta.url));
+
+/** Set by whoever runs the screens' development server beside the application. */
+export const developmentServer = isDevelopmentBuild ? process.env.TOLVO_PAGE_URL : undefined;
+
+export function isOwnPage(address: string): boolean {
+  if (!URL.canParse(address)) return false;
+  const url = new URL(address);
+  if (url.protocol === "file:") return url.pathname === pathToFileURL(PAGE_FILE).pathname;
+  // Where a browser plays the shell, the page comes from a port of this machine.
+  return isDevelopmentBuild && url.protocol === "http:" && url.hostname === "localhost";
+}
