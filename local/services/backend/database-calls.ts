@@ -98,7 +98,8 @@ export function createDatabaseCalls(access: DatabaseAccess) {
     "1.0/cancel_job": ({ id }) => {
       const job = records.read(id as string);
       const isPending = (job?.state as { kind?: string } | undefined)?.kind === "pending";
-      if (isPending) rows.change(id, SCHEDULED, (before) => ({ ...before, state: { kind: "canceled" }, completedTime: now }));
+      if (isPending)
+        rows.change(id, SCHEDULED, (before) => ({ ...before, state: { kind: "canceled" }, completedTime: now }));
       return "null";
     },
   };

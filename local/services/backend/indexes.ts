@@ -75,4 +75,3 @@ export function valueAt(document: Value | undefined, path: string[]): Value | un
   }
   return value;
 }
-

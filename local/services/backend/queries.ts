@@ -208,4 +208,3 @@ export class InvalidCursor extends Error {
     super("InvalidCursor: this cursor belongs to another query or to data that has changed since.");
   }
 }
-

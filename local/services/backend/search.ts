@@ -7,8 +7,7 @@ import type { Reads } from "./reads";
 import { parseDocument, type Records } from "./records";
 
 export type SearchFilter =
-  | { type: "Search"; fieldPath: string; value: string }
-  | { type: "Eq"; fieldPath: string; value: JSONValue };
+  { type: "Search"; fieldPath: string; value: string } | { type: "Eq"; fieldPath: string; value: JSONValue };
 
 const MAX_RESULTS = 1024;
 

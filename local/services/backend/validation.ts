@@ -28,7 +28,6 @@ export function findFault(ids: Ids, validator: Validator, value: Value | undefin
     case "bigint":
     case "boolean":
     case "string":
-      // biome-ignore lint/suspicious/useValidTypeof: the four names are exactly those of typeof.
       return typeof value === validator.type ? undefined : expected(`a ${validator.type}`);
     case "bytes":
       return value instanceof ArrayBuffer ? undefined : expected("bytes");
