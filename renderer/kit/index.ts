@@ -24,5 +24,6 @@ export * from "./section-boundary";
 export * from "./sheet";
 export * from "./sort";
 export * from "./steady-label";
+export * from "./swap-view";
 export * from "./tools";
 export * from "./tooltips";
