@@ -6,6 +6,7 @@ import {
   parseJson,
   readBody,
   readJson,
+  requireProgram,
   type Server,
   sendJson,
   serve,
@@ -50,6 +51,7 @@ export function startGateway(options: {
   };
 
   const changeScript = async (exchange: Exchange) => {
+    requireProgram(exchange);
     if (exchange.request.method === "DELETE") script.clear();
     sendJson(exchange, { queued: exchange.request.method === "POST" ? script.add(await readJson(exchange)) : 0 });
   };
