@@ -1,9 +1,11 @@
 /** The pieces that every screen is made of. */
+export * from "./addresses";
 export * from "./avatar";
 export * from "./avatar-url";
 export * from "./buttons";
 export * from "./collapse";
 export * from "./context-menu";
+export * from "./courts";
 export * from "./drawer";
 export * from "./editions";
 export * from "./errors";
@@ -17,9 +19,11 @@ export * from "./overlay-stack";
 export * from "./page";
 export * from "./phone";
 export * from "./report";
+export * from "./safe-markdown";
 export * from "./section-boundary";
 export * from "./sheet";
 export * from "./sort";
 export * from "./steady-label";
+export * from "./swap-view";
 export * from "./tools";
 export * from "./tooltips";
