@@ -55,7 +55,10 @@ const menuItems = (menu: HTMLElement) =>
 
 /** Arrows go round the items that can be used; Tab closes the menu and goes on from its button. */
 export function moveInMenu(press: KeyboardEvent<HTMLElement>, onClose: () => void): void {
-  if (press.key === "Tab") return onClose();
+  if (press.key === "Tab") {
+    onClose();
+    return;
+  }
   const items = menuItems(press.currentTarget);
   const now = items.indexOf(document.activeElement as HTMLElement);
   const next = {
