@@ -19,6 +19,11 @@ export function errorReport(error: unknown, { message = false, redact }: ErrorRe
   return { reason: reasonOf(error), tags };
 }
 
+/** The text under which a report is sent: the place, a short reason, and ids when there are any. */
+export function reportLine(area: string, reason: string, ids?: Record<string, unknown>): string {
+  return `[${area}] ${reason}${ids ? ` ${JSON.stringify(ids)}` : ""}`;
+}
+
 /** The identifiers an error carries: `code`, `syscall`, `status` and `backendCode`, each only when well formed. */
 export function errorTags(error: unknown): Record<string, string> {
   if (!isRecord(error)) return {};

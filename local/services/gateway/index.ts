@@ -1,0 +1,79 @@
+import { type Exchange, HttpError, readBody, readJson, requireProgram, type Server, sendJson, serve } from "../http";
+import type { Identity, VerifyToken } from "../web/tokens";
+import { readCall } from "./call";
+import { answerOffline, type OfflineReply } from "./offline";
+import { type Provider, REVIEW_UNAVAILABLE, relayToProvider } from "./provider";
+import { createScript } from "./script";
+import { failCall, streamReply, tokensOf } from "./stream";
+
+const CONTEXT_BUDGET_TOKENS = 200_000;
+const OFFLINE_FAMILY = "0ff11e";
+const MODEL_CALL_LIMIT_BYTES = 32 * 1024 * 1024;
+
+/** The product's gateway: model calls in the Anthropic Messages format, and research. */
+export function startGateway(options: {
+  verifyToken: VerifyToken;
+  provider?: Provider;
+  port?: number;
+}): Promise<Server> {
+  const script = createScript();
+
+  const answerModelCall = async (exchange: Exchange) => {
+    const { response } = exchange;
+    if (typeof (await identityOf(exchange, options.verifyToken)) === "string") return failCall(response, 401);
+    const body = await readBody(exchange, MODEL_CALL_LIMIT_BYTES);
+    const call = readCall(body);
+    const role = header(exchange, "x-tolvo-role");
+    const wantsReasoning = header(exchange, "x-tolvo-reasoning") === "1";
+    const contextBudget = CONTEXT_BUDGET_TOKENS;
+
+    const scripted = script.take(role);
+    if (!scripted && options.provider) {
+      const reviewExclude = header(exchange, "x-tolvo-review-exclude")?.split(",") ?? [];
+      return relayToProvider({
+        response,
+        call,
+        provider: options.provider,
+        contextBudget,
+        wantsReasoning,
+        reviewExclude,
+      });
+    }
+    // The offline model drafted whatever there is to review, and nobody else is here.
+    if (!scripted && role) return failCall(response, 400, REVIEW_UNAVAILABLE);
+    const { steps, reasoning }: OfflineReply = scripted ?? answerOffline(call);
+    await streamReply(response, steps, {
+      model: call.model,
+      served: OFFLINE_FAMILY,
+      contextBudget,
+      inputTokens: tokensOf(body.length),
+      ...(wantsReasoning && reasoning && { reasoning }),
+    });
+  };
+
+  const changeScript = async (exchange: Exchange) => {
+    requireProgram(exchange);
+    if (exchange.request.method === "DELETE") script.clear();
+    sendJson(exchange, { queued: exchange.request.method === "POST" ? script.add(await readJson(exchange)) : 0 });
+  };
+
+  return serve(
+    "the gateway",
+    (exchange) => {
+      const { pathname } = exchange.url;
+      if (pathname === "/local/script") return changeScript(exchange);
+      if (exchange.request.method === "POST" && pathname === "/v1/messages") return answerModelCall(exchange);
+      throw new HttpError(404, "The gateway has no such route.", "not_found");
+    },
+    options.port,
+  );
+}
+
+async function identityOf(exchange: Exchange, verify: VerifyToken): Promise<Identity | "expired" | "invalid"> {
+  return verify(header(exchange, "authorization")?.replace(/^Bearer /i, "") ?? "");
+}
+
+function header({ request }: Exchange, name: string): string | undefined {
+  const value = request.headers[name];
+  return Array.isArray(value) ? value[0] : value;
+}

@@ -1,0 +1,87 @@
+import { createHash } from "node:crypto";
+import type { ServerResponse } from "node:http";
+import { Readable } from "node:stream";
+import { pipeline } from "node:stream/promises";
+import type { ModelCall } from "./call";
+import { failCall } from "./stream";
+
+/** A real model behind the gateway, reached in the Anthropic Messages format. */
+export type Provider = { url: string; key: string; model?: string };
+
+export const REVIEW_UNAVAILABLE = {
+  type: "error",
+  code: "review_unavailable",
+  error: { type: "invalid_request_error", message: "review_unavailable: no other model is there to review." },
+};
+
+const DEFAULT_URL = "https://api.anthropic.com";
+
+/** Only variables of this application count: another program's key must never pay for a call made here. */
+export function providerFrom(variables: Record<string, string | undefined>): Provider | undefined {
+  const { TOLVO_MODEL_KEY: key, TOLVO_MODEL_URL: url, TOLVO_MODEL: model } = variables;
+  // Tests start the services too, and must not call a model that costs money.
+  if (!key || variables.VITEST) return undefined;
+  return { key, url: (url || DEFAULT_URL).replace(/\/+$/, ""), ...(model && { model }) };
+}
+
+export async function relayToProvider(options: {
+  response: ServerResponse;
+  call: ModelCall;
+  provider: Provider;
+  contextBudget: number;
+  wantsReasoning: boolean;
+  /** Model families that may not answer, because they wrote what is to be reviewed. */
+  reviewExclude: string[];
+}): Promise<void> {
+  const { response, provider, wantsReasoning } = options;
+  const model = provider.model ?? options.call.model;
+  const family = createHash("sha256").update(familyOf(model)).digest("hex").slice(0, 12);
+  if (options.reviewExclude.includes(family)) return failCall(response, 400, REVIEW_UNAVAILABLE);
+  const hangUp = new AbortController();
+  response.once("close", () => hangUp.abort());
+
+  const answer = await fetch(`${provider.url}/v1/messages`, {
+    method: "POST",
+    headers: { "content-type": "application/json", "anthropic-version": "2023-06-01", "x-api-key": provider.key },
+    body: JSON.stringify({ ...options.call, model }),
+    signal: hangUp.signal,
+  });
+  response.writeHead(answer.status, {
+    "content-type": answer.headers.get("content-type") ?? "application/json",
+    "x-tolvo-context-budget": String(options.contextBudget),
+  });
+  if (!answer.body) return void response.end();
+  if (!answer.ok) return pipeline(Readable.fromWeb(answer.body as never), response);
+
+  response.write(pingFrame({ tolvo_served: family }));
+  await pipeline(Readable.fromWeb(answer.body as never), wantsReasoning ? tellReasoning : passOn, response);
+}
+
+/** "claude-sonnet-5" and "claude-sonnet-4-5" are one family: versions do not make a second opinion. */
+function familyOf(model: string): string {
+  return model.replace(/[-.\d]+/g, "-");
+}
+
+async function* passOn(source: AsyncIterable<Buffer>): AsyncGenerator<Buffer> {
+  yield* source;
+}
+
+/** Repeats what the model says of its thinking as pings, which reach callers whose client drops those blocks. */
+async function* tellReasoning(source: AsyncIterable<Buffer>): AsyncGenerator<string> {
+  const decoder = new TextDecoder();
+  let rest = "";
+  for await (const chunk of source) {
+    const frames = (rest + decoder.decode(chunk, { stream: true })).split(/\r?\n\r?\n/);
+    rest = frames.pop() ?? "";
+    for (const frame of frames) {
+      yield `${frame}\n\n`;
+      const thought = /"type":\s*"thinking_delta"/.test(frame) && /^data:(.*)$/m.exec(frame)?.[1];
+      if (thought) yield pingFrame({ tolvo_reasoning: JSON.parse(thought).delta.thinking });
+    }
+  }
+  if (rest) yield rest;
+}
+
+function pingFrame(data: object): string {
+  return `event: ping\ndata: ${JSON.stringify({ type: "ping", ...data })}\n\n`;
+}

@@ -1,0 +1,106 @@
+import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
+import type { AddressInfo } from "node:net";
+
+export type Exchange = { request: IncomingMessage; response: ServerResponse; url: URL };
+export type Route = (exchange: Exchange) => unknown;
+export type Server = { url: string; stop: () => Promise<void> };
+
+/** A refusal that the caller should read: thrown anywhere in a route, answered as JSON. */
+export class HttpError extends Error {
+  constructor(
+    readonly status: number,
+    message: string,
+    readonly code?: string,
+  ) {
+    super(message);
+  }
+}
+
+/** Serves `route` on loopback. `name` is how the service is called in messages, such as "the gateway". */
+export async function serve(name: string, route: Route, port = 0): Promise<Server> {
+  const server = createServer(async (request, response) => {
+    try {
+      await route({ request, response, url: new URL(request.url ?? "/", `http://${request.headers.host}`) });
+    } catch (error) {
+      answerFailure(name, response, error);
+    }
+  });
+  // Uploads of many gigabytes may take longer than the five minutes a request gets by default.
+  server.requestTimeout = 0;
+  await new Promise<void>((done, fail) => {
+    server.once("error", (error) => fail(explain(name, port, error)));
+    server.listen(port, "localhost", done);
+  });
+  return {
+    url: `http://localhost:${(server.address() as AddressInfo).port}`,
+    stop: () =>
+      new Promise((done) => {
+        server.close(() => done());
+        server.closeAllConnections();
+      }),
+  };
+}
+
+export function sendJson({ response }: Exchange, body: unknown, status = 200): void {
+  response.writeHead(status, { "content-type": "application/json; charset=utf-8", "cache-control": "no-store" });
+  response.end(JSON.stringify(body));
+}
+
+/** Browsers name the page that asks, also where it hides from the answer: `/local/` routes are not for pages. */
+export function requireProgram({ request }: Exchange): void {
+  if (request.headers.origin !== undefined) throw new HttpError(403, "Only programs on this machine may ask this.");
+}
+
+export async function readBody({ request }: Exchange, limitBytes = 64 * 1024 * 1024): Promise<Buffer> {
+  const chunks: Buffer[] = [];
+  let size = 0;
+  for await (const chunk of request as AsyncIterable<Buffer>) {
+    size += chunk.length;
+    if (size > limitBytes) throw new HttpError(413, "The request is too large.", "too_large");
+    chunks.push(chunk);
+  }
+  return Buffer.concat(chunks);
+}
+
+export async function readJson(exchange: Exchange): Promise<unknown> {
+  return parseJson(await readBody(exchange));
+}
+
+export function parseJson(body: Buffer): unknown {
+  try {
+    return JSON.parse(body.toString("utf8"));
+  } catch {
+    throw new HttpError(400, "The request is not valid JSON.", "bad_request");
+  }
+}
+
+export function isRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === "object" && value !== null && !Array.isArray(value);
+}
+
+export function errorCode(error: unknown): string | undefined {
+  return isRecord(error) && typeof error.code === "string" ? error.code : undefined;
+}
+
+function answerFailure(name: string, response: ServerResponse, error: unknown): void {
+  const refusal =
+    error instanceof HttpError
+      ? error
+      : errorCode(error) === "ENOSPC"
+        ? new HttpError(507, "The disk is full: free some space, then try again.", "disk_full")
+        : undefined;
+  // A caller who hangs up in the middle is not a fault of the service.
+  if (!refusal && !response.destroyed) console.error(`[services] ${name} failed:`, error);
+  if (response.headersSent) {
+    response.destroy();
+    return;
+  }
+  const { status, message, code } = refusal ?? new HttpError(500, "Something went wrong in the local service.");
+  response.writeHead(status, { "content-type": "application/json; charset=utf-8" });
+  response.end(JSON.stringify({ ...(code && { code }), error: message }));
+}
+
+function explain(name: string, port: number, error: NodeJS.ErrnoException): Error {
+  if (error.code !== "EADDRINUSE") return error;
+  return new Error(`Port ${port} is taken by another program, so ${name} cannot start there. Choose another port.`);
+}

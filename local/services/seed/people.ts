@@ -1,0 +1,40 @@
+import type { Person } from "../web/people";
+
+/** The people of the example firm who can sign in. Their ids are what the backend knows them by. */
+export const seededPeople = [
+  {
+    id: "user_LOCALOWNER",
+    email: "owner@firm.example",
+    firstName: "Eleanor",
+    lastName: "Whitcombe",
+    title: "Managing partner",
+  },
+  {
+    id: "user_LOCALATTORNEY",
+    email: "attorney@firm.example",
+    firstName: "Daniel",
+    lastName: "Okafor",
+    title: "Attorney",
+  },
+  {
+    id: "user_LOCALSECOND",
+    email: "second@firm.example",
+    firstName: "Priya",
+    lastName: "Raman",
+    title: "Associate attorney",
+  },
+  {
+    id: "user_LOCALPARALEGAL",
+    email: "paralegal@firm.example",
+    firstName: "Marcus",
+    lastName: "Bell",
+    title: "Paralegal",
+  },
+  {
+    id: "user_LOCALGUEST",
+    email: "guest@firm.example",
+    firstName: "Sofia",
+    lastName: "Lindqvist",
+    title: "Client, guest on one matter",
+  },
+] as const satisfies Person[];

@@ -1,0 +1,129 @@
+import { mkdtempSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import Anthropic from "@anthropic-ai/sdk";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type LocalServices, startServices } from "./index";
+
+let services: LocalServices;
+beforeAll(async () => {
+  services = await startServices({ data: mkdtempSync(join(tmpdir(), "tolvo-services-")) });
+});
+afterAll(() => services.stop());
+
+type Pair = { accessToken: string; refreshToken: string; user: { id: string; email: string } };
+
+/** The browser's road from the sign-in page to the application's own address. */
+async function signIn(email: string): Promise<{ state: string | null; pair: Pair }> {
+  const returnTo = "/desktop-auth?callbackPort=4567&state=abc_-1";
+  const form = await fetch(`${services.addresses.web}/sign-in`, {
+    method: "POST",
+    body: new URLSearchParams({ email, returnTo }),
+    redirect: "manual",
+  });
+  expect(form.headers.get("location")).toBe(returnTo);
+  const cookie = form.headers.get("set-cookie")?.split(";")[0] ?? "";
+  const handOver = await fetch(services.addresses.web + returnTo, { headers: { cookie }, redirect: "manual" });
+  return readCallback(handOver.headers.get("location"));
+}
+
+function readCallback(location: string | null) {
+  const { origin, pathname, searchParams } = new URL(location ?? "");
+  expect(origin + pathname).toBe("http://127.0.0.1:4567/auth/callback");
+  const tokens = Buffer.from(searchParams.get("tokens") ?? "", "base64url").toString("utf8");
+  return { state: searchParams.get("state"), pair: JSON.parse(tokens) as Pair };
+}
+
+async function refresh(refreshToken: string): Promise<Response> {
+  return fetch(`${services.addresses.web}/api/desktop/refresh`, {
+    method: "POST",
+    headers: { "content-type": "application/json" },
+    body: JSON.stringify({ refreshToken }),
+  });
+}
+
+test("signs in through the browser, and a refresh token buys one new pair", async () => {
+  const { state, pair } = await signIn("attorney@firm.example");
+  expect(state).toBe("abc_-1");
+  expect(pair.user.email).toBe("attorney@firm.example");
+
+  const renewed = await refresh(pair.refreshToken);
+  expect(renewed.status).toBe(200);
+  const next = (await renewed.json()) as Pair;
+  expect(next.accessToken).not.toBe(pair.accessToken);
+  expect((await refresh(pair.refreshToken)).status).toBe(401);
+  expect((await refresh(next.refreshToken)).status).toBe(200);
+});
+
+test("a launcher signs somebody in with an address alone", async () => {
+  const returnTo = encodeURIComponent("/desktop-auth?callbackPort=4567&state=s");
+  const first = await fetch(`${services.addresses.web}/sign-in?returnTo=${returnTo}&as=owner@firm.example`, {
+    redirect: "manual",
+  });
+  const second = await fetch(services.addresses.web + first.headers.get("location"), { redirect: "manual" });
+  expect(readCallback(second.headers.get("location")).pair.user.email).toBe("owner@firm.example");
+});
+
+test.each(["https://evil.example/", "//evil.example", "/.//evil.example", "\\\\evil.example"])(
+  "never sends a fresh sign-in to %s",
+  async (returnTo) => {
+    const answer = await fetch(`${services.addresses.web}/sign-in`, {
+      method: "POST",
+      body: new URLSearchParams({ email: "owner@firm.example", returnTo }),
+      redirect: "manual",
+    });
+    expect(answer.headers.get("location")).toBe("/");
+  },
+);
+
+test("the clock ends an access token, and the gateway refuses it", async () => {
+  const { pair } = await signIn("attorney@firm.example");
+  const feed = () =>
+    fetch(`${services.addresses.web}/api/changelog`, { headers: { authorization: `Bearer ${pair.accessToken}` } });
+  expect((await feed()).status).toBe(200);
+  services.clock.move(6 * 60_000);
+  expect((await feed()).status).toBe(401);
+  await expect(ask(pair.accessToken)).rejects.toMatchObject({ status: 401 });
+  services.clock.move("reset");
+});
+
+async function script(replies: unknown): Promise<void> {
+  const answer = await fetch(`${services.addresses.gateway}/local/script`, {
+    method: "POST",
+    body: JSON.stringify(replies),
+  });
+  expect(answer.status).toBe(200);
+}
+
+function ask(token: string, headers: Record<string, string> = {}) {
+  const client = new Anthropic({
+    baseURL: services.addresses.gateway,
+    authToken: token,
+    maxRetries: 0,
+    defaultHeaders: headers,
+  });
+  return client.messages
+    .stream({ model: "claude-sonnet-5", max_tokens: 1000, messages: [{ role: "user", content: "Hello" }] })
+    .finalMessage();
+}
+
+test("the scripted model streams texts and tool calls, each reply once, roles apart", async () => {
+  const { pair } = await signIn("attorney@firm.example");
+  await script([
+    { steps: [{ text: "A critic's word." }], role: "deliverable_critic" },
+    { steps: [{ text: "Let me **look**.\n\n" }, { wait: 5 }, { tool: "readFile", input: { path: "a b.pdf" } }] },
+    { steps: [{ status: 529 }] },
+    { steps: [{ text: "One moment" }, { cut: true }] },
+  ]);
+
+  const reply = await ask(pair.accessToken);
+  expect(reply.stop_reason).toBe("tool_use");
+  expect(reply.content).toMatchObject([
+    { type: "text", text: "Let me **look**.\n\n" },
+    { type: "tool_use", name: "readFile", input: { path: "a b.pdf" } },
+  ]);
+  await expect(ask(pair.accessToken)).rejects.toMatchObject({ status: 529 });
+  await expect(ask(pair.accessToken)).rejects.toThrow();
+  const critic = await ask(pair.accessToken, { "x-tolvo-role": "deliverable_critic" });
+  expect(critic.content).toMatchObject([{ text: "A critic's word." }]);
+});

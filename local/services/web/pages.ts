@@ -1,0 +1,111 @@
+import { changelog } from "./changelog";
+import { html, type Markup } from "./html";
+import type { Person } from "./people";
+
+const MARK = html`<svg width="22" height="22" viewBox="0 0 22 22" aria-hidden="true"><rect width="22" height="22" rx="5" fill="#1c3158"/><path d="M5.5 7h11M11 7v9" stroke="#f59e0b" stroke-width="2.4" stroke-linecap="round"/></svg>`;
+
+export function page(title: string, body: Markup, person?: Person): Markup {
+  return html`<!doctype html>
+<html lang="en">
+<head>
+<meta charset="utf-8">
+<meta name="viewport" content="width=device-width, initial-scale=1">
+<title>${title} · Tolvo Law</title>
+<link rel="stylesheet" href="/site.css">
+</head>
+<body>
+<header>
+  <a class="brand" href="/">${MARK}<b>Tolvo</b><span>LAW</span></a>
+  <nav><a href="/help">Help</a><a href="/changelog">What's new</a><a href="/download">Download</a></nav>
+  ${person ? html`<form method="post" action="/sign-out"><button class="plain">Sign out ${person.firstName}</button></form>` : html`<a class="button" href="/sign-in">Sign in</a>`}
+</header>
+<main>${body}</main>
+</body>
+</html>`;
+}
+
+export const homePage = html`
+<section class="hero">
+  <h1>The matter, the record and the next step, on one desk.</h1>
+  <p>Tolvo Law keeps a firm's matters, documents, calendar and tasks together, with an assistant that reads the file before it writes.</p>
+  <p class="row"><a class="button" href="/download">Download</a><a class="button second" href="tolvo-law://open?path=/home">Open Tolvo Law</a></p>
+</section>`;
+
+export function signInPage(people: readonly Person[], returnTo: string, problem?: string): Markup {
+  return html`
+<section class="narrow">
+  <h1>Sign in</h1>
+  <p class="muted">This is the local web site of a development start. Choose who you are; there is no password.</p>
+  ${problem && html`<p class="note" role="alert">${problem}</p>`}
+  <form method="post" action="/sign-in" class="card people">
+    <input type="hidden" name="returnTo" value="${returnTo}">
+    ${people.map(
+      (person) => html`<button name="email" value="${person.email}">
+        <i aria-hidden="true">${initials(person)}</i>
+        <span><b>${person.firstName} ${person.lastName}</b><small>${person.email}</small></span>
+        <small>${person.title}</small>
+      </button>`,
+    )}
+  </form>
+  <details${problem ? html` open` : ""}>
+    <summary>Somebody new</summary>
+    <form method="post" action="/sign-in" class="fields">
+      <input type="hidden" name="returnTo" value="${returnTo}">
+      <label>First name<input name="firstName" required autocomplete="given-name"></label>
+      <label>Last name<input name="lastName" required autocomplete="family-name"></label>
+      <label class="wide">E-mail<input name="email" type="email" required autocomplete="email"></label>
+      <button class="button">Create account</button>
+    </form>
+  </details>
+</section>`;
+}
+
+/** A browser shows nothing when it hands a link to an application, so a page has to say what happened. */
+export function handOverPage(link: string): Markup {
+  return html`
+<section class="narrow">
+  <meta http-equiv="refresh" content="0;url=${link}">
+  <h1>Signed in</h1>
+  <p>Tolvo Law should open by itself. You can close this tab.</p>
+  <p><a class="button" href="${link}">Open Tolvo Law</a></p>
+</section>`;
+}
+
+export const changelogPage = html`
+<section class="text">
+  <h1>What's new</h1>
+  ${changelog.map(
+    (entry) => html`<article class="card">
+      <p class="caps">${entry.tag} · ${entry.date}${entry.version && ` · ${entry.version}`}</p>
+      <h2>${entry.title}</h2>
+      <p>${entry.body}</p>
+    </article>`,
+  )}
+</section>`;
+
+export const downloadPage = html`
+<section class="text">
+  <h1>Download Tolvo Law</h1>
+  <p>The installers are served by the product's download server. On this machine the application runs from its source:</p>
+  <pre>npm start</pre>
+</section>`;
+
+export const notFoundPage = html`
+<section class="narrow"><h1>Page not found</h1><p>There is nothing at this address.</p><p><a class="button" href="/">Go to the start page</a></p></section>`;
+
+export const helpPage = html`
+<section class="text">
+  <h1>Help and guides</h1>
+  <h2>Start a matter</h2>
+  <p>Open the client, choose <b>New matter</b>, and drop the client's files into the window. Tolvo reads them in the background and proposes names, parties and dates for you to confirm.</p>
+  <h2>Ask Tolvo</h2>
+  <p>Open the matter's chat and ask as you would ask a colleague who has read the file: "What notice did the landlord give, and was it in time?" Every statement from a document links to its page.</p>
+  <h2>Draft a paper</h2>
+  <p>Say what you need and for whom. The draft opens beside the chat; you edit it there, and Tolvo checks its citations before you file it.</p>
+  <h2>Work together</h2>
+  <p>A matter is open to its team. Add people under <b>People</b>; a guest sees that one matter only.</p>
+</section>`;
+
+function initials({ firstName, lastName }: Person): string {
+  return `${firstName.slice(0, 1)}${lastName.slice(0, 1)}`.toUpperCase();
+}

@@ -1,0 +1,155 @@
+import { existsSync, readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import { createListFilesTool } from "./list-files";
+import { createReadFileTool } from "./read-file";
+import { createSearchTool } from "./search";
+import { makeWorkspace, runTool, toolContext } from "./testing";
+import { createWriteFileTool } from "./write-file";
+
+const reports: string[] = [];
+const reportCaught = (area: string, reason: string) => reports.push(`${area}: ${reason}`);
+const readFile = createReadFileTool({ reportCaught });
+const listFiles = createListFilesTool();
+const search = createSearchTool({ reportCaught });
+const writeFile = createWriteFileTool({ reportCaught });
+const lines = (count: number) => Array.from({ length: count }, (_, index) => `line ${index + 1}`).join("\n");
+
+test("a file is read to its end by following the next call of each result", async () => {
+  const long = "x".repeat(150_000);
+  const root = makeWorkspace({ "one.txt": long, "many.txt": `${"word ".repeat(2000)}\r\n`.repeat(30) });
+  for (const path of ["one.txt", "many.txt"]) {
+    let text = "";
+    let calls = 0;
+    for (let next: object | undefined = {}; next && calls < 10; calls++) {
+      const result = await runTool(readFile, { path, ...next }, toolContext(root));
+      expect(result.content.length).toBeLessThanOrEqual(60_000);
+      if (result.next) expect(result.note).toContain("has NOT been read.");
+      // Only a line cut in its middle continues without a line break.
+      text += result.content + (result.next && !result.next.startChar ? "\n" : "");
+      next = result.next;
+    }
+    expect(text).toBe(readFileSync(join(root, path), "utf8").replaceAll("\r\n", "\n").replace(/\n$/, ""));
+  }
+});
+
+test.each([
+  [{ offset: 1, limit: 5 }, { endLine: 5, truncated: true, next: { offset: 6 } }, undefined],
+  [{ offset: 50 }, { content: "", startLine: 50, endLine: 49 }, "offset 50 is past the end of the file (10 lines)."],
+  [
+    { offset: 1, startChar: 6 },
+    { next: { offset: 2 } },
+    "startChar 6 is past the end of line 1 (6 characters). Continue with offset: 2.",
+  ],
+  [
+    { offset: 10, startChar: 99 },
+    { truncated: false },
+    "startChar 99 is past the end of line 10 (7 characters). Nothing further to read.",
+  ],
+])("reading ten lines with %j", async (request, expected, note) => {
+  const root = makeWorkspace({ "ten.txt": lines(10) });
+  const result = await runTool(readFile, { path: "ten.txt", ...request }, toolContext(root));
+  expect(result).toMatchObject(expected);
+  expect(result.note).toBe(note);
+});
+
+test("documents are read through their extracted text, missing files say what to do", async () => {
+  const root = makeWorkspace({
+    ".tolvo/text/sources/Lease.PDF.txt": "[p.1]\nTerm: five years",
+    "sources/big.txt": "x".repeat(3 * 1024 * 1024),
+    ".tolvo/text/sources/big.txt.txt": "short",
+    ".tolvo/skills/docx/build.py": "",
+  });
+  const read = (path: string) => runTool(readFile, { path }, toolContext(root));
+  expect(await read("sources/Lease.PDF")).toMatchObject({ content: "[p.1]\nTerm: five years", totalLines: 2 });
+  expect((await read("sources/other.docx")).note).toContain("Use the readDocument tool");
+  expect((await read("sources/big.txt")).note).toContain("Large file (3145728 bytes)");
+  expect((await read(".tolvo/skills/docx/SKILL.md")).note).toContain(
+    'useSkill("docx") — its folder holds only build.py.',
+  );
+  await expect(read("notes.txt")).rejects.toThrow("notes.txt not found (not a corpus source path");
+  await expect(read("../notes.txt")).rejects.toThrow("Path escapes matter workspace");
+});
+
+test("a text is written and added to, and never before the workspace is there", async () => {
+  const root = makeWorkspace({ x: "" });
+  const context = toolContext(root);
+  const path = "Generated Documents/memo.md";
+  expect(await runTool(writeFile, { path, content: "§ 1", append: true }, context)).toEqual({
+    path,
+    bytes: 4,
+    appended: true,
+  });
+  await runTool(writeFile, { path, content: "!", append: true }, context);
+  expect(readFileSync(join(root, path), "utf8")).toBe("§ 1!");
+  const absent = join(root, "not-synced");
+  await expect(runTool(writeFile, { path, content: "" }, toolContext(absent))).rejects.toThrow(
+    "has not finished syncing",
+  );
+  expect(existsSync(absent)).toBe(false);
+});
+
+test("a listing holds files and documents whose text alone is here", async () => {
+  const root = makeWorkspace({
+    "sources/b.txt": "",
+    ".tolvo/text/sources/b.txt.txt": "",
+    ".tolvo/text/sources/complaint.pdf.txt": "",
+    ".tolvo/skills/docx/build.py": "",
+    "sources/node_modules/x": "",
+  });
+  const list = (input: object) => runTool(listFiles, input, toolContext(root));
+  expect((await list({})).files).toEqual(["sources/b.txt", "sources/complaint.pdf"]);
+  expect((await list({ dir: ".tolvo/skills" })).files).toEqual([".tolvo/skills/docx/build.py"]);
+  const missing = await list({ dir: "nope" });
+  expect(missing).toMatchObject({
+    files: [],
+    truncated: false,
+    note: 'Directory "nope" does not exist in this workspace.',
+  });
+  expect(listFiles.untrustedFence(missing)).toBeUndefined();
+});
+
+test("a cut listing names the folders to list next", async () => {
+  const files = Array.from({ length: 1200 }, (_, index) => [`sources/${index < 900 ? "a" : "b"}/${index}.txt`, ""]);
+  const result = await runTool(listFiles, {}, toolContext(makeWorkspace(Object.fromEntries(files))));
+  expect(result).toMatchObject({ truncated: true, omitted: 200 });
+  expect(result.note).toBe(
+    'Listed 1000 of 1200 entries (alphabetical; cut at the 1000-entry limit) — 200 NOT listed. To see them, list a narrower dir: "sources/b" (200). Or raise maxEntries (up to 5000). To find a document by name or content, search is faster.',
+  );
+});
+
+test("a search finds the words of documents under the documents' own names", async () => {
+  const root = makeWorkspace({
+    ".tolvo/text/sources/Lease.pdf.txt": "[p.1]\nThe renewal notice",
+    "sources/mail.txt": "renewal -- by mail",
+    ".tolvo/text/sources/mail.txt.txt": "renewal -- by mail",
+    "long.txt": `${"é".repeat(2000)}needle${"b".repeat(3000)}`,
+  });
+  const find = (input: object) => runTool(search, input, toolContext(root));
+  const files = (await find({ query: "renewal" })).matches.map((hit: { file: string }) => hit.file).sort();
+  expect(files).toEqual(["sources/Lease.pdf", "sources/mail.txt"]);
+  expect((await find({ query: "-- by" })).matches).toHaveLength(1);
+  expect((await find({ query: "RENEWAL", ignoreCase: true, glob: "*.pdf" })).matches).toEqual([
+    { file: "sources/Lease.pdf", line: 2, text: "The renewal notice" },
+  ]);
+  const long = await find({ query: "needle" });
+  expect(long.matches[0]).toMatchObject({ column: 2001, lineChars: 5006 });
+  expect(long.matches[0].text).toMatch(/^….*needle.*…$/);
+  expect(long.note).toContain("Lines longer than 400 characters");
+});
+
+test("a search says when it was cut, refused or could not run", async () => {
+  const root = makeWorkspace({ "a.txt": "word\n".repeat(600) });
+  const cut = await runTool(search, { query: "word" }, toolContext(root));
+  expect(cut.matches).toHaveLength(100);
+  expect(cut.note).toMatch(/^Stopped at 100 matches — more may exist\..*or raise maxResults \(up to 500\)\.$/);
+  reports.length = 0;
+  expect((await runTool(search, { query: "(" }, toolContext(root))).error).toContain("ripgrep error:");
+  const absent = createSearchTool({ rgPath: "/no/such/rg", reportCaught });
+  expect((await runTool(absent, { query: "x" }, toolContext(root))).error).toContain("ripgrep unavailable:");
+  expect(reports).toEqual(["tool-search: rg-regex", "tool-search: ENOENT"]);
+  writeFileSync(join(root, "huge.txt"), `${"y".repeat(17 * 1024 * 1024)}word\nword`);
+  const huge = await runTool(search, { query: "word", glob: "huge.txt" }, toolContext(root));
+  expect(huge.matches).toHaveLength(1);
+  expect(huge.note).toContain("1 match(es) sit on lines too long to show (in huge.txt)");
+});

@@ -1,0 +1,116 @@
+/** What ripgrep is asked and how its JSON output reads. */
+import { existsSync } from "node:fs";
+import type { ReportCaught } from "../../shared/reports";
+import { TOLVO_RENDER_DIR, TOLVO_TEXT_DIR } from "../../shared/workspace-paths";
+
+export const SNIPPET_CHARS = 400;
+const MIRROR_PREFIX = `${TOLVO_TEXT_DIR}/`;
+
+export type SearchHit = {
+  file: string;
+  line: number;
+  text: string;
+  /** Only for long lines: where the match begins, and how long the line is. */
+  column?: number;
+  lineChars?: number;
+};
+export type FoundHit = SearchHit & { fromMirror: boolean };
+
+let rgPath: { value: string | undefined } | undefined;
+
+/** The ripgrep that start-up found, or nothing; then the one on the system's search path serves. */
+export function bundledRgPath(): string | undefined {
+  const configured = process.env.TOLVO_RIPGREP_PATH;
+  rgPath ??= { value: configured && existsSync(configured) ? configured : undefined };
+  return rgPath.value;
+}
+
+export function rgSearchArgs(
+  { query, glob, ignoreCase }: { query: string; glob?: string; ignoreCase?: boolean },
+  cap: number,
+): string[] {
+  return [
+    // The text of every document lies in a hidden folder; its page renders are no text.
+    ...["--json", "--no-config", "--no-ignore", "--hidden", "--glob", `!${TOLVO_RENDER_DIR}/**`],
+    // One more than wanted, so that a file cut at the cap is known to be cut.
+    ...["--max-count", String(cap + 1)],
+    ...(ignoreCase ? ["--ignore-case"] : []),
+    ...(glob ? documentGlobs(glob).flatMap((pattern) => ["--glob", pattern]) : []),
+    // After "--" a query that begins with a dash is no option.
+    ...["--", query, "."],
+  ];
+}
+
+/** A glob on document paths also selects the texts that stand for the documents. */
+function documentGlobs(glob: string): string[] {
+  if (glob.startsWith(".tolvo")) return [glob];
+  return glob.includes("/") ? [glob, MIRROR_PREFIX + glob, `${MIRROR_PREFIX}${glob}.txt`] : [glob, `**/${glob}.txt`];
+}
+
+type RgText = { text?: string; bytes?: string };
+type RgMatch = {
+  path?: RgText;
+  lines?: RgText;
+  line_number?: number;
+  submatches?: { start?: number; end?: number }[];
+};
+
+export function hitFromRgMatch({ path, lines, line_number: line, submatches }: RgMatch): FoundHit | undefined {
+  if (typeof line !== "number" || !Number.isFinite(line)) return undefined;
+  const { file, fromMirror } = hitPath(textOf(path));
+  const text = textOf(lines).replace(/\r?\n$/, "");
+  const match = submatches?.[0];
+  if (text.length <= SNIPPET_CHARS || !match) return { file, line, text: snippet(text, 0, 0), fromMirror };
+  // ripgrep counts bytes, the tools count characters.
+  const bytes = Buffer.from(text);
+  const charsBefore = (byte: number) => bytes.subarray(0, byte).toString().length;
+  const start = charsBefore(match.start ?? 0);
+  const end = charsBefore(match.end ?? match.start ?? 0);
+  return { file, line, text: snippet(text, start, end), column: start + 1, lineChars: text.length, fromMirror };
+}
+
+/** The document behind a path in ripgrep's output. */
+export function hitPath(raw: string): { file: string; fromMirror: boolean } {
+  const path = raw.replace(/^\.[\\/]/, "").replaceAll("\\", "/");
+  if (!path.startsWith(MIRROR_PREFIX)) return { file: path, fromMirror: false };
+  return { file: path.slice(MIRROR_PREFIX.length).replace(/\.txt$/, ""), fromMirror: true };
+}
+
+/** Drops what a plain-text file's mirror repeats of the file itself. */
+export function dedupeMirrorHits(hits: FoundHit[]): SearchHit[] {
+  const direct = new Set(hits.filter((hit) => !hit.fromMirror).map((hit) => hit.file));
+  return hits.filter((hit) => !hit.fromMirror || !direct.has(hit.file)).map(({ fromMirror: _, ...hit }) => hit);
+}
+
+const MATCH_HEAD = '{"type":"match","data":{"path":{"text":';
+
+/** The document of a match whose line is too long to be read whole. */
+export function pathFromEventHead(head: string, reportCaught: ReportCaught): string | undefined {
+  if (!head.startsWith(MATCH_HEAD)) return undefined;
+  const path = /^"(?:[^"\\]|\\.)*"/.exec(head.slice(MATCH_HEAD.length))?.[0];
+  if (!path) return undefined;
+  try {
+    return hitPath(JSON.parse(path)).file;
+  } catch (error) {
+    reportCaught("tool-search", `long-line-path:${(error as Error).name}`);
+    return undefined;
+  }
+}
+
+export function classifyRgError(stderr: string): "regex" | "path" | "other" {
+  const text = stderr.toLowerCase();
+  if (/regex parse error|error parsing|unclosed|invalid (regex|pattern)|repetition quantifier/.test(text))
+    return "regex";
+  return /no such file|not found|is a directory|permission denied|io error/.test(text) ? "path" : "other";
+}
+
+/** About 400 characters around the match, with a "…" at each side where the line was cut. */
+function snippet(line: string, start: number, end: number): string {
+  if (line.length <= SNIPPET_CHARS) return line;
+  const around = Math.max(0, SNIPPET_CHARS - (end - start));
+  const from = Math.max(0, Math.min(start - Math.floor(around / 2), line.length - SNIPPET_CHARS));
+  const to = Math.min(line.length, from + SNIPPET_CHARS);
+  return `${from > 0 ? "…" : ""}${line.slice(from, to)}${to < line.length ? "…" : ""}`;
+}
+
+const textOf = (value: RgText | undefined) => value?.text ?? Buffer.from(value?.bytes ?? "", "base64").toString();

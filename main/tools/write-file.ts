@@ -1,0 +1,45 @@
+import { existsSync } from "node:fs";
+import { z } from "zod";
+import { errorCode, type ReportCaught } from "../../shared/reports";
+import { buildTool } from "../agent/tool";
+import { writeFileInRoot } from "../workspace/safe-paths";
+
+const PROMPT = `Write a text file to the matter workspace. Generated work product goes under "Generated Documents/". Write a long document in sections, the first with a plain call and the rest with append: true, because one very large call can be cut off at the output limit and be lost. This tool is for text and markdown. To make a Word (.docx) or PDF deliverable, load the skill of that document type through useSkill (for an ordinary Word document, the docx skill) and render it with run.`;
+
+export const createWriteFileTool = ({ reportCaught }: { reportCaught: ReportCaught }) =>
+  buildTool({
+    name: "writeFile",
+    userFacingName: () => "Write File",
+    isReadOnly: false,
+    isConcurrencySafe: false,
+    timeout: 30_000,
+    prompt: () => PROMPT,
+    inputSchema: () =>
+      z.object({
+        path: z.string().describe("Workspace-relative path"),
+        content: z.string().describe("The text to write"),
+        append: z
+          .boolean()
+          .optional()
+          .describe(
+            "Add to the end of the file instead of replacing it: write a long document in sections, never as one call",
+          ),
+      }),
+    async *call({ path, content, append = false }, { projectPath: root }) {
+      yield { type: "write", stage: "writing", path };
+      if (!existsSync(root)) {
+        reportCaught("tool-write-file", "workspace-not-materialized");
+        throw new Error(
+          "The matter workspace has not finished syncing to this machine yet, so the file cannot be written. Wait a moment and retry this exact write; if it keeps failing, tell the user to close and reopen the matter.",
+        );
+      }
+      try {
+        await writeFileInRoot(root, path, content, { append });
+      } catch (error) {
+        reportCaught("tool-write-file", errorCode(error));
+        throw error;
+      }
+      yield { type: "write", stage: "done", path, bytes: content.length };
+      return { path, bytes: Buffer.byteLength(content), ...(append && { appended: true }) };
+    },
+  });

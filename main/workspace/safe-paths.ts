@@ -1,0 +1,207 @@
+/**
+ * Turns (workspace root, relative path) into a file-system path that cannot leave the root,
+ * not even through symbolic links, and writes files only at their real place inside it.
+ */
+import { constants, lstatSync, readdirSync, readlinkSync } from "node:fs";
+import { access, mkdir, open, readFile, rename } from "node:fs/promises";
+import { dirname, isAbsolute, join, parse, relative, resolve, sep } from "node:path";
+import { CORPUS_ROOTS, isCorpusRelPath, TOLVO_TEXT_DIR } from "../../shared/workspace-paths";
+
+const MAX_SYMLINK_HOPS = 40;
+
+export type HydrateOptions = { allowOversize?: boolean };
+export type LocalResult = { ok: true } | { ok: false; reason: string };
+/** Fetches a document of the matter to its place in the workspace. */
+export type Hydrate = (relPath: string, options?: HydrateOptions) => Promise<LocalResult>;
+/** Fetches a document's extracted text; true when it lies in the text mirror afterwards. */
+export type HydrateText = (relPath: string) => Promise<boolean>;
+/** Told of a listing that failed for another reason than absence. */
+export type ReportListing = (reason: string) => void;
+
+export class SymlinkLoopError extends Error {
+  override name = "SymlinkLoopError";
+  constructor(path: string) {
+    super(`Too many symbolic links resolving ${path}`);
+  }
+}
+
+export class SymlinkWriteError extends Error {
+  override name = "SymlinkWriteError";
+  constructor(relPath: string) {
+    super(
+      `Refusing to write ${relPath}: it is, or its folder passes through, a symbolic link. Files are only written at their real location inside the matter workspace.`,
+    );
+  }
+}
+
+/** The absolute path as written. Links that stay inside the workspace may be read through. */
+export function resolveInRoot(root: string, relPath: string): string {
+  const path = resolve(root, relPath);
+  if (isOutside(root, path)) throw escapes(relPath);
+  try {
+    if (isOutside(resolveRealPath(root), resolveRealPath(path))) throw escapes(relPath);
+  } catch (error) {
+    if (!(error instanceof SymlinkLoopError)) throw error;
+    throw new Error(`Path cannot be resolved (symbolic-link loop): ${relPath}`);
+  }
+  return path;
+}
+
+/** The absolute path, checked for a write by the host. */
+export function hostWritePathInRoot(root: string, relPath: string): string {
+  const path = resolveInRoot(root, relPath);
+  const namedPlace = join(resolveRealPath(root), relative(resolve(root), path));
+  if (resolveRealPath(path) !== namedPlace || lookAt(path)?.isSymbolicLink()) throw new SymlinkWriteError(relPath);
+  return path;
+}
+
+export async function writeFileInRoot(
+  root: string,
+  relPath: string,
+  data: string | Uint8Array,
+  { append = false }: { append?: boolean } = {},
+): Promise<string> {
+  const path = await makeFolderFor(root, relPath);
+  const mode = append ? constants.O_APPEND : constants.O_TRUNC;
+  const flags = constants.O_WRONLY | constants.O_CREAT | (constants.O_NOFOLLOW ?? 0) | mode;
+  const file = await open(path, flags, 0o666).catch((error) => {
+    if (error.code === "ELOOP" || error.code === "EMLINK") throw new SymlinkWriteError(relPath);
+    throw error;
+  });
+  try {
+    await file.writeFile(data);
+  } finally {
+    await file.close();
+  }
+  return path;
+}
+
+/** Moves a file to its place in the workspace, over the one that is there. */
+export async function renameIntoRoot(source: string, root: string, relPath: string): Promise<string> {
+  const path = await makeFolderFor(root, relPath);
+  await rename(source, path);
+  return path;
+}
+
+/** Makes sure that a file is on this disk, fetching a document of the matter when it is not. */
+export async function ensureLocal(
+  root: string,
+  relPath: string,
+  hydrate?: Hydrate,
+  options?: HydrateOptions,
+): Promise<LocalResult> {
+  const path = resolveInRoot(root, relPath);
+  if (await exists(path)) return { ok: true };
+  if (!isCorpusRelPath(relPath)) {
+    return {
+      ok: false,
+      reason: "not a corpus source path (expected one of sources/, Client Files/, Related Matters/)",
+    };
+  }
+  if (!hydrate) return { ok: false, reason: "file is not materialized locally" };
+  const fetched = await hydrate(relPath, options);
+  if (!fetched.ok || (await exists(path))) return fetched;
+  return { ok: false, reason: "hydration reported success but the file is absent" };
+}
+
+export async function ensureTextMirror(root: string, relPath: string, hydrateText?: HydrateText): Promise<boolean> {
+  const path = resolveInRoot(root, `${TOLVO_TEXT_DIR}/${relPath}.txt`);
+  if (await exists(path)) return true;
+  if (!hydrateText || !isCorpusRelPath(relPath)) return false;
+  return (await hydrateText(relPath)) && (await exists(path));
+}
+
+/** The regular files below a folder, relative to it. No link is followed, the folder itself included. */
+export function listFilesRel(folder: string, report: ReportListing): string[] {
+  try {
+    if (!lookAt(folder)?.isSymbolicLink()) return walk(folder, "");
+    report("symlink");
+  } catch (error) {
+    const { code, name } = error as NodeJS.ErrnoException;
+    if (code !== "ENOENT") report(code ?? name ?? "unknown");
+  }
+  return [];
+}
+
+/** The matter's source files by name, also those of which only the text is on this disk. */
+export function listSourceRelsWithMirror(root: string, report: ReportListing): string[] {
+  const found = new Set<string>();
+  for (const corpus of CORPUS_ROOTS) {
+    for (const path of listFilesRel(join(root, corpus), report)) found.add(path);
+    for (const path of listFilesRel(join(root, TOLVO_TEXT_DIR, corpus), report)) {
+      if (path.endsWith(".txt")) found.add(path.slice(0, -".txt".length));
+    }
+  }
+  return [...found];
+}
+
+/** The mirrored text of a source file, named as `listSourceRelsWithMirror` names it. */
+export async function readSourceMirrorText(root: string, corpusRelPath: string): Promise<string | null> {
+  for (const corpus of CORPUS_ROOTS) {
+    try {
+      return await readFile(resolveInRoot(root, `${TOLVO_TEXT_DIR}/${corpus}/${corpusRelPath}.txt`), "utf8");
+    } catch (error) {
+      if (!isAbsence(error)) throw error;
+    }
+  }
+  return null;
+}
+
+/** The real path, links followed, also when its end does not exist yet. */
+export function resolveRealPath(path: string): string {
+  const absolute = resolve(path);
+  let current = parse(absolute).root;
+  let hops = 0;
+  const queue = pieces(absolute.slice(current.length));
+  for (let piece = queue.shift(); piece !== undefined; piece = queue.shift()) {
+    const next = join(current, piece);
+    const found = lookAt(next);
+    if (!found) return join(next, ...queue);
+    if (!found.isSymbolicLink()) {
+      current = next;
+      continue;
+    }
+    if (++hops > MAX_SYMLINK_HOPS) throw new SymlinkLoopError(path);
+    const target = readlinkSync(next);
+    const targetRoot = parse(target).root;
+    if (targetRoot) current = isAbsolute(target) ? targetRoot : parse(absolute).root;
+    queue.unshift(...pieces(target.slice(targetRoot.length)));
+  }
+  return current;
+}
+
+/** Checks the place again after making its folder: a program in the jail may have changed the tree meanwhile. */
+async function makeFolderFor(root: string, relPath: string): Promise<string> {
+  await mkdir(dirname(hostWritePathInRoot(root, relPath)), { recursive: true });
+  return hostWritePathInRoot(root, relPath);
+}
+
+function walk(folder: string, prefix: string): string[] {
+  return readdirSync(folder, { withFileTypes: true }).flatMap((entry) => {
+    if (entry.isDirectory()) return walk(join(folder, entry.name), `${prefix}${entry.name}/`);
+    return entry.isFile() ? [prefix + entry.name] : [];
+  });
+}
+
+function lookAt(path: string) {
+  try {
+    return lstatSync(path);
+  } catch (error) {
+    if (isAbsence(error)) return undefined;
+    throw error;
+  }
+}
+
+function isOutside(root: string, path: string): boolean {
+  const way = relative(root, path);
+  return way === ".." || way.startsWith(`..${sep}`) || isAbsolute(way);
+}
+
+const pieces = (path: string) => path.split(sep === "\\" ? /[\\/]+/ : /\/+/).filter(Boolean);
+const isAbsence = (error: unknown) => ["ENOENT", "ENOTDIR"].includes((error as NodeJS.ErrnoException).code ?? "");
+const escapes = (relPath: string) => new Error(`Path escapes matter workspace: ${relPath}`);
+const exists = (path: string) =>
+  access(path).then(
+    () => true,
+    () => false,
+  );

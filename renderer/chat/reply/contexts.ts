@@ -1,0 +1,22 @@
+/** What a reply needs from the chat around it, deep inside its text. */
+import { createContext } from "react";
+
+/** One court decision that a reply cites, in order of first citation. */
+export type ReplyAuthority = {
+  i: number;
+  citation: string;
+  caseName?: string;
+  pinpoint?: number;
+  courtYear?: string;
+  /** The first citation as the reply writes it. */
+  display: string;
+};
+
+/** The authorities of the text being drawn; links carry an index into this list. */
+export const AuthoritiesListContext = createContext<ReplyAuthority[]>([]);
+
+/** Opens the opinion drawer; there is none where nothing hosts the drawer. */
+export const AuthorityOpenContext = createContext<((authority: ReplyAuthority) => void) | undefined>(undefined);
+
+/** Sends a text as the user's next message in this chat. */
+export const NextStepsAskContext = createContext<((text: string) => void) | undefined>(undefined);

@@ -1,0 +1,78 @@
+import { describe, expect, test } from "vitest";
+import { parseCiteHref } from "../../../shared/cite-link";
+import { buildCiteFootnotes, preprocessCitations } from "./citations";
+import { splitMarkdownBlocks } from "./markdown-blocks";
+import { revealStep } from "./smooth-stream";
+
+const documents = new Map([
+  ["leasepier9.pdf", "lease1"],
+  ["hearing.mp4", "tape1"],
+  ["договор.pdf", "kyr1"],
+]);
+
+describe("citations", () => {
+  test.each([
+    ["Yes [Lease Pier 9.pdf pp. 12–14].", "Yes [Lease Pier 9.pdf p.12](tolvo-cite:lease1?page=12)."],
+    [
+      'On [sources/a/Lease Pier 9.pdf: "not (mailed)"] it',
+      "On [a/Lease Pier 9.pdf](tolvo-cite:lease1?q=not+%28mailed%29) it",
+    ],
+    [
+      "He wrote “upon actual receipt”, [Lease Pier 9.pdf p. 4] so",
+      "He wrote “upon actual receipt”, [Lease Pier 9.pdf p.4](tolvo-cite:lease1?page=4&q=upon+actual+receipt) so",
+    ],
+    ["1. **[Lease Pier 9.pdf]**,", "1. **[Lease Pier 9.pdf](tolvo-cite:lease1?as=named)**,"],
+    [
+      "At [Hearing.mp4 @ 1:02], later [@05:00], [@ 61:00]",
+      "At [Hearing.mp4 @ 00:01:02](tolvo-cite:tape1?page=1&q=00%3A01%3A02), later [@ 00:05:00](tolvo-cite:tape1?page=2&q=00%3A05%3A00), [@ 61:00]",
+    ],
+    [
+      "[Unknown.pdf p. 1] [Lease Pier 9.pdf](https://x.test) [Lease Pier 9.pdf p. 1",
+      "[Unknown.pdf p. 1] [Lease Pier 9.pdf](https://x.test) [Lease Pier 9.pdf p. 1",
+    ],
+    ["the [lease](<sources/Lease%20Pier 9.pdf>) and [notes](notes.md)", "the [lease](tolvo-cite:lease1) and notes"],
+    ["see [Договор.pdf] there", "see [Договор.pdf](tolvo-cite:kyr1) there"],
+  ])("%s", (text, linked) => expect(preprocessCitations(text, documents)).toBe(linked));
+
+  test("a link gives back the page and the words it was made from", () => {
+    const href =
+      /\((.*)\)/.exec(preprocessCitations('as [Lease Pier 9.pdf p. 4: "50% & more"] says', documents))?.[1] ?? "";
+    expect(parseCiteHref(href)).toEqual({
+      documentId: "lease1",
+      page: 4,
+      quote: "50% & more",
+      isPlace: false,
+      isNamed: false,
+    });
+  });
+
+  test("each document has one number, however often it is cited", () => {
+    const { numbers, entries } = buildCiteFootnotes(
+      "a [Hearing.mp4 @ 1:00] b [Lease Pier 9.pdf p. 1] c [Lease Pier 9.pdf p. 2]",
+      documents,
+    );
+    expect([...numbers]).toEqual([
+      ["tape1", 1],
+      ["lease1", 2],
+    ]);
+    expect(entries.map((entry) => entry.title)).toEqual(["Hearing", "Lease Pier 9"]);
+  });
+});
+
+test("blank lines part blocks, except inside a fence", () => {
+  expect(splitMarkdownBlocks("# A\ntext\n\n\n```next-steps\none\n\n~~~\ntwo\n```\n\nend")).toEqual([
+    "# A\ntext",
+    "```next-steps\none\n\n~~~\ntwo\n```",
+    "end",
+  ]);
+});
+
+test.each([
+  ["", "The lease renews", 0, "The"],
+  ["The", "The lease renews", 17, "The lease"],
+  ["The ", "Rewritten", 17, "Rewritten"],
+  ["", `${"x".repeat(22)} ${"y".repeat(978)}`, 2000, `${"x".repeat(22)} ${"y".repeat(24)}`],
+  ["", "x".repeat(60), 0, "x".repeat(25)],
+])("after %j of %j and %i ms", (shown, target, elapsed, next) => {
+  expect(revealStep(shown, target, elapsed).next).toBe(next);
+});

@@ -1,0 +1,46 @@
+/** Which documents a finished step wrote, read from what the step said about them. */
+
+const FOLDER = "Generated Documents";
+const NAMED_PATH = /Generated Documents[/\\]([^\r\n"`]+?\.(?:docx|doc|pdf|xlsx|md|csv|txt))(?=$|[\s"'`,;:\]])/gi;
+const WRITING_VERB = /\b(?:wrote|writing|written|saved|updated|revised|regenerated|generated|created)\b/i;
+
+export function detectGeneratedDocPaths(
+  step: { toolName: string; label: string },
+  result: unknown,
+  input: unknown,
+): string[] {
+  if (step.toolName === "writeFile") {
+    const fromLabel = unique(generatedPathsIn(step.label));
+    return fromLabel.length > 0 ? fromLabel : unique(generatedPathsIn(plainInput(input)));
+  }
+  if (step.toolName !== "run" || !runSucceeded(result)) return [];
+  const output = asText((result as { stdout?: unknown }).stdout);
+  // The folder's own name holds "Generated", which says nothing about what this program did.
+  if (!WRITING_VERB.test(output.replace(new RegExp(FOLDER, "gi"), ""))) return [];
+  const fromOutput = unique(generatedPathsIn(output));
+  return fromOutput.length > 0 ? fromOutput : generatedPathsIn(plainInput(input)).slice(-1);
+}
+
+/** Every generated document that a text names, as a path from the matter's folder. */
+export function generatedPathsIn(text: string): string[] {
+  return [...text.matchAll(NAMED_PATH)].map((match) => `${FOLDER}/${(match[1] ?? "").trim()}`);
+}
+
+export function asText(value: unknown): string {
+  if (value === undefined || value === null) return "";
+  return typeof value === "string" ? value : (JSON.stringify(value) ?? "");
+}
+
+function runSucceeded(result: unknown): boolean {
+  if (typeof result !== "object" || result === null) return false;
+  const { code } = result as { code?: unknown };
+  return code === undefined || code === 0;
+}
+
+/** JSON escapes quotes, line breaks and backslashes, which are what ends or parts a path. */
+function plainInput(input: unknown): string {
+  const escapes: Record<string, string> = { n: "\n", r: "\r", t: "\t" };
+  return asText(input).replace(/\\(["\\nrt])/g, (_, escaped: string) => escapes[escaped] ?? escaped);
+}
+
+const unique = (paths: string[]): string[] => [...new Set(paths)];

@@ -1,0 +1,134 @@
+import type { ButtonHTMLAttributes, ReactNode } from "react";
+
+type ButtonProps = ButtonHTMLAttributes<HTMLButtonElement>;
+
+const FORM =
+  "inline-flex flex-none items-center justify-center gap-1.5 whitespace-nowrap rounded-control border font-semibold leading-none transition-colors duration-(--fast) disabled:cursor-not-allowed disabled:opacity-50";
+
+const SIZE = {
+  xs: "h-6 px-2 text-[0.6875rem]",
+  sm: "h-7 px-2.5 text-[0.75rem]",
+  ask: "h-8 px-3 text-[0.875rem]",
+  md: "h-9 px-3.5 text-[0.875rem]",
+} as const;
+
+const SOLID = {
+  primary:
+    "border-transparent bg-action text-on-action not-disabled:hover:bg-action-hover not-disabled:active:bg-action-press",
+  danger: "border-transparent bg-danger text-on-action not-disabled:hover:bg-danger-hover",
+} as const;
+
+/** The next step of a view or dialog; one of them each. */
+export function PrimaryButton({
+  size = "md",
+  tone = "primary",
+  plus = false,
+  className = "",
+  children,
+  ...rest
+}: ButtonProps & { size?: keyof typeof SIZE; tone?: keyof typeof SOLID; plus?: boolean }) {
+  return (
+    <button type="button" {...rest} className={`${FORM} ${SIZE[size]} ${SOLID[tone]} ${className}`}>
+      {plus && <span aria-hidden="true">+</span>}
+      {children}
+    </button>
+  );
+}
+
+export function SecondaryButton({
+  size = "md",
+  className = "",
+  ...rest
+}: ButtonProps & { size?: Exclude<keyof typeof SIZE, "ask"> }) {
+  const look =
+    "border-line-strong bg-surface text-ink not-disabled:hover:border-action not-disabled:hover:bg-action not-disabled:hover:text-on-action";
+  return <button type="button" {...rest} className={`${FORM} ${SIZE[size]} ${look} ${className}`} />;
+}
+
+/** Takes up something that waits for the user. */
+export function QuietButton({ className = "", ...rest }: ButtonProps) {
+  const look = "border-accent-line bg-accent-soft text-accent-ink not-disabled:hover:border-accent";
+  return <button type="button" {...rest} className={`${FORM} ${SIZE.sm} ${look} ${className}`} />;
+}
+
+/** Steps back, or leads to the whole list ("soft"). */
+export function PlainButton({
+  size = "md",
+  look = "plain",
+  className = "",
+  ...rest
+}: ButtonProps & { size?: Exclude<keyof typeof SIZE, "ask">; look?: "plain" | "soft" }) {
+  const colours =
+    look === "soft"
+      ? "border-transparent bg-action-soft text-action not-disabled:hover:bg-action not-disabled:hover:text-on-action"
+      : "border-transparent text-soft not-disabled:hover:bg-sunken not-disabled:hover:text-ink";
+  return <button type="button" {...rest} className={`${FORM} ${SIZE[size]} ${colours} ${className}`} />;
+}
+
+const TOOL = {
+  tool: {
+    form: "size-8 rounded-control border",
+    idle: "border-line-strong bg-sunken text-soft not-disabled:hover:bg-line",
+    on: "border-line-strong bg-line-strong text-ink",
+    live: "border-accent bg-accent-soft text-accent-ink",
+  },
+  action: {
+    // The round form is smaller than a comfortable target, so the area around it answers too.
+    form: "relative size-5 rounded-full text-on-action after:absolute after:-inset-1 [&_svg]:size-3",
+    idle: "bg-action not-disabled:hover:bg-action-hover",
+    on: "bg-action",
+    live: "bg-accent ring-3 ring-accent-soft outline-offset-4",
+  },
+} as const;
+
+/** A glyph in a composer's tool row; its name is its tooltip. */
+export function ToolbarIconButton(props: {
+  onClick: () => void;
+  label: string;
+  active?: boolean;
+  disabled?: boolean;
+  tone?: "default" | "live";
+  prominence?: keyof typeof TOOL;
+  children: ReactNode;
+}) {
+  const { active = false, tone = "default" } = props;
+  const looks = TOOL[props.prominence ?? "tool"];
+  const look = active ? (tone === "live" ? looks.live : looks.on) : looks.idle;
+  return (
+    <button
+      type="button"
+      onClick={props.onClick}
+      disabled={props.disabled}
+      aria-label={props.label}
+      aria-pressed={active}
+      data-tip={props.label}
+      className={`inline-grid flex-none place-items-center transition-colors duration-(--fast) disabled:cursor-not-allowed disabled:opacity-40 ${looks.form} ${look}`}
+    >
+      {props.children}
+    </button>
+  );
+}
+
+/** A button of a drawer's or viewer's header; its content draws in a box of 24 by 24. */
+export function HeaderIconBtn(props: {
+  label: string;
+  title?: string;
+  onClick: () => void;
+  disabled?: boolean;
+  children: ReactNode;
+}) {
+  return (
+    <button
+      type="button"
+      onClick={props.onClick}
+      disabled={props.disabled}
+      aria-label={props.label}
+      title={props.title ?? props.label}
+      className="inline-grid size-8 flex-none place-items-center rounded-control text-muted transition-colors duration-(--fast) not-disabled:hover:bg-sunken not-disabled:hover:text-ink disabled:cursor-not-allowed disabled:text-faint"
+    >
+      <svg aria-hidden="true" viewBox="0 0 24 24" className="icon">
+        {props.children}
+      </svg>
+    </button>
+  );
+}

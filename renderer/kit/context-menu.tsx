@@ -1,0 +1,102 @@
+import { type MouseEvent, type ReactNode, useEffect, useRef, useState } from "react";
+import { createPortal } from "react-dom";
+import { focusToReturnTo, restoreFocus, setOpener } from "./focus";
+import { MENU, moveInMenu } from "./menu-surface";
+import { useEscapeKey } from "./overlay-stack";
+
+type ContextMenuProps = {
+  x: number;
+  y: number;
+  onClose: () => void;
+  children: ReactNode;
+  minWidth?: number;
+  align?: "left" | "right";
+};
+
+/** A menu over the page at a point of the window, kept inside it. */
+export function ContextMenu({ x, y, onClose, children, minWidth = 200, align = "left" }: ContextMenuProps) {
+  const menu = useRef<HTMLDivElement>(null);
+  const [opener] = useState(focusToReturnTo);
+  useEscapeKey(onClose);
+  useEffect(() => {
+    const element = menu.current;
+    if (!element) return;
+    if (opener) setOpener(element, opener);
+    restoreFocus(element);
+    return () => {
+      // Only what the menu still holds, or lost by going away, goes back: an item may have moved focus on purpose.
+      const active = document.activeElement;
+      if (opener?.isConnected && (active === null || active === document.body || element.contains(active))) {
+        restoreFocus(opener);
+      }
+    };
+  }, [opener]);
+
+  const top = Math.max(8, Math.min(y, window.innerHeight - 200));
+  const place =
+    align === "right"
+      ? { right: Math.max(8, window.innerWidth - x) }
+      : { left: Math.max(8, Math.min(x, window.innerWidth - minWidth - 20)) };
+  return createPortal(
+    <div className="fixed inset-0 z-(--z-menu)">
+      <div
+        aria-hidden="true"
+        className="absolute inset-0"
+        onClick={onClose}
+        onContextMenu={(press) => {
+          press.preventDefault();
+          onClose();
+        }}
+      />
+      <div
+        ref={menu}
+        role="menu"
+        tabIndex={-1}
+        onKeyDown={(press) => moveInMenu(press, onClose)}
+        style={{ ...place, top, minWidth, maxHeight: `calc(100dvh - ${top + 8}px)` }}
+        className={`absolute animate-enter overflow-y-auto whitespace-nowrap ${MENU}`}
+      >
+        {children}
+      </div>
+    </div>,
+    document.body,
+  );
+}
+
+/** Where a menu opens for a press: at the pointer, or under the button when a key pressed it. */
+export function menuPoint(press: MouseEvent): { x: number; y: number } {
+  if (press.clientX !== 0 || press.clientY !== 0) return { x: press.clientX, y: press.clientY };
+  const box = press.currentTarget.getBoundingClientRect();
+  return { x: box.left, y: box.bottom + 4 };
+}
+
+export function RowMenuItem(props: {
+  label: ReactNode;
+  onClick: () => void;
+  tone?: "default" | "danger";
+  disabled?: boolean;
+  icon?: ReactNode;
+}) {
+  const tone =
+    props.tone === "danger"
+      ? "text-danger hover:bg-danger-soft focus-visible:bg-danger-soft"
+      : "hover:bg-action-soft focus-visible:bg-action-soft [&_svg]:text-muted";
+  return (
+    <button
+      type="button"
+      role="menuitem"
+      onClick={props.onClick}
+      disabled={props.disabled}
+      className={`flex h-8 w-full items-center gap-2.5 rounded-control px-2.5 text-left outline-none disabled:pointer-events-none disabled:opacity-50 ${tone}`}
+    >
+      {props.icon}
+      {props.label}
+    </button>
+  );
+}
+
+export function RailMenuItem(props: { onClick: () => void; danger?: boolean; children: ReactNode }) {
+  return <RowMenuItem label={props.children} onClick={props.onClick} tone={props.danger ? "danger" : "default"} />;
+}
+
+export const MenuSeparator = () => <hr className="mx-2.5 my-1 border-line" />;

@@ -1,0 +1,78 @@
+import { ConvexError } from "convex/values";
+import { type ReportIds, reportCaught } from "./report";
+
+type UserFacingError = ConvexError<{ message: string; code?: string }>;
+
+/** True when the backend refused with a sentence meant for the user: show it, don't report it. */
+export function isUserFacingBackendError(error: unknown): error is UserFacingError {
+  return error instanceof ConvexError && typeof error.data === "object" && typeof error.data?.message === "string";
+}
+
+/** A short name for a report; never the message, which may hold names or text of a document. */
+export function errName(error: unknown): string {
+  if (error instanceof Error) return error.name || "Error";
+  return typeof error === "string" ? "string" : "unknown";
+}
+
+/** Like `errName`, and for a refusal of the backend also its code: "refused:FORBIDDEN". */
+export function errKind(error: unknown): string {
+  if (!(error instanceof ConvexError)) return errName(error);
+  const code = typeof error.data === "object" ? error.data?.code : undefined;
+  return typeof code === "string" ? `refused:${code}` : "refused";
+}
+
+/** The sentence that a failure carries for the user, if there is any. */
+export function extractError(error: unknown): string | undefined {
+  if (isUserFacingBackendError(error)) return error.data.message;
+  return error instanceof Error && error.message ? error.message : undefined;
+}
+
+type Ids = ReportIds;
+
+/** The sentence to show for a failed call; reports what has no sentence of its own. */
+export function describeMutationError(
+  area: string,
+  error: unknown,
+  ids?: Ids,
+  fallback = "That didn’t go through. Check your connection and try again.",
+): string {
+  if (isUserFacingBackendError(error)) return error.data.message;
+  reportCaught(area, errKind(error), ids);
+  return fallback;
+}
+
+type GuardOptions = {
+  area: string;
+  ids?: Ids;
+  fallback?: string;
+  onStart?: () => void;
+  onError: (message: string) => void;
+};
+
+/** Runs an action whose failure becomes a sentence; true when it went through. */
+export async function guardAction(fn: () => unknown, opts: GuardOptions): Promise<boolean> {
+  opts.onStart?.();
+  try {
+    await fn();
+    return true;
+  } catch (error) {
+    opts.onError(describeMutationError(opts.area, error, opts.ids, opts.fallback));
+    return false;
+  }
+}
+
+/** `guardAction` inside the caller's transition, whose pending flag then holds as long as the action runs. */
+export function runAction(
+  startTransition: (action: () => Promise<void>) => void,
+  fn: () => unknown,
+  opts: GuardOptions,
+): void {
+  startTransition(async () => {
+    await guardAction(fn, opts);
+  });
+}
+
+/** A failure handler for what the user need not see. */
+export function reportOnly(area: string, ids?: Ids): (error: unknown) => void {
+  return (error) => reportCaught(area, errKind(error), ids);
+}

@@ -1,0 +1,59 @@
+import { type RefObject, useEffect } from "react";
+
+export const FOCUSABLE =
+  'a[href], button:not([disabled]), input:not([disabled]), select:not([disabled]), textarea:not([disabled]), [tabindex]:not([tabindex="-1"])';
+
+/** What Tab can reach inside the container, in document order. */
+export function visibleFocusables(container: HTMLElement): HTMLElement[] {
+  return [...container.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(
+    (element) => element.offsetParent !== null || element === document.activeElement,
+  );
+}
+
+/** Gives focus back without a ring: the user did not move there. */
+export function restoreFocus(element: HTMLElement): void {
+  element.focus({ preventScroll: true, focusVisible: false } as FocusOptions);
+}
+
+const openers = new WeakMap<Element, HTMLElement>();
+
+/** Names the control that a menu belongs to, so that a dialog opened from the menu gives focus back to it. */
+export function setOpener(menu: Element, opener: HTMLElement): void {
+  openers.set(menu, opener);
+}
+
+/** The element that should have focus again once the overlay now opening is gone. */
+export function focusToReturnTo(): HTMLElement | undefined {
+  const active = document.activeElement;
+  if (!(active instanceof HTMLElement) || active === document.body) return undefined;
+  const menu = active.closest('[role="menu"]');
+  return (menu && openers.get(menu)) || active;
+}
+
+/** Keeps Tab inside the container; focus stays where it is when the trap ends. */
+export function useFocusTrap(container: RefObject<HTMLElement | null>, active = true): void {
+  useEffect(() => {
+    const element = container.current;
+    if (!active || !element) return;
+    if (!element.contains(document.activeElement)) restoreFocus(visibleFocusables(element)[0] ?? element);
+    const keepInside = (press: KeyboardEvent) => {
+      if (press.key !== "Tab" || press.defaultPrevented) return;
+      const stops = visibleFocusables(element);
+      const next = nextStop(element, stops, press.shiftKey);
+      if (!next) return;
+      press.preventDefault();
+      next.focus();
+    };
+    element.addEventListener("keydown", keepInside);
+    return () => element.removeEventListener("keydown", keepInside);
+  }, [container, active]);
+}
+
+/** Where Tab has to be sent; undefined where the page's own order is right. */
+function nextStop(container: HTMLElement, stops: HTMLElement[], back: boolean): HTMLElement | undefined {
+  const focused = document.activeElement;
+  const first = stops[0];
+  if (!first) return container;
+  if (back) return focused === first || focused === container ? stops.at(-1) : undefined;
+  return focused === stops.at(-1) ? first : undefined;
+}

@@ -1,0 +1,157 @@
+import { CircleX } from "lucide-react";
+import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { PrimaryButton } from "./buttons";
+import { errName, isUserFacingBackendError } from "./errors";
+import { useLatest } from "./overlay-stack";
+import { reportCaught } from "./report";
+import { Sheet, type SheetProps } from "./sheet";
+import { SteadyLabel } from "./steady-label";
+
+/** How long the old step of a dialog is shown turning out. */
+export const TURN_OUT_MS = 140;
+
+/** The dialog that screens use: a sheet, and with `step` one whose pages turn. */
+export function BaseModal(props: Omit<SheetProps, "turn" | "turnKey">) {
+  const { step } = props;
+  const [shownStep, setShownStep] = useState(step);
+  const [hasTurned, setHasTurned] = useState(false);
+  const held = useRef(props);
+  const isLeaving = step !== shownStep;
+  useLayoutEffect(() => {
+    if (!isLeaving) held.current = props;
+  });
+  useEffect(() => {
+    if (!isLeaving) return;
+    const timer = setTimeout(() => {
+      setShownStep(step);
+      setHasTurned(true);
+    }, TURN_OUT_MS);
+    return () => clearTimeout(timer);
+  }, [isLeaving, step]);
+
+  if (step === undefined) return <Sheet {...props} />;
+  const shown = isLeaving ? held.current : props;
+  return (
+    <Sheet
+      {...shown}
+      isExiting={props.isExiting}
+      onRequestClose={props.onRequestClose}
+      turn={isLeaving ? "out" : hasTurned ? "in" : undefined}
+      turnKey={shownStep}
+    />
+  );
+}
+
+/** Plays a dialog's exit before its owner takes it away. */
+export function useModalExit(onClose: () => void, exitMs = 150) {
+  const [isExiting, setIsExiting] = useState(false);
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const latest = useLatest(onClose);
+  useEffect(() => () => clearTimeout(timer.current), []);
+  const [beginExit] = useState(() => () => {
+    if (timer.current !== undefined) return;
+    setIsExiting(true);
+    timer.current = setTimeout(() => {
+      timer.current = undefined;
+      setIsExiting(false);
+      latest.current();
+    }, exitMs);
+  });
+  return { isExiting, beginExit };
+}
+
+export function ModalCancelButton(props: { onClick: () => void; disabled?: boolean; children?: ReactNode }) {
+  return (
+    <button
+      type="button"
+      onClick={props.onClick}
+      disabled={props.disabled}
+      className="inline-flex h-9 items-center rounded-control px-3.5 font-semibold text-soft transition-colors duration-(--fast) not-disabled:hover:bg-sunken not-disabled:hover:text-ink disabled:opacity-50"
+    >
+      {props.children ?? "Cancel"}
+    </button>
+  );
+}
+
+/** Submits the dialog's form, or is a plain button when it has an action of its own. */
+export function ModalSubmitButton(props: { onClick?: () => void; disabled?: boolean; children: ReactNode }) {
+  return (
+    <PrimaryButton type={props.onClick ? "button" : "submit"} onClick={props.onClick} disabled={props.disabled}>
+      {props.children}
+    </PrimaryButton>
+  );
+}
+
+export function ModalError({ children }: { children: ReactNode }) {
+  return (
+    <p
+      role="alert"
+      className="flex gap-2.5 rounded-control border border-danger-line bg-danger-soft px-3 py-2.5 text-ui text-danger"
+    >
+      <CircleX aria-hidden="true" className="icon mt-px" />
+      <span className="min-w-0 wrap-anywhere">{children}</span>
+    </p>
+  );
+}
+
+type ConfirmModalProps = {
+  open: boolean;
+  title: ReactNode;
+  body: ReactNode;
+  confirmLabel?: string;
+  cancelLabel?: string;
+  busyLabel?: string;
+  tone?: "primary" | "danger";
+  onConfirm: () => unknown;
+  onClose: () => void;
+};
+
+export function ConfirmModal(props: ConfirmModalProps) {
+  return props.open ? <OpenConfirmModal {...props} /> : null;
+}
+
+function OpenConfirmModal(props: ConfirmModalProps) {
+  const { confirmLabel = "Confirm", cancelLabel = "Cancel", busyLabel = "Working…", tone = "primary" } = props;
+  const { isExiting, beginExit } = useModalExit(props.onClose);
+  const [isBusy, setIsBusy] = useState(false);
+  const [error, setError] = useState<string>();
+  const confirm = async () => {
+    setIsBusy(true);
+    setError(undefined);
+    try {
+      await props.onConfirm();
+      beginExit();
+    } catch (failure) {
+      if (!isUserFacingBackendError(failure)) reportCaught("confirm-action", errName(failure));
+      setError(messageOf(failure));
+    } finally {
+      setIsBusy(false);
+    }
+  };
+  return (
+    <BaseModal
+      title={props.title}
+      zIndex={130}
+      isExiting={isExiting}
+      onRequestClose={beginExit}
+      footer={
+        <>
+          <ModalCancelButton onClick={beginExit} disabled={isBusy}>
+            {cancelLabel}
+          </ModalCancelButton>
+          <PrimaryButton tone={tone} onClick={confirm} disabled={isBusy}>
+            <SteadyLabel show={isBusy ? busyLabel : confirmLabel} labels={[confirmLabel, busyLabel]} />
+          </PrimaryButton>
+        </>
+      }
+    >
+      <div>{props.body}</div>
+      {error && <ModalError>{error}</ModalError>}
+    </BaseModal>
+  );
+}
+
+function messageOf(failure: unknown): string {
+  if (isUserFacingBackendError(failure)) return failure.data.message;
+  return failure instanceof Error && failure.message ? failure.message : "Something went wrong";
+}

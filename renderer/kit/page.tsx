@@ -1,0 +1,162 @@
+import { CircleCheck, CircleX, Info, TriangleAlert } from "lucide-react";
+import type { AnchorHTMLAttributes, ComponentType, ReactNode } from "react";
+
+/** What stands where a list has nothing to show. */
+export function EmptyState(props: {
+  icon?: ReactNode;
+  title?: ReactNode;
+  sub?: ReactNode;
+  variant?: "block" | "inline";
+  children?: ReactNode;
+}) {
+  if (props.variant === "inline") return <p className="px-3.5 py-3 text-muted">{props.children ?? props.sub}</p>;
+  return (
+    <div className="grid justify-items-center gap-1 px-6 py-7 text-center">
+      {props.icon && (
+        <div className="mb-2 grid size-10 place-items-center rounded-control bg-sunken text-muted">{props.icon}</div>
+      )}
+      {props.title && <h3 className="font-semibold">{props.title}</h3>}
+      {props.sub && <p className="max-w-[40ch] text-muted">{props.sub}</p>}
+      {props.children && <div className="mt-3">{props.children}</div>}
+    </div>
+  );
+}
+
+export type SectionTab = { id: string; label: ReactNode };
+
+/** The strip that leads to the sections of a page; it wraps when narrow. */
+export function SectionTabBar(props: {
+  tabs: SectionTab[];
+  activeId: string;
+  onSelect?: (id: string) => void;
+  hrefFor?: (id: string) => string;
+  LinkComponent?: ComponentType<AnchorHTMLAttributes<HTMLAnchorElement> & { href: string }>;
+  className?: string;
+}) {
+  const { hrefFor, LinkComponent } = props;
+  return (
+    <nav className={`flex flex-wrap gap-1 ${props.className ?? ""}`}>
+      {props.tabs.map(({ id, label }) => {
+        const isActive = id === props.activeId;
+        const look = `inline-flex h-8 items-center whitespace-nowrap rounded-control px-3 text-ui font-medium no-underline outline-none transition-colors duration-(--fast) ${
+          isActive
+            ? "bg-action text-on-action focus-visible:bg-action-press focus-visible:underline"
+            : "text-soft hover:bg-sunken hover:text-ink focus-visible:bg-sunken focus-visible:text-ink focus-visible:underline"
+        }`;
+        const current = isActive ? "page" : undefined;
+        return hrefFor && LinkComponent ? (
+          <LinkComponent key={id} href={hrefFor(id)} aria-current={current} className={look}>
+            {label}
+          </LinkComponent>
+        ) : (
+          <button key={id} type="button" onClick={() => props.onSelect?.(id)} aria-current={current} className={look}>
+            {label}
+          </button>
+        );
+      })}
+    </nav>
+  );
+}
+
+const STAMP = {
+  slate: "bg-tone-slate-soft text-tone-slate px-1.5",
+  navy: "bg-tone-navy-soft text-tone-navy px-1.5",
+  green: "bg-success-soft text-success px-1.5",
+  gold: "bg-accent-soft text-accent-ink px-1.5",
+  bronze: "bg-tone-slate-soft text-accent-ink px-1.5",
+  violet: "bg-tone-violet-soft text-tone-violet px-1.5",
+  teal: "bg-tone-teal-soft text-tone-teal px-1.5",
+  sage: "bg-tone-sage-soft text-tone-sage px-1.5",
+  clay: "bg-tone-clay-soft text-tone-clay px-1.5",
+  plain: "text-muted",
+  bad: "text-danger",
+} as const;
+
+export type StampTone = keyof typeof STAMP;
+
+/** A status in small capitals: with a ground for what a thing is, "plain" or "bad" for what happens to it. */
+export function Stamp({ tone = "slate", children }: { tone?: StampTone; children: ReactNode }) {
+  return (
+    <span
+      className={`inline-flex h-[18px] flex-none items-center whitespace-nowrap rounded-mark font-mono text-stamp leading-none font-medium tracking-[0.03em] uppercase ${STAMP[tone]}`}
+    >
+      {children}
+    </span>
+  );
+}
+
+const NOTICE = {
+  plain: { look: "border-line-strong bg-surface", Glyph: Info, glyph: "text-muted" },
+  good: { look: "border-line-strong bg-surface", Glyph: CircleCheck, glyph: "text-success" },
+  warn: { look: "border-warning-line bg-warning-soft", Glyph: TriangleAlert, glyph: "text-warning" },
+  bad: { look: "border-danger-line bg-danger-soft", Glyph: CircleX, glyph: "text-danger" },
+} as const;
+
+/** Something that happened, where it happened: what is wrong or new, and what can be done about it. */
+export function Notice(props: {
+  tone?: keyof typeof NOTICE;
+  title?: ReactNode;
+  glyph?: ReactNode;
+  action?: ReactNode;
+  children?: ReactNode;
+  className?: string;
+}) {
+  const { look, Glyph, glyph } = NOTICE[props.tone ?? "plain"];
+  return (
+    <div
+      role={props.tone === "bad" ? "alert" : "status"}
+      className={`flex gap-2.5 rounded-card border px-3 py-2.5 text-ui text-soft ${look} ${props.className ?? ""}`}
+    >
+      {props.glyph ?? <Glyph aria-hidden="true" className={`icon mt-px ${glyph}`} />}
+      <div className="min-w-0 flex-1">
+        {props.title && <strong className="font-semibold text-ink">{props.title} </strong>}
+        {props.children}
+      </div>
+      {props.action && <div className="self-center">{props.action}</div>}
+    </div>
+  );
+}
+
+/** Grey bars in the shape of what is loading; the widths are in per cent. */
+export function Bones({ widths = [40, 90, 70], className = "" }: { widths?: number[]; className?: string }) {
+  return (
+    <div role="status" aria-label="Loading" className={`grid gap-3 ${className}`}>
+      {widths.map((width, place) => (
+        <span
+          // biome-ignore lint/suspicious/noArrayIndexKey: the bars never change places
+          key={place}
+          className="block h-3 animate-wait rounded-mark bg-line"
+          style={{ width: `${width}%` }}
+        />
+      ))}
+    </div>
+  );
+}
+
+/** Words that act: an underlined button in running text or at the end of a notice. */
+export function LinkButton({ onClick, children }: { onClick: () => void; children: ReactNode }) {
+  return (
+    <button
+      type="button"
+      onClick={onClick}
+      className="font-medium text-action underline decoration-line-strong underline-offset-3 hover:decoration-current"
+    >
+      {children}
+    </button>
+  );
+}
+
+/** The name of a group on a page: "§ Label · count", a hairline, and what can be done. */
+export function GroupHead(props: { label: ReactNode; count?: ReactNode; children?: ReactNode }) {
+  return (
+    <div className="flex min-h-6 items-center gap-2.5 whitespace-nowrap text-ui font-semibold">
+      <h2>
+        <span className="font-normal text-muted">§ </span>
+        {props.label}
+        {props.count !== undefined && <span className="font-normal text-muted"> · {props.count}</span>}
+      </h2>
+      <span aria-hidden="true" className="h-px flex-1 bg-line" />
+      {props.children}
+    </div>
+  );
+}

@@ -1,0 +1,1 @@
+export { type ReportIds, reportCaught, reportError } from "../frame/session/report";

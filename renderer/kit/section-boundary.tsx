@@ -1,0 +1,33 @@
+import { Component, type ReactNode } from "react";
+import { errName } from "./errors";
+import { LinkButton, Notice } from "./page";
+import { reportCaught } from "./report";
+
+type Props = { section: string; quiet?: boolean; children?: ReactNode };
+
+/** Keeps a failure inside one part of the page; a quiet one then shows nothing. */
+export class SectionErrorBoundary extends Component<Props, { hasFailed: boolean }> {
+  override state = { hasFailed: false };
+
+  static getDerivedStateFromError() {
+    return { hasFailed: true };
+  }
+
+  override componentDidCatch(error: unknown) {
+    reportCaught("section-boundary", errName(error), { section: this.props.section });
+  }
+
+  override render() {
+    if (!this.state.hasFailed) return this.props.children;
+    if (this.props.quiet) return null;
+    return (
+      <Notice
+        tone="bad"
+        title="This section couldn’t load."
+        action={<LinkButton onClick={() => this.setState({ hasFailed: false })}>Try again</LinkButton>}
+      >
+        The rest of the page is fine — your work is safe.
+      </Notice>
+    );
+  }
+}

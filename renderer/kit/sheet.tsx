@@ -1,0 +1,195 @@
+import {
+  type CSSProperties,
+  type FormEvent,
+  type ReactNode,
+  useEffect,
+  useId,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from "react";
+import { createPortal } from "react-dom";
+import { focusToReturnTo, restoreFocus, useFocusTrap } from "./focus";
+import { useEscapeKey } from "./overlay-stack";
+
+/** The highest a sheet may grow, by its width; what does not fit scrolls in its body. */
+export const SHEET_HEIGHT = {
+  "max-w-md": "max-h-[min(100dvh-2rem,39rem)] sm:max-h-[min(100dvh-4rem,39rem)]",
+  "max-w-lg": "max-h-[min(100dvh-2rem,45rem)] sm:max-h-[min(100dvh-4rem,45rem)]",
+  "max-w-xl": "max-h-[min(100dvh-2rem,50rem)] sm:max-h-[min(100dvh-4rem,50rem)]",
+  "max-w-2xl": "max-h-[min(100dvh-2rem,56rem)] sm:max-h-[min(100dvh-4rem,56rem)]",
+  "max-w-3xl": "max-h-[calc(100dvh-2rem)] sm:max-h-[calc(100dvh-4rem)]",
+  "max-w-5xl": "max-h-[calc(100dvh-2rem)] sm:max-h-[calc(100dvh-4rem)]",
+} as const;
+
+export type SheetWidth = keyof typeof SHEET_HEIGHT;
+
+const LEVEL = { 120: "z-120", 125: "z-125", 130: "z-130" } as const;
+
+const GLIDE_MS = 300;
+
+export type SheetProps = {
+  title?: ReactNode;
+  eyebrow?: ReactNode;
+  description?: ReactNode;
+  headerExtra?: ReactNode;
+  ariaLabel?: string;
+  children?: ReactNode;
+  footer?: ReactNode;
+  onRequestClose: () => void;
+  onSubmit?: (event: FormEvent<HTMLFormElement>) => void;
+  isExiting?: boolean;
+  zIndex?: keyof typeof LEVEL;
+  maxWidth?: SheetWidth;
+  align?: "center" | "palette";
+  rounded?: boolean;
+  bodyClassName?: string;
+  closeOnBackdrop?: boolean;
+  height?: CSSProperties["height"];
+  step?: string | number;
+  turn?: "in" | "out";
+  turnKey?: string | number;
+};
+
+/** The frame of every dialog: one layer over the window, its backdrop, and the paper in it. */
+export function Sheet(props: SheetProps) {
+  const { title, onRequestClose, isExiting = false, zIndex = 120, maxWidth = "max-w-md", align = "center" } = props;
+  const titleId = useId();
+  const sheet = useRef<HTMLElement>(null);
+  useFocusReturn();
+  useFocusTrap(sheet);
+  useEscapeKey(onRequestClose);
+  useGlide(sheet, props.step === undefined ? undefined : props.turnKey);
+  useFocusAfterTurn(sheet, props.turn, props.turnKey);
+
+  const frame = {
+    ref: sheet as never,
+    tabIndex: -1,
+    style: { height: props.height },
+    className: [
+      "relative flex w-full flex-col bg-surface shadow-sheet outline-none",
+      props.rounded ? "overflow-hidden rounded-sheet" : "rounded-sheet",
+      maxWidth,
+      SHEET_HEIGHT[maxWidth],
+      isExiting ? "animate-leave" : "animate-enter",
+    ].join(" "),
+    children: <SheetContent {...props} titleId={titleId} />,
+  };
+  return createPortal(
+    <div
+      role="dialog"
+      aria-modal="true"
+      aria-labelledby={title ? titleId : undefined}
+      aria-label={title ? undefined : props.ariaLabel}
+      className={`fixed inset-0 overflow-y-auto ${LEVEL[zIndex]}`}
+    >
+      <div
+        aria-hidden="true"
+        className={`fixed inset-0 bg-backdrop backdrop-blur-[2px] ${isExiting ? "animate-fade-out" : "animate-fade-in"}`}
+      />
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: only a pointer can press beside the sheet; keys have Escape */}
+      <div
+        role="presentation"
+        className={`relative flex min-h-full justify-center p-4 sm:px-8 ${
+          align === "palette" ? "items-start pt-[max(24px,50dvh-96px)]" : "items-center"
+        }`}
+        onMouseDown={(press) => {
+          if (props.closeOnBackdrop && press.target === press.currentTarget) onRequestClose();
+        }}
+      >
+        {props.onSubmit ? <form {...frame} onSubmit={props.onSubmit} /> : <div {...frame} />}
+      </div>
+    </div>,
+    document.body,
+  );
+}
+
+function SheetContent(props: SheetProps & { titleId: string }) {
+  const { title, eyebrow, description, headerExtra, footer, bodyClassName = "grid gap-4 px-6 pt-4 pb-5" } = props;
+  const turned = props.step === undefined ? "" : TURN[props.turn ?? "none"];
+  const key = props.step === undefined ? undefined : props.turnKey;
+  // The step on its way out can still be seen, but a second press on it must not act again.
+  const isLeaving = props.turn === "out";
+  return (
+    <>
+      {title && (
+        <header
+          key={`head ${key}`}
+          className={`flex flex-none items-start gap-4 px-6 pt-5 ${turned}`}
+          inert={isLeaving}
+        >
+          <div className="min-w-0 flex-1">
+            {eyebrow && <p className="text-small text-muted">§ {eyebrow}</p>}
+            <h2 id={props.titleId} className="text-head font-semibold">
+              {title}
+            </h2>
+            {description && <p className="text-ui text-muted">{description}</p>}
+          </div>
+          {headerExtra}
+        </header>
+      )}
+      <div
+        key={`body ${key}`}
+        className={`min-h-0 overflow-y-auto ${props.height === undefined ? "" : "flex-1"} ${bodyClassName} ${turned}`}
+        inert={isLeaving}
+      >
+        {props.children}
+      </div>
+      {footer && (
+        <footer className="flex-none border-t border-line px-6 py-3">
+          <div key={`foot ${key}`} className={`flex items-center justify-end gap-2 ${turned}`} inert={isLeaving}>
+            {footer}
+          </div>
+        </footer>
+      )}
+    </>
+  );
+}
+
+const TURN = { in: "animate-turn-in", out: "animate-turn-out", none: "" };
+
+function useFocusReturn() {
+  // Taken while rendering: a field of the sheet that focuses itself does so before any effect runs.
+  const [returnTo] = useState(focusToReturnTo);
+  useEffect(
+    () => () => {
+      if (returnTo?.isConnected) restoreFocus(returnTo);
+    },
+    [returnTo],
+  );
+}
+
+/** Lets a stepped sheet grow or shrink to its new step instead of jumping. */
+function useGlide(sheet: React.RefObject<HTMLElement | null>, turnKey: string | number | undefined) {
+  const size = useRef<{ width: number; height: number }>(undefined);
+  useLayoutEffect(() => {
+    const element = sheet.current;
+    if (!element || turnKey === undefined) return;
+    const before = size.current;
+    const now = { width: element.offsetWidth, height: element.offsetHeight };
+    const isStill = window.matchMedia("(prefers-reduced-motion: reduce)").matches;
+    if (before && !isStill && (before.width !== now.width || before.height !== now.height)) {
+      const frames = [before, now].map(({ width, height }) => ({
+        width: `${width}px`,
+        maxWidth: "none",
+        height: `${height}px`,
+        overflow: "hidden",
+      }));
+      element.animate(frames, { duration: GLIDE_MS, easing: "cubic-bezier(0.2, 0.7, 0.2, 1)" });
+    }
+    return () => {
+      size.current = { width: element.offsetWidth, height: element.offsetHeight };
+    };
+  }, [sheet, turnKey]);
+}
+
+function useFocusAfterTurn(
+  sheet: React.RefObject<HTMLElement | null>,
+  turn: SheetProps["turn"],
+  turnKey: SheetProps["turnKey"],
+) {
+  // biome-ignore lint/correctness/useExhaustiveDependencies: every new step may have taken the focused control away
+  useEffect(() => {
+    if (turn === "in" && document.activeElement === document.body) sheet.current?.focus({ preventScroll: true });
+  }, [sheet, turn, turnKey]);
+}

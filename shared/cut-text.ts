@@ -1,0 +1,7 @@
+/** The first `length` characters, or one less where the cut would leave half an emoji: no store takes halves. */
+export function cutText(text: string, length: number): string {
+  if (text.length <= length) return text;
+  const lastKept = text.charCodeAt(length - 1);
+  const splitsPair = lastKept >= 0xd800 && lastKept <= 0xdbff;
+  return text.slice(0, splitsPair ? length - 1 : length);
+}

@@ -1,0 +1,9 @@
+/** Tells the makers of a failure that was dealt with: a short area and reason, ids at most, never a client's words. */
+export type ReportCaught = (area: string, reason: string, ids?: Record<string, string>) => void;
+
+/** What names an error in a report: its code, else its class. */
+export function errorCode(error: unknown, fallback = "unknown"): string {
+  if (!(error instanceof Error)) return fallback;
+  const { code } = error as { code?: unknown };
+  return typeof code === "string" && code !== "" ? code : error.name || fallback;
+}

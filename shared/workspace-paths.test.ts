@@ -1,0 +1,95 @@
+import { expect, test } from "vitest";
+import {
+  isGeneratedDocPath,
+  matchProtectedPath,
+  relatedCorpusRelPaths,
+  relatedMatterFolders,
+  sanitizePathSegment,
+  uniqueSourceRelPaths,
+} from "./workspace-paths";
+
+test.each([
+  ["a:b?.pdf", "a_b_.pdf"],
+  [" Lease. ", "Lease"],
+  ["...", "_"],
+  ["", "_"],
+  ["aux", "_aux"],
+  ["Aux.Notes.txt", "_Aux.Notes.txt"],
+  ["auxiliary.txt", "auxiliary.txt"],
+  ["COM0", "COM0"],
+  ["a\tb", "a_b"],
+])("segment %j becomes %j", (segment, clean) => expect(sanitizePathSegment(segment)).toBe(clean));
+
+const doc = (id: string, filename: string, createdAt = 0, relativePath?: string) => ({
+  id,
+  filename,
+  createdAt,
+  ...(relativePath && { relativePath }),
+});
+
+test("documents never share a path, whatever their names are", () => {
+  const docs = [
+    doc("d", "lease.PDF", 4),
+    doc("b", "Lease.pdf", 1),
+    doc("a", "Lease.pdf", 1),
+    doc("c", "Lease (2).pdf", 2),
+    doc("e", "notes", 5, "1.2/notes"),
+    doc("f", "notes", 6, "1.2\\notes"),
+    doc("g", "x.pdf", 7, "../../x.pdf"),
+  ];
+  expect(Object.fromEntries(uniqueSourceRelPaths(docs))).toEqual({
+    a: "sources/Lease.pdf",
+    b: "sources/Lease (2).pdf",
+    c: "sources/Lease (2) (2).pdf",
+    d: "sources/lease (3).PDF",
+    e: "sources/1.2/notes",
+    f: "sources/1.2/notes (2)",
+    g: "sources/_/_/x.pdf",
+  });
+});
+
+test("related matters keep their own folders, their drafts lie flat in one", () => {
+  const matters = [
+    { id: "m2", name: "smith" },
+    { id: "m1", name: "Smith" },
+    { id: "m3", name: "Smith (2)" },
+  ];
+  expect([...relatedMatterFolders(matters).values()]).toEqual([
+    "Related Matters/Smith",
+    "Related Matters/smith (2)",
+    "Related Matters/Smith (2) (2)",
+  ]);
+  const docs = [doc("a", "a.pdf", 0, "in/a.pdf"), { ...doc("b", "b.docx", 0, "Generated/b.docx"), generated: true }];
+  expect(Object.fromEntries(relatedCorpusRelPaths([{ id: "m1", name: "Smith", docs }]))).toEqual({
+    a: "Related Matters/Smith/in/a.pdf",
+    b: "Related Matters/Smith/Work Product/b.docx",
+  });
+});
+
+test.each([
+  [".TOLVO/Text/a.txt", ".tolvo/text"],
+  ["client files", "Client Files"],
+  ["Related Matters/x/y.pdf", "Related Matters"],
+  ["x/../.tolvo/approved-skills.json", ".tolvo/approved-skills.json"],
+  [".tolvo/approved-skills.json/x", undefined],
+  [".tolvo/render/p.png", undefined],
+  ["../.tolvo/text", undefined],
+])("%j is protected by %j", (path, entry) => expect(matchProtectedPath(path)?.entry).toBe(entry));
+
+test("page renders are closed to write tools only", () => {
+  expect(matchProtectedPath(".tolvo/render/p.png", { includeWriteToolOnly: true })?.set).toBe("write-tool-only");
+});
+
+test.each([
+  ["Generated Documents/brief.docx", true],
+  ["./Generated Documents//brief.docx", true],
+  ["Generated Documents\\brief.docx", true],
+  ["Generated Documents", false],
+  ["Generated Documents/", false],
+  ["Generated Documents/drafts/", false],
+  ["Generated Documents/../sources/a.pdf", false],
+  ["../Generated Documents/a.docx", false],
+  ["/Generated Documents/a.docx", false],
+  ["sources/a.pdf", false],
+  ["Generated Documents/a\0.docx", false],
+])("%j is a generated document: %s", (path, expected) => expect(isGeneratedDocPath(path)).toBe(expected));

@@ -1,0 +1,209 @@
+/**
+ * How a matter's workspace folder is laid out, and under which names documents appear in it.
+ * Both processes compute these names and must agree, so the rules live here alone.
+ * Relative paths always use "/".
+ */
+
+export const SOURCES_DIR = "sources";
+export const GENERATED_DIR = "Generated Documents";
+export const CLIENT_FILES_DIR = "Client Files";
+export const RELATED_MATTERS_DIR = "Related Matters";
+/** Inside each related matter's folder. */
+export const RELATED_WORK_PRODUCT_DIR = "Work Product";
+export const CORPUS_ROOTS = [SOURCES_DIR, CLIENT_FILES_DIR, RELATED_MATTERS_DIR] as const;
+
+export const TOLVO_DIR = ".tolvo";
+/** The extracted text of corpus file X lies at `.tolvo/text/X.txt`. */
+export const TOLVO_TEXT_DIR = ".tolvo/text";
+export const TOLVO_SKILLS_DIR = ".tolvo/skills";
+export const TOLVO_LETTERHEAD_DIR = ".tolvo/letterhead";
+export const TOLVO_KNOWLEDGE_DIR = ".tolvo/knowledge";
+export const TOLVO_RENDER_DIR = ".tolvo/render";
+export const TOLVO_APPROVED_SKILLS_FILE = ".tolvo/approved-skills.json";
+export const TOLVO_LEGACY_CITATION_CACHE_FILE = ".tolvo/citation-cache.json";
+/** Below the user-data `Tolvo` folder, not inside a workspace. */
+export const WEB_QUARANTINE_DIRNAME = "web-quarantine";
+
+export type CorpusDocRef = {
+  id: string;
+  filename: string;
+  /** Where the document lay within its upload, folders included. */
+  relativePath?: string;
+  createdAt: number;
+  /** True for the other matter's own work product. */
+  generated?: boolean;
+};
+
+export type RelatedMatterRef = { id: string; name: string; docs: CorpusDocRef[] };
+
+const DEVICE_NAME = /^(con|prn|aux|nul|com[1-9]|lpt[1-9])$/i;
+
+/** One path segment that every file system accepts and that cannot climb. */
+export function sanitizePathSegment(segment: string): string {
+  const clean = segment
+    .replace(/[<>:"|?*\\/\u0000-\u001f]/g, "_")
+    .trim()
+    .replace(/[. ]+$/, "");
+  if (clean === "") return "_";
+  return DEVICE_NAME.test(clean.split(".", 1)[0] ?? "") ? `_${clean}` : clean;
+}
+
+export function sanitizeRelPath(path: string): string {
+  return path
+    .split(/[\\/]+/)
+    .filter(Boolean)
+    .map(sanitizePathSegment)
+    .join("/");
+}
+
+/** A document's place in the workspace before names that clash are told apart. */
+export function sourceRelPath(doc: CorpusDocRef, baseDir: string = SOURCES_DIR): string {
+  const name = doc.relativePath?.trim() ? sanitizeRelPath(doc.relativePath) : sanitizePathSegment(doc.filename);
+  return `${baseDir}/${name || sanitizePathSegment(doc.filename)}`;
+}
+
+/** Every document's place in the workspace: the oldest keeps the plain name, later ones get " (2)", " (3)", … */
+export function uniqueSourceRelPaths(
+  docs: readonly CorpusDocRef[],
+  { baseDir = SOURCES_DIR }: { baseDir?: string } = {},
+): Map<string, string> {
+  const takeName = createNameTaker();
+  const byAge = [...docs].sort((a, b) => a.createdAt - b.createdAt || compareText(a.id, b.id));
+  return new Map(byAge.map((doc) => [doc.id, takeName(sourceRelPath(doc, baseDir), extensionStart)]));
+}
+
+/** The folder of each related matter, by matter id. */
+export function relatedMatterFolders(matters: readonly { id: string; name: string }[]): Map<string, string> {
+  const takeName = createNameTaker();
+  const byId = [...matters].sort((a, b) => compareText(a.id, b.id));
+  return new Map(
+    byId.map(({ id, name }) => [
+      id,
+      takeName(`${RELATED_MATTERS_DIR}/${sanitizePathSegment(name)}`, (path) => path.length),
+    ]),
+  );
+}
+
+/** Every related matter's documents, by document id; its own drafts lie flat in one folder. */
+export function relatedCorpusRelPaths(matters: readonly RelatedMatterRef[]): Map<string, string> {
+  const folders = relatedMatterFolders(matters);
+  const paths = new Map<string, string>();
+  for (const { id, docs } of matters) {
+    const folder = folders.get(id) ?? RELATED_MATTERS_DIR;
+    const received = docs.filter((doc) => !doc.generated);
+    const drafted = docs.filter((doc) => doc.generated).map(({ relativePath: _, ...doc }) => doc);
+    for (const [docId, path] of uniqueSourceRelPaths(received, { baseDir: folder })) paths.set(docId, path);
+    for (const [docId, path] of uniqueSourceRelPaths(drafted, { baseDir: `${folder}/${RELATED_WORK_PRODUCT_DIR}` })) {
+      paths.set(docId, path);
+    }
+  }
+  return paths;
+}
+
+export function isCorpusRelPath(path: string): boolean {
+  return CORPUS_ROOTS.some((root) => isAtOrBelow(path, root));
+}
+
+export function isRelatedRelPath(path: string): boolean {
+  return isAtOrBelow(path, RELATED_MATTERS_DIR);
+}
+
+/** Whether a workspace path names a file under "Generated Documents", however it was written. */
+export function isGeneratedDocPath(path: unknown): boolean {
+  if (typeof path !== "string" || path === "" || path.includes("\0")) return false;
+  const kept: string[] = [];
+  for (const piece of path.replaceAll("\\", "/").split("/")) {
+    if (piece === "..") {
+      if (kept.length === 0) return false;
+      kept.pop();
+    } else if (piece !== "." && piece !== "") kept.push(piece);
+  }
+  return !/[\\/]$/.test(path) && !/^[\\/]/.test(path) && kept.length > 1 && kept[0] === GENERATED_DIR;
+}
+
+type ProtectedSet = { set: "immutable" | "write-tool-only"; dirs: readonly string[]; files: readonly string[] };
+
+/** What the assistant never changes, neither by a tool nor from inside the jail; the host writes it itself. */
+export const MODEL_IMMUTABLE: ProtectedSet = {
+  set: "immutable",
+  dirs: [
+    TOLVO_TEXT_DIR,
+    TOLVO_SKILLS_DIR,
+    TOLVO_LETTERHEAD_DIR,
+    TOLVO_KNOWLEDGE_DIR,
+    CLIENT_FILES_DIR,
+    RELATED_MATTERS_DIR,
+  ],
+  files: [TOLVO_APPROVED_SKILLS_FILE, TOLVO_LEGACY_CITATION_CACHE_FILE],
+};
+
+/** Closed to the assistant's write tools only: its own page renders land there. */
+export const WRITE_TOOL_ONLY_DENY: ProtectedSet = { set: "write-tool-only", dirs: [TOLVO_RENDER_DIR], files: [] };
+
+export type ProtectedPathHit = { entry: string; kind: "dir" | "file"; set: ProtectedSet["set"] };
+
+export function immutableRelPaths(): string[] {
+  return [...MODEL_IMMUTABLE.dirs, ...MODEL_IMMUTABLE.files];
+}
+
+/** Protected paths are compared without letter case and Unicode composition, as file systems may do. */
+export function foldSegment(segment: string): string {
+  return segment.normalize("NFC").toLowerCase();
+}
+
+/** The path's folded segments, or null when it is absolute or climbs above its start. */
+export function normalizeRelSegments(path: string): string[] | null {
+  if (/^(?:[a-z]:)?[\\/]/i.test(path)) return null;
+  const segments: string[] = [];
+  for (const piece of path.split(/[\\/]+/)) {
+    if (piece === "..") {
+      if (segments.length === 0) return null;
+      segments.pop();
+    } else if (piece !== "" && piece !== ".") segments.push(foldSegment(piece));
+  }
+  return segments;
+}
+
+export function matchProtectedPath(
+  path: string | readonly string[],
+  { includeWriteToolOnly = false }: { includeWriteToolOnly?: boolean } = {},
+): ProtectedPathHit | undefined {
+  const segments = typeof path === "string" ? normalizeRelSegments(path) : path;
+  if (!segments) return undefined;
+  return (
+    matchIn(MODEL_IMMUTABLE, segments) ?? (includeWriteToolOnly ? matchIn(WRITE_TOOL_ONLY_DENY, segments) : undefined)
+  );
+}
+
+function matchIn({ set, dirs, files }: ProtectedSet, segments: readonly string[]): ProtectedPathHit | undefined {
+  const startsWith = (entry: string) => entry.split("/").every((part, index) => foldSegment(part) === segments[index]);
+  const dir = dirs.find(startsWith);
+  if (dir) return { entry: dir, kind: "dir", set };
+  const file = files.find((entry) => entry.split("/").length === segments.length && startsWith(entry));
+  return file ? { entry: file, kind: "file", set } : undefined;
+}
+
+/**
+ * Hands out each name once. Names are told apart without letter case, because some disks do not
+ * know it, and a numbered name is never one that an earlier document already has.
+ */
+function createNameTaker() {
+  const taken = new Set<string>();
+  return (name: string, suffixPlace: (name: string) => number): string => {
+    const place = suffixPlace(name);
+    let free = name;
+    for (let count = 2; taken.has(foldSegment(free)); count++) {
+      free = `${name.slice(0, place)} (${count})${name.slice(place)}`;
+    }
+    taken.add(foldSegment(free));
+    return free;
+  };
+}
+
+function extensionStart(path: string): number {
+  const dot = path.lastIndexOf(".");
+  return dot > path.lastIndexOf("/") ? dot : path.length;
+}
+
+const compareText = (a: string, b: string) => (a < b ? -1 : a > b ? 1 : 0);
+const isAtOrBelow = (path: string, root: string) => path === root || path.startsWith(`${root}/`);
