@@ -28,7 +28,7 @@ export async function startHost(options: {
   const server = await startPageServer({
     ...options.pages,
     portFile: join(options.userData, "shell-port"),
-    runtimeFile: join(import.meta.dirname, "page.js"),
+    runtimeFile: join(import.meta.dirname, "../../shell-page/page.js"),
   });
   const profile = join(options.userData, "browser");
   const headless = isHeadless();
