@@ -46,6 +46,11 @@ export function sendJson({ response }: Exchange, body: unknown, status = 200): v
   response.end(JSON.stringify(body));
 }
 
+/** Browsers name the page that asks, also where it hides from the answer: `/local/` routes are not for pages. */
+export function requireProgram({ request }: Exchange): void {
+  if (request.headers.origin !== undefined) throw new HttpError(403, "Only programs on this machine may ask this.");
+}
+
 export async function readBody({ request }: Exchange, limitBytes = 64 * 1024 * 1024): Promise<Buffer> {
   const chunks: Buffer[] = [];
   let size = 0;

@@ -1,10 +1,11 @@
 import { mkdirSync } from "node:fs";
 import { join } from "node:path";
-import type { ServiceAddresses } from "../../shared/services";
+import { SERVICES_GLOBAL, type ServiceAddresses } from "../../shared/services";
 import { type Clock, createClock } from "./clock";
 import { startGateway } from "./gateway";
 import { providerFrom } from "./gateway/provider";
 import { seededPeople } from "./seed/people";
+import { startStorage } from "./storage";
 import { startWebSite } from "./web";
 
 export type LocalServices = { addresses: ServiceAddresses; clock: Clock; stop: () => Promise<void> };
@@ -31,7 +32,10 @@ export async function startServices(options: {
     const gateway = keep(
       await startGateway({ verifyToken: web.verifyToken, provider: providerFrom(process.env), port: ports.gateway }),
     );
-    const addresses = { backend: "", gateway: gateway.url, web: web.url, storage: "" };
+    const storage = keep(await startStorage({ data: join(data, "storage"), clock, port: ports.storage }));
+    const addresses = { backend: "", gateway: gateway.url, web: web.url, storage: storage.url };
+    // The server functions run in this process and learn here what stands around them.
+    Object.assign(globalThis, { [SERVICES_GLOBAL]: { ...addresses, storageKeys: storage.keys } });
     return { addresses, clock, stop };
   } catch (error) {
     await stop();

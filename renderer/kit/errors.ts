@@ -1,5 +1,5 @@
 import { ConvexError } from "convex/values";
-import { reportCaught } from "./report";
+import { type ReportIds, reportCaught } from "./report";
 
 type UserFacingError = ConvexError<{ message: string; code?: string }>;
 
@@ -27,7 +27,7 @@ export function extractError(error: unknown): string | undefined {
   return error instanceof Error && error.message ? error.message : undefined;
 }
 
-type Ids = Record<string, string>;
+type Ids = ReportIds;
 
 /** The sentence to show for a failed call; reports what has no sentence of its own. */
 export function describeMutationError(

@@ -25,7 +25,7 @@ export function Field({
   const id = useId();
   const below = error || hint ? `${id}-below` : undefined;
   return (
-    <div className="grid grid-cols-[minmax(0,1fr)] gap-1.5">
+    <div className="grid grid-cols-[minmax(0,1fr)] content-start gap-1.5">
       <label htmlFor={id} className="text-ui font-semibold">
         {label}
         {optional && <span className="font-normal text-muted"> (optional)</span>}

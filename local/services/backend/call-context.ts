@@ -1,0 +1,47 @@
+/**
+ * What the official API expects to find around a running function: a global `Convex` that answers its
+ * calls, and a clock. Each running function carries its own, so several backends can share a process.
+ */
+import { AsyncLocalStorage } from "node:async_hooks";
+
+export type CallContext = {
+  /** Answers with JSON text. */
+  answer(operation: string, args: Record<string, unknown>): string | Promise<string>;
+  now(): number;
+};
+
+const running = new AsyncLocalStorage<CallContext>();
+
+export const runWith = <Result>(context: CallContext, run: () => Result): Result => running.run(context, run);
+
+function answer(operation: string, argsText: string): string | Promise<string> {
+  const context = running.getStore();
+  if (!context) throw new Error("Server functions run only when the backend calls them.");
+  return context.answer(operation, JSON.parse(argsText));
+}
+
+Object.assign(globalThis, {
+  Convex: {
+    syscall: answer,
+    asyncSyscall: async (operation: string, argsText: string) => answer(operation, argsText),
+    jsSyscall(operation: string) {
+      throw new Error(`This backend does not offer "${operation}".`);
+    },
+  },
+});
+
+const SystemDate = Date;
+const systemNow = Date.now;
+
+/** Inside a server function the time is the backend's, which tests can move; everywhere else nothing changes. */
+function now(): number {
+  const context = running.getStore();
+  // The backend's clock may itself be built on Date.now.
+  return context ? running.exit(context.now) : systemNow();
+}
+
+SystemDate.now = now;
+globalThis.Date = new Proxy(SystemDate, {
+  construct: (target, args, newTarget) => Reflect.construct(target, args.length > 0 ? args : [now()], newTarget),
+  apply: () => new SystemDate(now()).toString(),
+});

@@ -1,0 +1,27 @@
+/**
+ * Remembers the results of mutations by the client's own numbers. A client that lost its connection sends
+ * again what was not answered; a mutation that was stored already must not run a second time.
+ */
+import type { Rows } from "./database-calls";
+import { idOfKey } from "./indexes";
+import { encodeKey, rangeOf } from "./keys";
+import type { Records } from "./records";
+import { REQUESTS } from "./schema";
+
+export type RequestKey = { session: string; request: number };
+
+const MEMORY_MS = 7 * 24 * 60 * 60 * 1000;
+
+export function recallResult(records: Records, { session, request }: RequestKey): string | undefined {
+  const index = records.indexes.find(REQUESTS, "by_request");
+  const [key] = index.keys(rangeOf(encodeKey([session, request])), "asc");
+  return key && (records.read(idOfKey(key))?.result as string);
+}
+
+export function rememberResult(records: Records, rows: Rows, key: RequestKey, result: string, now: number): void {
+  // One goes for each that comes, so the table never grows beyond its time.
+  const [oldest] = records.indexes.find(REQUESTS, "by_creation_time").keys(rangeOf(""), "asc");
+  const known = oldest && records.read(idOfKey(oldest));
+  if (known && known._creationTime < now - MEMORY_MS) rows.change(known._id, REQUESTS, () => undefined);
+  rows.insert(REQUESTS, { ...key, result });
+}

@@ -1,0 +1,218 @@
+/**
+ * Runs server functions. Queries and mutations run one at a time, which makes every mutation
+ * serialisable; actions run beside them and reach the records through queries and mutations of their own.
+ */
+import { type JSONValue, jsonToConvex } from "convex/values";
+import { type CallContext, runWith } from "./call-context";
+import { createDatabaseCalls, createRows, type Journal, type Rows } from "./database-calls";
+import { BadCall, withReadableData } from "./errors";
+import type { FunctionKind, ServerFunction } from "./functions";
+import { createQueue, withinTime } from "./queue";
+import { type Changes, createReads, type Reads } from "./reads";
+import type { Records } from "./records";
+import { type RequestKey, recallResult, rememberResult } from "./repeated-requests";
+import type { Schema } from "./schema";
+import { findFault } from "./validation";
+
+/** Who calls, as the access token says. */
+export type Identity = { subject: string; [claim: string]: unknown };
+
+export type Call = {
+  name: string;
+  args: JSONValue;
+  identity: Identity | null;
+  /** Set for calls from outside, which reach public functions only. */
+  isFromClient?: boolean;
+};
+
+export type QueryResult = { value: string; journal: Journal };
+
+export type QueryOptions = {
+  /** From the run before, for pages that keep their ends. */
+  journal?: Journal;
+  /** Collects what the query looks at, also when it fails. */
+  reads?: Reads;
+};
+
+/** `version` is that of the records with the mutation's writes in them. */
+export type MutationResult = { value: string; version: number };
+
+export type MutationOptions = {
+  /** Names a mutation that the client may send again: it runs once. */
+  key?: RequestKey;
+  /** Handed on to the commit listeners. */
+  origin?: unknown;
+  /** Writes of the backend itself that belong to the same transaction. */
+  alongside?: (rows: Rows) => void;
+};
+
+/** Runs after each commit, before anything else reads or writes, and before the mutation is answered. */
+export type CommitListener = (changes: Changes, origin: unknown) => Promise<void> | void;
+
+export type Runner = ReturnType<typeof createRunner>;
+
+// A function that never ends would block all others.
+const TIME_LIMIT_MS = 30_000;
+
+export function createRunner(
+  functions: Map<string, ServerFunction>,
+  records: Records,
+  schema: Schema,
+  now: () => number,
+) {
+  const listeners = new Set<CommitListener>();
+  const exclusively = createQueue();
+
+  function find({ name, isFromClient }: Pick<Call, "name" | "isFromClient">, kind: FunctionKind): ServerFunction {
+    const found = functions.get(name);
+    if (!found || (isFromClient && !found.isPublic)) throw new BadCall(`There is no public function "${name}".`);
+    if (found.kind !== kind) throw new BadCall(`"${name}" is a ${found.kind}, not a ${kind}.`);
+    return found;
+  }
+
+  /** Checks arguments and result around the function itself. */
+  async function invoke(target: ServerFunction, args: JSONValue, context: CallContext): Promise<string> {
+    const argsFault = findFault(records.ids, target.args, jsonToConvex(args));
+    if (argsFault) throw new BadCall(`"${target.name}" does not take these arguments. ${argsFault}`);
+    const result = await runWith(context, () => target.invoke(JSON.stringify([args]))).catch((error: unknown) => {
+      throw withReadableData(error);
+    });
+    const resultFault = target.returns && findFault(records.ids, target.returns, jsonToConvex(JSON.parse(result)));
+    if (resultFault) throw new Error(`"${target.name}" gave a result it does not declare. ${resultFault}`);
+    return result;
+  }
+
+  /** Runs a query or mutation, with those it calls, on the records as they are now. */
+  async function run(call: Call, target: ServerFunction, options: QueryOptions = {}): Promise<QueryResult> {
+    const startedAt = now();
+    const reads = options.reads ?? createReads();
+    let isOver = false;
+
+    async function runPart(part: ServerFunction, args: JSONValue, journal: Journal) {
+      const mayWrite = part.kind === "mutation";
+      const database = createDatabaseCalls({ records, schema, reads, mayWrite, now: startedAt, journal });
+      const innerCalls = createQueue();
+      const value = await invoke(part, args, {
+        now: () => startedAt,
+        answer(operation, request) {
+          if (isOver) throw new Error(`"${call.name}" has already ended: it has to await every call it makes.`);
+          if (operation === "1.0/getUserIdentity") return identityText(call.identity);
+          if (operation !== "1.0/runUdf") return database.answer(operation, request);
+          const inner = find({ name: request.name as string }, request.udfType as FunctionKind);
+          const runInner = async () => (await runPart(inner, request.args as JSONValue, [])).value;
+          if (inner.kind === "query") return innerCalls(runInner);
+          if (!mayWrite) throw new Error("A query cannot run a mutation.");
+          return innerCalls(() => records.nested(runInner));
+        },
+      });
+      return { value, journal: database.journal };
+    }
+
+    try {
+      return await withinTime(TIME_LIMIT_MS, runPart(target, call.args, options.journal ?? []));
+    } finally {
+      isOver = true;
+    }
+  }
+
+  /** All or nothing: what the change wrote is durable and known to all listeners, or gone. */
+  function transact<Result>(change: (rows: Rows) => Promise<Result> | Result, origin?: unknown) {
+    return exclusively(async () => {
+      let changes: Changes | undefined;
+      let result: Result;
+      try {
+        result = await change(createRows({ records, schema, now: now() }));
+        changes = records.commit();
+      } catch (error) {
+        const cause = records.storeFault ?? error;
+        records.rollback();
+        throw cause;
+      }
+      if (changes) await tellListeners(changes, origin);
+      return { result, version: records.version };
+    });
+  }
+
+  async function tellListeners(changes: Changes, origin: unknown): Promise<void> {
+    for (const listener of listeners) {
+      try {
+        await listener(changes, origin);
+      } catch (error) {
+        // The writes are stored: their caller must not be told that they failed.
+        console.error("A listener failed after a commit:", error);
+      }
+    }
+  }
+
+  const runner = {
+    records,
+    now,
+    exclusively,
+    transact,
+    onCommit: (listener: CommitListener) => void listeners.add(listener),
+
+    /** Only for those who hold the records already: inside `exclusively` or a commit listener. */
+    queryNow: async (call: Call, options?: QueryOptions) => run(call, find(call, "query"), options),
+
+    query: (call: Call): Promise<QueryResult> => exclusively(() => runner.queryNow(call)),
+
+    async mutation(call: Call, { key, origin, alongside }: MutationOptions = {}): Promise<MutationResult> {
+      const target = find(call, "mutation");
+      const { result, version } = await transact(async (rows) => {
+        const known = key && recallResult(records, key);
+        if (known !== undefined) return known;
+        const { value } = await run(call, target);
+        if (key && records.hasWritten()) rememberResult(records, rows, key, value, now());
+        alongside?.(rows);
+        return value;
+      }, origin);
+      return { value: result, version };
+    },
+
+    async action(call: Call): Promise<string> {
+      const inner = ({ name, args }: Record<string, unknown>): Call => ({
+        name: name as string,
+        args: args as JSONValue,
+        identity: call.identity,
+      });
+      return invoke(find(call, "action"), call.args, {
+        now,
+        async answer(operation, request) {
+          switch (operation) {
+            case "1.0/getUserIdentity":
+              return identityText(call.identity);
+            case "1.0/actions/query":
+              return (await runner.query(inner(request))).value;
+            case "1.0/actions/mutation":
+              return (await runner.mutation(inner(request))).value;
+            case "1.0/actions/action":
+              return runner.action(inner(request));
+            case "1.0/actions/schedule":
+            case "1.0/actions/cancel_job": {
+              const { result } = await transact(() => {
+                const access = { records, schema, reads: createReads(), mayWrite: true, now: now(), journal: [] };
+                return createDatabaseCalls(access).answer(operation.replace("actions/", ""), request);
+              });
+              return result;
+            }
+          }
+          throw new Error(`This backend does not offer "${operation}" in an action.`);
+        },
+      });
+    },
+
+    /** Runs a function of any kind. */
+    async call(call: Call): Promise<string> {
+      const kind = functions.get(call.name)?.kind;
+      if (kind === "action") return runner.action(call);
+      return kind === "mutation" ? (await runner.mutation(call)).value : (await runner.query(call)).value;
+    },
+  };
+  return runner;
+}
+
+function identityText(identity: Identity | null): string {
+  if (!identity) return "null";
+  const issuer = identity.issuer ?? identity.iss ?? "";
+  return JSON.stringify({ ...identity, issuer, tokenIdentifier: `${issuer}|${identity.subject}` });
+}

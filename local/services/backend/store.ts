@@ -1,0 +1,158 @@
+/**
+ * The documents on disk: one SQLite file that keeps every committed write through a crash or a kill.
+ * Texts in, texts out; what they mean is known to `records.ts`.
+ */
+import { mkdirSync } from "node:fs";
+import { join } from "node:path";
+import Database from "libsql";
+
+const CACHE_CHARACTERS = 64_000_000;
+
+export type Store = ReturnType<typeof openStore>;
+
+/** The disk or the file refused a write: nothing of the transaction is stored. */
+export class StoreError extends Error {}
+
+export function openStore(folder: string) {
+  mkdirSync(folder, { recursive: true });
+  const file = join(folder, "records.sqlite");
+  const database = openFile(file);
+  const statement = {
+    read: database.prepare("SELECT json FROM documents WHERE id = ?"),
+    write: database.prepare(
+      "INSERT INTO documents (id, json) VALUES (?, ?) ON CONFLICT (id) DO UPDATE SET json = excluded.json",
+    ),
+    remove: database.prepare("DELETE FROM documents WHERE id = ?"),
+    version: database.prepare("UPDATE state SET version = ?"),
+  };
+  const cache = createTextCache(CACHE_CHARACTERS);
+  let version = (database.prepare("SELECT version FROM state").get([]) as { version: number }).version;
+
+  /** Runs a write and tells a refusing disk from a fault of ours. */
+  function guarded(write: () => void): void {
+    try {
+      write();
+    } catch (error) {
+      const code = (error as { code?: string }).code ?? "";
+      if (code === "SQLITE_FULL") {
+        throw new StoreError("The disk that holds the backend's records is full. Nothing was changed.", {
+          cause: error,
+        });
+      }
+      if (code.startsWith("SQLITE_")) {
+        throw new StoreError(`The backend's records could not be written (${code}). Nothing was changed.`, {
+          cause: error,
+        });
+      }
+      throw error;
+    }
+  }
+
+  return {
+    /** Rises with every commit, also over restarts. */
+    get version() {
+      return version;
+    },
+    read(id: string): string | undefined {
+      const known = cache.get(id);
+      if (known !== undefined) return known;
+      const row = statement.read.get([id]) as { json: string } | undefined;
+      if (row) cache.set(id, row.json);
+      return row?.json;
+    },
+    write(id: string, text: string | undefined): void {
+      cache.delete(id);
+      if (text === undefined) guarded(() => statement.remove.run([id]));
+      else {
+        guarded(() => statement.write.run([id, text]));
+        cache.set(id, text);
+      }
+    },
+    forget: (id: string) => cache.delete(id),
+    begin: () => guarded(() => database.exec("BEGIN IMMEDIATE")),
+    commit(): number {
+      guarded(() => {
+        statement.version.run([version + 1]);
+        database.exec("COMMIT");
+      });
+      version += 1;
+      return version;
+    },
+    rollback(): void {
+      // A full disk makes SQLite end the transaction by itself.
+      if (database.inTransaction) database.exec("ROLLBACK");
+    },
+    savepoint: (depth: number) => guarded(() => database.exec(`SAVEPOINT nested_${depth}`)),
+    release: (depth: number) => guarded(() => database.exec(`RELEASE nested_${depth}`)),
+    rollbackTo(depth: number): void {
+      if (database.inTransaction) database.exec(`ROLLBACK TO nested_${depth}; RELEASE nested_${depth}`);
+    },
+    *documents(): Generator<{ id: string; json: string }> {
+      yield* database.prepare("SELECT id, json FROM documents").iterate([]) as IterableIterator<{
+        id: string;
+        json: string;
+      }>;
+    },
+    /** The lasting number of each table; new names get the next one. */
+    tableNumbers(names: string[]): Map<string, number> {
+      const add = database.prepare("INSERT INTO tables (name) VALUES (?) ON CONFLICT DO NOTHING");
+      guarded(() => {
+        for (const name of names) add.run([name]);
+      });
+      const rows = database.prepare("SELECT number, name FROM tables").all([]) as { number: number; name: string }[];
+      return new Map(rows.map(({ name, number }) => [name, number]));
+    },
+    close: () => database.close(),
+  };
+}
+
+function openFile(file: string): Database.Database {
+  const database = new Database(file);
+  try {
+    // Indexes live in this process's memory, so no second process may write.
+    database.pragma("locking_mode = EXCLUSIVE");
+    database.pragma("journal_mode = WAL");
+    database.pragma("synchronous = FULL");
+    database.exec(`
+      CREATE TABLE IF NOT EXISTS documents (id TEXT PRIMARY KEY, json TEXT NOT NULL);
+      CREATE TABLE IF NOT EXISTS tables (number INTEGER PRIMARY KEY, name TEXT NOT NULL UNIQUE);
+      CREATE TABLE IF NOT EXISTS state (one INTEGER PRIMARY KEY CHECK (one = 1), version INTEGER NOT NULL);
+      INSERT INTO state VALUES (1, 1) ON CONFLICT DO NOTHING;
+    `);
+  } catch (error) {
+    database.close();
+    const isLocked = (error as { code?: string }).code?.startsWith("SQLITE_BUSY");
+    throw isLocked ? new Error(`Another running copy uses ${file}.`, { cause: error }) : error;
+  }
+  return database;
+}
+
+/** Keeps what was used last, up to a number of characters. */
+function createTextCache(limit: number) {
+  const texts = new Map<string, string>();
+  let size = 0;
+  function remove(id: string) {
+    size -= texts.get(id)?.length ?? 0;
+    texts.delete(id);
+  }
+  return {
+    get(id: string) {
+      const text = texts.get(id);
+      if (text !== undefined) {
+        texts.delete(id);
+        texts.set(id, text);
+      }
+      return text;
+    },
+    set(id: string, text: string) {
+      remove(id);
+      texts.set(id, text);
+      size += text.length;
+      for (const oldest of texts.keys()) {
+        if (size <= limit) break;
+        remove(oldest);
+      }
+    },
+    delete: remove,
+  };
+}

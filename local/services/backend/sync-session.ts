@@ -1,0 +1,196 @@
+/**
+ * One window's live connection. It holds the window's queries, runs again those that a commit touched,
+ * and sends what changed as transitions from one consistent state to the next.
+ */
+import type { JSONValue } from "convex/values";
+import type { Journal } from "./database-calls";
+import { type Failure, toFailure } from "./errors";
+import { createQueue } from "./queue";
+import { type Changes, createReads, type Reads } from "./reads";
+import type { Call, Identity, Runner } from "./runner";
+import { type ClientMessage, encodeVersion, type StateVersion } from "./sync-messages";
+import { hasExpired, identify, RefusedToken, type VerifyToken } from "./tokens";
+
+type LiveQuery = {
+  name: string;
+  args: JSONValue;
+  journal: Journal;
+  reads: Reads;
+  /** The last modification as sent, to leave out what did not change. */
+  sent?: string;
+};
+
+type Request = Extract<ClientMessage, { type: "Mutation" | "Action" }>;
+
+export type Connection = { send(text: string): void; close(): void };
+
+export type SyncSession = ReturnType<typeof createSyncSession>;
+
+export function createSyncSession(runner: Runner, verifyToken: VerifyToken, connection: Connection) {
+  const queries = new Map<number, LiveQuery>();
+  const inOrder = createQueue();
+  let sessionId = "";
+  let clockSkew: number | undefined;
+  let identity: Identity | null = null;
+  let sent: StateVersion = { querySet: 0, identity: 0, ts: 0 };
+  let reached = sent;
+  /** Modifications as JSON text that wait for the next transition, by query. */
+  let waiting = new Map<number, string>();
+
+  const session = {
+    receive(message: ClientMessage): Promise<void> {
+      // An action may take minutes; the client's other messages go on meanwhile.
+      if (message.type === "Action") return inOrder(async () => void runAction(message));
+      return inOrder(() => handle(message));
+    },
+
+    /** Called with every commit, while nothing else can read or write. */
+    async refresh(changes: Changes, isOwnMutation: boolean): Promise<void> {
+      const touched = [...queries].filter(([, { reads }]) => reads.areTouchedBy(changes));
+      if (touched.length > 0 && refusesExpired()) return;
+      for (const [id, query] of touched) await rerun(id, query);
+      reached = { ...reached, ts: runner.records.version };
+      // The answer to the session's own mutation belongs into the same moment as its changes.
+      if (!isOwnMutation && waiting.size > 0) sendTransition();
+    },
+  };
+
+  async function handle(message: Exclude<ClientMessage, { type: "Action" }>): Promise<void> {
+    switch (message.type) {
+      case "Connect":
+        sessionId = message.sessionId;
+        if (message.clientTs !== undefined) clockSkew = message.clientTs - runner.now();
+        return;
+      case "Authenticate":
+        return authenticate(message);
+      case "ModifyQuerySet":
+        return modifyQueries(message);
+      case "Mutation":
+        return runMutation(message as Request);
+    }
+  }
+
+  async function authenticate(message: Extract<ClientMessage, { type: "Authenticate" }>): Promise<void> {
+    try {
+      identity = message.tokenType === "None" ? null : await identify(verifyToken, message.value);
+    } catch (error) {
+      if (!(error instanceof RefusedToken)) throw error;
+      refuse(error, message.baseVersion, true);
+      return;
+    }
+    await runner.exclusively(async () => {
+      reached = { ...reached, identity: message.baseVersion + 1, ts: runner.records.version };
+      for (const [id, query] of queries) await rerun(id, query);
+      sendTransition();
+    });
+  }
+
+  async function modifyQueries(message: Extract<ClientMessage, { type: "ModifyQuerySet" }>): Promise<void> {
+    if (refusesExpired()) return;
+    await runner.exclusively(async () => {
+      for (const change of message.modifications) {
+        if (change.type === "Remove") {
+          queries.delete(change.queryId);
+          waiting.set(change.queryId, JSON.stringify({ type: "QueryRemoved", queryId: change.queryId }));
+          continue;
+        }
+        const { udfPath: name, args } = change;
+        const query = { name, args: args[0] ?? {}, journal: readJournal(change.journal), reads: createReads() };
+        queries.set(change.queryId, query);
+        await rerun(change.queryId, query);
+      }
+      reached = { ...reached, querySet: message.newVersion, ts: runner.records.version };
+      sendTransition();
+    });
+  }
+
+  async function rerun(queryId: number, query: LiveQuery): Promise<void> {
+    const modification = await runQuery(queryId, query);
+    if (modification === query.sent) return;
+    query.sent = modification;
+    waiting.set(queryId, modification);
+  }
+
+  async function runQuery(queryId: number, query: LiveQuery): Promise<string> {
+    query.reads = createReads();
+    try {
+      const { value, journal } = await runner.queryNow(toCall(query.name, query.args), query);
+      query.journal = journal;
+      const journalText = journal.length > 0 ? JSON.stringify(journal) : null;
+      const head = JSON.stringify({ type: "QueryUpdated", queryId, logLines: [], journal: journalText });
+      return `${head.slice(0, -1)},"value":${value}}`;
+    } catch (error) {
+      return JSON.stringify({
+        type: "QueryFailed",
+        queryId,
+        logLines: [],
+        journal: null,
+        ...toFailure(query.name, error),
+      });
+    }
+  }
+
+  async function runMutation({ requestId, udfPath, args }: Request): Promise<void> {
+    if (refusesExpired()) return;
+    const key = { session: sessionId, request: requestId };
+    try {
+      const { value, version } = await runner.mutation(toCall(udfPath, args[0] ?? {}), { key, origin: session });
+      const head = { type: "MutationResponse", requestId, success: true, ts: encodeVersion(version), logLines: [] };
+      connection.send(`${JSON.stringify(head).slice(0, -1)},"result":${value}}`);
+      reached = { ...reached, ts: Math.max(reached.ts, version) };
+      // The client settles the call only when a transition reaches the mutation's version.
+      sendTransition();
+    } catch (error) {
+      connection.send(JSON.stringify(failedResponse("MutationResponse", requestId, toFailure(udfPath, error))));
+    }
+  }
+
+  async function runAction({ requestId, udfPath, args }: Request): Promise<void> {
+    if (refusesExpired()) return;
+    try {
+      const value = await runner.action(toCall(udfPath, args[0] ?? {}));
+      const head = { type: "ActionResponse", requestId, success: true, logLines: [] };
+      connection.send(`${JSON.stringify(head).slice(0, -1)},"result":${value}}`);
+    } catch (error) {
+      connection.send(JSON.stringify(failedResponse("ActionResponse", requestId, toFailure(udfPath, error))));
+    }
+  }
+
+  const toCall = (name: string, args: JSONValue): Call => ({ name, args, identity, isFromClient: true });
+
+  function sendTransition(): void {
+    const head = {
+      type: "Transition",
+      startVersion: { ...sent, ts: encodeVersion(sent.ts) },
+      endVersion: { ...reached, ts: encodeVersion(reached.ts) },
+      clientClockSkew: clockSkew,
+    };
+    connection.send(`${JSON.stringify(head).slice(0, -1)},"modifications":[${[...waiting.values()].join(",")}]}`);
+    sent = reached;
+    waiting = new Map();
+  }
+
+  /** The client fetches a new token, connects again and repeats what was not answered. */
+  function refusesExpired(): boolean {
+    if (!hasExpired(identity, runner.now())) return false;
+    refuse(new RefusedToken("TokenExpired"), reached.identity - 1, false);
+    return true;
+  }
+
+  function refuse(error: RefusedToken, baseVersion: number, authUpdateAttempted: boolean): void {
+    connection.send(JSON.stringify({ type: "AuthError", error: error.message, baseVersion, authUpdateAttempted }));
+    queries.clear();
+    connection.close();
+  }
+
+  return session;
+}
+
+function failedResponse(type: string, requestId: number, { errorMessage, errorData }: Failure) {
+  return { type, requestId, success: false, result: errorMessage, errorData, logLines: [] };
+}
+
+function readJournal(text: string | null | undefined): Journal {
+  const journal: unknown = JSON.parse(text ?? "[]");
+  return Array.isArray(journal) && journal.every((cursor) => typeof cursor === "string") ? journal : [];
+}

@@ -1,0 +1,143 @@
+/** A small product for the backend's own tests: notebooks with notes, and functions that go wrong on purpose. */
+import {
+  actionGeneric as action,
+  defineSchema,
+  defineTable,
+  type GenericActionCtx,
+  type GenericDataModel,
+  type GenericMutationCtx,
+  type GenericQueryCtx,
+  internalActionGeneric as internalAction,
+  internalMutationGeneric as internalMutation,
+  makeFunctionReference,
+  mutationGeneric as mutation,
+  paginationOptsValidator,
+  queryGeneric as query,
+} from "convex/server";
+import { ConvexError, v } from "convex/values";
+
+type Reading = GenericQueryCtx<GenericDataModel>;
+type Writing = GenericMutationCtx<GenericDataModel>;
+type Acting = GenericActionCtx<GenericDataModel>;
+
+export const schema = defineSchema({
+  notes: defineTable({
+    book: v.string(),
+    text: v.string(),
+    rank: v.optional(v.number()),
+    parent: v.optional(v.id("notes")),
+  })
+    .index("by_book", ["book"])
+    .index("by_book_rank", ["book", "rank"])
+    .searchIndex("search_text", { searchField: "text", filterFields: ["book"] }),
+  authors: defineTable({ name: v.string() }),
+});
+
+const addNote = makeFunctionReference<"mutation">("notes:add");
+
+const runs = { counting: 0 };
+
+export const notes = {
+  add: mutation({
+    args: { book: v.string(), text: v.string(), rank: v.optional(v.number()), parent: v.optional(v.id("notes")) },
+    handler: (ctx: Writing, note) => ctx.db.insert("notes", note),
+  }),
+  edit: mutation({
+    args: { id: v.id("notes"), text: v.string() },
+    handler: (ctx: Writing, { id, text }) => ctx.db.patch(id, { text }),
+  }),
+  remove: mutation({
+    args: { id: v.id("notes") },
+    handler: (ctx: Writing, { id }) => ctx.db.delete(id),
+  }),
+  list: query({
+    args: { book: v.string() },
+    handler: async (ctx: Reading, { book }) => {
+      runs.counting += 1;
+      const found = await ctx.db
+        .query("notes")
+        .withIndex("by_book", (q) => q.eq("book", book))
+        .collect();
+      return found.map((note) => note.text);
+    },
+  }),
+  page: query({
+    args: { book: v.string(), paginationOpts: paginationOptsValidator },
+    handler: (ctx: Reading, { book, paginationOpts }) =>
+      ctx.db
+        .query("notes")
+        .withIndex("by_book_rank", (q) => q.eq("book", book))
+        .order("desc")
+        .paginate(paginationOpts),
+  }),
+  search: query({
+    args: { book: v.string(), words: v.string() },
+    handler: async (ctx: Reading, { book, words }) => {
+      const found = await ctx.db
+        .query("notes")
+        .withSearchIndex("search_text", (q) => q.search("text", words).eq("book", book))
+        .collect();
+      return found.map((note) => note.text);
+    },
+  }),
+  /** Writes first and refuses then: nothing of it may stay. */
+  addAndRefuse: mutation({
+    args: { book: v.string() },
+    handler: async (ctx: Writing, { book }) => {
+      await ctx.db.insert("notes", { book, text: "never stored" });
+      throw new ConvexError({ code: "CONFLICT", message: "This book is closed." });
+    },
+  }),
+  crash: mutation({
+    args: { book: v.string() },
+    handler: async (ctx: Writing, { book }) => {
+      await ctx.db.insert("notes", { book, text: "never stored" });
+      throw new Error("the secret is 42");
+    },
+  }),
+  /** A part of the mutation fails alone. */
+  addTwoKeepOne: mutation({
+    args: { book: v.string() },
+    handler: async (ctx: Writing, { book }) => {
+      await ctx.db.insert("notes", { book, text: "kept" });
+      const crash = makeFunctionReference<"mutation">("notes:addAndRefuse");
+      await ctx.runMutation(crash, { book }).catch((error: ConvexError<{ code: string }>) => {
+        if (error.data.code !== "CONFLICT") throw error;
+      });
+    },
+  }),
+  whoAmI: query({
+    args: {},
+    handler: async (ctx: Reading) => (await ctx.auth.getUserIdentity())?.subject ?? null,
+  }),
+  copy: action({
+    args: { from: v.string(), to: v.string() },
+    handler: async (ctx: Acting, { from, to }): Promise<number> => {
+      const texts: string[] = await ctx.runQuery(makeFunctionReference<"query">("notes:list"), { book: from });
+      for (const text of texts) await ctx.runMutation(addNote, { book: to, text });
+      return texts.length;
+    },
+  }),
+  addLater: mutation({
+    args: { book: v.string(), text: v.string(), afterMs: v.number() },
+    handler: (ctx: Writing, { afterMs, ...note }) =>
+      ctx.scheduler.runAfter(afterMs, makeFunctionReference<"mutation">("notes:addHidden"), note),
+  }),
+  cancelLater: mutation({
+    args: { job: v.id("_scheduled_functions") },
+    handler: (ctx: Writing, { job }) => ctx.scheduler.cancel(job as never),
+  }),
+  addHidden: internalMutation({
+    args: { book: v.string(), text: v.string() },
+    handler: (ctx: Writing, note) => ctx.db.insert("notes", { ...note, rank: Date.now() }),
+  }),
+  copyHidden: internalAction({
+    args: { from: v.string(), to: v.string() },
+    handler: (ctx: Acting, args) => ctx.runAction(makeFunctionReference<"action">("notes:copy"), args),
+  }),
+};
+
+export const modules = { notes };
+
+/** How often `notes:list` ran. */
+export const countRuns = () => runs.counting;

@@ -1,0 +1,148 @@
+import { createHash, randomBytes, randomUUID } from "node:crypto";
+import { createReadStream, mkdirSync, readdirSync, rmSync, statSync } from "node:fs";
+import { type FileHandle, mkdir, open, rename, rm } from "node:fs/promises";
+import { dirname, join } from "node:path";
+import { errorCode, HttpError } from "../http";
+
+export type ObjectInfo = { contentType: string; etag: string; size: number };
+export type UploadedPart = { partNumber: number; etag: string };
+type Source = AsyncIterable<Uint8Array> | Iterable<Uint8Array>;
+
+/** Every file begins with a block that describes it, so that description and content change in one step. */
+const HEAD_BYTES = 1024;
+const UPLOAD_LIFETIME_MS = 7 * 24 * 3600_000;
+
+export type Objects = ReturnType<typeof openObjects>;
+
+/** The objects of the bucket on disk. Bytes pass through: a file of any size needs the same little memory. */
+export function openObjects(folder: string) {
+  const incoming = join(folder, "incoming");
+  const uploads = join(folder, "uploads");
+  clearAbandoned();
+
+  const pathOf = (key: string) => {
+    const name = createHash("sha256").update(key).digest("hex");
+    return join(folder, "objects", name.slice(0, 2), name);
+  };
+  const uploadFolder = (uploadId: string) => {
+    if (!/^[0-9a-f]{32}$/.test(uploadId)) throw new HttpError(404, "There is no such upload.", "NoSuchUpload");
+    return join(uploads, uploadId);
+  };
+  const partPath = (uploadId: string, part: number) => join(uploadFolder(uploadId), `part-${part}`);
+
+  /** Stores the whole source or nothing. */
+  const store = async (path: string, source: Source, contentType: string, etag?: string): Promise<ObjectInfo> => {
+    const fresh = join(incoming, randomUUID());
+    try {
+      const info = await writeObject(fresh, source, contentType, etag);
+      await rename(fresh, path);
+      return info;
+    } catch (error) {
+      await rm(fresh, { force: true });
+      throw error;
+    }
+  };
+
+  function clearAbandoned() {
+    // Whatever lies in `incoming` was cut off by the end of an earlier run.
+    rmSync(incoming, { recursive: true, force: true });
+    for (const path of [incoming, uploads]) mkdirSync(path, { recursive: true });
+    for (const name of readdirSync(uploads)) {
+      const path = join(uploads, name);
+      if (Date.now() - statSync(path).mtimeMs > UPLOAD_LIFETIME_MS) rmSync(path, { recursive: true, force: true });
+    }
+  }
+
+  return {
+    async put(key: string, source: Source, contentType: string): Promise<ObjectInfo> {
+      await mkdir(dirname(pathOf(key)), { recursive: true });
+      return store(pathOf(key), source, contentType);
+    },
+
+    find: (key: string) => readInfo(pathOf(key)),
+
+    /** The bytes from `start` to `end`, both included; the object must exist. */
+    read: (key: string, start = 0, end = Number.POSITIVE_INFINITY) => readContent(pathOf(key), start, end),
+
+    remove: (key: string) => rm(pathOf(key), { force: true }),
+
+    async startUpload(contentType: string): Promise<string> {
+      const uploadId = randomBytes(16).toString("hex");
+      await mkdir(uploadFolder(uploadId));
+      await store(partPath(uploadId, 0), [], contentType);
+      return uploadId;
+    },
+
+    async putPart(uploadId: string, part: number, source: Source): Promise<ObjectInfo> {
+      if (!(await readInfo(partPath(uploadId, 0))))
+        throw new HttpError(404, "There is no such upload.", "NoSuchUpload");
+      return store(partPath(uploadId, part), source, "");
+    },
+
+    /** Makes the object from its parts, which must be those that were stored last under their numbers. */
+    async finishUpload(key: string, uploadId: string, parts: UploadedPart[]): Promise<ObjectInfo> {
+      const start = await readInfo(partPath(uploadId, 0));
+      if (!start) throw new HttpError(404, "There is no such upload.", "NoSuchUpload");
+      const hash = createHash("md5");
+      for (const { partNumber, etag } of parts) {
+        const stored = await readInfo(partPath(uploadId, partNumber));
+        if (!stored || stored.etag !== etag) throw new HttpError(400, `Part ${partNumber} is missing.`, "InvalidPart");
+        hash.update(Buffer.from(etag.replaceAll('"', ""), "hex"));
+      }
+      const content = async function* () {
+        for (const { partNumber } of parts) yield* readContent(partPath(uploadId, partNumber));
+      };
+      await mkdir(dirname(pathOf(key)), { recursive: true });
+      const info = await store(pathOf(key), content(), start.contentType, `"${hash.digest("hex")}-${parts.length}"`);
+      await rm(uploadFolder(uploadId), { recursive: true, force: true });
+      return info;
+    },
+
+    dropUpload: (uploadId: string) => rm(uploadFolder(uploadId), { recursive: true, force: true }),
+  };
+}
+
+function readContent(path: string, start = 0, end = Number.POSITIVE_INFINITY) {
+  return createReadStream(path, { start: HEAD_BYTES + start, end: HEAD_BYTES + end });
+}
+
+async function readInfo(path: string): Promise<ObjectInfo | undefined> {
+  let file: FileHandle;
+  try {
+    file = await open(path);
+  } catch (error) {
+    if (errorCode(error) === "ENOENT") return undefined;
+    throw error;
+  }
+  try {
+    const { buffer } = await file.read(Buffer.alloc(HEAD_BYTES), 0, HEAD_BYTES, 0);
+    return JSON.parse(buffer.toString("utf8")) as ObjectInfo;
+  } finally {
+    await file.close();
+  }
+}
+
+async function writeObject(path: string, source: Source, contentType: string, etag?: string): Promise<ObjectInfo> {
+  const file = await open(path, "wx");
+  try {
+    const hash = createHash("md5");
+    let size = 0;
+    for await (const chunk of source) {
+      hash.update(chunk);
+      await writeWhole(file, chunk, HEAD_BYTES + size);
+      size += chunk.length;
+    }
+    const info = { contentType: contentType.slice(0, 200), etag: etag ?? `"${hash.digest("hex")}"`, size };
+    await writeWhole(file, Buffer.from(JSON.stringify(info).padEnd(HEAD_BYTES)), 0);
+    await file.datasync();
+    return info;
+  } finally {
+    await file.close();
+  }
+}
+
+async function writeWhole(file: FileHandle, bytes: Uint8Array, position: number): Promise<void> {
+  for (let done = 0; done < bytes.length; ) {
+    done += (await file.write(bytes, done, bytes.length - done, position + done)).bytesWritten;
+  }
+}

@@ -1,0 +1,64 @@
+import { spawn } from "node:child_process";
+import { buffer, text } from "node:stream/consumers";
+import { errorCode, HttpError } from "../http";
+import type { Objects } from "../storage/objects";
+import { wordText } from "./word";
+
+export type ExtractedText = { pages: string[]; pageCount: number };
+
+/** A file without pages of its own is cut into pieces of about a printed page. */
+const PAGE_CHARACTERS = 3500;
+/** Text and Word files are read whole; PDF files of any size pass through. */
+const MAX_WHOLE_BYTES = 200 * 1024 * 1024;
+
+/** The text of a stored file, page by page. A page without text, such as a scan, is an empty one. */
+export async function extractText(objects: Objects, key: string, fileType: string): Promise<ExtractedText> {
+  const info = await objects.find(key);
+  if (!info) throw new HttpError(404, "The file does not exist.", "not_found");
+  const pages = fileType === "pdf" ? await pdfPages(objects, key) : await otherPages(objects, key, fileType, info.size);
+  return { pages, pageCount: pages.length };
+}
+
+async function otherPages(objects: Objects, key: string, fileType: string, size: number): Promise<string[]> {
+  const isWord = fileType === "docx";
+  const isText = !isWord && !(await buffer(objects.read(key, 0, 8000))).includes(0);
+  if (!isWord && !isText) throw new HttpError(415, "This kind of file has no text to read.", "unsupported_type");
+  if (size > MAX_WHOLE_BYTES) throw new HttpError(413, "The file is too large to be read.", "too_large");
+  const bytes = await buffer(objects.read(key));
+  return isWord ? wordText(bytes).flatMap(cutToPages) : cutToPages(new TextDecoder().decode(bytes));
+}
+
+async function pdfPages(objects: Objects, key: string): Promise<string[]> {
+  const program = spawn("pdftotext", ["-enc", "UTF-8", "-", "-"], { stdio: "pipe" });
+  const ended = new Promise<number | null>((done, fail) => program.on("error", fail).on("close", done));
+  // A damaged file ends the program before it has read everything; its exit code tells.
+  program.stdin.on("error", () => {});
+  objects.read(key).pipe(program.stdin);
+  const [output, problem, code] = await Promise.all([text(program.stdout), text(program.stderr), ended]).catch(
+    (error) => {
+      if (errorCode(error) !== "ENOENT") throw error;
+      throw new Error("The program pdftotext is missing. Install poppler (Debian: poppler-utils).");
+    },
+  );
+  if (code === 0) return output.split("\f").slice(0, -1).map(tidy);
+  if (/password/i.test(problem)) throw new HttpError(422, "The file is locked with a password.", "password_locked");
+  throw new HttpError(422, "The file is damaged: its text cannot be read.", "unreadable");
+}
+
+function cutToPages(content: string): string[] {
+  const pages = [""];
+  for (const paragraph of tidy(content).split(/(?<=\n)/)) {
+    const page = pages.at(-1) ?? "";
+    if (page && page.length + paragraph.length > PAGE_CHARACTERS) pages.push(paragraph);
+    else pages[pages.length - 1] = page + paragraph;
+  }
+  return pages.map((page) => page.trim());
+}
+
+function tidy(content: string): string {
+  return content
+    .replace(/\r\n?/g, "\n")
+    .replace(/[ \t]+\n/g, "\n")
+    .replace(/\n{3,}/g, "\n\n")
+    .trim();
+}

@@ -1,0 +1,19 @@
+import { SecondaryButton } from "../kit/buttons";
+
+/** Opens the ask palette wherever the user is; `voice: true` in its detail says that a voice asked for it. */
+export const OPEN_ASK_EVENT = "tolvo:open-ask";
+
+export function AskTolvoButton({ size = "sm" }: { size?: "sm" | "md" }) {
+  return (
+    <SecondaryButton
+      size={size}
+      onClick={() => window.dispatchEvent(new CustomEvent(OPEN_ASK_EVENT))}
+      className="group"
+    >
+      Ask Tolvo
+      <kbd className="font-sans font-normal text-muted group-hover:text-inherit">
+        {api.app.platform === "darwin" ? "⌘K" : "Ctrl K"}
+      </kbd>
+    </SecondaryButton>
+  );
+}

@@ -1,0 +1,16 @@
+const PIECE = 32_768; // more arguments at once than this overflow the stack
+
+/** Standard base64, as the bridge takes the bytes of a file. */
+export function arrayBufferToBase64(buffer: ArrayBuffer | Uint8Array): string {
+  const bytes = buffer instanceof Uint8Array ? buffer : new Uint8Array(buffer);
+  let text = "";
+  for (let start = 0; start < bytes.length; start += PIECE) {
+    text += String.fromCharCode(...bytes.subarray(start, start + PIECE));
+  }
+  return btoa(text);
+}
+
+export const blobToBase64 = async (blob: Blob): Promise<string> => arrayBufferToBase64(await blob.arrayBuffer());
+
+export const base64ToBytes = (text: string): Uint8Array<ArrayBuffer> =>
+  Uint8Array.from(atob(text), (character) => character.charCodeAt(0));

@@ -1,0 +1,28 @@
+import { useEffect, useState } from "react";
+import { syncClient } from "./sync-client";
+
+export type ConnectionHealth = {
+  online: boolean;
+  /** Has the window been connected at least once since it loaded? */
+  everConnected: boolean;
+};
+
+/** The live connection's state. Its value changes only with these two facts, not with every event of the client. */
+export function useConnectionHealth(): ConnectionHealth {
+  const [health, setHealth] = useState(readHealth);
+  useEffect(() => {
+    const update = () =>
+      setHealth((shown) => {
+        const next = readHealth();
+        return next.online === shown.online && next.everConnected === shown.everConnected ? shown : next;
+      });
+    update();
+    return syncClient.subscribeToConnectionState(update);
+  }, []);
+  return health;
+}
+
+function readHealth(): ConnectionHealth {
+  const { isWebSocketConnected, hasEverConnected } = syncClient.connectionState();
+  return { online: isWebSocketConnected, everConnected: hasEverConnected };
+}

@@ -1,0 +1,114 @@
+import { memo, type ReactNode, useMemo } from "react";
+import Markdown, { type Components, defaultUrlTransform } from "react-markdown";
+import remarkGfm from "remark-gfm";
+import { APP_LINK_SCHEME, isAppMintedImageSrc, isExternalHttpHref, isNavigableHref, pageOrigin } from "./addresses";
+
+const BLOCKED_MARKDOWN_ELEMENTS = [
+  ...["iframe", "frame", "object", "embed", "video", "audio", "source", "track", "picture", "script"],
+  ...["style", "link", "meta", "base", "form", "input", "button", "textarea", "select"],
+];
+
+const PLUGINS = [remarkGfm];
+
+type SafeMarkdownProps = {
+  children: string;
+  components?: Components;
+  renderAppLink?: (href: string, children: ReactNode) => ReactNode;
+};
+
+/**
+ * Renders markdown that nobody in the firm wrote. It cannot move the window, load anything from
+ * outside or bring active content; the application's own links go to `renderAppLink`.
+ */
+export const SafeMarkdown = memo(function SafeMarkdown({ children, components, renderAppLink }: SafeMarkdownProps) {
+  const guarded = useMemo<Components>(
+    () => ({
+      ...components,
+      a: ({ href, children }) => {
+        const own = href?.startsWith(APP_LINK_SCHEME) ? renderAppLink?.(href, children) : undefined;
+        if (own !== undefined && own !== null) return own;
+        return isNavigableHref(href) ? <OutsideLink href={href}>{children}</OutsideLink> : children;
+      },
+      img: ({ src, alt }) => <InertImage src={src} alt={alt} />,
+    }),
+    [components, renderAppLink],
+  );
+  return (
+    <Markdown
+      remarkPlugins={PLUGINS}
+      urlTransform={keepOwnAddresses}
+      disallowedElements={BLOCKED_MARKDOWN_ELEMENTS}
+      unwrapDisallowed
+      components={guarded}
+    >
+      {children}
+    </Markdown>
+  );
+});
+
+function keepOwnAddresses(address: string): string {
+  const isOwn = address.startsWith(APP_LINK_SCHEME) || /^(blob:|data:image\/)/i.test(address);
+  return isOwn ? address : defaultUrlTransform(address);
+}
+
+const OutsideLink = ({ href, children }: { href: string; children: ReactNode }) => (
+  <a
+    href={href}
+    target="_blank"
+    rel="noopener noreferrer"
+    className="font-medium text-action underline decoration-line-strong underline-offset-3 hover:decoration-current"
+  >
+    {children}
+  </a>
+);
+
+/** A picture that the application made; of any other only what it is and where it would come from. */
+export function InertImage({ src, alt }: { src?: unknown; alt?: string }) {
+  const address = typeof src === "string" ? src : "";
+  if (isAppMintedImageSrc(address, pageOrigin())) {
+    return <img src={address} alt={alt ?? ""} loading="lazy" referrerPolicy="no-referrer" />;
+  }
+  const shown = address.trim();
+  return (
+    <span>
+      [{alt?.trim() || "image"}
+      {shown && (
+        <>
+          : <span className="font-mono text-[0.85em] break-all">{shown}</span>
+        </>
+      )}
+      {isExternalHttpHref(shown) && (
+        <>
+          {" — "}
+          <OutsideLink href={shown}>open</OutsideLink>
+        </>
+      )}
+      ]
+    </span>
+  );
+}
+
+const Heading2 = ({ children }: { children?: ReactNode }) => (
+  <h2 className="mt-6 mb-2 text-[15px] font-semibold first:mt-0">{children}</h2>
+);
+const Heading3 = ({ children }: { children?: ReactNode }) => (
+  <h3 className="mt-5 mb-1 font-semibold first:mt-0">{children}</h3>
+);
+
+const PROSE: Components = {
+  h1: Heading2,
+  h2: Heading2,
+  h3: Heading3,
+  h4: Heading3,
+  p: ({ children }) => <p className="mt-3 first:mt-0">{children}</p>,
+  ul: ({ children }) => <ul className="mt-3 list-disc space-y-1.5 pl-5">{children}</ul>,
+  ol: ({ children }) => <ol className="mt-3 list-decimal space-y-1.5 pl-5">{children}</ol>,
+  strong: ({ children }) => <strong className="font-semibold text-ink">{children}</strong>,
+};
+
+/** Reading prose: terms, notes, descriptions. */
+export const Prose = ({ children }: { children: string }) => (
+  <div className="text-[14px] leading-[1.7] text-soft">
+    <SafeMarkdown components={PROSE}>{children}</SafeMarkdown>
+  </div>
+);
