@@ -175,9 +175,10 @@ export type PermissionRequest = {
   requestId: string;
   matterId: string;
   tool: string;
-  site?: string;
-  reason?: string;
-  input?: unknown;
+  /** Present when the user may allow the site for good. */
+  site: string | null;
+  reason: string | null;
+  input: unknown;
 };
 
 export type AskUserQuestion = {

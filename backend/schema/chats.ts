@@ -80,6 +80,7 @@ export const chats = {
     awaitingUser: maybeFlag,
     toolEvents: v.optional(v.array(toolEvent)),
     usage: v.optional(turnUsage),
+    /** Who wrote it, or on a reply whose turn it is. */
     authorUserId: v.optional(userId),
     authorName: maybeText,
     model: maybeText,
@@ -95,6 +96,19 @@ export const chats = {
   })
     .index("by_chat", ["chatId", "orderAt"])
     .index("by_chat_status", ["chatId", "status"]),
+
+  /**
+   * What a chat has brought so far. Lists show it for every chat of a matter, and must not read (or run again with)
+   * all their messages.
+   */
+  chatSummaries: defineTable({
+    chatId,
+    matterId: v.optional(matterId),
+    state: oneOf("working", "drafted", "stopped", "idle"),
+    part: maybeNumber,
+    drafts: v.array(v.object({ path: v.string(), filename: v.string() })),
+    filesRead: v.array(v.object({ documentId: v.id("documents"), filename: v.string() })),
+  }).index("by_chat", ["chatId"]),
 
   pulseRatings: defineTable({
     userId,

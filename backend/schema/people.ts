@@ -76,6 +76,8 @@ export const people = {
     userId,
     workPlace: v.optional(workPlace),
     workPlaceAt: maybeNumber,
+    /** The chat whose turn was started from there last. */
+    workPlaceChatId: v.optional(v.id("chats")),
     pulse: v.optional(v.object({ lastAskedAt: maybeNumber, never: maybeFlag, turnsSinceAsk: v.number() })),
     seenNotices: v.optional(texts),
     client: v.optional(v.object({ ...clientInfo, at: v.number() })),

@@ -1,6 +1,7 @@
-import { type KeyboardEvent, type MouseEvent, type ReactNode, useEffect, useRef, useState } from "react";
+import { type MouseEvent, type ReactNode, useEffect, useRef, useState } from "react";
 import { createPortal } from "react-dom";
-import { focusToReturnTo, restoreFocus, setOpener, visibleFocusables } from "./focus";
+import { focusToReturnTo, restoreFocus, setOpener } from "./focus";
+import { MENU, moveInMenu } from "./menu-surface";
 import { useEscapeKey } from "./overlay-stack";
 
 type ContextMenuProps = {
@@ -51,9 +52,9 @@ export function ContextMenu({ x, y, onClose, children, minWidth = 200, align = "
         ref={menu}
         role="menu"
         tabIndex={-1}
-        onKeyDown={moveInMenu}
+        onKeyDown={(press) => moveInMenu(press, onClose)}
         style={{ ...place, top, minWidth, maxHeight: `calc(100dvh - ${top + 8}px)` }}
-        className="absolute animate-enter overflow-y-auto whitespace-nowrap rounded-card border border-line-strong bg-surface p-1 text-ui shadow-menu outline-none"
+        className={`absolute animate-enter overflow-y-auto whitespace-nowrap ${MENU}`}
       >
         {children}
       </div>
@@ -99,18 +100,3 @@ export function RailMenuItem(props: { onClick: () => void; danger?: boolean; chi
 }
 
 export const MenuSeparator = () => <hr className="mx-2.5 my-1 border-line" />;
-
-function moveInMenu(press: KeyboardEvent<HTMLDivElement>) {
-  const items = visibleFocusables(press.currentTarget);
-  const now = items.indexOf(document.activeElement as HTMLElement);
-  const next = {
-    ArrowDown: (now + 1) % items.length,
-    ArrowUp: (Math.max(now, 0) - 1 + items.length) % items.length,
-    Home: 0,
-    End: items.length - 1,
-    Tab: (now + (press.shiftKey ? items.length - 1 : 1)) % items.length,
-  }[press.key];
-  if (next === undefined) return;
-  press.preventDefault();
-  items[next]?.focus();
-}

@@ -14,6 +14,7 @@ export * from "./focus";
 export * from "./format";
 export * from "./glyphs";
 export * from "./icon";
+export * from "./menu-surface";
 export * from "./modal";
 export * from "./overlay-stack";
 export * from "./page";

@@ -1,23 +1,13 @@
-import type { MessageCreateParams } from "@anthropic-ai/sdk/resources/messages";
-import {
-  type Exchange,
-  HttpError,
-  isRecord,
-  parseJson,
-  readBody,
-  readJson,
-  requireProgram,
-  type Server,
-  sendJson,
-  serve,
-} from "../http";
+import { type Exchange, HttpError, readBody, readJson, requireProgram, type Server, sendJson, serve } from "../http";
 import type { Identity, VerifyToken } from "../web/tokens";
-import { answerOffline } from "./offline";
-import { type Provider, relayToProvider } from "./provider";
+import { readCall } from "./call";
+import { answerOffline, type OfflineReply } from "./offline";
+import { type Provider, REVIEW_UNAVAILABLE, relayToProvider } from "./provider";
 import { createScript } from "./script";
 import { failCall, streamReply, tokensOf } from "./stream";
 
 const CONTEXT_BUDGET_TOKENS = 200_000;
+const OFFLINE_FAMILY = "0ff11e";
 const MODEL_CALL_LIMIT_BYTES = 32 * 1024 * 1024;
 
 /** The product's gateway: model calls in the Anthropic Messages format, and research. */
@@ -29,24 +19,35 @@ export function startGateway(options: {
   const script = createScript();
 
   const answerModelCall = async (exchange: Exchange) => {
-    const { request, response } = exchange;
+    const { response } = exchange;
     if (typeof (await identityOf(exchange, options.verifyToken)) === "string") return failCall(response, 401);
     const body = await readBody(exchange, MODEL_CALL_LIMIT_BYTES);
-    const call = checkCall(body);
+    const call = readCall(body);
     const role = header(exchange, "x-tolvo-role");
     const wantsReasoning = header(exchange, "x-tolvo-reasoning") === "1";
     const contextBudget = CONTEXT_BUDGET_TOKENS;
 
-    const reply = script.take(role);
-    if (!reply && options.provider) {
-      return relayToProvider({ request, response, call, provider: options.provider, contextBudget, wantsReasoning });
+    const scripted = script.take(role);
+    if (!scripted && options.provider) {
+      const reviewExclude = header(exchange, "x-tolvo-review-exclude")?.split(",") ?? [];
+      return relayToProvider({
+        response,
+        call,
+        provider: options.provider,
+        contextBudget,
+        wantsReasoning,
+        reviewExclude,
+      });
     }
-    await streamReply(response, reply?.steps ?? answerOffline(call), {
+    // The offline model drafted whatever there is to review, and nobody else is here.
+    if (!scripted && role) return failCall(response, 400, REVIEW_UNAVAILABLE);
+    const { steps, reasoning }: OfflineReply = scripted ?? answerOffline(call);
+    await streamReply(response, steps, {
       model: call.model,
-      served: "0ff11e",
+      served: OFFLINE_FAMILY,
       contextBudget,
       inputTokens: tokensOf(body.length),
-      ...(wantsReasoning && { reasoning: "Looking at what was asked and what the matter holds." }),
+      ...(wantsReasoning && reasoning && { reasoning }),
     });
   };
 
@@ -70,14 +71,6 @@ export function startGateway(options: {
 
 async function identityOf(exchange: Exchange, verify: VerifyToken): Promise<Identity | "expired" | "invalid"> {
   return verify(header(exchange, "authorization")?.replace(/^Bearer /i, "") ?? "");
-}
-
-function checkCall(body: Buffer): MessageCreateParams {
-  const call = parseJson(body);
-  if (!isRecord(call) || typeof call.model !== "string" || !Array.isArray(call.messages)) {
-    throw new HttpError(400, "A model call needs a model and messages.", "bad_request");
-  }
-  return call as unknown as MessageCreateParams;
 }
 
 function header({ request }: Exchange, name: string): string | undefined {

@@ -1,11 +1,18 @@
 import { createHash } from "node:crypto";
-import type { IncomingMessage, ServerResponse } from "node:http";
+import type { ServerResponse } from "node:http";
 import { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
-import type { MessageCreateParams } from "@anthropic-ai/sdk/resources/messages";
+import type { ModelCall } from "./call";
+import { failCall } from "./stream";
 
 /** A real model behind the gateway, reached in the Anthropic Messages format. */
 export type Provider = { url: string; key: string; model?: string };
+
+export const REVIEW_UNAVAILABLE = {
+  type: "error",
+  code: "review_unavailable",
+  error: { type: "invalid_request_error", message: "review_unavailable: no other model is there to review." },
+};
 
 const DEFAULT_URL = "https://api.anthropic.com";
 
@@ -18,15 +25,18 @@ export function providerFrom(variables: Record<string, string | undefined>): Pro
 }
 
 export async function relayToProvider(options: {
-  request: IncomingMessage;
   response: ServerResponse;
-  call: MessageCreateParams;
+  call: ModelCall;
   provider: Provider;
   contextBudget: number;
   wantsReasoning: boolean;
+  /** Model families that may not answer, because they wrote what is to be reviewed. */
+  reviewExclude: string[];
 }): Promise<void> {
   const { response, provider, wantsReasoning } = options;
   const model = provider.model ?? options.call.model;
+  const family = createHash("sha256").update(familyOf(model)).digest("hex").slice(0, 12);
+  if (options.reviewExclude.includes(family)) return failCall(response, 400, REVIEW_UNAVAILABLE);
   const hangUp = new AbortController();
   response.once("close", () => hangUp.abort());
 
@@ -43,7 +53,6 @@ export async function relayToProvider(options: {
   if (!answer.body) return void response.end();
   if (!answer.ok) return pipeline(Readable.fromWeb(answer.body as never), response);
 
-  const family = createHash("sha256").update(familyOf(model)).digest("hex").slice(0, 12);
   response.write(pingFrame({ tolvo_served: family }));
   await pipeline(Readable.fromWeb(answer.body as never), wantsReasoning ? tellReasoning : passOn, response);
 }

@@ -2,6 +2,7 @@
  * A turn can run thousands of steps, but one stored message has to stay under the backend's megabyte.
  * Every write passes through here: the newest steps and events stay, long tool inputs are shortened.
  */
+import type { Id } from "../../../backend/_generated/dataModel";
 import type { ContentBlock, TokenUsage, ToolEvent } from "../../../shared/chat";
 import { cutText } from "../../../shared/cut-text";
 
@@ -18,7 +19,7 @@ const MAX_INPUT_DEPTH = 6;
 const DROPPED_INPUT = "[dropped: row size]";
 
 export type AssistantMessagePatch = {
-  assistantMessageId: string;
+  assistantMessageId: Id<"chatMessages">;
   content: ContentBlock[];
   toolEvents: ToolEvent[];
   status: "streaming" | "complete" | "error";

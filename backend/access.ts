@@ -1,0 +1,319 @@
+import type { Doc, Id, TableNames } from "./_generated/dataModel";
+import type { MutationCtx, QueryCtx } from "./_generated/server";
+import { audit } from "./lib/audit";
+import { findUser } from "./lib/caller";
+import { notFound, refuse } from "./lib/errors";
+
+/** What the caller may do on a matter; a record's right is that of the matter it belongs to. */
+export type MatterRight = "read" | "ask" | "write" | "firm" | "filing" | "matterAdmin";
+/** What the caller may do in an organisation. */
+export type OrgRight = "member" | "orgAdmin" | "orgOwner";
+export type Right = MatterRight | OrgRight;
+
+export type MatterAccess = { level: 1 | 2 | 3; source: "team" | "guest" | "support"; canAsk: boolean };
+
+/** The caller's place in an organisation: a member's role, or the product's support staff and what they were let into. */
+export type Seat =
+  | { support: false; role: Doc<"organizationMembers">["role"] }
+  | { support: true; role: "member"; matterIds?: Id<"projects">[] };
+
+const MATTER_RIGHTS: Record<MatterRight, (access: MatterAccess) => boolean> = {
+  read: () => true,
+  ask: ({ canAsk }) => canAsk,
+  write: ({ level }) => level >= 2,
+  firm: ({ level, source }) => level >= 2 && source !== "guest",
+  filing: ({ source }) => source !== "guest",
+  matterAdmin: ({ level, source }) => level === 3 && source !== "guest",
+};
+
+const ORG_RIGHTS: Record<OrgRight, (seat: Seat) => boolean> = {
+  member: () => true,
+  orgAdmin: ({ role }) => role !== "member",
+  orgOwner: ({ role }) => role === "owner",
+};
+
+const REFUSALS: Record<Right, string> = {
+  read: "You don't have access to this.",
+  ask: "Asking Tolvo here stays with the firm.",
+  write: "You can look at this, but not change it.",
+  firm: "Only the firm's own people who work on this matter can do this.",
+  filing: "Only the firm's own people can decide this.",
+  matterAdmin: "Only matter admins can change this.",
+  member: "You are not a member of this firm.",
+  orgAdmin: "Only the firm's owners and admins can do this.",
+  orgOwner: "Only an owner of the firm can do this.",
+};
+
+/** The signed-in person, or null; a disabled account counts as nobody. */
+export async function currentUser(ctx: QueryCtx): Promise<Doc<"users"> | null> {
+  const user = await findUser(ctx);
+  return user?.accountStatus === "active" ? user : null;
+}
+
+export async function requireUser(ctx: QueryCtx): Promise<Doc<"users">> {
+  const user = await findUser(ctx);
+  if (!user) return refuse("UNAUTHENTICATED", "Please sign in again.");
+  if (user.accountStatus === "disabled") return refuse("FORBIDDEN", "This account has been disabled.");
+  return user;
+}
+
+export const isStaff = (user: Doc<"users">) => user.role !== "user";
+
+/** What the caller may do on the matter; null when it is closed to them. */
+export async function matterAccess(
+  ctx: QueryCtx,
+  matter: Doc<"projects">,
+  caller?: Doc<"users"> | null,
+): Promise<MatterAccess | null> {
+  const user = caller === undefined ? await currentUser(ctx) : caller;
+  if (!user || matter.status === "deleted") return null;
+  const seat = await findSeat(ctx, user, matter.organizationId);
+  if (matter.status === "draft") {
+    return seat && matter.createdByUserId === user._id ? { level: 3, source: "team", canAsk: true } : null;
+  }
+  if (seat?.support && (!seat.matterIds || seat.matterIds.includes(matter._id))) {
+    return { level: 3, source: "support", canAsk: true };
+  }
+  if (seat && !seat.support) {
+    if (seat.role !== "member") return { level: 3, source: "team", canAsk: true };
+    const place = await ctx.db
+      .query("matterTeam")
+      .withIndex("by_matter_user", (q) => q.eq("matterId", matter._id).eq("userId", user._id))
+      .first();
+    if (place) {
+      const leads = place.role === "lead_attorney" || place.role === "second_chair";
+      return { level: leads ? 3 : 2, source: "team", canAsk: true };
+    }
+  }
+  const guest = await ctx.db
+    .query("projectMembers")
+    .withIndex("by_matter_user", (q) => q.eq("matterId", matter._id).eq("userId", user._id))
+    .first();
+  return guest && { level: guest.role === "viewer" ? 1 : 2, source: "guest", canAsk: guest.role === "admin" };
+}
+
+/** The caller's place in the organisation; null for strangers and for guests of single matters. */
+export async function findSeat(
+  ctx: QueryCtx,
+  user: Doc<"users">,
+  organizationId: Id<"organizations">,
+): Promise<Seat | null> {
+  const member = await ctx.db
+    .query("organizationMembers")
+    .withIndex("by_org_user", (q) => q.eq("organizationId", organizationId).eq("userId", user._id))
+    .first();
+  if (!isStaff(user)) return member?.status === "active" ? { support: false, role: member.role } : null;
+
+  // Support staff with a seat of their own stay support staff: every look of theirs is written down.
+  if (member?.status === "active") {
+    const organization = await ctx.db.get(organizationId);
+    return organization?.isPersonal ? { support: false, role: member.role } : { support: true, role: "member" };
+  }
+  const grants = (await activeGrants(ctx, user._id)).filter((grant) => grant.organizationId === organizationId);
+  if (grants.length === 0) return null;
+  const isWholeFirm = grants.some((grant) => !grant.matterIds?.length);
+  return {
+    support: true,
+    role: "member",
+    ...(!isWholeFirm && { matterIds: grants.flatMap((grant) => grant.matterIds ?? []) }),
+  };
+}
+
+export async function activeGrants(ctx: QueryCtx, staffUserId: Id<"users">): Promise<Doc<"supportGrants">[]> {
+  const grants = await ctx.db
+    .query("supportGrants")
+    .withIndex("by_staff_status", (q) => q.eq("staffUserId", staffUserId).eq("status", "active"))
+    .collect();
+  return grants.filter((grant) => grant.expiresAt === undefined || grant.expiresAt > Date.now());
+}
+
+/** For queries: the record, or null when it is missing or closed to the caller. Their ids are outside text. */
+export async function findRecord<Table extends TableNames>(
+  ctx: QueryCtx,
+  right: Right,
+  table: Table,
+  id: string,
+): Promise<Doc<Table> | null> {
+  const known = ctx.db.normalizeId(table, id);
+  const row = known && (await ctx.db.get(known));
+  if (!row) return null;
+  const user = await currentUser(ctx);
+  return user && (await allows(ctx, user, right, row)) ? row : null;
+}
+
+/** For mutations: the record, or a refusal. */
+export async function requireRecord<Table extends TableNames>(
+  ctx: MutationCtx,
+  right: Right,
+  id: Id<Table>,
+): Promise<Doc<Table>> {
+  const user = await requireUser(ctx);
+  const row = await ctx.db.get(id);
+  if (!row) return notFound();
+  const allowed = await allows(ctx, user, right, row);
+  if (!allowed) return refuse("FORBIDDEN", REFUSALS[right]);
+  if (allowed.support && right !== "read") await auditSupport(ctx, row);
+  return row;
+}
+
+/** For queries: the organisation, or null. */
+export async function findOrg(
+  ctx: QueryCtx,
+  right: OrgRight,
+  organizationId: string,
+): Promise<Doc<"organizations"> | null> {
+  const id = ctx.db.normalizeId("organizations", organizationId);
+  const user = id && (await currentUser(ctx));
+  const seat = user && (await findSeat(ctx, user, id));
+  return seat && ORG_RIGHTS[right](seat) ? ctx.db.get(id) : null;
+}
+
+/** For mutations: the organisation, or a refusal. */
+export async function requireOrg(
+  ctx: MutationCtx,
+  right: OrgRight,
+  organizationId: Id<"organizations">,
+): Promise<Doc<"organizations">> {
+  const user = await requireUser(ctx);
+  const organization = await ctx.db.get(organizationId);
+  if (!organization) return notFound();
+  const seat = await findSeat(ctx, user, organizationId);
+  if (!seat || !ORG_RIGHTS[right](seat)) return refuse("FORBIDDEN", REFUSALS[right]);
+  if (seat.support) await auditSupport(ctx, organization);
+  return organization;
+}
+
+/** Refuses with the sentence that belongs to the right. */
+export const forbid = (right: Right): never => refuse("FORBIDDEN", REFUSALS[right]);
+
+type Row = { _id: string };
+
+/** Fields by which a row tells what it belongs to. */
+type Placed = Row & {
+  organizationId?: Id<"organizations">;
+  matterId?: Id<"projects">;
+  clientPartyId?: Id<"parties">;
+  documentId?: Id<"documents">;
+  chatId?: Id<"chats">;
+  ownerId?: Id<"users">;
+  userId?: Id<"users">;
+};
+
+/** Whether the caller has the right to the row, and whether as support staff. */
+async function allows(ctx: QueryCtx, user: Doc<"users">, right: Right, row: Row): Promise<{ support: boolean } | null> {
+  const placed = row as Placed;
+  const isMatter = ctx.db.normalizeId("projects", row._id) !== null;
+  const matter = isMatter ? (row as Row as Doc<"projects">) : placed.matterId && (await ctx.db.get(placed.matterId));
+  if (matter) {
+    if (isOrgRight(right)) return allowsInOrg(ctx, user, right, matter.organizationId);
+    const access = await matterAccess(ctx, matter, user);
+    return access && MATTER_RIGHTS[right](access) ? { support: access.source === "support" } : null;
+  }
+  if (placed.matterId) return null;
+
+  const holderId = placed.documentId ?? placed.chatId;
+  const holder = holderId && (await ctx.db.get(holderId));
+  if (holder) return allows(ctx, user, right, holder);
+
+  if (placed.clientPartyId && !isOrgRight(right)) {
+    const isOpen = await libraryAccess(ctx, user, right === "read" ? "read" : "write", placed.clientPartyId);
+    return isOpen ? { support: false } : null;
+  }
+  const organizationId = ctx.db.normalizeId("organizations", row._id) ?? placed.organizationId;
+  if (!organizationId) return null;
+  // Desk chats and desk drafts are private: no right of the firm opens them.
+  const owner = placed.ownerId ?? placed.userId;
+  if (owner && owner !== user._id) return null;
+  return allowsInOrg(ctx, user, isOrgRight(right) ? right : "member", organizationId);
+}
+
+async function allowsInOrg(ctx: QueryCtx, user: Doc<"users">, right: OrgRight, organizationId: Id<"organizations">) {
+  const seat = await findSeat(ctx, user, organizationId);
+  return seat && ORG_RIGHTS[right](seat) ? { support: seat.support } : null;
+}
+
+function isOrgRight(right: Right): right is OrgRight {
+  return right in ORG_RIGHTS;
+}
+
+/**
+ * A client's library is open to the firm, and to whoever reads a matter of that client with the library on.
+ * Adding to it takes `write` on one of the client's matters, or an admin.
+ */
+export async function libraryAccess(
+  ctx: QueryCtx,
+  user: Doc<"users">,
+  right: "read" | "write",
+  clientPartyId: Id<"parties">,
+): Promise<boolean> {
+  const party = await ctx.db.get(clientPartyId);
+  const seat = party && (await findSeat(ctx, user, party.organizationId));
+  if (seat && (right === "read" || seat.role !== "member")) return true;
+  const matters = await ctx.db
+    .query("projects")
+    .withIndex("by_client", (q) => q.eq("clientPartyId", clientPartyId))
+    .collect();
+  for (const matter of matters) {
+    const access = await matterAccess(ctx, matter, user);
+    if (access && (right === "write" ? access.level >= 2 : matter.clientLibrary !== "off")) return true;
+  }
+  return false;
+}
+
+/** For mutations on a client's library. */
+export async function requireLibrary(ctx: MutationCtx, right: "read" | "write", partyId: Id<"parties">) {
+  const user = await requireUser(ctx);
+  const party = await ctx.db.get(partyId);
+  if (!party) return notFound();
+  return (await libraryAccess(ctx, user, right, partyId)) ? party : forbid(right);
+}
+
+/** For queries on a client's library. */
+export async function findLibrary(ctx: QueryCtx, partyId: string): Promise<Doc<"parties"> | null> {
+  const id = ctx.db.normalizeId("parties", partyId);
+  const user = id && (await currentUser(ctx));
+  return user && (await libraryAccess(ctx, user, "read", id)) ? ctx.db.get(id) : null;
+}
+
+/** The matters of an organisation that the caller may read, in these states. */
+export async function readableMatters(
+  ctx: QueryCtx,
+  organizationId: Id<"organizations">,
+  statuses: Doc<"projects">["status"][],
+): Promise<Doc<"projects">[]> {
+  const user = await currentUser(ctx);
+  const seat = user && (await findSeat(ctx, user, organizationId));
+  if (!seat) return [];
+  const ofFirm = await Promise.all(
+    statuses.map((status) =>
+      ctx.db
+        .query("projects")
+        .withIndex("by_org_status", (q) => q.eq("organizationId", organizationId).eq("status", status))
+        .order("desc")
+        .take(1000),
+    ),
+  );
+  const matters = ofFirm.flat();
+  if (!seat.support && seat.role !== "member") return matters;
+  if (seat.support && !seat.matterIds) return matters;
+  const own = new Set<string>(seat.support ? seat.matterIds : await teamMatterIds(ctx, user._id));
+  return matters.filter((matter) => own.has(matter._id));
+}
+
+export async function teamMatterIds(ctx: QueryCtx, userId: Id<"users">): Promise<Id<"projects">[]> {
+  const places = await ctx.db
+    .query("matterTeam")
+    .withIndex("by_user", (q) => q.eq("userId", userId))
+    .collect();
+  return places.map((place) => place.matterId);
+}
+
+function auditSupport(ctx: MutationCtx, row: Row) {
+  const { organizationId, matterId } = row as Placed;
+  const isMatter = ctx.db.normalizeId("projects", row._id) !== null;
+  return audit(ctx, {
+    action: "support.access_used",
+    organizationId: ctx.db.normalizeId("organizations", row._id) ?? organizationId,
+    matterId: isMatter ? row._id : matterId,
+  });
+}

@@ -1,0 +1,146 @@
+// @vitest-environment edge-runtime
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { api } from "./_generated/api";
+import { codeOf, openFirm, type Person, place } from "./firm.fixture";
+
+beforeEach(() => void vi.useFakeTimers({ now: Date.UTC(2027, 2, 8, 9) }));
+afterEach(() => void vi.useRealTimers());
+
+const text = (words: string) => [{ type: "text" as const, text: words }];
+
+async function openChat() {
+  const firm = await openFirm();
+  const chatId = await firm.as("lead").mutation(api.chats.createChat, { matterId: firm.matterId, title: "Deadlines" });
+  const ask = (who: Person, content: string, at = place) =>
+    firm.as(who).mutation(api.chats.startLocalTurn, { chatId, content, place: at });
+  const tail = () => firm.as("lead").query(api.chats.tail, { chatId, limit: 40 });
+  return { ...firm, chatId, ask, tail };
+}
+
+test("a turn is asked, streamed and finished, and the chat shows it", async () => {
+  const { as, chatId, matterId, ask, tail } = await openChat();
+  const { assistantMessageId } = await ask("lead", "When is the answer due?");
+  expect(await as("lead").query(api.threadDriverLock.getForChat, { chatId })).toMatchObject({
+    held: true,
+    isMine: true,
+  });
+  const patch = { assistantMessageId, toolEvents: [] };
+  await as("lead").mutation(api.chats.patchAssistantMessage, { ...patch, content: text("In"), status: "streaming" });
+  await as("lead").mutation(api.chats.patchAssistantMessage, {
+    ...patch,
+    content: [
+      ...text("In 21 days."),
+      { type: "document", path: "Generated Documents/Answer.docx", filename: "Answer.docx" },
+    ],
+    status: "complete",
+  });
+  expect((await tail()).map(({ role, status }) => [role, status])).toEqual([
+    ["user", "complete"],
+    ["assistant", "complete"],
+  ]);
+  expect(await as("lead").query(api.threadDriverLock.getForChat, { chatId })).toMatchObject({ held: false });
+  const [chat] = await as("lead").query(api.chats.listChats, { matterId });
+  expect(chat).toMatchObject({ title: "Deadlines", createdByName: "lead", sharedMatter: true });
+  expect(await as("lead").query(api.chats.workbenchStatus, { matterId })).toEqual([{ chatId, state: "drafted" }]);
+  expect(
+    await codeOf(as("lead").mutation(api.chats.patchAssistantMessage, { ...patch, content: [], status: "streaming" })),
+  ).toBe("PRECONDITION_FAILED");
+});
+
+test("two people in one chat: the second waits, and a queued question isn't answered before its turn", async () => {
+  const { as, chatId, ask, tail } = await openChat();
+  const { assistantMessageId } = await ask("lead", "First");
+  expect(await codeOf(ask("owner", "Second"))).toBe("CONFLICT");
+  const { userMessageId } = await as("owner").mutation(api.chats.queueUserMessage, { chatId, content: "Second" });
+  await as("paralegal").mutation(api.chats.queueUserMessage, { chatId, content: "Third" });
+  await as("lead").mutation(api.chats.patchAssistantMessage, {
+    assistantMessageId,
+    content: text("1"),
+    toolEvents: [],
+    status: "complete",
+  });
+  await as("owner").mutation(api.chats.startLocalTurn, {
+    chatId,
+    content: "Second",
+    existingUserMessageId: userMessageId,
+    place: { ...place, id: "device-2" },
+  });
+  expect((await tail()).map(({ role, content }) => (role === "user" ? content : "reply"))).toEqual([
+    ...["First", "reply", "Second", "reply", "Third"],
+  ]);
+});
+
+test("a reply without a sign of life is closed as what it is, and its steps don't read as running", async () => {
+  const { backend, as, ask, chatId, tail } = await openChat();
+  const { assistantMessageId } = await ask("lead", "Read everything");
+  await as("lead").mutation(api.chats.patchAssistantMessage, {
+    assistantMessageId,
+    content: [{ type: "tool_call", id: "1", toolName: "run", status: "running", label: "Running analysis" }],
+    toolEvents: [],
+    status: "streaming",
+  });
+  await as("lead").mutation(api.chats.repairStaleStreaming, { chatId });
+  expect((await tail()).at(-1)?.status).toBe("streaming");
+
+  vi.advanceTimersByTime(10 * 60_000);
+  await backend.finishInProgressScheduledFunctions();
+  await as("lead").mutation(api.chats.repairStaleStreaming, { chatId });
+  expect((await tail()).at(-1)).toMatchObject({
+    status: "complete",
+    stopReason: "stream_died",
+    content: [{ status: "error" }],
+  });
+  expect(await as("lead").mutation(api.chats.markLocalTurnAlive, { assistantMessageId })).toEqual({ live: false });
+
+  await as("lead").mutation(api.chats.appendLateCompletion, {
+    ...{ chatId, content: text("Done after all"), toolEvents: [], stopReason: "" },
+  });
+  expect((await tail()).at(-1)).toMatchObject({ stopReason: "late_completion", status: "complete" });
+});
+
+test("a note carries the turn on in a new reply, also after the first part had ended", async () => {
+  const { as, chatId, ask, tail } = await openChat();
+  const { assistantMessageId } = await ask("lead", "Draft it");
+  const second = await as("lead").mutation(api.chats.continueLocalTurn, {
+    ...{ chatId, interruptedAssistantMessageId: assistantMessageId, content: text("So far"), toolEvents: [] },
+  });
+  await as("lead").mutation(api.chats.patchAssistantMessage, {
+    ...{ assistantMessageId: second.assistantMessageId, content: text("Part two"), toolEvents: [], status: "complete" },
+  });
+  await as("lead").mutation(api.chats.continueLocalTurn, {
+    ...{ chatId, interruptedAssistantMessageId: second.assistantMessageId },
+  });
+  expect((await tail()).slice(1).map(({ status, stopReason, content }) => [status, stopReason, content])).toEqual([
+    ["complete", "interrupted", text("So far")],
+    ["complete", undefined, text("Part two")],
+    ["streaming", undefined, []],
+  ]);
+});
+
+test("an account works in one place until it is claimed for another", async () => {
+  const { as, ask } = await openChat();
+  const home = { ...place, id: "device-9", label: "Mac desktop app" };
+  await ask("lead", "At work");
+  expect(await codeOf(ask("lead", "At home", home))).toBe("IN_USE_ELSEWHERE");
+  await as("lead").mutation(api.workPlaces.claim, { place: home });
+  expect(await codeOf(ask("lead", "At home", home))).toBe("done");
+  expect(await codeOf(ask("lead", "Back at work"))).toBe("IN_USE_ELSEWHERE");
+});
+
+test("who may read, ask and start over", async () => {
+  const { as, chatId, matterId, ask, tail } = await openChat();
+  await ask("lead", "One");
+  await ask("lead", "Two");
+  const [first] = await tail();
+  expect(await as("guest").query(api.chats.listMessages, { chatId })).toHaveLength(4);
+  expect(await as("outsider").query(api.chats.listMessages, { chatId })).toEqual([]);
+  expect(await as("outsider").query(api.chats.listChats, { matterId })).toEqual([]);
+  expect(await as("lead").query(api.chats.listMessages, { chatId: "no id" })).toEqual([]);
+  expect(await codeOf(ask("guest", "May I?"))).toBe("FORBIDDEN");
+  expect(await codeOf(ask("outsider", "May I?"))).toBe("FORBIDDEN");
+  if (first) await as("lead").mutation(api.chats.restartFromMessage, { messageId: first._id });
+  expect(await tail()).toEqual([]);
+  await as("lead").mutation(api.chats.discardIfBlank, { chatId });
+  await as("lead").mutation(api.chats.discardIfBlank, { chatId });
+  expect(await as("lead").query(api.chats.getChat, { chatId })).toBeNull();
+});

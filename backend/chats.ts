@@ -1,0 +1,718 @@
+import { paginationOptsValidator } from "convex/server";
+import { v } from "convex/values";
+import { internal } from "./_generated/api";
+import type { Doc, Id } from "./_generated/dataModel";
+import { internalMutation, type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
+import { currentUser, findOrg, findRecord, forbid, requireOrg, requireRecord, requireUser } from "./access";
+import { audit } from "./lib/audit";
+import { noteSummary, removeSummary, renewSummary, summaryOf } from "./lib/chatSummary";
+import { invalid, notFound, refuse } from "./lib/errors";
+import { isFavorite, toggleFavorite as toggleStar } from "./lib/favorites";
+import { findFilesRead, pathsRead } from "./lib/filesRead";
+import { findUserState, nameOfUser, patchUserState, personName } from "./lib/people";
+import {
+  closeIfSilent,
+  closeReply,
+  isLive,
+  newestMessage,
+  nextOrder,
+  openReply,
+  previewOf,
+  streamingReplies,
+  touchChat,
+} from "./lib/turns";
+import { contentBlock, messageStatus, toolEvent, turnUsage } from "./schema/chats";
+import { maybeFlag, maybeNumber, maybeText, texts, workPlace } from "./schema/fields";
+
+type Message = Doc<"chatMessages">;
+
+/** How long a place keeps the account to itself after it last claimed or started work. */
+const PLACE_HOLD_MS = 30 * 60_000;
+const MAX_TITLE_LENGTH = 200;
+const MAX_TAIL = 40;
+const SHOWN_FILES_READ = 10;
+
+const chatId = v.id("chats");
+
+// Lists
+
+export const listChats = query({
+  args: { matterId: v.string() },
+  handler: async (ctx, { matterId }) => {
+    const chats = await chatsOfMatter(ctx, matterId);
+    return toChatRows(
+      ctx,
+      chats.filter((chat) => chat.archivedAt === undefined),
+    );
+  },
+});
+
+export const listArchivedChats = query({
+  args: { matterId: v.string() },
+  handler: async (ctx, { matterId }) => {
+    const chats = await chatsOfMatter(ctx, matterId);
+    return toChatRows(
+      ctx,
+      chats.filter((chat) => chat.archivedAt !== undefined),
+    );
+  },
+});
+
+export const listDeskChats = query({
+  args: { organizationId: v.string() },
+  handler: async (ctx, { organizationId }) => {
+    const firm = await findOrg(ctx, "member", organizationId);
+    const user = firm && (await currentUser(ctx));
+    if (!user) return [];
+    const chats = await ctx.db
+      .query("chats")
+      .withIndex("by_desk", (q) => q.eq("organizationId", firm._id).eq("ownerId", user._id))
+      .order("desc")
+      .filter((q) => q.and(q.eq(q.field("personalKind"), "desk"), q.eq(q.field("archivedAt"), undefined)))
+      .take(1000);
+    return chats.map(({ _id, title, preview, updatedAt }) => ({ _id, title, preview, updatedAt }));
+  },
+});
+
+export const listChatSummaries = query({
+  args: { matterId: v.string() },
+  handler: async (ctx, { matterId }) => {
+    const chats = (await chatsOfMatter(ctx, matterId)).filter((chat) => chat.archivedAt === undefined);
+    return Promise.all(
+      chats.map(async ({ _id }) => {
+        const { drafts, filesRead } = await summaryOf(ctx, _id);
+        const names = drafts.map((draft) => draft.filename);
+        return { chatId: _id, drafts: names, draftCount: names.length, filesReadCount: filesRead.length };
+      }),
+    );
+  },
+});
+
+export const workbenchStatus = query({
+  args: { matterId: v.string() },
+  handler: async (ctx, { matterId }) =>
+    Promise.all(
+      (await chatsOfMatter(ctx, matterId)).map(async ({ _id }) => {
+        const { state, part } = await summaryOf(ctx, _id);
+        return { chatId: _id, state, part };
+      }),
+    ),
+});
+
+async function chatsOfMatter(ctx: QueryCtx, id: string): Promise<Doc<"chats">[]> {
+  const matter = await findRecord(ctx, "read", "projects", id);
+  if (!matter) return [];
+  return ctx.db
+    .query("chats")
+    .withIndex("by_matter", (q) => q.eq("matterId", matter._id))
+    .order("desc")
+    .take(1000);
+}
+
+async function toChatRows(ctx: QueryCtx, chats: Doc<"chats">[]) {
+  const user = await currentUser(ctx);
+  const isShared = chats[0]?.matterId ? await isSharedMatter(ctx, chats[0].matterId) : false;
+  return Promise.all(
+    chats.map(async ({ _id, title, matterId, organizationId, personalKind, ownerId, updatedAt, archivedAt }) => ({
+      ...{ _id, title, matterId, organizationId, personalKind, updatedAt, archivedAt },
+      favorite: user ? await isFavorite(ctx, user._id, "chat", _id) : false,
+      createdByName: (await nameOfUser(ctx, ownerId)) ?? "",
+      sharedMatter: isShared,
+    })),
+  );
+}
+
+async function isSharedMatter(ctx: QueryCtx, matterId: Id<"projects">): Promise<boolean> {
+  const byMatter = { team: "matterTeam", guests: "projectMembers" } as const;
+  const team = await ctx.db
+    .query(byMatter.team)
+    .withIndex("by_matter", (q) => q.eq("matterId", matterId))
+    .take(2);
+  const guests = await ctx.db
+    .query(byMatter.guests)
+    .withIndex("by_matter", (q) => q.eq("matterId", matterId))
+    .take(2);
+  return team.length + guests.length > 1;
+}
+
+// One chat
+
+export const getChat = query({
+  args: { chatId: v.string() },
+  handler: async (ctx, args) => {
+    const chat = await findRecord(ctx, "read", "chats", args.chatId);
+    return chat && ((await toChatRows(ctx, [chat]))[0] ?? null);
+  },
+});
+
+/** The older name of `getChat`. */
+export const get = getChat;
+
+export const listMessages = query({
+  args: { chatId: v.string() },
+  handler: async (ctx, args) => {
+    const chat = await findRecord(ctx, "read", "chats", args.chatId);
+    return chat ? (await messagesOf(ctx, chat._id).collect()).map(toChatMessage) : [];
+  },
+});
+
+export const listMessagesPage = query({
+  args: { chatId: v.string(), paginationOpts: paginationOptsValidator },
+  handler: async (ctx, { paginationOpts, ...args }) => {
+    const chat = await findRecord(ctx, "read", "chats", args.chatId);
+    if (!chat) return { page: [], isDone: true, continueCursor: "" };
+    const found = await messagesOf(ctx, chat._id).order("desc").paginate(paginationOpts);
+    return { ...found, page: found.page.map(toChatMessage) };
+  },
+});
+
+export const tail = query({
+  args: { chatId: v.string(), limit: v.number() },
+  handler: async (ctx, { limit, ...args }) => {
+    const chat = await findRecord(ctx, "read", "chats", args.chatId);
+    if (!chat) return [];
+    const count = Math.min(Math.max(Math.floor(limit) || 1, 1), MAX_TAIL);
+    return (await messagesOf(ctx, chat._id).order("desc").take(count)).reverse().map(toChatMessage);
+  },
+});
+
+export const chatContext = query({
+  args: { chatId: v.string() },
+  handler: async (ctx, args) => {
+    const chat = await findRecord(ctx, "read", "chats", args.chatId);
+    if (!chat) return { drafts: [], filesRead: [], filesReadCount: 0 };
+    const { drafts, filesRead } = await summaryOf(ctx, chat._id);
+    return { drafts, filesRead: filesRead.slice(0, SHOWN_FILES_READ), filesReadCount: filesRead.length };
+  },
+});
+
+const messagesOf = (ctx: QueryCtx, id: Id<"chats">) =>
+  ctx.db.query("chatMessages").withIndex("by_chat", (q) => q.eq("chatId", id));
+
+function toChatMessage({ orderAt, liveAt, queued, filesRead, ...shown }: Message) {
+  return { ...shown, createdAt: shown._creationTime };
+}
+
+// Making, naming and removing chats
+
+export const createChat = mutation({
+  args: { matterId: v.id("projects"), title: maybeText },
+  handler: async (ctx, { matterId, title }) => {
+    const matter = await requireRecord(ctx, "ask", matterId);
+    const user = await requireUser(ctx);
+    const id = await ctx.db.insert("chats", {
+      organizationId: matter.organizationId,
+      matterId,
+      ownerId: user._id,
+      title: title && cleanTitle(title),
+      updatedAt: Date.now(),
+    });
+    await audit(ctx, { action: "chat.create", matterId, chatId: id, metadata: { title } });
+    return id;
+  },
+});
+
+const personalChat = { organizationId: v.id("organizations"), title: v.string() };
+
+export const createDeskChat = mutation({
+  args: personalChat,
+  handler: (ctx, args) => createOwnChat(ctx, "desk", args),
+});
+
+export const createPersonalChat = mutation({
+  args: personalChat,
+  handler: (ctx, args) => createOwnChat(ctx, "setup", args),
+});
+
+async function createOwnChat(
+  ctx: MutationCtx,
+  personalKind: "desk" | "setup",
+  { organizationId, title }: { organizationId: Id<"organizations">; title: string },
+): Promise<Id<"chats">> {
+  await requireOrg(ctx, "member", organizationId);
+  const user = await requireUser(ctx);
+  return ctx.db.insert("chats", {
+    organizationId,
+    ownerId: user._id,
+    personalKind,
+    title: cleanTitle(title),
+    updatedAt: Date.now(),
+  });
+}
+
+export const renameChat = mutation({
+  args: { chatId, title: v.string() },
+  handler: async (ctx, { title, ...args }) => {
+    await requireRecord(ctx, "ask", args.chatId);
+    const name = cleanTitle(title);
+    if (!name) invalid("The chat needs a name.");
+    await ctx.db.patch(args.chatId, { title: name, updatedAt: Date.now() });
+  },
+});
+
+const cleanTitle = (title: string) => title.trim().slice(0, MAX_TITLE_LENGTH);
+
+export const toggleFavorite = mutation({
+  args: { chatId },
+  handler: async (ctx, args) => {
+    await requireRecord(ctx, "read", args.chatId);
+    await toggleStar(ctx, "chat", args.chatId);
+  },
+});
+
+export const setChatArchived = mutation({
+  args: { chatId, archived: v.boolean() },
+  handler: async (ctx, { archived, ...args }) => {
+    const chat = await requireOwnChat(ctx, args.chatId);
+    await ctx.db.patch(chat._id, { archivedAt: archived ? (chat.archivedAt ?? Date.now()) : undefined });
+  },
+});
+
+export const deleteChat = mutation({
+  args: { chatId },
+  handler: async (ctx, args) => {
+    if (!(await ctx.db.get(args.chatId))) return;
+    await removeChat(ctx, await requireOwnChat(ctx, args.chatId));
+  },
+});
+
+/** Takes back a chat that was opened and never used. */
+export const discardIfBlank = mutation({
+  args: { chatId },
+  handler: async (ctx, args) => {
+    if (!(await ctx.db.get(args.chatId))) return;
+    const chat = await requireRecord(ctx, "read", args.chatId);
+    if (!(await newestMessage(ctx, chat._id))) await removeChat(ctx, chat);
+  },
+});
+
+export const clearMessages = mutation({
+  args: { chatId },
+  handler: async (ctx, args) => {
+    if ((await requireUser(ctx)).role !== "admin") return refuse("FORBIDDEN", "Only Tolvo's admins can clear a chat.");
+    const chat = await requireRecord(ctx, "read", args.chatId);
+    for await (const message of messagesOf(ctx, chat._id)) await ctx.db.delete(message._id);
+    await ctx.db.patch(chat._id, { driver: undefined, preview: undefined, updatedAt: Date.now() });
+    await renewSummary(ctx, chat);
+  },
+});
+
+async function requireOwnChat(ctx: MutationCtx, id: Id<"chats">): Promise<Doc<"chats">> {
+  const chat = await requireRecord(ctx, "read", id);
+  const user = await requireUser(ctx);
+  if (chat.ownerId === user._id || (await findOrg(ctx, "orgAdmin", chat.organizationId))) return chat;
+  return refuse("FORBIDDEN", "Only the person who began this chat, or an admin of the firm, can do this.");
+}
+
+async function removeChat(ctx: MutationCtx, chat: Doc<"chats">): Promise<void> {
+  for await (const message of messagesOf(ctx, chat._id)) await ctx.db.delete(message._id);
+  await removeSummary(ctx, chat._id);
+  await ctx.db.delete(chat._id);
+}
+
+// Turns
+
+const reply = {
+  content: v.array(contentBlock),
+  toolEvents: v.array(toolEvent),
+  usage: v.optional(turnUsage),
+};
+
+export const startLocalTurn = mutation({
+  args: {
+    chatId,
+    content: v.string(),
+    model: maybeText,
+    existingUserMessageId: v.optional(v.id("chatMessages")),
+    place: workPlace,
+  },
+  handler: async (ctx, { content, model, existingUserMessageId, place, ...args }) => {
+    const chat = await requireRecord(ctx, "ask", args.chatId);
+    const user = await requireUser(ctx);
+    await takePlace(ctx, user, place, chat._id);
+    await freeForTurn(ctx, chat, user);
+
+    const waiting = await queuedMessages(ctx, chat._id);
+    const queued = existingUserMessageId && waiting.find((message) => message._id === existingUserMessageId);
+    if (queued) {
+      await ctx.db.patch(queued._id, { queued: undefined, orderAt: await nextOrder(ctx, chat._id) });
+    } else if (!existingUserMessageId || !(await isMessageOf(ctx, chat._id, existingUserMessageId))) {
+      await storeQuestion(ctx, chat, user, content, { model });
+    }
+    const assistantMessageId = await openReply(ctx, chat, user._id, { model });
+    // Messages that still wait stand after this reply: one before it would look answered.
+    for (const message of waiting) {
+      if (message !== queued) await ctx.db.patch(message._id, { orderAt: await nextOrder(ctx, chat._id) });
+    }
+    await touchChat(ctx, chat, { preview: previewOf(queued?.content ?? content) });
+    if (chat.matterId) await lockMatter(ctx, chat.matterId, user._id);
+    return { assistantMessageId };
+  },
+});
+
+/** A firm pays for persons: an account works in one place at a time. */
+async function takePlace(
+  ctx: MutationCtx,
+  user: Doc<"users">,
+  place: { id: string; kind: "desktop" | "web"; label: string },
+  id: Id<"chats">,
+): Promise<void> {
+  const state = await findUserState(ctx, user._id);
+  const other = state?.workPlace;
+  if (other && other.id !== place.id) {
+    const replies = state.workPlaceChatId ? await streamingReplies(ctx, state.workPlaceChatId) : [];
+    const works = replies.some((message) => message.authorUserId === user._id && isLive(message));
+    // A claim from here ends the other place's hold; work that still runs there finishes.
+    if (works || (state.workPlaceAt ?? 0) > Date.now() - PLACE_HOLD_MS) {
+      return refuse("IN_USE_ELSEWHERE", `This account is working on ${other.label}.`, { where: other.label });
+    }
+  }
+  await patchUserState(ctx, user._id, { workPlace: place, workPlaceAt: Date.now(), workPlaceChatId: id });
+}
+
+/** Ends what still streams in the chat, unless it is another person's live turn. */
+async function freeForTurn(ctx: MutationCtx, chat: Doc<"chats">, user: Doc<"users">): Promise<void> {
+  const running = await streamingReplies(ctx, chat._id);
+  await refuseWhileDriven(ctx, running, user);
+  for (const message of running) {
+    const isOwn = message.authorUserId === user._id;
+    await closeReply(ctx, message, { stopReason: isOwn ? "interrupted" : "stream_died" });
+  }
+}
+
+async function refuseWhileDriven(ctx: QueryCtx, running: Message[], user: Doc<"users">): Promise<void> {
+  const theirs = running.find((message) => message.authorUserId !== user._id && isLive(message));
+  if (!theirs) return;
+  const name = (await nameOfUser(ctx, theirs.authorUserId)) ?? "A teammate";
+  refuse("CONFLICT", `${name} is getting an answer in this chat.`);
+}
+
+function queuedMessages(ctx: QueryCtx, id: Id<"chats">): Promise<Message[]> {
+  return messagesOf(ctx, id)
+    .filter((q) => q.eq(q.field("queued"), true))
+    .collect();
+}
+
+async function isMessageOf(ctx: QueryCtx, id: Id<"chats">, messageId: Id<"chatMessages">): Promise<boolean> {
+  return (await ctx.db.get(messageId))?.chatId === id;
+}
+
+async function storeQuestion(
+  ctx: MutationCtx,
+  chat: Doc<"chats">,
+  user: Doc<"users">,
+  content: string,
+  more: Pick<Message, "model" | "queued">,
+): Promise<Id<"chatMessages">> {
+  if (!content.trim()) return invalid("The message is empty.");
+  return ctx.db.insert("chatMessages", {
+    chatId: chat._id,
+    matterId: chat.matterId,
+    role: "user",
+    status: "complete",
+    content,
+    orderAt: await nextOrder(ctx, chat._id),
+    updatedAt: Date.now(),
+    authorUserId: user._id,
+    authorName: personName(user),
+    ...more,
+  });
+}
+
+async function lockMatter(ctx: MutationCtx, matterId: Id<"projects">, userId: Id<"users">): Promise<void> {
+  const lock = await ctx.db
+    .query("matterAgentLocks")
+    .withIndex("by_matter_user", (q) => q.eq("matterId", matterId).eq("userId", userId))
+    .first();
+  if (lock) await ctx.db.patch(lock._id, { at: Date.now() });
+  else await ctx.db.insert("matterAgentLocks", { matterId, userId, at: Date.now() });
+}
+
+/** Runs up to four times a second while a reply streams: it touches the message and nothing else until the end. */
+export const patchAssistantMessage = mutation({
+  args: {
+    assistantMessageId: v.id("chatMessages"),
+    ...reply,
+    status: messageStatus,
+    errorMessage: maybeText,
+    stopReason: maybeText,
+  },
+  handler: async (ctx, { assistantMessageId, status, ...patch }) => {
+    const row = await findOwnReply(ctx, assistantMessageId);
+    if (row?.status !== "streaming") return refuse("PRECONDITION_FAILED", "This reply is already closed.");
+    const filesRead = await renewFilesRead(ctx, row, patch.toolEvents);
+    if (status !== "streaming") {
+      if (filesRead) await ctx.db.patch(row._id, { filesRead });
+      return void (await closeReply(ctx, row, { ...patch, status }));
+    }
+    const now = Date.now();
+    await ctx.db.patch(row._id, { ...patch, ...(filesRead && { filesRead }), updatedAt: now, liveAt: now });
+    const brought = filesRead || patch.content.some((block) => block.type === "document");
+    const chat = brought ? await ctx.db.get(row.chatId) : null;
+    const changed = chat && (await ctx.db.get(row._id));
+    if (changed) await noteSummary(ctx, chat, { reply: changed });
+  },
+});
+
+/** The files read so far, or undefined when no further one was opened. */
+async function renewFilesRead(ctx: QueryCtx, row: Message, toolEvents: NonNullable<Message["toolEvents"]>) {
+  const paths = pathsRead(toolEvents);
+  if (!row.matterId || paths.length === pathsRead(row.toolEvents ?? []).length) return undefined;
+  return findFilesRead(ctx, row.matterId, paths);
+}
+
+/** A reply of the caller's own turn, while they may still ask in its chat. */
+async function findOwnReply(ctx: MutationCtx, id: Id<"chatMessages">): Promise<Message | null> {
+  const user = await requireUser(ctx);
+  const row = await ctx.db.get(id);
+  if (row?.role !== "assistant" || row.authorUserId !== user._id) return null;
+  return (await findRecord(ctx, "ask", "chats", row.chatId)) ? row : forbid("ask");
+}
+
+export const markLocalTurnAlive = mutation({
+  args: { assistantMessageId: v.id("chatMessages"), awaitingUser: maybeFlag },
+  handler: async (ctx, { assistantMessageId, awaitingUser }) => {
+    const row = await findOwnReply(ctx, assistantMessageId);
+    if (row?.status !== "streaming") return { live: false };
+    const now = Date.now();
+    await ctx.db.patch(row._id, { liveAt: now, updatedAt: now, ...(awaitingUser !== undefined && { awaitingUser }) });
+    return { live: true };
+  },
+});
+
+/** The desktop process keeps a turn alive that says nothing for a while. */
+export const heartbeatStreaming = mutation({
+  args: { chatId },
+  handler: async (ctx, args) => {
+    const chat = await findRecord(ctx, "ask", "chats", args.chatId);
+    if (!chat) return forbid("ask");
+    const user = await requireUser(ctx);
+    const now = Date.now();
+    for (const row of await streamingReplies(ctx, chat._id)) {
+      if (row.authorUserId !== user._id) continue;
+      // A question that stays open for long must not read as an interrupted reply.
+      await ctx.db.patch(row._id, { liveAt: now, ...(row.awaitingUser && { updatedAt: now }) });
+    }
+  },
+});
+
+/** Carries a turn on in a new reply, below a note that somebody put into it. */
+export const continueLocalTurn = mutation({
+  args: {
+    chatId,
+    interruptedAssistantMessageId: v.id("chatMessages"),
+    content: v.optional(reply.content),
+    toolEvents: v.optional(reply.toolEvents),
+    usage: reply.usage,
+  },
+  handler: async (ctx, { interruptedAssistantMessageId, content, toolEvents, usage, ...args }) => {
+    const chat = await requireRecord(ctx, "ask", args.chatId);
+    const user = await requireUser(ctx);
+    const row = await findOwnReply(ctx, interruptedAssistantMessageId);
+    if (row?.chatId !== chat._id) return refuse("PRECONDITION_FAILED", "This reply can't be carried on.");
+    const running = (await streamingReplies(ctx, chat._id)).filter((message) => message._id !== row._id);
+    if (running.some((message) => message.authorUserId !== user._id && isLive(message))) {
+      return refuse("PRECONDITION_FAILED", "Somebody else is getting an answer in this chat.");
+    }
+    for (const message of running) await closeReply(ctx, message, { stopReason: "interrupted" });
+    if (content || row.status === "streaming") {
+      const filesRead = toolEvents && (await renewFilesRead(ctx, row, toolEvents));
+      if (filesRead) await ctx.db.patch(row._id, { filesRead });
+      await closeReply(ctx, row, {
+        ...(content && { content }),
+        ...(toolEvents && { toolEvents }),
+        ...(usage && { usage }),
+        stopReason: "interrupted",
+      });
+    }
+    for (const message of await queuedMessages(ctx, chat._id)) await ctx.db.patch(message._id, { queued: undefined });
+    return { assistantMessageId: await openReply(ctx, chat, user._id, { model: row.model }) };
+  },
+});
+
+/** A finished answer whose own row was closed while the window had lost contact. */
+export const appendLateCompletion = mutation({
+  args: { chatId, ...reply, stopReason: v.string() },
+  handler: async (ctx, { stopReason, ...args }) => {
+    const chat = await requireRecord(ctx, "ask", args.chatId);
+    const user = await requireUser(ctx);
+    const { content, toolEvents, usage } = args;
+    const paths = pathsRead(toolEvents);
+    const id = await ctx.db.insert("chatMessages", {
+      ...{ chatId: chat._id, matterId: chat.matterId, content, toolEvents, usage },
+      role: "assistant",
+      status: "complete",
+      stopReason: stopReason.trim() || "late_completion",
+      authorUserId: user._id,
+      orderAt: await nextOrder(ctx, chat._id),
+      updatedAt: Date.now(),
+      ...(chat.matterId && paths.length > 0 && { filesRead: await findFilesRead(ctx, chat.matterId, paths) }),
+    });
+    await touchChat(ctx, chat, { preview: previewOf(content) });
+    const added = await ctx.db.get(id);
+    if (added) await noteSummary(ctx, chat, { reply: added });
+    await audit(ctx, {
+      action: "chat.late_completion",
+      organizationId: chat.organizationId,
+      matterId: chat.matterId,
+      chatId: chat._id,
+    });
+  },
+});
+
+export const cancelStreamingTurn = mutation({
+  args: { chatId },
+  handler: async (ctx, args) => {
+    const chat = await requireRecord(ctx, "ask", args.chatId);
+    for (const row of await streamingReplies(ctx, chat._id)) {
+      await closeReply(ctx, row, { stopReason: "Stopped by user" });
+    }
+  },
+});
+
+/** Closes replies that nobody keeps alive any more; a window asks every minute while it shows one. */
+export const repairStaleStreaming = mutation({
+  args: { chatId },
+  handler: async (ctx, args) => {
+    const chat = await requireRecord(ctx, "read", args.chatId);
+    for (const row of await streamingReplies(ctx, chat._id)) await closeIfSilent(ctx, row);
+  },
+});
+
+/** The same when no window watches, so that lists don't show a dead turn as working. */
+export const closeStale = internalMutation({
+  args: { assistantMessageId: v.id("chatMessages") },
+  handler: async (ctx, args) => {
+    const row = await ctx.db.get(args.assistantMessageId);
+    const lookAgainAt = row ? await closeIfSilent(ctx, row) : undefined;
+    if (lookAgainAt) await ctx.scheduler.runAt(lookAgainAt, internal.chats.closeStale, args);
+  },
+});
+
+export const queueUserMessage = mutation({
+  args: { chatId, content: v.string() },
+  handler: async (ctx, { content, ...args }) => {
+    const chat = await requireRecord(ctx, "ask", args.chatId);
+    const user = await requireUser(ctx);
+    const userMessageId = await storeQuestion(ctx, chat, user, content, { queued: true });
+    await touchChat(ctx, chat, { preview: previewOf(content) });
+    return { userMessageId };
+  },
+});
+
+/** Drops a question and everything after it, so that it can be asked anew. */
+export const restartFromMessage = mutation({
+  args: { messageId: v.id("chatMessages") },
+  handler: async (ctx, { messageId }) => {
+    const message = await ctx.db.get(messageId);
+    if (!message) return notFound("This message is no longer there.");
+    const chat = await requireRecord(ctx, "ask", message.chatId);
+    if (message.role !== "user") return invalid("A chat is started over from a question.");
+    await refuseWhileDriven(ctx, await streamingReplies(ctx, chat._id), await requireUser(ctx));
+    const dropped = ctx.db
+      .query("chatMessages")
+      .withIndex("by_chat", (q) => q.eq("chatId", chat._id).gte("orderAt", message.orderAt));
+    for await (const row of dropped) await ctx.db.delete(row._id);
+    const last = await newestMessage(ctx, chat._id);
+    const isDriven = chat.driver && (await ctx.db.get(chat.driver.assistantMessageId));
+    await ctx.db.patch(chat._id, {
+      updatedAt: Date.now(),
+      preview: last ? previewOf(last.content) : undefined,
+      ...(!isDriven && { driver: undefined }),
+    });
+    await renewSummary(ctx, chat);
+  },
+});
+
+// For windows without an agent of their own. There is no such host yet.
+
+export const addUserMessage = mutation({
+  args: {
+    chatId,
+    content: v.string(),
+    model: maybeText,
+    existingUserMessageId: v.optional(v.id("chatMessages")),
+    place: workPlace,
+  },
+  handler: async () => invalid("Asking Tolvo needs the desktop app."),
+});
+
+export const interjectWebTurn = mutation({
+  args: { chatId, userMessageId: v.id("chatMessages") },
+  handler: async () => ({ delivered: false }),
+});
+
+// Notes that the checks of a delivered file leave in the chat it came from
+
+const note = { matterId: v.id("projects"), filename: v.string(), anchorMs: maybeNumber };
+
+export const appendCitationResolutionNote = mutation({
+  args: { ...note, before: v.number(), remaining: texts },
+  handler: async (ctx, { matterId, filename, before, remaining, anchorMs }) => {
+    await requireRecord(ctx, "ask", matterId);
+    const resolved = Math.max(before - remaining.length, 0);
+    const lead = `I resolved ${resolved} of ${before} citation ${before === 1 ? "placeholder" : "placeholders"} in ${filename}.`;
+    const rest = remaining.length > 0 ? ["These are still open:", remaining.map((line) => `- ${line}`).join("\n")] : [];
+    await appendNote(ctx, matterId, "citation_resolution_note", [lead, ...rest].join("\n\n"), anchorMs);
+  },
+});
+
+export const appendCoverageGapNote = mutation({
+  args: { ...note, gaps: texts },
+  handler: async (ctx, { matterId, filename, gaps, anchorMs }) => {
+    await requireRecord(ctx, "ask", matterId);
+    if (gaps.length === 0) return;
+    const list = gaps.map((gap) => `- ${gap.slice(0, 300)}`).join("\n");
+    const text = `${filename} doesn't cover everything that was asked for yet:\n\n${list}`;
+    await appendNote(ctx, matterId, "coverage_gap_note", text, anchorMs);
+  },
+});
+
+const NOTE_CHATS = 50;
+
+/** Puts the note below the reply that ended nearest to the moment, in whichever of the matter's chats that was. */
+async function appendNote(
+  ctx: MutationCtx,
+  matterId: Id<"projects">,
+  stopReason: string,
+  text: string,
+  anchorMs: number | undefined,
+): Promise<void> {
+  const chats = await ctx.db
+    .query("chats")
+    .withIndex("by_matter", (q) => q.eq("matterId", matterId))
+    .order("desc")
+    .take(anchorMs === undefined ? 1 : NOTE_CHATS);
+  const replies = await Promise.all(
+    chats.map((chat) =>
+      messagesOf(ctx, chat._id)
+        .order("desc")
+        .filter((q) => q.and(q.eq(q.field("role"), "assistant"), q.neq(q.field("status"), "streaming")))
+        .first(),
+    ),
+  );
+  const distance = (message: Message) => Math.abs(message.updatedAt - (anchorMs ?? message.updatedAt));
+  const nearest = replies.filter((row) => row !== null).sort((a, b) => distance(a) - distance(b))[0];
+  const chat = nearest ? await ctx.db.get(nearest.chatId) : chats[0];
+  if (!chat) return;
+  await ctx.db.insert("chatMessages", {
+    chatId: chat._id,
+    matterId,
+    role: "assistant",
+    status: "complete",
+    content: [{ type: "text", text }],
+    stopReason,
+    orderAt: nearest ? await orderAfter(ctx, nearest) : await nextOrder(ctx, chat._id),
+    updatedAt: Date.now(),
+  });
+  await touchChat(ctx, chat);
+}
+
+/** A place between the message and the one that follows it. */
+async function orderAfter(ctx: QueryCtx, message: Message): Promise<number> {
+  const next = await ctx.db
+    .query("chatMessages")
+    .withIndex("by_chat", (q) => q.eq("chatId", message.chatId).gt("orderAt", message.orderAt))
+    .first();
+  return next ? (message.orderAt + next.orderAt) / 2 : message.orderAt + 1;
+}

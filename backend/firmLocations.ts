@@ -1,0 +1,78 @@
+import { v } from "convex/values";
+import { mutation, query } from "./_generated/server";
+import { findOrg, requireOrg, requireRecord } from "./access";
+import { invalid } from "./lib/errors";
+import { listOffices } from "./lib/offices";
+import { changes, trimmed } from "./lib/patch";
+import { maybeText } from "./schema/fields";
+
+const NAMELESS = "The office needs a name.";
+
+export const list = query({
+  args: { organizationId: v.string() },
+  handler: async (ctx, { organizationId }) => {
+    const firm = await findOrg(ctx, "member", organizationId);
+    return firm ? listOffices(ctx, firm._id) : [];
+  },
+});
+
+export const create = mutation({
+  args: {
+    organizationId: v.id("organizations"),
+    label: v.string(),
+    line1: v.string(),
+    line2: v.string(),
+    city: v.string(),
+    state: v.string(),
+    postalCode: v.string(),
+    phone: v.string(),
+  },
+  handler: async (ctx, { organizationId, label, ...fields }) => {
+    await requireOrg(ctx, "orgAdmin", organizationId);
+    if (!label.trim()) invalid(NAMELESS);
+    const offices = await listOffices(ctx, organizationId);
+    await ctx.db.insert("firmLocations", {
+      organizationId,
+      label: label.trim(),
+      ...changes(trimmed(fields)),
+      isPrimary: offices.length === 0,
+      position: Math.max(0, ...offices.map((office) => office.position + 1)),
+    });
+  },
+});
+
+export const update = mutation({
+  args: {
+    locationId: v.id("firmLocations"),
+    label: maybeText,
+    line1: maybeText,
+    line2: maybeText,
+    city: maybeText,
+    state: maybeText,
+    postalCode: maybeText,
+    phone: maybeText,
+    isPrimary: v.optional(v.literal(true)),
+  },
+  handler: async (ctx, { locationId, isPrimary, ...fields }) => {
+    const office = await requireRecord(ctx, "orgAdmin", locationId);
+    const given = trimmed(fields);
+    if (given.label === "") invalid(NAMELESS);
+    if (isPrimary) {
+      for (const other of await listOffices(ctx, office.organizationId)) {
+        if (other.isPrimary && other._id !== locationId) await ctx.db.patch(other._id, { isPrimary: false });
+      }
+    }
+    await ctx.db.patch(locationId, { ...changes(given), ...(isPrimary && { isPrimary }) });
+  },
+});
+
+export const remove = mutation({
+  args: { locationId: v.id("firmLocations") },
+  handler: async (ctx, { locationId }) => {
+    if (!(await ctx.db.get(locationId))) return;
+    const office = await requireRecord(ctx, "orgAdmin", locationId);
+    await ctx.db.delete(locationId);
+    const [next] = await listOffices(ctx, office.organizationId);
+    if (office.isPrimary && next) await ctx.db.patch(next._id, { isPrimary: true });
+  },
+});

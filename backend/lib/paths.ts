@@ -1,0 +1,36 @@
+/** A relative path from outside, safe to become a path on somebody's computer: no empty, "." or ".." parts. */
+export function cleanRelPath(path: string): string {
+  return path
+    .split(/[\\/]+/)
+    .map((part) => part.replace(/[\u0000-\u001f\u007f]/g, "").trim())
+    .filter((part) => part !== "" && part !== "." && part !== "..")
+    .join("/");
+}
+
+export const baseName = (path: string): string => path.slice(path.lastIndexOf("/") + 1);
+
+/** A file's name without any folder. */
+export const cleanFileName = (name: string): string => baseName(cleanRelPath(name)) || "File";
+
+/** The extension in lower case, without its dot. */
+export function extensionOf(filename: string): string {
+  const name = baseName(filename);
+  const dot = name.lastIndexOf(".");
+  return dot > 0 ? name.slice(dot + 1).toLowerCase() : "";
+}
+
+export function withExtension(filename: string, extension: string): string {
+  const old = extensionOf(filename);
+  return `${old ? filename.slice(0, -old.length - 1) : filename}.${extension}`;
+}
+
+/** The path itself, or with the first free " (2)", " (3)", … before its extension. Letter case doesn't part names. */
+export function freePath(path: string, isTaken: (lowerCasePath: string) => boolean): string {
+  const extension = extensionOf(path);
+  const stem = extension ? path.slice(0, -extension.length - 1) : path;
+  let free = path;
+  for (let count = 2; isTaken(free.toLowerCase()); count++) {
+    free = `${stem} (${count})${extension ? path.slice(stem.length) : ""}`;
+  }
+  return free;
+}

@@ -1,0 +1,60 @@
+import type { Doc, Id } from "../_generated/dataModel";
+import type { MutationCtx, QueryCtx } from "../_generated/server";
+
+/** What a person is called: their name, else the e-mail address. */
+export function personName(user: Pick<Doc<"users">, "name" | "firstName" | "lastName" | "email">): string {
+  return user.name || [user.firstName, user.lastName].filter(Boolean).join(" ") || user.email;
+}
+
+export function initials(name: string): string {
+  const words = name.split(/\s+/).filter(Boolean);
+  return [words[0], words.length > 1 ? words.at(-1) : undefined].map((word) => word?.[0]?.toUpperCase() ?? "").join("");
+}
+
+export async function nameOfUser(ctx: QueryCtx, userId: Id<"users"> | undefined): Promise<string | undefined> {
+  const user = userId && (await ctx.db.get(userId));
+  return user ? personName(user) : undefined;
+}
+
+export function findUserState(ctx: QueryCtx, userId: Id<"users">): Promise<Doc<"userStates"> | null> {
+  return ctx.db
+    .query("userStates")
+    .withIndex("by_user", (q) => q.eq("userId", userId))
+    .unique();
+}
+
+export async function patchUserState(
+  ctx: MutationCtx,
+  userId: Id<"users">,
+  change: Partial<Omit<Doc<"userStates">, "_id" | "_creationTime" | "userId">>,
+): Promise<void> {
+  const state = await findUserState(ctx, userId);
+  if (state) await ctx.db.patch(state._id, change);
+  else await ctx.db.insert("userStates", { userId, ...change });
+}
+
+export function activeMembers(
+  ctx: QueryCtx,
+  organizationId: Id<"organizations">,
+): Promise<Doc<"organizationMembers">[]> {
+  return ctx.db
+    .query("organizationMembers")
+    .withIndex("by_org", (q) => q.eq("organizationId", organizationId))
+    .filter((q) => q.eq(q.field("status"), "active"))
+    .collect();
+}
+
+/** Makes the person an active member, also when they were one before. */
+export async function joinFirm(
+  ctx: MutationCtx,
+  organizationId: Id<"organizations">,
+  userId: Id<"users">,
+  role: Doc<"organizationMembers">["role"],
+): Promise<void> {
+  const seat = await ctx.db
+    .query("organizationMembers")
+    .withIndex("by_org_user", (q) => q.eq("organizationId", organizationId).eq("userId", userId))
+    .first();
+  if (!seat) await ctx.db.insert("organizationMembers", { organizationId, userId, role, status: "active" });
+  else if (seat.status !== "active") await ctx.db.patch(seat._id, { status: "active", role });
+}

@@ -1,0 +1,115 @@
+import { internal } from "../_generated/api";
+import type { Doc, Id } from "../_generated/dataModel";
+import type { MutationCtx, QueryCtx } from "../_generated/server";
+import { noteSummary } from "./chatSummary";
+
+type Message = Doc<"chatMessages">;
+type Blocks = Exclude<Message["content"], string>;
+
+/** How long a reply may show no sign of life before it counts as dead; an open question may wait for longer. */
+const SILENCE_MS = 3 * 60_000;
+const SILENCE_WHILE_ASKING_MS = 15 * 60_000;
+const PREVIEW_LENGTH = 140;
+
+const silenceEndsAt = (message: Message) =>
+  (message.liveAt ?? message._creationTime) + (message.awaitingUser ? SILENCE_WHILE_ASKING_MS : SILENCE_MS);
+
+export const isLive = (message: Message, now = Date.now()) =>
+  message.status === "streaming" && silenceEndsAt(message) > now;
+
+export function streamingReplies(ctx: QueryCtx, chatId: Id<"chats">): Promise<Message[]> {
+  return ctx.db
+    .query("chatMessages")
+    .withIndex("by_chat_status", (q) => q.eq("chatId", chatId).eq("status", "streaming"))
+    .collect();
+}
+
+export function newestMessage(ctx: QueryCtx, chatId: Id<"chats">): Promise<Message | null> {
+  return ctx.db
+    .query("chatMessages")
+    .withIndex("by_chat", (q) => q.eq("chatId", chatId))
+    .order("desc")
+    .first();
+}
+
+/** A place after every message of the chat. */
+export async function nextOrder(ctx: QueryCtx, chatId: Id<"chats">): Promise<number> {
+  return Math.max(Date.now(), ((await newestMessage(ctx, chatId))?.orderAt ?? 0) + 1);
+}
+
+/** Puts an empty reply at the chat's end, to be filled by the turn, and locks the chat for its owner. */
+export async function openReply(
+  ctx: MutationCtx,
+  chat: Doc<"chats">,
+  userId: Id<"users">,
+  more: Pick<Message, "model"> = {},
+): Promise<Id<"chatMessages">> {
+  const now = Date.now();
+  const assistantMessageId = await ctx.db.insert("chatMessages", {
+    chatId: chat._id,
+    matterId: chat.matterId,
+    role: "assistant",
+    status: "streaming",
+    content: [],
+    orderAt: await nextOrder(ctx, chat._id),
+    updatedAt: now,
+    liveAt: now,
+    authorUserId: userId,
+    ...more,
+  });
+  await ctx.db.patch(chat._id, { driver: { userId, assistantMessageId } });
+  await noteSummary(ctx, chat, { state: "working" });
+  await ctx.scheduler.runAfter(SILENCE_MS, internal.chats.closeStale, { assistantMessageId });
+  return assistantMessageId;
+}
+
+export type Ending = Partial<Pick<Message, "content" | "toolEvents" | "usage" | "stopReason" | "errorMessage">> & {
+  status?: "complete" | "error";
+};
+
+/** Ends a reply for good: nothing in it still reads as running, and the chat is free for the next turn. */
+export async function closeReply(ctx: MutationCtx, reply: Message, { status = "complete", ...ending }: Ending) {
+  const now = Date.now();
+  const content = withoutRunningSteps(ending.content ?? reply.content);
+  await ctx.db.patch(reply._id, { ...ending, content, status, updatedAt: now, awaitingUser: undefined });
+  const chat = await ctx.db.get(reply.chatId);
+  if (!chat) return;
+  const wasNewest = (await newestMessage(ctx, chat._id))?._id === reply._id;
+  const preview = wasNewest ? previewOf(content) : "";
+  await touchChat(ctx, chat, {
+    ...(chat.driver?.assistantMessageId === reply._id && { driver: undefined }),
+    ...(preview && { preview }),
+  });
+  const closed = await ctx.db.get(reply._id);
+  if (closed) await noteSummary(ctx, chat, { reply: closed });
+}
+
+/** Closes the reply when nobody has kept it alive; otherwise answers when to look again. */
+export async function closeIfSilent(ctx: MutationCtx, reply: Message): Promise<number | undefined> {
+  if (reply.status !== "streaming") return undefined;
+  if (isLive(reply)) return silenceEndsAt(reply);
+  await closeReply(ctx, reply, { stopReason: "stream_died" });
+  return undefined;
+}
+
+/** Notes activity in the chat, by which lists are sorted. */
+export async function touchChat(ctx: MutationCtx, chat: Doc<"chats">, change: Partial<Doc<"chats">> = {}) {
+  const now = Date.now();
+  await ctx.db.patch(chat._id, { ...change, updatedAt: now });
+  if (chat.matterId) await ctx.db.patch(chat.matterId, { lastActivityAt: now });
+}
+
+export function previewOf(content: Message["content"]): string {
+  const text =
+    typeof content === "string"
+      ? content
+      : content.flatMap((block) => (block.type === "text" ? [block.text] : [])).join(" ");
+  return text.replace(/\s+/g, " ").trim().slice(0, PREVIEW_LENGTH);
+}
+
+function withoutRunningSteps(content: Message["content"]): Message["content"] {
+  if (typeof content === "string") return content;
+  return content.map((block): Blocks[number] =>
+    block.type === "tool_call" && block.status === "running" ? { ...block, status: "error" } : block,
+  );
+}

@@ -1,0 +1,168 @@
+import { v } from "convex/values";
+import type { Doc, Id } from "./_generated/dataModel";
+import { mutation, type QueryCtx, query } from "./_generated/server";
+import { currentUser, findOrg, findSeat, forbid, isStaff, requireOrg, requireUser } from "./access";
+import { notFound, refuse } from "./lib/errors";
+import { addressText, listOffices } from "./lib/offices";
+import { personName } from "./lib/people";
+import { websiteBrief } from "./lib/siteBriefs";
+import { firmRole } from "./schema/fields";
+
+export const list = query({
+  args: { organizationId: v.string() },
+  handler: async (ctx, { organizationId }) => {
+    const firm = await findOrg(ctx, "member", organizationId);
+    if (!firm) return [];
+    const isAdmin = (await findOrg(ctx, "orgAdmin", organizationId)) !== null;
+    const seats = await ctx.db
+      .query("organizationMembers")
+      .withIndex("by_org", (q) => q.eq("organizationId", firm._id))
+      .collect();
+    const members = await Promise.all(seats.map((seat) => toFirmMember(ctx, seat, isAdmin)));
+    return members.sort((a, b) => a.name.localeCompare(b.name) || a.email.localeCompare(b.email));
+  },
+});
+
+async function toFirmMember(ctx: QueryCtx, seat: Doc<"organizationMembers">, withLimit: boolean) {
+  const user = await ctx.db.get(seat.userId);
+  const name = user ? personName(user) : "";
+  return {
+    _id: seat._id,
+    userId: seat.userId,
+    name: name === user?.email ? "" : name,
+    email: user?.email ?? "",
+    role: seat.role,
+    status: seat.status,
+    seatType: seat.seatType,
+    picture: user?.picture,
+    pictureKey: user?.pictureKey,
+    ...(user && isStaff(user) && { isTolvoStaff: true as const }),
+    ...(withLimit && { aiOverageCapCents: seat.aiOverageCapCents }),
+  };
+}
+
+/** Null for guests, strangers and support staff. */
+export const myRole = query({
+  args: { organizationId: v.string() },
+  handler: async (ctx, { organizationId }) => {
+    const id = ctx.db.normalizeId("organizations", organizationId);
+    const user = id && (await currentUser(ctx));
+    const seat = user && (await findSeat(ctx, user, id));
+    return seat && !seat.support ? seat.role : null;
+  },
+});
+
+export const mySeat = query({
+  args: { organizationId: v.string() },
+  handler: async (ctx, { organizationId }) => {
+    const id = ctx.db.normalizeId("organizations", organizationId);
+    const user = id && (await currentUser(ctx));
+    const organization = user && (await ctx.db.get(id));
+    if (!organization) return null;
+    const seat = await findSeat(ctx, user, id);
+    if (!seat && !(await isGuestOf(ctx, user._id, id))) return null;
+
+    const row = await ctx.db
+      .query("organizationMembers")
+      .withIndex("by_org_user", (q) => q.eq("organizationId", id).eq("userId", user._id))
+      .first();
+    const company = seat && organization.companyPartyId ? await ctx.db.get(organization.companyPartyId) : null;
+    return {
+      seatType: seat ? row?.seatType : undefined,
+      edition: organization.edition,
+      ...(company && { companyPartyId: company._id, companyName: company.name }),
+    };
+  },
+});
+
+async function isGuestOf(ctx: QueryCtx, userId: Id<"users">, organizationId: Id<"organizations">): Promise<boolean> {
+  const places = await ctx.db
+    .query("projectMembers")
+    .withIndex("by_user", (q) => q.eq("userId", userId))
+    .collect();
+  const matters = await Promise.all(places.map((place) => ctx.db.get(place.matterId)));
+  return matters.some((matter) => matter?.organizationId === organizationId && matter.status !== "deleted");
+}
+
+export const companySettings = query({
+  args: { organizationId: v.string() },
+  handler: async (ctx, { organizationId }) => {
+    const organization = await findOrg(ctx, "member", organizationId);
+    return {
+      canEdit: (await findOrg(ctx, "orgAdmin", organizationId)) !== null,
+      primaryState: organization?.primaryState ?? null,
+      timeZone: organization?.timeZone ?? null,
+    };
+  },
+});
+
+/** What the assistant is told about the firm, or about the company whose legal department this is. */
+export const orgProfile = query({
+  args: { organizationId: v.string() },
+  handler: async (ctx, { organizationId }) => {
+    const organization = await findOrg(ctx, "member", organizationId);
+    if (!organization) return null;
+    const shared = { state: organization.primaryState, practiceAreas: organization.practiceAreas ?? [] };
+    const company = organization.companyPartyId && (await ctx.db.get(organization.companyPartyId));
+    if (organization.edition === "in_house" && company) {
+      return {
+        ...shared,
+        kind: "company" as const,
+        name: company.name,
+        aliases: company.aliases ?? [],
+        websites: company.websites?.map((site) => site.url) ?? [],
+        addresses: (company.addresses ?? []).map(({ kind, value, preferred, notes }) => ({
+          value,
+          label: kind,
+          main: preferred ?? false,
+          notes,
+        })),
+        phones: (company.phones ?? []).map(({ kind, number, extension }) => ({ label: kind, number, extension })),
+        email: company.email,
+        background: company.notes,
+        brief: await websiteBrief(ctx, company._id),
+      };
+    }
+    const offices = await listOffices(ctx, organization._id);
+    return {
+      ...shared,
+      kind: "firm" as const,
+      name: organization.name,
+      aliases: [],
+      websites: organization.website ? [organization.website] : [],
+      addresses: offices
+        .map((office) => ({ value: addressText(office), label: office.label, main: office.isPrimary }))
+        .filter(({ value }) => value !== ""),
+      phones: offices.flatMap(({ label, phone }) => (phone ? [{ label, number: phone }] : [])),
+      email: organization.email,
+    };
+  },
+});
+
+export const changeRole = mutation({
+  args: { organizationId: v.id("organizations"), memberId: v.id("organizationMembers"), newRole: firmRole },
+  handler: async (ctx, { organizationId, memberId, newRole }) => {
+    await requireOrg(ctx, "orgAdmin", organizationId);
+    const user = await requireUser(ctx);
+    const seat = await ctx.db.get(memberId);
+    if (seat?.organizationId !== organizationId) return notFound("This person is no longer a member of the firm.");
+    if (seat.userId === user._id) return refuse("FORBIDDEN", "Your own role is changed by another admin.");
+    const touchesOwner = seat.role === "owner" || newRole === "owner";
+    if (touchesOwner && !(await findOrg(ctx, "orgOwner", organizationId))) return forbid("orgOwner");
+    await ctx.db.patch(memberId, { role: newRole });
+  },
+});
+
+/** Ends a member's access at once; what they made stays. */
+export const remove = mutation({
+  args: { organizationId: v.id("organizations"), memberId: v.id("organizationMembers") },
+  handler: async (ctx, { organizationId, memberId }) => {
+    await requireOrg(ctx, "orgAdmin", organizationId);
+    const user = await requireUser(ctx);
+    const seat = await ctx.db.get(memberId);
+    if (seat?.organizationId !== organizationId) return;
+    if (seat.userId === user._id) return refuse("FORBIDDEN", "You can't remove yourself from the firm.");
+    if (seat.role === "owner") return refuse("FORBIDDEN", "An owner can't be removed from the firm.");
+    await ctx.db.patch(memberId, { status: "suspended" });
+  },
+});

@@ -1,0 +1,116 @@
+import { v } from "convex/values";
+import type { Doc } from "./_generated/dataModel";
+import { mutation, query } from "./_generated/server";
+import { activeGrants, currentUser, findOrg, isStaff, requireOrg } from "./access";
+import { invalid } from "./lib/errors";
+import { findPrimaryOffice, listOffices } from "./lib/offices";
+import { changes, trimmed } from "./lib/patch";
+import { maybeText, postalAddress, texts } from "./schema/fields";
+
+/** Firms in the order of joining, then the person's own organisation, then firms open through support access. */
+export const listForUser = query({
+  args: {},
+  handler: async (ctx) => {
+    const user = await currentUser(ctx);
+    if (!user) return [];
+    const seats = await ctx.db
+      .query("organizationMembers")
+      .withIndex("by_user", (q) => q.eq("userId", user._id))
+      .collect();
+    const rows: ReturnType<typeof toUserOrganization>[] = [];
+    for (const seat of seats.filter(({ status }) => status === "active")) {
+      const organization = await ctx.db.get(seat.organizationId);
+      if (!organization) continue;
+      const isSupport = isStaff(user) && !organization.isPersonal;
+      rows.push(toUserOrganization(organization, isSupport ? "support" : seat.role));
+    }
+    for (const grant of isStaff(user) ? await activeGrants(ctx, user._id) : []) {
+      const organization = await ctx.db.get(grant.organizationId);
+      if (organization && !rows.some((row) => row._id === organization._id)) {
+        rows.push(toUserOrganization(organization, "support"));
+      }
+    }
+    const place = (row: (typeof rows)[number]) => (row.supportAccess ? 2 : row.isPersonal ? 1 : 0);
+    return rows.sort((a, b) => place(a) - place(b));
+  },
+});
+
+function toUserOrganization(organization: Doc<"organizations">, seat: Doc<"organizationMembers">["role"] | "support") {
+  const { _id, name, isPersonal, slug, website, primaryState, defaultJurisdiction, timeZone } = organization;
+  const { practiceAreas, billingAnchorDay } = organization;
+  return {
+    ...{ _id, name, isPersonal, slug, website, primaryState, defaultJurisdiction, timeZone },
+    ...{ practiceAreas, billingAnchorDay },
+    role: seat === "support" ? ("member" as const) : seat,
+    ...(seat === "support" && { supportAccess: true as const }),
+  };
+}
+
+export const update = mutation({
+  args: {
+    id: v.id("organizations"),
+    name: maybeText,
+    website: maybeText,
+    primaryState: maybeText,
+    timeZone: maybeText,
+    practiceAreas: v.optional(texts),
+  },
+  handler: async (ctx, { id, ...fields }) => {
+    await requireOrg(ctx, "orgAdmin", id);
+    const given = trimmed(fields);
+    if (given.name === "") invalid("The firm needs a name.");
+    if (given.timeZone && !isTimeZone(given.timeZone)) invalid("That time zone is not known.");
+    await ctx.db.patch(id, changes(given));
+  },
+});
+
+export const setBillingAnchorDay = mutation({
+  args: { organizationId: v.id("organizations"), anchorDay: v.number() },
+  handler: async (ctx, { organizationId, anchorDay }) => {
+    await requireOrg(ctx, "orgOwner", organizationId);
+    if (!Number.isInteger(anchorDay) || anchorDay < 1 || anchorDay > 28) {
+      invalid("The billing month can begin on the 1st to the 28th.");
+    }
+    await ctx.db.patch(organizationId, { billingAnchorDay: anchorDay });
+  },
+});
+
+export const firmAddress = query({
+  args: { organizationId: v.string() },
+  handler: async (ctx, { organizationId }) => {
+    const firm = await findOrg(ctx, "member", organizationId);
+    const office = firm && (await findPrimaryOffice(ctx, firm._id));
+    if (!office) return null;
+    const { line1 = "", line2 = "", city = "", state = "", postalCode = "" } = office;
+    return { line1, line2, city, state, postalCode };
+  },
+});
+
+export const setFirmAddress = mutation({
+  args: { organizationId: v.id("organizations"), ...postalAddress.fields },
+  handler: async (ctx, { organizationId, line2 = "", ...address }) => {
+    await requireOrg(ctx, "orgAdmin", organizationId);
+    const change = changes(trimmed({ ...address, line2 }));
+    const offices = await listOffices(ctx, organizationId);
+    const primary = offices.find((office) => office.isPrimary);
+    if (primary) return void (await ctx.db.patch(primary._id, change));
+    const position = Math.max(0, ...offices.map((office) => office.position + 1));
+    await ctx.db.insert("firmLocations", {
+      organizationId,
+      label: "Main office",
+      isPrimary: true,
+      position,
+      ...change,
+    });
+  },
+});
+
+function isTimeZone(name: string): boolean {
+  try {
+    new Intl.DateTimeFormat("en-US", { timeZone: name });
+    return true;
+  } catch (error) {
+    if (error instanceof RangeError) return false;
+    throw error;
+  }
+}

@@ -1,0 +1,305 @@
+import { v } from "convex/values";
+import { internal } from "./_generated/api";
+import type { Doc } from "./_generated/dataModel";
+import { action, internalAction, internalMutation, internalQuery } from "./_generated/server";
+import { findRecord, forbid, requireLibrary, requireOrg, requireRecord, requireUser } from "./access";
+import { invalid, notFound, refuse } from "./lib/errors";
+import { extensionOf, withExtension } from "./lib/paths";
+import {
+  ADDRESS_LIFETIME_S,
+  deleteObject,
+  downloadAddress,
+  type FileType,
+  fileTypeOf,
+  findTicket,
+  issueTicket,
+  libraryFolder,
+  MIB,
+  matterFolder,
+  signedAddress,
+  type UploadTicket,
+  uploadTicket,
+} from "./lib/storage";
+import { oneOf } from "./schema/fields";
+
+const MAX_SINGLE_PUT_BYTES = 200 * MIB;
+const MAX_MULTIPART_BYTES = 20 * 1024 * MIB;
+const MAX_LIBRARY_BYTES = 500 * 1_000_000;
+const MAX_AVATAR_BYTES = 8 * MIB;
+const MAX_SCREENSHOT_BYTES = 20 * MIB;
+const AVATAR_TYPES = ["image/jpeg", "image/png", "image/webp", "image/gif"];
+
+const attachment = v.optional(v.literal("attachment"));
+const file = { filename: v.string(), contentType: v.string(), sizeBytes: v.number() };
+const part = { matterId: v.id("projects"), storageKey: v.string(), uploadId: v.string() };
+
+// Uploads
+
+export const requestUploadUrl = action({
+  args: { matterId: v.id("projects"), ...file, kind: v.optional(oneOf("generated", "derived-audio")) },
+  handler: async (ctx, args): Promise<UploadTicket> => {
+    if (!args.kind && args.sizeBytes > MAX_SINGLE_PUT_BYTES) {
+      invalid("Files of more than 200 MB are uploaded in parts.");
+    }
+    const storageKey = await ctx.runMutation(internal.storage.issueForMatter, args);
+    return uploadTicket(storageKey, args.contentType);
+  },
+});
+
+export const issueForMatter = internalMutation({
+  args: {
+    matterId: v.id("projects"),
+    ...file,
+    kind: v.optional(oneOf("generated", "derived-audio")),
+  },
+  handler: async (ctx, { matterId, kind, ...upload }) => {
+    const matter = await requireRecord(ctx, "write", matterId);
+    const user = await requireUser(ctx);
+    return issueTicket(ctx, matterFolder(matter), {
+      ...upload,
+      purpose: kind ?? "matter",
+      userId: user._id,
+      organizationId: matter.organizationId,
+      matterId,
+    });
+  },
+});
+
+export const requestClientUploadUrl = action({
+  args: { partyId: v.id("parties"), ...file },
+  handler: async (ctx, args): Promise<UploadTicket> => {
+    if (args.sizeBytes > MAX_LIBRARY_BYTES) invalid("Files of the client library may have at most 500 MB.");
+    return uploadTicket(await ctx.runMutation(internal.storage.issueForClient, args), args.contentType);
+  },
+});
+
+export const issueForClient = internalMutation({
+  args: { partyId: v.id("parties"), ...file },
+  handler: async (ctx, { partyId, ...upload }) => {
+    const party = await requireLibrary(ctx, "write", partyId);
+    const user = await requireUser(ctx);
+    return issueTicket(ctx, libraryFolder(party), {
+      ...upload,
+      purpose: "client",
+      userId: user._id,
+      organizationId: party.organizationId,
+      partyId,
+    });
+  },
+});
+
+export const requestDeskUploadUrl = action({
+  args: { organizationId: v.id("organizations"), ...file },
+  handler: async (ctx, args): Promise<UploadTicket> =>
+    uploadTicket(await ctx.runMutation(internal.storage.issueForDesk, args), args.contentType),
+});
+
+export const issueForDesk = internalMutation({
+  args: { organizationId: v.id("organizations"), ...file },
+  handler: async (ctx, { organizationId, ...upload }) => {
+    await requireOrg(ctx, "member", organizationId);
+    const user = await requireUser(ctx);
+    const folder = `org_${organizationId}/desk_${user._id}`;
+    return issueTicket(ctx, folder, { ...upload, purpose: "desk", userId: user._id, organizationId });
+  },
+});
+
+export const requestAvatarUploadUrl = action({
+  args: { contentType: v.string(), sizeBytes: v.number() },
+  handler: async (ctx, args): Promise<UploadTicket> => {
+    if (!AVATAR_TYPES.includes(args.contentType)) invalid("A photo must be a JPEG, PNG, WebP or GIF file.");
+    if (args.sizeBytes > MAX_AVATAR_BYTES) invalid("A photo may have at most 8 MB.");
+    const storageKey = await ctx.runMutation(internal.storage.issueForPerson, { ...args, purpose: "avatar" });
+    return uploadTicket(storageKey, args.contentType);
+  },
+});
+
+export const requestFeedbackScreenshotUploadUrl = action({
+  args: { matterId: v.optional(v.id("projects")), contentType: v.string(), sizeBytes: v.number() },
+  handler: async (ctx, { contentType, sizeBytes }): Promise<UploadTicket> => {
+    if (contentType !== "image/png") invalid("A screenshot must be a PNG file.");
+    if (sizeBytes > MAX_SCREENSHOT_BYTES) invalid("A screenshot may have at most 20 MB.");
+    const request = { contentType, sizeBytes, purpose: "feedback" as const };
+    return uploadTicket(await ctx.runMutation(internal.storage.issueForPerson, request), contentType);
+  },
+});
+
+export const issueForPerson = internalMutation({
+  args: { purpose: oneOf("avatar", "feedback"), contentType: v.string(), sizeBytes: v.number() },
+  handler: async (ctx, upload) => {
+    const user = await requireUser(ctx);
+    const filename = `${upload.purpose}.${upload.contentType.replace("image/", "")}`;
+    return issueTicket(ctx, `user_${user._id}/${upload.purpose}`, { ...upload, filename, userId: user._id });
+  },
+});
+
+// Large files go up in parts
+
+export const startMultipartUpload = action({
+  args: { matterId: v.id("projects"), ...file },
+  handler: async (ctx, args): Promise<{ uploadId: string; storageKey: string; fileType: FileType }> => {
+    if (args.sizeBytes > MAX_MULTIPART_BYTES) invalid("Files may have at most 20 GB.");
+    const storageKey = await ctx.runMutation(internal.storage.issueForMatter, args);
+    const headers = { "content-type": args.contentType };
+    const address = await signedAddress({ method: "POST", key: storageKey, query: { uploads: "" }, headers });
+    const answer = await send(address, { method: "POST", headers });
+    const uploadId = /<UploadId>([^<]+)<\/UploadId>/.exec(await answer.text())?.[1];
+    if (!uploadId) throw new Error("The storage began an upload without naming it.");
+    await ctx.runMutation(internal.storage.noteUploadId, { storageKey, uploadId });
+    return { uploadId, storageKey, fileType: fileTypeOf(args.filename) };
+  },
+});
+
+export const signUploadPart = action({
+  args: { ...part, partNumber: v.number() },
+  handler: async (ctx, { partNumber, ...upload }): Promise<{ uploadUrl: string }> => {
+    if (!Number.isInteger(partNumber) || partNumber < 1) invalid("Parts are numbered from 1.");
+    await ctx.runMutation(internal.storage.requireUpload, upload);
+    const query = { partNumber: String(partNumber), uploadId: upload.uploadId };
+    return { uploadUrl: await signedAddress({ method: "PUT", key: upload.storageKey, query }) };
+  },
+});
+
+export const completeMultipartUpload = action({
+  args: { ...part, parts: v.array(v.object({ partNumber: v.number(), etag: v.string() })) },
+  handler: async (ctx, { parts, ...upload }): Promise<null> => {
+    await ctx.runMutation(internal.storage.requireUpload, upload);
+    const entries = parts
+      .toSorted((a, b) => a.partNumber - b.partNumber)
+      .map(
+        ({ partNumber, etag }) => `<Part><PartNumber>${partNumber}</PartNumber><ETag>${escapeXml(etag)}</ETag></Part>`,
+      );
+    const query = { uploadId: upload.uploadId };
+    const answer = await send(await signedAddress({ method: "POST", key: upload.storageKey, query }), {
+      method: "POST",
+      body: `<CompleteMultipartUpload>${entries.join("")}</CompleteMultipartUpload>`,
+    });
+    // The storage may find a fault only after it has answered 200.
+    const text = await answer.text();
+    if (text.includes("<Error>")) throw new Error(`The storage could not join the parts: ${text.slice(0, 300)}`);
+    return null;
+  },
+});
+
+export const abortMultipartUpload = action({
+  args: part,
+  handler: async (ctx, upload): Promise<null> => {
+    await ctx.runMutation(internal.storage.requireUpload, { ...upload, abort: true });
+    const query = { uploadId: upload.uploadId };
+    await send(await signedAddress({ method: "DELETE", key: upload.storageKey, query }), { method: "DELETE" });
+    return null;
+  },
+});
+
+export const noteUploadId = internalMutation({
+  args: { storageKey: v.string(), uploadId: v.string() },
+  handler: async (ctx, { storageKey, uploadId }) => {
+    const ticket = await findTicket(ctx, storageKey);
+    if (ticket) await ctx.db.patch(ticket._id, { uploadId });
+  },
+});
+
+/** Only who began an upload goes on with it. */
+export const requireUpload = internalMutation({
+  args: { ...part, abort: v.optional(v.boolean()) },
+  handler: async (ctx, { matterId, storageKey, uploadId, abort }) => {
+    await requireRecord(ctx, "write", matterId);
+    const user = await requireUser(ctx);
+    const ticket = await findTicket(ctx, storageKey);
+    if (!ticket || ticket.matterId !== matterId || ticket.userId !== user._id || ticket.uploadId !== uploadId) {
+      return forbid("write");
+    }
+    if (abort && ticket.state === "issued") await ctx.db.patch(ticket._id, { state: "aborted" });
+  },
+});
+
+// Downloads
+
+export const requestDownloadUrl = action({
+  args: { documentId: v.id("documents"), disposition: attachment },
+  handler: async (ctx, { documentId, disposition }): Promise<{ downloadUrl: string; expiresInSeconds: number }> => {
+    const document = await ctx.runQuery(internal.storage.documentToRead, { documentId });
+    if (!document) return notFound("This document is no longer there, or not open to you.");
+    const downloadUrl = await downloadAddress(document.storageKey, disposition && document.filename);
+    return { downloadUrl, expiresInSeconds: ADDRESS_LIFETIME_S };
+  },
+});
+
+export const requestVersionDownloadUrl = action({
+  args: { versionId: v.id("documentVersions"), disposition: attachment },
+  handler: async (ctx, { versionId, disposition }): Promise<{ downloadUrl: string }> => {
+    const version = await ctx.runQuery(internal.storage.versionToRead, { versionId });
+    if (!version) return notFound("This version is no longer there, or not open to you.");
+    return { downloadUrl: await downloadAddress(version.storageKey, disposition && version.filename) };
+  },
+});
+
+export const requestRenditionUrl = action({
+  args: { documentId: v.id("documents"), soft: v.optional(v.literal(true)), disposition: attachment },
+  handler: async (
+    ctx,
+    { documentId, soft, disposition },
+  ): Promise<{ downloadUrl?: string; expiresInSeconds?: number }> => {
+    const document = await ctx.runQuery(internal.storage.documentToRead, { documentId });
+    const isPdfReady = document?.pdfRenditionStatus === "ready";
+    const key = document?.imageRenditionKey ?? (isPdfReady ? document.pdfRenditionKey : undefined);
+    if (!document || !key) return soft ? {} : notFound("There is no preview of this document.");
+    const name = disposition && withExtension(document.filename, extensionOf(key));
+    return { downloadUrl: await downloadAddress(key, name), expiresInSeconds: ADDRESS_LIFETIME_S };
+  },
+});
+
+export const requestAvatarUrl = action({
+  args: { key: v.string() },
+  handler: async (ctx, { key }): Promise<{ downloadUrl: string }> => {
+    if (!(await ctx.runQuery(internal.storage.isAvatar, { key })))
+      return refuse("NOT_FOUND", "There is no such photo.");
+    return { downloadUrl: await downloadAddress(key) };
+  },
+});
+
+export const documentToRead = internalQuery({
+  args: { documentId: v.id("documents") },
+  handler: (ctx, { documentId }): Promise<Doc<"documents"> | null> => findRecord(ctx, "read", "documents", documentId),
+});
+
+export const versionToRead = internalQuery({
+  args: { versionId: v.id("documentVersions") },
+  handler: async (ctx, { versionId }) => {
+    const version = await findRecord(ctx, "read", "documentVersions", versionId);
+    const document = version && (await ctx.db.get(version.documentId));
+    return document && { storageKey: version.storageKey, filename: document.filename };
+  },
+});
+
+export const isAvatar = internalQuery({
+  args: { key: v.string() },
+  handler: async (ctx, { key }): Promise<boolean> => {
+    if (!(await ctx.auth.getUserIdentity())) return false;
+    const ticket = await ctx.db
+      .query("uploadTickets")
+      .withIndex("by_key", (q) => q.eq("storageKey", key))
+      .unique();
+    return ticket?.purpose === "avatar" && ticket.state === "registered";
+  },
+});
+
+/** Removes files that no record names any more. */
+export const deleteObjects = internalAction({
+  args: { keys: v.array(v.string()) },
+  handler: async (_ctx, { keys }) => {
+    const results = await Promise.allSettled(keys.map(deleteObject));
+    const failed = results.find((result) => result.status === "rejected");
+    if (failed) throw failed.reason;
+  },
+});
+
+async function send(address: string, request: RequestInit): Promise<Response> {
+  const response = await fetch(address, request);
+  if (!response.ok) throw new Error(`The storage answered ${response.status} to an upload.`);
+  return response;
+}
+
+function escapeXml(text: string): string {
+  return text.replace(/[&<>"]/g, (character) => `&#${character.charCodeAt(0)};`);
+}

@@ -1,0 +1,223 @@
+import { v } from "convex/values";
+import { internalMutation, mutation, query } from "./_generated/server";
+import { currentUser, findOrg, requireOrg, requireUser } from "./access";
+import { findUser } from "./lib/caller";
+import { invalid, refuse } from "./lib/errors";
+import { addressText, findPrimaryOffice } from "./lib/offices";
+import { changes, trimmed } from "./lib/patch";
+import { findUserState, patchUserState, personName } from "./lib/people";
+import { hasWebSetup } from "./lib/services";
+import { consumeTicket } from "./lib/storage";
+import { barAdmission, maybeText, postalAddress } from "./schema/fields";
+import { clientInfo } from "./schema/people";
+
+/** One-time notices, and the day after which nobody needs them any more. */
+const FEATURE_NOTICES: Record<string, number> = { "new-client-from-files": Date.UTC(2027, 5, 30) };
+
+const MAX_BAR_ADMISSIONS = 12;
+
+export const me = query({
+  args: {},
+  handler: async (ctx) => {
+    // Also for a disabled account: the window shows that it is disabled.
+    const user = await findUser(ctx);
+    if (!user) return null;
+    const { subject, betaOptIn, voiceOff, voiceBlockedMessage, ...shown } = user;
+    return { ...shown, name: personName(user) };
+  },
+});
+
+/** Makes or refreshes the row of the person who signed in, with an organisation of their own. */
+export const sync = internalMutation({
+  args: {
+    subject: v.string(),
+    email: v.string(),
+    name: maybeText,
+    firstName: maybeText,
+    lastName: maybeText,
+    picture: maybeText,
+  },
+  handler: async (ctx, { subject, ...profile }) => {
+    const email = profile.email.toLowerCase();
+    const known = await ctx.db
+      .query("users")
+      .withIndex("by_subject", (q) => q.eq("subject", subject))
+      .unique();
+    const userId =
+      known?._id ??
+      (await ctx.db.insert("users", { subject, ...profile, email, role: "user", accountStatus: "active" }));
+    const user = await ctx.db.get(userId);
+    if (!user) return;
+
+    let personal = await ctx.db
+      .query("organizations")
+      .withIndex("by_owner", (q) => q.eq("ownerUserId", userId))
+      .first();
+    if (!personal) {
+      const name = personName(user);
+      const organizationId = await ctx.db.insert("organizations", {
+        name,
+        isPersonal: true,
+        ownerUserId: userId,
+        slug: `${slugOf(name)}-${userId.slice(-6)}`,
+        edition: "firm",
+      });
+      await ctx.db.insert("organizationMembers", { organizationId, userId, role: "owner", status: "active" });
+      personal = await ctx.db.get(organizationId);
+    }
+    const seats = await ctx.db
+      .query("organizationMembers")
+      .withIndex("by_user", (q) => q.eq("userId", userId))
+      .collect();
+    const firm = seats.find((seat) => seat.status === "active" && seat.organizationId !== personal?._id);
+    const changed = {
+      ...(user.email !== email && { email }),
+      // What the person wrote into the profile stays; the provider only fills what is empty.
+      ...(!user.firstName && profile.firstName && { firstName: profile.firstName }),
+      ...(!user.lastName && profile.lastName && { lastName: profile.lastName }),
+      ...(profile.picture && user.picture !== profile.picture && { picture: profile.picture }),
+      ...(!user.activeOrganizationId && { activeOrganizationId: firm?.organizationId ?? personal?._id }),
+      ...(!user.onboardingCompletedAt && !hasWebSetup() && { onboardingCompletedAt: Date.now() }),
+    };
+    // Every start of the window comes here: an unchanged row is left alone, so that nobody's screens run again.
+    if (Object.keys(changed).length > 0) await ctx.db.patch(userId, changed);
+  },
+});
+
+export const updateProfile = mutation({
+  args: {
+    firstName: maybeText,
+    lastName: maybeText,
+    displayName: maybeText,
+    preferredName: maybeText,
+    title: maybeText,
+    phone: maybeText,
+    extension: maybeText,
+    website: maybeText,
+    address: maybeText,
+    /** Sent by the profile form, but the sign-in provider alone decides it. */
+    email: maybeText,
+    mailingAddress: v.optional(postalAddress),
+    barAdmissions: v.optional(v.array(barAdmission)),
+  },
+  handler: async (ctx, { email, mailingAddress, barAdmissions, ...texts }) => {
+    const user = await requireUser(ctx);
+    if (barAdmissions && barAdmissions.length > MAX_BAR_ADMISSIONS) {
+      invalid(`A profile holds at most ${MAX_BAR_ADMISSIONS} bar admissions.`);
+    }
+    const named = { ...user, ...trimmed(texts) };
+    const renamed = texts.firstName !== undefined || texts.lastName !== undefined;
+    await ctx.db.patch(user._id, {
+      ...changes(trimmed(texts)),
+      ...(barAdmissions && { barAdmissions }),
+      ...(mailingAddress && { mailingAddress, address: addressText(mailingAddress) || undefined }),
+      ...(renamed && { name: [named.firstName, named.lastName].filter(Boolean).join(" ") || undefined }),
+    });
+  },
+});
+
+export const setActiveOrganization = mutation({
+  args: { organizationId: v.id("organizations") },
+  handler: async (ctx, { organizationId }) => {
+    await requireOrg(ctx, "member", organizationId);
+    const user = await requireUser(ctx);
+    await ctx.db.patch(user._id, { activeOrganizationId: organizationId });
+  },
+});
+
+export const setDeadlineDigest = mutation({
+  args: { enabled: v.boolean() },
+  handler: async (ctx, { enabled }) => {
+    const user = await requireUser(ctx);
+    await ctx.db.patch(user._id, { reminderPrefs: { ...user.reminderPrefs, deadlineDigest: enabled } });
+  },
+});
+
+export const setPicture = mutation({
+  args: { pictureKey: v.union(v.string(), v.null()) },
+  handler: async (ctx, { pictureKey }) => {
+    const user = await requireUser(ctx);
+    if (pictureKey && pictureKey !== user.pictureKey) {
+      const ticket = await consumeTicket(ctx, pictureKey, user._id);
+      if (ticket.purpose !== "avatar") refuse("FORBIDDEN", "That file was not uploaded as a profile photo.");
+    }
+    await ctx.db.patch(user._id, { pictureKey: pictureKey ?? undefined });
+  },
+});
+
+export const noteClient = mutation({
+  args: { ...clientInfo, platform: v.literal("desktop") },
+  handler: async (ctx, client) => {
+    const user = await requireUser(ctx);
+    await patchUserState(ctx, user._id, { client: { ...client, at: Date.now() } });
+  },
+});
+
+export const ackAvTranscriptNotice = mutation({
+  args: {},
+  handler: async (ctx) => {
+    const user = await requireUser(ctx);
+    await ctx.db.patch(user._id, { avTranscriptNoticeAckAt: Date.now() });
+  },
+});
+
+export const featureNotice = query({
+  args: { id: v.string() },
+  handler: async (ctx, { id }) => {
+    const user = await currentUser(ctx);
+    const until = FEATURE_NOTICES[id];
+    if (!user || until === undefined) return null;
+    const state = await findUserState(ctx, user._id);
+    return { seen: state?.seenNotices?.includes(id) ?? false, until };
+  },
+});
+
+export const markFeatureNoticeSeen = mutation({
+  args: { id: v.string() },
+  handler: async (ctx, { id }) => {
+    const user = await requireUser(ctx);
+    if (FEATURE_NOTICES[id] === undefined) return;
+    const seen = (await findUserState(ctx, user._id))?.seenNotices ?? [];
+    if (!seen.includes(id)) await patchUserState(ctx, user._id, { seenNotices: [...seen, id] });
+  },
+});
+
+export const settingsContext = query({
+  args: {},
+  handler: async (ctx) => {
+    const user = await currentUser(ctx);
+    const firm = user?.activeOrganizationId && (await findOrg(ctx, "member", user.activeOrganizationId));
+    const office = firm ? await findPrimaryOffice(ctx, firm._id) : undefined;
+    return {
+      barAdmissions: user?.barAdmissions ?? [],
+      officeLabel: office?.label ?? null,
+      officeAddress: (office && addressText(office)) || null,
+    };
+  },
+});
+
+/** What a signature block of the caller is made of. */
+export const signerContext = query({
+  args: { organizationId: v.string() },
+  handler: async (ctx, { organizationId }) => {
+    const firm = await findOrg(ctx, "member", organizationId);
+    const user = firm && (await currentUser(ctx));
+    if (!user) return { office: null, serviceEmail: null, barAdmissions: [] };
+    const office = await findPrimaryOffice(ctx, firm._id);
+    const address = office && addressText(office);
+    return {
+      office: office && address ? { address, phone: office.phone, fax: firm.fax } : null,
+      serviceEmail: user.serviceEmail ?? firm.email ?? null,
+      barAdmissions: user.barAdmissions ?? [],
+    };
+  },
+});
+
+function slugOf(name: string): string {
+  return (
+    name
+      .toLowerCase()
+      .replace(/[^a-z0-9]+/g, "-")
+      .replace(/^-|-$/g, "") || "workspace"
+  );
+}

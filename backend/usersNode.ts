@@ -1,0 +1,22 @@
+import { internal } from "./_generated/api";
+import { action } from "./_generated/server";
+import { refuse } from "./lib/errors";
+
+export const syncFromWorkos = action({
+  args: {},
+  handler: async (ctx) => {
+    const identity = await ctx.auth.getUserIdentity();
+    if (!identity) return refuse("UNAUTHENTICATED", "Please sign in again.");
+    // The window puts its own full stop behind this sentence.
+    if (!identity.email) return refuse("FORBIDDEN", "This sign-in has no e-mail address");
+    await ctx.runMutation(internal.users.sync, {
+      subject: identity.subject,
+      email: identity.email,
+      name: identity.name,
+      firstName: identity.givenName,
+      lastName: identity.familyName,
+      picture: identity.pictureUrl,
+    });
+    return null;
+  },
+});

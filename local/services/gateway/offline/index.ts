@@ -1,0 +1,135 @@
+import { isRecord } from "../../http";
+import type { ModelCall } from "../call";
+import type { Step } from "../script";
+import { type Finding, readTurn } from "./conversation";
+import { findPassages, type Passage, quotePattern, termsOf } from "./passages";
+
+const MAX_DOCUMENTS_READ = 3;
+
+const WHO_ANSWERS =
+  "*This is the offline model of a local start: it finds and quotes passages by their words and gives no legal opinion.*";
+
+export type OfflineReply = { steps: Step[]; reasoning?: string };
+
+/**
+ * The model of a start without a real one. It works as an assistant does, by listing, searching and reading
+ * the matter's documents, and says plainly that all it can do is quote from them.
+ */
+export function answerOffline(call: ModelCall): OfflineReply {
+  const { question, findings, isAnswered } = readTurn(call);
+  const tools = new Set(call.tools?.map((tool) => tool.name));
+  const terms = termsOf(question);
+  const did = (tool: string) => !tools.has(tool) || findings.some((finding) => finding.tool === tool);
+
+  if (isAnswered) return say("There is nothing I can add: the offline model only quotes from the documents.");
+  if (terms.length === 0 && !/\b(files?|documents?|list|summar)/i.test(question)) return say(greeting(tools.size > 0));
+  if (!did("listFiles")) {
+    return {
+      steps: [{ text: "I'll look at what the matter holds.\n\n" }, { tool: "listFiles", input: {} }],
+      reasoning: "First I need to know which documents there are.",
+    };
+  }
+  const files = filesOf(findings);
+  if (terms.length > 0 && files.length > 0 && !did("search")) {
+    return {
+      steps: [{ tool: "search", input: { query: `\\b(${terms.map(quotePattern).join("|")})`, ignoreCase: true } }],
+      reasoning: `Searching the documents for ${terms.join(", ")}.`,
+    };
+  }
+  const toRead = did("readDocument") ? [] : documentsToRead(findings, files, terms);
+  if (toRead.length > 0) {
+    return {
+      steps: toRead.map((path) => ({ tool: "readDocument", input: { path } })),
+      reasoning: `Reading ${toRead.map(nameOf).join(", ")}.`,
+    };
+  }
+  const passages = findings
+    .filter((finding) => finding.tool === "readDocument")
+    .flatMap(({ input, result }) => findPassages(String(input.path), String(result?.text ?? ""), terms))
+    .sort((a, b) => b.score - a.score);
+  return say(passages.length > 0 ? quoteAnswer(passages) : fileAnswer(files, terms.length > 0));
+}
+
+function say(text: string): OfflineReply {
+  return { steps: [{ text }] };
+}
+
+function greeting(hasTools: boolean): string {
+  const offer = hasTools
+    ? "Ask about the matter, for example *What notice does the lease require?*, and I'll look for the answer in its documents."
+    : "I can't see any documents from here.";
+  return `Hello. ${offer}\n\n${WHO_ANSWERS}`;
+}
+
+function filesOf(findings: Finding[]): string[] {
+  const listed = findings.find((finding) => finding.tool === "listFiles")?.result?.files;
+  return Array.isArray(listed) ? listed.filter((file) => typeof file === "string") : [];
+}
+
+/** Documents that the question names come first, then those in which the most different terms were found. */
+function documentsToRead(findings: Finding[], files: string[], terms: string[]): string[] {
+  const scores = new Map<string, number>();
+  const add = (file: string, points: number) => scores.set(file, (scores.get(file) ?? 0) + points);
+  for (const file of files) {
+    const name = nameOf(file).toLowerCase();
+    add(file, 3 * terms.filter((term) => name.includes(term)).length);
+  }
+  const matches = findings.find((finding) => finding.tool === "search")?.result?.matches;
+  const seen = new Set<string>();
+  for (const match of Array.isArray(matches) ? matches.filter(isRecord) : []) {
+    const line = String(match.text).toLowerCase();
+    for (const term of terms.filter((each) => line.includes(each))) {
+      const isNew = !seen.has(`${match.file}\n${term}`);
+      seen.add(`${match.file}\n${term}`);
+      add(String(match.file), isNew ? 2 : 0.1);
+    }
+  }
+  return [...scores]
+    .filter(([, score]) => score > 0)
+    .sort(([, a], [, b]) => b - a)
+    .slice(0, MAX_DOCUMENTS_READ)
+    .map(([file]) => file);
+}
+
+function quoteAnswer(passages: Passage[]): string {
+  const [best, ...others] = passages;
+  if (!best) return "";
+  const rows = [best, ...others.slice(0, 4)].map(
+    (passage) => `| ${nameOf(passage.path)} | ${passage.page ?? "–"} | ${passage.quote} ${cite(passage)} |`,
+  );
+  return [
+    "## What the documents say",
+    `The passage closest to your question stands in **${nameOf(best.path)}**: "${best.quote}" ${cite(best)}`,
+    "## Where to read on",
+    ["| Document | Page | Passage |", "| --- | --- | --- |", ...rows].join("\n"),
+    WHO_ANSWERS,
+  ].join("\n\n");
+}
+
+function fileAnswer(files: string[], hasSearched: boolean): string {
+  if (files.length === 0) return `This matter has no documents yet. Add some, then ask again.\n\n${WHO_ANSWERS}`;
+  const rows = files.slice(0, 20).map((file) => `| [${nameOf(file)}](<${file}>) | ${folderOf(file)} |`);
+  const opening = hasSearched
+    ? "I found no passage with the words of your question. These are the documents I looked in."
+    : `The matter holds ${files.length} ${files.length === 1 ? "document" : "documents"}.`;
+  return [
+    "## Documents of this matter",
+    opening,
+    ["| Document | Folder |", "| --- | --- |", ...rows].join("\n"),
+    ...(files.length > rows.length ? [`And ${files.length - rows.length} more.`] : []),
+    WHO_ANSWERS,
+  ].join("\n\n");
+}
+
+/** The form in which a reply cites a document; the application makes a link to the page of it. */
+function cite({ path, page, quote }: Passage): string {
+  return `[${path}${page === undefined ? "" : ` p.${page}`}: "${quote}"]`;
+}
+
+function nameOf(path: string): string {
+  return path.slice(path.lastIndexOf("/") + 1);
+}
+
+function folderOf(path: string): string {
+  return path.includes("/") ? path.slice(0, path.lastIndexOf("/")) : "–";
+}

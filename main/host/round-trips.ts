@@ -1,0 +1,131 @@
+/** What the assistant asks the user in the middle of a turn: may this tool run, and questions of its own. */
+import { randomUUID } from "node:crypto";
+import type { AskUserQuestion, PermissionRequest, QuestionAnswers, QuestionRequest } from "../../bridge/records";
+
+const PERMISSION_TIMEOUT_MS = 5 * 60_000;
+const QUESTION_TIMEOUT_MS = 15 * 60_000;
+
+/** The window to ask, as a function per push; nothing when it is gone. */
+export type Asker = {
+  askPermission(request: PermissionRequest): void;
+  askQuestion(request: QuestionRequest): void;
+};
+
+export type PermissionQuery = { tool: string; input?: unknown; reason?: string };
+
+type Pending<Answer> = { settle(answer: Answer): void };
+type PendingPermission = Pending<boolean> & { site?: { matterId: string; url: string } };
+type PendingQuestion = Pending<QuestionAnswers> & { routingKey: string; chatId: string; questions: AskUserQuestion[] };
+
+export type RoundTrips = ReturnType<typeof createRoundTrips>;
+
+export function createRoundTrips({
+  askerOf,
+  siteOf,
+  allowSite,
+  reportMissingWindow,
+}: {
+  /** The window that last started a turn under the routing key. */
+  askerOf: (routingKey: string) => Asker | undefined;
+  /** The site of a web address, when it can be allowed for good. */
+  siteOf: (url: string) => string | null;
+  allowSite: (matterId: string, url: string) => Promise<unknown>;
+  reportMissingWindow: () => void;
+}) {
+  const permissions = new Map<string, PendingPermission>();
+  const questions = new Map<string, PendingQuestion>();
+
+  return {
+    /** No answer, no window and a closed dialog all mean no. */
+    confirmViaRenderer(routingKey: string, { tool, input, reason }: PermissionQuery): Promise<boolean> {
+      const asker = askerOf(routingKey);
+      if (!asker) return Promise.resolve(false);
+      const url = tool === "readWebPage" ? String((input as { url?: unknown })?.url ?? "") : "";
+      const site = url && !routingKey.startsWith("personal:") ? siteOf(url) : null;
+      return waitForAnswer(permissions, PERMISSION_TIMEOUT_MS, false, (requestId, settle) => {
+        asker.askPermission({
+          requestId,
+          matterId: routingKey,
+          tool,
+          site,
+          reason: reason ?? null,
+          input: input ?? null,
+        });
+        return { settle, ...(site && { site: { matterId: routingKey, url } }) };
+      });
+    },
+
+    async answerPermission(requestId: string, isApproved: boolean, isLasting: boolean): Promise<void> {
+      const pending = permissions.get(requestId);
+      if (!pending) return;
+      permissions.delete(requestId);
+      // A list of sites that is full or can't be written costs the lasting allowance, not this answer.
+      if (isApproved && isLasting && pending.site) {
+        await allowSite(pending.site.matterId, pending.site.url).catch(() => undefined);
+      }
+      pending.settle(isApproved);
+    },
+
+    askViaRenderer(routingKey: string, chatId: string, asked: AskUserQuestion[]): Promise<QuestionAnswers> {
+      const asker = askerOf(routingKey);
+      if (!asker) {
+        reportMissingWindow();
+        return Promise.resolve(null);
+      }
+      return waitForAnswer(questions, QUESTION_TIMEOUT_MS, null, (requestId, settle) => {
+        asker.askQuestion({ requestId, matterId: routingKey, chatId, questions: asked });
+        return { settle, routingKey, chatId, questions: asked };
+      });
+    },
+
+    /** False when nobody waits for the answer any more. */
+    answerQuestion(requestId: string, answers: QuestionAnswers): boolean {
+      return take(questions, requestId, answers);
+    },
+
+    pendingQuestions(routingKey: string, chatId?: string) {
+      return [...questions]
+        .filter(([, pending]) => pending.routingKey === routingKey && (!chatId || pending.chatId === chatId))
+        .map(([requestId, pending]) => ({ requestId, questions: pending.questions }));
+    },
+
+    dismissQuestionsOf(chatId: string): void {
+      for (const [requestId, pending] of [...questions]) {
+        if (pending.chatId === chatId) take(questions, requestId, null);
+      }
+    },
+
+    /** Everything open was asked for somebody who has gone. */
+    dismissAll(): void {
+      for (const requestId of [...questions.keys()]) take(questions, requestId, null);
+      for (const requestId of [...permissions.keys()]) take(permissions, requestId, false);
+    },
+  };
+}
+
+function waitForAnswer<Answer, Entry extends Pending<Answer>>(
+  pending: Map<string, Entry>,
+  timeoutMs: number,
+  withoutAnswer: Answer,
+  ask: (requestId: string, settle: (answer: Answer) => void) => Entry,
+): Promise<Answer> {
+  return new Promise((resolve) => {
+    const requestId = randomUUID();
+    const timer = setTimeout(() => take(pending, requestId, withoutAnswer), timeoutMs);
+    timer.unref();
+    pending.set(
+      requestId,
+      ask(requestId, (answer) => {
+        clearTimeout(timer);
+        resolve(answer);
+      }),
+    );
+  });
+}
+
+function take<Answer>(pending: Map<string, Pending<Answer>>, requestId: string, answer: Answer): boolean {
+  const entry = pending.get(requestId);
+  pending.delete(requestId);
+  entry?.settle(answer);
+  return entry !== undefined;
+}

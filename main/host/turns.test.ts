@@ -1,0 +1,120 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import type { QueryUpdate } from "../../shared/chat";
+import { type AgentSession, createTurnTable, type SessionOwner } from "./turns";
+
+let owner: SessionOwner | undefined;
+let built: (AgentSession & { prompts: string[] })[];
+let counts: Record<string, number>;
+let buildMs: number;
+
+/** An engine that streams words until it is stopped or told to end. */
+function makeSession(sessionOwner: SessionOwner | undefined): AgentSession & { prompts: string[] } {
+  const abort = new AbortController();
+  const prompts: string[] = [];
+  return {
+    prompts,
+    engine: {
+      async *run(message): AsyncGenerator<QueryUpdate> {
+        yield { type: "token", content: message };
+        while (message === "long" && !abort.signal.aborted) await new Promise((done) => setTimeout(done, 1));
+        const stopReason = abort.signal.aborted ? "User aborted" : "end_turn";
+        yield { type: "completed", text: "", turnCount: 1, totalInputTokens: 0, totalOutputTokens: 0, stopReason };
+      },
+      interject: () => true,
+      abort: () => abort.abort(),
+      updateSystemPrompt: (text) => prompts.push(text),
+    },
+    matterId: "m1",
+    model: "anthropic/claude-sonnet-5",
+    abort,
+    createdAt: 0,
+    lastTurnAt: 0,
+    running: false,
+    gateTurn: { current: { modelMessage: "", message: "", effort: "normal" } },
+    prompt: { text: "old", next: async () => "new" },
+    owner: sessionOwner,
+  };
+}
+
+function setUp() {
+  const count = (name: string, by: number) => (matterId: string | undefined) => {
+    if (matterId) counts[name] = (counts[name] ?? 0) + by;
+  };
+  return createTurnTable({
+    createSession: async (_params, sessionOwner) => {
+      await new Promise((done) => setTimeout(done, buildMs));
+      const session = makeSession(sessionOwner);
+      built.push(session);
+      return session;
+    },
+    currentOwner: () => owner,
+    beat: async () => undefined,
+    onTurn: { started: count("running", 1), settled: count("running", -1) },
+    reportError: (_area, error) => {
+      throw error;
+    },
+  });
+}
+
+const turn = (message: string) => ({ conversationId: "c1", matterId: "m1", message });
+const ending = (updates: QueryUpdate[]) =>
+  updates.flatMap((update) => (update.type === "completed" ? [update.stopReason] : []));
+
+beforeEach(() => {
+  owner = { userId: "anna", orgId: "firm" };
+  built = [];
+  counts = {};
+  buildMs = 0;
+  vi.spyOn(console, "log").mockReturnValue();
+});
+
+test("a chat keeps its session and reads its prompt anew, until somebody else signs in", async () => {
+  const table = setUp();
+  await table.startTurn(turn("one"), () => undefined);
+  await table.startTurn(turn("two"), () => undefined);
+  expect(built).toHaveLength(1);
+  expect(built[0]?.prompts).toEqual(["new"]);
+  owner = { userId: "ben", orgId: "firm" };
+  await table.startTurn(turn("three"), () => undefined);
+  expect(built).toHaveLength(2);
+  expect(built[0]?.abort.signal.aborted).toBe(true);
+});
+
+test("of two starts on one chat only the later runs, and Stop reaches it", async () => {
+  buildMs = 5;
+  const table = setUp();
+  const first: QueryUpdate[] = [];
+  const second: QueryUpdate[] = [];
+  const both = [
+    table.startTurn(turn("long"), (update) => first.push(update)),
+    table.startTurn(turn("long"), (update) => second.push(update)),
+  ];
+  await vi.waitFor(() => expect(second).toContainEqual({ type: "token", content: "long" }));
+  expect(counts.running).toBe(1);
+  expect(table.interjectTurn("c1", "and the deposit?")).toBe(true);
+  table.cancelTurn("c1");
+  await Promise.all(both);
+  expect(first).toHaveLength(1);
+  expect([ending(first), ending(second)]).toEqual([["User aborted"], ["User aborted"]]);
+  expect(counts.running).toBe(0);
+  expect(table.interjectTurn("c1", "too late")).toBe(false);
+});
+
+test("signing out stops what runs and what is being built", async () => {
+  const table = setUp();
+  const running = table.startTurn(turn("long"), () => undefined);
+  await vi.waitFor(() => expect(built[0]?.running).toBe(true));
+  buildMs = 5;
+  const updates: QueryUpdate[] = [];
+  const starting = table.startTurn({ ...turn("x"), conversationId: "c2" }, (update) => updates.push(update));
+  expect(table.clearAllAgentSessions("signed out")).toBe(2);
+  await Promise.all([running, starting]);
+  expect(ending(updates)).toEqual(["User aborted"]);
+});
+
+test("only a session that has been idle for half an hour is swept", async () => {
+  const table = setUp();
+  await table.startTurn(turn("one"), () => undefined);
+  expect(table.sweepIdleSessions(Date.now() + 29 * 60_000)).toBe(0);
+  expect(table.sweepIdleSessions(Date.now() + 31 * 60_000)).toBe(1);
+});

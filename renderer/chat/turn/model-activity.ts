@@ -1,0 +1,63 @@
+/** What the model lets be heard of its thinking, per chat, for as long as the window lives. Never stored. */
+import { useEffect, useState } from "react";
+
+const ACTIVE_WINDOW_MS = 8000;
+const REASONING_MAX_CHARS = 40_000;
+const REASONING_MAX_AGE_MS = 15 * 60_000;
+
+type Chunk = { at: number; text: string };
+
+const lastActivity = new Map<string, number>();
+const reasoningByChat = new Map<string, Chunk[]>();
+const listeners = new Set<() => void>();
+
+export function markModelActivity(chatId: string, reasoning?: string): void {
+  const now = Date.now();
+  lastActivity.set(chatId, now);
+  if (reasoning) reasoningByChat.set(chatId, appendReasoning(reasoningByChat.get(chatId) ?? [], reasoning, now));
+  for (const listener of [...listeners]) listener();
+}
+
+export const reasoningSince = (chatId: string, since: number): string =>
+  (reasoningByChat.get(chatId) ?? [])
+    .filter((chunk) => chunk.at >= since)
+    .map((chunk) => chunk.text)
+    .join("");
+
+/** True for a few seconds after each sign of the model. */
+export function useModelActivity(chatId: string): boolean {
+  const [isActive, setIsActive] = useState(() => isActiveNow(chatId));
+  useEffect(() => {
+    const look = () => setIsActive(isActiveNow(chatId));
+    look();
+    listeners.add(look);
+    const timer = setInterval(look, 1000);
+    return () => {
+      listeners.delete(look);
+      clearInterval(timer);
+    };
+  }, [chatId]);
+  return isActive;
+}
+
+export function useModelReasoning(chatId: string, since: number): string {
+  const [reasoning, setReasoning] = useState(() => reasoningSince(chatId, since));
+  useEffect(() => {
+    const look = () => setReasoning(reasoningSince(chatId, since));
+    look();
+    listeners.add(look);
+    return () => {
+      listeners.delete(look);
+    };
+  }, [chatId, since]);
+  return reasoning;
+}
+
+const isActiveNow = (chatId: string): boolean => Date.now() - (lastActivity.get(chatId) ?? 0) < ACTIVE_WINDOW_MS;
+
+function appendReasoning(chunks: Chunk[], text: string, now: number): Chunk[] {
+  const kept = [...chunks.filter((chunk) => now - chunk.at < REASONING_MAX_AGE_MS), { at: now, text }];
+  let size = kept.reduce((sum, chunk) => sum + chunk.text.length, 0);
+  while (size > REASONING_MAX_CHARS && kept.length > 1) size -= kept.shift()?.text.length ?? 0;
+  return kept;
+}
