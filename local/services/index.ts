@@ -35,17 +35,8 @@ export async function startServices(options: {
       await startGateway({ verifyToken: web.verifyToken, provider: providerFrom(process.env), port: ports.gateway }),
     );
     const storage = keep(await startStorage({ data: join(data, "storage"), clock, port: ports.storage }));
-    const backend = keep(
-      await startBackend({
-        data: join(data, "backend"),
-        verifyToken: web.verifyToken,
-        now: clock.now,
-        moveClock: clock.move,
-        port: ports.backend,
-      }),
-    );
-    const addresses = { backend: backend.url, gateway: gateway.url, web: web.url, storage: storage.url };
-    // The server functions run in this process and learn here what stands around them.
+    const addresses = { backend: "", gateway: gateway.url, web: web.url, storage: storage.url };
+    // The server functions run in this process, some of them at once, and learn here what stands around them.
     const settings = { ...addresses, storageKeys: storage.keys };
     Object.assign(globalThis, { [SERVICES_GLOBAL]: settings });
     const backend = keep(
