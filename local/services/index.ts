@@ -1,6 +1,7 @@
 import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import { SERVICES_GLOBAL, type ServiceAddresses } from "../../shared/services";
+import { startBackend } from "./backend";
 import { type Clock, createClock } from "./clock";
 import { startGateway } from "./gateway";
 import { providerFrom } from "./gateway/provider";
@@ -33,7 +34,16 @@ export async function startServices(options: {
       await startGateway({ verifyToken: web.verifyToken, provider: providerFrom(process.env), port: ports.gateway }),
     );
     const storage = keep(await startStorage({ data: join(data, "storage"), clock, port: ports.storage }));
-    const addresses = { backend: "", gateway: gateway.url, web: web.url, storage: storage.url };
+    const backend = keep(
+      await startBackend({
+        data: join(data, "backend"),
+        verifyToken: web.verifyToken,
+        now: clock.now,
+        moveClock: clock.move,
+        port: ports.backend,
+      }),
+    );
+    const addresses = { backend: backend.url, gateway: gateway.url, web: web.url, storage: storage.url };
     // The server functions run in this process and learn here what stands around them.
     Object.assign(globalThis, { [SERVICES_GLOBAL]: { ...addresses, storageKeys: storage.keys } });
     return { addresses, clock, stop };

@@ -1,6 +1,6 @@
 /** A model that plays a script and a clock that waits for nothing, to run whole conversations in a moment. */
-import type { Clock } from "./clock";
-import type { ModelHandle, ModelOutcome, ModelRequest, ModelToolCall, ModelUsage } from "./model";
+import type { Clock } from "../clock";
+import type { ModelHandle, ModelOutcome, ModelRequest, ModelToolCall, ModelUsage } from "../model";
 
 /** What the model does in one call, in order; `finish` and `usage` close it. */
 export type ScriptedReply = {
