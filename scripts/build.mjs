@@ -1,5 +1,9 @@
-/** Builds the application into `out/`, or only the targets named on the command line. */
-import { rm } from "node:fs/promises";
+/**
+ * Builds the application into `out/`, or only the targets named on the command line. With `--packaged` the
+ * build carries the addresses of its servers and knows no others; it goes to `out/packaged/`.
+ */
+import { execFileSync } from "node:child_process";
+import { writeFile } from "node:fs/promises";
 import { fileURLToPath, pathToFileURL } from "node:url";
 import tailwind from "@tailwindcss/vite";
 import react from "@vitejs/plugin-react";
@@ -7,29 +11,102 @@ import { build } from "vite";
 
 const root = fileURLToPath(new URL("..", import.meta.url));
 
-/** @type {Record<string, import("vite").InlineConfig>} */
-export const targets = {
-  renderer: {
+/** What a packaged build needs; `scripts/build.mjs --packaged` names those that are missing. */
+const SETTINGS = ["MAIN_BACKEND_URL", "MAIN_GATEWAY_BASE_URL", "MAIN_WEB_URL", "MAIN_TOLVO_DOCS_BUCKET"];
+
+/** @type {Record<string, (out: string) => import("vite").InlineConfig>} */
+const APPLICATION = {
+  renderer: (out) => ({
     root: `${root}renderer`,
     base: "./",
     plugins: [react(), tailwind()],
-    build: { outDir: `${root}out/renderer`, emptyOutDir: true, target: "chrome130", chunkSizeWarningLimit: 4000 },
-  },
+    build: { outDir: `${out}renderer`, emptyOutDir: true, target: "chrome130", chunkSizeWarningLimit: 4000 },
+  }),
+  main: (out) => forNode(`${out}main`, { main: "main/main.ts" }),
+  // A sandboxed preload script is one classic file.
+  preload: (out) => forNode(`${out}preload`, { preload: "bridge/preload.ts" }, "cjs"),
 };
 
-/** @param {string[]} names */
-export async function buildTargets(names = Object.keys(targets)) {
+/** What plays the rest of the world on one machine; no part of it is ever packaged. */
+/** @type {Record<string, (out: string) => import("vite").InlineConfig>} */
+const LOCAL = {
+  local: (out) => forNode(`${out}local`, { launch: "local/launch.ts", services: "local/launch-services.ts" }),
+  // Found as `electron` by everything in `out/`, unless real Electron loads it.
+  shell: (out) => forNode(`${out}node_modules/electron`, { index: "local/shell/index.ts" }, "cjs"),
+  "shell-page": (out) => ({
+    build: {
+      outDir: `${out}shell-page`,
+      target: "chrome130",
+      lib: {
+        entry: `${root}local/shell/page/index.ts`,
+        formats: ["iife"],
+        name: "shellPage",
+        fileName: () => "page.js",
+      },
+    },
+  }),
+};
+
+export const targetNames = Object.keys({ ...APPLICATION, ...LOCAL });
+
+/** @param {string[]} names @param {boolean} isPackaged */
+export async function buildTargets(names, isPackaged = false) {
+  const out = isPackaged ? `${root}out/packaged/` : `${root}out/`;
+  const define = constants(isPackaged);
   await Promise.all(
     names.map(async (name) => {
-      const target = targets[name];
-      if (!target) throw new Error(`There is no build target "${name}". Known: ${Object.keys(targets).join(", ")}.`);
-      await build({ root, configFile: false, logLevel: "warn", ...target });
+      const target = { ...APPLICATION, ...(isPackaged ? {} : LOCAL) }[name];
+      if (!target) throw new Error(`There is no build target "${name}". Known: ${targetNames.join(", ")}.`);
+      await build({ root, configFile: false, logLevel: "warn", define, ...target(out) });
+      if (name === "shell") await writeFile(`${out}node_modules/electron/package.json`, '{ "main": "index.cjs" }\n');
     }),
   );
 }
 
+/** @param {string} outDir @param {Record<string, string>} input @param {"es" | "cjs"} format */
+function forNode(outDir, input, format = "es") {
+  const extension = format === "cjs" ? "cjs" : "js";
+  return {
+    build: {
+      outDir,
+      emptyOutDir: true,
+      ssr: true,
+      target: "node20",
+      minify: false,
+      rolldownOptions: {
+        input: Object.fromEntries(Object.entries(input).map(([name, path]) => [name, `${root}${path}`])),
+        output: { format, entryFileNames: `[name].${extension}`, chunkFileNames: `[name]-[hash].${extension}` },
+      },
+    },
+  };
+}
+
+/** @param {boolean} isPackaged */
+function constants(isPackaged) {
+  const missing = SETTINGS.filter((name) => !process.env[name]);
+  if (isPackaged && missing.length > 0) throw new Error(`A packaged build needs ${missing.join(", ")}.`);
+  const [backend, gateway, web, bucket] = SETTINGS.map((name) => process.env[name]);
+  const storage = `https://${bucket}.s3.${process.env.MAIN_TOLVO_DOCS_REGION || "us-east-1"}.amazonaws.com`;
+  return {
+    __DEVELOPMENT_BUILD__: JSON.stringify(!isPackaged),
+    ...(isPackaged ? { __BUILT_SERVICES__: JSON.stringify({ backend, gateway, web, storage }) } : {}),
+    __CRASH_REPORTS__: JSON.stringify(process.env.MAIN_CRASH_REPORTS_URL ?? ""),
+    __BUILD__: JSON.stringify({ commit: commit(), builtAt: new Date().toISOString() }),
+  };
+}
+
+function commit() {
+  try {
+    /** @param {string[]} args */
+    const git = (...args) => execFileSync("git", args, { cwd: root, encoding: "utf8", stdio: "pipe" }).trim();
+    return git("rev-parse", "--short", "HEAD") + (git("status", "--porcelain", "--untracked-files=no") ? "+dirty" : "");
+  } catch {
+    return "unknown"; // built from an archive of the sources
+  }
+}
+
 if (import.meta.url === pathToFileURL(process.argv[1] ?? "").href) {
-  const names = process.argv.slice(2);
-  if (names.length === 0) await rm(`${root}out`, { recursive: true, force: true });
-  await buildTargets(names.length > 0 ? names : undefined);
+  const isPackaged = process.argv.includes("--packaged");
+  const names = process.argv.slice(2).filter((argument) => !argument.startsWith("--"));
+  await buildTargets(names.length > 0 ? names : isPackaged ? Object.keys(APPLICATION) : targetNames, isPackaged);
 }

@@ -11,7 +11,7 @@ const MAY_IMPORT = {
   renderer: ["shared", "bridge", "backend/_generated"],
   shared: [],
   backend: ["shared"],
-  local: ["main", "bridge", "renderer", "shared", "backend", "scripts"],
+  local: ["main", "bridge", "renderer", "shared", "backend", "scripts", "package.json"],
 };
 
 const files = execFileSync("git", ["ls-files", "-co", "--exclude-standard", "*.ts", "*.tsx"], { encoding: "utf8" })

@@ -1,6 +1,6 @@
 /** Installs what a new machine lacks: the packages, and the system programs where that can be done unasked. */
 import { spawnSync } from "node:child_process";
-import { existsSync, readFileSync, writeFileSync } from "node:fs";
+import { existsSync, readFileSync } from "node:fs";
 import { fileURLToPath } from "node:url";
 
 const root = fileURLToPath(new URL("..", import.meta.url));
@@ -31,12 +31,19 @@ export function setUp() {
 }
 
 function installPackages() {
-  const lock = readFileSync(`${root}package-lock.json`, "utf8");
-  const stamp = `${root}node_modules/.tolvo-lock`;
-  if (existsSync(stamp) && readFileSync(stamp, "utf8") === lock) return;
+  const wanted = readPackages("package-lock.json");
+  const installed = readPackages("node_modules/.package-lock.json");
+  const isInstalled = Object.entries(wanted).every(
+    ([path, entry]) => path === "" || entry.optional || installed[path]?.version === entry.version,
+  );
+  if (isInstalled) return;
   console.log("Installing packages…");
   run(process.platform === "win32" ? "npm.cmd" : "npm", ["ci", "--no-audit", "--no-fund", "--loglevel=error"]);
-  writeFileSync(stamp, lock);
+}
+
+/** @param {string} file @returns {Record<string, { version?: string, optional?: boolean }>} */
+function readPackages(file) {
+  return existsSync(root + file) ? JSON.parse(readFileSync(root + file, "utf8")).packages : {};
 }
 
 function installSystemPrograms() {
@@ -58,6 +65,8 @@ function installSystemPrograms() {
 function isThere(program) {
   if (program.startsWith("/")) return existsSync(program);
   if (program.startsWith("python:")) {
+    // Where Debian puts them; asking Python itself takes a tenth of a second each.
+    if (existsSync(`/usr/lib/python3/dist-packages/${program.slice(7)}`)) return true;
     return spawnSync("/usr/bin/python3", ["-c", `import ${program.slice(7)}`]).status === 0;
   }
   return (process.env.PATH ?? "").split(":").some((folder) => existsSync(`${folder}/${program}`));

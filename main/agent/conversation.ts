@@ -68,7 +68,6 @@ export type QueryEngineOptions = {
   enableAnthropicCache?: boolean;
   maxContextTokens?: number;
   compactionThreshold?: number;
-  diminishingThreshold?: number;
   maxTurns?: number;
   maxOutputTokens?: number;
   stopHooks?: StopHook[];
@@ -79,7 +78,6 @@ export type QueryEngineOptions = {
 export type QueryConfig = {
   maxContextTokens: number;
   compactionThreshold: number;
-  diminishingThreshold: number;
   maxTurns: number;
   maxOutputTokens?: number;
   systemPrompt: string;

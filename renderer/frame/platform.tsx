@@ -1,5 +1,12 @@
 /** The one object through which screens reach files, printing, the assistant and the address of the window. */
-import { type AnchorHTMLAttributes, type ComponentType, createContext, type ReactNode, useContext } from "react";
+import {
+  type AnchorHTMLAttributes,
+  type ComponentType,
+  type Context,
+  createContext,
+  type ReactNode,
+  useContext,
+} from "react";
 import { Link } from "react-router";
 import { swapView } from "../kit/swap-view";
 import { AskTolvoButton } from "./ask-button";
@@ -16,7 +23,13 @@ type MatterMembers = {
   openCourtFormatFix?: (matterId: string, path: string, fileName: string) => Promise<boolean>;
 };
 
-const PlatformContext = createContext<WorkspacePlatform | null>(null);
+declare global {
+  var __tolvoWorkspacePlatformContext: Context<WorkspacePlatform | null> | undefined;
+}
+
+/** One for the whole window, so that a second copy of the screens' code finds the same platform. */
+globalThis.__tolvoWorkspacePlatformContext ??= createContext<WorkspacePlatform | null>(null);
+export const PlatformContext = globalThis.__tolvoWorkspacePlatformContext;
 
 export function PlatformProvider({ platform, children }: { platform: WorkspacePlatform; children: ReactNode }) {
   return <PlatformContext value={platform}>{children}</PlatformContext>;

@@ -65,6 +65,13 @@ export function PlainButton({
   return <button type="button" {...rest} className={`${FORM} ${SIZE[size]} ${colours} ${className}`} />;
 }
 
+/** Adds to a section, or opens it for changes. */
+export const EditButton = ({ onClick, label = "Edit" }: { onClick: () => void; label?: string }) => (
+  <PlainButton size="sm" look="soft" onClick={onClick}>
+    {label}
+  </PlainButton>
+);
+
 const TOOL = {
   tool: {
     form: "size-8 rounded-control border",

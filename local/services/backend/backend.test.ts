@@ -1,83 +1,151 @@
-import { mkdtempSync } from "node:fs";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
-import { ConvexClient, ConvexHttpClient } from "convex/browser";
-import { makeFunctionReference } from "convex/server";
 import { afterEach, expect, test, vi } from "vitest";
-import { WebSocket } from "ws";
-import { type Backend, startBackend } from "./index";
-import { countRuns, modules, schema } from "./testing/notebook";
+import { countRuns } from "./testing/notebook";
+import { action, callOnce, connect, mutation, query, start, stopAll, tokenFor } from "./testing/start";
 
-const stops: (() => Promise<unknown>)[] = [];
-afterEach(async () => {
-  for (const stop of stops.splice(0).reverse()) await stop();
-});
+afterEach(stopAll);
 
-const newFolder = () => mkdtempSync(join(tmpdir(), "backend-"));
-
-async function start(data = newFolder()): Promise<Backend> {
-  const verifyToken = async (token: string) =>
-    token === "old" ? "expired" : token.startsWith("user:") ? { subject: token.slice(5) } : "invalid";
-  const backend = await startBackend({ data, verifyToken, now: Date.now, modules, schema });
-  stops.push(backend.stop);
-  return backend;
-}
-
-function connect({ url }: Backend): ConvexClient {
-  const client = new ConvexClient(url, { webSocketConstructor: WebSocket as never, logger: false });
-  stops.push(() => client.close());
-  return client;
-}
-
-const query = (name: string) => makeFunctionReference<"query">(`notes:${name}`);
-const mutation = (name: string) => makeFunctionReference<"mutation">(`notes:${name}`);
-
-test("one client's mutation reaches the other's subscription, and is there before its own answer", async () => {
+test("one client's mutation reaches the other's subscription, and its own before its answer", async () => {
   const backend = await start();
   const [writer, reader] = [connect(backend), connect(backend)];
   const seen: string[][] = [];
   const own: string[][] = [];
   reader.onUpdate(query("list"), { book: "a" }, (texts) => seen.push(texts));
   writer.onUpdate(query("list"), { book: "a" }, (texts) => own.push(texts));
-  await vi.waitFor(() => expect(seen).toEqual([[]]));
-  await vi.waitFor(() => expect(own).toEqual([[]]));
-  await writer.mutation(mutation("add"), { book: "a", text: "hello" });
-  expect(own).toEqual([[], ["hello"]]);
-  await vi.waitFor(() => expect(seen).toEqual([[], ["hello"]]));
+  await vi.waitFor(() => expect([seen, own]).toEqual([[[]], [[]]]));
+
+  await writer.mutation(mutation("add"), { book: "a", text: "one" });
+  expect(own).toEqual([[], ["one"]]);
+  await vi.waitFor(() => expect(seen).toEqual([[], ["one"]]));
+
+  await callOnce(backend).mutation(mutation("add"), { book: "b", text: "two" });
   const before = countRuns();
-  await writer.mutation(mutation("add"), { book: "b", text: "other" });
+  await writer.action(action("copy"), { from: "b", to: "a" });
+  expect(own.at(-1)).toEqual(["one", "two"]);
+  // The action's own read, and the two subscriptions once each.
+  expect(countRuns()).toBe(before + 3);
+});
+
+test("a query runs again only when a write touches what it read", async () => {
+  const client = connect(await start());
+  client.onUpdate(query("list"), { book: "a" }, () => undefined);
+  await client.mutation(mutation("add"), { book: "a", text: "one" });
+  const before = countRuns();
+  await client.mutation(mutation("add"), { book: "b", text: "other" });
   expect(countRuns()).toBe(before);
 });
 
-test.each([
-  ["no token", undefined, null],
-  ["a good token", "user:ann", "ann"],
-])("a call over HTTP with %s", async (_, token, subject) => {
-  const client = new ConvexHttpClient((await start()).url, { logger: false, auth: token });
-  expect(await client.query(query("whoAmI"), {})).toBe(subject);
+test("pages neither lose nor repeat a row while others insert and remove", async () => {
+  const backend = await start();
+  const add = (rank: number): Promise<unknown> =>
+    backend.runInternal("notes:add", { book: "a", text: String(rank), rank });
+  for (let rank = 0; rank < 40; rank += 2) await add(rank);
+  const client = connect(backend);
+  let latest: { results: { text: string }[]; status: string; loadMore(count: number): void } | undefined;
+  client.onPaginatedUpdate_experimental(query("page"), { book: "a" }, { initialNumItems: 4 }, (result) => {
+    latest = result as unknown as typeof latest;
+  });
+  for (let rank = 1; rank < 40; rank += 2) {
+    const ids = await Promise.all([add(rank), add(100 + rank)]);
+    if (rank % 3 === 0) await backend.runInternal("notes:remove", { id: String(ids[1]) });
+    if (latest?.status === "CanLoadMore") latest.loadMore(4);
+  }
+  await vi.waitFor(async () => {
+    if (latest?.status === "CanLoadMore") latest.loadMore(10);
+    expect(latest?.status).toBe("Exhausted");
+    const shown = latest?.results.map(({ text }) => Number(text)) ?? [];
+    const stored = (await backend.runInternal("notes:list", { book: "a" })) as string[];
+    expect(shown).toEqual(stored.map(Number).sort((a, b) => b - a));
+  });
 });
 
-test.each([
-  ["old", "Token expired"],
-  ["forged", "InvalidAuthHeader"],
-])("the token %s is refused before the function runs", async (token, text) => {
-  const client = new ConvexHttpClient((await start()).url, { logger: false, auth: token });
-  await expect(client.query(query("whoAmI"), {})).rejects.toThrow(text);
+test("a cursor of another query starts the reader over", async () => {
+  const backend = await start();
+  const page = (book: string, cursor: string | null) =>
+    callOnce(backend).query(query("page"), { book, paginationOpts: { numItems: 1, cursor } });
+  for (const text of ["x", "y"]) await backend.runInternal("notes:add", { book: "a", text });
+  const { continueCursor } = await page("a", null);
+  expect(await page("a", continueCursor)).toMatchObject({ page: [{ text: "x" }], isDone: true });
+  const refusal = { message: expect.stringContaining("InvalidCursor"), data: { paginationError: "InvalidCursor" } };
+  await expect(page("b", continueCursor)).rejects.toMatchObject(refusal);
+  await expect(page("a", "nonsense")).rejects.toMatchObject(refusal);
+});
+
+test("a search finds words, the last one by its beginning, best match first", async () => {
+  const backend = await start();
+  for (const text of ["Lease of the barn", "Notice about a lease: lease ends", "Will"]) {
+    await backend.runInternal("notes:add", { book: "a", text });
+  }
+  await backend.runInternal("notes:add", { book: "b", text: "lease" });
+  expect(await backend.runInternal("notes:search", { book: "a", words: "lea" })).toEqual([
+    "Notice about a lease: lease ends",
+    "Lease of the barn",
+  ]);
 });
 
 test("a failed mutation leaves nothing and says what its caller may know", async () => {
   const log = vi.spyOn(console, "error").mockImplementation(() => undefined);
   const backend = await start();
-  const refusal = { data: { code: "CONFLICT", message: "This book is closed." } };
-  for (const client of [new ConvexHttpClient(backend.url, { logger: false }), connect(backend)]) {
-    await expect(client.mutation(mutation("addAndRefuse"), { book: "a" })).rejects.toMatchObject(refusal);
+  for (const client of [callOnce(backend), connect(backend)]) {
+    await expect(client.mutation(mutation("addAndRefuse"), { book: "a" })).rejects.toMatchObject({
+      data: { code: "CONFLICT", message: "This book is closed." },
+    });
     const fault = await client.mutation(mutation("crash"), { book: "a" }).catch((error: Error) => error.message);
     expect(fault).toContain("Server Error");
-    expect(fault).not.toContain("42");
+    expect(fault).not.toContain("secret");
     expect(log).toHaveBeenLastCalledWith(expect.stringContaining("notes:crash"), expect.any(Error));
     await client.mutation(mutation("addTwoKeepOne"), { book: "b" });
   }
   log.mockRestore();
   expect(await backend.runInternal("notes:list", { book: "a" })).toEqual([]);
   expect(await backend.runInternal("notes:list", { book: "b" })).toEqual(["kept", "kept"]);
+});
+
+test("outside calls reach public functions only, with the arguments they declare", async () => {
+  const backend = await start();
+  const client = callOnce(backend);
+  const author = "0".repeat(32);
+  await expect(client.mutation(mutation("addHidden"), { book: "a", text: "x" })).rejects.toThrow("no public function");
+  await expect(client.mutation(mutation("list"), { book: "a" })).rejects.toThrow("is a query");
+  for (const [args, fault] of [
+    [{ book: "a" }, 'The field "text" is missing'],
+    [{ book: "a", text: "x", extra: 1 }, 'There is no field "extra"'],
+    [{ book: "a", text: "x", constructor: 1 }, 'There is no field "constructor"'],
+    [{ book: "a", text: "x", rank: "1" }, 'Expected a number at "rank"'],
+    [{ book: "a", text: "x", parent: author }, 'an id of the table "notes"'],
+  ] as const) {
+    await expect(client.mutation(mutation("add"), args)).rejects.toThrow(fault);
+  }
+});
+
+test("a token is checked before the function runs, and its subject is the caller", async () => {
+  const backend = await start();
+  const ask = (token?: string) => callOnce(backend, token).query(query("whoAmI"), {});
+  expect(await ask()).toBe(null);
+  expect(await ask(tokenFor("ann"))).toBe("ann");
+  await expect(ask(tokenFor("ann", 0))).rejects.toThrow("Token expired");
+  await expect(ask("forged")).rejects.toThrow("InvalidAuthHeader");
+});
+
+test("a live connection signs in, renews an expired token by itself and signs out", async () => {
+  const backend = await start();
+  const client = connect(backend);
+  const seen: (string | null)[] = [];
+  const asked: boolean[] = [];
+  let subject = "ann";
+  client.setAuth(async ({ forceRefreshToken }) => {
+    asked.push(forceRefreshToken);
+    return tokenFor(subject, 60 + asked.length);
+  });
+  client.onUpdate(query("whoAmI"), {}, (name) => seen.push(name));
+  await vi.waitFor(() => expect(asked).toEqual([false, true]));
+  await vi.waitFor(() => expect(seen).toEqual(["ann"]));
+
+  subject = "bob";
+  await backend.advanceClock(100_000);
+  await client.mutation(mutation("add"), { book: "a", text: "after the token ran out" });
+  await vi.waitFor(() => expect(seen).toEqual(["ann", "bob"]));
+  expect(await backend.runInternal("notes:list", { book: "a" })).toEqual(["after the token ran out"]);
+
+  client.client.clearAuth();
+  await vi.waitFor(() => expect(seen).toEqual(["ann", "bob", null]));
 });

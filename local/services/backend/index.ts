@@ -57,17 +57,22 @@ export async function startBackend(options: BackendOptions): Promise<Backend> {
     };
     const { server, url } = await startHttpServer(options.port ?? 0, runner, options.verifyToken, advanceClock);
     const stopSync = startSyncServer(server, runner, options.verifyToken);
+    const stop = async () => {
+      scheduler.stop();
+      stopSync();
+      server.closeAllConnections();
+      await new Promise((done) => server.close(done));
+      await runner.exclusively(async () => store.close());
+    };
+    let stopping: Promise<void> | undefined;
     return {
       url,
       runInternal: async (name, args = {}) =>
         jsonToConvex(JSON.parse(await runner.call({ name, args: convexToJson(args), identity: null }))),
       advanceClock,
-      async stop() {
-        scheduler.stop();
-        stopSync();
-        server.closeAllConnections();
-        await new Promise((done) => server.close(done));
-        await runner.exclusively(async () => store.close());
+      stop() {
+        stopping ??= stop();
+        return stopping;
       },
     };
   } catch (error) {

@@ -4,7 +4,8 @@ import schema from "../../../backend/schema";
 
 export const productSchema = schema;
 
-export const productModules = import.meta.glob<object>(
-  ["../../../backend/**/*.ts", "!**/*.test.ts", "!**/_generated/**", "!**/schema/**", "!**/schema.ts"],
-  { eager: true, base: "../../../backend" },
-);
+// Names with a second dot are tests and their fixtures.
+export const productModules = import.meta.glob<object>(["./**/*.ts", "!./**/*.*.ts", "!./_generated/**"], {
+  base: "../../../backend",
+  eager: true,
+});

@@ -15,8 +15,8 @@ export class StoreError extends Error {}
 
 export function openStore(folder: string) {
   mkdirSync(folder, { recursive: true });
-  const file = join(folder, "records.sqlite");
-  const database = openFile(file);
+  const unlock = lock(join(folder, "records.lock"));
+  const database = openFile(join(folder, "records.sqlite"));
   const statement = {
     read: database.prepare("SELECT json FROM documents WHERE id = ?"),
     write: database.prepare(
@@ -102,28 +102,40 @@ export function openStore(folder: string) {
       const rows = database.prepare("SELECT number, name FROM tables").all([]) as { number: number; name: string }[];
       return new Map(rows.map(({ name, number }) => [name, number]));
     },
-    close: () => database.close(),
+    close(): void {
+      database.pragma("wal_checkpoint(TRUNCATE)");
+      database.close();
+      unlock();
+    },
+  };
+}
+
+/** Indexes live in this process's memory, so no second process may write. The lock ends with the process. */
+function lock(file: string): () => void {
+  const database = new Database(file);
+  try {
+    database.exec("BEGIN EXCLUSIVE");
+  } catch (error) {
+    database.close();
+    throw new Error(`Another running copy keeps its records here: ${file}`, { cause: error });
+  }
+  return () => {
+    // Closing alone frees the file only once the garbage collector has been there.
+    database.exec("ROLLBACK");
+    database.close();
   };
 }
 
 function openFile(file: string): Database.Database {
   const database = new Database(file);
-  try {
-    // Indexes live in this process's memory, so no second process may write.
-    database.pragma("locking_mode = EXCLUSIVE");
-    database.pragma("journal_mode = WAL");
-    database.pragma("synchronous = FULL");
-    database.exec(`
-      CREATE TABLE IF NOT EXISTS documents (id TEXT PRIMARY KEY, json TEXT NOT NULL);
-      CREATE TABLE IF NOT EXISTS tables (number INTEGER PRIMARY KEY, name TEXT NOT NULL UNIQUE);
-      CREATE TABLE IF NOT EXISTS state (one INTEGER PRIMARY KEY CHECK (one = 1), version INTEGER NOT NULL);
-      INSERT INTO state VALUES (1, 1) ON CONFLICT DO NOTHING;
-    `);
-  } catch (error) {
-    database.close();
-    const isLocked = (error as { code?: string }).code?.startsWith("SQLITE_BUSY");
-    throw isLocked ? new Error(`Another running copy uses ${file}.`, { cause: error }) : error;
-  }
+  database.pragma("journal_mode = WAL");
+  database.pragma("synchronous = FULL");
+  database.exec(`
+    CREATE TABLE IF NOT EXISTS documents (id TEXT PRIMARY KEY, json TEXT NOT NULL);
+    CREATE TABLE IF NOT EXISTS tables (number INTEGER PRIMARY KEY, name TEXT NOT NULL UNIQUE);
+    CREATE TABLE IF NOT EXISTS state (one INTEGER PRIMARY KEY CHECK (one = 1), version INTEGER NOT NULL);
+    INSERT INTO state VALUES (1, 1) ON CONFLICT DO NOTHING;
+  `);
   return database;
 }
 

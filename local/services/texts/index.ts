@@ -2,13 +2,15 @@ import { spawn } from "node:child_process";
 import { buffer, text } from "node:stream/consumers";
 import { errorCode, HttpError } from "../http";
 import type { Objects } from "../storage/objects";
+import { mailText } from "./mail";
+import { sheetText } from "./sheet";
 import { wordText } from "./word";
 
 export type ExtractedText = { pages: string[]; pageCount: number };
 
 /** A file without pages of its own is cut into pieces of about a printed page. */
 const PAGE_CHARACTERS = 3500;
-/** Text and Word files are read whole; PDF files of any size pass through. */
+/** These files are read whole; PDF files of any size pass through. */
 const MAX_WHOLE_BYTES = 200 * 1024 * 1024;
 
 /** The text of a stored file, page by page. A page without text, such as a scan, is an empty one. */
@@ -19,13 +21,24 @@ export async function extractText(objects: Objects, key: string, fileType: strin
   return { pages, pageCount: pages.length };
 }
 
+/** Files that are read whole; what has no reader here counts as plain text, if it is text at all. */
+const READERS: Record<string, (bytes: Uint8Array) => string[]> = {
+  docx: wordText,
+  xlsx: sheetText,
+  eml: (bytes) => [mailText(bytes)],
+};
+
 async function otherPages(objects: Objects, key: string, fileType: string, size: number): Promise<string[]> {
-  const isWord = fileType === "docx";
-  const isText = !isWord && !(await buffer(objects.read(key, 0, 8000))).includes(0);
-  if (!isWord && !isText) throw new HttpError(415, "This kind of file has no text to read.", "unsupported_type");
+  const reader = READERS[fileType];
+  const isText = !reader && !(await buffer(objects.read(key, 0, 8000))).includes(0);
+  if (!reader && !isText) throw new HttpError(415, "This kind of file has no text to read.", "unsupported_type");
   if (size > MAX_WHOLE_BYTES) throw new HttpError(413, "The file is too large to be read.", "too_large");
   const bytes = await buffer(objects.read(key));
-  return isWord ? wordText(bytes).flatMap(cutToPages) : cutToPages(new TextDecoder().decode(bytes));
+  return (reader ?? plainText)(bytes).flatMap(cutToPages);
+}
+
+function plainText(bytes: Uint8Array): string[] {
+  return [new TextDecoder().decode(bytes)];
 }
 
 async function pdfPages(objects: Objects, key: string): Promise<string[]> {

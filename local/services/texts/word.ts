@@ -1,30 +1,17 @@
-import { unzipSync } from "fflate";
 import { HttpError } from "../http";
-
-/** Far beyond any real document; a small archive may claim to hold much more. */
-const MAX_TEXT_BYTES = 100 * 1024 * 1024;
+import { readOfficeFile, unescapeXml } from "./office";
 
 const PIECE =
   /<w:t(?: [^>]*)?>([^<]*)<\/w:t>|<w:(tab|br|cr|noBreakHyphen|lastRenderedPageBreak)\b([^>]*)\/>|<\/w:(p|tc|tr)>/g;
 
 /** The texts of a Word file, one for each page that Word noted, footnotes last. Deleted words are left out. */
 export function wordText(bytes: Uint8Array): string[] {
-  const [body, notes] = readParts(bytes, ["word/document.xml", "word/footnotes.xml"]);
+  const files = readOfficeFile(bytes, /^word\/(document|footnotes)\.xml$/);
+  const body = files.get("word/document.xml");
   if (body === undefined) throw new HttpError(422, "The file is damaged: its text cannot be read.", "unreadable");
   const pages = textOf(body).split("\f");
-  const footnotes = textOf(notes ?? "").trim();
+  const footnotes = textOf(files.get("word/footnotes.xml") ?? "").trim();
   return footnotes ? [...pages, `Footnotes\n${footnotes}`] : pages;
-}
-
-function readParts(bytes: Uint8Array, names: string[]): (string | undefined)[] {
-  try {
-    const files = unzipSync(bytes, {
-      filter: ({ name, originalSize }) => names.includes(name) && originalSize < MAX_TEXT_BYTES,
-    });
-    return names.map((name) => files[name] && new TextDecoder().decode(files[name]));
-  } catch {
-    return [];
-  }
 }
 
 function textOf(xml: string): string {
@@ -42,11 +29,4 @@ function textOf(xml: string): string {
   }
   // A break that somebody set and the one that Word noted when it drew the page are the same.
   return text.replace(/\f\s*\f/g, "\f");
-}
-
-function unescapeXml(text: string): string {
-  return text.replace(/&(?:#(\d+)|#x([\da-f]+)|(\w+));/gi, (whole, decimal, hex, name) => {
-    if (decimal || hex) return String.fromCodePoint(Number.parseInt(decimal ?? hex, decimal ? 10 : 16));
-    return { amp: "&", lt: "<", gt: ">", quot: '"', apos: "'" }[name as string] ?? whole;
-  });
 }

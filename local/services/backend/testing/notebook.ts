@@ -1,6 +1,7 @@
 /** A small product for the backend's own tests: notebooks with notes, and functions that go wrong on purpose. */
 import {
   actionGeneric as action,
+  cronJobs,
   defineSchema,
   defineTable,
   type GenericActionCtx,
@@ -80,6 +81,13 @@ export const notes = {
       return found.map((note) => note.text);
     },
   }),
+  addPair: mutation({
+    args: { book: v.string(), text: v.string() },
+    handler: async (ctx: Writing, note) => {
+      await ctx.db.insert("notes", note);
+      await ctx.db.insert("notes", note);
+    },
+  }),
   /** Writes first and refuses then: nothing of it may stay. */
   addAndRefuse: mutation({
     args: { book: v.string() },
@@ -131,13 +139,27 @@ export const notes = {
     args: { book: v.string(), text: v.string() },
     handler: (ctx: Writing, note) => ctx.db.insert("notes", { ...note, rank: Date.now() }),
   }),
-  copyHidden: internalAction({
+  copyLater: mutation({
     args: { from: v.string(), to: v.string() },
-    handler: (ctx: Acting, args) => ctx.runAction(makeFunctionReference<"action">("notes:copy"), args),
+    handler: (ctx: Writing, args) =>
+      ctx.scheduler.runAfter(0, makeFunctionReference<"action">("notes:copySlowly"), args),
+  }),
+  copySlowly: internalAction({
+    args: { from: v.string(), to: v.string() },
+    handler: async (ctx: Acting, args) => {
+      await new Promise((done) => setTimeout(done, 50));
+      await ctx.runAction(makeFunctionReference<"action">("notes:copy"), args);
+    },
   }),
 };
 
-export const modules = { notes };
+const crons = cronJobs();
+crons.daily("nightly", { hourUTC: 3 }, makeFunctionReference<"mutation">("notes:addHidden"), {
+  book: "nightly",
+  text: "swept",
+});
+
+export const modules = { notes, crons: { default: crons } };
 
 /** How often `notes:list` ran. */
 export const countRuns = () => runs.counting;

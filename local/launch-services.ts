@@ -1,0 +1,19 @@
+/** The process of the local services. It tells the launcher its addresses and ends with it. */
+import { startServices } from "./services";
+
+const data = process.argv[2];
+if (!data) throw new Error("Name the folder for the services' data.");
+
+const services = await startServices({ data });
+process.send?.(services.addresses);
+
+let isStopping = false;
+const stop = async () => {
+  if (isStopping) return;
+  isStopping = true;
+  await services.stop();
+  process.exit(0);
+};
+process.on("disconnect", stop);
+process.on("SIGTERM", stop);
+process.on("SIGINT", stop);

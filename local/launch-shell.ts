@@ -1,0 +1,46 @@
+/** Decides what plays the application's shell: Electron where its program is there, else an installed browser. */
+import { spawnSync } from "node:child_process";
+import { existsSync, readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { fileURLToPath } from "node:url";
+
+const root = fileURLToPath(new URL("../..", import.meta.url));
+const FETCH_LIMIT_MS = 120_000;
+
+export async function chooseShell({ headless }: { headless: boolean }): Promise<{ program: string; args: string[] }> {
+  // Runs before the application's own code: it ends the process with the launcher, and plays `electron` for packages.
+  const hook = ["--require", `${root}local/shell/hook.cjs`];
+  const wanted = process.env.TOLVO_SHELL;
+  const electron =
+    wanted === "browser" || (headless && wanted !== "electron") ? undefined : findElectron(wanted === "electron");
+  if (!electron) return { program: process.execPath, args: [...hook, `${root}out/main/main.js`] };
+  const asRoot = process.getuid?.() === 0 ? ["--no-sandbox"] : [];
+  return { program: electron, args: [...hook, "--remote-debugging-port=0", ...asRoot, root] };
+}
+
+/** The program's path; fetched when it was never tried before, or when it is asked for by name. */
+function findElectron(isRequired: boolean): string | undefined {
+  const folder = join(root, "node_modules/electron");
+  const triedBefore = join(folder, ".fetch-failed");
+  const installed = installedElectron(folder);
+  if (installed) return installed;
+  if (!isRequired && (process.env.CI || existsSync(triedBefore))) return undefined;
+
+  console.log("Fetching Electron…");
+  spawnSync(process.execPath, [join(folder, "install.js")], { timeout: FETCH_LIMIT_MS, stdio: "ignore" });
+  const fetched = installedElectron(folder);
+  if (fetched) return fetched;
+  if (isRequired)
+    throw new Error(
+      "Electron can't be fetched here. Without TOLVO_SHELL=electron an installed browser takes its place.",
+    );
+  console.log("Electron can't be fetched here; an installed browser takes its place.");
+  writeFileSync(triedBefore, "");
+  return undefined;
+}
+
+function installedElectron(folder: string): string | undefined {
+  const pathFile = join(folder, "path.txt");
+  const program = existsSync(pathFile) ? join(folder, "dist", readFileSync(pathFile, "utf8")) : undefined;
+  return program && existsSync(program) ? program : undefined;
+}

@@ -1,0 +1,200 @@
+/**
+ * Starts everything that runs on one machine: the local services, then the application on them. Whatever is
+ * started here ends with this process, however it ends.
+ */
+import { type ChildProcess, fork, spawn } from "node:child_process";
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { homedir } from "node:os";
+import { join, resolve } from "node:path";
+import { parseArgs } from "node:util";
+import { SERVICE_VARIABLES, type ServiceAddresses } from "../shared/services";
+import { openAppPage } from "./launch-page";
+import { chooseShell } from "./launch-shell";
+
+const FIRST_ATTORNEY = "attorney@firm.example";
+const STOP_WAIT_MS = 5_000;
+
+type Options = { data: string; joins: boolean; headless: boolean; signIn: string | undefined; links: string[] };
+
+export async function launch(args: string[]): Promise<void> {
+  const options = readOptions(args);
+  const children: ChildProcess[] = [];
+  const stop = stopOnce(children);
+  for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.on(signal, () => void stop(0));
+  stopWithParent(() => void stop(0));
+
+  try {
+    mkdirSync(options.data, { recursive: true });
+    const running = findRunning(options.data);
+    if (options.joins && !running) throw new Error(`Nothing runs on ${options.data}, so there is nothing to join.`);
+    const addresses = running ?? (await startServices(options.data, children));
+    for (const [name, address] of Object.entries(addresses)) if (address) console.log(`${name}: ${address}`);
+
+    const { child, debugging } = await startDesktop(options, addresses);
+    children.push(child);
+    child.once("exit", (code) => void stop(code ?? 0));
+    const debuggingUrl = await debugging;
+    // A second start on a folder hands its command line to the first and ends.
+    if (!debuggingUrl) return;
+    console.log(`debugging: ${debuggingUrl}`);
+    const page = await openAppPage(debuggingUrl);
+    if (options.signIn) await page.waitFor(IS_SIGNED_IN, "the sign-in");
+    await page.waitFor(IS_USABLE, "the window's first screen");
+    page.close();
+    console.log("ready");
+  } catch (error) {
+    console.error(error instanceof Error ? error.message : error);
+    await stop(1);
+  }
+}
+
+function readOptions(args: string[]): Options {
+  // `--sign-in` stands alone or names somebody, which the parser can't tell apart.
+  const spelled = args.map((argument, index) => {
+    const isBare = argument === "--sign-in" && !args[index + 1]?.includes("@");
+    return isBare ? `--sign-in=${FIRST_ATTORNEY}` : argument;
+  });
+  const { values, positionals } = parseArgs({
+    args: spelled,
+    allowPositionals: true,
+    options: {
+      data: { type: "string" },
+      join: { type: "string" },
+      headless: { type: "boolean", default: false },
+      "sign-in": { type: "string" },
+    },
+  });
+  return {
+    data: resolve(values.join ?? values.data ?? defaultData()),
+    joins: values.join !== undefined,
+    headless: values.headless,
+    signIn: values["sign-in"],
+    links: positionals,
+  };
+}
+
+function defaultData(): string {
+  if (process.platform === "darwin") return join(homedir(), "Library/Application Support/Tolvo Law (local)");
+  if (process.platform === "win32") return join(process.env.LOCALAPPDATA ?? homedir(), "Tolvo Law (local)");
+  return join(process.env.XDG_DATA_HOME || join(homedir(), ".local/share"), "tolvo-law");
+}
+
+const runningFile = (data: string) => join(data, "running.json");
+
+/** The services of a start that lives on this folder. */
+function findRunning(data: string): ServiceAddresses | undefined {
+  if (!existsSync(runningFile(data))) return undefined;
+  const { pid, addresses } = JSON.parse(readFileSync(runningFile(data), "utf8"));
+  return isAlive(pid) ? addresses : undefined;
+}
+
+function isAlive(pid: number): boolean {
+  try {
+    process.kill(pid, 0);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+async function startServices(data: string, children: ChildProcess[]): Promise<ServiceAddresses> {
+  const child = fork(join(import.meta.dirname, "services.js"), [join(data, "services")], { env: homeOf(data, "home") });
+  children.push(child);
+  const addresses = await new Promise<ServiceAddresses>((done, fail) => {
+    child.once("message", (message) => done(message as ServiceAddresses));
+    child.once("exit", () => fail(new Error("The local services did not start.")));
+  });
+  child.once("exit", () => rmSync(runningFile(data), { force: true }));
+  writeFileSync(runningFile(data), JSON.stringify({ pid: child.pid, addresses }));
+  return addresses;
+}
+
+async function startDesktop(options: Options, addresses: ServiceAddresses) {
+  const headless =
+    options.headless || (process.platform === "linux" && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY);
+  const home = options.joins ? freeHome(options.data) : "home";
+  const env: NodeJS.ProcessEnv = {
+    ...homeOf(options.data, home),
+    TOLVO_USER_DATA: join(options.data, home, "Tolvo Law"),
+    ...Object.fromEntries(
+      Object.entries(SERVICE_VARIABLES).map(([name, variable]) => [
+        variable,
+        addresses[name as keyof ServiceAddresses],
+      ]),
+    ),
+    ...(headless ? { TOLVO_HEADLESS: "1" } : {}),
+    ...(options.signIn ? { TOLVO_SIGN_IN_AS: options.signIn } : {}),
+  };
+  const { program, args } = await chooseShell({ headless });
+  const child = spawn(program, [...args, ...options.links], { env, stdio: ["ignore", "inherit", "pipe", "ipc"] });
+  const debugging = new Promise<string | undefined>((done, fail) => {
+    child.stderr?.on("data", (data) => {
+      const address = /DevTools listening on ws:\/\/([^/]+)/.exec(String(data));
+      if (address) done(`http://${address[1]}`);
+      else process.stderr.write(data);
+    });
+    child.once("error", fail);
+    child.once("exit", () => done(undefined));
+  });
+  return { child, debugging };
+}
+
+/** Somebody who joins is another person at another computer, with a home of their own. */
+function freeHome(data: string): string {
+  for (let number = 2; ; number += 1) {
+    const owner = join(data, `home-${number}.pid`);
+    if (existsSync(owner) && isAlive(Number(readFileSync(owner, "utf8")))) continue;
+    writeFileSync(owner, String(process.pid));
+    return `home-${number}`;
+  }
+}
+
+/** The environment of a program whose files all lie under the data folder. */
+function homeOf(data: string, name: string): NodeJS.ProcessEnv {
+  const home = join(data, name);
+  const temporary = join(data, "tmp");
+  for (const folder of [home, temporary]) mkdirSync(folder, { recursive: true });
+  const { XDG_CONFIG_HOME, XDG_DATA_HOME, XDG_CACHE_HOME, XDG_STATE_HOME, ...rest } = process.env;
+  return {
+    ...rest,
+    HOME: home,
+    USERPROFILE: home,
+    APPDATA: home,
+    LOCALAPPDATA: home,
+    TMPDIR: temporary,
+    TEMP: temporary,
+    TMP: temporary,
+  };
+}
+
+const IS_SIGNED_IN = "api.auth.getSession().then(({ state }) => state === 'unlocked')";
+const IS_USABLE = "document.readyState === 'complete' && (document.getElementById('root')?.childElementCount ?? 0) > 0";
+
+function stopOnce(children: ChildProcess[]): (code: number) => Promise<void> {
+  let isStopping = false;
+  return async (code) => {
+    if (isStopping) return;
+    isStopping = true;
+    // The application first: what it still has to save goes to the services.
+    for (const child of [...children].reverse()) await end(child);
+    process.exit(code);
+  };
+}
+
+async function end(child: ChildProcess): Promise<void> {
+  if (child.exitCode !== null || child.signalCode !== null) return;
+  const exited = new Promise((done) => child.once("exit", done));
+  child.kill("SIGTERM");
+  const timer = setTimeout(() => child.kill("SIGKILL"), STOP_WAIT_MS);
+  await exited;
+  clearTimeout(timer);
+}
+
+/** npm passes no signal on, so its end shows only in whose child this process is. */
+function stopWithParent(stop: () => void): void {
+  const parent = process.ppid;
+  const timer = setInterval(() => {
+    if (process.ppid !== parent) stop();
+  }, 500);
+  timer.unref();
+}

@@ -1,0 +1,57 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { newFolder, start, stopAll } from "./testing/start";
+
+afterEach(stopAll);
+
+const HOUR = 3_600_000;
+
+test("a scheduled call waits for its time, also over a restart, and sees the moved clock", async () => {
+  const data = newFolder();
+  const first = await start({ data });
+  await first.runInternal("notes:addLater", { book: "a", text: "later", afterMs: HOUR });
+  const job = await first.runInternal("notes:addLater", { book: "a", text: "cancelled", afterMs: HOUR });
+  await first.runInternal("notes:cancelLater", { job });
+  await first.advanceClock(HOUR / 2);
+  expect(await first.runInternal("notes:list", { book: "a" })).toEqual([]);
+  await first.stop();
+
+  const second = await start({ data });
+  const due = Date.now() + HOUR;
+  const answer = await fetch(`${second.url}/local/clock`, {
+    method: "POST",
+    headers: { "content-type": "application/json" },
+    body: JSON.stringify({ advanceMs: HOUR }),
+  });
+  expect(answer.status).toBe(200);
+  const paginationOpts = { numItems: 10, cursor: null };
+  const { page } = (await second.runInternal("notes:page", { book: "a", paginationOpts })) as never;
+  expect(page).toMatchObject([{ text: "later" }]);
+  expect((page as { rank: number }[])[0]?.rank).toBeGreaterThan(due);
+});
+
+test("an action that a stop cut off runs again with the next start", async () => {
+  const data = newFolder();
+  const first = await start({ data });
+  await first.runInternal("notes:add", { book: "a", text: "one" });
+  await first.runInternal("notes:copyLater", { from: "a", to: "b" });
+  await new Promise((done) => setTimeout(done, 20));
+  await first.stop();
+
+  const second = await start({ data });
+  await vi.waitFor(async () => expect(await second.runInternal("notes:list", { book: "b" })).toEqual(["one"]));
+  await second.advanceClock(0);
+  expect(await second.runInternal("notes:list", { book: "b" })).toEqual(["one"]);
+});
+
+test("a recurring call comes once a day", async () => {
+  const backend = await start();
+  for (const [hours, times] of [
+    [24, 1],
+    [24, 2],
+    // A longer sleep does not make up for every day.
+    [72, 3],
+  ] as const) {
+    await backend.advanceClock(hours * HOUR);
+    expect(await backend.runInternal("notes:list", { book: "nightly" })).toHaveLength(times);
+  }
+});

@@ -1,0 +1,189 @@
+/** What the operating system does for the application: dialogs, menus, notices, opening things, secrets, power. */
+import { spawn } from "node:child_process";
+import { EventEmitter } from "node:events";
+import { existsSync } from "node:fs";
+import { basename, dirname, join } from "node:path";
+import { app } from "./app";
+import { isHeadless } from "./host";
+import { isScripted, record } from "./script";
+import { BrowserWindow, ensureHost } from "./window";
+
+type OpenOptions = Electron.OpenDialogOptions;
+type WithWindow<Options> = [options: Options] | [window: BrowserWindow, options: Options];
+
+const split = <Options>(args: WithWindow<Options>): [BrowserWindow | undefined, Options] =>
+  args.length === 2 ? args : [BrowserWindow.getFocusedWindow() ?? BrowserWindow.getAllWindows()[0], args[0]];
+
+export const dialog = {
+  async showMessageBox(...args: WithWindow<Electron.MessageBoxOptions>): Promise<Electron.MessageBoxReturnValue> {
+    const [window, options] = split(args);
+    const { title = "", message, detail = "", buttons = ["OK"], defaultId = 0, cancelId = 0 } = options;
+    const reply = record<number>("showMessageBox", options);
+    const question = { kind: "message" as const, title, message, detail, buttons, defaultId };
+    const response = reply ?? (isScripted() ? cancelId : await window?.webContents.ask(question));
+    return { response: typeof response === "number" ? response : cancelId, checkboxChecked: false };
+  },
+
+  /** Nobody can be asked while the process waits, so this is answered by a test or as if dismissed. */
+  showMessageBoxSync(...args: WithWindow<Electron.MessageBoxSyncOptions>): number {
+    const [, options] = split(args);
+    return record<number>("showMessageBoxSync", options) ?? options.cancelId ?? 0;
+  },
+
+  showErrorBox(title: string, content: string): void {
+    record("showErrorBox", { title, content });
+    console.error(`${title}\n${content}`);
+  },
+
+  async showOpenDialog(...args: WithWindow<OpenOptions>): Promise<Electron.OpenDialogReturnValue> {
+    const [window, options] = split(args);
+    const reply = record<string[]>("showOpenDialog", options);
+    const filePaths = reply ?? (isScripted() || !window ? [] : await chooseFiles(window, options));
+    return { canceled: filePaths.length === 0, filePaths };
+  },
+
+  async showSaveDialog(...args: WithWindow<Electron.SaveDialogOptions>): Promise<Electron.SaveDialogReturnValue> {
+    const [window, options] = split(args);
+    const reply = record<string>("showSaveDialog", options);
+    const { title = "Save as", buttonLabel = "Save", defaultPath = "" } = options;
+    const value = dirname(defaultPath) === "." ? join(app.getPath("downloads"), defaultPath) : defaultPath;
+    const question = { kind: "text" as const, title, value, button: buttonLabel };
+    const filePath = reply ?? (isScripted() ? undefined : await window?.webContents.ask(question));
+    return typeof filePath === "string" && filePath !== ""
+      ? { canceled: false, filePath }
+      : { canceled: true, filePath: "" };
+  },
+};
+
+async function chooseFiles(window: BrowserWindow, options: OpenOptions): Promise<string[]> {
+  const folders = options.properties?.includes("openDirectory") ?? false;
+  const extensions = (options.filters ?? []).flatMap((filter) => filter.extensions).filter((name) => name !== "*");
+  const chosen = await window.webContents.ask({
+    kind: "files",
+    multiple: options.properties?.includes("multiSelections") ?? false,
+    folders,
+    accept: extensions.map((extension) => `.${extension}`).join(","),
+  });
+  if (!Array.isArray(chosen)) return [];
+  const files = await Promise.all(chosen.map((index) => window.webContents.pathOfFile(Number(index))));
+  if (!folders) return files.map(({ path }) => path);
+  // A browser hands over the folder's files; the folder is what lies above the first one's relative path.
+  const [first] = files;
+  return first ? [join(first.path.slice(0, -first.relativePath.length), first.relativePath.split("/")[0] ?? "")] : [];
+}
+
+export type MenuItemConstructorOptions = Omit<Electron.MenuItemConstructorOptions, "click" | "submenu"> & {
+  click?: (item: MenuItem, window: BrowserWindow | undefined, event: object) => void;
+  submenu?: MenuItemConstructorOptions[] | Menu;
+};
+
+export class MenuItem {
+  label: string;
+  enabled: boolean;
+  submenu: Menu | undefined;
+  constructor(readonly options: MenuItemConstructorOptions) {
+    this.label = options.label ?? options.role ?? "";
+    this.enabled = options.enabled ?? true;
+    this.submenu =
+      options.submenu instanceof Menu ? options.submenu : options.submenu && Menu.buildFromTemplate(options.submenu);
+  }
+  click = (): void => this.options.click?.(this, BrowserWindow.getFocusedWindow() ?? undefined, {});
+}
+
+/** The application menu is not drawn: the browser has the standard commands, and tests click the others by name. */
+export class Menu {
+  private static applicationMenu: Menu | null = null;
+  readonly items: MenuItem[] = [];
+
+  static buildFromTemplate(template: (MenuItemConstructorOptions | MenuItem)[]): Menu {
+    const menu = new Menu();
+    for (const entry of template) menu.append(entry instanceof MenuItem ? entry : new MenuItem(entry));
+    return menu;
+  }
+  static setApplicationMenu(menu: Menu | null): void {
+    Menu.applicationMenu = menu;
+  }
+  static getApplicationMenu = (): Menu | null => Menu.applicationMenu;
+
+  append = (item: MenuItem): void => void this.items.push(item);
+  popup(_options?: { window?: BrowserWindow; x?: number; y?: number }): void {
+    record("popup", this.labels());
+  }
+
+  labels = (): string[] => this.items.map(({ label, options }) => (options.type === "separator" ? "-" : label));
+  /** Follows labels down the menu and clicks the last. */
+  clickPath([label, ...rest]: string[]): void {
+    const item = this.items.find((candidate) => candidate.label === label);
+    if (!item) throw new Error(`The menu has no "${label}". It has: ${this.labels().join(", ")}.`);
+    if (rest.length > 0 && item.submenu) item.submenu.clickPath(rest);
+    else item.click();
+  }
+}
+
+export class Notification extends EventEmitter {
+  static isSupported = (): boolean => isScripted();
+  constructor(private readonly options: Electron.NotificationConstructorOptions = {}) {
+    super();
+  }
+  show = (): void => void record("notification", this.options);
+  close = (): void => {};
+}
+
+export const shell = {
+  openExternal: async (url: string): Promise<void> => openOutside("openExternal", url),
+  /** Empty when it worked, as in Electron. */
+  async openPath(path: string): Promise<string> {
+    if (!existsSync(path)) return "The file does not exist.";
+    openOutside("openPath", path);
+    return "";
+  },
+  showItemInFolder: (path: string): void => openOutside("showItemInFolder", path, dirname(path)),
+  beep: (): void => {},
+};
+
+function openOutside(kind: string, asked: string, opened = asked): void {
+  record(kind, asked);
+  if (isScripted()) return;
+  if (isHeadless()) {
+    console.log(`[shell] would open ${opened}`);
+    return;
+  }
+  const programs: Partial<Record<NodeJS.Platform, string>> = { darwin: "open", win32: "explorer.exe" };
+  const child = spawn(programs[process.platform] ?? "xdg-open", [opened], { stdio: "ignore", detached: true });
+  child.on("error", (error) => console.warn(`[shell] ${basename(opened)} can't be opened:`, error.message));
+  child.unref();
+}
+
+/** A browser has no way to the system's keyring, and a fixed key would only look like protection. */
+export const safeStorage = {
+  isEncryptionAvailable: (): boolean => false,
+  getSelectedStorageBackend: (): "basic_text" => "basic_text",
+  encryptString(_text: string): Buffer {
+    throw new Error("Encryption is not available.");
+  },
+  decryptString(_bytes: Buffer): string {
+    throw new Error("Encryption is not available.");
+  },
+};
+
+let workArea = { x: 0, y: 0, width: 1280, height: 860 };
+void app.on("ready", () => {
+  void ensureHost(app.getPath("userData")).then((host) => (workArea = { x: 0, y: 0, ...host.screen }));
+});
+const display = () => ({ id: 1, scaleFactor: 1, bounds: workArea, workArea, workAreaSize: workArea, size: workArea });
+export const screen = { getPrimaryDisplay: display, getAllDisplays: () => [display()] };
+
+export const powerMonitor = new EventEmitter();
+
+export const systemPreferences = {
+  canPromptTouchID: (): boolean => false,
+  promptTouchID: (_reason: string): Promise<void> => Promise.reject(new Error("There is no fingerprint reader.")),
+};
+
+export const clipboard = {
+  availableFormats: (): string[] => [],
+  readText: (): string => "",
+  read: (_format: string): string => "",
+  readBuffer: (_format: string): Buffer => Buffer.alloc(0),
+  writeText: (_text: string): void => {},
+};

@@ -1,0 +1,108 @@
+/** The browser and the page server that every window of the stand-in shell shares, started when first needed. */
+import { mkdirSync } from "node:fs";
+import { join } from "node:path";
+import { Browser, findBrowser } from "./browser";
+import { type PageServer, type PageServerOptions, startPageServer } from "./page-server";
+
+export type Target = { targetId: string; sessionId: string };
+type TargetInfo = { targetId: string; type: string; url: string; attached: boolean; openerId?: string };
+
+export type Host = {
+  browser: Browser;
+  server: PageServer;
+  screen: { width: number; height: number };
+  openTarget: (options: { visible: boolean; width: number; height: number }) => Promise<Target>;
+  /** The target of a window's page that somebody else opened in the browser, as tests do. */
+  findTarget: (windowId: number) => Promise<Target>;
+};
+
+export const isHeadless = (): boolean =>
+  process.env.TOLVO_HEADLESS === "1" ||
+  (process.platform === "linux" && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY);
+
+export async function startHost(options: {
+  userData: string;
+  pages: Omit<PageServerOptions, "portFile" | "runtimeFile">;
+}): Promise<Host> {
+  mkdirSync(options.userData, { recursive: true });
+  const server = await startPageServer({
+    ...options.pages,
+    portFile: join(options.userData, "shell-port"),
+    runtimeFile: join(import.meta.dirname, "../../shell-page/page.js"),
+  });
+  const profile = join(options.userData, "browser");
+  const headless = isHeadless();
+  const browser = new Browser(findBrowser(), { profile, headless, page: server.blankPage });
+  await browser.send("Target.setDiscoverTargets", { discover: true });
+  await browser.send("Storage.setCookies", {
+    cookies: [{ ...server.cookie, url: server.origin, httpOnly: true, sameSite: "Strict" }],
+  });
+
+  const blank = await waitForPage((page) => page.url === server.blankPage);
+  let first: Target | undefined = await attach(blank.targetId);
+  const size = await browser.send<{ result: { value: [number, number] } }>(
+    "Runtime.evaluate",
+    { expression: "[screen.availWidth, screen.availHeight]", returnByValue: true },
+    first.sessionId,
+  );
+  const [width, height] = size.result.value;
+
+  return { browser, server, screen: { width, height }, openTarget, findTarget };
+
+  async function openTarget({ visible, width, height }: { visible: boolean; width: number; height: number }) {
+    if (visible && first) {
+      const target = first;
+      first = undefined;
+      return target;
+    }
+    if (visible && !headless) {
+      // Only the program's own command line opens a window without tabs and an address field.
+      const opened = waitForPage((page) => page.url === server.blankPage && !page.attached);
+      browser.openWindow(profile, server.blankPage);
+      return attach((await opened).targetId);
+    }
+    const kind = visible ? { newWindow: true, width, height } : { hidden: true };
+    const { targetId } = await browser.send<{ targetId: string }>("Target.createTarget", {
+      url: "about:blank",
+      ...kind,
+    });
+    return attach(targetId);
+  }
+
+  async function findTarget(windowId: number) {
+    const isItsPage = (page: TargetInfo) =>
+      page.url.startsWith(server.origin) && new URL(page.url).searchParams.get("window") === String(windowId);
+    return attach((await waitForPage(isItsPage)).targetId);
+  }
+
+  async function attach(targetId: string): Promise<Target> {
+    const { sessionId } = await browser.send<{ sessionId: string }>("Target.attachToTarget", {
+      targetId,
+      flatten: true,
+    });
+    await browser.send("Page.enable", {}, sessionId);
+    return { targetId, sessionId };
+  }
+
+  async function listPages() {
+    const { targetInfos } = await browser.send<{ targetInfos: TargetInfo[] }>("Target.getTargets");
+    return targetInfos.filter((target) => target.type === "page");
+  }
+
+  async function waitForPage(fits: (page: TargetInfo) => boolean): Promise<TargetInfo> {
+    return new Promise((done, fail) => {
+      const check = ({ targetInfo }: { targetInfo: TargetInfo }) => {
+        if (targetInfo.type === "page" && fits(targetInfo)) finish(() => done(targetInfo));
+      };
+      const gone = () => finish(() => fail(new Error("The browser ended before its window opened.")));
+      const finish = (end: () => void) => {
+        browser.off("Target.targetCreated", check).off("Target.targetInfoChanged", check).off("exit", gone);
+        end();
+      };
+      browser.on("Target.targetCreated", check).on("Target.targetInfoChanged", check).on("exit", gone);
+      listPages().then((pages) => {
+        for (const targetInfo of pages) check({ targetInfo });
+      }, gone);
+    });
+  }
+}

@@ -1,0 +1,97 @@
+/** Questions for which Electron has native dialogs, put by the page itself. */
+import type { Question } from "../wire";
+
+/** Chosen and dropped files, in the order of their numbers, for the shell to look up their paths. */
+const files: File[] = [];
+const paths = new WeakMap<File, string>();
+
+export type FilesWorld = { files: File[]; setPath: (index: number, path: string) => void };
+const world: FilesWorld = {
+  files,
+  setPath: (index, path) => {
+    const file = files[index];
+    if (file) paths.set(file, path);
+  },
+};
+Object.defineProperty(globalThis, Symbol.for("shell.files"), { value: world });
+
+/** Empty until the shell has looked the file up, which takes it a moment after a drop. */
+export const pathOfFile = (file: File): string => paths.get(file) ?? "";
+
+export function watchDroppedFiles(): void {
+  addEventListener("drop", (event) => files.push(...(event.dataTransfer?.files ?? [])), { capture: true });
+}
+
+/** The number of the button, the text, or the numbers of the chosen files; undefined when the user went away. */
+export function askUser(question: Question): Promise<unknown> {
+  if (question.kind === "files") return askFiles(question);
+  const { dialog, buttons } = createDialog(question.title);
+  let field: HTMLInputElement | undefined;
+  if (question.kind === "message") {
+    dialog.append(paragraph(question.message), paragraph(question.detail));
+  } else {
+    field = document.createElement("input");
+    field.value = question.value;
+    field.style.cssText = "width:100%;box-sizing:border-box;font:inherit;padding:6px 8px;margin-top:8px";
+    dialog.append(field);
+  }
+  const labels = question.kind === "message" ? question.buttons : [question.button, "Cancel"];
+  return new Promise((done) => {
+    labels.forEach((label, index) => {
+      const button = document.createElement("button");
+      button.textContent = label;
+      button.autofocus = question.kind === "message" && index === question.defaultId;
+      button.onclick = () => {
+        if (question.kind === "message") done(index);
+        else done(index === 0 ? field?.value : undefined);
+        dialog.close();
+      };
+      buttons.append(button);
+    });
+    dialog.append(buttons);
+    dialog.onclose = () => {
+      dialog.remove();
+      done(undefined);
+    };
+    dialog.showModal();
+  });
+}
+
+async function askFiles(question: Question & { kind: "files" }): Promise<number[] | undefined> {
+  // A browser opens its file picker only just after a click or key.
+  if (!navigator.userActivation.isActive) {
+    const title = question.folders ? "Choose a folder" : "Choose files";
+    const choice = { kind: "message" as const, title, message: "", detail: "", buttons: ["Choose…", "Cancel"] };
+    if ((await askUser({ ...choice, defaultId: 0 })) !== 0) return undefined;
+  }
+  const input = document.createElement("input");
+  input.type = "file";
+  input.multiple = question.multiple;
+  input.accept = question.accept;
+  input.webkitdirectory = question.folders;
+  return new Promise((done) => {
+    input.oncancel = () => done(undefined);
+    input.onchange = () => done([...(input.files ?? [])].map((file) => files.push(file) - 1));
+    input.click();
+  });
+}
+
+function createDialog(title: string) {
+  const dialog = document.createElement("dialog");
+  dialog.style.cssText =
+    "margin:auto;border:1px solid #c8cfda;border-radius:10px;padding:20px;max-width:28rem;font:14px/20px system-ui";
+  const heading = document.createElement("strong");
+  heading.textContent = title;
+  const buttons = document.createElement("div");
+  buttons.style.cssText = "display:flex;gap:8px;justify-content:flex-end;margin-top:16px";
+  dialog.append(heading);
+  document.body.append(dialog);
+  return { dialog, buttons };
+}
+
+function paragraph(text: string): HTMLElement {
+  const element = document.createElement("p");
+  element.textContent = text;
+  element.style.cssText = "margin:8px 0 0;white-space:pre-line";
+  return element;
+}

@@ -1,0 +1,269 @@
+/** A window's page: its channels, its loading, and what the browser can do with it. */
+import { EventEmitter } from "node:events";
+import { pathToFileURL } from "node:url";
+import type { Browser } from "./browser";
+import type { Host, Target } from "./host";
+import { dispatch, invoke } from "./ipc";
+import { nativeImage } from "./native-image";
+import { session } from "./session";
+import type { FromPage, Question, ToPage } from "./wire";
+
+export type WebFrameMain = { url: string; parent: WebFrameMain | null };
+
+type Frame = { url: string; parentId?: string; unreachableUrl?: string };
+type OpenHandler = (details: { url: string }) => { action: "allow" | "deny" };
+
+let lastId = 0;
+
+export class WebContents extends EventEmitter {
+  readonly id = ++lastId;
+  readonly session = session.defaultSession;
+  isFocusedNow = true;
+  private sendToPage: ((message: ToPage) => void) | undefined;
+  private readonly waiting: ToPage[] = [];
+  private readonly asked = new Map<number, (value: unknown) => void>();
+  private lastQuestion = 0;
+  private url = "";
+  private loading = false;
+  private destroyed = false;
+  private crashed = false;
+  private zoom = 1;
+  private openHandler: OpenHandler = () => ({ action: "deny" });
+
+  /** Everything that steers the page waits for this. */
+  private readonly page: Promise<{ browser: Browser; target: Target }>;
+
+  constructor(host: Promise<Host>, target: Promise<Target>) {
+    super();
+    this.page = Promise.all([host, target]).then(([{ browser }, found]) => {
+      this.watch(browser, found);
+      return { browser, target: found };
+    });
+    this.page.catch(() => {});
+  }
+
+  private watch(browser: Browser, { targetId, sessionId }: Target): void {
+    browser.on("Page.frameStartedLoading", (_params, from) => {
+      if (from === sessionId) this.loading = true;
+    });
+    browser.on("Page.loadEventFired", (_params, from) => {
+      if (from === sessionId) this.finishLoading();
+    });
+    browser.on("Page.frameNavigated", ({ frame }: { frame: Frame }, from) => {
+      if (from !== sessionId || frame.parentId) return;
+      this.url = frame.url;
+      if (frame.unreachableUrl) this.emit("did-fail-load", {}, -2, "ERR_FAILED", frame.unreachableUrl, true);
+    });
+    browser.on("Target.targetCrashed", (crash: { targetId: string; errorCode: number }) => {
+      if (crash.targetId !== targetId) return;
+      this.crashed = true;
+      this.emit("render-process-gone", {}, { reason: "crashed", exitCode: crash.errorCode });
+    });
+  }
+
+  connect(send: (message: ToPage) => void): void {
+    this.sendToPage = send;
+    for (const message of this.waiting.splice(0)) send(message);
+  }
+
+  disconnect(): void {
+    this.sendToPage = undefined;
+    for (const answer of this.asked.values()) answer(undefined);
+    this.asked.clear();
+  }
+
+  receive(message: FromPage): void {
+    switch (message.kind) {
+      case "send":
+        dispatch(message.channel, this.ipcEvent(), message.args);
+        return;
+      case "invoke":
+        invoke(message.channel, this.ipcEvent(), message.args).then(
+          (value) => this.sendToPage?.({ kind: "reply", id: message.id, value }),
+          (error) => {
+            const text = `Error invoking remote method '${message.channel}': ${error}`;
+            this.sendToPage?.({ kind: "failure", id: message.id, message: text });
+          },
+        );
+        return;
+      case "navigate":
+        this.navigateFromPage(message.url);
+        return;
+      case "open":
+        // Whatever the handler wants to allow: a browser window of our origin would be a second page without a window.
+        this.openHandler({ url: message.url });
+        return;
+      case "zoom":
+        this.setZoomFactor(message.factor);
+        return;
+      case "state":
+        this.isFocusedNow = message.isFocused;
+        return;
+      case "answer":
+        this.asked.get(message.id)?.(message.value);
+        this.asked.delete(message.id);
+        return;
+    }
+  }
+
+  /** Puts a question that has no native dialog here; undefined when the page is gone or the user went away. */
+  ask(question: Question): Promise<unknown> {
+    if (!this.sendToPage) return Promise.resolve(undefined);
+    this.lastQuestion += 1;
+    const id = this.lastQuestion;
+    this.sendToPage({ kind: "ask", id, question });
+    return new Promise((done) => this.asked.set(id, done));
+  }
+
+  /** Where a file lies that the user chose or dropped in the page, which itself never learns it from a browser. */
+  async pathOfFile(index: number): Promise<{ path: string; relativePath: string }> {
+    const world = `globalThis[Symbol.for("shell.files")]`;
+    const { result } = await this.command<{ result: { objectId: string } }>("Runtime.evaluate", {
+      expression: `${world}.files[${index}]`,
+    });
+    const { path } = await this.command<{ path: string }>("DOM.getFileInfo", { objectId: result.objectId });
+    await this.executeJavaScript(`${world}.setPath(${index}, ${JSON.stringify(path)})`);
+    const relativePath = await this.executeJavaScript(`${world}.files[${index}].webkitRelativePath`);
+    return { path, relativePath: String(relativePath) };
+  }
+
+  async command<Result>(method: string, params: object = {}): Promise<Result> {
+    const { browser, target } = await this.page;
+    return browser.send<Result>(method, params, target.sessionId);
+  }
+
+  get mainFrame(): WebFrameMain {
+    return { url: this.url, parent: null };
+  }
+
+  send(channel: string, ...args: unknown[]): void {
+    const message: ToPage = { kind: "event", channel, args };
+    if (this.sendToPage) this.sendToPage(message);
+    else if (this.loading) this.waiting.push(message);
+  }
+
+  async loadURL(url: string): Promise<void> {
+    this.url = url;
+    this.loading = true;
+    const loaded = new Promise<void>((done) => this.once("did-finish-load", done));
+    const { errorText } = await this.command<{ errorText?: string }>("Page.navigate", { url });
+    if (errorText) throw new Error(`${errorText} loading '${url}'`);
+    await loaded;
+  }
+
+  loadFile(path: string): Promise<void> {
+    return this.loadURL(pathToFileURL(path).href);
+  }
+
+  reload(): void {
+    this.crashed = false;
+    void this.command("Page.reload").catch(() => {});
+  }
+
+  getURL = (): string => this.url;
+  isLoading = (): boolean => this.loading;
+  isDestroyed = (): boolean => this.destroyed;
+  isCrashed = (): boolean => this.crashed;
+  isFocused = (): boolean => this.isFocusedNow;
+  getZoomFactor = (): number => this.zoom;
+
+  /** The browser has no command for its own zoom; a smaller page drawn larger is the same thing. */
+  setZoomFactor(factor: number): void {
+    this.zoom = factor;
+    void this.applyZoom().catch(() => {});
+  }
+
+  setWindowOpenHandler(handler: OpenHandler): void {
+    this.openHandler = handler;
+  }
+
+  executeJavaScript(code: string): Promise<unknown> {
+    return this.command<{ result: { value: unknown }; exceptionDetails?: { text: string } }>("Runtime.evaluate", {
+      expression: code,
+      awaitPromise: true,
+      returnByValue: true,
+    }).then(({ result, exceptionDetails }) => {
+      if (exceptionDetails) throw new Error(exceptionDetails.text);
+      return result.value;
+    });
+  }
+
+  async capturePage() {
+    const { data } = await this.command<{ data: string }>("Page.captureScreenshot", { format: "png" });
+    return nativeImage.createFromBuffer(Buffer.from(data, "base64"));
+  }
+
+  async printToPDF(options: Electron.PrintToPDFOptions = {}): Promise<Buffer> {
+    const { margins, pageSize, ...rest } = options;
+    const size = typeof pageSize === "object" ? { paperWidth: pageSize.width, paperHeight: pageSize.height } : {};
+    const { data } = await this.command<{ data: string }>("Page.printToPDF", {
+      ...rest,
+      ...(typeof pageSize === "string" ? PAPER[pageSize] : size),
+      ...(margins
+        ? { marginTop: margins.top, marginBottom: margins.bottom, marginLeft: margins.left, marginRight: margins.right }
+        : {}),
+    });
+    return Buffer.from(data, "base64");
+  }
+
+  /** The page shows the browser's own print dialog. */
+  print(_options?: object, callback?: (success: boolean, failureReason: string) => void): void {
+    this.executeJavaScript("window.print()").then(
+      () => callback?.(true, ""),
+      (error) => callback?.(false, String(error)),
+    );
+  }
+
+  openDevTools(): void {}
+  inspectElement(_x: number, _y: number): void {}
+  replaceMisspelling(_word: string): void {}
+
+  destroy(): void {
+    if (this.destroyed) return;
+    this.disconnect();
+    this.destroyed = true;
+    this.emit("destroyed");
+  }
+
+  async applyZoom(): Promise<void> {
+    if (this.zoom === 1) return void (await this.command("Emulation.clearDeviceMetricsOverride"));
+    await this.command("Emulation.clearDeviceMetricsOverride");
+    const { result } = await this.command<{ result: { value: [number, number, number] } }>("Runtime.evaluate", {
+      expression: "[innerWidth, innerHeight, devicePixelRatio]",
+      returnByValue: true,
+    });
+    const [width, height, ratio] = result.value;
+    await this.command("Emulation.setDeviceMetricsOverride", {
+      width: Math.round(width / this.zoom),
+      height: Math.round(height / this.zoom),
+      deviceScaleFactor: ratio * this.zoom,
+      mobile: false,
+    });
+  }
+
+  private navigateFromPage(url: string) {
+    let isPrevented = false;
+    const event = { url, preventDefault: () => (isPrevented = true) };
+    this.emit("will-navigate", event, url);
+    if (!isPrevented) void this.loadURL(url).catch(() => {});
+  }
+
+  private ipcEvent() {
+    return { sender: this, senderFrame: this.mainFrame };
+  }
+
+  private finishLoading() {
+    this.loading = false;
+    this.emit("dom-ready");
+    this.emit("did-finish-load");
+  }
+}
+
+const PAPER: Record<string, { paperWidth: number; paperHeight: number }> = {
+  A3: { paperWidth: 11.69, paperHeight: 16.54 },
+  A4: { paperWidth: 8.27, paperHeight: 11.69 },
+  A5: { paperWidth: 5.83, paperHeight: 8.27 },
+  Legal: { paperWidth: 8.5, paperHeight: 14 },
+  Letter: { paperWidth: 8.5, paperHeight: 11 },
+  Tabloid: { paperWidth: 11, paperHeight: 17 },
+};

@@ -1,0 +1,202 @@
+/** Windows: each is a page of the browser, or a hidden one that only prints and draws. */
+import { EventEmitter } from "node:events";
+import { release } from "node:os";
+import { dirname } from "node:path";
+import { pathToFileURL } from "node:url";
+import { type Host, startHost, type Target } from "./host";
+import type { PagePort } from "./page-server";
+import { session } from "./session";
+import { WebContents } from "./web-contents";
+
+type Rectangle = { x: number; y: number; width: number; height: number };
+
+const windows = new Map<number, BrowserWindow>();
+let host: Promise<Host> | undefined;
+let lastId = 0;
+/** A page that a test opens by its address gets a window like the first one that shows a page of ours. */
+let model: Electron.BrowserWindowConstructorOptions | undefined;
+
+/** Tells the application what its windows do. */
+export const windowEvents = new EventEmitter();
+
+export function ensureHost(userData: string): Promise<Host> {
+  host ??= startHost({
+    userData,
+    pages: {
+      responseHeaders: (url, headers) => session.defaultSession.responseHeaders(url, headers),
+      findPage: (windowId) => windows.get(windowId)?.pagePort(),
+      adoptPage: () => (model ? new BrowserWindow({ ...model, adoptsPage: true }).id : undefined),
+    },
+  });
+  return host;
+}
+
+export class BrowserWindow extends EventEmitter {
+  readonly id = ++lastId;
+  readonly webContents: WebContents;
+  private readonly target: Promise<Target>;
+  private targetFound: (target: Target | Promise<Target>) => void = () => {};
+  private bounds: Rectangle;
+  private state: "normal" | "minimized" | "maximized" | "fullscreen" = "normal";
+  private title: string;
+  private visible: boolean;
+  private destroyed = false;
+
+  constructor(private readonly options: Electron.BrowserWindowConstructorOptions & { adoptsPage?: boolean } = {}) {
+    super();
+    if (!host) throw new Error("Cannot create BrowserWindow before app is ready");
+    const { width = 800, height = 600, x = 0, y = 0, title = "", show = true } = options;
+    this.bounds = { x, y, width, height };
+    this.title = title;
+    this.visible = show;
+    windows.set(this.id, this);
+    this.target = options.adoptsPage
+      ? new Promise((done) => (this.targetFound = done))
+      : host.then((running) => running.openTarget({ visible: show, width, height }));
+    this.webContents = new WebContents(host, this.target);
+    void host.then((running) => this.attach(running)).catch(() => {});
+    windowEvents.emit("created", this);
+  }
+
+  static getAllWindows = (): BrowserWindow[] => [...windows.values()];
+  static fromId = (id: number): BrowserWindow | null => windows.get(id) ?? null;
+  static fromWebContents = (contents: WebContents): BrowserWindow | null =>
+    BrowserWindow.getAllWindows().find((window) => window.webContents === contents) ?? null;
+  static getFocusedWindow = (): BrowserWindow | null =>
+    BrowserWindow.getAllWindows().find((window) => window.isFocused()) ?? null;
+
+  async loadFile(path: string, options: { hash?: string; search?: string } = {}): Promise<void> {
+    if (!this.options.webPreferences?.preload || !host) return this.webContents.loadFile(path);
+    // A page with a bridge needs an origin of its own, which files do not have in a browser.
+    const { server } = await host;
+    model ??= this.options;
+    server.serveFolder(dirname(path));
+    const url = new URL(`/${pathToFileURL(path).pathname.split("/").pop()}`, server.origin);
+    url.search = options.search ?? "";
+    url.searchParams.set("window", String(this.id));
+    url.hash = options.hash ?? "";
+    return this.webContents.loadURL(url.href);
+  }
+
+  loadURL = (url: string): Promise<void> => this.webContents.loadURL(url);
+  reload = (): void => this.webContents.reload();
+
+  isDestroyed = (): boolean => this.destroyed;
+  isVisible = (): boolean => this.visible;
+  isMinimized = (): boolean => this.state === "minimized";
+  isMaximized = (): boolean => this.state === "maximized";
+  isFullScreen = (): boolean => this.state === "fullscreen";
+  isFocused = (): boolean => this.visible && !this.destroyed && this.webContents.isFocusedNow;
+  getTitle = (): string => this.title;
+  setTitle(title: string): void {
+    this.title = title;
+  }
+  getBounds = (): Rectangle => ({ ...this.bounds });
+  getNormalBounds = (): Rectangle => ({ ...this.bounds });
+  getSize = (): [number, number] => [this.bounds.width, this.bounds.height];
+  setSize = (width: number, height: number): void => this.setBounds({ width, height });
+  setMenuBarVisibility = (_isVisible: boolean): void => {};
+  setProgressBar = (_progress: number): void => {};
+  flashFrame = (_isFlashing: boolean): void => {};
+
+  setBounds(bounds: Partial<Rectangle>): void {
+    this.bounds = { ...this.bounds, ...bounds };
+    void this.applyBounds().catch(() => {});
+  }
+
+  show(): void {
+    this.visible = true;
+    this.focus();
+  }
+  hide(): void {
+    this.visible = false;
+  }
+  minimize = (): void => this.setState("minimized");
+  maximize = (): void => this.setState("maximized");
+  unmaximize = (): void => this.setState("normal");
+  restore = (): void => this.setState("normal");
+  setFullScreen = (isFull: boolean): void => this.setState(isFull ? "fullscreen" : "normal");
+  focus(): void {
+    this.webContents.isFocusedNow = true;
+    void this.webContents.command("Page.bringToFront").catch(() => {});
+  }
+
+  /** Asks the listeners first, as a click on the window's close button does. */
+  close(): void {
+    if (this.destroyed) return;
+    let isPrevented = false;
+    this.emit("close", { preventDefault: () => (isPrevented = true) });
+    if (!isPrevented) this.destroy();
+  }
+
+  destroy(): void {
+    if (this.destroyed) return;
+    this.destroyed = true;
+    windows.delete(this.id);
+    this.webContents.destroy();
+    void Promise.all([host, this.target])
+      .then(([running, { targetId }]) => running?.browser.send("Target.closeTarget", { targetId }))
+      .catch(() => {});
+    this.emit("closed");
+    windowEvents.emit("closed", this);
+  }
+
+  pagePort(): PagePort {
+    const { preload, additionalArguments = [], zoomFactor = 1 } = this.options.webPreferences ?? {};
+    return {
+      ...(preload ? { preload } : {}),
+      config: () => ({
+        windowId: this.id,
+        argv: additionalArguments,
+        platform: process.platform,
+        arch: process.arch,
+        osVersion: release(),
+        zoomFactor: this.webContents.getZoomFactor() * zoomFactor,
+      }),
+      onConnect: (send) => {
+        if (host) this.targetFound(host.then((running) => running.findTarget(this.id)));
+        this.webContents.connect(send);
+      },
+      onMessage: (message) => this.webContents.receive(message),
+      onDisconnect: () => this.webContents.disconnect(),
+    };
+  }
+
+  private async attach(running: Host) {
+    const { targetId } = await this.target;
+    running.browser.on("Target.targetDestroyed", (gone: { targetId: string }) => {
+      // The user closed it in the browser, where nobody can hold it back any more.
+      if (gone.targetId !== targetId || this.destroyed) return;
+      this.emit("close", { preventDefault: () => {} });
+      this.destroy();
+    });
+    if (!this.options.adoptsPage) await this.applyBounds();
+  }
+
+  private setState(state: BrowserWindow["state"]) {
+    const before = this.state;
+    this.state = state;
+    void this.applyState().catch(() => {});
+    if (state === "maximized") this.emit("maximize");
+    if (before === "maximized" && state === "normal") this.emit("unmaximize");
+  }
+
+  private async applyState() {
+    const { windowId } = await this.browserWindow();
+    await this.webContents.command("Browser.setWindowBounds", { windowId, bounds: { windowState: this.state } });
+  }
+
+  private async applyBounds() {
+    if (!this.visible) return;
+    const { windowId } = await this.browserWindow();
+    const { x, y, width, height } = this.bounds;
+    await this.webContents.command("Browser.setWindowBounds", { windowId, bounds: { left: x, top: y, width, height } });
+    this.emit("resize");
+    this.emit("move");
+  }
+
+  private async browserWindow() {
+    const { targetId } = await this.target;
+    return this.webContents.command<{ windowId: number }>("Browser.getWindowForTarget", { targetId });
+  }
+}

@@ -1,0 +1,48 @@
+/** Who is signed in, and who must hear when that ends: an assistant's session never outlives its owner's sign-in. */
+import type { AuthState } from "../../bridge/records";
+import type { Reporter } from "./reporter";
+import { type StoredTokens, tokenOrgId } from "./token-rules";
+
+export type SessionOwner = { userId: string; orgId?: string };
+
+/** May a chat's session go on for the person who is signed in now? */
+export function canReuseSession(owner: SessionOwner | undefined, current: SessionOwner | undefined): boolean {
+  return (
+    owner !== undefined && current !== undefined && owner.userId === current.userId && owner.orgId === current.orgId
+  );
+}
+
+export function createIdentityWatch(
+  store: { currentState: () => AuthState; currentTokens: () => StoredTokens | undefined },
+  report: Reporter,
+) {
+  let lastUserId: string | undefined;
+  let onGone: ((reason: string) => void) | undefined;
+
+  const fireSignedInUserGone = (reason: string) => {
+    try {
+      onGone?.(reason);
+    } catch (error) {
+      report.error("auth-clear-agent-sessions", error);
+    }
+  };
+
+  return {
+    /** The one listener; a later call replaces it. */
+    onSignedInUserGone: (listener: (reason: string) => void) => {
+      onGone = listener;
+    },
+    fireSignedInUserGone,
+
+    noteSignedInIdentity: () => {
+      const before = lastUserId;
+      lastUserId = store.currentTokens()?.user.id;
+      if (before && before !== lastUserId) fireSignedInUserGone(lastUserId ? "user-changed" : store.currentState());
+    },
+
+    currentSessionOwner: (): SessionOwner | undefined => {
+      const tokens = store.currentTokens();
+      return tokens && { userId: tokens.user.id, orgId: tokenOrgId(tokens.accessToken) };
+    },
+  };
+}

@@ -1,0 +1,34 @@
+/** What the browser shows when the application has taken over the sign-in. It loads nothing from anywhere. */
+export const SIGNED_IN_PAGE = `<!doctype html>
+<html lang="en">
+<head>
+<meta charset="utf-8">
+<meta name="viewport" content="width=device-width, initial-scale=1">
+<title>Signed in — Tolvo</title>
+<script>
+// The address holds the tokens, and a browser remembers addresses.
+history.replaceState(null, "", "/auth/callback");
+</script>
+<style>
+  body { margin: 0; min-height: 100vh; display: grid; place-items: center; background: #f8f9fb; color: #181c22;
+    font: 15px/1.5 "IBM Plex Sans", system-ui, sans-serif; }
+  main { display: grid; justify-items: center; gap: 6px; padding: 40px 48px; text-align: center; background: #fff;
+    border: 1px solid #e1e5ec; border-radius: 10px; }
+  .brand { display: flex; align-items: center; gap: 8px; margin-bottom: 18px; font-weight: 600; }
+  .brand span { font-size: 11px; letter-spacing: 0.14em; color: #5a6372; }
+  h1 { margin: 0; font-size: 20px; }
+  p { margin: 0; color: #5a6372; }
+</style>
+</head>
+<body>
+<main>
+  <div class="brand">
+    <svg width="22" height="22" viewBox="0 0 22 22" aria-hidden="true"><rect width="22" height="22" rx="5" fill="#1c3158"/><path d="M5.5 7h11M11 7v9" stroke="#f59e0b" stroke-width="2.4" stroke-linecap="round"/></svg>
+    Tolvo <span>LAW</span>
+  </div>
+  <h1>Signed in</h1>
+  <p>You can close this tab and return to Tolvo.</p>
+</main>
+</body>
+</html>
+`;

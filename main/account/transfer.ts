@@ -1,0 +1,344 @@
+/** Moves file bytes between allowed addresses and this machine: watched, repeated after a cut, and resumed. */
+import { constants, createReadStream } from "node:fs";
+import { mkdir, open, rename, rm, stat } from "node:fs/promises";
+import { dirname } from "node:path";
+import { ReadableStream } from "node:stream/web";
+import { setTimeout as pause } from "node:timers/promises";
+import { jitter, RETRYABLE_STATUSES, type Retry, resilientFetch } from "./network";
+import {
+  HttpTransferError,
+  isFinal,
+  isRetryable,
+  RedirectRefusedError,
+  StalledTransferError,
+  TransferAttemptsExhaustedError,
+  TransferCancelledError,
+  TransferTooLargeError,
+} from "./transfer-errors";
+
+export type TransferOptions = {
+  attempts?: number;
+  backoffMs?: number;
+  sleep?: (ms: number) => Promise<unknown>;
+  onRetry?: (retry: Retry) => void;
+  /** The longest time without progress. */
+  stallMs?: number;
+  signal?: AbortSignal;
+  /** What a download may deliver at most. */
+  maxBytes?: number;
+  onProgress?: (bytes: number) => void;
+  /** Throws to refuse the address that a download is redirected to. Without it redirects are followed unseen. */
+  checkRedirect?: (address: string) => void;
+  /** Throws to refuse the destination; asked before each step that writes. */
+  verifyDest?: () => void | Promise<void>;
+  /** Called once, just before a finished download takes its place. */
+  beforeCommit?: () => void | Promise<void>;
+  fetchImpl?: typeof globalThis.fetch;
+};
+
+export const DEFAULT_STALL_MS = 60_000;
+export const DEFAULT_ATTEMPTS = 4;
+export const DEFAULT_BACKOFF_MS = 500;
+const WATCHDOG_TICK_MS = 2_000;
+const MAX_REDIRECTS = 5;
+
+type Watchdog = { signal: AbortSignal; bump: () => void };
+type PutResult = { ok: boolean; status: number };
+
+/** Downloads into a file, which appears only when it is whole. */
+export async function streamToFile(
+  url: string,
+  dest: string,
+  options: TransferOptions = {},
+): Promise<{ bytes: number }> {
+  const part = `${dest}.part`;
+  const verifyDest = async () => options.verifyDest?.();
+  await verifyDest();
+  await mkdir(dirname(dest), { recursive: true });
+  await verifyDest();
+  await rm(part, { force: true });
+  try {
+    const version: FileVersion = {};
+    const bytes = await withRetries(options, () =>
+      withWatchdog(options.stallMs, "Download", options.signal, (watchdog) =>
+        downloadPart(url, part, version, watchdog, options),
+      ),
+    );
+    await verifyDest();
+    await options.beforeCommit?.();
+    await rename(part, dest);
+    return { bytes };
+  } catch (error) {
+    await rm(part, { force: true }).catch(() => undefined);
+    throw error;
+  }
+}
+
+/** Downloads the whole body into memory. */
+export function fetchAllBytes(url: string, options: TransferOptions = {}): Promise<Buffer> {
+  return withRetries(options, () =>
+    withWatchdog(options.stallMs, "Download", options.signal, async (watchdog) => {
+      const response = await requestOk(url, {}, watchdog, options);
+      const chunks: Uint8Array[] = [];
+      const count = await readBody(response, 0, watchdog, options, async (chunk) => void chunks.push(chunk));
+      return Buffer.concat(chunks, count);
+    }),
+  );
+}
+
+export async function putBytes(
+  url: string,
+  headers: Record<string, string>,
+  body: Uint8Array,
+  options: TransferOptions = {},
+): Promise<PutResult> {
+  const { ok, status } = await put(url, headers, body.byteLength, options, () => ({ body, close: () => {} }));
+  return { ok, status };
+}
+
+export async function putFile(
+  url: string,
+  headers: Record<string, string>,
+  absPath: string,
+  options: TransferOptions = {},
+): Promise<PutResult> {
+  const { size } = await stat(absPath);
+  // A range needs a last byte, which an empty file has not.
+  if (size === 0) return putBytes(url, headers, new Uint8Array(), options);
+  const { ok, status } = await putFileRange(url, headers, absPath, 0, size - 1, options);
+  return { ok, status };
+}
+
+/** Uploads the bytes from `start` to `end`, both included: one part of an upload in parts. */
+export function putFileRange(
+  url: string,
+  headers: Record<string, string>,
+  absPath: string,
+  start: number,
+  end: number,
+  options: TransferOptions = {},
+): Promise<PutResult & { etag: string | null }> {
+  return put(url, headers, end - start + 1, options, (watchdog) => {
+    const file = createReadStream(absPath, { start, end });
+    let sent = 0;
+    const chunks = async function* () {
+      for await (const chunk of file) {
+        sent += chunk.length;
+        watchdog.bump();
+        options.onProgress?.(sent);
+        yield chunk as Uint8Array;
+      }
+    };
+    return { body: ReadableStream.from(chunks()), close: () => file.destroy() };
+  });
+}
+
+/** The headers with the body's true length, whatever the caller had put there. */
+export function withContentLength(headers: Record<string, string>, bytes: number): Record<string, string> {
+  const others = Object.entries(headers).filter(([name]) => name.toLowerCase() !== "content-length");
+  return { ...Object.fromEntries(others), "content-length": String(bytes) };
+}
+
+/** The length that a response declares. */
+export function bodyLength(response: Response): number | undefined {
+  const header = response.headers.get("content-length");
+  const length = Number(header);
+  return header !== null && Number.isFinite(length) && length >= 0 ? length : undefined;
+}
+
+export async function withRetries<T>(options: TransferOptions, attempt: (n: number) => Promise<T>): Promise<T> {
+  const attempts = Math.max(1, options.attempts ?? DEFAULT_ATTEMPTS);
+  const sleep = options.sleep ?? pause;
+  for (let n = 1; ; n++) {
+    try {
+      return await attempt(n);
+    } catch (error) {
+      if (isFinal(error)) throw error;
+      if (n === attempts || !isRetryable(error)) throw new TransferAttemptsExhaustedError(attempts, error);
+      const delayMs = jitter((options.backoffMs ?? DEFAULT_BACKOFF_MS) * 2 ** (n - 1));
+      options.onRetry?.({ attempt: n, reason: error instanceof Error ? error.message : String(error), delayMs });
+      await sleep(delayMs);
+    }
+  }
+}
+
+/** Ends the work when it stops moving or its caller gives up. */
+export async function withWatchdog<T>(
+  stallMs: number | undefined = DEFAULT_STALL_MS,
+  direction: "Download" | "Upload",
+  signal: AbortSignal | undefined,
+  work: (watchdog: Watchdog) => Promise<T>,
+): Promise<T> {
+  if (signal?.aborted) throw new TransferCancelledError();
+  const exchange = new AbortController();
+  const cancel = () => exchange.abort(new TransferCancelledError());
+  signal?.addEventListener("abort", cancel, { once: true });
+
+  // Counted in ticks, not read from a clock: a computer that slept has not stalled.
+  const tickMs = Math.min(WATCHDOG_TICK_MS, stallMs);
+  let idleMs = 0;
+  const timer = setInterval(() => {
+    idleMs += tickMs;
+    if (idleMs > stallMs) exchange.abort(new StalledTransferError(stallMs, direction));
+  }, tickMs);
+
+  try {
+    const bump = () => {
+      idleMs = 0;
+    };
+    return await work({ signal: exchange.signal, bump });
+  } catch (error) {
+    // The exchange fails in many ways when it is aborted; the reason for the abort is what happened.
+    throw exchange.signal.aborted ? exchange.signal.reason : error;
+  } finally {
+    clearInterval(timer);
+    signal?.removeEventListener("abort", cancel);
+  }
+}
+
+/** One exchange. With a redirect check each new address is tested before anything is sent there. */
+export async function request(
+  url: string,
+  init: RequestInit,
+  watchdog: Watchdog,
+  { checkRedirect, fetchImpl }: Pick<TransferOptions, "checkRedirect" | "fetchImpl">,
+): Promise<Response> {
+  let address = url;
+  for (let hop = 0; ; hop++) {
+    const response = await resilientFetch(
+      address,
+      { ...init, signal: watchdog.signal, ...(checkRedirect && { redirect: "manual" }) },
+      { attempts: 1, attemptTimeoutMs: 0, idempotent: true, fetch: fetchImpl },
+    );
+    const location = response.headers.get("location");
+    if (!checkRedirect || response.status < 300 || response.status > 399 || !location) return response;
+    await response.body?.cancel().catch(() => undefined);
+    if (hop === MAX_REDIRECTS) throw new RedirectRefusedError("too many redirects");
+    if (!URL.canParse(location, address)) throw new RedirectRefusedError("not an address");
+    address = new URL(location, address).href;
+    try {
+      checkRedirect(address);
+    } catch {
+      throw new RedirectRefusedError("not an allowed address");
+    }
+    watchdog.bump();
+  }
+}
+
+async function requestOk(url: string, init: RequestInit, watchdog: Watchdog, options: TransferOptions) {
+  const response = await request(url, init, watchdog, options);
+  watchdog.bump();
+  if (response.ok) return response;
+  await response.body?.cancel().catch(() => undefined);
+  throw new HttpTransferError(response.status, response.statusText);
+}
+
+/** The version of the file that the part on disk belongs to, as the server names it. */
+type FileVersion = { etag?: string };
+
+/** Goes on where the part file ends, or begins anew when the server has another version of the file by now. */
+async function downloadPart(
+  url: string,
+  part: string,
+  version: FileVersion,
+  watchdog: Watchdog,
+  options: TransferOptions,
+): Promise<number> {
+  // Offsets count the file's own bytes. With a range, fetch asks for them unpacked by itself.
+  const whole = { headers: { "accept-encoding": "identity" } };
+  let offset = version.etag ? await sizeOf(part) : 0;
+  const rest = { headers: { range: `bytes=${offset}-`, "if-range": version.etag ?? "" } };
+  let response = await requestOk(url, offset > 0 ? rest : whole, watchdog, options);
+  if (offset > 0 && response.status === 206 && !startsAt(response, offset)) {
+    await response.body?.cancel().catch(() => undefined);
+    response = await requestOk(url, whole, watchdog, options);
+    offset = 0;
+  }
+  if (response.status !== 206) offset = 0;
+
+  await checkDeclaredLength(response, offset, options);
+  await options.verifyDest?.();
+  // Never through a link that somebody put in the part file's place.
+  const flags = constants.O_WRONLY | constants.O_CREAT | (constants.O_NOFOLLOW ?? 0);
+  const file = await open(part, flags | (offset > 0 ? constants.O_APPEND : constants.O_TRUNC));
+  if (offset === 0) version.etag = strongEtag(response);
+  try {
+    return await readBody(response, offset, watchdog, options, (chunk) => file.writeFile(chunk));
+  } finally {
+    await file.close().catch(() => undefined);
+  }
+}
+
+/** Hands the body on chunk by chunk and gives the count, which starts at `offset`. */
+async function readBody(
+  response: Response,
+  offset: number,
+  watchdog: Watchdog,
+  options: TransferOptions,
+  take: (chunk: Uint8Array) => Promise<void>,
+): Promise<number> {
+  const { maxBytes = Number.POSITIVE_INFINITY, onProgress } = options;
+  await checkDeclaredLength(response, offset, options);
+  let count = offset;
+  // Leaving the loop by an error cancels the body.
+  for await (const chunk of response.body ?? []) {
+    watchdog.bump();
+    count += chunk.length;
+    if (count > maxBytes) throw new TransferTooLargeError(count, maxBytes);
+    await take(chunk);
+    onProgress?.(count);
+  }
+  return count;
+}
+
+async function checkDeclaredLength(response: Response, offset: number, { maxBytes }: TransferOptions): Promise<void> {
+  const total = offset + (bodyLength(response) ?? 0);
+  if (maxBytes === undefined || total <= maxBytes) return;
+  await response.body?.cancel().catch(() => undefined);
+  throw new TransferTooLargeError(total, maxBytes);
+}
+
+type Body = { body: Uint8Array | ReadableStream; close: () => void };
+
+async function put(
+  url: string,
+  headers: Record<string, string>,
+  bytes: number,
+  options: TransferOptions,
+  openBody: (watchdog: Watchdog) => Body,
+): Promise<PutResult & { etag: string | null }> {
+  return withRetries(options, () =>
+    withWatchdog(options.stallMs, "Upload", options.signal, async (watchdog) => {
+      const { body, close } = openBody(watchdog);
+      try {
+        const init = { method: "PUT", headers: withContentLength(headers, bytes), body, duplex: "half" } as RequestInit;
+        const response = await request(url, init, watchdog, { ...options, checkRedirect: refuseRedirect });
+        watchdog.bump();
+        await response.body?.cancel().catch(() => undefined);
+        const { ok, status, statusText } = response;
+        if (RETRYABLE_STATUSES.has(status)) throw new HttpTransferError(status, statusText);
+        return { ok, status, etag: response.headers.get("etag") };
+      } finally {
+        close();
+      }
+    }),
+  );
+}
+
+/** An upload goes where its address was signed for, or nowhere. */
+function refuseRedirect(): never {
+  throw new Error("An upload is never redirected");
+}
+
+function startsAt(response: Response, offset: number): boolean {
+  return response.headers.get("content-range")?.startsWith(`bytes ${offset}-`) ?? false;
+}
+
+function strongEtag(response: Response): string | undefined {
+  const etag = response.headers.get("etag");
+  return etag?.startsWith('"') ? etag : undefined;
+}
+
+async function sizeOf(path: string): Promise<number> {
+  return (await stat(path).catch(() => undefined))?.size ?? 0;
+}

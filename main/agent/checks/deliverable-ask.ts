@@ -1,0 +1,41 @@
+/** A message that asks for a document ("Please draft a motion to compel") is held to it once. */
+
+const MAX_ASK_MESSAGE_CHARS = 4000;
+const MAX_ASK_CHARS = 200;
+
+const ASK_PREFIX = `please|pls|kindly|ok|okay|now|next|also|then|and|so|go ahead and|can you|could you|would you|will you|
+  i need you to|i'd like you to|i would like you to|i want you to|let's|lets`;
+const ASK_VERB = "prepare|draft|write|compose|put together|generate|create";
+const DELIVERABLE_NOUN = `jury instructions?|instructions|motions?|responses?|memos?|memorandum|letters?|briefs?|complaints?|
+  petitions?|agreements?|contracts?|notices?|declarations?|affidavits?|oppositions?|reply|replies|pleadings?|subpoenas?|
+  interrogatories|requests? for production|requests? for admissions?|stipulations?|proposed orders?|engagement letters?|
+  demand letters?|demands?|settlement offers?|settlement proposals?|releases?|wills?|trusts?|leases?|deeds?`;
+/** After one of these the document is only what the real object is about: "a summary of the motion". */
+const GAP_STOP = "of|about|regarding|on|for|from|with|in|re|into|over|under";
+/** The noun only describes one of these: "a motion checklist". */
+const NOT_THE_HEAD = `review|checklist|summary|summaries|analysis|table|chart|timeline|list|outline|comparison|questions?`;
+
+const words = (list: string) => `(?:${list.replace(/\s*\n\s*/g, "")})\\b`;
+
+const DELIVERABLE_ASK_RE = new RegExp(
+  [
+    `^\\s*(?:${words(ASK_PREFIX)}[\\s,]+)*`,
+    `${words(ASK_VERB)}\\s+`,
+    "(?!(?:to|for)\\b)(?!(?:me|us|him|her|them)\\s+for\\b)",
+    `(?:(?!${words(GAP_STOP)})\\S+\\s+){0,8}?`,
+    `${words(DELIVERABLE_NOUN)}(?!\\s+${words(NOT_THE_HEAD)})`,
+  ].join(""),
+  "i",
+);
+
+/** The sentence that asks for a document, or nothing. */
+export function extractDeliverableAsk(message: string): string | undefined {
+  const text = message.trim();
+  if (text === "" || text.length > MAX_ASK_MESSAGE_CHARS) return undefined;
+  const sentence = (text.split(/(?<=[.!?])\s|\n/, 1)[0] ?? "").trim();
+  if (!DELIVERABLE_ASK_RE.test(sentence)) return undefined;
+  return sentence.replace(/[.!?]+$/, "").slice(0, MAX_ASK_CHARS);
+}
+
+export const deliverableNudge = (ask: string): string =>
+  `[System: The user asked: "${ask}". This turn ended without producing that document — no file was written. Produce it now as a document in Generated Documents/ (use the skill for that document type). If you genuinely cannot — you need facts, a decision, or a source from the user — say exactly what is missing in one short list, and do not stop without either the document or that list.]`;

@@ -1,0 +1,6 @@
+/** 32-bit FNV-1a over the text's UTF-16 code units, as 8 hex digits: tells texts apart in logs and signatures. */
+export function hashString(text: string): string {
+  let hash = 0x811c9dc5;
+  for (let index = 0; index < text.length; index++) hash = Math.imul(hash ^ text.charCodeAt(index), 0x01000193);
+  return (hash >>> 0).toString(16).padStart(8, "0");
+}

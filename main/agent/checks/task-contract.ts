@@ -1,0 +1,116 @@
+/**
+ * Holds the assistant to every item of a numbered list: which items its answers and documents have dealt
+ * with, what it is told while some are open, and what the user is told when the work ends all the same.
+ */
+export type TaskItem = { text: string; done: boolean };
+export type TaskContract = TaskItem[];
+export type ContractEvidence = {
+  /** Labels of the documents that the run produced. */
+  artifacts: readonly string[];
+  /** All reply text of the run. */
+  answerText: string;
+};
+
+const MIN_ITEMS = 2;
+const MAX_ITEMS = 20;
+const MIN_ITEM_CHARS = 3;
+const MAX_ITEM_CHARS = 500;
+const MAX_ENUMERATION_CHARS = 1500;
+const PREAMBLE = /^\s*please do the following:\s*$/i;
+const NUMBERED_LINE = /^\s{0,3}(\d{1,2})[.)]\s+(\S.*)$/;
+
+export const ACCOUNT_CAUSE_BUDGET =
+  'I hit my work budget for this task before finishing the items marked ✗. Say "continue" and I\'ll pick up exactly there.';
+export const ACCOUNT_CAUSE_NO_PROGRESS =
+  "I wasn't able to complete the items marked ✗ automatically — tell me which to take another run at and I'll continue.";
+
+/** The items of a list numbered 1, 2, 3 …, or nothing when the message holds no clean one. */
+export function extractTaskItems(message: string): string[] | undefined {
+  const lines = message.split("\n");
+  const isAnnounced = PREAMBLE.test(lines.find((line) => line.trim() !== "") ?? "");
+  if (!isAnnounced && message.length > MAX_ENUMERATION_CHARS) return undefined;
+
+  const items: string[] = [];
+  for (const line of lines) {
+    const numbered = NUMBERED_LINE.exec(line);
+    if (numbered) {
+      if (Number(numbered[1]) !== items.length + 1) return undefined;
+      items.push((numbered[2] ?? "").trim().slice(0, MAX_ITEM_CHARS));
+    } else if (items.length > 0 && line.trim() !== "") {
+      items.push(`${items.pop()} ${line.trim()}`.slice(0, MAX_ITEM_CHARS));
+    }
+  }
+  const isList = items.length >= MIN_ITEMS && items.length <= MAX_ITEMS;
+  return isList && items.every((item) => item.trim().length >= MIN_ITEM_CHARS) ? items : undefined;
+}
+
+export const newContract = (items: readonly string[]): TaskContract => items.map((text) => ({ text, done: false }));
+
+/** Judges the open items again; one that was found done stays done. */
+export function assessContract(contract: TaskContract, evidence: ContractEvidence): TaskContract {
+  return contract.map(({ text, done }, index) => ({ text, done: done || itemAddressed(text, evidence, index + 1) }));
+}
+
+export function itemAddressed(item: string, evidence: ContractEvidence, ordinal: number): boolean {
+  const words = contentWords(item);
+  if (words.size === 0) return false;
+  if (evidence.artifacts.some((label) => wordsMatch(words, label))) return true;
+  return evidence.answerText
+    .split("\n")
+    .some((line) => ordinalHeading(line) === ordinal || headings(line).some((heading) => wordsMatch(words, heading)));
+}
+
+export function contractNudge(contract: TaskContract): string {
+  const open = contract.flatMap(({ text, done }, index) => (done ? [] : [`${index + 1}. ${text}`]));
+  return [
+    "[System: The user accepted an enumerated task list this turn, and these items are NOT yet complete:",
+    ...open,
+    "Complete each of them now — produce the document or the answer each item calls for. If an item is impossible or needs information you don't have, say so explicitly for that item. Do not stop again until every item is either done or explicitly accounted for.]",
+  ].join("\n");
+}
+
+export function contractAccount(contract: TaskContract, cause: string): string {
+  const items = contract.map(
+    ({ text, done }, index) => `${index + 1}. ${done ? "✓ Done" : "✗ Not completed"} — ${text}`,
+  );
+  return `\n\n---\n**Where this task stands, item by item:**\n${items.join("\n")}\n\n${cause}`;
+}
+
+const STOPWORDS = new Set(
+  `a an and any are as at be by do for from in into is it its of on or our per that the their this to up was we with
+  you your draft write prepare create make add produce please also then new brief short quick each all every based
+  using about regarding re`.split(/\s+/),
+);
+
+export function contentWords(text: string): Set<string> {
+  const words = text.toLowerCase().split(/[^a-z0-9§]+/);
+  return new Set(words.filter((word) => word.length >= 3 && !STOPWORDS.has(word)));
+}
+
+export function wordsMatch(item: ReadonlySet<string>, candidate: string): boolean {
+  if (item.size === 0) return false;
+  const spoken = contentWords(candidate);
+  const shared = [...item].filter((word) => spoken.has(word)).length;
+  return item.size <= 2 ? shared === item.size : shared >= 2 && shared >= item.size * 0.4;
+}
+
+/** Each gives the text of a heading: "## …", "**…** lead-in", "3. …". */
+const HEADING_RES = [/^#{1,4}\s+(.*)$/, /^\s*\*\*([^*]{3,120})\*\*/, /^\s*\d{1,2}[.)]\s+(.*)$/];
+
+/** Each gives the item number that a heading announces: "## 2. …", "**Item 2:**", "2. **…", "Step 2 — …". */
+const ORDINAL_HEADING_RES = [
+  /^#{1,4}\s+(\d{1,2})[.)]\s+\S/,
+  /^\s*\*\*\s*(?:item\s+)?(\d{1,2})[.):]/i,
+  /^\s*(\d{1,2})[.)]\s+\*\*/,
+  /^\s*(?:item|step)\s+(\d{1,2})\s*[:.—-]/i,
+];
+
+const headings = (line: string) => HEADING_RES.flatMap((pattern) => pattern.exec(line)?.[1] ?? []);
+
+export function ordinalHeading(line: string): number | undefined {
+  for (const pattern of ORDINAL_HEADING_RES) {
+    const number = pattern.exec(line)?.[1];
+    if (number !== undefined) return Number(number);
+  }
+  return undefined;
+}

@@ -1,0 +1,197 @@
+/** A model behind the Anthropic Messages interface, as a model handle. */
+import Anthropic from "@anthropic-ai/sdk";
+import {
+  ModelCallError,
+  type ModelHandle,
+  type ModelOutcome,
+  type ModelStreamPart,
+  type ModelToolCall,
+  type ModelUsage,
+} from "../model";
+import { toWireRequest } from "./anthropic-wire";
+
+export type AnthropicModelOptions = {
+  modelId: string;
+  /** Without `/v1`: the client adds it. */
+  baseURL: string;
+  apiKey: string;
+  fetch?: typeof globalThis.fetch;
+};
+
+type Event = Anthropic.RawMessageStreamEvent;
+
+const FINISH_REASONS: Record<string, string> = {
+  end_turn: "stop",
+  stop_sequence: "stop",
+  tool_use: "tool-calls",
+  max_tokens: "length",
+  model_context_window_exceeded: "length",
+};
+
+export function createAnthropicModel({ modelId, baseURL, apiKey, fetch = globalThis.fetch }: AnthropicModelOptions) {
+  // The client's own errors lack the body's text, which the failure rules read. It keeps the headers object.
+  const refusals = new WeakMap<Headers, ModelCallError>();
+  const client = new Anthropic({
+    apiKey,
+    baseURL,
+    // Or the client takes credentials from variables that belong to other programs.
+    authToken: null,
+    maxRetries: 0,
+    fetch: async (address, init) => {
+      const response = await fetch(address, init);
+      if (!response.ok) refusals.set(response.headers, await refusalOf(response.clone()));
+      return response;
+    },
+  });
+
+  const handle: ModelHandle = {
+    provider: "anthropic",
+    modelId,
+    async *stream(request) {
+      const { abortSignal: signal, headers } = request;
+      const reply = createReplyReader();
+      try {
+        const events = await client.messages.create(toWireRequest(modelId, request), { signal, headers });
+        for await (const event of events) {
+          const part = reply.read(event);
+          if (part) yield part;
+        }
+      } catch (error) {
+        throw (error instanceof Anthropic.APIError && refusals.get(error.headers)) || ownError(error);
+      }
+      // The client ends quietly when its signal fires, and when the connection closes too early.
+      if (signal?.aborted) throw new ModelCallError("The model call was stopped.");
+      return reply.finish();
+    },
+  };
+  return handle;
+}
+
+/** Follows the events of one reply. */
+function createReplyReader() {
+  const calls: { id: string; name: string; json: string; isClosed: boolean }[] = [];
+  const byIndex = new Map<number, (typeof calls)[number]>();
+  const usage: Record<string, unknown> = {};
+  let stopReason: string | null = null;
+  let hasEnded = false;
+
+  const read = (event: Event): ModelStreamPart | undefined => {
+    switch (event.type) {
+      case "message_start":
+        Object.assign(usage, event.message.usage);
+        return undefined;
+      case "message_delta":
+        Object.assign(usage, withoutEmpty(event.usage));
+        stopReason = event.delta.stop_reason ?? stopReason;
+        return undefined;
+      case "message_stop":
+        hasEnded = true;
+        return undefined;
+      case "content_block_start": {
+        const block = event.content_block;
+        if (block.type === "text") return block.text ? { type: "text-delta", text: block.text } : undefined;
+        if (block.type !== "tool_use") return undefined;
+        const call = { id: block.id, name: block.name, json: "", isClosed: false };
+        calls.push(call);
+        byIndex.set(event.index, call);
+        return { type: "tool-input-start", toolCallId: call.id, toolName: call.name };
+      }
+      case "content_block_delta": {
+        if (event.delta.type === "text_delta") return { type: "text-delta", text: event.delta.text };
+        const call = byIndex.get(event.index);
+        if (call && event.delta.type === "input_json_delta") call.json += event.delta.partial_json;
+        return undefined;
+      }
+      case "content_block_stop": {
+        const call = byIndex.get(event.index);
+        if (!call) return undefined;
+        call.isClosed = true;
+        const input = parseInput(call.json);
+        return input && { type: "tool-call", toolCallId: call.id, toolName: call.name, input };
+      }
+      default:
+        return undefined;
+    }
+  };
+
+  const finish = (): ModelOutcome => {
+    if (!hasEnded) {
+      throw new ModelCallError("The connection to the model broke before its reply was complete.", {
+        isRetryable: true,
+      });
+    }
+    const finishReason = FINISH_REASONS[stopReason ?? ""] ?? stopReason ?? undefined;
+    const toolCalls = calls.map((call, index): ModelToolCall => {
+      // A call without parameters has no text either: only at the ceiling does that mean that it was cut.
+      const isCut = !call.isClosed || (finishReason === "length" && call.json === "" && index === calls.length - 1);
+      const input = isCut ? undefined : parseInput(call.json);
+      const { id: toolCallId, name: toolName } = call;
+      return input ? { toolCallId, toolName, input } : { toolCallId, toolName, input: call.json, invalid: true };
+    });
+    return { toolCalls, finishReason, usage: readUsage(usage) };
+  };
+
+  return { read, finish };
+}
+
+function parseInput(json: string): Record<string, unknown> | undefined {
+  try {
+    const input: unknown = JSON.parse(json || "{}");
+    return typeof input === "object" && input !== null && !Array.isArray(input) ? { ...input } : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+/** The provider counts cached tokens apart; the gateway adds what the call cost, in dollars or billionths of one. */
+function readUsage(usage: Record<string, unknown>): ModelUsage {
+  const number = (name: string) => (typeof usage[name] === "number" ? usage[name] : 0);
+  const cacheWriteTokens = number("cache_creation_input_tokens");
+  const cacheReadTokens = number("cache_read_input_tokens");
+  const cost = number("cost") > 0 ? number("cost") : number("cost_in_usd_ticks") / 1e9;
+  return {
+    inputTokens: number("input_tokens") + cacheWriteTokens + cacheReadTokens,
+    outputTokens: number("output_tokens"),
+    cacheWriteTokens,
+    cacheReadTokens,
+    ...(cost > 0 && { cost }),
+  };
+}
+
+const withoutEmpty = (fields: object) =>
+  Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== null && value !== undefined));
+
+async function refusalOf(response: Response): Promise<ModelCallError> {
+  const responseBody = await response.text().catch(() => "");
+  const { message, type } = readRefusal(responseBody);
+  return new ModelCallError(message || response.statusText || `The model service answered ${response.status}.`, {
+    statusCode: response.status,
+    responseBody,
+    type,
+    url: response.url,
+  });
+}
+
+/** The gateway puts its sentence into `error`, or as the provider does into `error.message`. */
+function readRefusal(body: string): { message?: string; type?: string } {
+  try {
+    const { error } = JSON.parse(body) ?? {};
+    const [message, type] = [typeof error === "string" ? error : error?.message, error?.type];
+    return {
+      ...(typeof message === "string" && { message }),
+      ...(typeof type === "string" && { type }),
+    };
+  } catch {
+    return {};
+  }
+}
+
+/** The client wraps what our own transport threw, and garbles the words of an error inside the stream. */
+function ownError(error: unknown): unknown {
+  if (error instanceof Anthropic.APIConnectionError) return error.cause ?? error;
+  if (!(error instanceof Anthropic.APIError) || error instanceof Anthropic.APIUserAbortError) return error;
+  const responseBody = JSON.stringify(error.error ?? {});
+  const { message, type } = readRefusal(responseBody);
+  const isRetryable = type === "api_error" || type === "overloaded_error" || type === "rate_limit_error";
+  return new ModelCallError(message || error.message, { responseBody, type, isRetryable, cause: undefined });
+}

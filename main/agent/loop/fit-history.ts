@@ -1,0 +1,39 @@
+/** Makes the next request fit the model's window and the gateway's limits, with the mildest means that do. */
+import { shedForByteBudget } from "../history/byte-budget";
+import { compactState } from "../history/compaction";
+import { estimateContextTokens, needsCompaction, unreadCutTarget } from "../history/estimate";
+import type { SizeRejection } from "../history/size-rejection";
+import { say, type Turn, type Updates } from "./turn";
+
+const MIB = 1024 * 1024;
+
+export async function* fitHistory(turn: Turn): Updates {
+  const { state, config, run } = turn;
+  const unreadTargetTokens = unreadCutTarget(config, run);
+  for (const means of [{}, { keepRecentImageTurns: 0 }, { keepRecentImageTurns: 0, unreadTargetTokens }]) {
+    if (!needsCompaction(state, config)) break;
+    yield compactState(state, means);
+  }
+  if (needsCompaction(state, config)) {
+    say(
+      turn,
+      "user",
+      "[System: Context window is nearly full even after compaction. Answer the user's question with what you have now. Be concise.]",
+    );
+  }
+  const shed = shedForByteBudget(state, config);
+  if (shed) yield shed;
+}
+
+/** After a refusal for its size the request has to become clearly smaller, whatever our own measure says. */
+export async function* shrinkAfterRejection({ state, config, run }: Turn, rejection: SizeRejection): Updates {
+  if (rejection === "request_too_large") {
+    const shed = shedForByteBudget(state, config, { imageBudget: 5 * MIB, totalBudget: 14 * MIB });
+    if (shed) yield shed;
+    yield compactState(state);
+    return;
+  }
+  const target = Math.floor(estimateContextTokens(state.messages) * 0.8);
+  const unreadTargetTokens = Math.min(unreadCutTarget(config, run), target);
+  yield compactState(state, { keepRecentImageTurns: 0, unreadTargetTokens });
+}

@@ -1,0 +1,30 @@
+/** Ends a run by the first rule that says so, with words that tell the user what to do next. */
+import { ACCOUNT_CAUSE_BUDGET, assessContract, contractAccount } from "../checks/task-contract";
+import type { Ending, Turn } from "./turn";
+
+const EXPLANATIONS: Record<string, string> = {
+  "max-turns":
+    "I've done a lot of research but reached my step limit for this turn. Send a follow-up message and I'll continue where I left off.",
+  "token-budget":
+    "I've reached the context limit for this turn. Send a follow-up message — I'll compact my notes and continue.",
+};
+
+export function endByStopHook(turn: Turn): Ending | undefined {
+  const { state, config, run } = turn;
+  for (const hook of config.stopHooks) {
+    const { shouldStop, reason } = hook.check(state, config, run);
+    if (!shouldStop) continue;
+    const stopReason = reason ?? hook.name;
+    const explanation = EXPLANATIONS[hook.name] ?? `Stopped: ${stopReason}`;
+    // Whoever stopped the work needs no account of what is missing.
+    const account = hook.name === "user-abort" ? "" : openItemsAccount(turn);
+    return { stopReason, note: explanation + account };
+  }
+  return undefined;
+}
+
+function openItemsAccount({ contract, contractArtifacts, runAnswerText }: Turn): string {
+  if (!contract) return "";
+  const items = assessContract(contract, { artifacts: contractArtifacts, answerText: runAnswerText });
+  return items.every(({ done }) => done) ? "" : contractAccount(items, ACCOUNT_CAUSE_BUDGET);
+}

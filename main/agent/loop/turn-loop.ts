@@ -1,0 +1,38 @@
+/** The turn loop: one reply of the assistant, step by step, until an ending is found. */
+import { newQueryRun, type QueryConfig, type QueryRun, type QueryState } from "../conversation";
+import type { ModelHandle } from "../model";
+import { answerOrGoOn } from "./answer";
+import { handleCutToolCall } from "./cut-tool-call";
+import { fitHistory } from "./fit-history";
+import { callModel } from "./model-call";
+import { deliverNotesBetweenSteps } from "./notes";
+import { endByStopHook } from "./stop";
+import { runToolStep } from "./tool-step";
+import { announceEnding, beginTurn, NEXT_STEP, type Turn, type Updates, type Verdict } from "./turn";
+
+/** The last update is the run's only completed or error update. */
+export async function* query(
+  state: QueryState,
+  config: QueryConfig,
+  model: ModelHandle,
+  run: QueryRun = newQueryRun({ startedAt: state.clock.now() }),
+): Updates {
+  const turn = beginTurn(state, config, model, run);
+  let verdict: Verdict = NEXT_STEP;
+  while (verdict === NEXT_STEP) verdict = yield* takeStep(turn);
+  yield* announceEnding(turn, verdict);
+}
+
+/** One model call and what it asks for. */
+async function* takeStep(turn: Turn): Updates<Verdict> {
+  yield* deliverNotesBetweenSteps(turn);
+  const stopped = endByStopHook(turn);
+  if (stopped) return stopped;
+  yield* fitHistory(turn);
+
+  const reply = yield* callModel(turn);
+  if (reply === NEXT_STEP || "stopReason" in reply) return reply;
+  const cut = yield* handleCutToolCall(turn, reply);
+  if (cut) return cut;
+  return reply.calls.length > 0 ? yield* runToolStep(turn, reply) : yield* answerOrGoOn(turn, reply);
+}

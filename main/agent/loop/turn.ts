@@ -1,0 +1,125 @@
+/** The working values of one run, and how it ends. */
+import { extractDeliverableAsk } from "../checks/deliverable-ask";
+import { extractTaskItems, newContract, type TaskContract } from "../checks/task-contract";
+import type { QueryConfig, QueryRun, QueryState, QueryUpdate } from "../conversation";
+import { estimateContextTokens } from "../history/estimate";
+import type { SizeRejection } from "../history/size-rejection";
+import type { ModelHandle } from "../model";
+
+export type Turn = {
+  state: QueryState;
+  config: QueryConfig;
+  model: ModelHandle;
+  run: QueryRun;
+
+  modelRetries: number;
+  oversizeRetried: boolean;
+  emptyReplyRetried: boolean;
+  preferFallbackNextCall: boolean;
+  /** Failures in a row after the stream had begun. */
+  midStreamDrops: number;
+  /** The part of a reply that arrived before its stream broke; the next attempt goes on from there. */
+  resumeText: string;
+
+  truncationCycles: number;
+  cutToolName?: string;
+  cutToolSuccessesSinceNudge: number;
+  outputBudgetBoosted: boolean;
+
+  contract?: TaskContract;
+  contractNudges: number;
+  contractDoneAtLastNudge: number;
+  contractArtifacts: string[];
+  deliverableAsk?: string;
+  deliverableNudged: boolean;
+  documentsProduced: number;
+  runAnswerText: string;
+  /** Held for the one step after its nudge. */
+  toolIntentNudgedAnswer?: string;
+};
+
+/** Updates on the way to a result. */
+export type Updates<Result = void> = AsyncGenerator<QueryUpdate, Result, void>;
+
+/** What a step comes to: the run goes on with another one, or ends. */
+export const NEXT_STEP = "next step";
+export type Verdict = typeof NEXT_STEP | Ending;
+
+/** How a run ends. The note goes out as a last piece of text and closes the completed text. */
+export type Ending =
+  { stopReason: string; text?: string; note?: string } | { stopReason: "model_error" | SizeRejection; error: string };
+
+export function beginTurn(state: QueryState, config: QueryConfig, model: ModelHandle, run: QueryRun): Turn {
+  const message = lastUserText(state);
+  run.userMessage ??= message;
+  const items = extractTaskItems(message ?? "");
+  return {
+    state,
+    config,
+    model,
+    run,
+    modelRetries: 0,
+    oversizeRetried: false,
+    emptyReplyRetried: false,
+    preferFallbackNextCall: false,
+    midStreamDrops: 0,
+    resumeText: "",
+    truncationCycles: 0,
+    cutToolSuccessesSinceNudge: 0,
+    outputBudgetBoosted: false,
+    contract: items && newContract(items),
+    contractNudges: 0,
+    contractDoneAtLastNudge: -1,
+    contractArtifacts: [],
+    deliverableAsk: items ? undefined : extractDeliverableAsk(message ?? ""),
+    deliverableNudged: false,
+    documentsProduced: 0,
+    runAnswerText: "",
+  };
+}
+
+/** The one place that ends a run. */
+export function* announceEnding({ state, run }: Turn, ending: Ending): Generator<QueryUpdate, void> {
+  if ("error" in ending) {
+    const context = Math.round(estimateContextTokens(state.messages) / 1000);
+    const error = `${ending.error} [turn ${run.turnCount}, ~${context}k ctx]`;
+    yield { type: "error", error, stopReason: ending.stopReason };
+    return;
+  }
+  const { text = "", note = "", stopReason } = ending;
+  run.stopReason = stopReason;
+  if (note) yield { type: "token", content: note };
+  yield {
+    type: "completed",
+    text: text + note,
+    turnCount: run.turnCount,
+    totalInputTokens: state.tokens.inputUsed,
+    totalOutputTokens: state.tokens.outputUsed,
+    ...(state.tokens.providerCostUsed > 0 && { totalProviderCost: state.tokens.providerCostUsed }),
+    stopReason,
+  };
+}
+
+export function say(turn: Turn, role: "user" | "assistant", content: string): void {
+  turn.state.messages.push({ role, content });
+}
+
+/** Keeps what the model has written; says whether there was anything. */
+export function keepReplyText(turn: Turn, text: string): boolean {
+  if (text.trim() === "") return false;
+  say(turn, "assistant", text);
+  turn.runAnswerText += `${text}\n`;
+  return true;
+}
+
+export const isStopped = (turn: Turn): boolean => turn.state.abortController.signal.aborted;
+
+export const warn = (turn: Turn, message: string): void =>
+  console.warn(`[chat] turn ${turn.run.turnCount}: ${message}`);
+
+function lastUserText(state: QueryState): string | undefined {
+  const content = state.messages.findLast(
+    ({ role, content }) => role === "user" && typeof content === "string",
+  )?.content;
+  return typeof content === "string" ? content : undefined;
+}
