@@ -8,7 +8,7 @@ import { homedir } from "node:os";
 import { join, resolve } from "node:path";
 import { parseArgs } from "node:util";
 import { SERVICE_VARIABLES, type ServiceAddresses } from "../shared/services";
-import { type AppPage, openAppPage } from "./launch-page";
+import { openAppPage } from "./launch-page";
 import { chooseShell } from "./launch-shell";
 
 const FIRST_ATTORNEY = "attorney@firm.example";
@@ -38,7 +38,7 @@ export async function launch(args: string[]): Promise<void> {
     if (!debuggingUrl) return;
     console.log(`debugging: ${debuggingUrl}`);
     const page = await openAppPage(debuggingUrl);
-    if (options.signIn) await signIn(page);
+    if (options.signIn) await page.waitFor(IS_SIGNED_IN, "the sign-in");
     await page.waitFor(IS_USABLE, "the window's first screen");
     page.close();
     console.log("ready");
@@ -123,7 +123,7 @@ async function startDesktop(options: Options, addresses: ServiceAddresses) {
       ]),
     ),
     ...(headless ? { TOLVO_HEADLESS: "1" } : {}),
-    ...(options.signIn ? { TOLVO_SIGN_IN: options.signIn } : {}),
+    ...(options.signIn ? { TOLVO_SIGN_IN_AS: options.signIn } : {}),
   };
   const { program, args } = await chooseShell({ headless });
   const child = spawn(program, [...args, ...options.links], { env, stdio: ["ignore", "inherit", "pipe", "ipc"] });
@@ -167,15 +167,8 @@ function homeOf(data: string, name: string): NodeJS.ProcessEnv {
   };
 }
 
+const IS_SIGNED_IN = "api.auth.getSession().then(({ state }) => state === 'unlocked')";
 const IS_USABLE = "document.readyState === 'complete' && (document.getElementById('root')?.childElementCount ?? 0) > 0";
-
-async function signIn(page: AppPage): Promise<void> {
-  await page.waitFor("typeof api === 'object'", "the bridge");
-  await page.evaluate(
-    "api.auth.getSession().then(({ state }) => { if (state === 'signed-out') return api.auth.signIn(); })",
-  );
-  await page.waitFor("api.auth.getSession().then(({ state }) => state === 'unlocked')", "the sign-in");
-}
 
 function stopOnce(children: ChildProcess[]): (code: number) => Promise<void> {
   let isStopping = false;

@@ -90,6 +90,7 @@ function constants(isPackaged) {
   return {
     __DEVELOPMENT_BUILD__: JSON.stringify(!isPackaged),
     ...(isPackaged ? { __BUILT_SERVICES__: JSON.stringify({ backend, gateway, web, storage }) } : {}),
+    __CRASH_REPORTS__: JSON.stringify(process.env.MAIN_CRASH_REPORTS_URL ?? ""),
     __BUILD__: JSON.stringify({ commit: commit(), builtAt: new Date().toISOString() }),
   };
 }

@@ -72,22 +72,22 @@ async function chooseFiles(window: BrowserWindow, options: OpenOptions): Promise
   return first ? [join(first.path.slice(0, -first.relativePath.length), first.relativePath.split("/")[0] ?? "")] : [];
 }
 
-type MenuOptions = Omit<Electron.MenuItemConstructorOptions, "click" | "submenu"> & {
-  click?: (...args: never[]) => void;
-  submenu?: MenuOptions[] | Menu;
+export type MenuItemConstructorOptions = Omit<Electron.MenuItemConstructorOptions, "click" | "submenu"> & {
+  click?: (item: MenuItem, window: BrowserWindow | undefined, event: object) => void;
+  submenu?: MenuItemConstructorOptions[] | Menu;
 };
 
 export class MenuItem {
   label: string;
   enabled: boolean;
   submenu: Menu | undefined;
-  constructor(readonly options: MenuOptions) {
+  constructor(readonly options: MenuItemConstructorOptions) {
     this.label = options.label ?? options.role ?? "";
     this.enabled = options.enabled ?? true;
     this.submenu =
       options.submenu instanceof Menu ? options.submenu : options.submenu && Menu.buildFromTemplate(options.submenu);
   }
-  click = (): void => this.options.click?.();
+  click = (): void => this.options.click?.(this, BrowserWindow.getFocusedWindow() ?? undefined, {});
 }
 
 /** The application menu is not drawn: the browser has the standard commands, and tests click the others by name. */
@@ -95,7 +95,7 @@ export class Menu {
   private static applicationMenu: Menu | null = null;
   readonly items: MenuItem[] = [];
 
-  static buildFromTemplate(template: (MenuOptions | MenuItem)[]): Menu {
+  static buildFromTemplate(template: (MenuItemConstructorOptions | MenuItem)[]): Menu {
     const menu = new Menu();
     for (const entry of template) menu.append(entry instanceof MenuItem ? entry : new MenuItem(entry));
     return menu;

@@ -10,6 +10,8 @@ if (process.channel) {
 
 // Packages that require Electron themselves would try to download it; real Electron answers them before this.
 if (!process.versions.electron) {
+  // Node raises the limit by itself when it starts.
+  process.setFdLimit = () => {};
   const standIn = join(__dirname, "../../out/node_modules/electron/index.cjs");
   const resolve = Module._resolveFilename;
   Module._resolveFilename = function (name, ...rest) {
