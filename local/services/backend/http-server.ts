@@ -68,6 +68,8 @@ export async function startHttpServer(
       send(response, { status: 500, body: "Server Error" });
     }
   });
+  // A mutation is sent once: it must not meet a connection that is just being closed for idleness.
+  server.keepAliveTimeout = 60_000;
   await new Promise<void>((done, fail) => server.once("error", fail).listen(port, "localhost", done));
   return { server, url: `http://localhost:${(server.address() as AddressInfo).port}` };
 }
