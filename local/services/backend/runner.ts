@@ -5,7 +5,7 @@
 import { type JSONValue, jsonToConvex } from "convex/values";
 import { type CallContext, runOutside, runWith } from "./call-context";
 import { createDatabaseCalls, createRows, type Journal, type Rows } from "./database-calls";
-import { BadCall, withReadableData } from "./errors";
+import { BadCall, fromFunction } from "./errors";
 import type { FunctionKind, ServerFunction } from "./functions";
 import { createQueue, type Queue, withinTime } from "./queue";
 import { type Changes, createReads, type Reads } from "./reads";
@@ -76,7 +76,7 @@ export function createRunner(
     const argsFault = findFault(records.ids, target.args, jsonToConvex(args));
     if (argsFault) throw new BadCall(`"${target.name}" does not take these arguments. ${argsFault}`);
     const result = await runWith(context, () => target.invoke(JSON.stringify([args]))).catch((error: unknown) => {
-      throw withReadableData(error);
+      throw fromFunction(error);
     });
     const resultFault = target.returns && findFault(records.ids, target.returns, jsonToConvex(JSON.parse(result)));
     if (resultFault) throw new Error(`"${target.name}" gave a result it does not declare. ${resultFault}`);

@@ -24,7 +24,8 @@ type Job = Document & { name: string; args: Value[]; scheduledTime: number; rest
 const MAX_ACTIONS = 8;
 const RETRY_MS = 10_000;
 const MEMORY_MS = 7 * 24 * 60 * 60 * 1000;
-const MAX_TIMER_MS = 2 ** 31 - 1;
+// Timers stand still while the computer sleeps: looking again keeps a call from coming hours late.
+const MAX_TIMER_MS = 60_000;
 
 class NoLongerPending extends Error {}
 

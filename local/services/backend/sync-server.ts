@@ -7,7 +7,7 @@ import type { ClientMessage } from "./sync-messages";
 import { createSyncSession, type SyncSession } from "./sync-session";
 import type { VerifyToken } from "./tokens";
 
-const SYNC_PATH = /^\/api\/[^/]+\/sync$/;
+const SYNC_PATH = /^\/api\/[^/?]+\/sync(\?|$)/;
 // Clients take a minute of silence for a lost connection.
 const PING_INTERVAL_MS = 15_000;
 
@@ -16,7 +16,7 @@ export function startSyncServer(server: Server, runner: Runner, verifyToken: Ver
   const sessions = new Map<SyncSession, WebSocket>();
 
   server.on("upgrade", (request: IncomingMessage, socket: Duplex, head: Buffer) => {
-    if (!SYNC_PATH.test(new URL(request.url ?? "/", "http://localhost").pathname)) return socket.destroy();
+    if (!SYNC_PATH.test(request.url ?? "")) return socket.destroy();
     sockets.handleUpgrade(request, socket, head, accept);
   });
 

@@ -76,15 +76,18 @@ export function createSyncSession(runner: Runner, verifyToken: VerifyToken, conn
   }
 
   async function authenticate(message: Extract<ClientMessage, { type: "Authenticate" }>): Promise<void> {
+    const token = message.tokenType === "None" ? undefined : message.value;
+    let caller: Identity | null;
     try {
-      identity = message.tokenType === "None" ? null : await identify(verifyToken, message.value);
-      tokenExpiresAt = message.tokenType === "None" ? Infinity : expiryOf(message.value);
+      caller = token === undefined ? null : await identify(verifyToken, token);
     } catch (error) {
       if (!(error instanceof RefusedToken)) throw error;
       refuse(error, message.baseVersion, true);
       return;
     }
     await runner.exclusively(async () => {
+      identity = caller;
+      tokenExpiresAt = token === undefined ? Infinity : expiryOf(token);
       reached = { ...reached, identity: message.baseVersion + 1, ts: runner.records.version };
       for (const [id, query] of queries) await rerun(id, query);
       sendTransition();

@@ -112,7 +112,7 @@ export const notes = {
     args: { book: v.string() },
     handler: async (ctx: Writing, { book }) => {
       await ctx.db.insert("notes", { book, text: "never stored" });
-      throw new Error("the secret is 42");
+      throw Object.assign(new Error("the secret is 42"), { data: { code: "secret" } });
     },
   }),
   /** A part of the mutation fails alone. */
