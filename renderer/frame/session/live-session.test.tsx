@@ -10,33 +10,14 @@ import type { Api } from "../../../bridge/channels";
 import type { AuthSession } from "../../../bridge/records";
 import { startServices } from "../../../local/services";
 import { seededPeople } from "../../../local/services/seed/people";
-import { createAccount } from "../../../main/account/account";
-import { createAccountSeal, openSealedStore } from "../../../main/account/sealed-store";
+import { createTestAccount } from "../../../main/account/testing";
 
 // The whole road of a sign-in: this window, the desktop process's account, the web site and the backend.
 const person = seededPeople[1];
-const data = mkdtempSync(join(tmpdir(), "tolvo-session-"));
-const services = await startServices({ data });
+const services = await startServices({ data: mkdtempSync(join(tmpdir(), "tolvo-session-")) });
 const listeners = new Set<(session: AuthSession) => void>();
-const account = createAccount({
-  folder: join(data, "user"),
-  slug: "localhost",
-  webUrl: services.addresses.web,
-  isPackaged: false,
-  openSealedStore,
-  accountSeal: createAccountSeal({
-    isEncryptionAvailable: () => false,
-    encryptString: () => Buffer.alloc(0),
-    decryptString: () => "",
-  }),
-  isWindowFocused: () => true,
-  openInBrowser: async (address) => void (await fetch(`${address}&as=${person.email}`)),
-  bringForward: () => {},
-  sendSession: (session) => {
-    for (const listener of listeners) listener(session);
-  },
-  report: { caught: () => {}, error: () => {} },
-  now: Date.now,
+const account = createTestAccount(services.addresses.web, person.email, (session) => {
+  for (const listener of listeners) listener(session);
 });
 const refresh = vi.fn(account.refreshOnce);
 globalThis.tolvoServices = services.addresses;
