@@ -2,6 +2,7 @@
 import "./shell/identity";
 import { app, BrowserWindow } from "electron";
 import { initAuth, registerAuthHandlers } from "./account";
+import { registerFileHandlers } from "./account/files";
 import { logBuildIdentity } from "./shell/build-info";
 import { initCrashReporting } from "./shell/crash-reports";
 import { createLinkQueue, findLink, handleAuthDeepLink, PROTOCOL } from "./shell/deep-links";
@@ -41,6 +42,7 @@ async function start(): Promise<void> {
 
   // Every channel exists before the page loads, so its first calls find their handlers.
   registerAuthHandlers();
+  registerFileHandlers();
 
   createWindow();
   openLinkOf(process.argv);

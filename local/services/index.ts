@@ -1,3 +1,4 @@
+import { randomBytes } from "node:crypto";
 import { existsSync, mkdirSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { SERVICES_GLOBAL, type ServiceAddresses } from "../../shared/services";
@@ -31,13 +32,19 @@ export async function startServices(options: {
 
   try {
     const web = keep(await startWebSite({ data: join(data, "web"), people: seededPeople, clock, port: ports.web }));
+    const gatewayKey = randomBytes(24).toString("base64url");
     const gateway = keep(
-      await startGateway({ verifyToken: web.verifyToken, provider: providerFrom(process.env), port: ports.gateway }),
+      await startGateway({
+        verifyToken: web.verifyToken,
+        serviceKey: gatewayKey,
+        provider: providerFrom(process.env),
+        port: ports.gateway,
+      }),
     );
     const storage = keep(await startStorage({ data: join(data, "storage"), clock, port: ports.storage }));
     const addresses = { backend: "", gateway: gateway.url, web: web.url, storage: storage.url };
     // The server functions run in this process, some of them at once, and learn here what stands around them.
-    const settings = { ...addresses, storageKeys: storage.keys };
+    const settings = { ...addresses, storageKeys: storage.keys, gatewayKey };
     Object.assign(globalThis, { [SERVICES_GLOBAL]: settings });
     const backend = keep(
       await startBackend({
