@@ -8,6 +8,7 @@ export type { ContextMenuParams } from "electron/main";
 export { app } from "./app";
 export * from "./desktop";
 export { type IpcMainEvent, type IpcMainInvokeEvent, ipcMain } from "./ipc";
+export * from "./menu";
 export { type NativeImage, nativeImage } from "./native-image";
 export { type Session, session } from "./session";
 export type { WebContents, WebFrameMain } from "./web-contents";

@@ -1,5 +1,5 @@
-import { afterEach, expect, test, vi } from "vitest";
-import { newFolder, start, stopAll } from "./testing/start";
+import { afterEach, expect, test } from "vitest";
+import { eventually, newFolder, start, stopAll } from "./testing/start";
 
 afterEach(stopAll);
 
@@ -48,7 +48,7 @@ test("an action that a stop cut off runs again with the next start", async () =>
   await first.stop();
 
   const second = await start({ data });
-  await vi.waitFor(async () => expect(await second.runInternal("notes:list", { book: "b" })).toEqual(["one"]));
+  await eventually(async () => expect(await second.runInternal("notes:list", { book: "b" })).toEqual(["one"]));
   await second.advanceClock(0);
   expect(await second.runInternal("notes:list", { book: "b" })).toEqual(["one"]);
 });
