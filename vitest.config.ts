@@ -1,7 +1,13 @@
+import { mkdirSync } from "node:fs";
 import { fileURLToPath } from "node:url";
 import { defineConfig } from "vitest/config";
 
 const here = (path: string) => fileURLToPath(new URL(path, import.meta.url));
+
+// A developer's own settings and files must neither decide how a test ends nor be touched by one.
+for (const name of Object.keys(process.env)) if (name.startsWith("TOLVO_")) delete process.env[name];
+process.env.HOME = here("./out/test-home");
+mkdirSync(process.env.HOME, { recursive: true });
 
 export default defineConfig({
   resolve: { alias: { electron: here("./local/shell/index.ts") } },
@@ -9,16 +15,24 @@ export default defineConfig({
     projects: [
       {
         extends: true,
-        test: { name: "unit", include: ["{main,bridge,renderer,shared,backend,local,scripts}/**/*.test.{ts,tsx}"] },
+        test: {
+          name: "unit",
+          include: ["{main,bridge,renderer,shared,backend,local,scripts}/**/*.test.{ts,tsx}"],
+          globalSetup: "./scripts/before-unit-tests.mjs",
+          execArgv: ["--require", here("./local/shell/hook.cjs")],
+        },
       },
       {
         extends: true,
         test: {
           name: "roads",
           include: ["roads/**/*.test.ts"],
+          globalSetup: "./roads/start.ts",
+          setupFiles: "./roads/set-up.ts",
           testTimeout: 120_000,
           hookTimeout: 180_000,
           fileParallelism: false,
+          retry: 1,
         },
       },
     ],

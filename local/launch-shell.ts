@@ -8,14 +8,13 @@ const root = fileURLToPath(new URL("../..", import.meta.url));
 const FETCH_LIMIT_MS = 120_000;
 
 export async function chooseShell({ headless }: { headless: boolean }): Promise<{ program: string; args: string[] }> {
-  // Runs before the application's own code: it ends the process with the launcher, and plays `electron` for packages.
-  const hook = ["--require", `${root}local/shell/hook.cjs`];
+  const hooks = ["--require", `${root}local/end-with-parent.cjs`, "--require", `${root}local/shell/hook.cjs`];
   const wanted = process.env.TOLVO_SHELL;
   const electron =
     wanted === "browser" || (headless && wanted !== "electron") ? undefined : findElectron(wanted === "electron");
-  if (!electron) return { program: process.execPath, args: [...hook, `${root}out/main/main.js`] };
+  if (!electron) return { program: process.execPath, args: [...hooks, `${root}out/main/main.js`] };
   const asRoot = process.getuid?.() === 0 ? ["--no-sandbox"] : [];
-  return { program: electron, args: [...hook, "--remote-debugging-port=0", ...asRoot, root] };
+  return { program: electron, args: [...hooks, "--remote-debugging-port=0", ...asRoot, root] };
 }
 
 /** The program's path; fetched when it was never tried before, or when it is asked for by name. */

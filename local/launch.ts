@@ -8,8 +8,9 @@ import { homedir } from "node:os";
 import { join, resolve } from "node:path";
 import { parseArgs } from "node:util";
 import { SERVICE_VARIABLES, type ServiceAddresses } from "../shared/services";
-import { type AppPage, openAppPage } from "./launch-page";
+import { openAppPage } from "./launch-page";
 import { chooseShell } from "./launch-shell";
+import { isAlive } from "./shell/alive";
 
 const FIRST_ATTORNEY = "attorney@firm.example";
 const STOP_WAIT_MS = 5_000;
@@ -25,7 +26,7 @@ export async function launch(args: string[]): Promise<void> {
 
   try {
     mkdirSync(options.data, { recursive: true });
-    const running = findRunning(options.data);
+    const running = await findRunning(options.data);
     if (options.joins && !running) throw new Error(`Nothing runs on ${options.data}, so there is nothing to join.`);
     const addresses = running ?? (await startServices(options.data, children));
     for (const [name, address] of Object.entries(addresses)) if (address) console.log(`${name}: ${address}`);
@@ -38,7 +39,7 @@ export async function launch(args: string[]): Promise<void> {
     if (!debuggingUrl) return;
     console.log(`debugging: ${debuggingUrl}`);
     const page = await openAppPage(debuggingUrl);
-    if (options.signIn) await signIn(page);
+    if (options.signIn) await page.waitFor(IS_SIGNED_IN, "the sign-in");
     await page.waitFor(IS_USABLE, "the window's first screen");
     page.close();
     console.log("ready");
@@ -82,19 +83,14 @@ function defaultData(): string {
 const runningFile = (data: string) => join(data, "running.json");
 
 /** The services of a start that lives on this folder. */
-function findRunning(data: string): ServiceAddresses | undefined {
+async function findRunning(data: string): Promise<ServiceAddresses | undefined> {
   if (!existsSync(runningFile(data))) return undefined;
-  const { pid, addresses } = JSON.parse(readFileSync(runningFile(data), "utf8"));
-  return isAlive(pid) ? addresses : undefined;
-}
-
-function isAlive(pid: number): boolean {
-  try {
-    process.kill(pid, 0);
-    return true;
-  } catch {
-    return false;
-  }
+  const { launcher, services, addresses } = JSON.parse(readFileSync(runningFile(data), "utf8"));
+  if (isAlive(launcher)) return addresses;
+  // Killed a moment ago: its services still write down what they have.
+  const end = Date.now() + STOP_WAIT_MS;
+  while (isAlive(services) && Date.now() < end) await new Promise((done) => setTimeout(done, 20));
+  return undefined;
 }
 
 async function startServices(data: string, children: ChildProcess[]): Promise<ServiceAddresses> {
@@ -105,7 +101,7 @@ async function startServices(data: string, children: ChildProcess[]): Promise<Se
     child.once("exit", () => fail(new Error("The local services did not start.")));
   });
   child.once("exit", () => rmSync(runningFile(data), { force: true }));
-  writeFileSync(runningFile(data), JSON.stringify({ pid: child.pid, addresses }));
+  writeFileSync(runningFile(data), JSON.stringify({ launcher: process.pid, services: child.pid, addresses }));
   return addresses;
 }
 
@@ -123,7 +119,7 @@ async function startDesktop(options: Options, addresses: ServiceAddresses) {
       ]),
     ),
     ...(headless ? { TOLVO_HEADLESS: "1" } : {}),
-    ...(options.signIn ? { TOLVO_SIGN_IN: options.signIn } : {}),
+    ...(options.signIn ? { TOLVO_SIGN_IN_AS: options.signIn } : {}),
   };
   const { program, args } = await chooseShell({ headless });
   const child = spawn(program, [...args, ...options.links], { env, stdio: ["ignore", "inherit", "pipe", "ipc"] });
@@ -167,15 +163,8 @@ function homeOf(data: string, name: string): NodeJS.ProcessEnv {
   };
 }
 
+const IS_SIGNED_IN = "api.auth.getSession().then(({ state }) => state === 'unlocked')";
 const IS_USABLE = "document.readyState === 'complete' && (document.getElementById('root')?.childElementCount ?? 0) > 0";
-
-async function signIn(page: AppPage): Promise<void> {
-  await page.waitFor("typeof api === 'object'", "the bridge");
-  await page.evaluate(
-    "api.auth.getSession().then(({ state }) => { if (state === 'signed-out') return api.auth.signIn(); })",
-  );
-  await page.waitFor("api.auth.getSession().then(({ state }) => state === 'unlocked')", "the sign-in");
-}
 
 function stopOnce(children: ChildProcess[]): (code: number) => Promise<void> {
   let isStopping = false;

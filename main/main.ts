@@ -1,11 +1,59 @@
 /** The desktop process's start: a list of calls in the order in which they must happen. */
-import { app } from "electron";
-import { createWindow } from "./shell/window";
+import "./shell/identity";
+import { app, BrowserWindow } from "electron";
+import { isDevelopmentBuild } from "../shared/services";
+import { initAuth, registerAuthHandlers } from "./account";
+import { registerFileHandlers } from "./account/files";
+import { logBuildIdentity } from "./shell/build-info";
+import { initCrashReporting } from "./shell/crash-reports";
+import { createLinkQueue, findLink, handleAuthDeepLink, PROTOCOL } from "./shell/deep-links";
+import { hardenNavigation, installCsp } from "./shell/navigation";
+import { raiseFileLimit, reportLostProcesses } from "./shell/process";
+import { bringForward, createWindow } from "./shell/window";
 
-void app.whenReady().then(() => {
+const links = createLinkQueue(handleAuthDeepLink);
+
+initCrashReporting();
+logBuildIdentity();
+raiseFileLimit();
+reportLostProcesses();
+
+if (app.requestSingleInstanceLock()) {
+  app.on("second-instance", (_event, argv) => {
+    openLinkOf(argv);
+    bringForward();
+  });
+  app.on("open-url", (event, link) => {
+    event.preventDefault();
+    links.open(link);
+  });
+  app.on("window-all-closed", () => {
+    if (process.platform !== "darwin") app.quit();
+  });
+  void app.whenReady().then(start);
+} else {
+  app.quit();
+}
+
+async function start(): Promise<void> {
+  if (app.isPackaged) app.setAsDefaultProtocolClient(PROTOCOL);
+  installCsp();
+  app.on("web-contents-created", (_event, page) => hardenNavigation(page, isDevelopmentBuild));
+  await initAuth();
+
+  // Every channel exists before the page loads, so its first calls find their handlers.
+  registerAuthHandlers();
+  registerFileHandlers();
+
   createWindow();
-});
+  openLinkOf(process.argv);
+  links.start();
+  app.on("activate", () => {
+    if (BrowserWindow.getAllWindows().length === 0) createWindow();
+  });
+}
 
-app.on("window-all-closed", () => {
-  if (process.platform !== "darwin") app.quit();
-});
+function openLinkOf(argv: string[]): void {
+  const link = findLink(argv);
+  if (link) links.open(link);
+}

@@ -1,5 +1,15 @@
+import { StrictMode } from "react";
 import { createRoot } from "react-dom/client";
+import { App } from "./frame/app";
+import { startWindow } from "./frame/start";
 import "./frame/theme.css";
 
+startWindow();
+
 const root = document.getElementById("root");
-if (root) createRoot(root).render(<p>Tolvo Law</p>);
+if (!root) throw new Error("The page has no place for the application.");
+createRoot(root).render(
+  <StrictMode>
+    <App />
+  </StrictMode>,
+);

@@ -18,18 +18,20 @@ const SOURCES = {
   "shell-page": ["local/shell"],
 };
 
-/** @returns {Promise<string[]>} the names of the targets that were built */
-export async function buildChanged() {
-  const before = existsSync(STAMPS) ? JSON.parse(readFileSync(STAMPS, "utf8")) : {};
-  const now = Object.fromEntries(Object.keys(SOURCES).map((name) => [name, fingerprint(name)]));
-  const changed = Object.keys(now).filter((name) => before[name] !== now[name]);
-  if (changed.length === 0) return [];
+/** @param {string[]} names */
+export async function buildChanged(names = Object.keys(SOURCES)) {
+  const now = Object.fromEntries(names.map((name) => [name, fingerprint(name)]));
+  const before = readStamps();
+  const changed = names.filter((name) => before[name] !== now[name]);
+  if (changed.length === 0) return;
   const { buildTargets } = await import("./build.mjs");
   await buildTargets(changed);
   mkdirSync(`${root}out`, { recursive: true });
-  writeFileSync(STAMPS, JSON.stringify(now));
-  return changed;
+  writeFileSync(STAMPS, JSON.stringify({ ...readStamps(), ...now }));
 }
+
+/** @returns {Record<string, string>} */
+const readStamps = () => (existsSync(STAMPS) ? JSON.parse(readFileSync(STAMPS, "utf8")) : {});
 
 /** @param {string} name */
 function fingerprint(name) {

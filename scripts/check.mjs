@@ -13,6 +13,8 @@ const checks = [
   ),
   ["lint and form", "biome", ["check", "--error-on-warnings", "."]],
   ["import borders", process.execPath, ["scripts/check-imports.mjs"]],
+  ["generated types of the backend", process.execPath, ["scripts/check-generated.mjs"]],
+  ["types of main/ on the stand-in shell", process.execPath, ["scripts/check-stand-in.mjs"]],
 ];
 
 const results = await Promise.all(checks.map(run));

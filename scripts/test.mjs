@@ -1,11 +1,12 @@
 /** Everything that has to hold: checks, unit tests, then the roads through the whole application. */
 import { spawnSync } from "node:child_process";
+import { buildChanged } from "./changed-targets.mjs";
 import { setUp } from "./set-up.mjs";
 
 setUp();
+await buildChanged();
 for (const [command, ...args] of [
   [process.execPath, "scripts/check.mjs"],
-  [process.execPath, "scripts/build.mjs"],
   [process.execPath, "node_modules/vitest/vitest.mjs", "run", "--project", "unit"],
   [process.execPath, "node_modules/vitest/vitest.mjs", "run", "--project", "roads"],
 ]) {

@@ -2,7 +2,11 @@ import type { StorageAccess, StorageKeys } from "../../shared/presign";
 import type { ServiceAddresses } from "../../shared/services";
 
 /** What the server functions know of the services around them; whoever runs them sets it as `tolvoServices`. */
-export type BackendSettings = ServiceAddresses & { storageKeys: StorageKeys };
+export type BackendSettings = ServiceAddresses & {
+  storageKeys: StorageKeys;
+  /** Lets the backend ask the gateway without a person's token. */
+  gatewayKey: string;
+};
 
 export function services(): BackendSettings {
   const settings = (globalThis as { tolvoServices?: BackendSettings }).tolvoServices;

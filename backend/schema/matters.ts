@@ -91,7 +91,8 @@ export const matters = {
     .index("by_org_status", ["organizationId", "status"])
     .index("by_client", ["clientPartyId"])
     .index("by_fingerprint", ["organizationId", "importSource.fingerprint"])
-    .index("by_deletedAt", ["deletedAt"]),
+    .index("by_deletedAt", ["deletedAt"])
+    .index("by_status_updated", ["status", "updatedAt"]),
 
   favorites: defineTable({ userId, kind: oneOf("matter", "client", "chat"), targetId: v.string() }).index(
     "by_user_kind_target",

@@ -1,14 +1,21 @@
-import { mkdirSync } from "node:fs";
+import { randomBytes } from "node:crypto";
+import { existsSync, mkdirSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { SERVICES_GLOBAL, type ServiceAddresses } from "../../shared/services";
+import { startBackend } from "./backend";
 import { type Clock, createClock } from "./clock";
 import { startGateway } from "./gateway";
 import { providerFrom } from "./gateway/provider";
+import { errorCode } from "./http";
+import { seedFirm } from "./seed";
 import { seededPeople } from "./seed/people";
 import { startStorage } from "./storage";
 import { startWebSite } from "./web";
 
 export type LocalServices = { addresses: ServiceAddresses; clock: Clock; stop: () => Promise<void> };
+
+/** The services can't start for a reason that whoever started them can mend; the message says how. */
+export class StartError extends Error {}
 
 /** Starts the stand-ins for other people's servers. Whatever they keep lies under `data`. */
 export async function startServices(options: {
@@ -16,7 +23,7 @@ export async function startServices(options: {
   ports?: Partial<Record<keyof ServiceAddresses, number>>;
 }): Promise<LocalServices> {
   const { data, ports = {} } = options;
-  mkdirSync(data, { recursive: true });
+  const { isNew, unfinished } = prepareFolder(data);
   const clock = createClock();
   const started: { stop: () => Promise<void> }[] = [];
   const stop = async () => {
@@ -29,16 +36,59 @@ export async function startServices(options: {
 
   try {
     const web = keep(await startWebSite({ data: join(data, "web"), people: seededPeople, clock, port: ports.web }));
+    const gatewayKey = randomBytes(24).toString("base64url");
     const gateway = keep(
-      await startGateway({ verifyToken: web.verifyToken, provider: providerFrom(process.env), port: ports.gateway }),
+      await startGateway({
+        verifyToken: web.verifyToken,
+        serviceKey: gatewayKey,
+        provider: providerFrom(process.env),
+        port: ports.gateway,
+      }),
     );
     const storage = keep(await startStorage({ data: join(data, "storage"), clock, port: ports.storage }));
     const addresses = { backend: "", gateway: gateway.url, web: web.url, storage: storage.url };
-    // The server functions run in this process and learn here what stands around them.
-    Object.assign(globalThis, { [SERVICES_GLOBAL]: { ...addresses, storageKeys: storage.keys } });
+    // The server functions run in this process, some of them at once, and learn here what stands around them.
+    const settings = { ...addresses, storageKeys: storage.keys, gatewayKey };
+    Object.assign(globalThis, { [SERVICES_GLOBAL]: settings });
+    const backend = keep(
+      await startBackend({
+        data: join(data, "backend"),
+        verifyToken: web.verifyToken,
+        now: clock.now,
+        moveClock: clock.move,
+        port: ports.backend,
+      }),
+    );
+    addresses.backend = settings.backend = backend.url;
+    if (isNew) await seedFirm({ backend, objects: storage.objects, now: clock.now() });
+    rmSync(unfinished, { force: true });
     return { addresses, clock, stop };
   } catch (error) {
     await stop();
+    const problem = startProblem(error, data);
+    if (problem) throw new StartError(problem, { cause: error });
     throw error;
   }
+}
+
+function startProblem(error: unknown, data: string): string | undefined {
+  const code = errorCode(error);
+  if (code === "EADDRINUSE") {
+    const { port } = error as { port?: number };
+    return `Port ${port} is taken by another program. End that program, or choose another port.`;
+  }
+  if (code === "ENOSPC" || code === "SQLITE_FULL") return `The disk that holds ${data} is full. Free some space.`;
+  return error instanceof Error && error.cause ? startProblem(error.cause, data) : undefined;
+}
+
+/** A first start that was cut off leaves half a firm: the mark tells the next one to begin again. */
+function prepareFolder(data: string): { isNew: boolean; unfinished: string } {
+  const unfinished = join(data, "first-start-unfinished");
+  if (existsSync(unfinished)) {
+    for (const part of ["backend", "storage"]) rmSync(join(data, part), { recursive: true, force: true });
+  }
+  const isNew = !existsSync(join(data, "backend"));
+  mkdirSync(join(data, "backend"), { recursive: true });
+  if (isNew) writeFileSync(unfinished, "");
+  return { isNew, unfinished };
 }

@@ -4,8 +4,10 @@ import { mkdirSync } from "node:fs";
 import { homedir, tmpdir } from "node:os";
 import { join } from "node:path";
 import { productName, version } from "../../package.json";
+import { Menu } from "./menu";
+import { isScripted, type Order, shellScript } from "./script";
 import { lockInstance } from "./single-instance";
-import { BrowserWindow, ensureHost, windowEvents } from "./window";
+import { BrowserWindow, closeBrowser, ensureHost, windowEvents } from "./window";
 
 type PathName = Parameters<Electron.App["getPath"]>[0];
 
@@ -55,7 +57,7 @@ class App extends EventEmitter {
   }
 
   whenReady(): Promise<void> {
-    this.ready ??= ensureHost(this.getPath("userData")).then(({ browser }) => {
+    this.ready ??= ensureHost(this.getPath("userData"), isScripted() ? direct : undefined).then(({ browser }) => {
       for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.on(signal, () => this.quit());
       browser.on("exit", () => this.end());
       this.readyNow = true;
@@ -103,7 +105,7 @@ class App extends EventEmitter {
     this.isEnding = true;
     this.emit("will-quit", { preventDefault: () => {} });
     this.emit("quit", {}, 0);
-    this.exit(0);
+    void closeBrowser().then(() => this.exit(0));
   }
 
   private defaultPath(name: PathName): string {
@@ -132,3 +134,10 @@ class App extends EventEmitter {
 }
 
 export const app = new App();
+
+function direct(order: unknown): unknown {
+  const asked = order as Order;
+  if ("takeAsked" in asked) return shellScript.takeAsked();
+  if ("answer" in asked) return shellScript.answer(asked.answer, ...asked.replies);
+  return Menu.getApplicationMenu()?.clickPath(asked.clickMenu);
+}

@@ -72,54 +72,6 @@ async function chooseFiles(window: BrowserWindow, options: OpenOptions): Promise
   return first ? [join(first.path.slice(0, -first.relativePath.length), first.relativePath.split("/")[0] ?? "")] : [];
 }
 
-type MenuOptions = Omit<Electron.MenuItemConstructorOptions, "click" | "submenu"> & {
-  click?: (...args: never[]) => void;
-  submenu?: MenuOptions[] | Menu;
-};
-
-export class MenuItem {
-  label: string;
-  enabled: boolean;
-  submenu: Menu | undefined;
-  constructor(readonly options: MenuOptions) {
-    this.label = options.label ?? options.role ?? "";
-    this.enabled = options.enabled ?? true;
-    this.submenu =
-      options.submenu instanceof Menu ? options.submenu : options.submenu && Menu.buildFromTemplate(options.submenu);
-  }
-  click = (): void => this.options.click?.();
-}
-
-/** The application menu is not drawn: the browser has the standard commands, and tests click the others by name. */
-export class Menu {
-  private static applicationMenu: Menu | null = null;
-  readonly items: MenuItem[] = [];
-
-  static buildFromTemplate(template: (MenuOptions | MenuItem)[]): Menu {
-    const menu = new Menu();
-    for (const entry of template) menu.append(entry instanceof MenuItem ? entry : new MenuItem(entry));
-    return menu;
-  }
-  static setApplicationMenu(menu: Menu | null): void {
-    Menu.applicationMenu = menu;
-  }
-  static getApplicationMenu = (): Menu | null => Menu.applicationMenu;
-
-  append = (item: MenuItem): void => void this.items.push(item);
-  popup(_options?: { window?: BrowserWindow; x?: number; y?: number }): void {
-    record("popup", this.labels());
-  }
-
-  labels = (): string[] => this.items.map(({ label, options }) => (options.type === "separator" ? "-" : label));
-  /** Follows labels down the menu and clicks the last. */
-  clickPath([label, ...rest]: string[]): void {
-    const item = this.items.find((candidate) => candidate.label === label);
-    if (!item) throw new Error(`The menu has no "${label}". It has: ${this.labels().join(", ")}.`);
-    if (rest.length > 0 && item.submenu) item.submenu.clickPath(rest);
-    else item.click();
-  }
-}
-
 export class Notification extends EventEmitter {
   static isSupported = (): boolean => isScripted();
   constructor(private readonly options: Electron.NotificationConstructorOptions = {}) {

@@ -1,8 +1,11 @@
 /** The browser and the page server that every window of the stand-in shell shares, started when first needed. */
-import { mkdirSync } from "node:fs";
+import { mkdirSync, readlinkSync, rmSync } from "node:fs";
 import { join } from "node:path";
+import { isAlive } from "./alive";
 import { Browser, findBrowser } from "./browser";
 import { type PageServer, type PageServerOptions, startPageServer } from "./page-server";
+
+const PROFILE_WAIT_MS = 5_000;
 
 export type Target = { targetId: string; sessionId: string };
 type TargetInfo = { targetId: string; type: string; url: string; attached: boolean; openerId?: string };
@@ -20,6 +23,22 @@ export const isHeadless = (): boolean =>
   process.env.TOLVO_HEADLESS === "1" ||
   (process.platform === "linux" && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY);
 
+/** The browser of a killed instance needs a moment to end, and a new one would only hand its window over to it. */
+async function releaseProfile(profile: string): Promise<void> {
+  const lock = join(profile, "SingletonLock");
+  const end = Date.now() + PROFILE_WAIT_MS;
+  while (Date.now() < end && isAlive(lockOwner(lock))) await new Promise((done) => setTimeout(done, 20));
+  rmSync(lock, { force: true });
+}
+
+function lockOwner(lock: string): number {
+  try {
+    return Number(readlinkSync(lock).split("-").pop());
+  } catch {
+    return 0; // nobody has the profile open
+  }
+}
+
 export async function startHost(options: {
   userData: string;
   pages: Omit<PageServerOptions, "portFile" | "runtimeFile">;
@@ -32,6 +51,7 @@ export async function startHost(options: {
   });
   const profile = join(options.userData, "browser");
   const headless = isHeadless();
+  await releaseProfile(profile);
   const browser = new Browser(findBrowser(), { profile, headless, page: server.blankPage });
   await browser.send("Target.setDiscoverTargets", { discover: true });
   await browser.send("Storage.setCookies", {

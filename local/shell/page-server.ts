@@ -42,6 +42,8 @@ export type PageServerOptions = {
   findPage: (windowId: number) => PagePort | undefined;
   /** Called for a page that somebody opened by its address, as tests do; answers its new window's number. */
   adoptPage: () => number | undefined;
+  /** Orders of a test that directs the application; nothing answers them otherwise. */
+  direct?: (order: unknown) => unknown;
 };
 
 export type PageServer = Awaited<ReturnType<typeof startPageServer>>;
@@ -133,10 +135,13 @@ export async function startPageServer(options: PageServerOptions) {
       return response.end(preloadScript(page));
     }
     if (name === "call" && page && request.method === "POST" && request.headers.origin === origin) {
-      const parts: Buffer[] = [];
-      for await (const part of request) parts.push(part);
+      const message = packr.unpack(await readBody(request));
       response.writeHead(204).end();
-      return page.onMessage(packr.unpack(Buffer.concat(parts)));
+      return page.onMessage(message);
+    }
+    if (name === "direct" && options.direct && request.method === "POST") {
+      const answer = options.direct(JSON.parse((await readBody(request)).toString("utf8")));
+      return response.writeHead(200, headersFor(url, "application/json")).end(JSON.stringify(answer ?? null));
     }
     const value = large.get(downloadKey);
     if (name !== "large" || !value) return response.writeHead(404).end();
@@ -167,6 +172,12 @@ const { require, process } = shellPage.createPreloadWorld(${JSON.stringify(page.
   function isOurs(request: IncomingMessage): boolean {
     return (request.headers.cookie ?? "").split("; ").includes(`${cookie.name}=${cookie.value}`);
   }
+}
+
+async function readBody(request: IncomingMessage): Promise<Buffer> {
+  const parts: Buffer[] = [];
+  for await (const part of request) parts.push(part);
+  return Buffer.concat(parts);
 }
 
 function windowOf(request: IncomingMessage): number {

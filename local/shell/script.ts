@@ -29,3 +29,6 @@ export const shellScript = {
     answers.clear();
   },
 };
+
+/** What a test says to the application's shell from outside. */
+export type Order = { answer: string; replies: unknown[] } | { takeAsked: true } | { clickMenu: string[] };

@@ -3,12 +3,14 @@ import { EventEmitter } from "node:events";
 import { release } from "node:os";
 import { dirname } from "node:path";
 import { pathToFileURL } from "node:url";
-import { type Host, startHost, type Target } from "./host";
+import { type Host, isHeadless, startHost, type Target } from "./host";
 import type { PagePort } from "./page-server";
 import { session } from "./session";
 import { WebContents } from "./web-contents";
 
 type Rectangle = { x: number; y: number; width: number; height: number };
+
+const CLOSE_LIMIT_MS = 2_000;
 
 const windows = new Map<number, BrowserWindow>();
 let host: Promise<Host> | undefined;
@@ -19,16 +21,26 @@ let model: Electron.BrowserWindowConstructorOptions | undefined;
 /** Tells the application what its windows do. */
 export const windowEvents = new EventEmitter();
 
-export function ensureHost(userData: string): Promise<Host> {
+export function ensureHost(userData: string, direct?: (order: unknown) => unknown): Promise<Host> {
   host ??= startHost({
     userData,
     pages: {
       responseHeaders: (url, headers) => session.defaultSession.responseHeaders(url, headers),
       findPage: (windowId) => windows.get(windowId)?.pagePort(),
+      ...(direct ? { direct } : {}),
       adoptPage: () => (model ? new BrowserWindow({ ...model, adoptsPage: true }).id : undefined),
     },
   });
   return host;
+}
+
+/** Lets the browser write down what the page stored; a browser that hangs is left to end with this process. */
+export async function closeBrowser(): Promise<void> {
+  const running = await host?.catch(() => undefined);
+  if (!running || running.browser.hasExited) return;
+  const exited = new Promise((done) => running.browser.once("exit", done));
+  running.browser.send("Browser.close").catch(() => {});
+  await Promise.race([exited, new Promise((done) => setTimeout(done, CLOSE_LIMIT_MS))]);
 }
 
 export class BrowserWindow extends EventEmitter {
@@ -170,7 +182,7 @@ export class BrowserWindow extends EventEmitter {
       this.emit("close", { preventDefault: () => {} });
       this.destroy();
     });
-    if (!this.options.adoptsPage) await this.applyBounds();
+    await this.applyBounds();
   }
 
   private setState(state: BrowserWindow["state"]) {
@@ -190,7 +202,14 @@ export class BrowserWindow extends EventEmitter {
     if (!this.visible) return;
     const { windowId } = await this.browserWindow();
     const { x, y, width, height } = this.bounds;
-    await this.webContents.command("Browser.setWindowBounds", { windowId, bounds: { left: x, top: y, width, height } });
+    const resize = (frameHeight: number) =>
+      this.webContents.command("Browser.setWindowBounds", {
+        windowId,
+        bounds: { left: x, top: y, width, height: height + frameHeight },
+      });
+    await resize(0);
+    // Without a display the browser still takes room for a title bar that nobody sees.
+    if (isHeadless()) await resize(Number(await this.webContents.executeJavaScript("outerHeight - innerHeight")));
     this.emit("resize");
     this.emit("move");
   }

@@ -1,7 +1,11 @@
 /** The application's one main window. */
 import { BrowserWindow } from "electron";
-import { builtServices, SERVICE_VARIABLES, SERVICES_ARGUMENT } from "../../shared/services";
+import { builtServices, isDevelopmentBuild, SERVICE_VARIABLES, SERVICES_ARGUMENT } from "../../shared/services";
+import { installContextMenu } from "./context-menu";
+import { hardenNavigation } from "./navigation";
 import { developmentServer, PAGE_FILE, PRELOAD_FILE } from "./page";
+import { recoverPage } from "./page-recovery";
+import { getSavedWindowBounds, trackWindowState } from "./window-bounds";
 
 let mainWindow: BrowserWindow | undefined;
 
@@ -11,10 +15,15 @@ export function liveWindow(): BrowserWindow | undefined {
   return BrowserWindow.getAllWindows().find((window) => !window.isDestroyed());
 }
 
+export function bringForward(window = liveWindow()): void {
+  if (window?.isMinimized()) window.restore();
+  window?.focus();
+}
+
 export function createWindow(): void {
+  const { isMaximized, ...bounds } = getSavedWindowBounds();
   const window = new BrowserWindow({
-    width: 1280,
-    height: 860,
+    ...bounds,
     minWidth: 900,
     minHeight: 600,
     title: "Tolvo Law",
@@ -24,14 +33,21 @@ export function createWindow(): void {
       sandbox: true,
       contextIsolation: true,
       nodeIntegration: false,
+      webSecurity: true,
       additionalArguments: serviceArguments(),
     },
   });
   mainWindow = window;
+  if (isMaximized) window.maximize();
+  trackWindowState(window);
+  hardenNavigation(window.webContents, isDevelopmentBuild);
+  installContextMenu(window, isDevelopmentBuild);
+  const loading = developmentServer ? window.loadURL(developmentServer) : window.loadFile(PAGE_FILE);
+  loading.catch((error) => console.error("[main] the page did not load:", error));
   window.on("closed", () => {
     if (mainWindow === window) mainWindow = undefined;
   });
-  void (developmentServer ? window.loadURL(developmentServer) : window.loadFile(PAGE_FILE));
+  recoverPage(window);
 }
 
 /** A packaged page carries its addresses; any other learns them from this process. */

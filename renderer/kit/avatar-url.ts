@@ -1,4 +1,44 @@
-/** The address of a person's picture that an image can show. */
+import { useConvex } from "convex/react";
+import { useEffect, useState } from "react";
+import { api as backend } from "../../backend/_generated/api";
+import { errKind } from "./errors";
+import { reportCaught } from "./report";
+
+/** The address of a person's picture that an image can show; the old one stays until the new one is there. */
 export function useUserAvatarUrl(picture?: string, pictureKey?: string): string | undefined {
-  return pictureKey || /^https?:/i.test(picture ?? "") ? undefined : picture;
+  const client = useConvex();
+  const [address, setAddress] = useState<string>();
+  useEffect(() => {
+    let isCurrent = true;
+    let owned: string | undefined;
+    const show = async () => {
+      const remote = pictureKey
+        ? await client.action(backend.storage.requestAvatarUrl, { key: pictureKey }).then(
+            ({ downloadUrl }) => downloadUrl,
+            (error) => reportCaught("user-avatar", `presign-failed:${errKind(error)}`),
+          )
+        : picture;
+      const shown =
+        remote && /^https?:/i.test(remote)
+          ? await fetchPicture(remote).catch((error) => reportCaught("user-avatar", `resolve-failed:${errKind(error)}`))
+          : remote;
+      if (shown?.startsWith("blob:") && shown !== picture) owned = shown;
+      if (isCurrent) setAddress(shown ?? undefined);
+      else release();
+    };
+    const release = () => {
+      if (owned) URL.revokeObjectURL(owned);
+    };
+    void show();
+    return () => {
+      isCurrent = false;
+      release();
+    };
+  }, [client, picture, pictureKey]);
+  return address;
+}
+
+/** Through the desktop process: the page's own rules keep it from other servers. */
+async function fetchPicture(address: string): Promise<string> {
+  return URL.createObjectURL(new Blob([new Uint8Array(await api.file.fetch(address))]));
 }

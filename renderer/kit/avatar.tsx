@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { useUserAvatarUrl } from "./avatar-url";
-import { initials } from "./format";
+import { initials as initialsOf } from "./format";
 
 const SIZES = {
   xs: "size-6 text-[10px] font-medium",
@@ -14,6 +14,8 @@ export function Avatar(props: {
   name: string;
   picture?: string;
   pictureKey?: string;
+  /** Where they follow a rule of their own. */
+  initials?: string;
   size?: keyof typeof SIZES;
   className?: string;
 }) {
@@ -25,7 +27,7 @@ export function Avatar(props: {
   }
   return (
     <span aria-hidden="true" className={`inline-grid place-items-center bg-action-line text-action ${look}`}>
-      {initials(props.name)}
+      {props.initials ?? initialsOf(props.name)}
     </span>
   );
 }

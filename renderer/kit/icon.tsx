@@ -24,7 +24,6 @@ import {
   SquareCheckBig,
   SquarePen,
   TriangleAlert,
-  Users,
   Wrench,
 } from "lucide-react";
 
@@ -58,7 +57,12 @@ export const PATHS = {
   alert: TriangleAlert,
   arrowR: ChevronRight,
   extern: ExternalLink,
-  users: Users,
+  users: createLucideIcon("two-people", [
+    ["path", { d: "M16 21v-2a4 4 0 0 0-4-4H6a4 4 0 0 0-4 4v2", key: "shoulders" }],
+    ["circle", { cx: "9", cy: "7", r: "4", key: "head" }],
+    ["path", { d: "M22 21v-2a4 4 0 0 0-3-3.87", key: "shoulder-behind" }],
+    ["path", { d: "M16 3.13a4 4 0 0 1 0 7.75", key: "head-behind" }],
+  ]),
   logout: LogIn,
   chevR: ChevronRight,
   chevUpDown: ChevronsUpDown,

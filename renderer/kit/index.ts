@@ -10,6 +10,7 @@ export * from "./drawer";
 export * from "./editions";
 export * from "./errors";
 export * from "./fields";
+export * from "./firm";
 export * from "./focus";
 export * from "./format";
 export * from "./glyphs";

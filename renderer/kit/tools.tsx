@@ -58,12 +58,15 @@ export function SortHeader<K extends string>(props: {
       type="button"
       onClick={() => props.onSort(props.column)}
       aria-label={isActive ? `${props.label}, sorted ${direction}. Click to reverse.` : `Sort by ${props.label}`}
-      className={`group items-center gap-1 font-mono text-stamp font-medium tracking-[0.04em] uppercase transition-colors duration-(--fast) hover:text-ink ${
+      className={`group relative items-center font-mono text-stamp font-medium tracking-[0.04em] uppercase transition-colors duration-(--fast) hover:text-ink ${
         props.className ?? "inline-flex"
-      } ${props.align === "right" ? "justify-end" : "justify-start"} ${isActive ? "text-ink" : "text-muted"}`}
+      } ${props.align === "right" ? "justify-self-end" : "justify-self-start"} ${isActive ? "text-ink" : "text-muted"}`}
     >
       {props.label}
-      <span className={isActive ? "" : "opacity-0 group-hover:opacity-100 group-focus-visible:opacity-100"}>
+      {/* Outside the label's box, so that a label at the right stands over its column's figures. */}
+      <span
+        className={`absolute left-full pl-1 ${isActive ? "" : "opacity-0 group-hover:opacity-100 group-focus-visible:opacity-100"}`}
+      >
         <SortArrowGlyph direction={isActive ? props.sort.dir : "desc"} />
       </span>
     </button>

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { countRuns } from "./testing/notebook";
-import { action, callOnce, connect, mutation, query, start, stopAll, tokenFor } from "./testing/start";
+import { action, callOnce, connect, eventually, mutation, query, start, stopAll, tokenFor } from "./testing/start";
 
 afterEach(stopAll);
 
@@ -11,11 +11,11 @@ test("one client's mutation reaches the other's subscription, and its own before
   const own: string[][] = [];
   reader.onUpdate(query("list"), { book: "a" }, (texts) => seen.push(texts));
   writer.onUpdate(query("list"), { book: "a" }, (texts) => own.push(texts));
-  await vi.waitFor(() => expect([seen, own]).toEqual([[[]], [[]]]));
+  await eventually(() => expect([seen, own]).toEqual([[[]], [[]]]));
 
   await writer.mutation(mutation("add"), { book: "a", text: "one" });
   expect(own).toEqual([[], ["one"]]);
-  await vi.waitFor(() => expect(seen).toEqual([[], ["one"]]));
+  await eventually(() => expect(seen).toEqual([[], ["one"]]));
 
   await callOnce(backend).mutation(mutation("add"), { book: "b", text: "two" });
   const before = countRuns();
@@ -49,7 +49,7 @@ test("pages neither lose nor repeat a row while others insert and remove", async
     if (rank % 3 === 0) await backend.runInternal("notes:remove", { id: String(ids[1]) });
     if (latest?.status === "CanLoadMore") latest.loadMore(4);
   }
-  await vi.waitFor(async () => {
+  await eventually(async () => {
     if (latest?.status === "CanLoadMore") latest.loadMore(10);
     expect(latest?.status).toBe("Exhausted");
     const shown = latest?.results.map(({ text }) => Number(text)) ?? [];
@@ -137,15 +137,15 @@ test("a live connection signs in, renews an expired token by itself and signs ou
     return tokenFor(subject, 60 + asked.length);
   });
   client.onUpdate(query("whoAmI"), {}, (name) => seen.push(name));
-  await vi.waitFor(() => expect(asked).toEqual([false, true]));
-  await vi.waitFor(() => expect(seen).toEqual(["ann"]));
+  await eventually(() => expect(asked).toEqual([false, true]));
+  await eventually(() => expect(seen).toEqual(["ann"]));
 
   subject = "bob";
   await backend.advanceClock(100_000);
   await client.mutation(mutation("add"), { book: "a", text: "after the token ran out" });
-  await vi.waitFor(() => expect(seen).toEqual(["ann", "bob"]));
+  await eventually(() => expect(seen).toEqual(["ann", "bob"]));
   expect(await backend.runInternal("notes:list", { book: "a" })).toEqual(["after the token ran out"]);
 
   client.client.clearAuth();
-  await vi.waitFor(() => expect(seen).toEqual(["ann", "bob", null]));
+  await eventually(() => expect(seen).toEqual(["ann", "bob", null]));
 });

@@ -12,6 +12,9 @@ export type CallContext = {
 
 const running = new AsyncLocalStorage<CallContext>();
 
+/** For work that a function sets off but that is not part of it. */
+export const runOutside = <Result>(run: () => Result): Result => running.exit(run);
+
 export const runWith = <Result>(context: CallContext, run: () => Result): Result => running.run(context, run);
 
 function answer(operation: string, argsText: string): string | Promise<string> {

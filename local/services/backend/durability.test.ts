@@ -21,20 +21,19 @@ afterAll(() => rmSync(built, { recursive: true, force: true }));
 test("every acknowledged write survives a kill, and none is there by half", async () => {
   const data = newFolder();
   const acknowledged: string[] = [];
-  for (const [round, lifeMs] of [40, 90, 150].entries()) {
+  // The kill always meets three writers in the middle of a mutation.
+  for (const [round, deadAfter] of [10, 40, 90].entries()) {
     const { child, url } = await startChild(data);
     const writers = Array.from({ length: 4 }, async (_, writer) => {
       const client = callOnce({ url });
       for (let count = 0; ; count++) {
         const text = `${round}-${writer}-${count}`;
         await client.mutation(mutation("addPair"), { book: "a", text });
-        acknowledged.push(text);
+        if (acknowledged.push(text) === deadAfter) child.kill("SIGKILL");
       }
     });
-    setTimeout(() => child.kill("SIGKILL"), lifeMs);
     await Promise.allSettled(writers);
   }
-  expect(acknowledged.length).toBeGreaterThan(10);
 
   const backend = await start({ data });
   const stored = (await backend.runInternal("notes:list", { book: "a" })) as string[];

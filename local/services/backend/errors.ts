@@ -9,8 +9,7 @@ export class BadCall extends Error {}
 export type Failure = { errorMessage: string; errorData?: JSONValue };
 
 export function toFailure(functionName: string, error: unknown): Failure {
-  const data = errorData(error);
-  if (data !== undefined) return { errorMessage: messageOf(error), errorData: data };
+  if (isRefusal(error)) return { errorMessage: error.message, errorData: error.data };
   if (error instanceof BadCall) return { errorMessage: error.message };
   const request = randomUUID().slice(0, 8);
   console.error(`${functionName} failed (request ${request}):`, error);
@@ -18,19 +17,14 @@ export function toFailure(functionName: string, error: unknown): Failure {
   return { errorMessage: `[Request ID: ${request}] Server Error${reason}` };
 }
 
-/** What a function refused with, or undefined for every other error. */
-export function errorData(error: unknown): JSONValue | undefined {
-  return typeof error === "object" && error !== null && "data" in error ? (error.data as JSONValue) : undefined;
-}
-
-export function messageOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
-}
-
 /** The official API hands a refusal's data over as JSON text when it leaves a function. */
-export function withReadableData(error: unknown): unknown {
-  if (typeof error === "object" && error !== null && Symbol.for("ConvexError") in error && "data" in error) {
-    if (typeof error.data === "string") error.data = JSON.parse(error.data);
-  }
+export function fromFunction(error: unknown): unknown {
+  // Other errors may carry data too, but it is not meant for callers.
+  if (!isRefusal(error)) return new Error(error instanceof Error ? error.message : String(error), { cause: error });
+  if (typeof error.data === "string") error.data = JSON.parse(error.data);
   return error;
+}
+
+function isRefusal(error: unknown): error is Error & { data: JSONValue } {
+  return typeof error === "object" && error !== null && Symbol.for("ConvexError") in error && "data" in error;
 }

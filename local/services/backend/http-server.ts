@@ -10,7 +10,7 @@ import { identify, RefusedToken, type VerifyToken } from "./tokens";
 const STATUS_FUNCTION_FAILED = 560;
 const MAX_BODY_BYTES = 32 << 20;
 
-type Answer = { status: number; body: unknown };
+type Answer = { status: number; body: string | object };
 
 export async function startHttpServer(
   port: number,
@@ -42,7 +42,7 @@ export async function startHttpServer(
       if (request.headers.authorization && !bearer) throw new RefusedToken("InvalidAuthHeader");
       const identity = bearer ? await identify(verifyToken, bearer) : null;
       const value = await run({ name, args: firstArgument, identity, isFromClient: true });
-      return { status: 200, body: { status: "success", value: JSON.parse(value), logLines: [] } };
+      return { status: 200, body: `{"status":"success","logLines":[],"value":${value}}` };
     } catch (error) {
       if (error instanceof RefusedToken) return { status: 401, body: { code: error.code, message: error.message } };
       return { status: STATUS_FUNCTION_FAILED, body: { status: "error", logLines: [], ...toFailure(name, error) } };
@@ -68,14 +68,16 @@ export async function startHttpServer(
       send(response, { status: 500, body: "Server Error" });
     }
   });
+  // A mutation is sent once: it must not meet a connection that is just being closed for idleness.
+  server.keepAliveTimeout = 60_000;
   await new Promise<void>((done, fail) => server.once("error", fail).listen(port, "localhost", done));
   return { server, url: `http://localhost:${(server.address() as AddressInfo).port}` };
 }
 
 function send(response: ServerResponse, { status, body }: Answer): void {
-  const isText = typeof body === "string";
-  response.writeHead(status, { "content-type": isText ? "text/plain; charset=utf-8" : "application/json" });
-  response.end(isText ? body : JSON.stringify(body));
+  const isJson = typeof body === "object" || body.startsWith("{");
+  response.writeHead(status, { "content-type": isJson ? "application/json" : "text/plain; charset=utf-8" });
+  response.end(typeof body === "object" ? JSON.stringify(body) : body);
 }
 
 async function readBody(request: IncomingMessage): Promise<JSONValue | undefined> {

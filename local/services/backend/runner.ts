@@ -3,19 +3,19 @@
  * serialisable; actions run beside them and reach the records through queries and mutations of their own.
  */
 import { type JSONValue, jsonToConvex } from "convex/values";
-import { type CallContext, runWith } from "./call-context";
+import { type CallContext, runOutside, runWith } from "./call-context";
 import { createDatabaseCalls, createRows, type Journal, type Rows } from "./database-calls";
-import { BadCall, withReadableData } from "./errors";
+import { BadCall, fromFunction } from "./errors";
 import type { FunctionKind, ServerFunction } from "./functions";
-import { createQueue, withinTime } from "./queue";
+import { createQueue, type Queue, withinTime } from "./queue";
 import { type Changes, createReads, type Reads } from "./reads";
 import type { Records } from "./records";
 import { type RequestKey, recallResult, rememberResult } from "./repeated-requests";
 import type { Schema } from "./schema";
 import { findFault } from "./validation";
 
-/** Who calls, as the access token says. */
-export type Identity = { subject: string; [claim: string]: unknown };
+/** Who calls, as the access token says; `ctx.auth.getUserIdentity()` gives it unchanged. */
+export type Identity = { subject: string };
 
 export type Call = {
   name: string;
@@ -42,7 +42,7 @@ export type MutationOptions = {
   key?: RequestKey;
   /** Handed on to the commit listeners. */
   origin?: unknown;
-  /** Writes of the backend itself that belong to the same transaction. */
+  /** Writes of the backend itself that come first in the same transaction. */
   alongside?: (rows: Rows) => void;
 };
 
@@ -61,7 +61,8 @@ export function createRunner(
   now: () => number,
 ) {
   const listeners = new Set<CommitListener>();
-  const exclusively = createQueue();
+  const transactions = createQueue();
+  const exclusively: Queue = (task) => transactions(() => runOutside(task));
 
   function find({ name, isFromClient }: Pick<Call, "name" | "isFromClient">, kind: FunctionKind): ServerFunction {
     const found = functions.get(name);
@@ -75,7 +76,7 @@ export function createRunner(
     const argsFault = findFault(records.ids, target.args, jsonToConvex(args));
     if (argsFault) throw new BadCall(`"${target.name}" does not take these arguments. ${argsFault}`);
     const result = await runWith(context, () => target.invoke(JSON.stringify([args]))).catch((error: unknown) => {
-      throw withReadableData(error);
+      throw fromFunction(error);
     });
     const resultFault = target.returns && findFault(records.ids, target.returns, jsonToConvex(JSON.parse(result)));
     if (resultFault) throw new Error(`"${target.name}" gave a result it does not declare. ${resultFault}`);
@@ -96,7 +97,7 @@ export function createRunner(
         now: () => startedAt,
         answer(operation, request) {
           if (isOver) throw new Error(`"${call.name}" has already ended: it has to await every call it makes.`);
-          if (operation === "1.0/getUserIdentity") return identityText(call.identity);
+          if (operation === "1.0/getUserIdentity") return JSON.stringify(call.identity);
           if (operation !== "1.0/runUdf") return database.answer(operation, request);
           const inner = find({ name: request.name as string }, request.udfType as FunctionKind);
           const runInner = async () => (await runPart(inner, request.args as JSONValue, [])).value;
@@ -161,9 +162,9 @@ export function createRunner(
       const { result, version } = await transact(async (rows) => {
         const known = key && recallResult(records, key);
         if (known !== undefined) return known;
+        alongside?.(rows);
         const { value } = await run(call, target);
         if (key && records.hasWritten()) rememberResult(records, rows, key, value, now());
-        alongside?.(rows);
         return value;
       }, origin);
       return { value: result, version };
@@ -180,7 +181,7 @@ export function createRunner(
         async answer(operation, request) {
           switch (operation) {
             case "1.0/getUserIdentity":
-              return identityText(call.identity);
+              return JSON.stringify(call.identity);
             case "1.0/actions/query":
               return (await runner.query(inner(request))).value;
             case "1.0/actions/mutation":
@@ -209,10 +210,4 @@ export function createRunner(
     },
   };
   return runner;
-}
-
-function identityText(identity: Identity | null): string {
-  if (!identity) return "null";
-  const issuer = identity.issuer ?? identity.iss ?? "";
-  return JSON.stringify({ ...identity, issuer, tokenIdentifier: `${issuer}|${identity.subject}` });
 }

@@ -1,5 +1,5 @@
-import { afterEach, expect, test, vi } from "vitest";
-import { newFolder, start, stopAll } from "./testing/start";
+import { afterEach, expect, test } from "vitest";
+import { eventually, newFolder, start, stopAll } from "./testing/start";
 
 afterEach(stopAll);
 
@@ -29,6 +29,16 @@ test("a scheduled call waits for its time, also over a restart, and sees the mov
   expect((page as { rank: number }[])[0]?.rank).toBeGreaterThan(due);
 });
 
+test("a scheduled call that cancels all others, and itself, has run once", async () => {
+  const backend = await start();
+  await backend.runInternal("notes:cancelAll", { afterMs: 60_000 });
+  await backend.runInternal("notes:addLater", { book: "a", text: "never", afterMs: HOUR });
+  await backend.advanceClock(HOUR / 2);
+  await backend.advanceClock(HOUR);
+  expect(await backend.runInternal("notes:list", { book: "log" })).toEqual(["cancelled 2"]);
+  expect(await backend.runInternal("notes:list", { book: "a" })).toEqual([]);
+});
+
 test("an action that a stop cut off runs again with the next start", async () => {
   const data = newFolder();
   const first = await start({ data });
@@ -38,7 +48,7 @@ test("an action that a stop cut off runs again with the next start", async () =>
   await first.stop();
 
   const second = await start({ data });
-  await vi.waitFor(async () => expect(await second.runInternal("notes:list", { book: "b" })).toEqual(["one"]));
+  await eventually(async () => expect(await second.runInternal("notes:list", { book: "b" })).toEqual(["one"]));
   await second.advanceClock(0);
   expect(await second.runInternal("notes:list", { book: "b" })).toEqual(["one"]);
 });

@@ -5,7 +5,6 @@
 import type { JSONValue, Value } from "convex/values";
 import { convexToJson } from "convex/values";
 import type { Rows } from "./database-calls";
-import { toFailure } from "./errors";
 import type { FunctionKind } from "./functions";
 import { type Document, idOfKey } from "./indexes";
 import { encodeKey, rangeOf } from "./keys";
@@ -25,9 +24,12 @@ type Job = Document & { name: string; args: Value[]; scheduledTime: number; rest
 const MAX_ACTIONS = 8;
 const RETRY_MS = 10_000;
 const MEMORY_MS = 7 * 24 * 60 * 60 * 1000;
-const MAX_TIMER_MS = 2 ** 31 - 1;
+// Timers stand still while the computer sleeps: looking again keeps a call from coming hours late.
+const MAX_TIMER_MS = 60_000;
 
 class NoLongerPending extends Error {}
+
+const report = (name: string, error: unknown) => console.error(`${name} failed, with nobody to tell:`, error);
 
 export async function startScheduler(
   runner: Runner,
@@ -79,7 +81,7 @@ export async function startScheduler(
     } catch (error) {
       if (error instanceof NoLongerPending) return;
       if (error instanceof StoreError) throw error;
-      toFailure(job.name, error);
+      report(job.name, error);
       await transact((rows) => setState(rows, job, "failed"));
       return;
     }
@@ -96,7 +98,7 @@ export async function startScheduler(
       await runner.action(call);
     } catch (error) {
       outcome = "failed";
-      if (!isStopped) toFailure(job.name, error);
+      if (!isStopped) report(job.name, error);
     }
     // One that a stop cut off stays in progress and starts again with the next run.
     if (!isStopped) await transact((rows) => setState(rows, job, outcome)).catch(console.error);
@@ -109,7 +111,7 @@ export async function startScheduler(
       await queueRecurring();
       for (let job = findDue(); job && actions.size < MAX_ACTIONS && !isStopped; job = findDue()) await start(job);
     } catch (error) {
-      toFailure("The scheduler", error);
+      report("The scheduler", error);
       timer = setTimeout(wake, RETRY_MS);
       return;
     }

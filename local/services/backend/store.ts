@@ -103,7 +103,6 @@ export function openStore(folder: string) {
       return new Map(rows.map(({ name, number }) => [name, number]));
     },
     close(): void {
-      database.pragma("wal_checkpoint(TRUNCATE)");
       database.close();
       unlock();
     },

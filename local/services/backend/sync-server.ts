@@ -7,16 +7,16 @@ import type { ClientMessage } from "./sync-messages";
 import { createSyncSession, type SyncSession } from "./sync-session";
 import type { VerifyToken } from "./tokens";
 
-const SYNC_PATH = /^\/api\/[^/]+\/sync$/;
+const SYNC_PATH = /^\/api\/[^/?]+\/sync(\?|$)/;
 // Clients take a minute of silence for a lost connection.
 const PING_INTERVAL_MS = 15_000;
 
 export function startSyncServer(server: Server, runner: Runner, verifyToken: VerifyToken) {
   const sockets = new WebSocketServer({ noServer: true });
-  const sessions = new Set<SyncSession>();
+  const sessions = new Map<SyncSession, WebSocket>();
 
   server.on("upgrade", (request: IncomingMessage, socket: Duplex, head: Buffer) => {
-    if (!SYNC_PATH.test(new URL(request.url ?? "/", "http://localhost").pathname)) return socket.destroy();
+    if (!SYNC_PATH.test(request.url ?? "")) return socket.destroy();
     sockets.handleUpgrade(request, socket, head, accept);
   });
 
@@ -25,22 +25,28 @@ export function startSyncServer(server: Server, runner: Runner, verifyToken: Ver
       send: (text) => socket.send(text),
       close: () => socket.close(),
     });
-    sessions.add(session);
+    sessions.set(session, socket);
     socket.on("close", () => sessions.delete(session));
     socket.on("error", (error) => console.error("A live connection failed:", error));
     socket.on("message", async (data) => {
       try {
         await session.receive(JSON.parse(String(data)) as ClientMessage);
       } catch (error) {
-        // Whatever state the client is in now, connecting again brings it back in step.
-        console.error("A live connection is closed after a message that could not be handled:", error);
-        socket.close(1011, "InternalServerError");
+        giveUp(socket, error);
       }
     });
   }
 
+  /** Whatever state the client is in now, connecting again brings it back in step. */
+  function giveUp(socket: WebSocket, error: unknown): void {
+    console.error("A live connection is closed after a fault:", error);
+    socket.close(1011, "InternalServerError");
+  }
+
   runner.onCommit(async (changes, origin) => {
-    for (const session of sessions) await session.refresh(changes, session === origin);
+    for (const [session, socket] of sessions) {
+      await session.refresh(changes, session === origin).catch((error) => giveUp(socket, error));
+    }
   });
 
   const pings = setInterval(() => {

@@ -9,7 +9,7 @@ import { createQueue } from "./queue";
 import { type Changes, createReads, type Reads } from "./reads";
 import type { Call, Identity, Runner } from "./runner";
 import { type ClientMessage, encodeVersion, type StateVersion } from "./sync-messages";
-import { hasExpired, identify, RefusedToken, type VerifyToken } from "./tokens";
+import { expiryOf, identify, RefusedToken, type VerifyToken } from "./tokens";
 
 type LiveQuery = {
   name: string;
@@ -32,6 +32,8 @@ export function createSyncSession(runner: Runner, verifyToken: VerifyToken, conn
   let sessionId = "";
   let clockSkew: number | undefined;
   let identity: Identity | null = null;
+  let tokenExpiresAt = Infinity;
+  let isRefused = false;
   let sent: StateVersion = { querySet: 0, identity: 0, ts: 0 };
   let reached = sent;
   /** Modifications as JSON text that wait for the next transition, by query. */
@@ -39,9 +41,12 @@ export function createSyncSession(runner: Runner, verifyToken: VerifyToken, conn
 
   const session = {
     receive(message: ClientMessage): Promise<void> {
-      // An action may take minutes; the client's other messages go on meanwhile.
-      if (message.type === "Action") return inOrder(async () => void runAction(message));
-      return inOrder(() => handle(message));
+      return inOrder(async () => {
+        if (isRefused) return;
+        // An action may take minutes; the client's other messages go on meanwhile.
+        if (message.type === "Action") void runAction(message);
+        else await handle(message);
+      });
     },
 
     /** Called with every commit, while nothing else can read or write. */
@@ -71,14 +76,18 @@ export function createSyncSession(runner: Runner, verifyToken: VerifyToken, conn
   }
 
   async function authenticate(message: Extract<ClientMessage, { type: "Authenticate" }>): Promise<void> {
+    const token = message.tokenType === "None" ? undefined : message.value;
+    let caller: Identity | null;
     try {
-      identity = message.tokenType === "None" ? null : await identify(verifyToken, message.value);
+      caller = token === undefined ? null : await identify(verifyToken, token);
     } catch (error) {
       if (!(error instanceof RefusedToken)) throw error;
       refuse(error, message.baseVersion, true);
       return;
     }
     await runner.exclusively(async () => {
+      identity = caller;
+      tokenExpiresAt = token === undefined ? Infinity : expiryOf(token);
       reached = { ...reached, identity: message.baseVersion + 1, ts: runner.records.version };
       for (const [id, query] of queries) await rerun(id, query);
       sendTransition();
@@ -172,13 +181,15 @@ export function createSyncSession(runner: Runner, verifyToken: VerifyToken, conn
 
   /** The client fetches a new token, connects again and repeats what was not answered. */
   function refusesExpired(): boolean {
-    if (!hasExpired(identity, runner.now())) return false;
+    if (tokenExpiresAt > runner.now()) return false;
     refuse(new RefusedToken("TokenExpired"), reached.identity - 1, false);
     return true;
   }
 
   function refuse(error: RefusedToken, baseVersion: number, authUpdateAttempted: boolean): void {
     connection.send(JSON.stringify({ type: "AuthError", error: error.message, baseVersion, authUpdateAttempted }));
+    // What the client has sent already comes again on its next connection, with a token that counts.
+    isRefused = true;
     queries.clear();
     connection.close();
   }

@@ -1,4 +1,5 @@
 /** Turns the bearer token of a call into the caller's identity, or refuses with the texts that clients look for. */
+import { decodeJwt } from "jose";
 import type { Identity } from "./runner";
 
 export type VerifyToken = (token: string) => Promise<Identity | "expired" | "invalid">;
@@ -16,7 +17,12 @@ export async function identify(verifyToken: VerifyToken, token: string): Promise
   return identity;
 }
 
-/** A connection outlives its token. */
-export function hasExpired(identity: Identity | null, now: number): boolean {
-  return typeof identity?.exp === "number" && identity.exp * 1000 <= now;
+/** When an accepted token runs out: a live connection outlasts it. */
+export function expiryOf(token: string): number {
+  try {
+    const { exp } = decodeJwt(token);
+    return exp === undefined ? Infinity : exp * 1000;
+  } catch {
+    return Infinity;
+  }
 }

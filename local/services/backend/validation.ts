@@ -44,8 +44,13 @@ export function findFault(ids: Ids, validator: Validator, value: Value | undefin
       if (value.length > MAX_LIST_LENGTH) return `The list${place} has more than ${MAX_LIST_LENGTH} elements.`;
       return firstFault(value, (item, at) => findFault(ids, validator.value, item, `${path}[${at}]`));
     case "union": {
-      const faults = validator.value.map((option) => findFault(ids, option, value, path));
-      return faults.includes(undefined) ? undefined : `No allowed form fits${place}: ${faults.join(" ")}`;
+      const faults: string[] = [];
+      for (const option of validator.value) {
+        const fault = findFault(ids, option, value, path);
+        if (fault === undefined) return undefined;
+        faults.push(fault);
+      }
+      return `No allowed form fits${place}: ${faults.join(" ")}`;
     }
     case "record":
       if (!isRecord(value)) return expected("a record");

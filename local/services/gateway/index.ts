@@ -3,6 +3,7 @@ import type { Identity, VerifyToken } from "../web/tokens";
 import { readCall } from "./call";
 import { answerOffline, type OfflineReply } from "./offline";
 import { type Provider, REVIEW_UNAVAILABLE, relayToProvider } from "./provider";
+import { answerResearch } from "./research";
 import { createScript } from "./script";
 import { failCall, streamReply, tokensOf } from "./stream";
 
@@ -13,6 +14,8 @@ const MODEL_CALL_LIMIT_BYTES = 32 * 1024 * 1024;
 /** The product's gateway: model calls in the Anthropic Messages format, and research. */
 export function startGateway(options: {
   verifyToken: VerifyToken;
+  /** Lets the backend ask for research without a person's token. */
+  serviceKey?: string;
   provider?: Provider;
   port?: number;
 }): Promise<Server> {
@@ -51,6 +54,15 @@ export function startGateway(options: {
     });
   };
 
+  const research = async (exchange: Exchange, connector: string) => {
+    const { serviceKey } = options;
+    const isBackend = serviceKey !== undefined && header(exchange, "authorization") === `Bearer ${serviceKey}`;
+    if (!isBackend && typeof (await identityOf(exchange, options.verifyToken)) === "string") {
+      throw new HttpError(401, "Your sign-in has run out. Sign in again.", "unauthenticated");
+    }
+    await answerResearch(exchange, connector, script.takeAnswer(connector));
+  };
+
   const changeScript = async (exchange: Exchange) => {
     requireProgram(exchange);
     if (exchange.request.method === "DELETE") script.clear();
@@ -63,6 +75,8 @@ export function startGateway(options: {
       const { pathname } = exchange.url;
       if (pathname === "/local/script") return changeScript(exchange);
       if (exchange.request.method === "POST" && pathname === "/v1/messages") return answerModelCall(exchange);
+      const connector = /^\/v1\/research\/([\w-]+)$/.exec(pathname)?.[1];
+      if (exchange.request.method === "POST" && connector) return research(exchange, connector);
       throw new HttpError(404, "The gateway has no such route.", "not_found");
     },
     options.port,

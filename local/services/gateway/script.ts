@@ -13,16 +13,27 @@ export type Step =
 
 export type Reply = { steps: Step[]; role?: string };
 
-/** Replies that a test has laid out; each is used once. */
+/** What a research connector answers next, whatever it is asked; without a body, a plain failure. */
+export type ConnectorAnswer = { connector: string; status: number; body?: unknown };
+
+/** Replies and answers that a test has laid out; each is used once. */
 export function createScript() {
   let replies: Reply[] = [];
+  let answers: ConnectorAnswer[] = [];
   return {
     add(body: unknown): number {
-      replies = [...replies, ...checkReplies(body)];
-      return replies.length;
+      const added = checkScript(body);
+      replies = [...replies, ...added.filter(isReply)];
+      answers = [...answers, ...added.filter(isAnswer)];
+      return replies.length + answers.length;
     },
     clear(): void {
       replies = [];
+      answers = [];
+    },
+    takeAnswer(connector: string): ConnectorAnswer | undefined {
+      const at = answers.findIndex((answer) => answer.connector === connector);
+      return at < 0 ? undefined : answers.splice(at, 1)[0];
     },
     /** The next reply meant for calls with this role, or for calls without one. */
     take(role: string | undefined): Reply | undefined {
@@ -32,14 +43,22 @@ export function createScript() {
   };
 }
 
-function checkReplies(body: unknown): Reply[] {
-  if (!Array.isArray(body)) throw refused("a list of replies");
-  return body.map((reply) => {
-    if (!isRecord(reply) || !Array.isArray(reply.steps) || !reply.steps.every(isStep)) {
-      throw refused('replies such as {"steps": [{"text": "…"}, {"tool": "readFile", "input": {…}}], "role": "…"}');
-    }
-    return { steps: reply.steps, ...(typeof reply.role === "string" && { role: reply.role }) };
-  });
+function checkScript(body: unknown): (Reply | ConnectorAnswer)[] {
+  if (Array.isArray(body) && body.every((each) => isReply(each) || isAnswer(each))) return body;
+  throw new HttpError(
+    400,
+    'A script is a list of replies such as {"steps": [{"text": "…"}, {"tool": "readFile", "input": {…}}], "role": "…"} and answers such as {"connector": "statutes-lookup", "status": 500}.',
+    "bad_script",
+  );
+}
+
+function isReply(value: unknown): value is Reply {
+  const hasRole = isRecord(value) && (value.role === undefined || typeof value.role === "string");
+  return hasRole && Array.isArray(value.steps) && value.steps.every(isStep);
+}
+
+function isAnswer(value: unknown): value is ConnectorAnswer {
+  return isRecord(value) && typeof value.connector === "string" && typeof value.status === "number";
 }
 
 function isStep(step: unknown): step is Step {
@@ -51,8 +70,4 @@ function isStep(step: unknown): step is Step {
     typeof step.status === "number" ||
     step.cut === true
   );
-}
-
-function refused(expected: string): HttpError {
-  return new HttpError(400, `The script must be ${expected}.`, "bad_script");
 }

@@ -3,6 +3,7 @@ import type { Person } from "../web/people";
 /** The people of the example firm who can sign in. Their ids are what the backend knows them by. */
 export const seededPeople = [
   {
+    name: "owner",
     id: "user_LOCALOWNER",
     email: "owner@firm.example",
     firstName: "Eleanor",
@@ -10,20 +11,23 @@ export const seededPeople = [
     title: "Managing partner",
   },
   {
+    name: "attorney",
     id: "user_LOCALATTORNEY",
     email: "attorney@firm.example",
     firstName: "Daniel",
     lastName: "Okafor",
-    title: "Attorney",
+    title: "Partner",
   },
   {
+    name: "second",
     id: "user_LOCALSECOND",
     email: "second@firm.example",
     firstName: "Priya",
     lastName: "Raman",
-    title: "Associate attorney",
+    title: "Associate",
   },
   {
+    name: "paralegal",
     id: "user_LOCALPARALEGAL",
     email: "paralegal@firm.example",
     firstName: "Marcus",
@@ -31,10 +35,11 @@ export const seededPeople = [
     title: "Paralegal",
   },
   {
+    name: "guest",
     id: "user_LOCALGUEST",
     email: "guest@firm.example",
     firstName: "Sofia",
     lastName: "Lindqvist",
-    title: "Client, guest on one matter",
+    title: "Client",
   },
-] as const satisfies Person[];
+] as const satisfies (Person & { name: string })[];

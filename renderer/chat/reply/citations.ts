@@ -26,13 +26,19 @@ export const MD_LINK_RE = /(!?)\[([^\]]+)\]\(\s*(?:<([^<>\r\n]*)>|([^\s()<>]+))\
 export const CITE_LINK_RE = /\[([^\]]*)\]\(tolvo-cite:(?!case[?)])([a-z0-9]+)(?:\?[^)]*)?\)/g;
 
 const ANY_CITATION = /\[[^\]\r\n]*(?:\.[A-Za-z0-9]{2,5}|@\s*\d{1,2}:\d{2})[^\]\r\n]*\](?!\()/g;
-const QUOTE_BEFORE = /["“]([^"“”\r\n]{12,300})["”][.,;:]?[\s—–-]*$/;
+const QUOTE_BEFORE = /["“]([^"“”\r\n]{12,300})["”][.,;:]?[ \t\u00a0—–-]*$/;
 const PAGE_OR_TIME_AT_END = new RegExp(`\\s+(?:${PAGE_MARK}\\s*\\d+(?:\\s*[-–]\\s*\\d+)?|@\\s*[\\d:]+)$`, "i");
+/** Not the space after a list's number, and not before a citation that has its line to itself. */
+const SPACE_BEFORE_MARK =
+  /(?<=[\p{L}\p{N}.,;:!?"”’')…])(?<!^\s*\d+[.)]) (?=\[[^\]\n]*\]\(tolvo-cite:(?!case\?)(?![^)]*as=)[^)\s]*\))/gmu;
 const PAGE_SECONDS = 300;
 
 export function preprocessCitations(text: string, documents: DocumentMap): string {
   return bindRelativeFileLinks(linkDocuments(linkRecordings(text, documents), documents), documents);
 }
+
+/** Keeps the mark of a source on the line of the words that it stands behind. */
+export const tieMarksToWords = (linked: string): string => linked.replace(SPACE_BEFORE_MARK, "\u2060");
 
 /** A link to a file of the matter opens it; one to a file it does not hold keeps only its words. */
 export function bindRelativeFileLinks(text: string, documents: DocumentMap): string {

@@ -15,7 +15,7 @@ import {
   paginationOptsValidator,
   queryGeneric as query,
 } from "convex/server";
-import { ConvexError, v } from "convex/values";
+import { ConvexError, type GenericId, v } from "convex/values";
 
 type Reading = GenericQueryCtx<GenericDataModel>;
 type Writing = GenericMutationCtx<GenericDataModel>;
@@ -81,6 +81,18 @@ export const notes = {
       return found.map((note) => note.text);
     },
   }),
+  /** Removes while it reads. */
+  clear: mutation({
+    args: { book: v.string() },
+    handler: async (ctx: Writing, { book }) => {
+      const found = ctx.db.query("notes").withIndex("by_book", (q) => q.eq("book", book));
+      for await (const note of found) await ctx.db.delete(note._id as GenericId<"notes">);
+    },
+  }),
+  insertAny: internalMutation({
+    args: { table: v.string(), row: v.any() },
+    handler: (ctx: Writing, { table, row }) => ctx.db.insert(table, row),
+  }),
   addPair: mutation({
     args: { book: v.string(), text: v.string() },
     handler: async (ctx: Writing, note) => {
@@ -100,7 +112,7 @@ export const notes = {
     args: { book: v.string() },
     handler: async (ctx: Writing, { book }) => {
       await ctx.db.insert("notes", { book, text: "never stored" });
-      throw new Error("the secret is 42");
+      throw Object.assign(new Error("the secret is 42"), { data: { code: "secret" } });
     },
   }),
   /** A part of the mutation fails alone. */
@@ -130,6 +142,19 @@ export const notes = {
     args: { book: v.string(), text: v.string(), afterMs: v.number() },
     handler: (ctx: Writing, { afterMs, ...note }) =>
       ctx.scheduler.runAfter(afterMs, makeFunctionReference<"mutation">("notes:addHidden"), note),
+  }),
+  /** Cancels whatever is scheduled, itself included when it runs as scheduled. */
+  cancelAll: mutation({
+    args: { afterMs: v.optional(v.number()) },
+    handler: async (ctx: Writing, { afterMs }) => {
+      if (afterMs !== undefined) {
+        await ctx.scheduler.runAfter(afterMs, makeFunctionReference<"mutation">("notes:cancelAll"), {});
+        return;
+      }
+      const jobs = await ctx.db.system.query("_scheduled_functions").collect();
+      for (const { _id } of jobs) await ctx.scheduler.cancel(_id);
+      await ctx.db.insert("notes", { book: "log", text: `cancelled ${jobs.length}` });
+    },
   }),
   cancelLater: mutation({
     args: { job: v.id("_scheduled_functions") },

@@ -4,6 +4,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { ConvexClient, ConvexHttpClient } from "convex/browser";
 import { makeFunctionReference } from "convex/server";
+import { vi } from "vitest";
 import { WebSocket } from "ws";
 import { type Backend, type BackendOptions, startBackend } from "../index";
 import type { VerifyToken } from "../tokens";
@@ -14,6 +15,10 @@ const stops: (() => Promise<unknown>)[] = [];
 export async function stopAll(): Promise<void> {
   for (const stop of stops.splice(0).reverse()) await stop();
 }
+
+/** Waits for what a live connection brings, with patience for a busy machine. */
+export const eventually = <Result>(check: () => Result | Promise<Result>) =>
+  vi.waitFor(check, { timeout: 4_000, interval: 10 });
 
 export const newFolder = () => mkdtempSync(join(tmpdir(), "tolvo-backend-"));
 

@@ -1,0 +1,55 @@
+import { v } from "convex/values";
+import type { Doc } from "./_generated/dataModel";
+import { type QueryCtx, query } from "./_generated/server";
+import { findRecord, matterAccess } from "./access";
+import { standings } from "./lib/names";
+import { nameOfUser } from "./lib/people";
+
+const MAX_LISTED = 100;
+
+export const listForMatter = query({
+  args: { matterId: v.string(), limit: v.number() },
+  handler: async (ctx, { matterId, limit }) => {
+    const matter = await findRecord(ctx, "read", "projects", matterId);
+    if (!matter) return [];
+    const isGuest = (await matterAccess(ctx, matter))?.source === "guest";
+    const entries = await newestOf(ctx, matter._id, isGuest ? MAX_LISTED * 5 : clamp(limit));
+    const shown = isGuest ? entries.filter(({ action }) => /^(?:doc|chat)\./.test(action)) : entries;
+    return Promise.all(shown.slice(0, clamp(limit)).map((entry) => toAuditEntry(ctx, entry)));
+  },
+});
+
+export const listForParty = query({
+  args: { partyId: v.string(), limit: v.number() },
+  handler: async (ctx, { partyId, limit }) => {
+    const party = await findRecord(ctx, "member", "parties", partyId);
+    if (!party) return [];
+    const entries = await ctx.db
+      .query("auditEntries")
+      .withIndex("by_party", (q) => q.eq("partyId", party._id))
+      .order("desc")
+      .take(clamp(limit));
+    for (const { matter } of await standings(ctx, party._id)) {
+      if (await matterAccess(ctx, matter)) entries.push(...(await newestOf(ctx, matter._id, clamp(limit))));
+    }
+    const unique = [...new Map(entries.map((entry) => [entry._id, entry])).values()];
+    const newest = unique.sort((a, b) => b.timestamp - a.timestamp).slice(0, clamp(limit));
+    return Promise.all(newest.map((entry) => toAuditEntry(ctx, entry)));
+  },
+});
+
+const clamp = (limit: number) => Math.min(Math.max(Math.floor(limit) || 1, 1), MAX_LISTED);
+
+function newestOf(ctx: QueryCtx, matterId: string, limit: number): Promise<Doc<"auditEntries">[]> {
+  return ctx.db
+    .query("auditEntries")
+    .withIndex("by_matter", (q) => q.eq("matterId", matterId))
+    .order("desc")
+    .take(limit);
+}
+
+async function toAuditEntry(ctx: QueryCtx, entry: Doc<"auditEntries">) {
+  const { _id, action, timestamp, metadata, actorUserId, documentId, matterId } = entry;
+  const name = metadata?.system === true ? "Tolvo" : ((await nameOfUser(ctx, actorUserId)) ?? "");
+  return { _id, action, timestamp, metadata, actor: { name }, documentId, matterId };
+}

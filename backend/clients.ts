@@ -1,0 +1,168 @@
+import { v } from "convex/values";
+import type { Doc, Id } from "./_generated/dataModel";
+import { mutation, type QueryCtx, query } from "./_generated/server";
+import { currentUser, findOrg, requireOrg, requireRecord, requireUser, teamMatterIds } from "./access";
+import { audit } from "./lib/audit";
+import { cleanEmail } from "./lib/email";
+import { invalid } from "./lib/errors";
+import { favoritesOf, toggleFavorite as toggleStar } from "./lib/favorites";
+import { openMatter, recordConflictCheck } from "./lib/matters";
+import { type ConflictHit, conflictHits } from "./lib/names";
+import { markAsClient, requireLivingParty } from "./lib/parties";
+import { changes, trimmed } from "./lib/patch";
+import { initials, nameOfUser } from "./lib/people";
+import { matterType, maybeFlag, maybeText, oneOf } from "./schema/fields";
+
+const MAX_LISTED = 1000;
+
+export const list = query({
+  args: {
+    organizationId: v.string(),
+    search: maybeText,
+    status: v.optional(v.literal("prospect")),
+    sort: v.optional(v.literal("recent")),
+    view: v.optional(oneOf("active", "archived")),
+  },
+  handler: async (ctx, { organizationId, search = "", status, sort, view = "active" }) => {
+    const firm = await findOrg(ctx, "member", organizationId);
+    const user = firm && (await currentUser(ctx));
+    if (!user) return [];
+    const directory = await ctx.db
+      .query("parties")
+      .withIndex("by_org", (q) => q.eq("organizationId", firm._id))
+      .collect();
+    const marks = {
+      userId: user._id,
+      favorites: await favoritesOf(ctx, user._id, "client"),
+      own: new Set<string>(await teamMatterIds(ctx, user._id)),
+    };
+    const wanted = search.trim().toLowerCase();
+    const listed = directory.filter(
+      (party) =>
+        !party.deletedAt &&
+        !party.mergedInto &&
+        !party.benchmark &&
+        (party.archivedAt !== undefined) === (view === "archived") &&
+        (!status || party.clientStatus === status) &&
+        (!wanted || searchedTexts(party).some((text) => text.toLowerCase().includes(wanted))),
+    );
+    const rows = (await Promise.all(listed.map((party) => toClientListRow(ctx, party, marks)))).flatMap(
+      (row) => row ?? [],
+    );
+    return rows
+      .sort((a, b) => (sort === "recent" ? b.lastActivity - a.lastActivity : a.name.localeCompare(b.name)))
+      .slice(0, MAX_LISTED);
+  },
+});
+
+const searchedTexts = ({ name, aliases = [], primaryContact = "", email = "" }: Doc<"parties">) => [
+  ...[name, ...aliases],
+  ...[primaryContact, email],
+];
+
+/** Null for a party that is no client. */
+async function toClientListRow(
+  ctx: QueryCtx,
+  party: Doc<"parties">,
+  marks: { userId: Id<"users">; favorites: Set<string>; own: Set<string> },
+) {
+  const links = await ctx.db
+    .query("matterParties")
+    .withIndex("by_party", (q) => q.eq("partyId", party._id))
+    .collect();
+  const asClient = links.filter((link) => link.role === "client");
+  if (!party.clientOfFirm && !party.clientStatus && asClient.length === 0) return null;
+  const matters = (await Promise.all(asClient.map((link) => ctx.db.get(link.matterId)))).filter(
+    (matter) => matter !== null && matter.status !== "deleted" && matter.status !== "draft",
+  ) as Doc<"projects">[];
+  const lead = await nameOfUser(ctx, party.relationshipAttorneyId);
+  const isLead = party.relationshipAttorneyId === marks.userId;
+  return {
+    _id: party._id,
+    name: party.name,
+    isOrg: (party.entityType ?? "individual") !== "individual",
+    primaryContact: party.primaryContact,
+    email: party.email,
+    status: party.clientStatus ?? ("active" as const),
+    matters: matters.length,
+    activeMatters: matters.filter((matter) => matter.status === "active" || matter.status === "on_hold").length,
+    lead: lead ? { name: lead, initials: initials(lead) } : undefined,
+    lastActivity: Math.max(party._creationTime, ...matters.map((matter) => matter.lastActivityAt ?? matter.updatedAt)),
+    favorite: marks.favorites.has(party._id),
+    mine: isLead || matters.some((matter) => marks.own.has(matter._id)),
+    since: shownDay(party.clientOfFirm?.since ?? party._creationTime),
+  };
+}
+
+const shownDay = (time: number) =>
+  new Date(time).toLocaleDateString("en-US", { year: "numeric", month: "short", day: "numeric", timeZone: "UTC" });
+
+export const toggleFavorite = mutation({
+  args: { partyId: v.id("parties") },
+  handler: async (ctx, { partyId }) => {
+    await requireRecord(ctx, "member", partyId);
+    await toggleStar(ctx, "client", partyId);
+  },
+});
+
+export const createWithOptionalMatter = mutation({
+  args: {
+    organizationId: v.id("organizations"),
+    name: v.string(),
+    entityType: oneOf("individual", "corporation"),
+    email: maybeText,
+    phone: maybeText,
+    primaryContact: maybeText,
+    relationshipAttorneyId: v.optional(v.id("users")),
+    clientStatus: oneOf("prospect", "active"),
+    openMatter: maybeFlag,
+    matterName: maybeText,
+    matterType: v.optional(matterType),
+    conflictResolution: maybeText,
+    useExistingPartyId: v.optional(v.id("parties")),
+  },
+  handler: async (
+    ctx,
+    { organizationId, phone, openMatter: opensMatter, matterName, matterType: kind, conflictResolution, ...args },
+  ): Promise<{ conflicts: ConflictHit[] } | { partyId: Id<"parties">; matterId?: Id<"projects"> }> => {
+    await requireOrg(ctx, "member", organizationId);
+    const user = await requireUser(ctx);
+    const { useExistingPartyId, ...fields } = trimmed(args);
+    if (!fields.name) invalid("The client needs a name.");
+    if (fields.email) cleanEmail(fields.email);
+    if (opensMatter && !matterName?.trim()) invalid("The matter needs a name.");
+    const resolution = conflictResolution?.trim().slice(0, 2000);
+    const names = [fields.name];
+    const hits = await conflictHits(ctx, organizationId, names);
+    if (hits.length > 0 && !resolution && !useExistingPartyId) return { conflicts: hits };
+
+    const partyId = useExistingPartyId
+      ? (await requireLivingParty(ctx, useExistingPartyId, organizationId))._id
+      : await ctx.db.insert("parties", {
+          organizationId,
+          ...changes(fields),
+          name: fields.name,
+          ...(phone?.trim() && { phones: [{ kind: "cell", number: phone.trim(), preferred: true }] }),
+        });
+    const party = await requireRecord(ctx, "member", partyId);
+    const entry = { organizationId, partyId, metadata: { name: party.name, partyName: party.name } };
+    if (!useExistingPartyId) await audit(ctx, { action: "party.create", ...entry });
+    const isNewClient = await markAsClient(ctx, party, {
+      userId: user._id,
+      source: "new_client",
+      status: fields.clientStatus,
+    });
+    if (isNewClient) await audit(ctx, { action: "client.mark", ...entry });
+
+    const matterId = opensMatter
+      ? await openMatter(ctx, user, {
+          organizationId,
+          clientPartyId: partyId,
+          name: matterName?.trim() ?? "",
+          matterType: kind,
+        })
+      : undefined;
+    await recordConflictCheck(ctx, { organizationId, matterId, names, hits, resolution, userId: user._id });
+    return { partyId, ...(matterId && { matterId }) };
+  },
+});

@@ -1,0 +1,38 @@
+import { v } from "convex/values";
+import { query } from "./_generated/server";
+import { findOrg } from "./access";
+import { conflictHits, foldHits } from "./lib/names";
+import { texts } from "./schema/fields";
+import { conflictStatus } from "./schema/matters";
+
+const names = { organizationId: v.string(), names: texts };
+
+export const preview = query({
+  args: names,
+  handler: async (ctx, args) => {
+    const firm = await findOrg(ctx, "member", args.organizationId);
+    return firm ? conflictHits(ctx, firm._id, args.names) : [];
+  },
+});
+
+export const review = query({
+  args: names,
+  handler: async (ctx, args) => {
+    const firm = await findOrg(ctx, "member", args.organizationId);
+    return { parties: firm ? foldHits(await conflictHits(ctx, firm._id, args.names)) : [] };
+  },
+});
+
+export const listForOrg = query({
+  args: { organizationId: v.string(), status: v.optional(conflictStatus) },
+  handler: async (ctx, { organizationId, status }) => {
+    const firm = await findOrg(ctx, "orgAdmin", organizationId);
+    if (!firm) return [];
+    const checks = await ctx.db
+      .query("conflictChecks")
+      .withIndex("by_org", (q) => q.eq("organizationId", firm._id))
+      .order("desc")
+      .take(1000);
+    return status ? checks.filter((check) => check.status === status) : checks;
+  },
+});

@@ -1,0 +1,678 @@
+import { paginationOptsValidator } from "convex/server";
+import { v } from "convex/values";
+import type { Id } from "./_generated/dataModel";
+import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
+import {
+  currentUser,
+  findLibrary,
+  findOrg,
+  findRecord,
+  forbid,
+  requireLibrary,
+  requireRecord,
+  requireUser,
+} from "./access";
+import { audit } from "./lib/audit";
+import {
+  addVersion,
+  type DocumentRow,
+  docTypeOf,
+  findGenerated,
+  isSitePage,
+  latestVersion,
+  leaveTombstone,
+  looksLikeOwnWork,
+  registerDocument,
+  removeDocument,
+  removeTombstone,
+  startIngest,
+  toDocumentRecord,
+  toLiteRow,
+} from "./lib/documents";
+import { saveStructure } from "./lib/editorStructures";
+import { invalid, notFound } from "./lib/errors";
+import { baseName, cleanFileName, cleanRelPath } from "./lib/paths";
+import { nameOfUser, personName } from "./lib/people";
+import { consumeTicket, fileTypeOf, findTicket } from "./lib/storage";
+import { docType, editorStructure, fileType, reviewFlags } from "./schema/documents";
+import { maybeFlag, maybeNumber, maybeText, texts } from "./schema/fields";
+
+const documentId = v.id("documents");
+const documentIds = v.array(documentId);
+const matterId = v.id("projects");
+const EMPTY_PAGE = { page: [], isDone: true, continueCursor: "" };
+const MAX_HASHES = 100;
+const MAX_SOURCES = 200;
+const MAX_TEXT_PAGES = 400;
+const MAX_GATE_LIST = 50;
+const BUSY = ["pending", "processing", "processing_ocr", "processing_transcribe"] as const;
+
+// Reading
+
+export const get = query({
+  args: { documentId: v.string() },
+  handler: async (ctx, args) => {
+    const document = await findRecord(ctx, "read", "documents", args.documentId);
+    return document && toDocumentRecord(document);
+  },
+});
+
+export const listPage = query({
+  args: { matterId: v.string(), paginationOpts: paginationOptsValidator },
+  handler: async (ctx, { paginationOpts, ...args }) => {
+    const matter = await findRecord(ctx, "read", "projects", args.matterId);
+    if (!matter) return EMPTY_PAGE;
+    const found = await documentsOf(ctx, matter._id).order("desc").paginate(paginationOpts);
+    return { ...found, page: found.page.map(toDocumentRecord) };
+  },
+});
+
+export const listLite = query({
+  args: { matterId: v.string(), paginationOpts: paginationOptsValidator },
+  handler: async (ctx, { paginationOpts, ...args }) => {
+    const matter = await findRecord(ctx, "read", "projects", args.matterId);
+    if (!matter) return EMPTY_PAGE;
+    const found = await documentsOf(ctx, matter._id).paginate(paginationOpts);
+    return { ...found, page: found.page.map(toLiteRow) };
+  },
+});
+
+const documentsOf = (ctx: QueryCtx, id: Id<"projects">) =>
+  ctx.db.query("documents").withIndex("by_matter", (q) => q.eq("matterId", id));
+
+export const listGenerated = query({
+  args: { matterId: v.string() },
+  handler: async (ctx, args) => {
+    const documents = await generatedOf(ctx, args.matterId);
+    return documents.filter((document) => !document.archivedAt).map(toDocumentRecord);
+  },
+});
+
+async function generatedOf(ctx: QueryCtx, id: string): Promise<DocumentRow[]> {
+  const matter = await findRecord(ctx, "read", "projects", id);
+  if (!matter) return [];
+  return ctx.db
+    .query("documents")
+    .withIndex("by_matter_source", (q) => q.eq("matterId", matter._id).eq("source", "generated"))
+    .order("desc")
+    .take(1000);
+}
+
+export const listFirmWorkProduct = query({
+  args: { matterId: v.string() },
+  handler: async (ctx, args) => {
+    const matter = await findRecord(ctx, "read", "projects", args.matterId);
+    if (!matter) return [];
+    const documents = await ctx.db
+      .query("documents")
+      .withIndex("by_matter_provenance", (q) => q.eq("matterId", matter._id).eq("provenance", "firm_work_product"))
+      .order("desc")
+      .take(1000);
+    return documents.filter((document) => !document.archivedAt).map(toDocumentRecord);
+  },
+});
+
+/** What members' computers compare their own drafts with: what there is, and what was deleted here. */
+export const listGeneratedForReconcile = query({
+  args: { matterId: v.string() },
+  handler: async (ctx, args) => {
+    const matter = await findRecord(ctx, "read", "projects", args.matterId);
+    if (!matter) return { readable: false, live: [], deleted: [] };
+    const documents = await ctx.db
+      .query("documents")
+      .withIndex("by_matter_path", (q) => q.eq("matterId", matter._id).gt("sourcePath", ""))
+      .take(8000);
+    const tombstones = await ctx.db
+      .query("generatedTombstones")
+      .withIndex("by_matter", (q) => q.eq("matterId", matter._id))
+      .take(8000);
+    return {
+      readable: true,
+      live: documents.map(({ _id, _creationTime, sourcePath = "", sizeBytes, contentUpdatedAt = _creationTime }) => ({
+        ...{ sourcePath, sizeBytes, contentUpdatedAt, documentId: _id },
+      })),
+      deleted: tombstones.map(({ sourcePath, deletedAt }) => ({ sourcePath, deletedAt })),
+    };
+  },
+});
+
+export const listForClient = query({
+  args: { partyId: v.string(), paginationOpts: paginationOptsValidator },
+  handler: async (ctx, { partyId, paginationOpts }) => {
+    const client = await findLibrary(ctx, partyId);
+    if (!client) return EMPTY_PAGE;
+    const found = await libraryOf(ctx, client._id).order("desc").paginate(paginationOpts);
+    return { ...found, page: found.page.filter((document) => !isSitePage(document)).map(toDocumentRecord) };
+  },
+});
+
+export const listClientLibraryForMatter = query({
+  args: { matterId: v.string(), filesOnly: maybeFlag, paginationOpts: paginationOptsValidator },
+  handler: async (ctx, { filesOnly, paginationOpts, ...args }) => {
+    const matter = await findRecord(ctx, "read", "projects", args.matterId);
+    if (!matter?.clientPartyId || matter.clientLibrary === "off") return EMPTY_PAGE;
+    const found = await libraryOf(ctx, matter.clientPartyId).paginate(paginationOpts);
+    const shown = found.page.filter((document) => !document.archivedAt && !(filesOnly && isSitePage(document)));
+    return { ...found, page: shown.map(toLiteRow) };
+  },
+});
+
+const libraryOf = (ctx: QueryCtx, id: Id<"parties">) =>
+  ctx.db.query("documents").withIndex("by_client", (q) => q.eq("clientPartyId", id));
+
+export const getExtractedPages = query({
+  args: { documentId: v.string(), startPage: maybeNumber, limit: maybeNumber },
+  handler: async (ctx, { startPage = 1, limit, ...args }) => {
+    const document = await findRecord(ctx, "read", "documents", args.documentId);
+    if (!document) return [];
+    const pages = ctx.db
+      .query("documentPages")
+      .withIndex("by_document", (q) => q.eq("documentId", document._id).gte("pageNumber", startPage));
+    return limit === undefined ? pages.collect() : pages.take(Math.min(Math.max(Math.floor(limit), 0), MAX_TEXT_PAGES));
+  },
+});
+
+export const listVersions = query({
+  args: { documentId: v.string() },
+  handler: async (ctx, args) => {
+    const document = await findRecord(ctx, "read", "documents", args.documentId);
+    if (!document) return [];
+    const versions = await ctx.db
+      .query("documentVersions")
+      .withIndex("by_document", (q) => q.eq("documentId", document._id))
+      .order("desc")
+      .take(1000);
+    return Promise.all(
+      versions.map(async ({ storageKey, ...version }, index) => {
+        const person = await nameOfUser(ctx, version.actorUserId);
+        return {
+          ...version,
+          createdAt: version._creationTime,
+          isCurrent: index === 0,
+          actor: version.byAgent ? "Tolvo" : (person ?? ""),
+          requestedBy: version.byAgent ? person : undefined,
+        };
+      }),
+    );
+  },
+});
+
+/** What a turn has to wait for: files whose text isn't there yet. */
+export const importGateStatus = query({
+  args: { matterId: v.string() },
+  handler: async (ctx, args) => {
+    const matter = await findRecord(ctx, "read", "projects", args.matterId);
+    if (!matter) return { readable: false, busy: 0, busyDocs: [], failed: [], failedCount: 0, truncated: false };
+    const inStatus = (status: DocumentRow["status"]) =>
+      ctx.db
+        .query("documents")
+        .withIndex("by_matter_status", (q) => q.eq("matterId", matter._id).eq("status", status))
+        .collect();
+    const busy = (await Promise.all(BUSY.map(inStatus))).flat();
+    const failed = await inStatus("error");
+    return {
+      readable: true,
+      busy: busy.length,
+      busyDocs: busy.slice(0, MAX_GATE_LIST).map(({ filename, relativePath, source, fileType: type }) => ({
+        filename,
+        relativePath,
+        source,
+        fileType: type,
+      })),
+      failed: failed.slice(0, MAX_GATE_LIST).map((document) => document.filename),
+      failedCount: failed.length,
+      truncated: busy.length > MAX_GATE_LIST || failed.length > MAX_GATE_LIST,
+    };
+  },
+});
+
+export const viewState = query({
+  args: { matterId: v.string() },
+  handler: async (ctx, args) => {
+    const matter = await findRecord(ctx, "read", "projects", args.matterId);
+    const user = matter && (await currentUser(ctx));
+    if (!user) return {};
+    const views = await ctx.db
+      .query("documentViews")
+      .withIndex("by_user_matter", (q) => q.eq("userId", user._id).eq("matterId", matter._id))
+      .collect();
+    return Object.fromEntries(views.map((view) => [view.documentId, view.at])) as Record<Id<"documents">, number>;
+  },
+});
+
+export const checkDuplicates = query({
+  args: { matterId: v.string(), contentHashes: texts },
+  handler: async (ctx, { contentHashes, ...args }) => {
+    const matter = await findRecord(ctx, "read", "projects", args.matterId);
+    if (!matter) return [];
+    return findByHash(contentHashes, (hash) =>
+      ctx.db
+        .query("documents")
+        .withIndex("by_matter_hash", (q) => q.eq("matterId", matter._id).eq("contentHash", hash))
+        .first(),
+    );
+  },
+});
+
+export const checkClientDuplicates = query({
+  args: { partyId: v.string(), contentHashes: texts },
+  handler: async (ctx, { partyId, contentHashes }) => {
+    const client = await findLibrary(ctx, partyId);
+    if (!client) return [];
+    return findByHash(contentHashes, (hash) =>
+      ctx.db
+        .query("documents")
+        .withIndex("by_client_hash", (q) => q.eq("clientPartyId", client._id).eq("contentHash", hash))
+        .first(),
+    );
+  },
+});
+
+async function findByHash(hashes: string[], find: (hash: string) => Promise<DocumentRow | null>) {
+  const wanted = [...new Set(hashes)].slice(0, MAX_HASHES);
+  const found = await Promise.all(
+    wanted.map(async (contentHash) => ({ contentHash, filename: (await find(contentHash))?.filename })),
+  );
+  return found.flatMap(({ contentHash, filename }) => (filename === undefined ? [] : [{ contentHash, filename }]));
+}
+
+// Taking files in
+
+const uploaded = { filename: v.string(), fileType, sizeBytes: v.number(), storageKey: v.string() };
+
+export const create = mutation({
+  args: { matterId, ...uploaded, relativePath: maybeText, contentHash: maybeText },
+  handler: async (ctx, { matterId: id, relativePath, ...file }) => {
+    const matter = await requireRecord(ctx, "write", id);
+    const user = await requireUser(ctx);
+    if (await isRegistered(ctx, file.storageKey, { matterId: id })) return;
+    const ticket = await consumeTicket(ctx, file.storageKey, user._id);
+    if (ticket.matterId !== id || ticket.purpose !== "matter") return forbid("write");
+    const filename = cleanFileName(file.filename);
+    const registeredId = await registerDocument(ctx, {
+      ...file,
+      ...{ organizationId: matter.organizationId, matterId: id, filename, relativePath },
+      fileType: fileTypeOf(ticket.filename ?? filename),
+      source: "upload",
+      uploadedBy: user._id,
+      ...(looksLikeOwnWork(relativePath) && { proposedProvenance: "firm_work_product", provenanceConfidence: 0.8 }),
+    });
+    if (matter.status === "draft") await ctx.db.patch(id, { updatedAt: Date.now() });
+    await auditUpload(ctx, registeredId);
+  },
+});
+
+export const createClientDocument = mutation({
+  args: { partyId: v.id("parties"), ...uploaded, contentHash: maybeText },
+  handler: async (ctx, { partyId, ...file }) => {
+    const client = await requireLibrary(ctx, "write", partyId);
+    const user = await requireUser(ctx);
+    if (await isRegistered(ctx, file.storageKey, { partyId })) return;
+    const ticket = await consumeTicket(ctx, file.storageKey, user._id);
+    if (ticket.partyId !== partyId || ticket.purpose !== "client") return forbid("write");
+    const filename = cleanFileName(file.filename);
+    const registeredId = await registerDocument(ctx, {
+      ...file,
+      ...{ organizationId: client.organizationId, clientPartyId: partyId, filename },
+      fileType: fileTypeOf(ticket.filename ?? filename),
+      source: "upload",
+      uploadedBy: user._id,
+    });
+    await auditUpload(ctx, registeredId);
+  },
+});
+
+/** A call that was answered but whose answer got lost comes once more; the file is there already. */
+async function isRegistered(
+  ctx: MutationCtx,
+  storageKey: string,
+  target: { matterId?: Id<"projects">; partyId?: Id<"parties"> },
+): Promise<boolean> {
+  const user = await requireUser(ctx);
+  const ticket = await findTicket(ctx, storageKey);
+  return (
+    ticket?.state === "registered" &&
+    ticket.userId === user._id &&
+    ticket.matterId === target.matterId &&
+    ticket.partyId === target.partyId
+  );
+}
+
+async function auditUpload(ctx: MutationCtx, id: Id<"documents">): Promise<void> {
+  const document = await ctx.db.get(id);
+  if (!document) return;
+  const { organizationId, matterId: ofMatter, clientPartyId, filename, fileType: type, sizeBytes } = document;
+  await audit(ctx, {
+    action: "doc.upload",
+    ...{ organizationId, matterId: ofMatter, partyId: clientPartyId, documentId: id },
+    metadata: { filename, fileType: type, sizeBytes },
+  });
+}
+
+/** A file that the assistant or a member's computer wrote into the matter's folder: new, or a new version. */
+export const createGenerated = mutation({
+  args: {
+    matterId,
+    ...uploaded,
+    sourcePath: v.string(),
+    docType: v.optional(docType),
+    reviewFlags: v.optional(reviewFlags),
+    generatedFromChatId: v.optional(v.string()),
+    generatedFromMessageId: v.optional(v.string()),
+    sourceDocumentIds: v.optional(texts),
+    draftStructure: v.optional(editorStructure),
+    revision: v.optional(v.object({ oldTextExcerpt: v.string() })),
+  },
+  handler: async (ctx, { matterId: id, storageKey, sizeBytes, draftStructure, revision, ...args }) => {
+    const matter = await requireRecord(ctx, "write", id);
+    const user = await requireUser(ctx);
+    if (await isRegistered(ctx, storageKey, { matterId: id })) return;
+    const ticket = await consumeTicket(ctx, storageKey, user._id);
+    if (ticket.matterId !== id || ticket.purpose !== "generated") return forbid("write");
+    const sourcePath = cleanRelPath(args.sourcePath);
+    if (!sourcePath) return invalid("The file has no path.");
+    const filename = baseName(sourcePath);
+    const kind = args.docType ?? docTypeOf(filename);
+    const origin = await ownOrigin(ctx, id, args);
+    const revisedBy = revision ? personName(user) : "Tolvo";
+    const known = (await findGenerated(ctx, id, sourcePath)) ?? (await findOwnWork(ctx, id, filename));
+
+    let registeredId = known?._id;
+    if (known) {
+      await ctx.db.patch(known._id, { sourcePath, filename, docType: kind, reviewFlags: args.reviewFlags, ...origin });
+      await addVersion(
+        ctx,
+        known,
+        { storageKey, sizeBytes },
+        { source: revision ? "user_upload" : "generated", byAgent: !revision, actorUserId: user._id, revisedBy },
+      );
+    } else {
+      const version = { source: "generated" as const, byAgent: !revision };
+      const document = {
+        ...{ organizationId: matter.organizationId, matterId: id, filename, sourcePath, storageKey, sizeBytes },
+        ...{ source: "generated" as const, provenance: "tolvo_generated" as const, docType: kind },
+        ...{ fileType: fileTypeOf(filename), reviewFlags: args.reviewFlags, uploadedBy: user._id, ...origin },
+        versionMeta: { versionNumber: 1, revisedBy, revisedAt: Date.now() },
+      };
+      registeredId = await registerDocument(ctx, document, version);
+    }
+    if (!registeredId) return;
+    await saveStructure(ctx, registeredId, draftStructure);
+    await removeTombstone(ctx, id, sourcePath);
+    const versionNumber = (await latestVersion(ctx, registeredId))?.versionNumber;
+    await audit(ctx, {
+      action: known ? "doc.generated.revised" : "doc.generated",
+      ...{ matterId: id, documentId: registeredId, chatId: origin.generatedFromChatId },
+      metadata: { filename, versionNumber, sizeBytes, system: !revision },
+    });
+  },
+});
+
+/** The chat, message and files a draft came from, as far as they are this matter's own. */
+async function ownOrigin(
+  ctx: MutationCtx,
+  id: Id<"projects">,
+  args: { generatedFromChatId?: string; generatedFromMessageId?: string; sourceDocumentIds?: string[] },
+) {
+  const chatId = args.generatedFromChatId && ctx.db.normalizeId("chats", args.generatedFromChatId);
+  const messageId = args.generatedFromMessageId && ctx.db.normalizeId("chatMessages", args.generatedFromMessageId);
+  const isOwnChat = chatId && (await ctx.db.get(chatId))?.matterId === id;
+  const isOwnMessage = messageId && (await ctx.db.get(messageId))?.matterId === id;
+  const sources: Id<"documents">[] = [];
+  for (const text of (args.sourceDocumentIds ?? []).slice(0, MAX_SOURCES)) {
+    const source = ctx.db.normalizeId("documents", text);
+    if (source && (await ctx.db.get(source))?.matterId === id) sources.push(source);
+  }
+  return {
+    ...(isOwnChat && { generatedFromChatId: chatId }),
+    ...(isOwnMessage && { generatedFromMessageId: messageId }),
+    ...(sources.length > 0 && { sourceDocumentIds: sources }),
+  };
+}
+
+/** A draft the firm had uploaded itself never lay in the folder; an edited copy of it comes back by its name. */
+async function findOwnWork(ctx: QueryCtx, id: Id<"projects">, filename: string): Promise<DocumentRow | undefined> {
+  const named = await ctx.db
+    .query("documents")
+    .withIndex("by_matter_filename", (q) => q.eq("matterId", id).eq("filename", filename))
+    .take(100);
+  return named.find((document) => document.provenance === "firm_work_product" && !document.sourcePath);
+}
+
+export const renameGenerated = mutation({
+  args: { matterId, fromSourcePath: v.string(), toSourcePath: v.string(), filename: v.string() },
+  handler: async (ctx, { matterId: id, fromSourcePath, toSourcePath, filename }) => {
+    await requireRecord(ctx, "write", id);
+    const [from, to] = [cleanRelPath(fromSourcePath), cleanRelPath(toSourcePath)];
+    const document = await findGenerated(ctx, id, from);
+    if (!document || !to || (await findGenerated(ctx, id, to))) return { renamed: false };
+    await ctx.db.patch(document._id, { sourcePath: to, filename: cleanFileName(filename), updatedAt: Date.now() });
+    await leaveTombstone(ctx, id, from);
+    await removeTombstone(ctx, id, to);
+    const drafts = ctx.db.query("liveDrafts").withIndex("by_document", (q) => q.eq("documentId", document._id));
+    for (const draft of await drafts.collect()) await ctx.db.patch(draft._id, { path: to });
+    return { renamed: true };
+  },
+});
+
+export const restoreVersion = mutation({
+  args: { versionId: v.id("documentVersions") },
+  handler: async (ctx, { versionId }) => {
+    const version = await requireRecord(ctx, "write", versionId);
+    const user = await requireUser(ctx);
+    const document = await ctx.db.get(version.documentId);
+    if (!document) return notFound("This document is no longer there.");
+    const { storageKey, sizeBytes, contentHash } = version;
+    const facts = { source: "restore" as const, byAgent: false, actorUserId: user._id, revisedBy: personName(user) };
+    const note = `Version ${version.versionNumber} restored`;
+    const restoredId = await addVersion(ctx, document, { storageKey, sizeBytes, contentHash }, { ...facts, note });
+    const structures = await ctx.db
+      .query("editorStructures")
+      .withIndex("by_document", (q) => q.eq("documentId", document._id))
+      .collect();
+    const structure = structures.find((row) => row.versionId === versionId);
+    if (structure) {
+      const { spec, court } = structure;
+      await ctx.db.insert("editorStructures", { documentId: document._id, versionId: restoredId, spec, court });
+    }
+    const versionNumber = (await ctx.db.get(restoredId))?.versionNumber;
+    const metadata = { filename: document.filename, versionNumber, sizeBytes };
+    const where = { matterId: document.matterId, documentId: document._id, organizationId: document.organizationId };
+    await audit(ctx, { action: "doc.generated.revised", ...where, metadata });
+  },
+});
+
+// Changing what is known about a file
+
+const touched = () => ({ updatedAt: Date.now() });
+
+export const setDisplayTitle = mutation({
+  args: { documentId, title: v.string() },
+  handler: async (ctx, { title, ...args }) => {
+    await requireRecord(ctx, "write", args.documentId);
+    await ctx.db.patch(args.documentId, { displayTitle: title.trim() || undefined, ...touched() });
+  },
+});
+
+export const dismissSuggestedTitle = mutation({
+  args: { documentId },
+  handler: async (ctx, args) => {
+    await requireRecord(ctx, "write", args.documentId);
+    await ctx.db.patch(args.documentId, { suggestedTitleDismissed: true, ...touched() });
+  },
+});
+
+export const setAgentNote = mutation({
+  args: { documentId, note: v.string() },
+  handler: async (ctx, { note, ...args }) => {
+    await requireRecord(ctx, "write", args.documentId);
+    await ctx.db.patch(args.documentId, { agentNote: note.trim() || undefined, ...touched() });
+  },
+});
+
+export const markViewed = mutation({
+  args: { documentId },
+  handler: async (ctx, args) => {
+    const document = await requireRecord(ctx, "read", args.documentId);
+    const user = await requireUser(ctx);
+    const { matterId: ofMatter, organizationId, clientPartyId, filename } = document;
+    if (ofMatter) {
+      const views = await ctx.db
+        .query("documentViews")
+        .withIndex("by_document", (q) => q.eq("documentId", document._id))
+        .collect();
+      const own = views.find((view) => view.userId === user._id);
+      const at = Date.now();
+      if (own) await ctx.db.patch(own._id, { at });
+      else await ctx.db.insert("documentViews", { userId: user._id, matterId: ofMatter, documentId: document._id, at });
+    }
+    const where = { organizationId, matterId: ofMatter, partyId: clientPartyId, documentId: document._id };
+    await audit(ctx, { action: "doc.open", ...where, metadata: { filename } });
+  },
+});
+
+export const retryExtraction = mutation({
+  args: { documentId, forceOcr: v.optional(v.literal(true)) },
+  handler: async (ctx, { forceOcr, ...args }) => {
+    const document = await requireRecord(ctx, "write", args.documentId);
+    const cleared = { statusDetail: undefined, errorMessage: undefined };
+    await ctx.db.patch(document._id, { status: "pending", ...cleared, ...touched() });
+    await startIngest(ctx, document._id, forceOcr);
+    const { organizationId, matterId: ofMatter, filename, fileType: type, sizeBytes } = document;
+    const where = { organizationId, matterId: ofMatter, documentId: document._id };
+    await audit(ctx, { action: "doc.retry_extraction", ...where, metadata: { filename, fileType: type, sizeBytes } });
+  },
+});
+
+// Folders and shelves
+
+export const moveToFolder = mutation({
+  args: { matterId, documentIds, folder: v.string() },
+  handler: async (ctx, { folder, ...args }) => {
+    const place = cleanRelPath(folder);
+    for (const document of await requireDocuments(ctx, args)) {
+      const relativePath = place ? `${place}/${document.filename}` : document.filename;
+      await ctx.db.patch(document._id, { relativePath, ...touched() });
+    }
+  },
+});
+
+export const setArchived = mutation({
+  args: { matterId, documentIds, archived: v.boolean() },
+  handler: async (ctx, { archived, ...args }) => {
+    for (const document of await requireDocuments(ctx, args)) await archive(ctx, document, archived);
+  },
+});
+
+export const removeFolder = mutation({
+  args: { matterId, folderPath: v.string() },
+  handler: async (ctx, { matterId: id, folderPath }) => {
+    await requireRecord(ctx, "write", id);
+    const folder = cleanRelPath(folderPath);
+    if (!folder) return invalid("The folder has no name.");
+    for (const document of await documentsOf(ctx, id).collect()) {
+      if (document.relativePath?.startsWith(`${folder}/`)) await archive(ctx, document, true);
+    }
+  },
+});
+
+export const setClientArchived = mutation({
+  args: { partyId: v.id("parties"), documentIds, archived: v.boolean() },
+  handler: async (ctx, { partyId, documentIds: ids, archived }) => {
+    await requireLibrary(ctx, "write", partyId);
+    for (const id of ids) {
+      const document = await ctx.db.get(id);
+      if (document?.clientPartyId === partyId) await archive(ctx, document, archived);
+    }
+  },
+});
+
+/** The named documents of the matter; ones that have gone meanwhile are left out. */
+async function requireDocuments(
+  ctx: MutationCtx,
+  { matterId: id, documentIds: ids }: { matterId: Id<"projects">; documentIds: Id<"documents">[] },
+): Promise<DocumentRow[]> {
+  await requireRecord(ctx, "write", id);
+  const documents = await Promise.all(ids.map((each) => ctx.db.get(each)));
+  return documents.filter((document) => document !== null && document.matterId === id) as DocumentRow[];
+}
+
+async function archive(ctx: MutationCtx, document: DocumentRow, archived: boolean): Promise<void> {
+  if ((document.archivedAt !== undefined) === archived) return;
+  await ctx.db.patch(document._id, { archivedAt: archived ? Date.now() : undefined, ...touched() });
+  const { organizationId, matterId: ofMatter, clientPartyId, filename } = document;
+  const where = { organizationId, matterId: ofMatter, partyId: clientPartyId, documentId: document._id };
+  await audit(ctx, { action: "doc.archive", ...where, metadata: { filename, archived } });
+}
+
+// Deleting
+
+export const deleteDocument = mutation({
+  args: { documentId },
+  handler: async (ctx, args) => void (await removeOwn(ctx, args.documentId)),
+});
+
+/** Answers the matter, so that the window can delete the file on this computer as well. */
+export const remove = mutation({
+  args: { documentId },
+  handler: async (ctx, args) => {
+    const document = await removeOwn(ctx, args.documentId);
+    return document?.matterId ? { matterId: document.matterId } : null;
+  },
+});
+
+async function removeOwn(ctx: MutationCtx, id: Id<"documents">): Promise<DocumentRow | null> {
+  const document = await ctx.db.get(id);
+  if (!document) return null;
+  if (document.clientPartyId) {
+    const user = await requireUser(ctx);
+    const isOwn = document.uploadedBy === user._id && (await findLibrary(ctx, document.clientPartyId));
+    if (!isOwn && !(await findOrg(ctx, "orgAdmin", document.organizationId))) return forbid("write");
+  } else await requireRecord(ctx, "write", id);
+  await removeDocument(ctx, document);
+  return document;
+}
+
+// Uploads from the window
+
+export const recordUploadConsent = mutation({
+  args: {
+    matterId,
+    decision: v.literal("upload_confirmed"),
+    fileCount: v.number(),
+    totalSizeBytes: v.number(),
+    shownClientName: maybeText,
+    shownMatterName: maybeText,
+    shownAsNewMatter: maybeFlag,
+  },
+  handler: async (ctx, consent) => {
+    await requireRecord(ctx, "write", consent.matterId);
+    const user = await requireUser(ctx);
+    await ctx.db.insert("uploadConsents", { ...consent, userId: user._id });
+    const { matterId: id, fileCount } = consent;
+    await audit(ctx, { action: "doc.consent.upload_confirmed", matterId: id, metadata: { fileCount } });
+  },
+});
+
+/** Large recordings, for which a computer of the firm still has to make a small sound file. */
+export const docsNeedingSidecar = query({
+  args: { matterId: v.string() },
+  handler: async (ctx, args) => {
+    const matter = await findRecord(ctx, "write", "projects", args.matterId);
+    if (!matter) return [];
+    const documents = await documentsOf(ctx, matter._id)
+      .filter((q) => q.eq(q.field("sidecar.needed"), true))
+      .collect();
+    return documents.map(({ _id, sizeBytes }) => ({ documentId: _id, sizeBytes }));
+  },
+});
+
+export const recordSidecarAttempt = mutation({
+  args: { documentId },
+  handler: async (ctx, args) => {
+    const { sidecar } = await requireRecord(ctx, "write", args.documentId);
+    if (!sidecar) return;
+    const attempt = { attempts: sidecar.attempts + 1, lastAttemptAt: Date.now() };
+    await ctx.db.patch(args.documentId, { sidecar: { ...sidecar, ...attempt } });
+  },
+});

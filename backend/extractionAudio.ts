@@ -1,0 +1,40 @@
+import { v } from "convex/values";
+import { internal } from "./_generated/api";
+import { action, internalMutation } from "./_generated/server";
+import { forbid, requireRecord, requireUser } from "./access";
+import { startIngest } from "./lib/documents";
+import { consumeTicket } from "./lib/storage";
+import { texts } from "./schema/fields";
+
+const sidecar = {
+  documentId: v.id("documents"),
+  audioKeys: texts,
+  segmentOffsetsSec: v.array(v.number()),
+  durationMs: v.number(),
+};
+
+/** A computer of the firm made small sound files of a recording that is too large to be transcribed as it is. */
+export const sidecarUploaded = action({
+  args: sidecar,
+  handler: async (ctx, args): Promise<null> => ctx.runMutation(internal.extractionAudio.attachSidecar, args),
+});
+
+export const attachSidecar = internalMutation({
+  args: sidecar,
+  handler: async (ctx, { documentId, ...audio }): Promise<null> => {
+    const document = await requireRecord(ctx, "write", documentId);
+    const user = await requireUser(ctx);
+    for (const key of audio.audioKeys) {
+      const ticket = await consumeTicket(ctx, key, user._id);
+      if (ticket.purpose !== "derived-audio" || ticket.matterId !== document.matterId) return forbid("write");
+    }
+    const attempts = document.sidecar?.attempts ?? 0;
+    await ctx.db.patch(documentId, {
+      sidecar: { needed: false, attempts, ...audio },
+      status: "processing_transcribe",
+      updatedAt: Date.now(),
+    });
+    await startIngest(ctx, documentId);
+    return null;
+  },
+});

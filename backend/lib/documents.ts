@@ -1,0 +1,183 @@
+import { internal } from "../_generated/api";
+import type { Doc, Id } from "../_generated/dataModel";
+import type { MutationCtx, QueryCtx } from "../_generated/server";
+import { audit } from "./audit";
+import { eraseDocument } from "./erase";
+import { baseName, cleanRelPath } from "./paths";
+import { MIB } from "./storage";
+
+export type DocumentRow = Doc<"documents">;
+
+/** Recordings above this size are transcribed from a small sound file that the desktop process makes. */
+const SIDECAR_ABOVE_BYTES = 200 * MIB;
+
+export function toDocumentRecord(document: DocumentRow) {
+  const { storageKey, sidecar, unlockTries, unlockDeclined, ...shown } = document;
+  return { ...shown, createdAt: document._creationTime };
+}
+
+export function toLiteRow(document: DocumentRow) {
+  const { _id, _creationTime, filename, fileType, relativePath, sourcePath, updatedAt, contentUpdatedAt } = document;
+  const { sizeBytes, status, statusDetail, errorMessage, source, provenance, archivedAt, evidenceStatus } = document;
+  const { contentHash, folderMappingAppliedAt } = document;
+  return {
+    ...{ _id, filename, fileType, relativePath, sourcePath, createdAt: _creationTime, updatedAt, contentUpdatedAt },
+    ...{ sizeBytes, status, statusDetail, errorMessage, source, provenance, archivedAt, evidenceStatus },
+    ...{ contentHash, folderMappingAppliedAt },
+  };
+}
+
+type NewDocument = Omit<
+  DocumentRow,
+  "_id" | "_creationTime" | "status" | "updatedAt" | "sidecar" | "relativePath" | "uploadedBy"
+> & { relativePath?: string; uploadedBy: Id<"users"> };
+
+type VersionFacts = Pick<Doc<"documentVersions">, "source" | "byAgent"> & { note?: string };
+
+/** Takes an uploaded file into the matter or library, with its first version, and starts reading it. */
+export async function registerDocument(
+  ctx: MutationCtx,
+  fields: NewDocument,
+  version: VersionFacts = { source: "upload", byAgent: false },
+): Promise<Id<"documents">> {
+  const isRecording = fields.fileType === "audio" || fields.fileType === "video";
+  const documentId = await ctx.db.insert("documents", {
+    ...fields,
+    relativePath: (fields.relativePath && cleanRelPath(fields.relativePath)) || undefined,
+    status: "pending",
+    updatedAt: Date.now(),
+    ...(isRecording && fields.sizeBytes > SIDECAR_ABOVE_BYTES && { sidecar: { needed: true, attempts: 0 } }),
+  });
+  await ctx.db.insert("documentVersions", {
+    ...{ documentId, versionNumber: 1, ...version },
+    ...{ storageKey: fields.storageKey, sizeBytes: fields.sizeBytes, contentHash: fields.contentHash },
+    actorUserId: fields.uploadedBy,
+  });
+  await startIngest(ctx, documentId);
+  return documentId;
+}
+
+export type NewContent = Pick<DocumentRow, "storageKey" | "sizeBytes"> & { contentHash?: string };
+
+/** Makes a further version of the document the current one. What was made from the old content is made again. */
+export async function addVersion(
+  ctx: MutationCtx,
+  document: DocumentRow,
+  content: NewContent,
+  version: VersionFacts & { actorUserId: Id<"users">; revisedBy: string; syncVersion?: number },
+): Promise<Id<"documentVersions">> {
+  const { revisedBy, ...facts } = version;
+  const latest = await latestVersion(ctx, document._id);
+  const versionNumber = (latest?.versionNumber ?? 0) + 1;
+  const versionId = await ctx.db.insert("documentVersions", {
+    documentId: document._id,
+    versionNumber,
+    ...facts,
+    ...content,
+  });
+  const now = Date.now();
+  await ctx.db.patch(document._id, {
+    ...{ contentHash: undefined, ...content },
+    status: "pending",
+    statusDetail: undefined,
+    errorMessage: undefined,
+    updatedAt: now,
+    contentUpdatedAt: now,
+    versionMeta: { versionNumber, revisedBy, revisedAt: now, note: facts.note },
+    pdfRenditionStatus: undefined,
+    pdfRenditionKey: undefined,
+    imageRenditionKey: undefined,
+  });
+  const renditions = [document.pdfRenditionKey, document.imageRenditionKey].filter((key) => key !== undefined);
+  if (renditions.length > 0) await ctx.scheduler.runAfter(0, internal.storage.deleteObjects, { keys: renditions });
+  const verdicts = ctx.db.query("docQuality").withIndex("by_document", (q) => q.eq("documentId", document._id));
+  for (const verdict of await verdicts.collect()) await ctx.db.delete(verdict._id);
+  await startIngest(ctx, document._id);
+  return versionId;
+}
+
+export function latestVersion(ctx: QueryCtx, documentId: Id<"documents">): Promise<Doc<"documentVersions"> | null> {
+  return ctx.db
+    .query("documentVersions")
+    .withIndex("by_document", (q) => q.eq("documentId", documentId))
+    .order("desc")
+    .first();
+}
+
+export async function startIngest(ctx: MutationCtx, documentId: Id<"documents">, forceOcr?: true): Promise<void> {
+  await ctx.scheduler.runAfter(0, internal.ingest.run, { documentId, ...(forceOcr && { forceOcr }) });
+}
+
+/** Takes a document out of the matter or library for good. */
+export async function removeDocument(ctx: MutationCtx, document: DocumentRow): Promise<void> {
+  const { _id: documentId, matterId, filename, fileType, sizeBytes } = document;
+  if (matterId && document.sourcePath) await leaveTombstone(ctx, matterId, document.sourcePath);
+  const results = ctx.db.query("investigationResults").withIndex("by_document", (q) => q.eq("documentId", documentId));
+  for (const result of await results.collect()) await ctx.db.patch(result._id, { removedFromFiles: true });
+  const drafts = ctx.db.query("workProduct").withIndex("by_document", (q) => q.eq("documentId", documentId));
+  for (const draft of await drafts.collect()) await ctx.db.delete(draft._id);
+  await eraseDocument(ctx, document);
+  await audit(ctx, {
+    action: "doc.delete",
+    organizationId: document.organizationId,
+    ...{ matterId, partyId: document.clientPartyId, documentId },
+    metadata: { filename, fileType, sizeBytes },
+  });
+}
+
+/** Tells members' computers that a draft of theirs was deleted here, and not merely never uploaded. */
+export async function leaveTombstone(ctx: MutationCtx, matterId: Id<"projects">, sourcePath: string): Promise<void> {
+  await removeTombstone(ctx, matterId, sourcePath);
+  await ctx.db.insert("generatedTombstones", { matterId, sourcePath, deletedAt: Date.now() });
+}
+
+export async function removeTombstone(ctx: MutationCtx, matterId: Id<"projects">, sourcePath: string): Promise<void> {
+  const old = ctx.db
+    .query("generatedTombstones")
+    .withIndex("by_matter", (q) => q.eq("matterId", matterId).eq("sourcePath", sourcePath));
+  for (const tombstone of await old.collect()) await ctx.db.delete(tombstone._id);
+}
+
+export function findGenerated(
+  ctx: QueryCtx,
+  matterId: Id<"projects">,
+  sourcePath: string,
+): Promise<DocumentRow | null> {
+  return ctx.db
+    .query("documents")
+    .withIndex("by_matter_path", (q) => q.eq("matterId", matterId).eq("sourcePath", sourcePath))
+    .first();
+}
+
+export const isCaptured = (document: DocumentRow) => document.source === "web_capture";
+
+/** Pages read from a client's web sites lie in the library too, and aren't shown among its files. */
+export const isSitePage = (document: DocumentRow) =>
+  isCaptured(document) && document.relativePath?.startsWith("Website/") === true;
+
+const DRAFT_FOLDERS = /^(?:work product|drafts?|firm drafts|our drafts)$/i;
+
+/** Whether the folder that a file came in tells that the firm wrote it itself. */
+export function looksLikeOwnWork(relativePath: string | undefined): boolean {
+  const folders = cleanRelPath(relativePath ?? "").split("/");
+  return folders.length > 1 && DRAFT_FOLDERS.test(folders[0] ?? "");
+}
+
+const DOC_TYPES: [RegExp, NonNullable<DocumentRow["docType"]>][] = [
+  [/\b(?:memo|memorandum)\b/i, "memo"],
+  [/\b(?:motion|mtd|msj)\b/i, "motion"],
+  [/\b(?:complaint|answer|petition|notice|reply|response|brief|filing|order)\b/i, "filing"],
+  [/\b(?:letter|demand|correspondence)\b/i, "letter"],
+  [/\b(?:chronology|timeline)\b/i, "chronology"],
+  [/\bindex\b/i, "index"],
+  [/\b(?:packet|binder)\b/i, "packet"],
+  [/\bexhibits?\b/i, "exhibit"],
+  [/\b(?:table|schedule|log|list)\b/i, "table"],
+  [/\b(?:summary|digest|overview)\b/i, "summary"],
+];
+
+export function docTypeOf(filename: string): NonNullable<DocumentRow["docType"]> {
+  const words = baseName(filename).replace(/[_.-]+/g, " ");
+  const isTable = /\.(?:xlsx|csv)$/i.test(filename);
+  return DOC_TYPES.find(([pattern]) => pattern.test(words))?.[1] ?? (isTable ? "table" : "analysis");
+}

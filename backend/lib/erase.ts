@@ -1,0 +1,214 @@
+import { internal } from "../_generated/api";
+import type { Doc, Id } from "../_generated/dataModel";
+import type { MutationCtx } from "../_generated/server";
+import { audit } from "./audit";
+
+/** Rows of a document, by the index that finds them. */
+const OF_DOCUMENT = [
+  ["documentSetMembers", "by_document"],
+  ["documentManifests", "by_document"],
+  ["partyDocuments", "by_document"],
+  ["duplicateRelationships", "by_document"],
+  ["avSpeakers", "by_document"],
+  ["photoMetadata", "by_document"],
+  ["citationReports", "by_document"],
+  ["docQuality", "by_document"],
+  ["documentViews", "by_document"],
+  ["editorStructures", "by_document"],
+  ["documentPages", "by_document"],
+] as const;
+
+const OF_MATTER = [
+  ["matterParties", "by_matter"],
+  ["matterTeam", "by_matter"],
+  ["projectMembers", "by_matter"],
+  ["projectInvites", "by_matter_status"],
+  ["matterPresence", "by_matter"],
+  ["matterAgentLocks", "by_matter_user"],
+  ["feeArrangements", "by_matter"],
+  ["engagementLetters", "by_matter"],
+  ["filingForms", "by_matter_state"],
+  ["setupConfirmations", "by_matter"],
+  ["tasks", "by_matter_status"],
+  ["matterCalendarEvents", "by_matter"],
+  ["documentSets", "by_matter"],
+  ["generatedTombstones", "by_matter"],
+  ["uploadConsents", "by_matter"],
+  ["fileRequests", "by_matter"],
+  ["corpusCiteChecks", "by_matter_file"],
+  ["workProduct", "by_matter"],
+  ["investigations", "by_matter"],
+  ["investigationQueries", "by_matter"],
+  ["statuteCheckTotals", "by_matter_jurisdiction"],
+  ["unresolvedCitations", "by_matter_pattern"],
+  ["clientReads", "by_matter"],
+  ["matterMaps", "by_matter"],
+  ["missingDocReviews", "by_matter_key"],
+] as const;
+
+/** So many rows go in one step: large matters must not outgrow a transaction. */
+const STEP = 100;
+
+/** Removes the matter at once, and everything that hangs on it in steps that follow. */
+export async function eraseMatter(ctx: MutationCtx, matter: Doc<"projects">): Promise<void> {
+  await ctx.db.delete(matter._id);
+  await audit(ctx, {
+    action: "matter.purge",
+    organizationId: matter.organizationId,
+    matterId: matter._id,
+    metadata: { name: matter.name },
+  });
+  await ctx.scheduler.runAfter(0, internal.retention.eraseMatterRows, { matterId: matter._id });
+}
+
+/** Removes up to a step's worth of a matter's rows; false when none were left. */
+export async function eraseSomeMatterRows(ctx: MutationCtx, matterId: Id<"projects">): Promise<boolean> {
+  const documents = await ctx.db
+    .query("documents")
+    .withIndex("by_matter", (q) => q.eq("matterId", matterId))
+    .take(STEP / 4);
+  for (const document of documents) await eraseDocument(ctx, document);
+  if (documents.length > 0) return true;
+
+  const chat = await ctx.db
+    .query("chats")
+    .withIndex("by_matter", (q) => q.eq("matterId", matterId))
+    .first();
+  if (chat) {
+    await eraseChatStep(ctx, chat._id);
+    return true;
+  }
+  for (const [table, index] of OF_MATTER) {
+    // Every one of these indexes begins with the matter.
+    const rows = await ctx.db
+      .query(table as "matterParties")
+      .withIndex(index as "by_matter", (q) => q.eq("matterId", matterId))
+      .take(STEP);
+    for (const row of rows) await ctx.db.delete(row._id);
+    if (rows.length > 0) return true;
+  }
+  return eraseLooseEnds(ctx, matterId);
+}
+
+async function eraseChatStep(ctx: MutationCtx, chatId: Id<"chats">): Promise<void> {
+  const messages = await ctx.db
+    .query("chatMessages")
+    .withIndex("by_chat", (q) => q.eq("chatId", chatId))
+    .take(STEP / 4);
+  for (const message of messages) await ctx.db.delete(message._id);
+  if (messages.length > 0) return;
+  const summary = await ctx.db
+    .query("chatSummaries")
+    .withIndex("by_chat", (q) => q.eq("chatId", chatId))
+    .first();
+  if (summary) await ctx.db.delete(summary._id);
+  await ctx.db.delete(chatId);
+}
+
+async function eraseLooseEnds(ctx: MutationCtx, matterId: Id<"projects">): Promise<boolean> {
+  const uploads = await ctx.db
+    .query("requestedUploads")
+    .withIndex("by_matter_state", (q) => q.eq("matterId", matterId))
+    .take(STEP);
+  const results = await ctx.db
+    .query("investigationResults")
+    .withIndex("by_matter_state", (q) => q.eq("matterId", matterId))
+    .take(STEP);
+  const keys = uploads.filter((upload) => upload.state === "pending").map((upload) => upload.storageKey);
+  for (const result of results) {
+    const captures = await ctx.db
+      .query("webEvidence")
+      .withIndex("by_result", (q) => q.eq("resultId", result._id))
+      .collect();
+    keys.push(...captures.flatMap((capture) => Object.values(capture.keys).filter((key) => key !== undefined)));
+    for (const capture of captures) await ctx.db.delete(capture._id);
+  }
+  await deleteFiles(ctx, keys);
+
+  const links = [
+    ...(await ctx.db
+      .query("matterAssociations")
+      .withIndex("by_from", (q) => q.eq("fromMatterId", matterId))
+      .collect()),
+    ...(await ctx.db
+      .query("matterAssociations")
+      .withIndex("by_to", (q) => q.eq("toMatterId", matterId))
+      .collect()),
+  ];
+  const notes = await ctx.db
+    .query("memories")
+    .withIndex("by_owner", (q) => q.eq("scope", "matter").eq("ownerId", matterId))
+    .take(STEP);
+  const entries = await ctx.db
+    .query("auditEntries")
+    .withIndex("by_matter", (q) => q.eq("matterId", matterId))
+    .filter((q) => q.neq(q.field("action"), "matter.purge"))
+    .take(STEP);
+  const rows = [...uploads, ...results, ...links, ...notes, ...entries];
+  for (const row of rows) await ctx.db.delete(row._id);
+  return rows.length > 0;
+}
+
+/** Removes a document for good. What only its own screens read, and its files, go right after. */
+export async function eraseDocument(ctx: MutationCtx, document: Doc<"documents">): Promise<void> {
+  await ctx.db.delete(document._id);
+  const { _id: documentId, storageKey, pdfRenditionKey, imageRenditionKey, sidecar } = document;
+  const keys = [storageKey, pdfRenditionKey, imageRenditionKey, ...(sidecar?.audioKeys ?? [])];
+  await deleteFiles(
+    ctx,
+    keys.filter((key) => key !== undefined),
+  );
+  if (await eraseSomeDocumentRows(ctx, documentId)) {
+    await ctx.scheduler.runAfter(0, internal.retention.eraseDocumentRows, { documentId });
+  }
+}
+
+/** Removes up to a step's worth of a document's rows; false when none were left. */
+export async function eraseSomeDocumentRows(ctx: MutationCtx, documentId: Id<"documents">): Promise<boolean> {
+  let room = STEP;
+  for (const [table, index] of OF_DOCUMENT) {
+    const rows = await ctx.db
+      .query(table as "documentPages")
+      .withIndex(index, (q) => q.eq("documentId", documentId))
+      // A page of text may be large.
+      .take(table === "documentPages" ? Math.min(room, 10) : room);
+    for (const row of rows) await ctx.db.delete(row._id);
+    room -= rows.length;
+    if (room <= 0) return true;
+  }
+  const asTarget = await ctx.db
+    .query("duplicateRelationships")
+    .withIndex("by_target", (q) => q.eq("targetId", documentId))
+    .take(STEP);
+  for (const row of asTarget) await ctx.db.delete(row._id);
+
+  const versions = await ctx.db
+    .query("documentVersions")
+    .withIndex("by_document", (q) => q.eq("documentId", documentId))
+    .take(STEP);
+  for (const version of versions) await ctx.db.delete(version._id);
+  await deleteFiles(
+    ctx,
+    versions.map((version) => version.storageKey),
+  );
+
+  const draft = await ctx.db
+    .query("liveDrafts")
+    .withIndex("by_document", (q) => q.eq("documentId", documentId))
+    .first();
+  if (draft) await eraseLiveDraft(ctx, draft);
+  return room < STEP || asTarget.length + versions.length > 0;
+}
+
+export async function eraseLiveDraft(ctx: MutationCtx, draft: Doc<"liveDrafts">): Promise<void> {
+  for (const table of ["draftSteps", "draftSnapshots"] as const) {
+    const rows = ctx.db.query(table).withIndex("by_sync_version", (q) => q.eq("syncId", draft.syncId));
+    for await (const row of rows) await ctx.db.delete(row._id);
+  }
+  await ctx.db.delete(draft._id);
+}
+
+/** Removes stored files once the transaction that forgot them is through. */
+export async function deleteFiles(ctx: MutationCtx, keys: string[]): Promise<void> {
+  if (keys.length > 0) await ctx.scheduler.runAfter(0, internal.storage.deleteObjects, { keys: [...new Set(keys)] });
+}

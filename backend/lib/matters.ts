@@ -1,0 +1,150 @@
+import type { Doc, Id } from "../_generated/dataModel";
+import type { MutationCtx, QueryCtx } from "../_generated/server";
+import { findSeat } from "../access";
+import { audit } from "./audit";
+import type { ConflictHit } from "./names";
+import { linksOfMatter } from "./parties";
+import { initials, personName } from "./people";
+
+export const SHELF_MS = 30 * 24 * 3600_000;
+
+export function toMatterRecord(matter: Doc<"projects">) {
+  const { statusBeforeDelete, deletedWithPartyId, createdByUserId, ...shown } = matter;
+  return { ...shown, createdAt: matter._creationTime, containsPhi: matter.phiStatus === "phi" };
+}
+
+export function toShelfRow({ _id, name, updatedAt, archivedAt, deletedAt }: Doc<"projects">) {
+  return { _id, name, updatedAt, archivedAt, deletedAt, recoverableUntil: deletedAt && deletedAt + SHELF_MS };
+}
+
+export async function findLead(ctx: QueryCtx, matterId: Id<"projects">): Promise<Doc<"users"> | null> {
+  const team = await teamOf(ctx, matterId);
+  const lead = team.find((place) => place.role === "lead_attorney");
+  return lead ? ctx.db.get(lead.userId) : null;
+}
+
+export function teamOf(ctx: QueryCtx, matterId: Id<"projects">): Promise<Doc<"matterTeam">[]> {
+  return ctx.db
+    .query("matterTeam")
+    .withIndex("by_matter", (q) => q.eq("matterId", matterId))
+    .collect();
+}
+
+export async function toMatterListRow(
+  ctx: QueryCtx,
+  matter: Doc<"projects">,
+  { favorites, own }: { favorites: Set<string>; own: Set<string> },
+) {
+  const lead = await findLead(ctx, matter._id);
+  const leadName = lead ? personName(lead) : undefined;
+  const { _id, name, clientPartyId, clientReference, matterType, status, firmRole, lastActivityAt, updatedAt } = matter;
+  return {
+    ...{ _id, name, clientPartyId, clientReference, matterType, status, firmRole, lastActivityAt, updatedAt },
+    leadName,
+    leadInitials: leadName && initials(leadName),
+    favorite: favorites.has(_id),
+    mine: own.has(_id),
+  };
+}
+
+type NewMatter = Omit<
+  Doc<"projects">,
+  "_id" | "_creationTime" | "status" | "createdByUserId" | "updatedAt" | "clientPartyId"
+> & { clientPartyId: Id<"parties"> };
+
+/** Opens a matter: its client stands on it, and who opens it leads it. */
+export async function openMatter(ctx: MutationCtx, user: Doc<"users">, fields: NewMatter): Promise<Id<"projects">> {
+  const matterId = await ctx.db.insert("projects", {
+    ...fields,
+    status: "active",
+    createdByUserId: user._id,
+    updatedAt: Date.now(),
+  });
+  await ctx.db.insert("matterParties", { matterId, partyId: fields.clientPartyId, role: "client" });
+  // Support staff who set a matter up for the firm don't become its lawyers.
+  if (!(await findSeat(ctx, user, fields.organizationId))?.support) {
+    await ctx.db.insert("matterTeam", { matterId, userId: user._id, role: "lead_attorney" });
+  }
+  await audit(ctx, {
+    action: "matter.create",
+    matterId,
+    partyId: fields.clientPartyId,
+    metadata: { name: fields.name },
+  });
+  return matterId;
+}
+
+/** Changes the client of record, whose place among the matter's people always goes along. */
+export async function setClientOfRecord(
+  ctx: MutationCtx,
+  matter: Doc<"projects">,
+  clientPartyId: Id<"parties"> | undefined,
+): Promise<void> {
+  for (const link of await linksOfMatter(ctx, matter._id)) {
+    const wasClient = link.partyId === matter.clientPartyId && link.role === "client";
+    if (wasClient || (link.partyId === clientPartyId && link.role === "client")) await ctx.db.delete(link._id);
+  }
+  if (clientPartyId) {
+    await ctx.db.insert("matterParties", { matterId: matter._id, partyId: clientPartyId, role: "client" });
+  }
+  await ctx.db.patch(matter._id, { clientPartyId, updatedAt: Date.now() });
+}
+
+/** Keeps what a name check found and how it was settled. */
+export async function recordConflictCheck(
+  ctx: MutationCtx,
+  check: {
+    organizationId: Id<"organizations">;
+    matterId?: Id<"projects">;
+    names: string[];
+    hits: ConflictHit[];
+    resolution?: string;
+    userId: Id<"users">;
+  },
+): Promise<void> {
+  const { names, hits, resolution, userId, ...where } = check;
+  await ctx.db.insert("conflictChecks", {
+    ...where,
+    queryPartyNames: names,
+    hits,
+    status: hits.length === 0 ? "cleared" : "waived",
+    resolvedAt: Date.now(),
+    resolution: hits.length > 0 ? resolution : undefined,
+    byUserId: userId,
+  });
+  await audit(ctx, {
+    action: "matter.conflict_check.run",
+    ...where,
+    metadata: { hitCount: hits.length, waived: hits.length > 0 },
+  });
+}
+
+/** Moves a matter to the Deleted shelf, from which it can come back for 30 days. */
+export async function deleteMatter(
+  ctx: MutationCtx,
+  matter: Doc<"projects">,
+  withPartyId?: Id<"parties">,
+): Promise<void> {
+  if (matter.status === "deleted") return;
+  const now = Date.now();
+  await ctx.db.patch(matter._id, {
+    status: "deleted",
+    statusBeforeDelete: matter.status,
+    deletedAt: now,
+    updatedAt: now,
+    deletedWithPartyId: withPartyId,
+  });
+  await audit(ctx, { action: "matter.delete", matterId: matter._id, metadata: { name: matter.name } });
+}
+
+export async function restoreMatter(ctx: MutationCtx, matter: Doc<"projects">): Promise<void> {
+  if (matter.status !== "deleted") return;
+  await ctx.db.patch(matter._id, {
+    status: matter.statusBeforeDelete ?? "active",
+    statusBeforeDelete: undefined,
+    deletedAt: undefined,
+    deletedWithPartyId: undefined,
+    updatedAt: Date.now(),
+  });
+  await audit(ctx, { action: "matter.restore", matterId: matter._id, metadata: { name: matter.name } });
+}

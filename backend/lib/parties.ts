@@ -1,0 +1,86 @@
+import type { Doc, Id } from "../_generated/dataModel";
+import type { MutationCtx, QueryCtx } from "../_generated/server";
+import { audit } from "./audit";
+import { eraseDocument } from "./erase";
+import { notFound } from "./errors";
+import { sitesOfParty } from "./siteBriefs";
+
+export type PartyRecord = Doc<"parties"> &
+  Required<Pick<Doc<"parties">, "aliases" | "phones" | "addresses" | "websites">>;
+
+export function toPartyRecord(party: Doc<"parties">): PartyRecord {
+  const { aliases = [], phones = [], addresses = [], websites = [] } = party;
+  return { ...party, aliases, phones, addresses, websites };
+}
+
+/** What an outside guest of a matter may know about its people: who they are, and no more. */
+export function toPartyForGuests({
+  _id,
+  _creationTime,
+  organizationId,
+  name,
+  entityType,
+}: Doc<"parties">): PartyRecord {
+  return {
+    ...{ _id, _creationTime, organizationId, name, entityType },
+    ...{ aliases: [], phones: [], addresses: [], websites: [] },
+  };
+}
+
+/** The record itself, or the one it was merged into. */
+export async function findKeptParty(ctx: QueryCtx, partyId: Id<"parties">): Promise<Doc<"parties"> | null> {
+  let party = await ctx.db.get(partyId);
+  for (let step = 0; party?.mergedInto && step < 20; step++) party = await ctx.db.get(party.mergedInto);
+  return party;
+}
+
+export async function requireLivingParty(
+  ctx: MutationCtx,
+  partyId: Id<"parties">,
+  organizationId: Id<"organizations">,
+): Promise<Doc<"parties">> {
+  const party = await findKeptParty(ctx, partyId);
+  if (party?.organizationId !== organizationId || party.deletedAt) {
+    return notFound("This person or organisation is no longer in the firm's directory.");
+  }
+  return party;
+}
+
+export function linksOfMatter(ctx: QueryCtx, matterId: Id<"projects">): Promise<Doc<"matterParties">[]> {
+  return ctx.db
+    .query("matterParties")
+    .withIndex("by_matter", (q) => q.eq("matterId", matterId))
+    .collect();
+}
+
+/** Puts the client mark on a party, once. */
+export async function markAsClient(
+  ctx: MutationCtx,
+  party: Doc<"parties">,
+  { userId, source, status }: { userId: Id<"users">; source: string; status?: Doc<"parties">["clientStatus"] },
+): Promise<boolean> {
+  if (party.clientOfFirm) return false;
+  await ctx.db.patch(party._id, {
+    clientOfFirm: { since: Date.now(), byUserId: userId, source },
+    clientStatus: party.clientStatus ?? status ?? "active",
+  });
+  return true;
+}
+
+/** Removes a party for good. Its matters only lose it. */
+export async function eraseParty(ctx: MutationCtx, party: Doc<"parties">): Promise<void> {
+  const links = ctx.db.query("matterParties").withIndex("by_party", (q) => q.eq("partyId", party._id));
+  for await (const link of links) await ctx.db.delete(link._id);
+  const matters = ctx.db.query("projects").withIndex("by_client", (q) => q.eq("clientPartyId", party._id));
+  for await (const matter of matters) await ctx.db.patch(matter._id, { clientPartyId: undefined });
+  for (const site of await sitesOfParty(ctx, party._id)) await ctx.db.delete(site._id);
+  const library = ctx.db.query("documents").withIndex("by_client", (q) => q.eq("clientPartyId", party._id));
+  for await (const document of library) await eraseDocument(ctx, document);
+  await ctx.db.delete(party._id);
+  await audit(ctx, {
+    action: "party.hard_delete",
+    organizationId: party.organizationId,
+    partyId: party._id,
+    metadata: { partyName: party.name },
+  });
+}

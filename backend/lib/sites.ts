@@ -1,0 +1,71 @@
+import type { Doc } from "../_generated/dataModel";
+import type { MutationCtx } from "../_generated/server";
+import { eraseDocument } from "./erase";
+import { invalid } from "./errors";
+import { sitesOfParty } from "./siteBriefs";
+
+type Website = NonNullable<Doc<"parties">["websites"]>[number];
+
+const PRIVATE_IPV4 =
+  /^(?:0|10|127|169\.254|192\.168|172\.(?:1[6-9]|2\d|3[01])|100\.(?:6[4-9]|[7-9]\d|1[01]\d|12[0-7]))\./;
+
+/** The one form in which two addresses of a site are compared; refuses what isn't a public web address. */
+export function siteUrl(text: string): string {
+  const url = parseWebAddress(text);
+  if (!url) return invalid(`“${text.trim().slice(0, 80)}” is not a web address.`);
+  return `https://${url.host}${url.pathname.replace(/\/$/, "")}`;
+}
+
+export const hostOf = (url: string): string => new URL(url).host;
+
+function parseWebAddress(text: string): URL | undefined {
+  const address = /^https?:\/\//i.test(text.trim()) ? text.trim() : `https://${text.trim()}`;
+  if (!URL.canParse(address)) return undefined;
+  const url = new URL(address);
+  return isPublicHost(url.hostname) ? url : undefined;
+}
+
+/** Whether an outside address may be fetched at all; names must still be resolved and tested again. */
+export function isPublicHost(hostname: string): boolean {
+  const host = hostname.toLowerCase();
+  if (host.includes(":") || host === "localhost" || !host.includes(".")) return false;
+  return !PRIVATE_IPV4.test(host) && !/\.(?:local|internal|localhost|home|lan)$/.test(host);
+}
+
+/**
+ * Makes the party's sites what the list says: a dropped one takes all that was read along, a kept one stays as it is,
+ * a new one waits to be read.
+ */
+export async function replaceSites(ctx: MutationCtx, party: Doc<"parties">, websites: Website[]): Promise<Website[]> {
+  const wanted = new Map<string, Website>();
+  for (const site of websites) {
+    const url = siteUrl(site.url);
+    const isRepeated = [...wanted.keys()].some((known) => hostOf(known) === hostOf(url));
+    if (!isRepeated) wanted.set(url, { ...site, url });
+  }
+  const known = await sitesOfParty(ctx, party._id);
+  for (const site of known) if (!wanted.has(siteUrl(site.url))) await removeSite(ctx, site);
+  const readUrls = new Set(known.map((site) => siteUrl(site.url)));
+  for (const url of wanted.keys()) if (!readUrls.has(url)) await queueSite(ctx, party, url);
+  return [...wanted.values()];
+}
+
+export async function queueSite(ctx: MutationCtx, party: Doc<"parties">, url: string, comment?: string): Promise<void> {
+  await ctx.db.insert("companySites", {
+    organizationId: party.organizationId,
+    partyId: party._id,
+    url,
+    comment,
+    state: "queued",
+    ...{ runDone: 0, runTotal: 0, runChanged: 0, pageCount: 0, skippedPages: 0 },
+  });
+}
+
+export async function removeSite(ctx: MutationCtx, site: Doc<"companySites">): Promise<void> {
+  const folder = `Website/${hostOf(site.url)}/`;
+  const pages = ctx.db.query("documents").withIndex("by_client", (q) => q.eq("clientPartyId", site.partyId));
+  for await (const page of pages) {
+    if (page.source === "web_capture" && page.relativePath?.startsWith(folder)) await eraseDocument(ctx, page);
+  }
+  await ctx.db.delete(site._id);
+}

@@ -1,0 +1,15 @@
+import { v } from "convex/values";
+import { mutation } from "./_generated/server";
+import { requireUser } from "./access";
+
+/** Also after the caller's access has ended: nobody else could take their lock away. */
+export const release = mutation({
+  args: { matterId: v.id("projects") },
+  handler: async (ctx, { matterId }) => {
+    const user = await requireUser(ctx);
+    const own = ctx.db
+      .query("matterAgentLocks")
+      .withIndex("by_matter_user", (q) => q.eq("matterId", matterId).eq("userId", user._id));
+    for await (const lock of own) await ctx.db.delete(lock._id);
+  },
+});

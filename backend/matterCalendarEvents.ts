@@ -1,0 +1,116 @@
+import { v } from "convex/values";
+import { mutation, query } from "./_generated/server";
+import { findRecord, requireRecord, requireUser } from "./access";
+import { invalid } from "./lib/errors";
+import { isDay, renewLimitation } from "./lib/limitation";
+import { eventType, maybeText } from "./schema/fields";
+
+const MAX_TITLE_LENGTH = 200;
+const MAX_PROPOSED = 25;
+
+export const list = query({
+  args: { matterId: v.string() },
+  handler: async (ctx, { matterId }) => {
+    const matter = await findRecord(ctx, "read", "projects", matterId);
+    if (!matter) return [];
+    return ctx.db
+      .query("matterCalendarEvents")
+      .withIndex("by_matter", (q) => q.eq("matterId", matter._id))
+      .take(1000);
+  },
+});
+
+export const create = mutation({
+  args: {
+    matterId: v.id("projects"),
+    title: v.string(),
+    eventType,
+    startAt: v.number(),
+    source: v.literal("user_entered"),
+    description: maybeText,
+  },
+  handler: async (ctx, { title, description, ...event }) => {
+    await requireRecord(ctx, "write", event.matterId);
+    const user = await requireUser(ctx);
+    if (!title.trim()) invalid("The event needs a title.");
+    if (!Number.isFinite(event.startAt)) invalid("The event needs a date.");
+    await ctx.db.insert("matterCalendarEvents", {
+      ...event,
+      title: title.trim().slice(0, MAX_TITLE_LENGTH),
+      description: description?.trim() || undefined,
+      createdBy: user._id,
+    });
+  },
+});
+
+/** Dates the assistant found. They stand on the calendar as unconfirmed until somebody of the firm has checked them. */
+export const proposeFromAgent = mutation({
+  args: {
+    matterId: v.id("projects"),
+    events: v.array(
+      v.object({
+        title: v.string(),
+        eventType,
+        date: v.string(),
+        endDate: maybeText,
+        ruleReference: maybeText,
+        caveat: maybeText,
+      }),
+    ),
+  },
+  handler: async (ctx, { matterId, events }): Promise<{ created: number } | { error: string }> => {
+    await requireRecord(ctx, "ask", matterId);
+    const user = await requireUser(ctx);
+    if (events.length === 0 || events.length > MAX_PROPOSED)
+      return { error: `Propose 1 to ${MAX_PROPOSED} events at once.` };
+    for (const { title, date, endDate } of events) {
+      if (!title.trim() || title.length > MAX_TITLE_LENGTH)
+        return { error: "Each event needs a title of 1 to 200 characters." };
+      const wrong = [date, endDate].find((day) => day !== undefined && !isDay(day));
+      if (wrong !== undefined) return { error: `"${wrong}" is not a date of the form YYYY-MM-DD.` };
+      if (endDate && endDate < date) return { error: `"${title}" ends before it begins.` };
+    }
+    for (const { date, endDate, title, ...event } of events) {
+      await ctx.db.insert("matterCalendarEvents", {
+        ...event,
+        matterId,
+        title: title.trim(),
+        startAt: Date.parse(`${date}T00:00:00Z`),
+        endAt: endDate ? Date.parse(`${endDate}T00:00:00Z`) : undefined,
+        source: "ai_generated",
+        createdBy: user._id,
+      });
+    }
+    return { created: events.length };
+  },
+});
+
+export const confirm = mutation({
+  args: { eventId: v.id("matterCalendarEvents") },
+  handler: async (ctx, { eventId }) => {
+    const event = await requireRecord(ctx, "firm", eventId);
+    await ctx.db.patch(event._id, { confirmedAt: event.confirmedAt ?? Date.now() });
+  },
+});
+
+export const remove = mutation({
+  args: { eventId: v.id("matterCalendarEvents") },
+  handler: async (ctx, { eventId }) => {
+    if (!(await ctx.db.get(eventId))) return;
+    await requireRecord(ctx, "write", eventId);
+    await ctx.db.delete(eventId);
+  },
+});
+
+export const seedSol = mutation({
+  args: { matterId: v.id("projects"), incidentDate: v.string() },
+  handler: async (ctx, { matterId, incidentDate }) => {
+    const matter = await requireRecord(ctx, "write", matterId);
+    if (!isDay(incidentDate)) invalid("The incident date is not a date.");
+    if (matter.matterType !== "pi" && matter.matterType !== "criminal") {
+      invalid("A limitation date is computed for personal injury and criminal matters only.");
+    }
+    await ctx.db.patch(matterId, { incidentDate, updatedAt: Date.now() });
+    await renewLimitation(ctx, matter, incidentDate);
+  },
+});

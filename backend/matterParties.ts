@@ -1,0 +1,162 @@
+import { v } from "convex/values";
+import type { Id } from "./_generated/dataModel";
+import { type MutationCtx, mutation, query } from "./_generated/server";
+import { currentUser, findRecord, matterAccess, requireRecord } from "./access";
+import { audit } from "./lib/audit";
+import { invalid, refuse } from "./lib/errors";
+import { type PartyRole, roleConflicts } from "./lib/names";
+import { linksOfMatter, requireLivingParty, toPartyForGuests, toPartyRecord } from "./lib/parties";
+import { changes, trimmed } from "./lib/patch";
+import { maybeText, partyRole } from "./schema/fields";
+
+const MIN_REASON_LENGTH = 3;
+
+/** The matter's people, the client of record first. Guests see who they are, and no notes. */
+export const list = query({
+  args: { matterId: v.string() },
+  handler: async (ctx, { matterId }) => {
+    const matter = await findRecord(ctx, "read", "projects", matterId);
+    if (!matter) return [];
+    const isGuest = (await matterAccess(ctx, matter))?.source === "guest";
+    const isClient = (link: { partyId: Id<"parties">; role: PartyRole }) =>
+      link.partyId === matter.clientPartyId && link.role === "client";
+    const links = await linksOfMatter(ctx, matter._id);
+    return Promise.all(
+      links
+        .sort((a, b) => Number(isClient(b)) - Number(isClient(a)))
+        .map(async ({ matterNotes, ...link }) => {
+          const party = await ctx.db.get(link.partyId);
+          return {
+            ...link,
+            matterNotes: isGuest ? undefined : matterNotes,
+            party: party && (isGuest ? toPartyForGuests(party) : toPartyRecord(party)),
+          };
+        }),
+    );
+  },
+});
+
+export const recentForClient = query({
+  args: { matterId: v.string() },
+  handler: async (ctx, { matterId }) => {
+    const matter = await findRecord(ctx, "read", "projects", matterId);
+    const clientPartyId = matter?.clientPartyId;
+    const user = clientPartyId && (await currentUser(ctx));
+    if (!user) return [];
+    const others = await ctx.db
+      .query("projects")
+      .withIndex("by_client", (q) => q.eq("clientPartyId", clientPartyId))
+      .collect();
+    const here = new Set((await linksOfMatter(ctx, matter._id)).map((link) => link.partyId));
+    const found = new Map<
+      string,
+      { partyId: Id<"parties">; name: string; role: PartyRole; matterName: string; designation?: string }
+    >();
+    for (const other of others.sort((a, b) => b.updatedAt - a.updatedAt)) {
+      if (other._id === matter._id || !(await matterAccess(ctx, other, user))) continue;
+      for (const { partyId, role, designation } of await linksOfMatter(ctx, other._id)) {
+        if (partyId === clientPartyId || here.has(partyId) || found.has(partyId)) continue;
+        const party = await ctx.db.get(partyId);
+        if (!party || party.deletedAt || party.mergedInto) continue;
+        found.set(partyId, { partyId, name: party.name, role, matterName: other.name, designation });
+      }
+    }
+    return [...found.values()];
+  },
+});
+
+export const add = mutation({
+  args: {
+    matterId: v.id("projects"),
+    partyId: v.id("parties"),
+    role: partyRole,
+    designation: maybeText,
+    matterNotes: maybeText,
+    roleConflictReason: maybeText,
+  },
+  handler: async (ctx, { matterId, role, roleConflictReason, ...args }) => {
+    const matter = await requireRecord(ctx, "firm", matterId);
+    const party = await requireLivingParty(ctx, args.partyId, matter.organizationId);
+    const links = await linksOfMatter(ctx, matterId);
+    if (links.some((link) => link.partyId === party._id && link.role === role)) return;
+    await refuseRoleConflict(ctx, party._id, role, matterId, roleConflictReason);
+    const { designation, matterNotes } = changes(trimmed(args));
+    await ctx.db.insert("matterParties", { matterId, partyId: party._id, role, designation, matterNotes });
+    const metadata = { partyName: party.name, role, roleConflictReason: roleConflictReason?.trim() };
+    await audit(ctx, { action: "matter_party.add", matterId, partyId: party._id, metadata });
+  },
+});
+
+export const update = mutation({
+  args: {
+    id: v.id("matterParties"),
+    matterNotes: maybeText,
+    role: v.optional(partyRole),
+    via: v.optional(v.literal("client_page")),
+    roleConflictReason: maybeText,
+  },
+  handler: async (ctx, { id, matterNotes, role, via, roleConflictReason }) => {
+    const link = await requireRecord(ctx, "firm", id);
+    const changesRole = role !== undefined && role !== link.role;
+    if (changesRole) {
+      await refuseClientOfRecord(ctx, link);
+      await refuseRoleConflict(ctx, link.partyId, role, link.matterId, roleConflictReason);
+    }
+    await ctx.db.patch(id, { ...changes({ matterNotes }), ...(changesRole && { role }) });
+    const partyName = (await ctx.db.get(link.partyId))?.name;
+    const metadata = { partyName, via, ...(changesRole && { role, fromRole: link.role, roleConflictReason }) };
+    await audit(ctx, { action: "matter_party.update", matterId: link.matterId, partyId: link.partyId, metadata });
+  },
+});
+
+export const remove = mutation({
+  args: { id: v.id("matterParties") },
+  handler: async (ctx, { id }) => {
+    if (!(await ctx.db.get(id))) return;
+    const link = await requireRecord(ctx, "firm", id);
+    await refuseClientOfRecord(ctx, link);
+    await ctx.db.delete(id);
+    const metadata = { partyName: (await ctx.db.get(link.partyId))?.name, role: link.role };
+    await audit(ctx, { action: "matter_party.remove", matterId: link.matterId, partyId: link.partyId, metadata });
+  },
+});
+
+/** Leaves one link of a party that stands on the matter more than once. */
+export const dedupeOne = mutation({
+  args: { matterId: v.id("projects"), partyId: v.id("parties") },
+  handler: async (ctx, { matterId, partyId }) => {
+    await requireRecord(ctx, "orgAdmin", matterId);
+    const links = (await linksOfMatter(ctx, matterId)).filter((link) => link.partyId === partyId);
+    const kept = links.find((link) => link.role === "client") ?? links[0];
+    const partyName = (await ctx.db.get(partyId))?.name;
+    for (const link of links) {
+      if (link === kept) continue;
+      await ctx.db.delete(link._id);
+      const metadata = { partyName, role: link.role, via: "dedupe_backfill" };
+      await audit(ctx, { action: "matter_party.remove", matterId, partyId, metadata });
+    }
+  },
+});
+
+async function refuseClientOfRecord(
+  ctx: MutationCtx,
+  link: { matterId: Id<"projects">; partyId: Id<"parties">; role: PartyRole },
+): Promise<void> {
+  const matter = await ctx.db.get(link.matterId);
+  if (link.role === "client" && matter?.clientPartyId === link.partyId) {
+    invalid("This is the matter's client. Change the client in the matter's settings.");
+  }
+}
+
+async function refuseRoleConflict(
+  ctx: MutationCtx,
+  partyId: Id<"parties">,
+  role: PartyRole,
+  matterId: Id<"projects">,
+  reason = "",
+): Promise<void> {
+  if (reason.trim().length >= MIN_REASON_LENGTH) return;
+  const conflicts = await roleConflicts(ctx, partyId, role, matterId);
+  if (conflicts.length === 0) return;
+  refuse("ROLE_CONFLICT", "This party stands on the other side of another matter of the firm.", { conflicts });
+}

@@ -1,0 +1,76 @@
+import { v } from "convex/values";
+import type { Doc, Id } from "./_generated/dataModel";
+import { type MutationCtx, mutation, query } from "./_generated/server";
+import { findRecord, requireRecord, requireUser } from "./access";
+import { audit } from "./lib/audit";
+import { invalid } from "./lib/errors";
+import { teamOf } from "./lib/matters";
+import { nameOfUser } from "./lib/people";
+import { forgetReclaim } from "./lib/reclaim";
+import { teamRole } from "./schema/fields";
+
+const place = { matterId: v.id("projects"), userId: v.id("users") };
+
+export const list = query({
+  args: { matterId: v.string() },
+  handler: async (ctx, { matterId }) => {
+    const matter = await findRecord(ctx, "read", "projects", matterId);
+    if (!matter) return [];
+    const team = await teamOf(ctx, matter._id);
+    team.sort((a, b) => Number(b.role === "lead_attorney") - Number(a.role === "lead_attorney"));
+    return Promise.all(
+      team.map(async (row) => {
+        const user = await ctx.db.get(row.userId);
+        const shown = user && { _id: user._id, firstName: user.firstName, lastName: user.lastName, email: user.email };
+        return { ...row, user: shown };
+      }),
+    );
+  },
+});
+
+export const assign = mutation({
+  args: { ...place, role: teamRole },
+  handler: async (ctx, { matterId, ...assignment }) => {
+    await assignToMatter(ctx, await requireRecord(ctx, "firm", matterId), assignment);
+  },
+});
+
+/** Puts a firm member on the matter, or changes what they do on it. There is one lead: the former one steps back. */
+export async function assignToMatter(
+  ctx: MutationCtx,
+  matter: Doc<"projects">,
+  { userId, role, via }: { userId: Id<"users">; role: Doc<"matterTeam">["role"]; via?: string },
+): Promise<void> {
+  const seat = await ctx.db
+    .query("organizationMembers")
+    .withIndex("by_org_user", (q) => q.eq("organizationId", matter.organizationId).eq("userId", userId))
+    .first();
+  if (seat?.status !== "active") return invalid("Only members of the firm can work on its matters.");
+  const team = await teamOf(ctx, matter._id);
+  const present = team.find((row) => row.userId === userId);
+  if (present?.role === role) return;
+  if (role === "lead_attorney") {
+    for (const row of team) if (row.role === role) await ctx.db.patch(row._id, { role: "second_chair" });
+  }
+  if (present) await ctx.db.patch(present._id, { role });
+  else await ctx.db.insert("matterTeam", { matterId: matter._id, userId, role });
+  await forgetReclaim(ctx, userId, matter._id);
+  const metadata = { role, name: await nameOfUser(ctx, userId), via };
+  await audit(ctx, { action: "matter_team.assign", matterId: matter._id, metadata });
+}
+
+export const unassign = mutation({
+  args: place,
+  handler: async (ctx, { matterId, userId }) => {
+    const user = await requireUser(ctx);
+    const row = await ctx.db
+      .query("matterTeam")
+      .withIndex("by_matter_user", (q) => q.eq("matterId", matterId).eq("userId", userId))
+      .first();
+    if (userId !== user._id) await requireRecord(ctx, "firm", matterId);
+    if (!row) return;
+    await ctx.db.delete(row._id);
+    const metadata = { role: row.role, name: await nameOfUser(ctx, userId) };
+    await audit(ctx, { action: "matter_team.unassign", matterId, metadata });
+  },
+});

@@ -1,0 +1,156 @@
+// @vitest-environment edge-runtime
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { api, internal } from "./_generated/api";
+import { codeOf, openFirm, type Person } from "./firm.fixture";
+
+beforeEach(() => void vi.useFakeTimers({ now: Date.UTC(2027, 2, 8, 9) }));
+afterEach(() => void vi.useRealTimers());
+
+test.each([
+  ["owner", { level: 3, source: "team", canAsk: true }],
+  ["lead", { level: 3, source: "team", canAsk: true }],
+  ["paralegal", { level: 2, source: "team", canAsk: true }],
+  ["outsider", null],
+  ["guest", { level: 1, source: "guest", canAsk: false }],
+  ["support", null],
+] as const)("what %s may do on a matter", async (person, access) => {
+  const { as, matterId } = await openFirm();
+  expect(await as(person).query(api.projects.myAccess, { matterId })).toEqual(access);
+  const matter = await as(person).query(api.projects.get, { matterId });
+  expect(matter?.name).toBe(access ? "Harlow v. Ostrava" : undefined);
+});
+
+test("each change asks for its own right", async () => {
+  const { as, matterId } = await openFirm();
+  const change = (person: Person, fields: object) =>
+    codeOf(as(person).mutation(api.projects.update, { matterId, ...fields }));
+  expect(await change("paralegal", { name: "New name" })).toBe("FORBIDDEN");
+  expect(await change("paralegal", { solWaived: true })).toBe("done");
+  expect(await change("guest", { solWaived: true })).toBe("FORBIDDEN");
+  expect(await change("lead", { name: " " })).toBe("INVALID");
+  expect(await change("lead", { court: "flsd", venue: "Miami" })).toBe("done");
+  expect(await change("lead", { court: "" })).toBe("done");
+  const matter = await as("lead").query(api.projects.get, { matterId });
+  expect(matter).toMatchObject({ venue: "Miami", solWaived: true });
+  expect(matter).not.toHaveProperty("court");
+});
+
+test("support staff come in by a grant, and each change of theirs is written down", async () => {
+  const { backend, people, as, matterId, organizationId } = await openFirm();
+  const grantId = await backend.run((ctx) =>
+    ctx.db.insert("supportGrants", {
+      ...{ organizationId, staffUserId: people.support, initiatedBy: "staff", reason: "A stuck import" },
+      ...{ status: "active", expiresAt: Date.now() + 3600_000 },
+    }),
+  );
+  const open = () => as("support").query(api.projects.myAccess, { matterId });
+  expect(await open()).toEqual({ level: 3, source: "support", canAsk: true });
+  expect(await as("support").query(api.organizations.listForUser, {})).toMatchObject([
+    { role: "member", supportAccess: true },
+  ]);
+  expect(await as("support").query(api.organizationMembers.myRole, { organizationId })).toBeNull();
+  await as("support").mutation(api.projects.update, { matterId, venue: "Tampa" });
+  const entries = await as("owner").query(api.audit.listForMatter, { matterId, limit: 50 });
+  expect(entries).toMatchObject([{ action: "support.access_used", actor: { name: "support" } }]);
+  vi.advanceTimersByTime(3600_001);
+  expect(await open()).toBeNull();
+  await backend.run((ctx) => ctx.db.patch(grantId, { expiresAt: undefined, status: "ended" }));
+  expect(await open()).toBeNull();
+});
+
+test("a new matter is held back while somebody on it stands on the firm's other side", async () => {
+  const { as, organizationId, partyId } = await openFirm();
+  const lead = as("lead");
+  const client = await lead.mutation(api.parties.create, { organizationId, name: "Ostrava Milling Co." });
+  const matter = {
+    organizationId,
+    name: "Ostrava lease",
+    clientPartyId: client,
+    opposingPartyNames: ["Harlow Freight"],
+  };
+  const held = await lead.mutation(api.projects.create, { ...matter, conflictsAsResult: true });
+  expect(held).toMatchObject({
+    conflicts: [{ matchedPartyId: partyId, matchedQueryName: "Harlow Freight", matchedRole: "client" }],
+  });
+  expect(await codeOf(lead.mutation(api.projects.create, matter))).toBe("CONFLICT_REVIEW_REQUIRED");
+  const made = await lead.mutation(api.projects.create, { ...matter, conflictResolution: "Waived in writing" });
+  if (!("matterId" in made)) throw new Error("The matter was not made.");
+  expect(await lead.query(api.matterParties.list, made)).toMatchObject([{ role: "client", partyId: client }]);
+  expect(await lead.query(api.matterTeam.list, made)).toMatchObject([{ role: "lead_attorney" }]);
+  const names = (await lead.query(api.projects.list, { organizationId })).map((row) => [
+    row.name,
+    row.leadName,
+    row.mine,
+  ]);
+  expect(names).toEqual(expect.arrayContaining([["Ostrava lease", "lead", true]]));
+
+  const add = (more = {}) =>
+    codeOf(lead.mutation(api.matterParties.add, { ...made, partyId, role: "opposing_party" as const, ...more }));
+  expect(await add()).toBe("ROLE_CONFLICT");
+  expect(await add({ roleConflictReason: "Waived" })).toBe("done");
+  expect(await add()).toBe("done");
+  expect(await lead.query(api.matterParties.list, made)).toHaveLength(2);
+});
+
+test("deleting, restoring and erasing a client with its matter", async () => {
+  const { backend, as, organizationId, partyId, matterId } = await openFirm();
+  const owner = as("owner");
+  expect(await codeOf(as("lead").mutation(api.parties.remove, { partyId }))).toBe("FORBIDDEN");
+  await owner.mutation(api.parties.remove, { partyId });
+  expect(await owner.query(api.projects.get, { matterId })).toBeNull();
+  expect(await owner.query(api.projects.listDeleted, { organizationId })).toHaveLength(1);
+  await owner.mutation(api.parties.restore, { partyId });
+  expect((await owner.query(api.projects.get, { matterId }))?.status).toBe("active");
+
+  await as("lead").mutation(api.chats.createChat, { matterId });
+  await owner.mutation(api.parties.remove, { partyId });
+  vi.advanceTimersByTime(31 * 24 * 3600_000);
+  await backend.mutation(internal.retention.erase, {});
+  await backend.finishAllScheduledFunctions(vi.runAllTimers);
+  const left = await backend.run(async (ctx) => ({
+    chats: await ctx.db.query("chats").collect(),
+    matters: await ctx.db.query("projects").collect(),
+    parties: await ctx.db.query("parties").collect(),
+    entries: (await ctx.db.query("auditEntries").collect()).filter((entry) => entry.matterId === matterId),
+  }));
+  expect(left).toMatchObject({ chats: [], matters: [], parties: [], entries: [{ action: "matter.purge" }] });
+  expect(await as("lead").query(api.projects.localMirrorStates, { matterIds: [matterId, "unknown"] })).toEqual([
+    { matterId, state: "reclaim" },
+    { matterId: "unknown", state: "keep" },
+  ]);
+});
+
+test("a guest is invited, comes in and goes", async () => {
+  const { people, as, matterId } = await openFirm();
+  const invite = { matterId, email: "Outsider@Firm.example ", role: "member" as const };
+  expect(await codeOf(as("lead").mutation(api.projectInvites.create, invite))).toBe("ALREADY_THERE");
+  expect(await codeOf(as("lead").mutation(api.projectInvites.create, { ...invite, email: "nobody" }))).toBe("INVALID");
+  await as("lead").mutation(api.projectMembers.remove, { matterId, targetUserId: people.guest });
+  expect(await as("guest").query(api.projects.get, { matterId })).toBeNull();
+  await as("lead").mutation(api.projectInvites.create, { ...invite, email: "guest@firm.example" });
+  const [pending] = await as("guest").query(api.projectInvites.listMyPending, {});
+  expect(pending).toMatchObject({ inviterName: "lead", matterName: "Harlow v. Ostrava" });
+  if (!pending) return;
+  expect(await codeOf(as("outsider").mutation(api.projectInvites.acceptOwn, { inviteId: pending._id }))).toBe(
+    "NOT_FOUND",
+  );
+  await as("guest").mutation(api.projectInvites.acceptOwn, { inviteId: pending._id });
+  expect(await as("guest").query(api.projects.myAccess, { matterId })).toMatchObject({ level: 2, source: "guest" });
+  const [client] = await as("guest").query(api.matterParties.list, { matterId });
+  expect(client?.party).toMatchObject({ name: "Harlow Freight Lines", phones: [] });
+  expect(client?.party).not.toHaveProperty("clientStatus");
+});
+
+test("presence ends by itself", async () => {
+  const { backend, as, matterId } = await openFirm();
+  const chatId = await as("lead").mutation(api.chats.createChat, { matterId });
+  await as("lead").mutation(api.matterPresence.heartbeat, { matterId, chatId, typingInChatId: chatId });
+  const seen = () => as("owner").query(api.matterPresence.list, { matterId });
+  expect(await seen()).toMatchObject([{ displayName: "lead", isSelf: false, typingInChatId: chatId }]);
+  vi.advanceTimersByTime(6_000);
+  await backend.finishInProgressScheduledFunctions();
+  expect((await seen())[0]).not.toHaveProperty("typingInChatId");
+  vi.advanceTimersByTime(30_000);
+  await backend.finishInProgressScheduledFunctions();
+  expect(await seen()).toEqual([]);
+});

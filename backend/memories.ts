@@ -1,0 +1,239 @@
+import { v } from "convex/values";
+import type { Doc, Id } from "./_generated/dataModel";
+import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
+import {
+  currentUser,
+  findOrg,
+  findRecord,
+  findSeat,
+  matterAccess,
+  requireOrg,
+  requireRecord,
+  requireUser,
+} from "./access";
+import { audit } from "./lib/audit";
+import { invalid, notFound } from "./lib/errors";
+import { nameOfUser } from "./lib/people";
+import { memoryCategory, memoryScope } from "./schema/chats";
+
+type Memory = Doc<"memories">;
+const MIN_LENGTH = 8;
+const MAX_LENGTH = 1500;
+
+function notesOf(
+  ctx: QueryCtx,
+  scope: Memory["scope"],
+  ownerId: string,
+  state: Memory["state"] = "active",
+): Promise<Memory[]> {
+  return ctx.db
+    .query("memories")
+    .withIndex("by_owner", (q) => q.eq("scope", scope).eq("ownerId", ownerId).eq("state", state))
+    .take(1000);
+}
+
+/** What the assistant is told to remember on a matter. */
+export const listForLoop = query({
+  args: { matterId: v.string() },
+  handler: async (ctx, { matterId }) => {
+    const matter = await findRecord(ctx, "read", "projects", matterId);
+    const user = matter && (await currentUser(ctx));
+    if (!user) return { user: [], organization: [], matter: [], isFirmMember: false };
+    const isFirmMember = (await findSeat(ctx, user, matter.organizationId)) !== null;
+    const toNote = ({ _id, content, category, writtenBy, byGuest }: Memory) => ({
+      ...{ _id, content, category, writtenBy, byGuest },
+    });
+    return {
+      user: (await notesOf(ctx, "user", user._id)).map(toNote),
+      organization: isFirmMember ? (await notesOf(ctx, "organization", matter.organizationId)).map(toNote) : [],
+      matter: (await notesOf(ctx, "matter", matter._id)).map(toNote),
+      isFirmMember,
+    };
+  },
+});
+
+export const saveFromLoop = mutation({
+  args: {
+    matterId: v.optional(v.id("projects")),
+    organizationId: v.optional(v.id("organizations")),
+    scope: memoryScope,
+    category: memoryCategory,
+    content: v.string(),
+  },
+  handler: async (
+    ctx,
+    { matterId, organizationId, scope, category, content },
+  ): Promise<{ saved: true } | { proposed: true; memoryId: Id<"memories"> } | { error: string }> => {
+    const user = await requireUser(ctx);
+    const text = content.trim();
+    if (text.length < MIN_LENGTH || text.length > MAX_LENGTH) {
+      return { error: `A note has ${MIN_LENGTH} to ${MAX_LENGTH} characters.` };
+    }
+    const note = { category, content: text, writtenBy: "agent" as const, authorUserId: user._id };
+    if (!matterId) {
+      if (!organizationId) return invalid("A note needs a matter or an organisation.");
+      await requireOrg(ctx, "member", organizationId);
+      if (scope !== "user") return { error: "Here only personal notes can be saved." };
+      await ctx.db.insert("memories", { ...note, scope, ownerId: user._id, state: "active", byGuest: false });
+      return { saved: true };
+    }
+    const matter = await requireRecord(ctx, "ask", matterId);
+    const byGuest = (await matterAccess(ctx, matter))?.source === "guest";
+    if (scope === "organization") {
+      if (byGuest) return { error: "Guests can't propose notes for the firm." };
+      const proposal = { ...note, scope, ownerId: matter.organizationId, byGuest, fromMatterId: matterId };
+      const memoryId = await ctx.db.insert("memories", { ...proposal, state: "pending" });
+      await audit(ctx, { action: "matter.memory.propose", matterId });
+      return { proposed: true, memoryId };
+    }
+    const ownerId = scope === "user" ? user._id : matterId;
+    await ctx.db.insert("memories", { ...note, scope, ownerId, state: "active", byGuest, fromMatterId: matterId });
+    if (scope === "matter") await audit(ctx, { action: "matter.memory.save", matterId, metadata: { system: true } });
+    return { saved: true };
+  },
+});
+
+// Notes of a matter
+
+export const listNotes = query({
+  args: { matterId: v.string() },
+  handler: async (ctx, { matterId }) => {
+    const matter = await findRecord(ctx, "read", "projects", matterId);
+    const notes = matter ? await notesOf(ctx, "matter", matter._id) : [];
+    return Promise.all(
+      notes.reverse().map(async ({ _id, content, writtenBy, authorUserId, _creationTime }) => {
+        const author = writtenBy === "agent" ? "Tolvo" : ((await nameOfUser(ctx, authorUserId)) ?? "");
+        return { _id, content, author, createdAt: _creationTime };
+      }),
+    );
+  },
+});
+
+const note = { matterId: v.id("projects"), memoryId: v.id("memories") };
+
+export const addNote = mutation({
+  args: { matterId: v.id("projects"), content: v.string() },
+  handler: async (ctx, { matterId, content }) => {
+    const matter = await requireRecord(ctx, "write", matterId);
+    const user = await requireUser(ctx);
+    if (!content.trim()) invalid("The note is empty.");
+    await ctx.db.insert("memories", {
+      ...{ scope: "matter", ownerId: matterId, category: "context", content: content.trim() },
+      ...{ state: "active", writtenBy: "person", authorUserId: user._id },
+      byGuest: (await matterAccess(ctx, matter))?.source === "guest",
+    });
+    await audit(ctx, { action: "matter.memory.save", matterId });
+  },
+});
+
+export const updateNote = mutation({
+  args: { ...note, content: v.string() },
+  handler: async (ctx, { matterId, memoryId, content }) => {
+    const found = await requireNote(ctx, matterId, memoryId);
+    if (!found) return notFound("This note is no longer there.");
+    if (!content.trim()) invalid("The note is empty.");
+    await ctx.db.patch(memoryId, { content: content.trim() });
+    await audit(ctx, { action: "matter.memory.update", matterId });
+  },
+});
+
+export const removeNote = mutation({
+  args: note,
+  handler: async (ctx, { matterId, memoryId }) => {
+    if (!(await requireNote(ctx, matterId, memoryId))) return;
+    await ctx.db.delete(memoryId);
+    await audit(ctx, { action: "matter.memory.delete", matterId });
+  },
+});
+
+async function requireNote(
+  ctx: MutationCtx,
+  matterId: Id<"projects">,
+  memoryId: Id<"memories">,
+): Promise<Memory | null> {
+  await requireRecord(ctx, "write", matterId);
+  const found = await ctx.db.get(memoryId);
+  return found?.scope === "matter" && found.ownerId === matterId ? found : null;
+}
+
+// Notes of the firm, which the assistant may only propose
+
+export const listFirm = query({
+  args: { organizationId: v.string() },
+  handler: async (ctx, { organizationId }) => {
+    const firm = await findOrg(ctx, "orgAdmin", organizationId);
+    if (!firm) return null;
+    const show = (notes: Memory[]) => Promise.all(notes.map((memory) => toFirmMemory(ctx, memory)));
+    return {
+      pending: await show(await notesOf(ctx, "organization", firm._id, "pending")),
+      active: await show(await notesOf(ctx, "organization", firm._id)),
+    };
+  },
+});
+
+async function toFirmMemory(
+  ctx: QueryCtx,
+  { _id, content, writtenBy, authorUserId, fromMatterId, _creationTime }: Memory,
+) {
+  const matter = fromMatterId && (await ctx.db.get(fromMatterId));
+  const inSessionOf = await nameOfUser(ctx, authorUserId);
+  return {
+    _id,
+    content,
+    writtenBy,
+    inSessionOf,
+    fromMatter: matter ? matter.name : undefined,
+    createdAt: _creationTime,
+  };
+}
+
+export const pendingFirmCount = query({
+  args: { organizationId: v.string() },
+  handler: async (ctx, { organizationId }) => {
+    const firm = await findOrg(ctx, "orgAdmin", organizationId);
+    return firm ? (await notesOf(ctx, "organization", firm._id, "pending")).length : 0;
+  },
+});
+
+export const proposalCard = query({
+  args: { memoryId: v.string() },
+  handler: async (ctx, { memoryId }) => {
+    const id = ctx.db.normalizeId("memories", memoryId);
+    const memory = id && (await ctx.db.get(id));
+    const firm = memory?.scope === "organization" ? await findOrg(ctx, "member", memory.ownerId) : null;
+    if (!memory || !firm) return null;
+    const states = { pending: "waiting", active: "accepted", dismissed: "dismissed" } as const;
+    return {
+      organizationId: firm._id,
+      content: memory.content,
+      state: states[memory.state],
+      canDecide: (await findOrg(ctx, "orgAdmin", firm._id)) !== null,
+    };
+  },
+});
+
+const firmNote = { organizationId: v.id("organizations"), memoryId: v.id("memories") };
+
+export const resolveProposal = mutation({
+  args: { ...firmNote, accept: v.boolean() },
+  handler: async (ctx, { organizationId, memoryId, accept }): Promise<{ error?: string }> => {
+    await requireOrg(ctx, "orgAdmin", organizationId);
+    const memory = await ctx.db.get(memoryId);
+    if (memory?.scope !== "organization" || memory.ownerId !== organizationId || memory.state !== "pending") {
+      return { error: "Somebody has already decided on this note." };
+    }
+    await ctx.db.patch(memoryId, { state: accept ? "active" : "dismissed" });
+    const action = accept ? "matter.memory.accept" : "matter.memory.dismiss";
+    await audit(ctx, { action, organizationId, matterId: memory.fromMatterId });
+    return {};
+  },
+});
+
+export const removeFirm = mutation({
+  args: firmNote,
+  handler: async (ctx, { organizationId, memoryId }) => {
+    await requireOrg(ctx, "orgAdmin", organizationId);
+    const memory = await ctx.db.get(memoryId);
+    if (memory?.scope === "organization" && memory.ownerId === organizationId) await ctx.db.delete(memoryId);
+  },
+});

@@ -1,0 +1,330 @@
+import { v } from "convex/values";
+import type { Doc, Id } from "./_generated/dataModel";
+import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
+import { currentUser, findOrg, findRecord, matterAccess, requireOrg, requireRecord, requireUser } from "./access";
+import { audit } from "./lib/audit";
+import { cleanEmail } from "./lib/email";
+import { invalid, refuse } from "./lib/errors";
+import { isDay } from "./lib/limitation";
+import { deleteMatter, restoreMatter, SHELF_MS } from "./lib/matters";
+import { standings } from "./lib/names";
+import { eraseParty, findKeptParty, linksOfMatter, toPartyForGuests, toPartyRecord } from "./lib/parties";
+import { changes, trimmed } from "./lib/patch";
+import { sitesOfParty } from "./lib/siteBriefs";
+import { replaceSites } from "./lib/sites";
+import { maybeFlag, maybeText, texts } from "./schema/fields";
+import { clientStatus, contactMethod, entityType, partyAddress, partyPhone, partyWebsite } from "./schema/parties";
+
+const partyId = v.id("parties");
+const MAX_LISTED = 1000;
+
+export const list = query({
+  args: { organizationId: v.string(), search: maybeText, limit: v.optional(v.number()) },
+  handler: async (ctx, { organizationId, search = "", limit = MAX_LISTED }) => {
+    const firm = await findOrg(ctx, "member", organizationId);
+    if (!firm) return [];
+    const directory = await ctx.db
+      .query("parties")
+      .withIndex("by_org", (q) => q.eq("organizationId", firm._id))
+      .collect();
+    const wanted = search.trim().toLowerCase();
+    return directory
+      .filter((party) => !party.deletedAt && (!wanted || namesOf(party).some((name) => name.includes(wanted))))
+      .slice(0, Math.max(0, limit))
+      .sort((a, b) => a.name.localeCompare(b.name))
+      .map(toPartyRecord);
+  },
+});
+
+const namesOf = (party: Doc<"parties">) => [party.name, ...(party.aliases ?? [])].map((name) => name.toLowerCase());
+
+export const get = query({
+  args: { partyId: v.string() },
+  handler: async (ctx, args) => {
+    const asMember = await findRecord(ctx, "member", "parties", args.partyId);
+    if (asMember) return toPartyRecord(asMember);
+    const id = ctx.db.normalizeId("parties", args.partyId);
+    const party = id && (await ctx.db.get(id));
+    return party && (await standsWhereCallerReads(ctx, party._id)) ? toPartyForGuests(party) : null;
+  },
+});
+
+async function standsWhereCallerReads(ctx: QueryCtx, id: Id<"parties">): Promise<boolean> {
+  const user = await currentUser(ctx);
+  for (const { matter } of user ? await standings(ctx, id) : []) {
+    if (await matterAccess(ctx, matter, user)) return true;
+  }
+  return false;
+}
+
+/** Every member sees on which matters a party stands, also on those they may not open: conflicts are everybody's duty. */
+export const listMatters = query({
+  args: { partyId: v.string() },
+  handler: async (ctx, args) => {
+    const party = await findRecord(ctx, "member", "parties", args.partyId);
+    if (!party) return [];
+    const rows = await Promise.all(
+      (await standings(ctx, party._id)).map(async ({ link, matter }) => {
+        const client = matter.clientPartyId && (await ctx.db.get(matter.clientPartyId));
+        return {
+          matterPartyId: link._id,
+          matterId: matter._id,
+          matterName: matter.name,
+          matterType: matter.matterType,
+          matterStatus: matter.status,
+          observed: matter.firmRole === "observer",
+          updatedAt: matter.updatedAt,
+          role: link.role,
+          clientOfRecord: matter.clientPartyId === party._id && link.role === "client",
+          clientOfRecordName: client ? client.name : undefined,
+        };
+      }),
+    );
+    return rows.sort((a, b) => b.updatedAt - a.updatedAt);
+  },
+});
+
+export const listDeleted = query({
+  args: { organizationId: v.string() },
+  handler: async (ctx, { organizationId }) => {
+    const firm = await findOrg(ctx, "orgAdmin", organizationId);
+    if (!firm) return [];
+    const directory = await ctx.db
+      .query("parties")
+      .withIndex("by_org", (q) => q.eq("organizationId", firm._id))
+      .collect();
+    return directory
+      .flatMap(({ _id, name, entityType: kind, deletedAt }) =>
+        deletedAt ? [{ _id, name, entityType: kind, deletedAt, recoverableUntil: deletedAt + SHELF_MS }] : [],
+      )
+      .sort((a, b) => b.deletedAt - a.deletedAt);
+  },
+});
+
+export const create = mutation({
+  args: {
+    organizationId: v.id("organizations"),
+    name: v.string(),
+    entityType: v.optional(entityType),
+    email: maybeText,
+    phones: v.optional(v.array(partyPhone)),
+    confirmNew: maybeFlag,
+  },
+  handler: async (ctx, { organizationId, confirmNew, phones, ...fields }) => {
+    await requireOrg(ctx, "member", organizationId);
+    const name = fields.name.trim();
+    if (!name) invalid("The name is missing.");
+    const id = await ctx.db.insert("parties", {
+      organizationId,
+      ...changes(trimmed(fields)),
+      name,
+      ...(phones?.length && { phones: onePreferred(phones) }),
+    });
+    await audit(ctx, { action: "party.create", organizationId, partyId: id, metadata: { name, confirmNew } });
+    return id;
+  },
+});
+
+export const update = mutation({
+  args: {
+    partyId,
+    name: maybeText,
+    entityType: v.optional(entityType),
+    clientStatus: v.optional(clientStatus),
+    relationshipAttorneyId: v.optional(v.union(v.id("users"), v.null())),
+    preferredContactMethod: v.optional(v.union(contactMethod, v.literal(""))),
+    employer: maybeText,
+    aliases: v.optional(texts),
+    dateOfBirth: maybeText,
+    legalName: maybeText,
+    legalForm: maybeText,
+    stateOfOrganization: maybeText,
+    primaryContact: maybeText,
+    email: maybeText,
+    knowledgeNote: maybeText,
+    notes: maybeText,
+    phones: v.optional(v.array(partyPhone)),
+    addresses: v.optional(v.array(partyAddress)),
+    websites: v.optional(v.array(partyWebsite)),
+  },
+  handler: async (ctx, { partyId: id, websites, phones, addresses, aliases, ...fields }) => {
+    const party = await requireRecord(ctx, "member", id);
+    const given = trimmed(fields);
+    if (given.name === "") invalid("The name is missing.");
+    if (given.email) cleanEmail(given.email);
+    if (given.dateOfBirth && !isDay(given.dateOfBirth)) invalid("The date of birth is not a date.");
+    const kind = given.entityType ?? party.entityType ?? "individual";
+    if (kind === "individual" && websites && websites.length > 0) invalid("Web sites are kept for organisations only.");
+    await ctx.db.patch(id, {
+      ...changes(given),
+      ...(aliases && { aliases: uniqueNames(aliases) }),
+      ...(phones && { phones: onePreferred(phones) }),
+      ...(addresses && { addresses: onePreferred(addresses) }),
+      ...(websites && { websites: await replaceSites(ctx, party, websites) }),
+    });
+  },
+});
+
+function onePreferred<Entry extends { preferred?: boolean }>(entries: Entry[]): Entry[] {
+  const first = entries.findIndex((entry) => entry.preferred);
+  return entries.map((entry, index) => (entry.preferred && index !== first ? { ...entry, preferred: false } : entry));
+}
+
+function uniqueNames(names: string[]): string[] {
+  const unique = new Map(names.map((name) => [name.trim().toLowerCase(), name.trim()]));
+  unique.delete("");
+  return [...unique.values()];
+}
+
+export const addAlias = mutation({
+  args: { partyId, alias: v.string(), matterId: v.id("projects") },
+  handler: async (ctx, { partyId: id, alias, matterId }) => {
+    const matter = await requireRecord(ctx, "firm", matterId);
+    const party = await findKeptParty(ctx, id);
+    const name = alias.trim();
+    if (party?.organizationId !== matter.organizationId) return invalid("This party belongs to another firm.");
+    if (!name || namesOf(party).includes(name.toLowerCase())) return;
+    await ctx.db.patch(party._id, { aliases: [...(party.aliases ?? []), name] });
+    const metadata = { partyName: party.name, alias: name };
+    await audit(ctx, { action: "party.alias_added", matterId, partyId: party._id, metadata });
+  },
+});
+
+export const archive = mutation({
+  args: { partyId },
+  handler: async (ctx, { partyId: id }) => {
+    const party = await requireRecord(ctx, "member", id);
+    if (!party.archivedAt) await ctx.db.patch(id, { archivedAt: Date.now() });
+  },
+});
+
+export const unarchive = mutation({
+  args: { partyId },
+  handler: async (ctx, { partyId: id }) => {
+    const party = await requireRecord(ctx, "member", id);
+    if (party.mergedInto) return invalid("This record was merged into another one.");
+    if (party.archivedAt) await ctx.db.patch(id, { archivedAt: undefined });
+  },
+});
+
+/** Makes two records of one person or organisation one. */
+export const merge = mutation({
+  args: { keepId: partyId, mergeId: partyId },
+  handler: async (ctx, { keepId, mergeId }) => {
+    const keep = await requireRecord(ctx, "member", keepId);
+    const merged = await requireRecord(ctx, "member", mergeId);
+    if (keepId === mergeId) return invalid("A record can't be merged with itself.");
+    if (keep.organizationId !== merged.organizationId) return invalid("The two records belong to different firms.");
+    if ([keep, merged].some((party) => party.mergedInto || party.deletedAt)) {
+      return invalid("A merged or deleted record can't be merged.");
+    }
+    await moveLinks(ctx, mergeId, keepId);
+    const sites = [...(keep.websites ?? []), ...(merged.websites ?? [])];
+    const kept = new Set((keep.websites ?? []).map((site) => site.url));
+    for (const site of await sitesOfParty(ctx, mergeId)) {
+      if (kept.has(site.url)) await ctx.db.delete(site._id);
+      else await ctx.db.patch(site._id, { partyId: keepId });
+    }
+    const isOrganisation = (keep.entityType ?? "individual") !== "individual";
+    const names = uniqueNames([...(keep.aliases ?? []), merged.name, ...(merged.aliases ?? [])]);
+    await ctx.db.patch(keepId, {
+      aliases: names.filter((name) => name.toLowerCase() !== keep.name.toLowerCase()),
+      ...(isOrganisation && { websites: sites.filter((site, i) => sites.findIndex((s) => s.url === site.url) === i) }),
+      clientOfFirm: keep.clientOfFirm ?? merged.clientOfFirm,
+      clientStatus: keep.clientStatus ?? merged.clientStatus,
+    });
+    const library = ctx.db.query("documents").withIndex("by_client", (q) => q.eq("clientPartyId", mergeId));
+    for await (const document of library) await ctx.db.patch(document._id, { clientPartyId: keepId });
+    await ctx.db.patch(mergeId, {
+      mergedInto: keepId,
+      archivedAt: merged.archivedAt ?? Date.now(),
+      websites: undefined,
+    });
+    await audit(ctx, {
+      action: "party.merge",
+      organizationId: keep.organizationId,
+      partyId: keepId,
+      metadata: { mergedName: merged.name, keepName: keep.name },
+    });
+  },
+});
+
+async function moveLinks(ctx: MutationCtx, fromId: Id<"parties">, toId: Id<"parties">): Promise<void> {
+  const links = ctx.db.query("matterParties").withIndex("by_party", (q) => q.eq("partyId", fromId));
+  for (const link of await links.collect()) {
+    const there = await linksOfMatter(ctx, link.matterId);
+    const isDoubled = there.some((other) => other.partyId === toId && other.role === link.role);
+    if (isDoubled) await ctx.db.delete(link._id);
+    else await ctx.db.patch(link._id, { partyId: toId });
+    const pins = ctx.db
+      .query("partyDocuments")
+      .withIndex("by_matter_party", (q) => q.eq("matterId", link.matterId).eq("partyId", fromId));
+    for (const pin of await pins.collect()) await ctx.db.patch(pin._id, { partyId: toId });
+  }
+  const matters = ctx.db.query("projects").withIndex("by_client", (q) => q.eq("clientPartyId", fromId));
+  for (const matter of await matters.collect()) await ctx.db.patch(matter._id, { clientPartyId: toId });
+}
+
+// Deleting a client takes its matters along
+
+export const deleteBlockers = query({
+  args: { partyId: v.string() },
+  handler: async (ctx, args) => {
+    const party = await findRecord(ctx, "member", "parties", args.partyId);
+    const matters = party ? await mattersOfClient(ctx, party._id) : [];
+    return matters.map(({ _id, name, status }) => ({ matterId: _id, name, status, sweeps: status !== "deleted" }));
+  },
+});
+
+function mattersOfClient(ctx: QueryCtx, id: Id<"parties">): Promise<Doc<"projects">[]> {
+  return ctx.db
+    .query("projects")
+    .withIndex("by_client", (q) => q.eq("clientPartyId", id))
+    .collect();
+}
+
+export const remove = mutation({
+  args: { partyId },
+  handler: async (ctx, { partyId: id }) => {
+    const party = await requireRecord(ctx, "member", id);
+    if (party.deletedAt) return;
+    const swept = (await mattersOfClient(ctx, id)).filter((matter) => matter.status !== "deleted");
+    if (swept.length > 0) await requireOrg(ctx, "orgAdmin", party.organizationId);
+    for (const matter of swept) await deleteMatter(ctx, matter, id);
+    const user = await requireUser(ctx);
+    await ctx.db.patch(id, { deletedAt: Date.now(), deletedByUserId: user._id });
+    await auditParty(ctx, "party.delete", party);
+  },
+});
+
+export const restore = mutation({
+  args: { partyId },
+  handler: async (ctx, { partyId: id }) => {
+    const party = await requireRecord(ctx, "member", id);
+    if (!party.deletedAt) return;
+    const user = await requireUser(ctx);
+    if (party.deletedByUserId !== user._id) await requireOrg(ctx, "orgAdmin", party.organizationId);
+    await ctx.db.patch(id, { deletedAt: undefined, deletedByUserId: undefined });
+    for (const matter of await mattersOfClient(ctx, id)) {
+      if (matter.deletedWithPartyId === id) await restoreMatter(ctx, matter);
+    }
+    await auditParty(ctx, "party.restore", party);
+  },
+});
+
+export const purge = mutation({
+  args: { partyId },
+  handler: async (ctx, { partyId: id }) => {
+    if (!(await ctx.db.get(id))) return;
+    const party = await requireRecord(ctx, "orgOwner", id);
+    const isCompany = (await ctx.db.get(party.organizationId))?.companyPartyId === id;
+    if (isCompany) return refuse("FORBIDDEN", "The company's own record can't be erased.");
+    for (const matter of await mattersOfClient(ctx, id)) await deleteMatter(ctx, matter);
+    await eraseParty(ctx, party);
+  },
+});
+
+function auditParty(ctx: MutationCtx, action: string, party: Doc<"parties">): Promise<void> {
+  const { organizationId, _id, name } = party;
+  return audit(ctx, { action, organizationId, partyId: _id, metadata: { partyName: name } });
+}

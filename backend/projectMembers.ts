@@ -1,0 +1,34 @@
+import { v } from "convex/values";
+import { mutation, query } from "./_generated/server";
+import { findRecord, requireRecord } from "./access";
+import { personName } from "./lib/people";
+
+/** Guests from outside the firm. */
+export const listByMatter = query({
+  args: { matterId: v.string() },
+  handler: async (ctx, { matterId }) => {
+    const matter = await findRecord(ctx, "read", "projects", matterId);
+    if (!matter) return [];
+    const rows = await ctx.db
+      .query("projectMembers")
+      .withIndex("by_matter", (q) => q.eq("matterId", matter._id))
+      .collect();
+    return Promise.all(
+      rows.map(async ({ _id, userId, role }) => {
+        const user = await ctx.db.get(userId);
+        return { _id, userId, role, name: user ? personName(user) : undefined, email: user?.email ?? "" };
+      }),
+    );
+  },
+});
+
+export const remove = mutation({
+  args: { matterId: v.id("projects"), targetUserId: v.id("users") },
+  handler: async (ctx, { matterId, targetUserId }) => {
+    await requireRecord(ctx, "firm", matterId);
+    const guest = ctx.db
+      .query("projectMembers")
+      .withIndex("by_matter_user", (q) => q.eq("matterId", matterId).eq("userId", targetUserId));
+    for await (const row of guest) await ctx.db.delete(row._id);
+  },
+});

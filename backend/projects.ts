@@ -1,0 +1,428 @@
+import { v } from "convex/values";
+import type { Doc, Id } from "./_generated/dataModel";
+import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
+import {
+  currentUser,
+  findOrg,
+  findRecord,
+  forbid,
+  isStaff,
+  matterAccess,
+  readableMatters,
+  requireOrg,
+  requireRecord,
+  requireUser,
+  teamMatterIds,
+} from "./access";
+import { audit } from "./lib/audit";
+import { eraseMatter } from "./lib/erase";
+import { invalid, refuse } from "./lib/errors";
+import { favoritesOf, toggleFavorite as toggleStar } from "./lib/favorites";
+import { isDay, renewLimitation } from "./lib/limitation";
+import {
+  deleteMatter,
+  openMatter,
+  recordConflictCheck,
+  restoreMatter,
+  setClientOfRecord,
+  toMatterListRow,
+  toMatterRecord,
+  toShelfRow,
+} from "./lib/matters";
+import { type ConflictHit, conflictHits, type PartyRole } from "./lib/names";
+import { requireLivingParty } from "./lib/parties";
+import { changes, trimmed } from "./lib/patch";
+import { courtSystem, matterType, maybeFlag, maybeText, oneOf, texts } from "./schema/fields";
+import { importSource } from "./schema/matters";
+
+const matterId = v.id("projects");
+const OPEN = ["active", "on_hold"] as const;
+const CLOSED = ["closed", "archived"] as const;
+const MAX_RESOLUTION_LENGTH = 2000;
+const MAX_PROBES = 200;
+
+// Reading
+
+export const get = query({
+  args: { matterId: v.string() },
+  handler: async (ctx, args) => {
+    const matter = await findRecord(ctx, "read", "projects", args.matterId);
+    return matter && toMatterRecord(matter);
+  },
+});
+
+export const myAccess = query({
+  args: { matterId: v.string() },
+  handler: async (ctx, args) => {
+    const id = ctx.db.normalizeId("projects", args.matterId);
+    const matter = id && (await ctx.db.get(id));
+    return matter && matterAccess(ctx, matter);
+  },
+});
+
+export const list = query({
+  args: { organizationId: v.string() },
+  handler: async (ctx, args) => {
+    const organization = await findOrg(ctx, "member", args.organizationId);
+    const user = organization && (await currentUser(ctx));
+    if (!user) return [];
+    const matters = await readableMatters(ctx, organization._id, [...OPEN]);
+    // A guest belongs to no firm: matters of others that were shared with them stand in their own organisation.
+    if (organization.isPersonal) matters.push(...(await mattersAsGuest(ctx, user)));
+    const activity = (matter: Doc<"projects">) => matter.lastActivityAt ?? matter.updatedAt;
+    const marks = {
+      favorites: await favoritesOf(ctx, user._id, "matter"),
+      own: new Set<string>(await teamMatterIds(ctx, user._id)),
+    };
+    return Promise.all(
+      matters.sort((a, b) => activity(b) - activity(a)).map((matter) => toMatterListRow(ctx, matter, marks)),
+    );
+  },
+});
+
+async function mattersAsGuest(ctx: QueryCtx, user: Doc<"users">): Promise<Doc<"projects">[]> {
+  const places = await ctx.db
+    .query("projectMembers")
+    .withIndex("by_user", (q) => q.eq("userId", user._id))
+    .collect();
+  const matters = await Promise.all(places.map((place) => ctx.db.get(place.matterId)));
+  return matters.filter(
+    (matter) => matter !== null && OPEN.some((status) => status === matter.status),
+  ) as Doc<"projects">[];
+}
+
+export const listArchived = query({
+  args: { organizationId: v.string() },
+  handler: async (ctx, args) => {
+    const organization = await findOrg(ctx, "member", args.organizationId);
+    const matters = organization ? await readableMatters(ctx, organization._id, [...CLOSED]) : [];
+    return matters.map(toShelfRow).sort((a, b) => (b.archivedAt ?? b.updatedAt) - (a.archivedAt ?? a.updatedAt));
+  },
+});
+
+export const listDeleted = query({
+  args: { organizationId: v.string() },
+  handler: async (ctx, args) => {
+    const organization = await findOrg(ctx, "orgAdmin", args.organizationId);
+    const matters = organization ? await readableMatters(ctx, organization._id, ["deleted"]) : [];
+    return matters.map(toShelfRow).sort((a, b) => (b.deletedAt ?? 0) - (a.deletedAt ?? 0));
+  },
+});
+
+export const businessUnits = query({
+  args: { organizationId: v.string() },
+  handler: async (ctx, args) => {
+    const organization = await findOrg(ctx, "member", args.organizationId);
+    if (!organization) return [];
+    const matters = await readableMatters(ctx, organization._id, [...OPEN, ...CLOSED]);
+    const units = matters.flatMap((matter) => matter.businessUnit ?? []);
+    return [...new Set(units)].sort((a, b) => a.localeCompare(b));
+  },
+});
+
+// Opening
+
+export const create = mutation({
+  args: {
+    organizationId: v.id("organizations"),
+    name: v.string(),
+    clientPartyId: v.id("parties"),
+    matterType: v.optional(matterType),
+    phiStatus: v.optional(oneOf("none", "phi")),
+    jurisdiction: maybeText,
+    courtSystem: v.optional(oneOf("state", "federal", "arbitration")),
+    court: maybeText,
+    businessUnit: maybeText,
+    description: maybeText,
+    opposingPartyNames: v.optional(texts),
+    conflictResolution: maybeText,
+    synthetic: v.optional(v.literal(true)),
+    firmRole: v.optional(v.literal("observer")),
+    conflictsAsResult: maybeFlag,
+    importSource: v.optional(importSource),
+  },
+  handler: async (
+    ctx,
+    { opposingPartyNames = [], conflictResolution, conflictsAsResult, ...fields },
+  ): Promise<{ matterId: Id<"projects"> } | { conflicts: ConflictHit[] }> => {
+    const organization = await requireOrg(ctx, "member", fields.organizationId);
+    const user = await requireUser(ctx);
+    if (fields.synthetic && !isStaff(user)) refuse("FORBIDDEN", "Only Tolvo's staff can make test matters.");
+    const name = fields.name.trim();
+    if (!name) invalid("The matter needs a name.");
+    const client = await requireLivingParty(ctx, fields.clientPartyId, organization._id);
+    const resolution = conflictResolution?.trim().slice(0, MAX_RESOLUTION_LENGTH);
+
+    const names = [client.name, ...opposingPartyNames.map((opposing) => opposing.trim()).filter(Boolean)];
+    const checks = organization.edition === "firm";
+    const hits = checks ? await newMatterConflicts(ctx, client, names) : [];
+    if (hits.length > 0 && !resolution) {
+      if (conflictsAsResult) return { conflicts: hits };
+      return refuse("CONFLICT_REVIEW_REQUIRED", "Please review possible conflicts before this matter is opened.", {
+        hits,
+      });
+    }
+    const id = await openMatter(ctx, user, {
+      ...changes(trimmed(fields)),
+      organizationId: organization._id,
+      clientPartyId: client._id,
+      name,
+      jurisdiction: cleanJurisdiction(fields.jurisdiction),
+    });
+    if (checks) {
+      const check = { organizationId: organization._id, matterId: id, names, hits, resolution, userId: user._id };
+      await recordConflictCheck(ctx, check);
+    }
+    return { matterId: id };
+  },
+});
+
+/** That the client stands elsewhere as the firm's client, or beside it, is no conflict. */
+async function newMatterConflicts(ctx: QueryCtx, client: Doc<"parties">, names: string[]): Promise<ConflictHit[]> {
+  const harmless: PartyRole[] = ["client", "co_counsel", "witness", "expert", "other"];
+  const hits = await conflictHits(ctx, client.organizationId, names);
+  return hits.filter(
+    (hit) =>
+      hit.matchedPartyId !== client._id || hit.matchedQueryName !== client.name || !harmless.includes(hit.matchedRole),
+  );
+}
+
+function cleanJurisdiction(text: string | undefined): string | undefined {
+  const clean = text?.trim();
+  return (clean?.length === 2 ? clean.toUpperCase() : clean) || undefined;
+}
+
+// Changing
+
+export const update = mutation({
+  args: {
+    matterId,
+    name: maybeText,
+    matterType: v.optional(v.union(matterType, v.literal(""))),
+    firmRole: v.optional(oneOf("counsel", "observer")),
+    phiStatus: v.optional(oneOf("none", "phi")),
+    courtSystem: v.optional(courtSystem),
+    court: maybeText,
+    jurisdiction: maybeText,
+    caseNumber: maybeText,
+    venue: maybeText,
+    incidentDate: maybeText,
+    solWaived: maybeFlag,
+    businessUnit: maybeText,
+    clientLibrary: v.optional(oneOf("on", "off")),
+    description: maybeText,
+    providedAuthorities: maybeText,
+  },
+  handler: async (ctx, { matterId: id, ...fields }) => {
+    const { solWaived, matterType: kind, ...details } = fields;
+    const matter = await requireRecord(ctx, Object.keys(details).length > 0 ? "matterAdmin" : "firm", id);
+    if (fields.name?.trim() === "") invalid("The matter needs a name.");
+    if (fields.incidentDate && !isDay(fields.incidentDate)) invalid("The incident date is not a date.");
+    const change = changes({
+      ...fields,
+      ...(fields.name !== undefined && { name: fields.name.trim() }),
+      ...(fields.jurisdiction !== undefined && { jurisdiction: cleanJurisdiction(fields.jurisdiction) ?? "" }),
+    });
+    await ctx.db.patch(id, { ...change, updatedAt: Date.now() });
+    if ("incidentDate" in change && change.incidentDate !== matter.incidentDate) {
+      await renewLimitation(ctx, { ...matter, ...change }, change.incidentDate);
+    }
+  },
+});
+
+export const reassignClient = mutation({
+  args: { matterId, clientPartyId: v.id("parties") },
+  handler: async (ctx, { matterId: id, clientPartyId }) => {
+    const matter = await requireRecord(ctx, "matterAdmin", id);
+    const client = await requireLivingParty(ctx, clientPartyId, matter.organizationId);
+    if (client._id !== matter.clientPartyId) await setClientOfRecord(ctx, matter, client._id);
+  },
+});
+
+export const toggleFavorite = mutation({
+  args: { matterId },
+  handler: async (ctx, { matterId: id }) => {
+    await requireRecord(ctx, "read", id);
+    await toggleStar(ctx, "matter", id);
+  },
+});
+
+// Closing and deleting
+
+export const archive = mutation({
+  args: { matterId },
+  handler: async (ctx, { matterId: id }) => {
+    const matter = await requireRecord(ctx, "matterAdmin", id);
+    if (matter.status === "archived" || matter.status === "closed") return;
+    const now = Date.now();
+    await ctx.db.patch(id, { status: "archived", archivedAt: now, updatedAt: now });
+    await audit(ctx, { action: "matter.archive", matterId: id, metadata: { name: matter.name } });
+  },
+});
+
+export const unarchive = mutation({ args: { matterId }, handler: (ctx, args) => openAgain(ctx, args.matterId) });
+
+export const reopen = mutation({ args: { matterId }, handler: (ctx, args) => openAgain(ctx, args.matterId) });
+
+async function openAgain(ctx: MutationCtx, id: Id<"projects">): Promise<void> {
+  const matter = await requireRecord(ctx, "matterAdmin", id);
+  if (matter.status !== "archived" && matter.status !== "closed") return;
+  await ctx.db.patch(id, { status: "active", archivedAt: undefined, updatedAt: Date.now() });
+  await audit(ctx, { action: "matter.unarchive", matterId: id, metadata: { name: matter.name } });
+}
+
+export const softDelete = mutation({
+  args: { matterId },
+  handler: async (ctx, { matterId: id }) => {
+    const matter = await requireRecord(ctx, "matterAdmin", id);
+    await requireOrg(ctx, "orgAdmin", matter.organizationId);
+    await deleteMatter(ctx, matter);
+  },
+});
+
+export const restore = mutation({
+  args: { matterId },
+  handler: async (ctx, { matterId: id }) => restoreMatter(ctx, await requireRecord(ctx, "orgAdmin", id)),
+});
+
+/** Erases a matter at once, with everything that hangs on it. */
+export const purgeNow = mutation({
+  args: { matterId },
+  handler: async (ctx, { matterId: id }) => {
+    const matter = await requireRecord(ctx, "orgOwner", id);
+    if (matter.status !== "deleted" && !(await matterAccess(ctx, matter))) return forbid("matterAdmin");
+    await eraseMatter(ctx, matter);
+  },
+});
+
+// Where a matter came from, and copies of it on members' computers
+
+export const importTargets = query({
+  args: {
+    organizationId: v.string(),
+    probes: v.array(v.object({ fingerprint: maybeText, anchors: v.optional(texts), name: v.string() })),
+  },
+  handler: async (ctx, { organizationId, probes }) => {
+    const organization = await findOrg(ctx, "member", organizationId);
+    if (!organization) return probes.map(() => ({ byFingerprint: [], fingerprintHiddenCount: 0, byName: [] }));
+    const statuses = [...OPEN, ...CLOSED];
+    const readable = await readableMatters(ctx, organization._id, statuses);
+    const openIds = new Set(readable.map((matter) => matter._id));
+    const all = await Promise.all(
+      statuses.map((status) =>
+        ctx.db
+          .query("projects")
+          .withIndex("by_org_status", (q) => q.eq("organizationId", organization._id).eq("status", status))
+          .take(1000),
+      ),
+    );
+    const imported = all.flat().filter((matter) => matter.importSource);
+    return Promise.all(
+      probes.slice(0, MAX_PROBES).map(async (probe) => {
+        const matches = imported.flatMap((matter) => {
+          const matchedBy = matchSource(probe, matter.importSource);
+          return matchedBy ? [{ matter, matchedBy }] : [];
+        });
+        const shown = matches.filter(({ matter }) => openIds.has(matter._id));
+        const listed = new Set(shown.map(({ matter }) => matter._id));
+        const named = readable.filter((matter) => !listed.has(matter._id) && plain(matter.name) === plain(probe.name));
+        return {
+          byFingerprint: await Promise.all(shown.map(({ matter, matchedBy }) => toCandidate(ctx, matter, matchedBy))),
+          fingerprintHiddenCount: matches.length - shown.length,
+          byName: await Promise.all(named.map((matter) => toCandidate(ctx, matter))),
+        };
+      }),
+    );
+  },
+});
+
+const plain = (name: string) => name.trim().toLowerCase().replace(/\s+/g, " ");
+
+function matchSource(
+  probe: { fingerprint?: string; anchors?: string[] },
+  source: Doc<"projects">["importSource"],
+): "fingerprint" | "anchors" | undefined {
+  if (!source) return undefined;
+  if (probe.fingerprint && probe.fingerprint === source.fingerprint) return "fingerprint";
+  const anchors = new Set(probe.anchors);
+  const shared = source.anchors.filter((anchor) => anchors.has(anchor)).length;
+  return shared > 0 && shared * 2 >= Math.max(anchors.size, source.anchors.length) ? "anchors" : undefined;
+}
+
+async function toCandidate(ctx: QueryCtx, matter: Doc<"projects">, matchedBy?: "fingerprint" | "anchors") {
+  const client = matter.clientPartyId && (await ctx.db.get(matter.clientPartyId));
+  return {
+    matterId: matter._id,
+    name: matter.name,
+    status: matter.status,
+    clientPartyId: matter.clientPartyId,
+    clientName: client ? client.name : undefined,
+    matchedBy,
+    fingerprint: matter.importSource?.fingerprint,
+    rootName: matter.importSource?.rootName,
+  };
+}
+
+export const linkImportSource = mutation({
+  args: {
+    matterId,
+    importSource,
+    decidedBy: oneOf("fingerprint", "anchors", "user"),
+    reason: v.optional(
+      oneOf(
+        "fingerprint_duplicate",
+        "fingerprint_archived",
+        "fingerprint_uncorroborated",
+        "name_duplicate",
+        "name_other_folder",
+        "name_unlinked",
+      ),
+    ),
+  },
+  handler: async (ctx, { matterId: id, decidedBy, reason, ...link }) => {
+    const matter = await requireRecord(ctx, "write", id);
+    await ctx.db.patch(id, { ...link, updatedAt: Date.now() });
+    const metadata = { name: matter.name, decision: decidedBy, via: reason };
+    await audit(ctx, { action: "matter.import_link", matterId: id, metadata });
+  },
+});
+
+/** Which local copies must go: of erased matters, and of those that are closed to the caller by now. */
+export const localMirrorStates = query({
+  args: { matterIds: texts },
+  handler: async (ctx, { matterIds }) => {
+    const user = await currentUser(ctx);
+    return Promise.all(
+      matterIds.map(async (id) => ({
+        matterId: id,
+        state: user && (await mustGo(ctx, user, id)) ? ("reclaim" as const) : ("keep" as const),
+      })),
+    );
+  },
+});
+
+async function mustGo(ctx: QueryCtx, user: Doc<"users">, id: string): Promise<boolean> {
+  const acknowledged = await ctx.db
+    .query("reclaimAcks")
+    .withIndex("by_user_matter", (q) => q.eq("userId", user._id).eq("matterId", id))
+    .first();
+  if (acknowledged) return false;
+  const known = ctx.db.normalizeId("projects", id);
+  const matter = known && (await ctx.db.get(known));
+  // Drafts that lie only on that computer would be lost, so a matter that may still come back is kept.
+  if (matter) return matter.status !== "deleted" && !(await matterAccess(ctx, matter, user));
+  const purged = await ctx.db
+    .query("auditEntries")
+    .withIndex("by_matter", (q) => q.eq("matterId", id))
+    .filter((q) => q.eq(q.field("action"), "matter.purge"))
+    .first();
+  return purged !== null;
+}
+
+export const ackLocalReclaim = mutation({
+  args: { matterId: v.string() },
+  handler: async (ctx, args) => {
+    const user = await requireUser(ctx);
+    await ctx.db.insert("reclaimAcks", { userId: user._id, matterId: args.matterId, at: Date.now() });
+  },
+});

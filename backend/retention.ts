@@ -1,0 +1,50 @@
+import { v } from "convex/values";
+import { internal } from "./_generated/api";
+import { internalMutation } from "./_generated/server";
+import { eraseMatter, eraseSomeDocumentRows, eraseSomeMatterRows } from "./lib/erase";
+import { SHELF_MS } from "./lib/matters";
+import { eraseParty } from "./lib/parties";
+
+const AT_ONCE = 20;
+
+export const eraseMatterRows = internalMutation({
+  args: { matterId: v.id("projects") },
+  handler: async (ctx, args) => {
+    if (await eraseSomeMatterRows(ctx, args.matterId)) {
+      await ctx.scheduler.runAfter(0, internal.retention.eraseMatterRows, args);
+    }
+  },
+});
+
+export const eraseDocumentRows = internalMutation({
+  args: { documentId: v.id("documents") },
+  handler: async (ctx, args) => {
+    if (await eraseSomeDocumentRows(ctx, args.documentId)) {
+      await ctx.scheduler.runAfter(0, internal.retention.eraseDocumentRows, args);
+    }
+  },
+});
+
+/** Every night: what has been deleted for 30 days, and intakes that nobody has gone on with for as long. */
+export const erase = internalMutation({
+  args: {},
+  handler: async (ctx) => {
+    const before = Date.now() - SHELF_MS;
+    const matters = await ctx.db
+      .query("projects")
+      .withIndex("by_deletedAt", (q) => q.gt("deletedAt", 0).lt("deletedAt", before))
+      .take(AT_ONCE);
+    const parties = await ctx.db
+      .query("parties")
+      .withIndex("by_deletedAt", (q) => q.gt("deletedAt", 0).lt("deletedAt", before))
+      .take(AT_ONCE);
+    const drafts = await ctx.db
+      .query("projects")
+      .withIndex("by_status_updated", (q) => q.eq("status", "draft").lt("updatedAt", before))
+      .take(AT_ONCE);
+    for (const matter of [...matters, ...drafts]) await eraseMatter(ctx, matter);
+    for (const party of parties) await eraseParty(ctx, party);
+    const isFull = [matters, parties, drafts].some((rows) => rows.length === AT_ONCE);
+    if (isFull) await ctx.scheduler.runAfter(0, internal.retention.erase, {});
+  },
+});

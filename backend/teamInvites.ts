@@ -1,0 +1,109 @@
+import { v } from "convex/values";
+import { internal } from "./_generated/api";
+import { internalMutation, mutation, query } from "./_generated/server";
+import { currentUser, findOrg, requireOrg, requireRecord, requireUser } from "./access";
+import { cleanEmail } from "./lib/email";
+import { notFound, refuse } from "./lib/errors";
+import { joinFirm, nameOfUser } from "./lib/people";
+import { oneOf } from "./schema/fields";
+
+const LIFETIME_MS = 14 * 24 * 3600_000;
+
+export const listByOrg = query({
+  args: { organizationId: v.string() },
+  handler: async (ctx, { organizationId }) => {
+    const firm = await findOrg(ctx, "orgAdmin", organizationId);
+    if (!firm) return [];
+    return ctx.db
+      .query("teamInvites")
+      .withIndex("by_org", (q) => q.eq("organizationId", firm._id))
+      .order("desc")
+      .take(1000);
+  },
+});
+
+export const listMyPending = query({
+  args: {},
+  handler: async (ctx) => {
+    const user = await currentUser(ctx);
+    if (!user) return [];
+    const invites = await ctx.db
+      .query("teamInvites")
+      .withIndex("by_email_status", (q) => q.eq("email", user.email).eq("status", "pending"))
+      .order("desc")
+      .collect();
+    const open = invites.filter((invite) => invite.expiresAt > Date.now());
+    return Promise.all(
+      open.map(async ({ _id, role, inviterUserId }) => {
+        return { _id, role, inviterName: await nameOfUser(ctx, inviterUserId) };
+      }),
+    );
+  },
+});
+
+export const create = mutation({
+  args: { organizationId: v.id("organizations"), email: v.string(), role: oneOf("member", "admin") },
+  handler: async (ctx, { organizationId, role, ...args }) => {
+    await requireOrg(ctx, "orgAdmin", organizationId);
+    const user = await requireUser(ctx);
+    const email = cleanEmail(args.email);
+    const pending = await ctx.db
+      .query("teamInvites")
+      .withIndex("by_email_status", (q) => q.eq("email", email).eq("status", "pending"))
+      .collect();
+    if (pending.some((invite) => invite.organizationId === organizationId && invite.expiresAt > Date.now())) {
+      return refuse("ALREADY_THERE", "This person has already been invited.");
+    }
+    const known = await ctx.db
+      .query("users")
+      .withIndex("by_email", (q) => q.eq("email", email))
+      .collect();
+    for (const { _id: userId } of known) {
+      const seat = await ctx.db
+        .query("organizationMembers")
+        .withIndex("by_org_user", (q) => q.eq("organizationId", organizationId).eq("userId", userId))
+        .first();
+      if (seat?.status === "active") return refuse("ALREADY_THERE", "This person is already a member of the firm.");
+    }
+    const expiresAt = Date.now() + LIFETIME_MS;
+    const inviteId = await ctx.db.insert("teamInvites", {
+      ...{ organizationId, email, role, expiresAt },
+      inviterUserId: user._id,
+      status: "pending",
+    });
+    await ctx.scheduler.runAt(expiresAt, internal.teamInvites.expire, { inviteId });
+    await ctx.scheduler.runAfter(0, internal.mail.teamInvite, { inviteId });
+  },
+});
+
+export const revoke = mutation({
+  args: { inviteId: v.id("teamInvites") },
+  handler: async (ctx, { inviteId }) => {
+    const invite = await requireRecord(ctx, "orgAdmin", inviteId);
+    if (invite.status === "pending") await ctx.db.patch(inviteId, { status: "revoked" });
+  },
+});
+
+export const acceptOwn = mutation({
+  args: { inviteId: v.id("teamInvites") },
+  handler: async (ctx, { inviteId }) => {
+    const user = await requireUser(ctx);
+    const invite = await ctx.db.get(inviteId);
+    if (invite?.email !== user.email) return notFound("This invitation is no longer there.");
+    if (invite.status === "accepted") return;
+    if (invite.status !== "pending" || invite.expiresAt <= Date.now()) {
+      return notFound("This invitation has ended. Ask the firm for a new one.");
+    }
+    await ctx.db.patch(inviteId, { status: "accepted" });
+    await joinFirm(ctx, invite.organizationId, user._id, invite.role);
+    await ctx.db.patch(user._id, { activeOrganizationId: invite.organizationId });
+  },
+});
+
+export const expire = internalMutation({
+  args: { inviteId: v.id("teamInvites") },
+  handler: async (ctx, { inviteId }) => {
+    const invite = await ctx.db.get(inviteId);
+    if (invite?.status === "pending") await ctx.db.patch(inviteId, { status: "revoked" });
+  },
+});

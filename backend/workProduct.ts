@@ -1,0 +1,105 @@
+import { v } from "convex/values";
+import { mutation, query } from "./_generated/server";
+import { currentUser, findOrg, findRecord, requireOrg, requireRecord, requireUser } from "./access";
+import { docTypeOf } from "./lib/documents";
+import { deleteFiles } from "./lib/erase";
+import { invalid, refuse } from "./lib/errors";
+import { baseName, cleanRelPath } from "./lib/paths";
+import { consumeTicket, findTicket } from "./lib/storage";
+import { oneOf } from "./schema/fields";
+
+export const list = query({
+  args: { matterId: v.string() },
+  handler: async (ctx, { matterId }) => {
+    const matter = await findRecord(ctx, "read", "projects", matterId);
+    if (!matter) return [];
+    const drafts = await ctx.db
+      .query("workProduct")
+      .withIndex("by_matter", (q) => q.eq("matterId", matter._id))
+      .order("desc")
+      .take(1000);
+    return drafts.map(({ _id, _creationTime, title, kind, status, documentId, contentUpdatedAt }) => ({
+      ...{ _id, matterId: matter._id, title, kind, status, documentId, contentUpdatedAt },
+      createdAt: _creationTime,
+    }));
+  },
+});
+
+export const get = query({
+  args: { workProductId: v.string() },
+  handler: async (ctx, { workProductId }) => {
+    const draft = await findRecord(ctx, "read", "workProduct", workProductId);
+    return draft && { documentId: draft.documentId, title: draft.title };
+  },
+});
+
+export const setStatus = mutation({
+  args: { workProductId: v.id("workProduct"), status: oneOf("final", "draft") },
+  handler: async (ctx, { workProductId, status }) => {
+    await requireRecord(ctx, "write", workProductId);
+    await ctx.db.patch(workProductId, { status });
+  },
+});
+
+// Drafts of somebody's own desk
+
+export const listDesk = query({
+  args: { organizationId: v.string() },
+  handler: async (ctx, { organizationId }) => {
+    const firm = await findOrg(ctx, "member", organizationId);
+    const user = firm && (await currentUser(ctx));
+    if (!user) return [];
+    const drafts = await ctx.db
+      .query("workProduct")
+      .withIndex("by_desk", (q) => q.eq("organizationId", firm._id).eq("userId", user._id))
+      .order("desc")
+      .filter((q) => q.eq(q.field("matterId"), undefined))
+      .take(1000);
+    return drafts.map(({ _id, _creationTime, title, fileName = "", sizeBytes = 0, generatedFromChatId }) => ({
+      ...{ _id, title, fileName, sizeBytes, generatedFromChatId },
+      createdAt: _creationTime,
+    }));
+  },
+});
+
+/** Files a draft that this computer has just uploaded; the same path of the same chat again replaces it. */
+export const registerDesk = mutation({
+  args: {
+    organizationId: v.id("organizations"),
+    storageKey: v.string(),
+    fileName: v.string(),
+    sizeBytes: v.number(),
+    generatedFromChatId: v.optional(v.id("chats")),
+  },
+  handler: async (ctx, { organizationId, storageKey, sizeBytes, generatedFromChatId, ...args }) => {
+    await requireOrg(ctx, "member", organizationId);
+    const user = await requireUser(ctx);
+    const fileName = cleanRelPath(args.fileName);
+    if (!fileName) invalid("The file has no name.");
+    const mine = await ctx.db
+      .query("workProduct")
+      .withIndex("by_desk", (q) => q.eq("organizationId", organizationId).eq("userId", user._id))
+      .collect();
+    const known = mine.find(
+      (draft) => !draft.matterId && draft.fileName === fileName && draft.generatedFromChatId === generatedFromChatId,
+    );
+    if (known?.storageKey === storageKey) return;
+    const purpose = (await findTicket(ctx, storageKey))?.purpose;
+    const ticket = await consumeTicket(ctx, storageKey, user._id);
+    if (purpose !== "desk" || ticket.organizationId !== organizationId) {
+      refuse("FORBIDDEN", "This file was not uploaded to your desk.");
+    }
+    const content = { storageKey, sizeBytes, contentUpdatedAt: Date.now() };
+    if (known) {
+      await ctx.db.patch(known._id, content);
+      if (known.storageKey) await deleteFiles(ctx, [known.storageKey]);
+      return;
+    }
+    await ctx.db.insert("workProduct", {
+      ...{ organizationId, userId: user._id, fileName, generatedFromChatId, ...content },
+      title: baseName(fileName),
+      kind: docTypeOf(fileName),
+      status: "draft",
+    });
+  },
+});

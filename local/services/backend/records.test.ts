@@ -1,0 +1,87 @@
+import { afterEach, expect, test } from "vitest";
+import { readFunctions } from "./functions";
+import { createIds } from "./ids";
+import { createIndexes } from "./indexes";
+import { encodeKey } from "./keys";
+import { createRecords } from "./records";
+import { createRunner } from "./runner";
+import { readSchema } from "./schema";
+import { openStore, StoreError } from "./store";
+import { modules, schema } from "./testing/notebook";
+import { newFolder, start, stopAll } from "./testing/start";
+
+afterEach(stopAll);
+
+test("index keys sort like the values they stand for", () => {
+  const bytes = (...values: number[]) => new Uint8Array(values).buffer;
+  const ascending = [
+    ...[[undefined], [null], [-5n], [7n], [-Infinity], [-1.5], [-0], [0], [1e-300], [2], [10], [false], [true]],
+    ...[
+      [""],
+      ["\u0000"],
+      ["\u0000a"],
+      ["\u0001"],
+      ["a"],
+      ["a", 1],
+      ["a", 2],
+      ["a\u0000"],
+      ["ab"],
+      ["é"],
+      ["豈"],
+      ["😀"],
+    ],
+    ...[[bytes(1)], [bytes(1, 0)], [bytes(2)], [[]], [[1]], [[1, 2]], [[2]], [{ a: 1 }], [{ a: 1, b: 0 }], [{ a: 2 }]],
+  ];
+  const keys = ascending.map((values) => encodeKey(values));
+  expect([...keys].sort((a, b) => (a < b ? -1 : 1))).toEqual(keys);
+  expect(new Set(keys).size).toBe(keys.length);
+});
+
+test("a row must fit its table", async () => {
+  const backend = await start();
+  const insert = (table: string, row: Record<string, string | number>) =>
+    backend.runInternal("notes:insertAny", { table, row });
+  const author = await insert("authors", { name: "Ann" });
+  for (const [row, fault] of [
+    [{ book: "a" }, 'The field "text" is missing'],
+    [{ book: "a", text: "x", colour: "red" }, 'There is no field "colour"'],
+    [{ book: "a", text: "x", parent: String(author) }, 'an id of the table "notes"'],
+    [{ book: "a", text: "x".repeat(1 << 20) }, "may hold 1048576 bytes"],
+    [{ book: "a", text: "x", _id: String(author) }, "set by the backend"],
+  ] as const) {
+    await expect(insert("notes", row)).rejects.toThrow(fault);
+  }
+  await expect(insert("_requests", {})).rejects.toThrow("read-only");
+  expect(await backend.runInternal("notes:list", { book: "a" })).toEqual([]);
+});
+
+test("a mutation may remove what it reads", async () => {
+  const backend = await start();
+  for (const text of ["one", "two", "three"]) await backend.runInternal("notes:add", { book: "a", text });
+  await backend.runInternal("notes:clear", { book: "a" });
+  expect(await backend.runInternal("notes:list", { book: "a" })).toEqual([]);
+});
+
+test("a disk that refuses a commit changes nothing, and the next mutation works", async () => {
+  const store = openStore(newFolder());
+  let isFull = false;
+  const commit = () => {
+    if (isFull) throw new StoreError("full");
+    return store.commit();
+  };
+  const tables = readSchema(schema);
+  const ids = createIds(store.tableNumbers(Object.keys(tables.indexes)));
+  const records = createRecords({ ...store, commit }, createIndexes(tables.indexes), ids);
+  const runner = createRunner(readFunctions(modules), records, tables, Date.now);
+  const call = (name: string, args: Record<string, string>) =>
+    runner.call({ name: `notes:${name}`, args, identity: null });
+
+  await call("add", { book: "a", text: "before" });
+  isFull = true;
+  await expect(call("add", { book: "a", text: "lost" })).rejects.toThrow("full");
+  expect(await call("list", { book: "a" })).toBe('["before"]');
+  isFull = false;
+  await call("add", { book: "a", text: "after" });
+  expect(await call("list", { book: "a" })).toBe('["before","after"]');
+  store.close();
+});

@@ -1,0 +1,106 @@
+import { readFileSync } from "node:fs";
+import { join } from "node:path";
+import { projectFolder } from "../../files";
+
+export type Section = {
+  jurisdiction: string;
+  corpus: string;
+  key: string;
+  citation: string;
+  heading: string;
+  text: string;
+  history?: string;
+  status?: string;
+  asOf?: string;
+  version?: string;
+};
+
+export type Case = {
+  clusterId: number;
+  /** Path of the opinion at the public case-law service. */
+  path: string;
+  caseName: string;
+  citations: string[];
+  court: string;
+  dateFiled: string;
+  docketNumber?: string;
+  /** Missing where only the index knows the case. */
+  text?: string;
+};
+
+export type Notice = {
+  documentNumber: string;
+  publicationDate: string;
+  citation: string;
+  type: string;
+  title: string;
+  agencies: string[];
+  abstract: string;
+  text: string;
+};
+
+type OpinionRow = Omit<Case, "clusterId" | "path"> & { absoluteUrl?: string; year?: number };
+type IndexRow = { citation: string; caseName: string; court: string; year: number; absoluteUrl?: string };
+
+/** Far above the numbers of the public service, for cases whose number there is not known. */
+const OWN_IDS_FROM = 90_000_000;
+
+export type Corpus = ReturnType<typeof loadCorpus>;
+
+let loaded: Corpus | undefined;
+
+/** The law of `local/services/corpus`, read when it is first asked for. */
+export function openCorpus(): Corpus {
+  loaded ??= loadCorpus();
+  return loaded;
+}
+
+function loadCorpus() {
+  const sections = ["us-statutes", "us-rules", "us-regulations", "state-statutes"].flatMap((name) =>
+    readRows<Section>(name),
+  );
+  return {
+    sections: new Map(sections.map((section) => [sectionKey(section), section])),
+    cases: loadCases(),
+    notices: readRows<Notice>("federal-register"),
+  };
+}
+
+export function sectionKey({ jurisdiction, corpus, key }: Pick<Section, "jurisdiction" | "corpus" | "key">): string {
+  return `${jurisdiction}:${corpus}:${key}`;
+}
+
+/** "567 U. S. 387" and "567 U.S. 387" are one citation. */
+export function normalCitation(citation: string): string {
+  return citation.toLowerCase().replace(/[\s.]+/g, "");
+}
+
+function loadCases(): Case[] {
+  const opinions = readRows<OpinionRow>("opinions").map((row) => ({
+    ...row,
+    dateFiled: row.dateFiled ?? `${row.year}`,
+  }));
+  const known = new Set(opinions.flatMap((row) => row.citations.map(normalCitation)));
+  const indexed = readRows<IndexRow>("case-index")
+    .filter((row) => !known.has(normalCitation(row.citation)))
+    .map(({ citation, year, ...row }) => ({ ...row, citations: [citation], dateFiled: `${year}` }));
+  return [...opinions, ...indexed].map(({ absoluteUrl, ...row }: OpinionRow & { dateFiled: string }, i) => {
+    const path = absoluteUrl ?? `/opinion/${OWN_IDS_FROM + i}/${slugOf(row.caseName)}/`;
+    return { ...row, path, clusterId: Number(path.split("/")[2]) };
+  });
+}
+
+function slugOf(name: string): string {
+  return name
+    .toLowerCase()
+    .replace(/[^a-z\d]+/g, "-")
+    .replace(/^-|-$/g, "");
+}
+
+function readRows<Row>(name: string): Row[] {
+  const text = readFileSync(join(projectFolder, "local/services/corpus", `${name}.jsonl`), "utf8");
+  return text
+    .split("\n")
+    .filter(Boolean)
+    .map((line) => JSON.parse(line) as Row);
+}

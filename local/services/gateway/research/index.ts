@@ -1,0 +1,98 @@
+import { type Exchange, HttpError, isRecord, readJson, sendJson } from "../../http";
+import type { ConnectorAnswer } from "../script";
+import { findCaseByName, lookUpCitation, readOpinion, searchCases } from "./cases";
+import { type Corpus, openCorpus } from "./corpus";
+import { searchTexts } from "./search";
+import { confirmSection, coverage, lookUpSection, searchSections } from "./statutes";
+
+type Answer = { status: number; body: unknown };
+type Request = { query: string; body: Record<string, unknown> };
+
+/** Answers one research post from the local corpus. A miss is a 404 or an empty list, never a failure. */
+export async function answerResearch(
+  exchange: Exchange,
+  connector: string,
+  scripted: ConnectorAnswer | undefined,
+): Promise<void> {
+  const body = await readJson(exchange);
+  if (scripted) return send(exchange, { status: scripted.status, body: scripted.body ?? failureText(scripted.status) });
+  const answer = CONNECTORS[connector];
+  if (!answer) throw new HttpError(404, `There is no research connector "${connector}".`, "not_found");
+  if (!isRecord(body)) throw new HttpError(400, "The request must be a record.", "bad_request");
+  send(exchange, answer(openCorpus(), { query: typeof body.query === "string" ? body.query : "", body }));
+}
+
+const CONNECTORS: Record<string, (corpus: Corpus, request: Request) => Answer> = {
+  "citation-lookup": (corpus, { body }) =>
+    found((Array.isArray(body.citations) ? body.citations : []).map((each) => lookUpCitation(corpus, String(each)))),
+  "case-by-name": (corpus, { body }) =>
+    found(
+      findCaseByName(corpus, {
+        name: String(body.name ?? ""),
+        court: String(body.court ?? ""),
+        ...(typeof body.year === "number" && { year: body.year }),
+      }),
+    ),
+  opinion: (corpus, { body }) => found(readOpinion(corpus, body)),
+  courtlistener: (corpus, { query }) => found(searchCases(corpus, query)),
+  federalregister: (corpus, { query }) => found(searchNotices(corpus, query)),
+  "federalregister-document": (corpus, { query }) => {
+    const notice = corpus.notices.find((each) => `${each.publicationDate}:${each.documentNumber}` === query);
+    if (!notice) throw new HttpError(404, "The Federal Register has no such document.", "not_found");
+    return found(`<html><body><pre>\n${escapeHtml(notice.text)}\n</pre></body></html>`);
+  },
+  "statutes-lookup": (corpus, { query }) => lookUpSection(corpus, query),
+  "statutes-search": (corpus, { query }) => searchSections(corpus, query),
+  "statutes-coverage": (corpus, { query }) => found(coverage(corpus, query || "all")),
+  "usc-section": (corpus, { query }) => confirmSection(corpus, "statutes", query),
+  "ecfr-section": (corpus, { query }) => confirmSection(corpus, "regulations", query),
+  "citation-forms": () => found({ version: "local", forms: [] }),
+  "court-format": () => ({
+    status: 404,
+    body: { error: { code: "not_carried", message: "The local format registry carries no record for this court." } },
+  }),
+  "irs-drop": outOfReach("IRS rulings"),
+  "web-search": outOfReach("The web"),
+  "web-fetch": outOfReach("The web"),
+  "business-lookup": outOfReach("The business directory"),
+};
+
+/** Not a status that is tried again: no repetition brings a source into a local start. */
+function outOfReach(source: string): () => Answer {
+  return () => {
+    throw new HttpError(501, `${source} cannot be reached from the local gateway.`, "source_out_of_reach");
+  };
+}
+
+function searchNotices({ notices }: Corpus, query: string) {
+  const results = searchTexts(notices, query, ({ title, text }) => ({ title, text })).map(({ item }) => ({
+    document_number: item.documentNumber,
+    publication_date: item.publicationDate,
+    type: item.type,
+    title: item.title,
+    abstract: item.abstract,
+    citation: item.citation,
+    agencies: item.agencies.map((name) => ({ name })),
+  }));
+  return { count: results.length, results };
+}
+
+function found(body: unknown): Answer {
+  return { status: 200, body };
+}
+
+function failureText(status: number): object {
+  return { code: "scripted_failure", error: `The source failed as scripted (${status}).` };
+}
+
+function send(exchange: Exchange, { status, body }: Answer): void {
+  if (typeof body === "string") {
+    exchange.response.writeHead(status, { "content-type": "text/plain; charset=utf-8" }).end(body);
+  } else {
+    sendJson(exchange, body, status);
+  }
+}
+
+function escapeHtml(text: string): string {
+  return text.replace(/&/g, "&amp;").replace(/</g, "&lt;");
+}

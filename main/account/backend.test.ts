@@ -1,0 +1,32 @@
+import { mkdtempSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterAll, expect, test, vi } from "vitest";
+import { api } from "../../backend/_generated/api";
+import { startServices } from "../../local/services";
+import { seededPeople } from "../../local/services/seed/people";
+import { createTestAccount } from "./testing";
+
+const services = await startServices({ data: mkdtempSync(join(tmpdir(), "tolvo-backend-")) });
+vi.stubEnv("TOLVO_BACKEND_URL", services.addresses.backend);
+const { withBackend } = await import("./backend");
+afterAll(() => services.stop());
+
+test("a job runs as the signed-in person, also when the backend finds their token too old", async () => {
+  vi.spyOn(console, "log").mockImplementation(() => {});
+  const [person] = seededPeople;
+  const account = createTestAccount(services.addresses.web, person.email);
+  const askWhoIAm = () =>
+    withBackend(async (client) => {
+      await client.action(api.usersNode.syncFromWorkos);
+      return (await client.query(api.users.me))?.email;
+    }, account.getFreshAccessToken);
+
+  expect(await askWhoIAm()).toBeUndefined();
+  await account.signIn();
+  expect(await askWhoIAm()).toBe(person.email);
+  // The servers' clock alone moves on: here the token still looks good.
+  services.clock.move(24 * 3600_000);
+  expect(await askWhoIAm()).toBe(person.email);
+  account.stop();
+});

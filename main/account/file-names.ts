@@ -1,0 +1,64 @@
+/** Rules for the names of files that this process writes, offers to save or opens. */
+import { extname, parse } from "node:path";
+
+/** Only these are handed to the system's default application; anything else is shown in its folder. */
+export const OPENABLE_DOCUMENT_EXTENSIONS: ReadonlySet<string> = new Set(
+  ".pdf .doc .docx .xls .xlsx .ppt .pptx .png .jpg .jpeg .gif .webp .heic .txt .md .csv .json .rtf".split(" "),
+);
+
+const KIND_NAMES: Record<string, string> = {
+  ".docx": "Word Document",
+  ".doc": "Word 97-2003 Document",
+  ".pdf": "PDF Document",
+  ".xlsx": "Excel Workbook",
+  ".csv": "CSV File",
+  ".pptx": "PowerPoint Presentation",
+  ".zip": "Zip Archive",
+  ".txt": "Text Document",
+  ".eml": "Email Message",
+};
+
+const MAX_NAME_CHARS = 200;
+const MAX_NUMBERED_NAME = 999;
+const WINDOWS_DEVICE = /^(?:con|prn|aux|nul|com\d|lpt\d)$/i;
+
+export const isOpenable = (path: string) => OPENABLE_DOCUMENT_EXTENSIONS.has(extname(path).toLowerCase());
+
+/** The one rule for file names that come from outside. */
+export function sanitizeFilename(name: string): string {
+  const safe = name
+    .replace(/[^\p{L}\p{N} ._-]+/gu, "_")
+    .replace(/^[. ]+/, "")
+    .trim()
+    .slice(0, MAX_NAME_CHARS);
+  if (!/[\p{L}\p{N}]/u.test(safe)) return "document";
+  return WINDOWS_DEVICE.test(parse(safe).name) ? `_${safe}` : safe;
+}
+
+/** The types that the Save dialog offers for a file. */
+export function saveFiltersFor(fileName: string): { name: string; extensions: string[] }[] | undefined {
+  const extension = plainExtension(fileName);
+  if (!extension) return undefined;
+  const letters = extension.slice(1);
+  return [
+    { name: KIND_NAMES[extension] ?? `${letters.toUpperCase()} File`, extensions: [letters] },
+    { name: "All Files", extensions: ["*"] },
+  ];
+}
+
+/** The chosen path with the suggested name's extension, where the user left it out; never over another file then. */
+export function pathWithExtension(chosen: string, suggestedName: string, exists: (path: string) => boolean): string {
+  const extension = plainExtension(suggestedName);
+  if (!extension || chosen.toLowerCase().endsWith(extension)) return chosen;
+  if (!exists(chosen + extension)) return chosen + extension;
+  for (let number = 2; number <= MAX_NUMBERED_NAME; number++) {
+    const path = `${chosen} (${number})${extension}`;
+    if (!exists(path)) return path;
+  }
+  return chosen + extension;
+}
+
+function plainExtension(name: string): string | undefined {
+  const extension = extname(name).toLowerCase();
+  return /^\.[a-z0-9]{1,8}$/.test(extension) ? extension : undefined;
+}

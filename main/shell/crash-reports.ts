@@ -1,0 +1,81 @@
+/** Sends problem reports to the crash-report service. No text of a matter, no person and no path leaves the machine. */
+import { randomBytes } from "node:crypto";
+import { release } from "node:os";
+import { app } from "electron";
+import { errorReport } from "../../shared/error-detail";
+import { setCrashTransport } from "./report";
+
+declare const __CRASH_REPORTS__: string;
+/** `https://KEY@HOST/PROJECT`. Empty when the build was given none: reports then stay on the machine. */
+const address = typeof __CRASH_REPORTS__ === "undefined" ? "" : __CRASH_REPORTS__;
+
+const SEND_LIMIT_MS = 10_000;
+const KEPT_CONTEXTS = ["os", "app", "runtime", "device"];
+
+export type CrashEvent = {
+  message: string;
+  level: "warning" | "fatal";
+  tags: Record<string, string>;
+  contexts?: Record<string, unknown>;
+  request?: unknown;
+  user?: unknown;
+  extra?: Record<string, unknown>;
+  breadcrumbs?: unknown[];
+  [field: string]: unknown;
+};
+
+let hasStarted = false;
+
+/** Called before anything else may report. */
+export function initCrashReporting(post: typeof fetch = fetch, reportsTo = address): void {
+  if (hasStarted) return;
+  hasStarted = true;
+  const endpoint = storeEndpoint(reportsTo);
+  if (!endpoint) return;
+  const send = (message: string, level: CrashEvent["level"], tags: Record<string, string>) => {
+    const body = JSON.stringify(phiSafeEvent({ ...eventFrame(), message, level, tags }));
+    const headers = { "content-type": "application/json", "x-sentry-auth": endpoint.auth };
+    post(endpoint.url, { method: "POST", headers, body, signal: AbortSignal.timeout(SEND_LIMIT_MS) }).catch((error) =>
+      console.warn(`[crash] not reported: ${message}`, error),
+    );
+  };
+  setCrashTransport((message, tags) => send(message, "warning", tags));
+  process.on("uncaughtExceptionMonitor", (error) => {
+    const { reason, tags } = errorReport(error, { message: true });
+    send(`[uncaught] ${reason}`, "fatal", tags);
+  });
+}
+
+/** Strips an event of everything that could speak of a client or a person, and never drops it. */
+export function phiSafeEvent(event: CrashEvent): CrashEvent {
+  const { request, user, breadcrumbs, contexts, ...kept } = event;
+  const safeContexts = Object.entries(contexts ?? {}).filter(([name]) => KEPT_CONTEXTS.includes(name));
+  return { ...kept, extra: {}, ...(contexts ? { contexts: Object.fromEntries(safeContexts) } : {}) };
+}
+
+function eventFrame() {
+  return {
+    event_id: randomBytes(16).toString("hex"),
+    timestamp: new Date().toISOString(),
+    platform: "node",
+    release: `tolvo-law@${app.getVersion()}`,
+    environment: app.isPackaged ? "production" : "development",
+    contexts: {
+      os: { name: process.platform, version: release() },
+      runtime: { name: "node", version: process.version },
+      device: { arch: process.arch },
+    },
+  };
+}
+
+/** Where and with which key the service takes single events; nothing when the address is not one of its kind. */
+export function storeEndpoint(reportsTo: string): { url: string; auth: string } | undefined {
+  if (!URL.canParse(reportsTo)) return undefined;
+  const url = new URL(reportsTo);
+  const [, prefix = "", project] = /^(.*)\/(\d+)\/*$/.exec(url.pathname) ?? [];
+  if (url.protocol !== "https:" || !url.username || !project) return undefined;
+  return {
+    url: `https://${url.host}${prefix}/api/${project}/store/`,
+    auth: `Sentry sentry_version=7, sentry_client=tolvo-law/1.0, sentry_key=${url.username}`,
+  };
+}

@@ -1,0 +1,193 @@
+/** One piece of the assistant's text: markdown whose citations open the cited document at the cited words. */
+import { isValidElement, memo, type ReactNode, useContext, useMemo, useRef } from "react";
+import type { Components } from "react-markdown";
+import { isAuthorityHref, parseAuthorityHref, parseCiteHref } from "../../../shared/cite-link";
+import { SafeMarkdown } from "../../kit";
+import { type DocumentMap, preprocessCitations, type SourceEntry, tieMarksToWords } from "./citations";
+import { AuthoritiesListContext, AuthorityOpenContext, type ReplyAuthority } from "./contexts";
+import { splitMarkdownBlocks } from "./markdown-blocks";
+import { NextStepsCard } from "./next-steps-card";
+import "./reply.css";
+
+export type OpenDocument = (documentId: string, page?: number, quote?: string) => void;
+export type CiteNumbers = ReadonlyMap<string, number>;
+
+type ReplyTextProps = {
+  text: string;
+  filenameToDocId: DocumentMap;
+  citeNumbers: CiteNumbers;
+  onOpenDocument: OpenDocument;
+};
+
+const NO_AUTHORITIES: ReplyAuthority[] = [];
+
+export function AssistantMarkdown({ text, filenameToDocId, citeNumbers, onOpenDocument }: ReplyTextProps) {
+  const blocks = useMemo(() => {
+    const linked = tieMarksToWords(preprocessCitations(text, filenameToDocId));
+    return splitMarkdownBlocks(linked).map((content, place) => ({ content, place }));
+  }, [text, filenameToDocId]);
+  // Blocks are drawn once, so they keep this function while the one behind it may change.
+  const latestOpen = useRef(onOpenDocument);
+  latestOpen.current = onOpenDocument;
+  const open = useRef<OpenDocument>((...target) => latestOpen.current(...target));
+  return (
+    <AuthoritiesListContext value={NO_AUTHORITIES}>
+      <div className="reply" data-reply-prose="">
+        {blocks.map(({ content, place }) => (
+          <MarkdownBlock key={place} content={content} citeNumbers={citeNumbers} onOpenDocument={open.current} />
+        ))}
+      </div>
+    </AuthoritiesListContext>
+  );
+}
+
+type BlockProps = { content: string; citeNumbers: CiteNumbers; onOpenDocument: OpenDocument };
+
+/** Drawn again only when its own text changes: of a streaming reply that is the last block. */
+export const MarkdownBlock = memo(
+  function MarkdownBlock({ content, citeNumbers, onOpenDocument }: BlockProps) {
+    return (
+      <SafeMarkdown
+        components={ELEMENTS}
+        renderAppLink={(href, children) => (
+          <AppLink href={href} citeNumbers={citeNumbers} onOpenDocument={onOpenDocument}>
+            {children}
+          </AppLink>
+        )}
+      >
+        {content}
+      </SafeMarkdown>
+    );
+  },
+  (before, after) => before.content === after.content,
+);
+
+const ELEMENTS: Components = {
+  pre: ({ children }) => {
+    const steps = nextStepsOf(children);
+    return steps === undefined ? <pre>{children}</pre> : <NextStepsCard>{steps}</NextStepsCard>;
+  },
+  table: ({ children }) => (
+    <div className="reply-table">
+      <table>{children}</table>
+    </div>
+  ),
+};
+
+function nextStepsOf(code: ReactNode): string | undefined {
+  if (!isValidElement<{ className?: string; children?: ReactNode }>(code)) return undefined;
+  const { className = "", children } = code.props;
+  return className.startsWith("language-next-steps") ? String(children ?? "") : undefined;
+}
+
+function AppLink({
+  href,
+  citeNumbers,
+  onOpenDocument,
+  children,
+}: Omit<BlockProps, "content"> & { href: string; children: ReactNode }) {
+  const authorities = useContext(AuthoritiesListContext);
+  const openAuthority = useContext(AuthorityOpenContext);
+  if (isAuthorityHref(href)) {
+    const authority = authorities[parseAuthorityHref(href) ?? -1];
+    if (!authority || !openAuthority) return children;
+    return <TextLink onClick={() => openAuthority(authority)}>{children}</TextLink>;
+  }
+  const { documentId, page, quote, isPlace, isNamed } = parseCiteHref(href);
+  const open = () => onOpenDocument(documentId, page, quote);
+  if (isPlace) return <PlaceLink onClick={open}>{children}</PlaceLink>;
+  return (
+    <CiteFootnote
+      n={citeNumbers.get(documentId)}
+      page={page}
+      quote={quote}
+      name={isNamed ? children : undefined}
+      onClick={open}
+    />
+  );
+}
+
+/** The number of a cited document; a citation that has a line to itself also says the document's name. */
+export function CiteFootnote(props: {
+  n?: number;
+  page?: number;
+  quote?: string;
+  name?: ReactNode;
+  onClick: () => void;
+}) {
+  const tip = citeTip(props.page, props.quote);
+  const mark = (
+    <button
+      type="button"
+      className="cite"
+      data-tip={tip}
+      aria-label={props.n ? `Source ${props.n}` : "Source"}
+      tabIndex={props.name ? -1 : undefined}
+      onClick={props.onClick}
+    >
+      {props.n ?? "•"}
+    </button>
+  );
+  if (!props.name) return mark;
+  return (
+    <>
+      <TextLink tip={tip} onClick={props.onClick}>
+        {props.name}
+      </TextLink>
+      {mark}
+    </>
+  );
+}
+
+function citeTip(page: number | undefined, quote: string | undefined): string {
+  if (quote) return `Open at p.${page ?? "?"} — "${quote}"`;
+  return page ? `Open this document at page ${page}` : "Open this document";
+}
+
+export const PlaceLink = ({ onClick, children }: { onClick: () => void; children: ReactNode }) => (
+  <TextLink tip="Open the document here" onClick={onClick}>
+    {children}
+  </TextLink>
+);
+
+/** An anchor, not a button: whoever copies a reply takes the words of its links along, but no buttons. */
+function TextLink({ tip, onClick, children }: { tip?: string; onClick: () => void; children: ReactNode }) {
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a copy drops buttons with their words
+    <a
+      role="button"
+      tabIndex={0}
+      data-tip={tip}
+      // biome-ignore lint/a11y/useValidAnchor: it opens something inside the window, which has no address
+      onClick={onClick}
+      onKeyDown={(press) => {
+        if (press.key !== "Enter" && press.key !== " ") return;
+        press.preventDefault();
+        onClick();
+      }}
+      className="cursor-pointer font-medium text-action underline decoration-line-strong underline-offset-3 hover:decoration-current"
+    >
+      {children}
+    </a>
+  );
+}
+
+/** The documents under a reply, by the numbers in its text. */
+export function SourcesList(props: { entries: SourceEntry[]; onOpenDocument: OpenDocument }) {
+  return (
+    <div className="flex flex-wrap gap-x-4.5 gap-y-1 text-ui text-soft">
+      <h4 className="w-full text-small font-semibold text-muted">Sources</h4>
+      {props.entries.map(({ n, docId, title }) => (
+        <button
+          key={docId}
+          type="button"
+          onClick={() => props.onOpenDocument(docId)}
+          className="min-h-6 max-w-full truncate text-left hover:text-ink"
+        >
+          <span className="cite mr-1.5 ml-0 align-[1px]">{n}</span>
+          {title}
+        </button>
+      ))}
+    </div>
+  );
+}

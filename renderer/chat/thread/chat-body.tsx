@@ -1,0 +1,181 @@
+/** One chat as a column of messages, the newest at the end. Scrolls in whatever box its host gives it. */
+import { useMemo, useState } from "react";
+import { usePlatform } from "../../frame/platform";
+import { SecondaryButton } from "../../kit";
+import type { OpenDocument } from "../reply/assistant-markdown";
+import type { DocumentMap } from "../reply/citations";
+import { NextStepsAskContext } from "../reply/contexts";
+import { clearAskReturn, peekAskReturn } from "../turn/pending-ask";
+import type { ChatId } from "../turn/turn-driver";
+import { JumpControl } from "./jump-control";
+import { MessageBubble } from "./message-bubble";
+import { type ChatMessage, plainText } from "./message-text";
+import type { PendingQuestion, QuestionAnswers } from "./question-card";
+import { ThreadRow } from "./thread-row";
+import { useChatMessages } from "./use-chat-messages";
+import { useScrollFollow } from "./use-scroll-follow";
+import { useTurnAnnouncement } from "./use-turn-announcement";
+import { useTurnCare } from "./use-turn-care";
+
+/** Messages at the end that are drawn at once; the others when they come near. */
+const DRAWN_AT_FIRST = 6;
+
+export type ChatBodyProps = {
+  chatId: ChatId;
+  filenameToDocId: DocumentMap;
+  onOpenDocument: OpenDocument;
+  onOpenAttachment?: (name: string) => void;
+  pendingQuestion?: PendingQuestion;
+  onRespondQuestion: (requestId: string, answers: QuestionAnswers) => void;
+  /** Sends a text as the user's next message in this chat. */
+  onResend: (text: string) => void;
+  /** Whether questions name who asked; by default when more than one person did. */
+  showAuthors?: boolean;
+};
+
+export function ChatBody(props: ChatBodyProps) {
+  const { chatId } = props;
+  const chat = useChatMessages(chatId, props.onResend);
+  useTurnCare(chatId, chat.messages?.at(-1));
+  const announcement = useTurnAnnouncement(chat.messages?.at(-1));
+  return (
+    <>
+      <p aria-live="polite" className="sr-only">
+        {announcement}
+      </p>
+      {!chat.messages ? (
+        <ChatBodySkeleton />
+      ) : chat.messages.length === 0 ? (
+        <ChatIntro />
+      ) : (
+        <MessageThread {...props} {...chat} messages={chat.messages} />
+      )}
+    </>
+  );
+}
+
+type MessageThreadProps = ChatBodyProps & {
+  messages: ChatMessage[];
+  viewerId?: string;
+  earlier: "none" | "more" | "loading";
+  loadEarlier: () => void;
+  restartFrom?: (message: ChatMessage, text: string) => void;
+};
+
+export function MessageThread(props: MessageThreadProps) {
+  const { messages, chatId, onResend } = props;
+  const scroll = useScrollFollow(chatId, messages, props.viewerId);
+  const newest = messages.at(-1);
+  const showAuthors = props.showAuthors ?? hasSeveralAuthors(messages);
+  const retryText = textToRetry(messages);
+  const retry = useMemo(() => (retryText ? () => onResend(retryText) : undefined), [retryText, onResend]);
+  // A failed reply matters only as long as nothing follows it.
+  const visible = messages.filter((message) => message === newest || !isFailedReply(message));
+  return (
+    <NextStepsAskContext value={onResend}>
+      <div ref={scroll.column} className="mx-auto flex w-[min(var(--thread),100%-48px)] flex-col gap-4 pt-6 pb-8">
+        {props.earlier !== "none" && (
+          <div className="flex h-7 justify-center text-small text-muted">
+            {props.earlier === "loading" ? (
+              "Loading"
+            ) : (
+              <SecondaryButton
+                size="sm"
+                onClick={() => {
+                  scroll.holdPlace();
+                  props.loadEarlier();
+                }}
+              >
+                Earlier messages
+              </SecondaryButton>
+            )}
+          </div>
+        )}
+        {visible.map((message, place) => (
+          <ThreadRow
+            key={message._id}
+            estimatedHeight={likelyHeight(message)}
+            isKept={message === newest || place >= visible.length - DRAWN_AT_FIRST}
+          >
+            <MessageBubble
+              message={message}
+              filenameToDocId={props.filenameToDocId}
+              onOpenDocument={props.onOpenDocument}
+              onOpenAttachment={props.onOpenAttachment}
+              pendingQuestion={message === newest ? props.pendingQuestion : undefined}
+              onRespondQuestion={props.onRespondQuestion}
+              onRetry={message === newest ? retry : undefined}
+              onRestart={props.restartFrom}
+              authorName={showAuthors ? message.authorName : undefined}
+            />
+          </ThreadRow>
+        ))}
+        {newest?.role === "assistant" && newest.status === "complete" && <ReturnButton chatId={chatId} />}
+      </div>
+      <JumpControl
+        isShown={scroll.showsJump}
+        isAsking={props.pendingQuestion !== undefined}
+        isWriting={newest?.role === "assistant" && newest.status === "streaming"}
+        onJump={scroll.glideToBottom}
+      />
+    </NextStepsAskContext>
+  );
+}
+
+/** Leads back to the screen that handed the question over. */
+function ReturnButton({ chatId }: { chatId: string }) {
+  const { navigate } = usePlatform();
+  const [marker, setMarker] = useState(() => peekAskReturn(chatId));
+  if (!marker) return null;
+  return (
+    <SecondaryButton
+      size="sm"
+      className="self-start"
+      onClick={() => {
+        clearAskReturn();
+        setMarker(undefined);
+        navigate(marker.to);
+      }}
+    >
+      {marker.label} →
+    </SecondaryButton>
+  );
+}
+
+export const ChatBodySkeleton = () => (
+  <div aria-hidden="true" className="mx-auto grid w-[min(var(--thread),100%-48px)] animate-wait gap-6 pt-6">
+    <span className="h-12 w-2/3 rounded-card bg-line" />
+    <span className="h-20 w-3/4 justify-self-end rounded-card bg-line" />
+    <span className="h-12 w-1/2 rounded-card bg-line" />
+  </div>
+);
+
+const ChatIntro = () => (
+  <div className="mx-auto w-[min(var(--thread),100%-48px)] pt-6 text-read text-soft">
+    <p>
+      <strong className="font-semibold text-ink">Start a chat.</strong> Ask anything about this matter — Tolvo reads the
+      documents and answers with citations you can open in the viewer.
+    </p>
+  </div>
+);
+
+const isFailedReply = (message: ChatMessage) => message.role === "assistant" && message.status === "error";
+
+/** The question that a failed reply left unanswered. */
+function textToRetry(messages: ChatMessage[]): string {
+  const [question, reply] = messages.slice(-2);
+  return question?.role === "user" && reply && isFailedReply(reply) ? plainText(question.content) : "";
+}
+
+const hasSeveralAuthors = (messages: ChatMessage[]): boolean =>
+  new Set(messages.flatMap((message) => (message.role === "user" && message.authorName) || [])).size > 1;
+
+const LINE_PX = 24;
+const LINE_CHARS = 90;
+
+/** A guess for messages that were never drawn, good enough for the scroll bar. */
+function likelyHeight({ content, role }: ChatMessage): number {
+  const blocks = typeof content === "string" ? [content] : content.map((b) => (b.type === "text" ? b.text : ""));
+  const lines = blocks.reduce((sum, text) => sum + Math.max(1, Math.ceil(text.length / LINE_CHARS)), 0);
+  return lines * LINE_PX + (role === "user" ? 50 : 24);
+}

@@ -1,0 +1,49 @@
+import { normalizeFilename } from "../../../shared/file-names";
+import { FileTypeIcon } from "../files/file-type-icon";
+import type { OpenDocument } from "../reply/assistant-markdown";
+import type { DocumentMap } from "../reply/citations";
+
+/** A document that the turn wrote. It opens as soon as the matter holds the uploaded file. */
+export function DocumentCard(props: { filename: string; filenameToDocId: DocumentMap; onOpenDocument: OpenDocument }) {
+  const { filename, filenameToDocId } = props;
+  const documentId =
+    filenameToDocId.get(normalizeFilename(filename)) ??
+    filenameToDocId.get(normalizeFilename(filename.slice(filename.lastIndexOf("/") + 1)));
+  const { kind, ext } = docKind(filename);
+  const content = (
+    <>
+      <FileTypeIcon filename={filename} size={34} />
+      <span className="min-w-0 flex-1">
+        <span className="block truncate font-semibold" title={filename}>
+          {titleFromFilename(filename)}
+        </span>
+        <span className="block text-small text-muted">
+          {kind} · {ext}
+          {!documentId && " · saving…"}
+        </span>
+      </span>
+    </>
+  );
+  const look = "flex w-full items-center gap-3.5 rounded-card border border-line bg-surface py-3 pr-3 pl-3.5 text-left";
+  if (!documentId) return <div className={look}>{content}</div>;
+  return (
+    <button
+      type="button"
+      onClick={() => props.onOpenDocument(documentId)}
+      className={`${look} transition-colors duration-(--fast) hover:border-line-strong`}
+    >
+      {content}
+    </button>
+  );
+}
+
+export function docKind(filename: string): { kind: "Table" | "Document"; ext: string } {
+  const ext = filename.slice(filename.lastIndexOf(".") + 1).toUpperCase();
+  return { kind: ["CSV", "XLSX", "XLS"].includes(ext) ? "Table" : "Document", ext };
+}
+
+export const titleFromFilename = (filename: string): string =>
+  filename
+    .replace(/\.[^.]*$/, "")
+    .replace(/[_-]+/g, " ")
+    .trim();

@@ -1,0 +1,157 @@
+/** One message of a chat: what a person asked, or what the assistant said and did. */
+import { Fragment, memo, useEffect, useMemo, useState } from "react";
+import { type CiteNumbers, type OpenDocument, SourcesList } from "../reply/assistant-markdown";
+import { buildCiteFootnotes, type DocumentMap } from "../reply/citations";
+import { StreamingText } from "../reply/streaming-text";
+import { DocumentCard } from "./document-card";
+import { ErrorTurnCard } from "./error-card";
+import { type BlockGroup, groupBlocks, progressFingerprint } from "./message-groups";
+import { type ChatMessage, normalizeBlocks } from "./message-text";
+import { GuidedQuestionCard, type PendingQuestion, type QuestionAnswers } from "./question-card";
+import { stopNote } from "./stop-reasons";
+import { ToolRunGroup } from "./tool-steps";
+import { StallHint, StreamCaret, WorkingLine } from "./turn-notes";
+import { UserBubble } from "./user-bubble";
+
+/** A reply that has not moved for this long reads as interrupted, whatever its row says. */
+const STALE_STREAM_UI_MS = 600_000;
+const STALE_CLOCK_MS = 60_000;
+
+export type MessageBubbleProps = {
+  message: ChatMessage;
+  filenameToDocId: DocumentMap;
+  onOpenDocument: OpenDocument;
+  onOpenAttachment?: (name: string) => void;
+  pendingQuestion?: PendingQuestion;
+  onRespondQuestion: (requestId: string, answers: QuestionAnswers) => void;
+  onRetry?: () => void;
+  onRestart?: (message: ChatMessage, text: string) => void;
+  authorName?: string;
+};
+
+/** A finished message stays as drawn; a running one is drawn with every word it gains. */
+export const MessageBubble = memo(MessageBubbleInner, (before, after) => {
+  if (after.message.status === "streaming") return false;
+  const isSameMessage = (["_id", "status", "updatedAt", "_creationTime"] as const).every(
+    (field) => before.message[field] === after.message[field],
+  );
+  const isSameRest = (["authorName", "onRetry", "pendingQuestion", "filenameToDocId"] as const).every(
+    (field) => before[field] === after[field],
+  );
+  return isSameMessage && isSameRest;
+});
+
+export function MessageBubbleInner(props: MessageBubbleProps) {
+  const { message, onRestart } = props;
+  if (message.role === "user") {
+    const { content } = message;
+    const text = typeof content === "string" ? content : (content.find((block) => block.type === "text")?.text ?? "");
+    return (
+      <UserBubble
+        text={text}
+        sentAt={message._creationTime}
+        authorName={props.authorName}
+        onOpenAttachment={props.onOpenAttachment}
+        onRestart={onRestart && ((edited) => onRestart(message, edited))}
+      />
+    );
+  }
+  if (message.status === "error") return <ErrorTurnCard errorMessage={message.errorMessage} onRetry={props.onRetry} />;
+  return <AssistantMessage {...props} />;
+}
+
+function AssistantMessage(props: MessageBubbleProps) {
+  const { message, filenameToDocId, onOpenDocument } = props;
+  const blocks = normalizeBlocks(message.content);
+  const isStale = useStaleStream(message);
+  const isStreaming = message.status === "streaming" && !isStale;
+  const last = blocks.at(-1);
+  const hasTextTail = isStreaming && last?.type === "text" && last.text.length > 0;
+  const isStepRunning = last?.type === "tool_call" && last.status === "running";
+  const workingLabel =
+    message.chainIndex && message.chainIndex > 1 ? `Working — part ${message.chainIndex} of this task…` : undefined;
+
+  const text = blocks.flatMap((block) => (block.type === "text" ? [block.text] : [])).join("\n");
+  const footnotes = useMemo(() => buildCiteFootnotes(text, filenameToDocId), [text, filenameToDocId]);
+  const note = stopNote(message);
+  const groups = groupBlocks(blocks);
+  return (
+    <div className="flex flex-col gap-4" data-assistant-message="">
+      {blocks.length === 0 && isStreaming && <WorkingLine>{workingLabel ?? "Thinking…"}</WorkingLine>}
+      {groups.map((group) => (
+        <MessageGroup
+          key={group.key}
+          {...props}
+          group={group}
+          isGrowing={isStreaming && group === groups.at(-1)}
+          citeNumbers={footnotes.numbers}
+        />
+      ))}
+      {footnotes.entries.length > 0 && <SourcesList entries={footnotes.entries} onOpenDocument={onOpenDocument} />}
+      {isStreaming && (
+        <StallHint
+          fingerprint={progressFingerprint(blocks)}
+          chatId={message.chatId}
+          isWaitingOnUser={props.pendingQuestion !== undefined}
+          showWorking={blocks.length > 0 && !hasTextTail && !isStepRunning}
+          hasTextTail={hasTextTail}
+          workingLabel={workingLabel}
+        />
+      )}
+      {message.status === "streaming" && isStale && (
+        <Note>Interrupted — this turn stopped before finishing. Send your message again to retry.</Note>
+      )}
+      {note && <Note>{note}</Note>}
+    </div>
+  );
+}
+
+type GroupProps = MessageBubbleProps & { group: BlockGroup; isGrowing: boolean; citeNumbers: CiteNumbers };
+
+function MessageGroup({ group, isGrowing, ...props }: GroupProps) {
+  const { filenameToDocId, citeNumbers, onOpenDocument, pendingQuestion } = props;
+  switch (group.kind) {
+    case "text":
+      return (
+        <div className="grid gap-3">
+          {group.texts.map(({ text, at }) => {
+            const isStreaming = isGrowing && at === group.texts.at(-1)?.at;
+            if (!text) return null;
+            return (
+              <Fragment key={at}>
+                <StreamingText {...{ text, isStreaming, filenameToDocId, citeNumbers, onOpenDocument }} />
+                {isStreaming && <StreamCaret tick={text.length} />}
+              </Fragment>
+            );
+          })}
+        </div>
+      );
+    case "document":
+      return <DocumentCard filename={group.block.filename} {...{ filenameToDocId, onOpenDocument }} />;
+    case "question":
+      return (
+        <GuidedQuestionCard
+          block={group.block}
+          pending={group.block.status === "running" ? pendingQuestion : undefined}
+          onRespond={props.onRespondQuestion}
+        />
+      );
+    case "steps":
+      return <ToolRunGroup blocks={group.blocks} />;
+    case "memory":
+      return null;
+  }
+}
+
+const Note = ({ children }: { children: string }) => <p className="text-ui text-muted italic">{children}</p>;
+
+function useStaleStream(message: ChatMessage): boolean {
+  const [now, setNow] = useState(Date.now);
+  const isStreaming = message.status === "streaming";
+  useEffect(() => {
+    if (!isStreaming) return;
+    const timer = setInterval(() => setNow(Date.now()), STALE_CLOCK_MS);
+    return () => clearInterval(timer);
+  }, [isStreaming]);
+  return isStreaming && now - (message.updatedAt ?? message._creationTime) > STALE_STREAM_UI_MS;
+}

@@ -1,0 +1,157 @@
+/** Why a turn ended, in the words of its reader. */
+import { SUPPORT_EMAIL, webAddress } from "../../frame/web";
+
+export type StopReasonClass =
+  { bucket: "normal"; interrupted: boolean } | { bucket: "tag" } | { bucket: "honestStop" | "failure"; kind: string };
+
+const NORMAL = ["end_turn", "waiting_for_input", "User aborted", "Stopped by user", "late_completion"];
+/** Notes that checks add to a chat after a turn; they are no endings of their own. */
+const TAGS = ["delivery_gate_note", "coverage_gap_note", "citation_resolution_note", "doc_quality_heal_receipt"];
+const HONEST: Record<string, string> = {
+  budget_steps: "budgetSteps",
+  budget_wall_clock: "budgetWallClock",
+  budget_tokens: "budgetTokens",
+  output_truncated: "outputTruncated",
+  loop_detected: "loopDetected",
+  "Diminishing returns detected": "engineLimit",
+};
+const FAILURES: Record<string, string> = {
+  empty_reply: "emptyReply",
+  announced_work_unexecuted: "announcedWorkUnexecuted",
+  contract_incomplete: "contractIncomplete",
+  stream_died: "streamDied",
+  model_error: "modelError",
+};
+
+export function classifyStopReason(reason: string | undefined): StopReasonClass {
+  if (!reason || NORMAL.includes(reason)) return { bucket: "normal", interrupted: false };
+  if (reason === "interrupted") return { bucket: "normal", interrupted: true };
+  if (TAGS.includes(reason)) return { bucket: "tag" };
+  if (Object.hasOwn(HONEST, reason)) return { bucket: "honestStop", kind: HONEST[reason] ?? "" };
+  if (/^(Reached maximum turns|Context window full|Stopped: )/.test(reason)) {
+    return { bucket: "honestStop", kind: "engineLimit" };
+  }
+  return { bucket: "failure", kind: (Object.hasOwn(FAILURES, reason) && FAILURES[reason]) || "other" };
+}
+
+const STOP_REASON_COPY: Record<string, string> = {
+  "User aborted": "Stopped.",
+  "Stopped by user": "Stopped.",
+  interrupted: "Paused here for your note — continued below.",
+  waiting_for_input: "Paused for your answer — send a follow-up to continue.",
+  late_completion: "Finished after this window lost contact — the result above is complete.",
+  budget_steps: 'Reached the step budget for this turn — say "continue" to keep going.',
+  budget_wall_clock: 'Ran out of time for this turn — say "continue" to keep going.',
+  budget_tokens: 'Reached the context budget for this turn — say "continue" to pick up from here.',
+  output_truncated: 'Hit an output limit partway through — say "continue" to pick up from here.',
+  loop_detected: "Stopped after repeating a step without progress — try rephrasing the request.",
+  empty_reply: 'The model stalled on this step — say "continue" to pick up from here.',
+  announced_work_unexecuted: 'A described step wasn\'t actually run — say "continue" to have it done.',
+  contract_incomplete: "Some items in this task couldn't be completed — the item-by-item status above lists each one.",
+  stream_died: 'The connection dropped partway through — say "continue" to pick up from here.',
+};
+
+const COPY_BY_BEGINNING = [
+  ["Reached maximum turns", "Reached the step limit for this turn — send a follow-up to continue."],
+  ["Context window full", "Reached the context limit for this turn — send a follow-up to continue."],
+  ["Diminishing returns", "Wrapped up early once new steps stopped adding progress — send a follow-up to continue."],
+] as const;
+
+/** The line under a finished reply, when it ended for any reason but a plain finish. */
+export function stopNote(message: {
+  status: string;
+  stopReason?: string;
+  autoContinued?: boolean;
+}): string | undefined {
+  const { status, stopReason: reason, autoContinued } = message;
+  if (status !== "complete" || !reason || reason === "end_turn") return undefined;
+  if (classifyStopReason(reason).bucket === "tag") return undefined;
+  if (autoContinued) return "Continued automatically below.";
+  if (Object.hasOwn(STOP_REASON_COPY, reason)) return STOP_REASON_COPY[reason];
+  const known = COPY_BY_BEGINNING.find(([beginning]) => reason.startsWith(beginning));
+  return known?.[1] ?? `This turn ended early (${reason}) — send a follow-up to continue.`;
+}
+
+export type ErrorCopy = { title: string; body: string; retryable: boolean };
+
+/** Tried from the top: an error with a code of its own also holds words that others are known by. */
+const ERROR_COPY: [words: string[], copy: ErrorCopy][] = [
+  [
+    ["[code:client_update_required]"],
+    {
+      title: "Update Tolvo to continue",
+      body: `This version is no longer supported. Relaunch to update, or download the latest from ${webAddress("")}.`,
+      retryable: false,
+    },
+  ],
+  [
+    ["[code:request_too_large]"],
+    {
+      title: "This chat is carrying too many page images",
+      body: "Ask again — Tolvo now sets older images aside to fit — or start a new chat for a fresh start.",
+      retryable: true,
+    },
+  ],
+  [
+    ["[code:context_too_long]"],
+    {
+      title: "This chat has grown too long",
+      body: "Tolvo condensed the conversation and tried again, but it still doesn't fit. Start a new chat for the next task — the matter's files and memory carry over.",
+      retryable: false,
+    },
+  ],
+  [
+    [
+      ...["overload", "529", "503", "capacity", "busy", "temporarily"],
+      ...["service unavailable", "all providers", "throttl"],
+    ],
+    {
+      title: "The model is busy right now",
+      body: "This is usually a brief hiccup on the provider's side. Give it a moment and try again — nothing was lost.",
+      retryable: true,
+    },
+  ],
+  [
+    ["no output generated"],
+    {
+      title: "Tolvo didn't finish that response",
+      body: "The model stopped before producing an answer. Try again — this usually clears on a retry.",
+      retryable: true,
+    },
+  ],
+  [
+    ["rate", "429", "too many"],
+    {
+      title: "Too many requests in a row",
+      body: "We hit a rate limit. Wait a few seconds and try again.",
+      retryable: true,
+    },
+  ],
+  [
+    ["not permitted", "invalid_request", "model not"],
+    {
+      title: "Tolvo can't run that request right now",
+      body: `Try again — if it persists, let us know at ${SUPPORT_EMAIL}.`,
+      retryable: true,
+    },
+  ],
+  [
+    ["network", "fetch", "connection", "timeout", "econn", "socket"],
+    {
+      title: "Couldn't reach the model",
+      body: "Looks like a connection hiccup. Check your network and try again.",
+      retryable: true,
+    },
+  ],
+];
+
+export function friendlyError(error: string | undefined): ErrorCopy {
+  const text = error?.toLowerCase() ?? "";
+  const known = ERROR_COPY.find(([words]) => words.some((word) => text.includes(word)));
+  if (known) return known[1];
+  return {
+    title: "Something went wrong on this turn",
+    body: `Tolvo couldn't complete that response. Try again — if it keeps happening, contact ${SUPPORT_EMAIL}.`,
+    retryable: true,
+  };
+}

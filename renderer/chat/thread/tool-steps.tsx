@@ -1,0 +1,88 @@
+/** What the assistant did between its words: one line that opens to the single steps. */
+import { Check, ChevronRight, CircleX } from "lucide-react";
+import { useState } from "react";
+import type { StepBlock } from "../turn/turn-state";
+import { summarizeSteps } from "./step-summary";
+
+export function ToolRunGroup({ blocks }: { blocks: StepBlock[] }) {
+  const isRunning = blocks.some((step) => step.status === "running");
+  const [isOpenByHand, setIsOpenByHand] = useState<boolean>();
+  const [first] = blocks;
+  if (blocks.length === 1 && first) return <ToolCallChip block={first} />;
+  const isOpen = isOpenByHand ?? isRunning;
+  return (
+    <div className="text-ui text-muted">
+      <button
+        type="button"
+        aria-expanded={isOpen}
+        onClick={() => setIsOpenByHand(!isOpen)}
+        className="flex min-h-6 max-w-full items-center gap-2 text-left hover:text-ink"
+      >
+        {!isRunning && <ToolGlyph status="done" />}
+        <span className="min-w-0 truncate">
+          {isRunning ? `Working on ${blocks.length} steps` : summarizeSteps(blocks)}
+        </span>
+        <ChevronRight
+          aria-hidden="true"
+          className={`icon icon-xs transition-transform duration-(--fast) ${isOpen ? "rotate-90" : ""}`}
+        />
+      </button>
+      {isOpen && (
+        <ul className="mt-1.5 grid gap-1.5">
+          {blocks.map((step) => (
+            <li key={step.id}>
+              <ToolCallChip block={step} />
+            </li>
+          ))}
+        </ul>
+      )}
+    </div>
+  );
+}
+
+const LOOK: Record<StepBlock["status"], string> = {
+  running: "italic animate-wait text-muted",
+  done: "text-muted",
+  error: "italic text-danger",
+  blocked: "italic text-faint",
+};
+
+export function ToolCallChip({ block }: { block: StepBlock }) {
+  return (
+    <p className={`flex items-start gap-2 text-ui ${LOOK[block.status]}`} title={block.detail}>
+      <ToolGlyph status={block.status} />
+      <span className="min-w-0 break-words">{stepLabel(block)}</span>
+    </p>
+  );
+}
+
+export function stepLabel({ status, label, toolName, detail }: StepBlock): string {
+  if (status !== "blocked") return label || toolName;
+  const isGated = detail?.includes("not in the active skill's allowed-tools");
+  return isGated ? `${label} — skipped (not in this skill's toolset)` : `${label} — not run`;
+}
+
+export function ToolGlyph({ status }: { status: StepBlock["status"] }) {
+  const box = "mt-[3px] size-3.5 flex-none";
+  if (status === "done") return <Check aria-hidden="true" strokeWidth={2} className={`${box} text-success`} />;
+  if (status === "error") return <CircleX aria-hidden="true" strokeWidth={1.75} className={box} />;
+  return (
+    <svg
+      aria-hidden="true"
+      viewBox="0 0 14 14"
+      fill="none"
+      stroke="currentColor"
+      strokeWidth={1.5}
+      className={`${box} ${status === "running" ? "animate-spin" : ""}`}
+    >
+      {status === "running" ? (
+        <path d="M7 1.5A5.5 5.5 0 0 1 12.5 7" strokeLinecap="round" />
+      ) : (
+        <>
+          <circle cx="7" cy="7" r="5.5" strokeDasharray="2.2 2.2" />
+          <path d="M5 7h4" strokeLinecap="round" />
+        </>
+      )}
+    </svg>
+  );
+}

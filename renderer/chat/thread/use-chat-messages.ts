@@ -1,0 +1,46 @@
+import { useMutation, usePaginatedQuery, useQuery } from "convex/react";
+import { useCallback, useMemo } from "react";
+import { api } from "../../../backend/_generated/api";
+import { usePlatform } from "../../frame/platform";
+import { reportOnly, useLatest } from "../../kit";
+import type { ChatId } from "../turn/turn-driver";
+import type { ChatMessage } from "./message-text";
+
+const PAGE = 50;
+
+/** The live messages of a chat, oldest first, with the way back to earlier ones; none while they load. */
+export function useChatMessages(chatId: ChatId, onResend: (text: string) => void) {
+  const { agent } = usePlatform();
+  const viewer = useQuery(api.users.me, {});
+  const { results, status, loadMore } = usePaginatedQuery(
+    api.chats.listMessagesPage,
+    { chatId },
+    { initialNumItems: PAGE },
+  );
+  const restart = useMutation(api.chats.restartFromMessage);
+  const resend = useLatest(onResend);
+
+  const restartFrom = useCallback(
+    async (message: ChatMessage, edited: string) => {
+      const text = edited.trim();
+      if (!text) return;
+      await agent.cancel(chatId).catch(reportOnly("agent-cancel", { chatId }));
+      const isRestarted = await restart({ messageId: message._id }).then(
+        () => true,
+        () => false, // Another person's turn may run here; the chat stays as it is.
+      );
+      if (isRestarted) resend.current(text);
+    },
+    [agent, chatId, restart, resend],
+  );
+
+  const isLoading = status === "LoadingFirstPage";
+  const messages = useMemo(() => (isLoading ? undefined : results.toReversed()), [results, isLoading]);
+  return {
+    messages,
+    viewerId: viewer?._id,
+    earlier: status === "CanLoadMore" ? "more" : status === "LoadingMore" ? "loading" : "none",
+    loadEarlier: () => loadMore(PAGE),
+    restartFrom,
+  } as const;
+}

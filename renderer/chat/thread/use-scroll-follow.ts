@@ -1,0 +1,185 @@
+import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from "react";
+import {
+  contentSize,
+  distanceFromBottom,
+  followAfterScroll,
+  glideDuration,
+  newMessageRearms,
+  scrollBox,
+  showJumpControl,
+  touchReleases,
+  wheelReleases,
+} from "./scroll-follow";
+
+type Followed = { _id: string; role: string; authorUserId?: string; content: unknown };
+
+export type ScrollFollow = {
+  column: RefObject<HTMLDivElement | null>;
+  showsJump: boolean;
+  glideToBottom: () => void;
+  /** Call before older messages come in above: the message under the reader's eye stays where it is. */
+  holdPlace: () => void;
+};
+
+/** Keeps the newest words of a chat in view for as long as the reader follows them. */
+export function useScrollFollow(chatId: string, messages: Followed[], viewerId: string | undefined): ScrollFollow {
+  const column = useRef<HTMLDivElement>(null);
+  const [showsJump, setShowsJump] = useState(false);
+  const [follow] = useState(() => createFollow(setShowsJump));
+  const hasRows = messages.length > 0;
+  const newest = messages.at(-1);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another chat, or its first rows, are another column
+  useLayoutEffect(() => {
+    follow.startChat();
+    return column.current ? follow.attach(column.current) : undefined;
+  }, [follow, chatId, hasRows]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only growth moves the view, not every change of a message
+  useLayoutEffect(() => {
+    if (newest) follow.afterGrowth(newest, viewerId);
+  }, [follow, chatId, messages.length, contentSize(newest?.content)]);
+
+  useEffect(() => follow.stopGlide, [follow]);
+  return { column, showsJump, glideToBottom: follow.glideToBottom, holdPlace: follow.holdPlace };
+}
+
+function createFollow(setShowsJump: (shows: boolean) => void) {
+  let scroller: HTMLElement | undefined;
+  let column: HTMLElement | undefined;
+  let isFollowing = true;
+  let isFirstPinDone = false;
+  let isGliding = false;
+  let lastTop = 0;
+  let newestId: string | undefined;
+  let held: { element: Element; top: number } | undefined;
+
+  const scrollTo = (top: number) => {
+    if (!scroller) return;
+    scroller.scrollTop = top;
+    lastTop = scroller.scrollTop;
+  };
+  const pin = () => {
+    scrollTo(scroller?.scrollHeight ?? 0);
+    isFollowing = true;
+    setShowsJump(false);
+  };
+  const release = (target: EventTarget | null) => {
+    if (scroller && scrollsItself(target, scroller)) return;
+    isFollowing = false;
+    isGliding = false;
+  };
+  const onScroll = () => {
+    if (!scroller) return;
+    const box = scrollBox(scroller);
+    isFollowing = followAfterScroll(isFollowing, lastTop, box);
+    lastTop = box.scrollTop;
+    if (!isGliding) setShowsJump(showJumpControl(isFollowing, box));
+  };
+  const onWheel = (event: WheelEvent) => {
+    if (scroller && wheelReleases(event.deltaY, scroller)) release(event.target);
+  };
+  let touchY = 0;
+  const onTouchStart = (event: TouchEvent) => {
+    touchY = event.touches[0]?.clientY ?? 0;
+  };
+  const onTouchMove = (event: TouchEvent) => {
+    if (scroller && touchReleases(touchY, event.touches[0]?.clientY ?? 0, scroller)) release(event.target);
+  };
+  const onResize = () => {
+    if (isGliding || !scroller) return;
+    if (isFollowing) pin();
+    else setShowsJump(showJumpControl(false, scroller));
+  };
+
+  return {
+    startChat() {
+      isFirstPinDone = false;
+      isFollowing = true;
+      isGliding = false;
+      newestId = undefined;
+      held = undefined;
+      setShowsJump(false);
+    },
+
+    attach(content: HTMLElement): () => void {
+      column = content;
+      scroller = findScroller(content.parentElement);
+      const listeners = new AbortController();
+      const options = { passive: true, signal: listeners.signal };
+      scroller?.addEventListener("scroll", onScroll, options);
+      scroller?.addEventListener("wheel", onWheel, options);
+      scroller?.addEventListener("touchstart", onTouchStart, options);
+      scroller?.addEventListener("touchmove", onTouchMove, options);
+      const observer = typeof ResizeObserver === "undefined" ? undefined : new ResizeObserver(onResize);
+      observer?.observe(content);
+      return () => {
+        listeners.abort();
+        observer?.disconnect();
+      };
+    },
+
+    afterGrowth(newest: Followed, viewerId: string | undefined) {
+      const place = held;
+      held = undefined;
+      if (place?.element.isConnected) {
+        scrollTo((scroller?.scrollTop ?? 0) + place.element.getBoundingClientRect().top - place.top);
+        return;
+      }
+      const isNew = newestId !== undefined && newestId !== newest._id;
+      newestId = newest._id;
+      if (isGliding) return;
+      const isOwn = isNew && newMessageRearms(newest.role, newest.authorUserId, viewerId);
+      if (!isFirstPinDone || isOwn || isFollowing) {
+        isFirstPinDone = true;
+        pin();
+      }
+    },
+
+    holdPlace() {
+      const top = scroller?.getBoundingClientRect().top ?? 0;
+      const rows = [...(column?.querySelectorAll("[data-thread-row]") ?? [])];
+      const element = rows.find((row) => row.getBoundingClientRect().bottom > top);
+      if (element) held = { element, top: element.getBoundingClientRect().top };
+    },
+
+    glideToBottom() {
+      if (!scroller) return pin();
+      setShowsJump(false);
+      isGliding = true;
+      const from = scroller.scrollTop;
+      const startedAt = performance.now();
+      const duration = glideDuration(distanceFromBottom(scroller));
+      const onFrame = (now: number) => {
+        if (!isGliding || !scroller) return;
+        const t = Math.min(1, Math.max(0, now - startedAt) / duration);
+        const target = scroller.scrollHeight - scroller.clientHeight; // text may arrive on the way
+        scrollTo(from + (target - from) * (1 - (1 - t) ** 3));
+        if (t < 1) return void requestAnimationFrame(onFrame);
+        isGliding = false;
+        pin();
+      };
+      requestAnimationFrame(onFrame);
+    },
+
+    stopGlide() {
+      isGliding = false;
+    },
+  };
+}
+
+/** The nearest box around an element that scrolls up and down. */
+export function findScroller(element: HTMLElement | null): HTMLElement | undefined {
+  for (let box = element; box; box = box.parentElement) {
+    if (/auto|scroll/.test(getComputedStyle(box).overflowY)) return box;
+  }
+  return undefined;
+}
+
+/** A wide table or a long field under the pointer may take the gesture for itself. */
+function scrollsItself(target: EventTarget | null, scroller: HTMLElement): boolean {
+  for (let box = target instanceof Element ? target : null; box && box !== scroller; box = box.parentElement) {
+    if (box.scrollTop > 0 && /auto|scroll/.test(getComputedStyle(box).overflowY)) return true;
+  }
+  return false;
+}

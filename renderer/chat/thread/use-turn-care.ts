@@ -1,0 +1,63 @@
+import { useMutation } from "convex/react";
+import { useEffect } from "react";
+import { api } from "../../../backend/_generated/api";
+import { usePlatform } from "../../frame/platform";
+import { reportOnly, useLatest } from "../../kit";
+import { resumeLocalTurn } from "../turn/local-turn";
+import { hasLocalTurn, takeOverLocalTurn } from "../turn/running-turns";
+import type { ChatId } from "../turn/turn-driver";
+import { useTurnWriters } from "../turn/use-turn-writers";
+import type { ChatMessage } from "./message-text";
+
+const REPAIR_MS = 60_000;
+const RESUME_MS = 15_000;
+/** A driver that has not written for this long has lost its turn. */
+const LOST_AFTER_MS = 90_000;
+
+/**
+ * Looks after a reply that still streams: the backend ends it when its turn has died, and this window writes it on
+ * when the turn still runs in the desktop process but nobody here listens, as after a reload.
+ */
+export function useTurnCare(chatId: ChatId, newest: ChatMessage | undefined): void {
+  const { agent } = usePlatform();
+  const writers = useTurnWriters();
+  const repair = useMutation(api.chats.repairStaleStreaming);
+  const latest = useLatest(newest);
+  const streamingId = newest?.role === "assistant" && newest.status === "streaming" ? newest._id : undefined;
+
+  useEffect(() => {
+    if (!streamingId) return;
+    const look = () => void repair({ chatId }).catch(reportOnly("chat-stale-repair", { chatId }));
+    look();
+    const timer = setInterval(look, REPAIR_MS);
+    return () => clearInterval(timer);
+  }, [chatId, streamingId, repair]);
+
+  useEffect(() => {
+    if (!streamingId) return;
+    let leave: (() => void) | undefined;
+    const look = () => {
+      const message = latest.current;
+      if (message?._id !== streamingId) return;
+      if (hasLocalTurn(chatId)) {
+        if (Date.now() - (message.updatedAt ?? message._creationTime) < LOST_AFTER_MS) return;
+        takeOverLocalTurn(chatId);
+      }
+      leave = resumeLocalTurn({
+        agent,
+        ...writers,
+        chatId,
+        assistantMessageId: message._id,
+        blocks: Array.isArray(message.content) ? message.content : [],
+        toolEvents: message.toolEvents ?? [],
+        usage: message.usage,
+      });
+    };
+    look();
+    const timer = setInterval(look, RESUME_MS);
+    return () => {
+      clearInterval(timer);
+      leave?.();
+    };
+  }, [agent, chatId, streamingId, writers, latest]);
+}

@@ -1,0 +1,170 @@
+import { Check, Copy, File, Pencil, RotateCcw } from "lucide-react";
+import { type ReactNode, useEffect, useState } from "react";
+import { PlainButton, PrimaryButton, relativeTime } from "../../kit";
+import { splitAttachedTail } from "./message-text";
+
+type UserBubbleProps = {
+  text: string;
+  sentAt: number;
+  authorName?: string;
+  /** Asks again from here; everything after this message goes. */
+  onRestart?: (text: string) => void;
+  onOpenAttachment?: (name: string) => void;
+};
+
+export function UserBubble(props: UserBubbleProps) {
+  const [edited, setEdited] = useState<string>();
+  if (edited === undefined) return <SaidBubble {...props} onEdit={() => setEdited(props.text)} />;
+  return (
+    <EditedBubble
+      text={edited}
+      onChange={setEdited}
+      onCancel={() => setEdited(undefined)}
+      onSave={() => {
+        setEdited(undefined);
+        props.onRestart?.(edited);
+      }}
+    />
+  );
+}
+
+function SaidBubble(props: UserBubbleProps & { onEdit: () => void }) {
+  const { text, onRestart } = props;
+  const { body, files } = splitAttachedTail(text);
+  const [isCopied, copy] = useCopy(text);
+  return (
+    <div className="group relative mt-4 flex max-w-[80%] flex-col items-end self-end">
+      {props.authorName && (
+        <span className="mb-1 font-mono text-stamp font-medium tracking-[0.04em] text-muted uppercase">
+          {props.authorName}
+        </span>
+      )}
+      <div className="relative max-w-full rounded-[14px] rounded-br-none border border-action-line bg-action-soft px-3.5 py-2.5 text-read">
+        {body && <p className="break-words whitespace-pre-wrap">{body}</p>}
+        {files.length > 0 && (
+          <div className={`flex flex-wrap gap-1.5 ${body ? "mt-2" : ""}`}>
+            {files.map((name) => (
+              <AttachedFile key={name} name={name} onOpen={props.onOpenAttachment} />
+            ))}
+          </div>
+        )}
+        <BubbleTail />
+      </div>
+      <div className="absolute right-full bottom-1 flex h-6 items-center gap-0.5 pr-2 text-small whitespace-nowrap text-muted opacity-0 transition-opacity duration-(--fast) group-focus-within:opacity-100 group-hover:opacity-100">
+        <time className="mr-1.5" dateTime={new Date(props.sentAt).toISOString()}>
+          {relativeTime(props.sentAt)}
+        </time>
+        {onRestart && (
+          <>
+            <BubbleAction
+              tip="Redo from here"
+              name="Redo from here — re-runs this message and drops everything after it"
+              onClick={() => onRestart(text)}
+            >
+              <RotateCcw aria-hidden="true" size={14} />
+            </BubbleAction>
+            <BubbleAction
+              tip="Edit and restart"
+              name="Edit and restart from here — drops everything after it"
+              onClick={props.onEdit}
+            >
+              <Pencil aria-hidden="true" size={14} />
+            </BubbleAction>
+          </>
+        )}
+        <BubbleAction tip={isCopied ? "Copied" : "Copy message"} name="Copy message" onClick={copy}>
+          {isCopied ? <Check aria-hidden="true" size={14} /> : <Copy aria-hidden="true" size={14} />}
+        </BubbleAction>
+      </div>
+    </div>
+  );
+}
+
+function EditedBubble(props: {
+  text: string;
+  onChange: (text: string) => void;
+  onCancel: () => void;
+  onSave: () => void;
+}) {
+  const lines = props.text.split("\n").length;
+  return (
+    <div className="w-full max-w-[80%] self-end rounded-card border border-line-field bg-surface p-3 focus-within:border-focus focus-within:ring-1 focus-within:ring-focus">
+      <textarea
+        // biome-ignore lint/a11y/noAutofocus: the user has just asked to write here
+        autoFocus
+        data-draft-field=""
+        aria-label="Your message"
+        rows={Math.min(8, Math.max(2, lines))}
+        value={props.text}
+        onChange={(event) => props.onChange(event.target.value)}
+        className="block w-full resize-y bg-transparent text-read outline-none"
+      />
+      <div className="mt-2 flex flex-wrap items-center justify-end gap-2">
+        <span className="mr-auto text-small text-muted">Restarting drops everything after this message.</span>
+        <PlainButton size="sm" onClick={props.onCancel}>
+          Cancel
+        </PlainButton>
+        <PrimaryButton size="sm" disabled={!props.text.trim()} onClick={props.onSave}>
+          Save & restart
+        </PrimaryButton>
+      </div>
+    </div>
+  );
+}
+
+const BubbleAction = (props: { tip: string; name: string; onClick: () => void; children: ReactNode }) => (
+  <button
+    type="button"
+    aria-label={props.name}
+    data-tip={props.tip}
+    onClick={props.onClick}
+    className="grid size-6 place-items-center rounded-control hover:bg-sunken hover:text-ink"
+  >
+    {props.children}
+  </button>
+);
+
+function AttachedFile({ name, onOpen }: { name: string; onOpen?: (name: string) => void }) {
+  const look =
+    "inline-flex h-6 max-w-full items-center gap-1.5 rounded-control border border-line bg-surface px-2 text-small text-soft";
+  const content = (
+    <>
+      <File aria-hidden="true" className="icon icon-xs" />
+      <span className="truncate">{name}</span>
+    </>
+  );
+  if (!onOpen) return <span className={look}>{content}</span>;
+  return (
+    <button
+      type="button"
+      title={`Open ${name}`}
+      onClick={() => onOpen(name)}
+      className={`${look} hover:border-line-strong hover:text-ink`}
+    >
+      {content}
+    </button>
+  );
+}
+
+const BubbleTail = () => (
+  <svg aria-hidden="true" viewBox="0 0 10 14" className="absolute -right-[9px] -bottom-px h-3.5 w-2.5">
+    <path d="M0 0h1.5c.3 6 2.8 11.2 7.5 13.5H0z" className="fill-action-soft" />
+    <path d="M1.5 0c.3 6 2.8 11.2 7.5 13.5H0" className="fill-none stroke-action-line" />
+  </svg>
+);
+
+function useCopy(text: string): [isCopied: boolean, copy: () => void] {
+  const [isCopied, setIsCopied] = useState(false);
+  useEffect(() => {
+    if (!isCopied) return;
+    const timer = setTimeout(() => setIsCopied(false), 1500);
+    return () => clearTimeout(timer);
+  }, [isCopied]);
+  const copy = () => {
+    navigator.clipboard.writeText(text).then(
+      () => setIsCopied(true),
+      () => {}, // The page may not write just now; the text is still there to select.
+    );
+  };
+  return [isCopied, copy];
+}

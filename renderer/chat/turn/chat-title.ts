@@ -1,0 +1,12 @@
+import { cutText } from "../../../shared/cut-text";
+
+const TITLE_CHARS = 60;
+const LEAST_CHARS = 20;
+
+/** The name of a chat that begins with this question: its first words, whole where that leaves enough of them. */
+export function chatTitle(question: string): string {
+  if (question.length <= TITLE_CHARS) return question;
+  const cut = cutText(question, TITLE_CHARS);
+  const words = cut.replace(/\s+\S*$/, "");
+  return `${words.length >= LEAST_CHARS ? words : cut}…`;
+}

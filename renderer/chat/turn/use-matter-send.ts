@@ -1,0 +1,86 @@
+/** The one road from a question in a matter to a turn of the assistant. */
+import { useMutation, useQuery } from "convex/react";
+import { useCallback, useEffect, useState } from "react";
+import { api } from "../../../backend/_generated/api";
+import type { Id } from "../../../backend/_generated/dataModel";
+import { usePlatform } from "../../frame/platform";
+import { useLatest } from "../../kit";
+import { chatTitle } from "./chat-title";
+import type { Effort } from "./effort";
+import { runLocalTurn } from "./local-turn";
+import type { ChatId, MessageId } from "./turn-driver";
+import { useTurnWriters } from "./use-turn-writers";
+import { useInThisPlace } from "./work-place-host";
+
+export type MatterId = Id<"projects">;
+
+export type MatterSendRequest = {
+  /** Trimmed and not empty. */
+  content: string;
+  model?: string;
+  effort: Effort;
+  /** Without one, the question begins a chat. */
+  activeChatId?: ChatId;
+  onActiveChat: (chatId: ChatId) => void;
+  /** The question is stored already, as one that waited. */
+  existingUserMessageId?: MessageId;
+};
+
+/** The longest that a question waits for the matter's record. */
+const GATE_WAIT_MS = 8000;
+
+export function useMatterSend(matterId: MatterId) {
+  const { agent } = usePlatform();
+  const matter = useQuery(api.projects.get, { matterId });
+  const latestMatter = useLatest(matter);
+  const [gate] = useState(createGate);
+  const isLoaded = matter !== undefined;
+  useEffect(() => gate.set(isLoaded), [gate, isLoaded]);
+
+  const createChat = useMutation(api.chats.createChat);
+  const startTurn = useMutation(api.chats.startLocalTurn);
+  const inThisPlace = useInThisPlace();
+  const writers = useTurnWriters();
+
+  const send = useCallback(
+    async (request: MatterSendRequest): Promise<{ sent: true }> => {
+      const { content, model, effort, activeChatId, existingUserMessageId } = request;
+      await gate.wait(GATE_WAIT_MS);
+      const chatId = activeChatId ?? (await createChat({ matterId, title: chatTitle(content) }));
+      const { assistantMessageId } = await inThisPlace((place) =>
+        startTurn({ chatId, content, model, existingUserMessageId, place }),
+      );
+      if (chatId !== activeChatId) request.onActiveChat(chatId);
+      const matterName = latestMatter.current?.name || "this matter";
+      const turn = { matterId, matterName, message: content, model, effort };
+      runLocalTurn({ agent, ...writers, chatId, assistantMessageId, ...turn });
+      return { sent: true };
+    },
+    [agent, matterId, gate, createChat, startTurn, inThisPlace, writers, latestMatter],
+  );
+  return { send };
+}
+
+/** Holds callers back until it opens, but none for longer than it can bear. */
+function createGate() {
+  let isOpen = false;
+  const waiting = new Set<() => void>();
+  return {
+    set(open: boolean) {
+      isOpen = open;
+      if (open) for (const go of [...waiting]) go();
+    },
+    wait(longestMs: number): Promise<void> {
+      if (isOpen) return Promise.resolve();
+      return new Promise((resolve) => {
+        const go = () => {
+          clearTimeout(timer);
+          waiting.delete(go);
+          resolve();
+        };
+        const timer = setTimeout(go, longestMs);
+        waiting.add(go);
+      });
+    },
+  };
+}

@@ -1,0 +1,131 @@
+import { type ReactNode, useState } from "react";
+import type { Id } from "../../backend/_generated/dataModel";
+import { usePlatform } from "../frame/platform";
+import { matterTypesFor, ToolSearch, ToolSegment, ToolSelect, useColumnSort } from "../kit";
+import { MatterList, MatterListLoading } from "./matter-list";
+import {
+  countBadge,
+  emptyReason,
+  footerLine,
+  MATTER_SORT_DEFAULT,
+  MATTER_SORT_FIRST_DIR,
+  shownMatters,
+} from "./matter-rows";
+import { MatterShelf } from "./matter-shelf";
+import { SharedWithMeList } from "./shared-with-me";
+import { useStoredChoice } from "./stored-choice";
+import { type ShelfView, useMatterBook, useMatterShelf } from "./use-matter-book";
+
+type View = "active" | ShelfView;
+
+const SORT = {
+  storageKey: "tolvo.matters.sort",
+  firstDir: MATTER_SORT_FIRST_DIR,
+  fallback: MATTER_SORT_DEFAULT,
+  legacy: { activity: MATTER_SORT_DEFAULT, name: { key: "name", dir: "asc" } },
+} as const;
+
+/** The firm's book of matters. */
+export function MattersDirectory({ organizationId }: { organizationId: Id<"organizations"> }) {
+  const { navigate } = usePlatform();
+  const { edition, rows, canRestore, toggleFavorite } = useMatterBook(organizationId);
+  const [view, setView] = useState<View>("active");
+  const [search, setSearch] = useState("");
+  const [practice, setPractice] = useState("all");
+  const [scope, setScope] = useStoredChoice("matters.scope", (stored) => (stored === "firm" ? "firm" : "mine"));
+  const [group, setGroup] = useStoredChoice("matters.group", (stored) =>
+    stored && stored !== "none" ? "practice" : "none",
+  );
+  const sorting = useColumnSort(SORT);
+  const shelf = useMatterShelf(organizationId, view === "active" ? undefined : view);
+  const open = (matterId: string) => navigate(`/matters/${matterId}`);
+
+  const filter = { scope, practice, search };
+  const shown = rows && shownMatters(rows, filter, sorting.sort);
+  const mine = rows?.filter((row) => row.mine).length ?? 0;
+
+  if (view !== "active") {
+    const count = shelf.matters && `${shelf.matters.length} ${view}`;
+    return (
+      <Page count={count} toggles={<ViewToggle view={view} onChange={setView} canRestore={canRestore} />}>
+        <MatterShelf key={view} view={view} {...shelf} onOpen={open} />
+      </Page>
+    );
+  }
+  return (
+    <Page
+      count={shown && countBadge(shown)}
+      toggles={
+        <>
+          <ToolSegment value={scope} onChange={setScope} options={SCOPES} />
+          <ViewToggle view={view} onChange={setView} canRestore={canRestore} />
+        </>
+      }
+    >
+      <div className="flex flex-wrap items-center gap-2">
+        <ToolSearch
+          ariaLabel="Filter matters"
+          placeholder="Filter by matter or client…"
+          value={search}
+          onChange={setSearch}
+        />
+        <ToolSelect
+          label="Practice"
+          value={practice}
+          onChange={setPractice}
+          options={[
+            { value: "all", label: "All" },
+            ...matterTypesFor(edition).map(({ label }) => ({ value: label, label })),
+          ]}
+        />
+        <div className="ml-auto">
+          <ToolSelect label="Group" value={group} onChange={setGroup} options={GROUPS} />
+        </div>
+      </div>
+      {shown ? (
+        <MatterList
+          rows={shown}
+          isGrouped={group !== "none"}
+          empty={emptyReason(rows.length, mine, filter)}
+          {...sorting}
+          onOpen={open}
+          onToggleFavorite={toggleFavorite}
+        />
+      ) : (
+        <MatterListLoading {...sorting} />
+      )}
+      {shown && shown.length > 0 && <p className="text-small text-muted">{footerLine(shown.length, rows.length)}</p>}
+      <SharedWithMeList />
+    </Page>
+  );
+}
+
+const SCOPES = [
+  { id: "mine", label: "My matters" },
+  { id: "firm", label: "Firm matters" },
+] as const;
+
+const GROUPS = [
+  { value: "none", label: "None" },
+  { value: "practice", label: "Practice" },
+];
+
+const Page = (props: { count?: string; toggles: ReactNode; children: ReactNode }) => (
+  <div className="mx-auto grid max-w-page content-start gap-4 px-6 pt-1 pb-12">
+    <header className="flex flex-wrap items-center gap-x-3 gap-y-2">
+      <h1 className="text-title font-semibold tracking-[-0.012em]">Matters</h1>
+      <span className="pt-1 text-ui text-muted">{props.count}</span>
+      <div className="ml-auto flex flex-wrap gap-2">{props.toggles}</div>
+    </header>
+    {props.children}
+  </div>
+);
+
+function ViewToggle(props: { view: View; onChange: (view: View) => void; canRestore: boolean }) {
+  const views: { id: View; label: string }[] = [
+    { id: "active", label: "Active" },
+    { id: "archived", label: "Closed" },
+  ];
+  if (props.canRestore) views.push({ id: "deleted", label: "Deleted" });
+  return <ToolSegment value={props.view} onChange={props.onChange} options={views} />;
+}

@@ -1,0 +1,108 @@
+/** What the ask palette finds for a text, and where a question goes. */
+import type { IconName } from "../../kit/icon";
+
+export type AskItem =
+  | { kind: "matter" | "client"; id: string; label: string }
+  | { kind: "nav"; id: string; label: string; to: string; icon: IconName };
+
+type Destination = Extract<AskItem, { kind: "nav" }> & { terms?: string };
+type Named = { _id: string; name: string };
+
+const page = (id: string, label: string, to: string, icon: IconName, terms?: string): Destination => ({
+  kind: "nav",
+  id,
+  label,
+  to,
+  icon,
+  terms,
+});
+
+/** The pages that can be found by name; `terms` are further words for them. */
+export const DESTINATIONS: readonly Destination[] = [
+  page("today", "Today", "/today", "home"),
+  page("desk", "Research", "/desk", "desk", "research desk quick work drafts"),
+  page("matters", "Matters", "/matters", "briefcase", "cases"),
+  page("clients", "Clients", "/clients", "clients"),
+  page("team", "Team", "/team", "users", "firm people invite"),
+  page("firm-admin", "Firm admin", "/firm-admin", "users", "firm settings usage letterhead playbook offices"),
+  page("tools", "Tools — Cite-Check", "/tools", "tools", "citecheck citations verify"),
+  page("settings", "Settings", "/settings", "settings", "profile voice appearance security"),
+  page("import", "Import cases", "/import", "folder", "migrate caseload"),
+  page("guide", "Help and guides", "external:/help", "doc", "help user guide manual documentation docs"),
+];
+
+const FILLER = new Set(
+  "find me open go to the a an my pull up show take please case matter client for about on".split(" "),
+);
+const HELP_RE = /^(how (do|can|to)|where (is|do|are|can)|can tolvo|does tolvo|what does)\b/i;
+const MOST_SUGGESTIONS = 6;
+const SHORTEST_SEARCH = 3;
+
+/** The words that name something: "open the smith case" searches "smith". */
+export function stripFiller(query: string): string {
+  const words = query
+    .toLowerCase()
+    .split(/\s+/)
+    .map((word) => word.replace(/[?!.,;:'"]+$/, ""))
+    .filter((word) => word && !FILLER.has(word));
+  return words.length > 0 ? words.join(" ") : query;
+}
+
+/** How well a name fits the words typed; 0 unless every word occurs in it. */
+export function matchScore(candidate: string, query: string): number {
+  const text = candidate.toLowerCase();
+  let score = 0;
+  for (const word of query.toLowerCase().split(/\s+/).filter(Boolean)) {
+    if (text.startsWith(word)) score += 3;
+    else if (startsWord(text, word)) score += 2;
+    else if (text.includes(word)) score += 1;
+    else return 0;
+  }
+  return score;
+}
+
+function startsWord(text: string, word: string): boolean {
+  const isWordCharacter = (character: string | undefined) => character !== undefined && /\w/.test(character);
+  for (let place = text.indexOf(word); place >= 0; place = text.indexOf(word, place + 1)) {
+    if (isWordCharacter(text[place - 1]) !== isWordCharacter(word[0])) return true;
+  }
+  return false;
+}
+
+export function suggest(text: string, matters: Named[], clients: Named[], pages = DESTINATIONS): AskItem[] {
+  const query = stripFiller(text.trim());
+  if (query.length < SHORTEST_SEARCH) return [];
+  const scored: { item: AskItem; score: number }[] = [];
+  const add = (item: AskItem, score: number, extra = 0) => {
+    if (score > 0) scored.push({ item, score: score + extra });
+  };
+  for (const { _id, name } of matters) add({ kind: "matter", id: _id, label: name }, matchScore(name, query), 1);
+  for (const { _id, name } of clients) add({ kind: "client", id: _id, label: name }, matchScore(name, query));
+  for (const item of pages) add(item, matchScore(`${item.label} ${item.terms ?? ""}`, query));
+  return scored
+    .sort((a, b) => b.score - a.score)
+    .slice(0, MOST_SUGGESTIONS)
+    .map(({ item }) => item);
+}
+
+/** The matter that a question is meant for; undefined when it belongs to research. */
+export function askedMatter(facts: {
+  text: string;
+  items: AskItem[];
+  selected: AskItem | undefined;
+  path: string;
+}): string | undefined {
+  if (HELP_RE.test(facts.text.trim())) return undefined;
+  if (facts.selected?.kind === "matter") return facts.selected.id;
+  const found = facts.items.filter((item) => item.kind === "matter");
+  if (found.length === 1 && found[0] === facts.items[0]) return found[0]?.id;
+  return matterOfPath(facts.path);
+}
+
+export const matterOfPath = (path: string): string | undefined => /^\/matters\/([^/?#]+)/.exec(path)?.[1];
+
+/** Where opening a suggestion leads. */
+export function addressOf(item: AskItem): string {
+  if (item.kind === "nav") return item.to;
+  return `/${item.kind === "matter" ? "matters" : "clients"}/${item.id}`;
+}

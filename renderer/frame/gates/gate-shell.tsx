@@ -1,0 +1,50 @@
+import type { ReactNode } from "react";
+import { PlainButton, reportError, Spinner } from "../../kit";
+import { BrandLogo } from "../brand";
+
+import { useAuth } from "../session/auth";
+import { openWeb, SUPPORT_EMAIL } from "../web";
+
+/** The frame of every screen between the sign-in and the application. Without content it only waits. */
+export function GateShell({ children }: { children?: ReactNode }) {
+  return (
+    <main className="grid h-dvh place-items-center overflow-y-auto bg-canvas p-6">
+      <div className="grid w-full max-w-sm justify-items-center gap-6 text-center">
+        <BrandLogo theme="light" />
+        {children ?? <Spinner size="lg" />}
+      </div>
+    </main>
+  );
+}
+
+export function GateText({ line, title, children }: { line?: string; title: string; children: ReactNode }) {
+  return (
+    <div className="grid animate-enter gap-2">
+      {line && <p className="font-mono text-stamp font-medium tracking-[0.04em] text-muted uppercase">{line}</p>}
+      <h1 className="text-title font-semibold tracking-[-0.012em]">{title}</h1>
+      <div className="grid gap-2 text-soft text-pretty">{children}</div>
+    </div>
+  );
+}
+
+export function SignOutLink() {
+  const { signOut } = useAuth();
+  return (
+    <PlainButton
+      className="w-full"
+      onClick={() => signOut().catch((error) => reportError("auth-signout", error, undefined, { message: true }))}
+    >
+      Sign out
+    </PlainButton>
+  );
+}
+
+export const SupportLink = () => (
+  <button
+    type="button"
+    onClick={() => openWeb(`mailto:${SUPPORT_EMAIL}`)}
+    className="font-medium text-action underline decoration-line-strong underline-offset-3 hover:decoration-current"
+  >
+    {SUPPORT_EMAIL}
+  </button>
+);

@@ -1,0 +1,44 @@
+import { BrandLogo } from "../brand";
+import { useAuth } from "../session/auth";
+import { siteName } from "../web";
+
+const SIGN_IN_POINTS = [
+  "Reads the whole file",
+  "Drafts real work product in your house style",
+  "Cites every fact to the page",
+];
+
+export function SignIn({ notice }: { notice?: string | null }) {
+  const { signIn } = useAuth();
+  return (
+    <div className="grid h-dvh grid-rows-[1fr_auto] overflow-y-auto bg-action-press text-on-action">
+      <main className="grid w-full max-w-xl place-content-center justify-items-start gap-6 justify-self-center p-8">
+        <BrandLogo />
+        <h1 className="text-figure leading-9 font-semibold tracking-[-0.015em] text-balance">
+          A legal AI that works on your matter the way a great associate would.
+        </h1>
+        <ul className="grid gap-3 text-read">
+          {SIGN_IN_POINTS.map((point) => (
+            <li key={point} className="flex items-center gap-3 opacity-90">
+              <span aria-hidden="true" className="h-0.5 w-5 bg-accent" />
+              {point}
+            </li>
+          ))}
+        </ul>
+        <button
+          type="button"
+          onClick={() => void signIn()}
+          className="mt-2 h-11 w-full max-w-[320px] rounded-control bg-surface font-semibold text-ink transition-colors duration-(--fast) hover:bg-action-soft"
+        >
+          Sign in
+        </button>
+        {notice && (
+          <p role="status" className="text-ui opacity-90">
+            {notice}
+          </p>
+        )}
+      </main>
+      <p className="pb-8 text-center font-mono text-stamp tracking-[0.2em] uppercase opacity-60">{siteName()}</p>
+    </div>
+  );
+}

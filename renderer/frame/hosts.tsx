@@ -1,0 +1,17 @@
+import type { ReactNode } from "react";
+import { AskHost } from "./ask/ask-host";
+import { DesktopPlatformProvider } from "./desktop-platform";
+import { LegalAcceptGate } from "./gates/legal-accept-gate";
+import { OpenPathListener } from "./open-path-listener";
+
+/** What listens or may speak up wherever the user is. */
+export const GlobalHosts = ({ children }: { children: ReactNode }) => (
+  <>
+    <OpenPathListener />
+    <DesktopPlatformProvider>
+      <LegalAcceptGate />
+      <AskHost />
+      {children}
+    </DesktopPlatformProvider>
+  </>
+);

@@ -1,0 +1,50 @@
+/** What this window remembers about its look, in one entry that several screens add to. */
+import { useState } from "react";
+
+export type HomePrefs = { navMin?: boolean; uiScale?: number; [field: string]: unknown };
+
+const KEY = "tolvo-home-prefs";
+
+export function readPrefs(): HomePrefs {
+  try {
+    const stored: unknown = JSON.parse(localStorage.getItem(KEY) ?? "{}");
+    return typeof stored === "object" && stored !== null ? (stored as HomePrefs) : {};
+  } catch {
+    return {};
+  }
+}
+
+export function writePrefs(fields: HomePrefs): void {
+  try {
+    localStorage.setItem(KEY, JSON.stringify({ ...readPrefs(), ...fields }));
+  } catch {
+    // A look that is not remembered is no reason to disturb anybody.
+  }
+}
+
+const clampScale = (scale: number) => Math.min(1.4, Math.max(0.8, scale));
+
+export function readScale(): number {
+  const { uiScale } = readPrefs();
+  return typeof uiScale === "number" && Number.isFinite(uiScale) ? clampScale(uiScale) : 1;
+}
+
+export function applyScale(scale: number): void {
+  try {
+    api.app.setZoomFactor(clampScale(scale));
+  } catch {
+    // The window stays at the size it has.
+  }
+}
+
+/** The size of everything in the window, from 0.8 to 1.4. */
+export function useDisplayScale(): { scale: number; setScale: (scale: number) => void } {
+  const [scale, show] = useState(readScale);
+  const setScale = (wanted: number) => {
+    const next = clampScale(wanted);
+    writePrefs({ uiScale: next });
+    applyScale(next);
+    show(next);
+  };
+  return { scale, setScale };
+}

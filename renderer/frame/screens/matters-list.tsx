@@ -1,0 +1,10 @@
+import { MattersDirectory } from "../../clients/matters-directory";
+import { useCrumbs } from "../session/top-bar";
+import { useUser } from "../session/user";
+
+export function MattersList() {
+  const { activeOrg } = useUser();
+  useCrumbs([{ label: "Matters" }]);
+  if (!activeOrg) return <p className="px-6 text-muted">No active firm.</p>;
+  return <MattersDirectory key={activeOrg._id} organizationId={activeOrg._id} />;
+}

@@ -1,0 +1,82 @@
+// @vitest-environment happy-dom
+// @vitest-environment-options { "settings": { "fetch": { "disableSameOriginPolicy": true } } }
+import { mkdtempSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { act, cleanup, render } from "@testing-library/react";
+import { afterAll, expect, test, vi } from "vitest";
+import { WebSocket } from "ws";
+import type { Api } from "../../../bridge/channels";
+import type { AuthSession } from "../../../bridge/records";
+import { startServices } from "../../../local/services";
+import { seededPeople } from "../../../local/services/seed/people";
+import { createTestAccount } from "../../../main/account/testing";
+
+// The whole road of a sign-in: this window, the desktop process's account, the web site and the backend.
+const person = seededPeople[1];
+const services = await startServices({ data: mkdtempSync(join(tmpdir(), "tolvo-session-")) });
+const listeners = new Set<(session: AuthSession) => void>();
+const account = createTestAccount(services.addresses.web, person.email, (session) => {
+  for (const listener of listeners) listener(session);
+});
+const refresh = vi.fn(account.refreshOnce);
+globalThis.tolvoServices = services.addresses;
+globalThis.WebSocket = WebSocket as never;
+globalThis.api = {
+  app: { platform: "linux", osVersion: "6.1", arch: "x64", getVersion: async () => "1.0.0" },
+  auth: {
+    getSession: async () => account.describeSession(),
+    signIn: account.signIn,
+    signOut: account.signOut,
+    refresh,
+    onSession: (listener: (session: AuthSession) => void) => {
+      listeners.add(listener);
+      return () => listeners.delete(listener);
+    },
+  },
+} as unknown as Api;
+
+const { AuthProvider, useAuth } = await import("./auth");
+const { SyncClientProvider } = await import("./sync-auth");
+const { syncClient } = await import("./sync-client");
+const { UserProvider, useUser } = await import("./user");
+
+afterAll(async () => {
+  cleanup();
+  await syncClient.close();
+  account.stop();
+  await services.stop();
+});
+
+function Shown() {
+  const { session, signIn } = useAuth();
+  const { user, orgs, activeOrg } = useUser();
+  if (session?.state === "signed-out") return <button type="button" onClick={signIn} />;
+  return <p>{user && orgs ? `${user.email} in ${activeOrg?.name}` : "…"}</p>;
+}
+
+const openWindow = () =>
+  render(
+    <AuthProvider>
+      <SyncClientProvider>
+        <UserProvider>
+          <Shown />
+        </UserProvider>
+      </SyncClientProvider>
+    </AuthProvider>,
+  );
+
+test("a first sign-in makes the person's account, and the next window finds it", async () => {
+  const isThere = [new RegExp(`^${person.email} in .`), undefined, { timeout: 10_000 }] as const;
+  const first = openWindow();
+  const button = await first.findByRole("button");
+  act(() => button.click());
+  await first.findByText(...isThere);
+  first.unmount();
+
+  const second = openWindow();
+  await second.findByText(...isThere);
+  expect(refresh.mock.calls.length).toBeLessThanOrEqual(2);
+  await act(() => account.signOut());
+  await second.findByRole("button");
+}, 30_000);

@@ -1,0 +1,58 @@
+import { useEffect, useState } from "react";
+import { Outlet } from "react-router";
+import { useLatest } from "../../kit";
+import { applyScale, readPrefs, readScale, useDisplayScale, writePrefs } from "../preferences";
+import { useTopBar } from "../session/top-bar";
+import { ReconnectBanner } from "./reconnect-banner";
+import { AppSidebar } from "./sidebar";
+import { TopBar } from "./top-bar";
+
+/** The frame of the signed-in window: the sidebar beside whatever the address shows. */
+export function AppShell() {
+  const [min, setMin] = useState(() => readPrefs().navMin === true);
+  useZoomKeys();
+  const toggleMin = () => {
+    writePrefs({ navMin: !min });
+    setMin(!min);
+  };
+  return (
+    <div data-appearance="light" className="flex h-dvh overflow-hidden">
+      <AppSidebar min={min} onToggleMin={toggleMin} />
+      <Outlet />
+      <ReconnectBanner />
+    </div>
+  );
+}
+
+/** The layout of every screen but a matter's own: an optional rail, and the top bar over the page. */
+export function MainLayout() {
+  const { leftRail } = useTopBar();
+  return (
+    <>
+      {leftRail && <div className="flex-none overflow-y-auto border-r border-line">{leftRail}</div>}
+      <div className="flex min-w-0 flex-1 flex-col">
+        <TopBar />
+        <main className="@container min-h-0 flex-1 overflow-y-auto">
+          <Outlet />
+        </main>
+      </div>
+    </>
+  );
+}
+
+function useZoomKeys(): void {
+  const { setScale } = useDisplayScale();
+  const latest = useLatest(setScale);
+  useEffect(() => {
+    applyScale(readScale());
+    const listen = (press: KeyboardEvent) => {
+      if (!press.metaKey && !press.ctrlKey) return;
+      const scale = { "=": readScale() + 0.1, "+": readScale() + 0.1, "-": readScale() - 0.1, "0": 1 }[press.key];
+      if (scale === undefined) return;
+      press.preventDefault();
+      latest.current(scale);
+    };
+    window.addEventListener("keydown", listen);
+    return () => window.removeEventListener("keydown", listen);
+  }, [latest]);
+}

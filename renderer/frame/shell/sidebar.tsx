@@ -1,0 +1,258 @@
+import { useMutation, useQuery } from "convex/react";
+import { type MouseEvent, type ReactNode, useState } from "react";
+import { useLocation, useNavigate } from "react-router";
+import { api as backend } from "../../../backend/_generated/api";
+import { Avatar, Icon, type IconName, MENU, MenuSurface, RowMenuItem, reportError, useEdition } from "../../kit";
+import { BrandLogo, BrandMark } from "../brand";
+import { hasScreen } from "../screens";
+import { useAuth } from "../session/auth";
+import { useUser } from "../session/user";
+import { openWeb, siteName } from "../web";
+import { InstallingOverlay, RelaunchCard, UpdateNotes } from "./update-notes";
+import { useUpdateState } from "./update-state";
+
+/** The window's constant navigation. */
+export const NAV: readonly { id: string; label: string; icon: IconName; to: string }[] = [
+  { id: "today", label: "Today", icon: "home", to: "/today" },
+  { id: "desk", label: "Research", icon: "desk", to: "/desk" },
+  { id: "clients", label: "Clients", icon: "clients", to: "/clients" },
+  { id: "matters", label: "Matters", icon: "briefcase", to: "/matters" },
+  { id: "team", label: "Team", icon: "users", to: "/team" },
+  { id: "tools", label: "Tools", icon: "tools", to: "/tools" },
+];
+
+const CONTROLS = "button, a, input, select, textarea, form, [role='menu'], [role='dialog'], [role='alertdialog']";
+
+type SidebarProps = { min: boolean; onToggleMin: () => void };
+
+export function AppSidebar({ min, onToggleMin }: SidebarProps) {
+  const { user, activeOrg } = useUser();
+  const firmId = activeOrg && !activeOrg.isPersonal ? activeOrg._id : undefined;
+  const { inHouse, profile } = useEdition(firmId);
+  const role = useQuery(backend.organizationMembers.myRole, firmId ? { organizationId: firmId } : "skip");
+  const isFirmAdmin = firmId !== undefined && (role === "owner" || role === "admin");
+  const waiting = useQuery(backend.memories.pendingFirmCount, isFirmAdmin ? { organizationId: firmId } : "skip");
+  const updates = useUpdateState();
+
+  const toggleOnBlank = (press: MouseEvent) => {
+    if (!(press.target as Element).closest(CONTROLS)) onToggleMin();
+  };
+  return (
+    // biome-ignore lint/a11y/useKeyWithClickEvents: folding is a convenience of the pointer; every entry works either way
+    <aside
+      onClick={toggleOnBlank}
+      data-tip={min ? "Click to maximize the sidebar" : undefined}
+      data-tip-blank={min ? "" : undefined}
+      className={`flex flex-none flex-col gap-0 overflow-x-hidden border-r border-line bg-sunken px-3 pb-3 transition-[width] duration-(--calm) ease-out ${
+        min ? "w-[72px]" : "w-[248px]"
+      }`}
+    >
+      <div className="flex h-14 flex-none items-center px-2">
+        {min ? <BrandMark theme="light" /> : <BrandLogo theme="light" />}
+      </div>
+      <FirmSwitcher key={`firm ${min}`} min={min} />
+      <nav aria-label="Main" className="grid gap-0.5">
+        {NAV.filter(({ to }) => hasScreen(to)).map((entry) => {
+          const isCompany = entry.id === "clients" && inHouse;
+          return (
+            <NavEntry
+              key={entry.id}
+              icon={entry.icon}
+              label={isCompany ? profile.clientsNavLabel : entry.label}
+              to={isCompany ? "/company" : entry.to}
+              min={min}
+            />
+          );
+        })}
+      </nav>
+      <div className="min-h-4 flex-1" />
+      <nav aria-label="Firm" className="grid gap-0.5">
+        {isFirmAdmin && hasScreen("/firm-admin") && (
+          <NavEntry
+            icon="shield"
+            label={profile.adminTitle}
+            title={`${profile.adminTitle}: usage and the ${profile.orgNounLower}’s settings`}
+            to="/firm-admin"
+            min={min}
+            count={waiting}
+          />
+        )}
+        {(user?.role === "staff" || user?.role === "admin") && (
+          <button
+            type="button"
+            title={`Tolvo staff console (opens on ${siteName()})`}
+            onClick={() => openWeb("/staff")}
+            className={`${ENTRY} text-soft hover:bg-ink/5 hover:text-ink`}
+          >
+            <Icon name="chart" className="size-[19px]! text-muted" />
+            <Fading isHidden={min}>Staff</Fading>
+            {!min && <Icon name="extern" className="icon-sm ml-auto text-muted" />}
+          </button>
+        )}
+      </nav>
+      <div className="mt-2 grid flex-none gap-2">
+        {!min && <UpdateNotes updates={updates} />}
+        <RelaunchCard updates={updates} isNarrow={min} />
+        <AccountButton key={`account ${min}`} min={min} />
+      </div>
+      {updates.isInstalling && <InstallingOverlay />}
+    </aside>
+  );
+}
+
+const ENTRY =
+  "flex h-9 w-full items-center gap-3 overflow-hidden rounded-control px-2.5 text-left font-medium whitespace-nowrap transition-colors duration-(--fast)";
+
+function NavEntry(props: { icon: IconName; label: string; title?: string; to: string; min: boolean; count?: number }) {
+  const { pathname } = useLocation();
+  const navigate = useNavigate();
+  const isActive = pathname.startsWith(props.to) || (props.to === "/today" && pathname === "/");
+  return (
+    <button
+      type="button"
+      title={props.title ?? props.label}
+      aria-current={isActive ? "page" : undefined}
+      onClick={() => navigate(props.to)}
+      className={`${ENTRY} ${
+        isActive ? "bg-surface font-semibold text-ink ring-1 ring-line" : "text-soft hover:bg-ink/5 hover:text-ink"
+      }`}
+    >
+      <Icon name={props.icon} className={`size-[19px]! ${isActive ? "text-action" : "text-muted"}`} />
+      <Fading isHidden={props.min}>{props.label}</Fading>
+      {!!props.count && !props.min && (
+        <span className="ml-auto text-small font-semibold text-accent-ink">{props.count}</span>
+      )}
+    </button>
+  );
+}
+
+const Fading = ({ isHidden, children }: { isHidden: boolean; children: ReactNode }) => (
+  <span className={`truncate transition-opacity duration-(--fast) ${isHidden ? "opacity-0" : ""}`}>{children}</span>
+);
+
+function FirmSwitcher({ min }: { min: boolean }) {
+  const { activeOrg, orgs = [] } = useUser();
+  const [isOpen, setIsOpen] = useState(false);
+  const switchTo = useMutation(backend.users.setActiveOrganization);
+  const navigate = useNavigate();
+  if (!activeOrg?.name) return null;
+  const firms = orgs.filter((organization) => !organization.isPersonal);
+  const canSwitch = firms.length > 1;
+  const choose = async (organizationId: (typeof firms)[number]["_id"]) => {
+    setIsOpen(false);
+    if (organizationId === activeOrg._id) return;
+    try {
+      await switchTo({ organizationId });
+      navigate("/today");
+    } catch (error) {
+      reportError("firm-switcher", error, { organizationId });
+    }
+  };
+  const label = canSwitch ? `Working in ${activeOrg.name} — click to switch firm` : activeOrg.name;
+  return (
+    <div className="relative mb-3 flex-none">
+      <button
+        type="button"
+        title={label}
+        aria-label={label}
+        aria-haspopup={canSwitch ? "menu" : undefined}
+        aria-expanded={canSwitch ? isOpen : undefined}
+        disabled={!canSwitch || min}
+        onClick={() => setIsOpen(!isOpen)}
+        className="flex h-9 w-full items-center gap-2 rounded-control px-2 text-left text-ui font-medium text-soft not-disabled:hover:bg-ink/5"
+      >
+        <span className={`min-w-0 flex-1 truncate transition-opacity duration-(--fast) ${min ? "opacity-0" : ""}`}>
+          {activeOrg.name}
+        </span>
+        {canSwitch && !min && <Icon name="chevUpDown" className="icon-sm" />}
+      </button>
+      {isOpen && (
+        <MenuSurface
+          aria-label="Switch firm"
+          onClose={() => setIsOpen(false)}
+          className={`absolute inset-x-0 top-full z-(--z-menu) mt-1 animate-enter ${MENU}`}
+        >
+          <p className="px-2.5 pt-1.5 pb-1 text-small text-muted">Working Firm</p>
+          {firms.map((firm) => (
+            <RowMenuItem
+              key={firm._id}
+              onClick={() => choose(firm._id)}
+              label={
+                <>
+                  <span className="min-w-0 flex-1 truncate">
+                    {firm.name}
+                    {firm.supportAccess && " · support"}
+                  </span>
+                  {firm._id === activeOrg._id && <Icon name="check" className="icon-sm" />}
+                </>
+              }
+            />
+          ))}
+        </MenuSurface>
+      )}
+    </div>
+  );
+}
+
+function AccountButton({ min }: { min: boolean }) {
+  const { user } = useUser();
+  const { signOut } = useAuth();
+  const navigate = useNavigate();
+  const [isOpen, setIsOpen] = useState(false);
+  const name = user?.name ?? "";
+  return (
+    <div className="relative border-t border-line pt-2">
+      <button
+        type="button"
+        title={name || "Account"}
+        aria-haspopup="menu"
+        aria-expanded={isOpen}
+        onClick={() => setIsOpen(!isOpen)}
+        className="flex w-full items-center gap-2.5 overflow-hidden rounded-control px-1.5 py-1.5 text-left whitespace-nowrap hover:bg-ink/5"
+      >
+        <Avatar
+          size="md"
+          name={name}
+          initials={accountInitials(name)}
+          picture={user?.picture}
+          pictureKey={user?.pictureKey}
+        />
+        <span className={`min-w-0 flex-1 transition-opacity duration-(--fast) ${min ? "opacity-0" : ""}`}>
+          <span className="block truncate font-medium">{name}</span>
+          <span className="block truncate text-small text-muted">{user?.email}</span>
+        </span>
+      </button>
+      {isOpen && (
+        <MenuSurface
+          aria-label="Account menu"
+          onClose={() => setIsOpen(false)}
+          className={`absolute bottom-full left-0 z-(--z-menu) mb-1 min-w-44 animate-enter ${MENU}`}
+        >
+          {hasScreen("/settings") && (
+            <RowMenuItem
+              icon={<Icon name="settings" className="icon-sm" />}
+              label="Settings"
+              onClick={() => {
+                setIsOpen(false);
+                navigate("/settings");
+              }}
+            />
+          )}
+          <RowMenuItem
+            icon={<Icon name="logout" className="icon-sm" />}
+            label="Sign out"
+            onClick={() => {
+              setIsOpen(false);
+              signOut().catch((error) => reportError("auth-signout", error, undefined, { message: true }));
+            }}
+          />
+        </MenuSurface>
+      )}
+    </div>
+  );
+}
+
+export function accountInitials(name: string): string {
+  const letters = name.split(" ").map((part) => [...part][0] ?? "");
+  return letters.join("").slice(0, 2).toUpperCase() || "·";
+}

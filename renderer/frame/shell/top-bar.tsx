@@ -1,0 +1,37 @@
+import { Fragment } from "react";
+import { useNavigate } from "react-router";
+import { CrumbChevron } from "../../kit";
+import { AskTolvoButton } from "../ask-button";
+import { useTopBar } from "../session/top-bar";
+
+/** Where the user is, and the way to ask; a screen can put a bar of its own in its place. */
+export function TopBar() {
+  const { crumbs, chrome } = useTopBar();
+  const navigate = useNavigate();
+  if (chrome) return chrome;
+  return (
+    <header className="flex h-14 flex-none items-center gap-3 pr-5 pl-6">
+      <nav aria-label="Breadcrumb" className="flex min-w-0 flex-1 items-center gap-2 text-ui">
+        {crumbs.length > 1 &&
+          crumbs.map(({ label, to }, place) => {
+            const isLast = place === crumbs.length - 1;
+            return (
+              <Fragment key={label}>
+                {place > 0 && <CrumbChevron />}
+                {to && !isLast ? (
+                  <button type="button" onClick={() => navigate(to)} className="truncate text-muted hover:text-ink">
+                    {label}
+                  </button>
+                ) : (
+                  <span aria-current={isLast ? "page" : undefined} className="truncate font-medium">
+                    {label}
+                  </span>
+                )}
+              </Fragment>
+            );
+          })}
+      </nav>
+      <AskTolvoButton />
+    </header>
+  );
+}

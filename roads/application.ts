@@ -1,0 +1,89 @@
+/** The running application as a road uses it. */
+import { mkdirSync } from "node:fs";
+import { type Browser, chromium, type Page } from "playwright-core";
+import { afterAll, inject, onTestFailed, onTestFinished } from "vitest";
+import type { Reply } from "../local/services/gateway/script";
+import type { Asked, Order } from "../local/shell/script";
+import type { Addresses } from "./start";
+
+const SCREENSHOTS = "out/roads";
+
+let connection: Promise<{ browser: Browser; addresses: Addresses }> | undefined;
+afterAll(async () => (await connection)?.browser.close());
+
+/** A window of the test's own, on the first screen; closed after the test, drawn into `out/roads` when it fails. */
+export async function openWindow(path = "/"): Promise<Page> {
+  const main = await mainWindow();
+  const page = await main.context().newPage();
+  const errors: string[] = [];
+  page.on("pageerror", (error) => errors.push(String(error)));
+  page.on("console", (message) => message.type() === "error" && errors.push(message.text()));
+  onTestFailed(async ({ task }) => {
+    console.error(`${task.name}: the window said\n${errors.join("\n") || "nothing"}`);
+    await screenshot(page, `failed ${task.name}`);
+  });
+  onTestFinished(() => page.close());
+  await page.goto(`${new URL(main.url()).origin}/index.html#${path}`);
+  await page.locator("#root > *").first().waitFor();
+  return page;
+}
+
+/** The application's first window, which gets what the desktop process sends to no window in particular. */
+export async function mainWindow(): Promise<Page> {
+  const { browser } = await connect();
+  const page = browser
+    .contexts()[0]
+    ?.pages()
+    .find((candidate) => candidate.url().includes("window=1"));
+  if (!page) throw new Error("The application's main window is gone.");
+  return page;
+}
+
+export async function screenshot(page: Page, name: string): Promise<string> {
+  mkdirSync(SCREENSHOTS, { recursive: true });
+  const path = `${SCREENSHOTS}/${name.replace(/[^\w]+/g, "-").toLowerCase()}.png`;
+  await page.screenshot({ path });
+  return path;
+}
+
+export async function addresses(): Promise<Addresses> {
+  return (await connect()).addresses;
+}
+
+/** Lays out what the model says next; each reply is used once. */
+export async function scriptModel(...replies: Reply[]): Promise<void> {
+  const { gateway } = await addresses();
+  const response = await fetch(`${gateway}/local/script`, { method: "POST", body: JSON.stringify(replies) });
+  if (!response.ok) throw new Error(`The gateway refused the script: ${await response.text()}`);
+}
+
+/** Lays out answers to a native dialog: "showOpenDialog" takes lists of paths, "showSaveDialog" a path, "showMessageBox" a button's number. */
+export const answerDialog = (dialog: string, ...replies: unknown[]) => direct({ answer: dialog, replies });
+
+/** What the application asked of the operating system since the last call: dialogs, notices, opened links. */
+export const takeAsked = () => direct({ takeAsked: true }) as Promise<Asked[]>;
+
+export const clickMenu = (...labels: string[]) => direct({ clickMenu: labels });
+
+/** Ends the application, or kills it without a warning, and starts it again on the same data. */
+export async function restart(how: "restart" | "kill" = "restart"): Promise<void> {
+  await (await connection)?.browser.close().catch(() => {});
+  connection = undefined;
+  const response = await fetch(`${inject("control")}?${how}`);
+  if (!response.ok) throw new Error(await response.text());
+}
+
+function connect() {
+  connection ??= (async () => {
+    const found = (await (await fetch(inject("control"))).json()) as Addresses;
+    return { browser: await chromium.connectOverCDP(found.debugging), addresses: found };
+  })();
+  return connection;
+}
+
+async function direct(order: Order): Promise<unknown> {
+  const page = await mainWindow();
+  const response = await page.request.post(`${new URL(page.url()).origin}/__shell/direct`, { data: order });
+  if (!response.ok()) throw new Error(`The shell refused the order (${response.status()}).`);
+  return response.json();
+}

@@ -1,0 +1,74 @@
+/** Starts the application once for all roads, and again when a road asks for it. */
+import { type ChildProcess, spawn } from "node:child_process";
+import { mkdtempSync, rmSync } from "node:fs";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import type { TestProject } from "vitest/node";
+
+export type Addresses = Record<"debugging" | "backend" | "gateway" | "web" | "storage" | "data", string>;
+
+declare module "vitest" {
+  export interface ProvidedContext {
+    /** Answers the running application's addresses; `?restart` or `?kill` starts it anew on the same folder first. */
+    control: string;
+  }
+}
+
+export default async function start(project: TestProject): Promise<() => Promise<void>> {
+  const data = mkdtempSync(join(tmpdir(), "tolvo-roads-"));
+  let running = await startApplication(data);
+
+  const control = createServer(async (request, response) => {
+    const order = request.url?.split("?")[1];
+    try {
+      if (order) {
+        await stop(running.child, order === "kill" ? "SIGKILL" : "SIGTERM");
+        running = await startApplication(data);
+      }
+      response.end(JSON.stringify(running.addresses));
+    } catch (error) {
+      response.writeHead(500).end(String(error));
+    }
+  });
+  await new Promise<void>((done) => control.listen(0, "127.0.0.1", done));
+  project.provide("control", `http://127.0.0.1:${(control.address() as AddressInfo).port}/`);
+
+  return async () => {
+    control.close();
+    await stop(running.child, "SIGTERM");
+    rmSync(data, { recursive: true, force: true, maxRetries: 5, retryDelay: 200 });
+  };
+}
+
+async function startApplication(data: string): Promise<{ child: ChildProcess; addresses: Addresses }> {
+  const child = spawn(process.execPath, ["scripts/start.mjs", "--data", data, "--headless", "--sign-in"], {
+    env: { ...withoutDeveloperSettings(process.env), TOLVO_SHELL: "browser", TOLVO_SCRIPTED: "1" },
+    stdio: ["ignore", "pipe", "pipe"],
+  });
+  let output = "";
+  return new Promise((done, fail) => {
+    const read = (text: Buffer) => {
+      output += text;
+      if (!/^ready$/m.test(output)) return;
+      const lines = [...output.matchAll(/^(\w+): (http\S+)$/gm)].map(([, name, url]) => [name, url]);
+      done({ child, addresses: { data, ...Object.fromEntries(lines) } });
+    };
+    child.stdout.on("data", read);
+    child.stderr.on("data", read);
+    child.once("exit", () => fail(new Error(`The application did not start:\n${output}`)));
+  });
+}
+
+async function stop(child: ChildProcess, signal: NodeJS.Signals): Promise<void> {
+  if (child.exitCode !== null || child.signalCode !== null) return;
+  const exited = new Promise((done) => child.once("exit", done));
+  child.kill(signal);
+  await exited;
+}
+
+/** A developer's own model key or browser must not decide how a test ends. */
+export function withoutDeveloperSettings(environment: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
+  return Object.fromEntries(Object.entries(environment).filter(([name]) => !/^(?:TOLVO_|VITEST)/.test(name)));
+}
