@@ -17,7 +17,7 @@ export function page(title: string, body: Markup, person?: Person): Markup {
 <header>
   <a class="brand" href="/">${MARK}<b>Tolvo</b><span>LAW</span></a>
   <nav><a href="/help">Help</a><a href="/changelog">What's new</a><a href="/download">Download</a></nav>
-  ${person ? html`<form method="post" action="/sign-out"><button class="plain">Sign out ${person.firstName}</button></form>` : html`<a class="button" href="/sign-in">Sign in</a>`}
+  ${person ? html`<form method="post" action="/sign-out"><button class="plain">Sign out ${person.firstName}</button></form>` : html`<a class="button second" href="/sign-in">Sign in</a>`}
 </header>
 <main>${body}</main>
 </body>
