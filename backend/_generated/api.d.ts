@@ -28,6 +28,7 @@ import type * as firmLocations from "../firmLocations.js";
 import type * as home from "../home.js";
 import type * as ingest from "../ingest.js";
 import type * as ingestProgress from "../ingestProgress.js";
+import type * as intake_dedup from "../intake/dedup.js";
 import type * as joinRequests from "../joinRequests.js";
 import type * as legal from "../legal.js";
 import type * as lib_afterIngest from "../lib/afterIngest.js";
@@ -115,6 +116,7 @@ declare const fullApi: ApiFromModules<{
   home: typeof home;
   ingest: typeof ingest;
   ingestProgress: typeof ingestProgress;
+  "intake/dedup": typeof intake_dedup;
   joinRequests: typeof joinRequests;
   legal: typeof legal;
   "lib/afterIngest": typeof lib_afterIngest;
