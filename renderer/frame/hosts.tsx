@@ -1,5 +1,6 @@
 import type { ReactNode } from "react";
 import { AskHost } from "./ask/ask-host";
+import { CloseGuardHost } from "./close-guard-host";
 import { DesktopPlatformProvider } from "./desktop-platform";
 import { LegalAcceptGate } from "./gates/legal-accept-gate";
 import { OpenPathListener } from "./open-path-listener";
@@ -11,6 +12,7 @@ export const GlobalHosts = ({ children }: { children: ReactNode }) => (
     <DesktopPlatformProvider>
       <LegalAcceptGate />
       <AskHost />
+      <CloseGuardHost />
       {children}
     </DesktopPlatformProvider>
   </>
