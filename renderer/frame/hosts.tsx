@@ -1,4 +1,5 @@
 import type { ReactNode } from "react";
+import { WorkPlaceHost } from "../chat/turn/work-place-host";
 import { AskHost } from "./ask/ask-host";
 import { CloseGuardHost } from "./close-guard-host";
 import { DesktopPlatformProvider } from "./desktop-platform";
@@ -12,6 +13,7 @@ export const GlobalHosts = ({ children }: { children: ReactNode }) => (
     <DesktopPlatformProvider>
       <LegalAcceptGate />
       <AskHost />
+      <WorkPlaceHost />
       <CloseGuardHost />
       {children}
     </DesktopPlatformProvider>

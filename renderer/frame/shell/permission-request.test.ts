@@ -1,5 +1,8 @@
 import { expect, test } from "vitest";
+import type { PermissionRequest } from "../../../bridge/records";
 import { describeRequest, subjectOf } from "./permission-request";
+
+const request = (tool: string, input: unknown = null) => ({ tool, input }) as PermissionRequest;
 
 test.each([
   ["writeFile", { file: "a.docx", url: "https://x.example" }, "a.docx"],
@@ -13,9 +16,9 @@ test.each([
   ["approveSkill", { path: "" }, null],
   ["writeFile", null, null],
 ])("%s shows what it is about", (tool, input, subject) => {
-  expect(subjectOf({ requestId: "1", matterId: "m", tool, input })).toBe(subject);
+  expect(subjectOf(request(tool, input))).toBe(subject);
 });
 
 test("a tool without a sentence of its own is named", () => {
-  expect(describeRequest({ requestId: "1", matterId: "m", tool: "weigh" })).toBe("The agent wants to use “weigh”.");
+  expect(describeRequest(request("weigh"))).toBe("The agent wants to use “weigh”.");
 });
