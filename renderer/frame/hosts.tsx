@@ -1,4 +1,5 @@
 import type { ReactNode } from "react";
+import { WorkPlaceHost } from "../chat/turn/work-place-host";
 import { AskHost } from "./ask/ask-host";
 import { DesktopPlatformProvider } from "./desktop-platform";
 import { LegalAcceptGate } from "./gates/legal-accept-gate";
@@ -11,6 +12,7 @@ export const GlobalHosts = ({ children }: { children: ReactNode }) => (
     <DesktopPlatformProvider>
       <LegalAcceptGate />
       <AskHost />
+      <WorkPlaceHost />
       {children}
     </DesktopPlatformProvider>
   </>
