@@ -1,10 +1,14 @@
 /** The process of the local services. It tells the launcher its addresses and ends with it. */
-import { startServices } from "./services";
+import { StartError, startServices } from "./services";
 
 const data = process.argv[2];
 if (!data) throw new Error("Name the folder for the services' data.");
 
-const services = await startServices({ data });
+const services = await startServices({ data }).catch((error) => {
+  if (!(error instanceof StartError)) throw error;
+  console.error(error.message);
+  process.exit(1);
+});
 process.send?.(services.addresses);
 
 let isStopping = false;

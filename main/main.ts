@@ -1,8 +1,10 @@
 /** The desktop process's start: a list of calls in the order in which they must happen. */
 import "./shell/identity";
 import { app, BrowserWindow } from "electron";
+import { isDevelopmentBuild } from "../shared/services";
 import { initAuth, registerAuthHandlers } from "./account";
 import { registerFileHandlers } from "./account/files";
+import { registerAgentHandlers } from "./host";
 import { logBuildIdentity } from "./shell/build-info";
 import { initCrashReporting } from "./shell/crash-reports";
 import { createLinkQueue, findLink, handleAuthDeepLink, PROTOCOL } from "./shell/deep-links";
@@ -37,12 +39,13 @@ if (app.requestSingleInstanceLock()) {
 async function start(): Promise<void> {
   if (app.isPackaged) app.setAsDefaultProtocolClient(PROTOCOL);
   installCsp();
-  app.on("web-contents-created", (_event, page) => hardenNavigation(page, !app.isPackaged));
+  app.on("web-contents-created", (_event, page) => hardenNavigation(page, isDevelopmentBuild));
   await initAuth();
 
   // Every channel exists before the page loads, so its first calls find their handlers.
   registerAuthHandlers();
   registerFileHandlers();
+  registerAgentHandlers();
 
   createWindow();
   openLinkOf(process.argv);

@@ -7,19 +7,19 @@ import { writeFile } from "node:fs/promises";
 import { fileURLToPath, pathToFileURL } from "node:url";
 import tailwind from "@tailwindcss/vite";
 import react from "@vitejs/plugin-react";
-import { build } from "vite";
+import { build, runnerImport } from "vite";
 
 const root = fileURLToPath(new URL("..", import.meta.url));
 
 /** What a packaged build needs; `scripts/build.mjs --packaged` names those that are missing. */
 const SETTINGS = ["MAIN_BACKEND_URL", "MAIN_GATEWAY_BASE_URL", "MAIN_WEB_URL", "MAIN_TOLVO_DOCS_BUCKET"];
 
-/** @type {Record<string, (out: string) => import("vite").InlineConfig>} */
+/** @type {Record<string, (out: string, isPackaged: boolean) => import("vite").InlineConfig>} */
 const APPLICATION = {
-  renderer: (out) => ({
+  renderer: (out, isPackaged) => ({
     root: `${root}renderer`,
     base: "./",
-    plugins: [react(), tailwind()],
+    plugins: [react(), tailwind(), ...(isPackaged ? [ownPolicy(packagedServices())] : [])],
     build: { outDir: `${out}renderer`, emptyOutDir: true, target: "chrome130", chunkSizeWarningLimit: 4000 },
   }),
   main: (out) => forNode(`${out}main`, { main: "main/main.ts" }),
@@ -57,10 +57,30 @@ export async function buildTargets(names, isPackaged = false) {
     names.map(async (name) => {
       const target = { ...APPLICATION, ...(isPackaged ? {} : LOCAL) }[name];
       if (!target) throw new Error(`There is no build target "${name}". Known: ${targetNames.join(", ")}.`);
-      await build({ root, configFile: false, logLevel: "warn", define, ...target(out) });
+      await build({ root, configFile: false, logLevel: "warn", define, ...target(out, isPackaged) });
       if (name === "shell") await writeFile(`${out}node_modules/electron/package.json`, '{ "main": "index.cjs" }\n');
     }),
   );
+}
+
+/**
+ * A packaged page lies in a file, for which the shell may send no headers, so it also carries the policy itself.
+ * @param {import("../shared/services").ServiceAddresses} services
+ * @returns {import("vite").Plugin}
+ */
+function ownPolicy(services) {
+  return {
+    name: "own-policy",
+    async transformIndexHtml() {
+      const { module } = await runnerImport(`${root}main/shell/content-policy.ts`, { configFile: false });
+      const { cspFor } = /** @type {typeof import("../main/shell/content-policy")} */ (module);
+      const content = cspFor(false, {
+        ...services,
+        gatewaySocket: new URL(services.gateway).origin.replace(/^http/, "ws"),
+      });
+      return [{ tag: "meta", attrs: { "http-equiv": "Content-Security-Policy", content }, injectTo: "head-prepend" }];
+    },
+  };
 }
 
 /** @param {string} outDir @param {Record<string, string>} input @param {"es" | "cjs"} format */
@@ -81,15 +101,20 @@ function forNode(outDir, input, format = "es") {
   };
 }
 
+/** The servers that the build carries. */
+function packagedServices() {
+  const missing = SETTINGS.filter((name) => !process.env[name]);
+  if (missing.length > 0) throw new Error(`A packaged build needs ${missing.join(", ")}.`);
+  const [backend = "", gateway = "", web = "", bucket] = SETTINGS.map((name) => process.env[name]);
+  const storage = `https://${bucket}.s3.${process.env.MAIN_TOLVO_DOCS_REGION || "us-east-1"}.amazonaws.com`;
+  return { backend, gateway: gateway.replace(/\/+$/, ""), web, storage };
+}
+
 /** @param {boolean} isPackaged */
 function constants(isPackaged) {
-  const missing = SETTINGS.filter((name) => !process.env[name]);
-  if (isPackaged && missing.length > 0) throw new Error(`A packaged build needs ${missing.join(", ")}.`);
-  const [backend, gateway, web, bucket] = SETTINGS.map((name) => process.env[name]);
-  const storage = `https://${bucket}.s3.${process.env.MAIN_TOLVO_DOCS_REGION || "us-east-1"}.amazonaws.com`;
   return {
     __DEVELOPMENT_BUILD__: JSON.stringify(!isPackaged),
-    ...(isPackaged ? { __BUILT_SERVICES__: JSON.stringify({ backend, gateway, web, storage }) } : {}),
+    ...(isPackaged ? { __BUILT_SERVICES__: JSON.stringify(packagedServices()) } : {}),
     __CRASH_REPORTS__: JSON.stringify(process.env.MAIN_CRASH_REPORTS_URL ?? ""),
     __BUILD__: JSON.stringify({ commit: commit(), builtAt: new Date().toISOString() }),
   };

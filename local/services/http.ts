@@ -16,19 +16,21 @@ export class HttpError extends Error {
   }
 }
 
-/** Serves `route` on loopback. `name` is how the service is called in messages, such as "the gateway". */
+/** Serves `route` on loopback. `name` is how the service is called in the log, such as "the gateway". */
 export async function serve(name: string, route: Route, port = 0): Promise<Server> {
   const server = createServer(async (request, response) => {
     try {
       await route({ request, response, url: new URL(request.url ?? "/", `http://${request.headers.host}`) });
     } catch (error) {
       answerFailure(name, response, error);
+      // The caller may still be sending, and would never read an answer on a connection cut under its hands.
+      request.resume();
     }
   });
   // Uploads of many gigabytes may take longer than the five minutes a request gets by default.
   server.requestTimeout = 0;
   await new Promise<void>((done, fail) => {
-    server.once("error", (error) => fail(explain(name, port, error)));
+    server.once("error", fail);
     server.listen(port, "localhost", done);
   });
   return {
@@ -51,10 +53,15 @@ export function requireProgram({ request }: Exchange): void {
   if (request.headers.origin !== undefined) throw new HttpError(403, "Only programs on this machine may ask this.");
 }
 
+/** The body in pieces. Whoever stops reading leaves the connection open for the answer. */
+export function bodyOf(request: IncomingMessage): AsyncIterable<Buffer> {
+  return request.iterator({ destroyOnReturn: false });
+}
+
 export async function readBody({ request }: Exchange, limitBytes = 64 * 1024 * 1024): Promise<Buffer> {
   const chunks: Buffer[] = [];
   let size = 0;
-  for await (const chunk of request as AsyncIterable<Buffer>) {
+  for await (const chunk of bodyOf(request)) {
     size += chunk.length;
     if (size > limitBytes) throw new HttpError(413, "The request is too large.", "too_large");
     chunks.push(chunk);
@@ -98,9 +105,4 @@ function answerFailure(name: string, response: ServerResponse, error: unknown): 
   const { status, message, code } = refusal ?? new HttpError(500, "Something went wrong in the local service.");
   response.writeHead(status, { "content-type": "application/json; charset=utf-8" });
   response.end(JSON.stringify({ ...(code && { code }), error: message }));
-}
-
-function explain(name: string, port: number, error: NodeJS.ErrnoException): Error {
-  if (error.code !== "EADDRINUSE") return error;
-  return new Error(`Port ${port} is taken by another program, so ${name} cannot start there. Choose another port.`);
 }

@@ -6,12 +6,16 @@ import { startBackend } from "./backend";
 import { type Clock, createClock } from "./clock";
 import { startGateway } from "./gateway";
 import { providerFrom } from "./gateway/provider";
+import { errorCode } from "./http";
 import { seedFirm } from "./seed";
 import { seededPeople } from "./seed/people";
 import { startStorage } from "./storage";
 import { startWebSite } from "./web";
 
 export type LocalServices = { addresses: ServiceAddresses; clock: Clock; stop: () => Promise<void> };
+
+/** The services can't start for a reason that whoever started them can mend; the message says how. */
+export class StartError extends Error {}
 
 /** Starts the stand-ins for other people's servers. Whatever they keep lies under `data`. */
 export async function startServices(options: {
@@ -61,8 +65,20 @@ export async function startServices(options: {
     return { addresses, clock, stop };
   } catch (error) {
     await stop();
+    const problem = startProblem(error, data);
+    if (problem) throw new StartError(problem, { cause: error });
     throw error;
   }
+}
+
+function startProblem(error: unknown, data: string): string | undefined {
+  const code = errorCode(error);
+  if (code === "EADDRINUSE") {
+    const { port } = error as { port?: number };
+    return `Port ${port} is taken by another program. End that program, or choose another port.`;
+  }
+  if (code === "ENOSPC" || code === "SQLITE_FULL") return `The disk that holds ${data} is full. Free some space.`;
+  return error instanceof Error && error.cause ? startProblem(error.cause, data) : undefined;
 }
 
 /** A first start that was cut off leaves half a firm: the mark tells the next one to begin again. */

@@ -127,3 +127,9 @@ test("the scripted model streams texts and tool calls, each reply once, roles ap
   const critic = await ask(pair.accessToken, { "x-tolvo-role": "deliverable_critic" });
   expect(critic.content).toMatchObject([{ text: "A critic's word." }]);
 });
+
+test("says in a sentence that a port is taken, and leaves nothing running", async () => {
+  const port = Number(new URL(services.addresses.gateway).port);
+  const start = startServices({ data: mkdtempSync(join(tmpdir(), "tolvo-services-")), ports: { backend: port } });
+  await expect(start).rejects.toThrow(`Port ${port} is taken by another program.`);
+});

@@ -17,9 +17,11 @@ let answers: Answer[];
 let folder: string;
 let waits: number[];
 let options: TransferOptions;
+let cut: () => void;
 
 beforeEach(async () => {
   [requests, bodies, answers, waits] = [[], [], [], []];
+  cut = () => {};
   folder = mkdtempSync(join(tmpdir(), "tolvo-transfer-"));
   options = { sleep: async (ms) => void waits.push(ms) };
   server = createServer(async (request, response) => {
@@ -43,16 +45,24 @@ const send =
   (_request, response) =>
     response.writeHead(status, headers).end(body);
 
-/** Sends the beginning of "0123456789" and cuts the connection. */
+/** Sends the beginning of "0123456789"; the connection is cut when that has arrived. */
 const cutAfter =
   (sent: string, headers: Record<string, string> = { etag: '"v1"' }): Answer =>
   (_request, response) => {
-    response.writeHead(200, { ...headers, "content-length": "10" });
-    response.write(sent, () => setTimeout(() => response.destroy(), 10));
+    response.writeHead(200, { ...headers, "content-length": "10" }).write(sent);
+    cut = () => response.destroy();
   };
 
 const file = () => join(folder, "deep", "file.pdf");
-const download = (more: TransferOptions = {}) => streamToFile(url, file(), { ...options, ...more });
+const download = (more: TransferOptions = {}) =>
+  streamToFile(url, file(), {
+    ...options,
+    ...more,
+    onProgress: (bytes) => {
+      more.onProgress?.(bytes);
+      cut();
+    },
+  });
 
 test("a cut download goes on where it stopped", async () => {
   const counts: number[] = [];

@@ -1,6 +1,6 @@
 /** The application's one main window. */
-import { app, BrowserWindow } from "electron";
-import { builtServices, SERVICE_VARIABLES, SERVICES_ARGUMENT } from "../../shared/services";
+import { BrowserWindow } from "electron";
+import { builtServices, isDevelopmentBuild, SERVICE_VARIABLES, SERVICES_ARGUMENT } from "../../shared/services";
 import { installContextMenu } from "./context-menu";
 import { hardenNavigation } from "./navigation";
 import { developmentServer, PAGE_FILE, PRELOAD_FILE } from "./page";
@@ -40,8 +40,8 @@ export function createWindow(): void {
   mainWindow = window;
   if (isMaximized) window.maximize();
   trackWindowState(window);
-  hardenNavigation(window.webContents, !app.isPackaged);
-  installContextMenu(window, !app.isPackaged);
+  hardenNavigation(window.webContents, isDevelopmentBuild);
+  installContextMenu(window, isDevelopmentBuild);
   const loading = developmentServer ? window.loadURL(developmentServer) : window.loadFile(PAGE_FILE);
   loading.catch((error) => console.error("[main] the page did not load:", error));
   window.on("closed", () => {

@@ -1,7 +1,9 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
-import type { Server } from "../http";
+import { readJson, type Server, serve } from "../http";
 import { startGateway } from "./index";
+import { providerFrom } from "./provider";
 
+const person = { subject: "user_1", issuer: "i", tokenIdentifier: "i|user_1" };
 let gateway: Server;
 beforeAll(async () => {
   gateway = await startGateway({ verifyToken: async () => "invalid", serviceKey: "backend" });
@@ -67,4 +69,41 @@ test("a script fails a connector once; nobody asks without a sign-in", async () 
   expect((await research("statutes-lookup", "us:rules:frcp-12")).status).toBe(200);
   expect((await post("/v1/research/courtlistener", { query: "milk" }, "somebody")).status).toBe(401);
   expect((await post("/local/script", [{ steps: [{ sing: true }] }])).status).toBe(400);
+});
+
+test("a real model gets the call with its own key, and its thoughts come as pings", async () => {
+  const frames = [
+    'event: content_block_delta\ndata: {"type":"content_block_delta","delta":{"type":"thinking_delta","thinking":"Hm."}}\n\n',
+    'event: message_stop\ndata: {"type":"message_stop"}\n\n',
+  ];
+  let received: unknown;
+  const model = await serve("the model", async (exchange) => {
+    const { authorization, "x-api-key": key } = exchange.request.headers;
+    received = { authorization, key, body: await readJson(exchange) };
+    exchange.response.writeHead(200, { "content-type": "text/event-stream" }).end(frames.join(""));
+  });
+  const provider = providerFrom({ TOLVO_MODEL_KEY: "secret", TOLVO_MODEL_URL: model.url, TOLVO_MODEL: "big-model-2" });
+  const withModel = await startGateway({ verifyToken: async () => person, provider });
+  const ask = (headers: Record<string, string>) =>
+    fetch(`${withModel.url}/v1/messages`, {
+      method: "POST",
+      headers: { authorization: "Bearer token", ...headers },
+      body: JSON.stringify({ model: "any", messages: [], max_tokens: 5 }),
+    });
+
+  const answer = await ask({ "x-tolvo-reasoning": "1" });
+  const text = await answer.text();
+  expect(received).toEqual({ key: "secret", body: { model: "big-model-2", messages: [], max_tokens: 5 } });
+  expect(Number(answer.headers.get("x-tolvo-context-budget"))).toBeGreaterThan(0);
+  expect(text).toContain(`${frames[0]}event: ping\ndata: {"type":"ping","tolvo_reasoning":"Hm."}\n\n${frames[1]}`);
+
+  const served = /"tolvo_served":"([\da-f]+)"/.exec(text)?.[1] ?? "";
+  const review = await ask({ "x-tolvo-role": "deliverable_critic", "x-tolvo-review-exclude": served });
+  expect(await review.text()).toContain("review_unavailable");
+  await Promise.all([withModel.stop(), model.stop()]);
+});
+
+test("no test ever calls a real model, whatever the machine's variables hold", () => {
+  expect(providerFrom({ TOLVO_MODEL_KEY: "secret", VITEST: "true" })).toBeUndefined();
+  expect(providerFrom({ ANTHROPIC_API_KEY: "another program's" })).toBeUndefined();
 });

@@ -2,6 +2,7 @@ import { createHash } from "node:crypto";
 import type { ServerResponse } from "node:http";
 import { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
+import { HttpError } from "../http";
 import type { ModelCall } from "./call";
 import { failCall } from "./stream";
 
@@ -45,6 +46,9 @@ export async function relayToProvider(options: {
     headers: { "content-type": "application/json", "anthropic-version": "2023-06-01", "x-api-key": provider.key },
     body: JSON.stringify({ ...options.call, model }),
     signal: hangUp.signal,
+  }).catch((error) => {
+    if (hangUp.signal.aborted) throw error;
+    throw new HttpError(502, `The model's server at ${provider.url} cannot be reached.`, "model_unreachable");
   });
   response.writeHead(answer.status, {
     "content-type": answer.headers.get("content-type") ?? "application/json",

@@ -28,8 +28,30 @@ async function clientOf(email: string): Promise<ConvexHttpClient> {
   return client;
 }
 
-test("the seeded people are known to the backend and belong to the firm", async () => {
+test("everybody sees the matters that are theirs", async () => {
+  const owner = await clientOf("owner@firm.example");
+  const [firm] = await owner.query(api.organizations.listForUser, {});
+  const organizationId = firm?._id ?? "";
+  const mattersOf = async (client: ConvexHttpClient) => client.query(api.projects.list, { organizationId });
+  const all = await mattersOf(owner);
+  expect(all.length).toBe(7);
+  const review = all.find((matter) => matter.name.startsWith("Northgate"))?._id ?? "";
+  const estate = all.find((matter) => matter.name.startsWith("Estate"))?._id ?? "";
+
+  const second = await clientOf("second@firm.example");
+  expect((await mattersOf(second)).map((matter) => matter.name)).not.toContain("Northgate Clinic: internal review");
+  expect(await second.query(api.projects.get, { matterId: review })).toBeNull();
+
+  const guest = await clientOf("guest@firm.example");
+  expect(await guest.query(api.projects.myAccess, { matterId: estate })).toMatchObject({ source: "guest", level: 1 });
+  expect(await guest.query(api.projects.get, { matterId: review })).toBeNull();
+});
+
+test("one chat holds two thousand messages", async () => {
   const client = await clientOf("attorney@firm.example");
-  expect(await client.query(api.users.me, {})).toMatchObject({ name: "Daniel Okafor" });
-  expect(await client.query(api.organizations.listForUser, {})).toMatchObject([{ name: "Whitcombe Hale LLP" }]);
+  const [firm] = await client.query(api.organizations.listForUser, {});
+  const matters = await client.query(api.projects.list, { organizationId: firm?._id ?? "" });
+  const matterId = matters.find((matter) => matter.name.startsWith("Calloway"))?._id ?? "";
+  const [chat] = await client.query(api.chats.listChats, { matterId });
+  expect((await client.query(api.chats.listMessages, { chatId: chat?._id ?? "" })).length).toBe(2000);
 });

@@ -6,6 +6,7 @@ import { type StorageKeys, verifyPresigned } from "../../../shared/presign";
 import type { Clock } from "../clock";
 import { readJsonFile, writeJsonFile } from "../files";
 import {
+  bodyOf,
   type Exchange,
   HttpError,
   isRecord,
@@ -66,7 +67,8 @@ async function answer(exchange: Exchange, objects: Objects, key: string): Promis
       return sendObject(exchange, objects, key);
     case "PUT": {
       const part = Number(url.searchParams.get("partNumber"));
-      const stored = uploadId ? objects.putPart(uploadId, part, request) : objects.put(key, request, contentType);
+      const body = bodyOf(request);
+      const stored = uploadId ? objects.putPart(uploadId, part, body) : objects.put(key, body, contentType);
       return response.writeHead(200, { etag: (await stored).etag }).end();
     }
     case "POST": {

@@ -93,6 +93,9 @@ test("an address ends by the clock", async () => {
   expect((await send(request)).status).toBe(200);
   clock.move(61_000);
   expect((await send(request)).status).toBe(403);
+  // Refused in the middle of a large upload, the caller must still be able to read why.
+  const late = await send({ ...request, method: "PUT" }, { body: new Uint8Array(5_000_000) });
+  expect(await late.json()).toMatchObject({ code: "AccessDenied" });
   clock.move("reset");
 });
 

@@ -1,8 +1,17 @@
 /** Keeps each request under the sizes that the gateway takes, by leaving out the oldest images. */
-import type { EngineMessage, QueryConfig, QueryState, QueryUpdate, ToolImage, ToolResultBlock } from "../conversation";
+import type {
+  EngineBlock,
+  EngineMessage,
+  QueryConfig,
+  QueryState,
+  QueryUpdate,
+  ToolImage,
+  ToolResultBlock,
+} from "../conversation";
 import { toolDescription } from "../tool-registry";
 import { mapResults } from "./compaction";
 import { blockJson, estimateContextTokens } from "./estimate";
+import { createRunningTotal } from "./running-total";
 
 const MIB = 1024 * 1024;
 export const IMAGE_BYTE_BUDGET = 20 * MIB;
@@ -62,8 +71,8 @@ export function shedImagesToByteBudget(
         kept.push(image);
         continue;
       }
-      imageExcess -= imageBytes(image);
-      totalExcess -= imageBytes(image);
+      imageExcess -= bytesOfImage(image);
+      totalExcess -= bytesOfImage(image);
       notes.push(omittedImageNote(Math.max(1, replies), image.pageNumber));
     }
     if (notes.length === 0) return result;
@@ -88,28 +97,30 @@ export function shedImagesToByteBudget(
 
 /** `fixedBytes` stands for what the history does not hold: the system prompt and the tools. */
 export function measureRequest(messages: readonly EngineMessage[], fixedBytes: number): RequestMeasure {
-  const measure = { totalBytes: fixedBytes, imageBytes: 0, imageCount: 0 };
-  for (const { content } of messages) {
-    measure.totalBytes += MESSAGE_ENVELOPE_BYTES;
-    if (typeof content === "string") {
-      measure.totalBytes += textBytes(content);
-      continue;
-    }
-    for (const block of content) {
-      if (block.type !== "tool-result") {
-        const json = blockJson(block);
-        measure.totalBytes += json ? json.bytes + BLOCK_ENVELOPE_BYTES : UNSERIALISABLE_BLOCK_BYTES;
-        continue;
-      }
-      measure.totalBytes += textBytes(block.content) + BLOCK_ENVELOPE_BYTES;
-      for (const image of block.images ?? []) {
-        measure.imageBytes += imageBytes(image);
-        measure.imageCount++;
-      }
+  const { textBytes, imageBytes, imageCount } = measureHistory(messages);
+  return { totalBytes: fixedBytes + textBytes + imageBytes, imageBytes, imageCount };
+}
+
+const measureHistory = createRunningTotal({ textBytes: 0, imageBytes: 0, imageCount: 0 }, (total, { content }) => {
+  const sum = { ...total, textBytes: total.textBytes + MESSAGE_ENVELOPE_BYTES };
+  if (typeof content === "string") {
+    sum.textBytes += bytesOfText(content);
+    return sum;
+  }
+  for (const block of content) {
+    sum.textBytes += bytesOfBlock(block);
+    for (const image of block.type === "tool-result" ? (block.images ?? []) : []) {
+      sum.imageBytes += bytesOfImage(image);
+      sum.imageCount++;
     }
   }
-  measure.totalBytes += measure.imageBytes;
-  return measure;
+  return sum;
+});
+
+function bytesOfBlock(block: EngineBlock): number {
+  if (block.type === "tool-result") return bytesOfText(block.content) + BLOCK_ENVELOPE_BYTES;
+  const json = blockJson(block);
+  return json === undefined ? UNSERIALISABLE_BLOCK_BYTES : utf8Length(json) + BLOCK_ENVELOPE_BYTES;
 }
 
 export function fixedRequestBytes(state: QueryState, config: QueryConfig): number {
@@ -142,6 +153,6 @@ function schemaBytes(schema: Record<string, unknown>): number {
   return bytes;
 }
 
-const textBytes = (text: string) => Math.ceil(utf8Length(text) * TEXT_GROWTH);
-const imageBytes = (image: ToolImage) => image.data.length + IMAGE_ENVELOPE_BYTES;
+const bytesOfText = (text: string) => Math.ceil(utf8Length(text) * TEXT_GROWTH);
+const bytesOfImage = (image: ToolImage) => image.data.length + IMAGE_ENVELOPE_BYTES;
 const inMib = (bytes: number) => (bytes / MIB).toFixed(1);

@@ -1,5 +1,6 @@
 /** The one estimate of how much of the model's window a history takes. Every context decision rests on it. */
-import type { EngineBlock, EngineMessage, QueryConfig, QueryRun, QueryState } from "../conversation";
+import type { EngineBlock, QueryConfig, QueryRun, QueryState } from "../conversation";
+import { createRunningTotal } from "./running-total";
 
 export const IMAGE_TOKENS_ESTIMATE = 1600;
 const BLOCK_TOKENS = 10;
@@ -8,15 +9,11 @@ const UNSERIALISABLE_TOKENS = 100;
 
 export const estimateStringTokens = (text: string): number => Math.ceil(text.length / 4);
 
-export function estimateContextTokens(messages: readonly EngineMessage[]): number {
-  let tokens = 0;
-  for (const { content } of messages) {
-    tokens += MESSAGE_TOKENS;
-    if (typeof content === "string") tokens += estimateStringTokens(content);
-    else for (const block of content) tokens += estimateBlockTokens(block);
-  }
-  return tokens;
-}
+export const estimateContextTokens = createRunningTotal(0, (total, { content }) => {
+  const tokens = total + MESSAGE_TOKENS;
+  if (typeof content === "string") return tokens + estimateStringTokens(content);
+  return content.reduce((sum, block) => sum + estimateBlockTokens(block), tokens);
+});
 
 export const countImages = (block: EngineBlock): number => ("images" in block ? (block.images?.length ?? 0) : 0);
 
@@ -39,26 +36,11 @@ function estimateJsonTokens(block: EngineBlock): number {
   return json ? Math.ceil(json.length / 4) : UNSERIALISABLE_TOKENS;
 }
 
-const measured = new WeakMap<EngineBlock, { length: number; bytes: number } | null>();
-
-/**
- * Size of a text or tool-call block as JSON, or null when it has no JSON form. Kept for as long as the
- * block lives: a long history is measured several times in every step.
- */
-export function blockJson(block: EngineBlock): { length: number; bytes: number } | null {
-  let size = measured.get(block);
-  if (size === undefined) {
-    size = measureJson(block);
-    measured.set(block, size);
-  }
-  return size;
-}
-
-function measureJson(block: EngineBlock) {
+/** A text or tool-call block as JSON, or nothing when it has no JSON form. */
+export function blockJson(block: EngineBlock): string | undefined {
   try {
-    const json = JSON.stringify(block);
-    return { length: json.length, bytes: Buffer.byteLength(json) };
+    return JSON.stringify(block);
   } catch {
-    return null;
+    return undefined;
   }
 }

@@ -2,6 +2,7 @@
 import { shedForByteBudget } from "../history/byte-budget";
 import { compactState } from "../history/compaction";
 import { estimateContextTokens, needsCompaction, unreadCutTarget } from "../history/estimate";
+import { forgetEarliestTurns } from "../history/forget";
 import type { SizeRejection } from "../history/size-rejection";
 import { say, type Turn, type Updates } from "./turn";
 
@@ -10,9 +11,15 @@ const MIB = 1024 * 1024;
 export async function* fitHistory(turn: Turn): Updates {
   const { state, config, run } = turn;
   const unreadTargetTokens = unreadCutTarget(config, run);
-  for (const means of [{}, { keepRecentImageTurns: 0 }, { keepRecentImageTurns: 0, unreadTargetTokens }]) {
-    if (!needsCompaction(state, config)) break;
-    yield compactState(state, means);
+  const means = [
+    () => compactState(state),
+    () => forgetEarliestTurns(state, config, turn.opening),
+    () => compactState(state, { keepRecentImageTurns: 0 }),
+    () => compactState(state, { keepRecentImageTurns: 0, unreadTargetTokens }),
+  ];
+  for (const shrink of means) {
+    const update = needsCompaction(state, config) && shrink();
+    if (update) yield update;
   }
   if (needsCompaction(state, config)) {
     say(

@@ -1,7 +1,7 @@
 /** The working values of one run, and how it ends. */
 import { extractDeliverableAsk } from "../checks/deliverable-ask";
 import { extractTaskItems, newContract, type TaskContract } from "../checks/task-contract";
-import type { QueryConfig, QueryRun, QueryState, QueryUpdate } from "../conversation";
+import type { EngineMessage, QueryConfig, QueryRun, QueryState, QueryUpdate } from "../conversation";
 import { estimateContextTokens } from "../history/estimate";
 import type { SizeRejection } from "../history/size-rejection";
 import type { ModelHandle } from "../model";
@@ -11,6 +11,8 @@ export type Turn = {
   config: QueryConfig;
   model: ModelHandle;
   run: QueryRun;
+  /** The message that this run answers. */
+  opening?: EngineMessage;
 
   modelRetries: number;
   oversizeRetried: boolean;
@@ -50,14 +52,16 @@ export type Ending =
   { stopReason: string; text?: string; note?: string } | { stopReason: "model_error" | SizeRejection; error: string };
 
 export function beginTurn(state: QueryState, config: QueryConfig, model: ModelHandle, run: QueryRun): Turn {
-  const message = lastUserText(state);
+  const opening = state.messages.findLast(({ role, content }) => role === "user" && typeof content === "string");
+  const message = typeof opening?.content === "string" ? opening.content : "";
   run.userMessage ??= message;
-  const items = extractTaskItems(message ?? "");
+  const items = extractTaskItems(message);
   return {
     state,
     config,
     model,
     run,
+    opening,
     modelRetries: 0,
     oversizeRetried: false,
     emptyReplyRetried: false,
@@ -71,7 +75,7 @@ export function beginTurn(state: QueryState, config: QueryConfig, model: ModelHa
     contractNudges: 0,
     contractDoneAtLastNudge: -1,
     contractArtifacts: [],
-    deliverableAsk: items ? undefined : extractDeliverableAsk(message ?? ""),
+    deliverableAsk: items ? undefined : extractDeliverableAsk(message),
     deliverableNudged: false,
     documentsProduced: 0,
     runAnswerText: "",
@@ -116,10 +120,3 @@ export const isStopped = (turn: Turn): boolean => turn.state.abortController.sig
 
 export const warn = (turn: Turn, message: string): void =>
   console.warn(`[chat] turn ${turn.run.turnCount}: ${message}`);
-
-function lastUserText(state: QueryState): string | undefined {
-  const content = state.messages.findLast(
-    ({ role, content }) => role === "user" && typeof content === "string",
-  )?.content;
-  return typeof content === "string" ? content : undefined;
-}

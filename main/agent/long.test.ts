@@ -1,0 +1,51 @@
+import { expect, test, vi } from "vitest";
+import { z } from "zod";
+import { measureRequest, REQUEST_BYTE_BUDGET } from "./history/byte-budget";
+import { estimateContextTokens } from "./history/estimate";
+import { createConversation } from "./testing/conversation";
+import { createScriptedModel, createTestClock } from "./testing/script";
+import { buildTool } from "./tool";
+import { ToolRegistry } from "./tool-registry";
+
+test("two thousand questions about large documents with images all get their answer", async () => {
+  for (const method of ["log", "warn", "error"] as const) vi.spyOn(console, method).mockImplementation(() => {});
+  const clock = createTestClock();
+  const image = { mediaType: "image/png", data: "A".repeat(400_000), pageNumber: 1 };
+  const text = "The tenant may renew the lease once. ".repeat(1000);
+  const toolRegistry = new ToolRegistry();
+  toolRegistry.register(
+    buildTool({
+      name: "viewDocument",
+      isReadOnly: true,
+      isConcurrencySafe: true,
+      inputSchema: () => z.object({ path: z.string() }),
+      async *call() {
+        yield { stage: "viewing" };
+        return { text, images: [image] };
+      },
+    }),
+  );
+
+  let largest = { tokens: 0, bytes: 0 };
+  const model = createScriptedModel((request, call) => {
+    const messages = talk.engine.getMessages();
+    largest = {
+      tokens: Math.max(largest.tokens, estimateContextTokens(messages)),
+      bytes: Math.max(largest.bytes, measureRequest(messages, 0).totalBytes),
+    };
+    // What the newest document says must have reached the model.
+    if (call % 2 === 1) expect(request.messages.at(-1)?.content).toMatchObject([{ output: [{}, { type: "media" }] }]);
+    return call % 2 === 0
+      ? { steps: [{ text: "I look at it. " }, { tool: "viewDocument", input: { path: `Exhibit ${call}.pdf` } }] }
+      : { steps: [{ text: "It ends on the first of May, unless the tenant renews it in writing." }] };
+  }, clock);
+  const talk = createConversation(model, clock, { toolRegistry });
+
+  for (let question = 1; question <= 2000; question++) {
+    await talk.say(`What does exhibit ${question} say?`);
+    expect(talk.updates.at(-1)).toMatchObject({ stopReason: "end_turn" });
+    model.requests.length = 0;
+  }
+  expect(largest.tokens).toBeLessThanOrEqual(170_000);
+  expect(largest.bytes).toBeLessThan(REQUEST_BYTE_BUDGET);
+}, 120_000);

@@ -1,0 +1,29 @@
+import { useEffect } from "react";
+import { usePlatform } from "../../frame/platform";
+import { reportOnly } from "../../kit";
+import { hasLocalTurn, interjectLocalTurn } from "../turn/running-turns";
+import type { LiveChat } from "./use-live-chat";
+
+/** Hands what colleagues write during this user's turn on to the assistant, each message once. */
+export function useRelay(chat: LiveChat, relayed: Set<string>): void {
+  const { agent } = usePlatform();
+  useEffect(() => {
+    const { chatId, tail, streaming, viewerId } = chat;
+    if (!chatId || !tail || !streaming || !viewerId || !chat.isMine || !hasLocalTurn(chatId)) return;
+    const isFromColleague = (author: string | undefined) => author !== undefined && author !== viewerId;
+    for (const message of tail.slice(tail.indexOf(streaming) + 1)) {
+      const { _id, role, content, authorUserId, authorName } = message;
+      if (role !== "user" || !isFromColleague(authorUserId) || relayed.has(_id)) continue;
+      relayed.add(_id);
+      if (typeof content !== "string" || !content.trim()) continue;
+      interjectLocalTurn(agent, chatId, content, authorName ?? "A teammate")
+        .catch((error: unknown) => {
+          reportOnly("chat-relay", { chatId })(error);
+          return false;
+        })
+        .then((isTaken) => {
+          if (!isTaken) relayed.delete(_id);
+        });
+    }
+  }, [agent, chat, relayed]);
+}

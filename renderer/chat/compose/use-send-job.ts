@@ -1,0 +1,118 @@
+/**
+ * What becomes of a message: a new turn, a note into the running one, or, while a colleague's answer is under way,
+ * one that waits. Messages go out one after the other, and none is dropped on the way.
+ */
+import { useMutation } from "convex/react";
+import { ConvexError } from "convex/values";
+import { useState } from "react";
+import { api } from "../../../backend/_generated/api";
+import { usePlatform } from "../../frame/platform";
+import { errName, extractError, reportCaught, useLatest } from "../../kit";
+import { cancelLocalTurn, hasLocalTurn, interjectLocalTurn } from "../turn/running-turns";
+import type { ChatId, MessageId } from "../turn/turn-driver";
+import { type MatterId, useMatterSend } from "../turn/use-matter-send";
+import type { LiveChat } from "./use-live-chat";
+import { useWaitingMessages } from "./use-waiting-messages";
+
+type Message = { text: string; chatId?: ChatId };
+type Outbox = {
+  messages: Message[];
+  /** The chat that a first question has begun: what was said meanwhile belongs into it. */
+  startedChat?: ChatId;
+};
+
+export type SendJob = ReturnType<typeof useSendJob>;
+
+export function useSendJob(options: {
+  matterId: MatterId;
+  chat: LiveChat;
+  /** Called with a chat that a question began, before the question counts as sent. */
+  onActiveChat: (chatId: ChatId, question: string) => void;
+  /** Called with each message that went through, and the chat it was written in. */
+  onSent: (message: Message) => void;
+}) {
+  const { chat, matterId } = options;
+  const { agent } = usePlatform();
+  const { send } = useMatterSend(matterId);
+  const queue = useMutation(api.chats.queueUserMessage);
+  const latest = useLatest(options);
+  const [isSending, setIsSending] = useState(false);
+  const [error, setError] = useState<string>();
+  /** The user's note into a running turn, by chat. */
+  const [notes, setNotes] = useState<Record<string, MessageId>>({});
+  const waiting = useWaitingMessages({ chat, send, onError: setError });
+  const [relayed] = useState(() => new Set<string>());
+  const [outbox] = useState<Outbox>(() => ({ messages: [] }));
+
+  /** Stores the message for the time after the answer that runs now. */
+  const queueForLater = async ({ text, chatId }: Message, storedId?: MessageId) => {
+    if (!chatId) return;
+    const userMessageId = storedId ?? (await queue({ chatId, content: text })).userMessageId;
+    waiting.add({ chatId, userMessageId, content: text });
+  };
+
+  /** True when the running turn took the message in; else the id under which it is stored by now. */
+  const interject = async (chatId: ChatId, text: string): Promise<true | MessageId> => {
+    const { userMessageId } = await queue({ chatId, content: text });
+    relayed.add(userMessageId);
+    const isTaken = await interjectLocalTurn(agent, chatId, text).catch(() => false);
+    if (isTaken) setNotes((all) => ({ ...all, [chatId]: userMessageId }));
+    return isTaken || userMessageId;
+  };
+
+  const deliver = async (message: Message): Promise<void> => {
+    const { text, chatId } = message;
+    const live = latest.current.chat;
+    const isShown = chatId !== undefined && chatId === live.chatId;
+    if (isShown && live.heldBy) return queueForLater(message);
+    let existingUserMessageId: MessageId | undefined;
+    try {
+      if (isShown && live.streaming) {
+        const taken = hasLocalTurn(chatId) ? await interject(chatId, text) : undefined;
+        if (taken === true) return;
+        existingUserMessageId = taken;
+        cancelLocalTurn(chatId);
+        await agent.cancel(chatId);
+      }
+      const onActiveChat = (started: ChatId) => {
+        outbox.startedChat = started;
+        latest.current.onActiveChat(started, text);
+      };
+      await send({ content: text, effort: "normal", activeChatId: chatId, onActiveChat, existingUserMessageId });
+    } catch (failure) {
+      if (!chatId || !isConflict(failure)) throw failure;
+      await queueForLater(message, existingUserMessageId);
+    }
+  };
+
+  const run = async (first: Message) => {
+    outbox.messages.push(first);
+    if (outbox.messages.length > 1) return; // The run that is under way takes it along.
+    setIsSending(true);
+    for (let message = outbox.messages[0]; message; message = outbox.messages[0]) {
+      setError(undefined);
+      try {
+        await deliver(message.chatId ? message : { ...message, chatId: outbox.startedChat });
+        latest.current.onSent(message);
+      } catch (failure) {
+        reportCaught("chat-send", errName(failure));
+        setError(extractError(failure) ?? "Could not send message");
+      }
+      outbox.messages.shift();
+    }
+    outbox.startedChat = undefined;
+    setIsSending(false);
+  };
+
+  return {
+    isSending,
+    error,
+    relayed,
+    waitingHere: chat.chatId ? waiting.messages[chat.chatId] : undefined,
+    noteHere: chat.chatId ? notes[chat.chatId] : undefined,
+    run: (text: string) => void run({ text, chatId: chat.chatId }),
+  };
+}
+
+const isConflict = (error: unknown): boolean =>
+  error instanceof ConvexError && (error.data as { code?: unknown } | undefined)?.code === "CONFLICT";

@@ -1,0 +1,183 @@
+/** The conversation of a matter: what is read and drafted in it, its messages, and the box to write in. */
+import { useMutation, useQuery } from "convex/react";
+import { Pencil } from "lucide-react";
+import { type ReactNode, useCallback, useEffect, useRef, useState } from "react";
+import { api } from "../../../backend/_generated/api";
+import { reportOnly, Stamp, useLatest } from "../../kit";
+import { type ComposeHandle, MatterCompose } from "../compose/matter-compose";
+import { useDocumentMap } from "../files/lite-docs";
+import type { OpenDocument } from "../reply/assistant-markdown";
+import type { DocumentMap } from "../reply/citations";
+import { EFFORT_PICKER_ENABLED, readEffortPref } from "../turn/effort";
+import type { ChatId } from "../turn/turn-driver";
+import { type MatterId, useMatterSend } from "../turn/use-matter-send";
+import { ChatBody, ChatBodySkeleton } from "./chat-body";
+import { ChatEmptyState } from "./empty-state";
+import { InThisChatStrip } from "./in-this-chat-strip";
+import { usePendingQuestion } from "./use-pending-question";
+
+type ChatCenterProps = {
+  matter: { containsPhi?: boolean };
+  matterId: MatterId;
+  activeChatId?: ChatId;
+  onActiveChat: (chatId: ChatId) => void;
+  onOpenDocument: OpenDocument;
+  hideChatTitle?: boolean;
+};
+
+export function ChatCenter(props: ChatCenterProps) {
+  const { matterId, activeChatId, onActiveChat, onOpenDocument } = props;
+  const chats = useQuery(api.chats.listChats, { matterId });
+  const access = useQuery(api.projects.myAccess, { matterId });
+  const chatId = activeChatId ?? chats?.[0]?._id;
+  const openChat = useLatest(onActiveChat);
+  useEffect(() => {
+    if (!activeChatId && chatId) openChat.current(chatId);
+  }, [activeChatId, chatId, openChat]);
+
+  const filenameToDocId = useDocumentMap(matterId);
+  const { question, respond } = usePendingQuestion(matterId, chatId);
+  const composer = useRef<ComposeHandle>(null);
+  const sendPrompt = useSendPrompt(props, composer);
+  const mayAsk = access?.canAsk !== false;
+  return (
+    <div className="flex min-h-0 flex-1 flex-col">
+      <ChatHeader {...props} chatId={chatId} filenameToDocId={filenameToDocId} />
+      <div className="min-h-0 flex-1 overflow-y-auto [scrollbar-width:thin]">
+        {chatId ? (
+          <ChatBody
+            chatId={chatId}
+            filenameToDocId={filenameToDocId}
+            onOpenDocument={onOpenDocument}
+            pendingQuestion={question}
+            onRespondQuestion={respond}
+            onResend={sendPrompt}
+            showAuthors={chats?.[0]?.sharedMatter === true}
+          />
+        ) : chats ? (
+          <ChatEmptyState onSendPrompt={sendPrompt} />
+        ) : (
+          <ChatBodySkeleton />
+        )}
+      </div>
+      <div className="relative flex-none pb-4 before:pointer-events-none before:absolute before:inset-x-0 before:-top-6 before:h-6 before:bg-linear-to-b before:from-transparent before:to-canvas">
+        <div className="mx-auto w-[min(var(--thread),100%-48px)]">
+          <TypingLine matterId={matterId} chatId={chatId} />
+          {mayAsk ? (
+            <MatterCompose
+              matterId={matterId}
+              activeChatId={activeChatId}
+              onActiveChat={onActiveChat}
+              sendRef={composer}
+            />
+          ) : (
+            <GuestWatchNote />
+          )}
+        </div>
+      </div>
+    </div>
+  );
+}
+
+/** Sends a text on the user's behalf: through the composer, which knows what runs, or straight where there is none. */
+function useSendPrompt(
+  { matterId, activeChatId, onActiveChat }: ChatCenterProps,
+  composer: React.RefObject<ComposeHandle | null>,
+) {
+  const { send } = useMatterSend(matterId);
+  const latest = useLatest({ activeChatId, onActiveChat });
+  return useCallback(
+    (text: string) => {
+      if (composer.current) {
+        composer.current.sendText(text);
+        return;
+      }
+      const effort = EFFORT_PICKER_ENABLED ? readEffortPref(matterId) : "normal";
+      send({ content: text, effort, ...latest.current }).catch(reportOnly("chat-send", { matterId }));
+    },
+    [matterId, send, composer, latest],
+  );
+}
+
+function TypingLine({ matterId, chatId }: { matterId: MatterId; chatId?: ChatId }) {
+  const present = useQuery(api.matterPresence.list, { matterId });
+  const names = (present ?? [])
+    .filter((person) => !person.isSelf && chatId && person.typingInChatId === chatId)
+    .map((person) => person.displayName);
+  if (names.length === 0) return null;
+  return (
+    <p className="animate-wait pb-1.5 text-small text-muted">
+      {names.join(", ")} {names.length === 1 ? "is" : "are"} typing…
+    </p>
+  );
+}
+
+export const GuestWatchNote = () => (
+  <p className="rounded-card border border-line bg-surface px-4 py-3 text-muted">
+    Asking Tolvo stays with the firm — you’re watching live.
+  </p>
+);
+
+function ChatHeader(props: ChatCenterProps & { chatId?: ChatId; filenameToDocId: DocumentMap }) {
+  const { chatId, hideChatTitle } = props;
+  const strip = hideChatTitle && chatId && (
+    <InThisChatStrip chatId={chatId} onOpenDocument={props.onOpenDocument} filenameToDocId={props.filenameToDocId} />
+  );
+  const title = !hideChatTitle && chatId && <ChatTitle chatId={chatId} />;
+  if (!props.matter.containsPhi) return strip || (title && <HeaderBar>{title}</HeaderBar>) || null;
+  return (
+    <>
+      <HeaderBar>
+        <Stamp tone="clay">PHI</Stamp>
+        {title}
+      </HeaderBar>
+      {strip}
+    </>
+  );
+}
+
+const HeaderBar = ({ children }: { children: ReactNode }) => (
+  <div className="flex h-10 flex-none items-center gap-3 border-b border-line px-6">{children}</div>
+);
+
+/** The chat's name, which becomes a field when pressed. */
+export function ChatTitle({ chatId }: { chatId: ChatId }) {
+  const chat = useQuery(api.chats.getChat, { chatId });
+  const rename = useMutation(api.chats.renameChat);
+  const [typed, setTyped] = useState<string>();
+  if (!chat) return null;
+  const commit = () => {
+    const title = typed?.trim();
+    setTyped(undefined);
+    if (title && title !== (chat.title ?? "")) rename({ chatId, title }).catch(reportOnly("chat-rename", { chatId }));
+  };
+  if (typed === undefined) {
+    return (
+      <button
+        type="button"
+        data-tip="Rename chat"
+        onClick={() => setTyped(chat.title ?? "")}
+        className="flex min-w-0 items-center gap-1.5 font-semibold"
+      >
+        <span className="truncate">{chat.title || "Untitled chat"}</span>
+        <Pencil aria-hidden="true" className="icon icon-xs" />
+      </button>
+    );
+  }
+  return (
+    <input
+      // biome-ignore lint/a11y/noAutofocus: the user has just pressed the name to change it
+      autoFocus
+      aria-label="Name of the chat"
+      placeholder="Ask name…"
+      value={typed}
+      onChange={(event) => setTyped(event.target.value)}
+      onBlur={commit}
+      onKeyDown={(press) => {
+        if (press.key === "Enter") commit();
+        if (press.key === "Escape") setTyped(undefined);
+      }}
+      className="h-7 w-full max-w-80 min-w-0 rounded-control border border-line-field bg-surface px-2 font-semibold outline-none focus:border-focus"
+    />
+  );
+}

@@ -1,0 +1,99 @@
+/** The chats of a matter: open one, begin another, see where the assistant works. */
+import { useMutation, useQuery } from "convex/react";
+import type { FunctionReturnType } from "convex/server";
+import { Star } from "lucide-react";
+import { useState } from "react";
+import { api } from "../../backend/_generated/api";
+import type { ChatId } from "../chat/turn/turn-driver";
+import type { MatterId } from "../chat/turn/use-matter-send";
+import { Bones, EmptyState, GroupHead, PrimaryButton, relativeTime, reportOnly, ToolSearch } from "../kit";
+
+type ChatRow = FunctionReturnType<typeof api.chats.listChats>[number];
+
+type AsksListProps = {
+  matterId: MatterId;
+  onActiveChat: (chatId: ChatId) => void;
+  onCreatedThread?: (chatId: ChatId) => void;
+};
+
+export function AsksList({ matterId, onActiveChat, onCreatedThread = onActiveChat }: AsksListProps) {
+  const chats = useQuery(api.chats.listChats, { matterId });
+  const states = useQuery(api.chats.workbenchStatus, { matterId });
+  const access = useQuery(api.projects.myAccess, { matterId });
+  const createChat = useMutation(api.chats.createChat);
+  const [search, setSearch] = useState("");
+  const mayAsk = access?.canAsk !== false;
+  const begin = () => void createChat({ matterId }).then(onCreatedThread, reportOnly("chat-create", { matterId }));
+
+  const needle = search.trim().toLowerCase();
+  const found = chats?.filter((chat) => (chat.title ?? "").toLowerCase().includes(needle));
+  return (
+    <section className="grid gap-2">
+      <GroupHead label="Chats" count={chats?.length}>
+        {chats && chats.length > 5 && (
+          <ToolSearch ariaLabel="Search chats" placeholder="Search chats…" value={search} onChange={setSearch} />
+        )}
+        {mayAsk && (
+          <PrimaryButton plus size="sm" onClick={begin}>
+            New chat
+          </PrimaryButton>
+        )}
+      </GroupHead>
+      <div className="overflow-hidden rounded-card border border-line bg-surface">
+        {!found ? (
+          <Bones className="p-4" />
+        ) : found.length > 0 ? (
+          found.map((chat) => {
+            const work = states?.find((state) => state.chatId === chat._id);
+            return <ChatLine key={chat._id} chat={chat} work={work} onOpen={() => onActiveChat(chat._id)} />;
+          })
+        ) : needle ? (
+          <p className="px-4 py-3 text-muted">No chat matches “{search.trim()}”.</p>
+        ) : (
+          <EmptyState
+            title={mayAsk ? "No chats on this matter yet." : "No chats yet — the firm’s chats will appear here."}
+          />
+        )}
+      </div>
+    </section>
+  );
+}
+
+type Work = FunctionReturnType<typeof api.chats.workbenchStatus>[number];
+
+function ChatLine({ chat, work, onOpen }: { chat: ChatRow; work?: Work; onOpen: () => void }) {
+  const toggle = useMutation(api.chats.toggleFavorite);
+  const status = statusLine(work);
+  return (
+    <div className="flex min-h-11 items-center gap-3 border-line pr-4 pl-2.5 hover:bg-hover not-first:border-t">
+      {work?.state === "working" ? (
+        <span role="img" aria-label="Tolvo is working" className="mx-2 size-2 animate-wait rounded-full bg-accent" />
+      ) : (
+        <button
+          type="button"
+          aria-label={chat.favorite ? "Unfavorite chat" : "Favorite chat"}
+          onClick={() => toggle({ chatId: chat._id }).catch(reportOnly("chat-favorite", { chatId: chat._id }))}
+          className="grid size-6 flex-none place-items-center rounded-control text-faint hover:text-accent"
+        >
+          <Star aria-hidden="true" size={16} className={chat.favorite ? "fill-accent text-accent" : ""} />
+        </button>
+      )}
+      <button type="button" onClick={onOpen} className="min-w-0 flex-1 py-2.5 text-left">
+        <span className="flex items-baseline gap-2">
+          <span className="truncate font-semibold">{chat.title || "Untitled chat"}</span>
+          <span className="flex-none text-small text-muted">{chat.createdByName}</span>
+        </span>
+        {status && <span className="block text-small text-accent-ink">{status}</span>}
+      </button>
+      <time dateTime={new Date(chat.updatedAt).toISOString()} className="flex-none text-small text-muted">
+        {relativeTime(chat.updatedAt)}
+      </time>
+    </div>
+  );
+}
+
+function statusLine(work: Work | undefined): string | undefined {
+  if (work?.state === "stopped") return "Stopped with items open";
+  if (work?.state !== "working") return undefined;
+  return work.part && work.part > 1 ? `Working — part ${work.part}` : "Working…";
+}

@@ -1,0 +1,75 @@
+/** The text of a cited document beside the chat, open at the cited page with the cited words marked. */
+import { useQuery } from "convex/react";
+import { X } from "lucide-react";
+import { useEffect, useRef } from "react";
+import { api } from "../../backend/_generated/api";
+import { FileTypeIcon } from "../chat/files/file-type-icon";
+import { Bones, HeaderIconBtn } from "../kit";
+import { findQuote } from "./find-quote";
+
+export type CitedPlace = {
+  documentId: string;
+  page?: number;
+  quote?: string;
+  /** Tells two clicks on the same citation apart: the second scrolls there again. */
+  openedAt: number;
+};
+
+export function CitedDocument({ place, onClose }: { place: CitedPlace; onClose: () => void }) {
+  const { documentId, page, quote, openedAt } = place;
+  const document = useQuery(api.documents.get, { documentId });
+  const pages = useQuery(api.documents.getExtractedPages, { documentId });
+  const reader = useRef<HTMLDivElement>(null);
+  const isLoaded = pages !== undefined;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each opening leads to its place, also a repeated one
+  useEffect(() => {
+    const target = reader.current?.querySelector("mark") ?? reader.current?.querySelector(`[data-page="${page}"]`);
+    target?.scrollIntoView({ block: target.matches("mark") ? "center" : "start" });
+  }, [isLoaded, documentId, page, quote, openedAt]);
+  return (
+    <aside className="flex w-[42%] max-w-160 min-w-80 flex-none flex-col border-l border-line bg-surface">
+      <header className="flex h-14 flex-none items-center gap-3 border-b border-line pr-3 pl-5">
+        <FileTypeIcon filename={document?.filename ?? ""} size={24} />
+        <h2 className="min-w-0 flex-1 truncate font-semibold" title={document?.filename}>
+          {document?.filename ?? "Document"}
+        </h2>
+        <HeaderIconBtn label="Close the document" onClick={onClose}>
+          <X />
+        </HeaderIconBtn>
+      </header>
+      <div ref={reader} className="min-h-0 flex-1 overflow-y-auto px-5 py-4 font-serif text-read">
+        {!pages && <Bones widths={[90, 80, 95, 60]} />}
+        {pages?.length === 0 && (
+          <p className="font-sans text-body text-muted">
+            {document === null ? "This document is no longer in the matter." : "No text has been read from it yet."}
+          </p>
+        )}
+        {pages?.map(({ pageNumber, text = "" }) => (
+          <section key={pageNumber} data-page={pageNumber} className="scroll-mt-4 not-first:mt-6">
+            <h3 className="mb-2 font-mono text-stamp font-medium text-muted uppercase">Page {pageNumber}</h3>
+            <PageText text={text} quote={page === undefined || page === pageNumber ? quote : undefined} />
+          </section>
+        ))}
+      </div>
+    </aside>
+  );
+}
+
+function PageText({ text, quote }: { text: string; quote?: string }) {
+  const found = quote ? findQuote(text, quote) : undefined;
+  return (
+    <p className="break-words whitespace-pre-wrap">
+      {found ? (
+        <>
+          {text.slice(0, found.start)}
+          <mark className="rounded-mark bg-accent-soft text-ink outline-2 outline-accent-line">
+            {text.slice(found.start, found.end)}
+          </mark>
+          {text.slice(found.end)}
+        </>
+      ) : (
+        text
+      )}
+    </p>
+  );
+}

@@ -1,0 +1,90 @@
+/** Where the user is in a matter, and who else is there. */
+import { useQuery } from "convex/react";
+import { Fragment, type ReactNode } from "react";
+import { api } from "../../backend/_generated/api";
+import type { Id } from "../../backend/_generated/dataModel";
+import { ChatTitle } from "../chat/thread/chat-center";
+import { usePlatform } from "../frame/platform";
+import { CrumbChevron, initials } from "../kit";
+
+const MAX_FACES = 4;
+
+export function MatterHeader({ matterId }: { matterId: string }) {
+  const { navigate, searchParams, AskButton } = usePlatform();
+  const matter = useQuery(api.projects.get, { matterId });
+  const client = useQuery(api.parties.get, matter?.clientPartyId ? { partyId: matter.clientPartyId } : "skip");
+  const chatId = searchParams.get("chat") as Id<"chats"> | null;
+  const matterName = matter?.name || "Matter";
+  const toMatter = () => navigate(`/matters/${matterId}`);
+
+  const crumbs = [
+    client && (
+      <Crumb kind="Client" tip="All clients" onKind={() => navigate("/clients")}>
+        <span className="truncate">{client.name}</span>
+      </Crumb>
+    ),
+    <Crumb key="matter" kind="Matter" tip="All matters" onKind={() => navigate("/matters")}>
+      {chatId ? (
+        <button type="button" data-tip="Back to the matter" onClick={toMatter} className="truncate hover:text-ink">
+          {matterName}
+        </button>
+      ) : (
+        <span className="truncate" title={matterName}>
+          {matterName}
+        </span>
+      )}
+    </Crumb>,
+    chatId && (
+      <Crumb kind="Chat" tip="All chats on this matter" onKind={() => navigate(`/matters/${matterId}?section=chats`)}>
+        <ChatTitle key={chatId} chatId={chatId} />
+      </Crumb>
+    ),
+  ].filter(Boolean);
+  return (
+    <header className="flex h-14 flex-none items-center gap-3 pr-5 pl-6">
+      <nav aria-label="Breadcrumb" className="flex min-w-0 flex-1 items-center gap-3">
+        {crumbs.map((crumb, place) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: the trail only grows at its end
+          <Fragment key={place}>
+            {place > 0 && <CrumbChevron />}
+            {crumb}
+          </Fragment>
+        ))}
+      </nav>
+      <PresenceStack matterId={matterId} />
+      <AskButton />
+    </header>
+  );
+}
+
+const Crumb = (props: { kind: string; tip: string; onKind: () => void; children: ReactNode }) => (
+  <div className="grid min-w-0 justify-items-start font-medium text-soft last:font-semibold last:text-ink">
+    <button
+      type="button"
+      data-tip={props.tip}
+      onClick={props.onKind}
+      className="text-small font-normal text-muted hover:text-ink hover:underline"
+    >
+      {props.kind}
+    </button>
+    <div className="flex w-full min-w-0">{props.children}</div>
+  </div>
+);
+
+export function PresenceStack({ matterId }: { matterId: string }) {
+  const others = (useQuery(api.matterPresence.list, { matterId }) ?? []).filter((person) => !person.isSelf);
+  if (others.length === 0) return null;
+  const names = others.map((person) => person.displayName);
+  const face =
+    "grid size-6 place-items-center rounded-control bg-action-line text-[0.6875rem] font-semibold text-action";
+  return (
+    <div className="flex flex-none gap-1" title={`Viewing now: ${names.join(", ")}`}>
+      {others.slice(0, MAX_FACES).map(({ userId, displayName }) => (
+        <span key={userId} data-tip={displayName} className={face}>
+          {initials(displayName)}
+        </span>
+      ))}
+      {others.length > MAX_FACES && <span className={face}>+{others.length - MAX_FACES}</span>}
+    </div>
+  );
+}

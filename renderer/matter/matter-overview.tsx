@@ -1,0 +1,70 @@
+import type { FunctionReturnType } from "convex/server";
+import { useState } from "react";
+import type { api } from "../../backend/_generated/api";
+import { GuestWatchNote } from "../chat/thread/chat-center";
+import type { ChatId } from "../chat/turn/turn-driver";
+import { PrimaryButton, SendGlyph } from "../kit";
+import { AsksList } from "./asks-list";
+
+export type MatterRecord = NonNullable<FunctionReturnType<typeof api.projects.get>>;
+
+type MatterOverviewProps = {
+  matter: MatterRecord;
+  mayAsk: boolean;
+  onActiveChat: (chatId: ChatId) => void;
+  onCreatedThread: (chatId: ChatId) => void;
+  /** Asks in a new chat; false when that failed and the question went elsewhere. */
+  onAskTolvo: (question: string) => Promise<void>;
+};
+
+/** The first look at a matter: ask, or go on with what was begun. */
+export function MatterOverview({ matter, mayAsk, onAskTolvo, ...chats }: MatterOverviewProps) {
+  return (
+    <div className="mx-auto grid w-[min(var(--thread),100%-48px)] gap-6 py-8">
+      {mayAsk ? <AskBox onAsk={onAskTolvo} /> : <GuestWatchNote />}
+      <AsksList matterId={matter._id} {...chats} />
+    </div>
+  );
+}
+
+function AskBox({ onAsk }: { onAsk: (question: string) => Promise<void> }) {
+  const [question, setQuestion] = useState("");
+  const [isAsking, setIsAsking] = useState(false);
+  const canAsk = question.trim() !== "" && !isAsking;
+  const ask = async () => {
+    if (!canAsk) return;
+    setIsAsking(true);
+    await onAsk(question.trim());
+    setIsAsking(false);
+  };
+  return (
+    <form
+      onSubmit={(event) => {
+        event.preventDefault();
+        void ask();
+      }}
+      className="rounded-sheet border border-line-field bg-surface focus-within:border-focus focus-within:ring-1 focus-within:ring-focus"
+    >
+      <textarea
+        data-draft-field=""
+        aria-label="Ask Tolvo"
+        placeholder="Ask Tolvo about this matter…"
+        rows={2}
+        value={question}
+        onChange={(event) => setQuestion(event.target.value)}
+        onKeyDown={(press) => {
+          if (press.key !== "Enter" || press.shiftKey || press.nativeEvent.isComposing) return;
+          press.preventDefault();
+          void ask();
+        }}
+        className="field-sizing-content block max-h-[204px] min-h-[60px] w-full resize-none bg-transparent px-4 pt-3 text-read outline-none placeholder:text-muted"
+      />
+      <div className="flex justify-end p-2">
+        <PrimaryButton type="submit" size="ask" disabled={!canAsk}>
+          <SendGlyph />
+          Ask Tolvo
+        </PrimaryButton>
+      </div>
+    </form>
+  );
+}

@@ -1,0 +1,43 @@
+import { useQuery } from "convex/react";
+import { api } from "../../backend/_generated/api";
+import { usePlatform } from "../frame/platform";
+import { goSection, type Section } from "./view-state";
+
+/** The pages of a matter. A tab appears with its page. */
+const MATTER_TABS: { id: "overview" | Section; label: string }[] = [
+  { id: "overview", label: "Overview" },
+  { id: "chats", label: "Chats" },
+];
+
+export function tabForView(section: Section | undefined, isChatOpen: boolean): "overview" | Section {
+  if (!section) return isChatOpen ? "chats" : "overview";
+  return ["people", "tasks", "calendar", "activity"].includes(section) ? "details" : section;
+}
+
+export function MatterTabBar(props: { matterId: string; section?: Section; chatOpen: boolean }) {
+  const platform = usePlatform();
+  const chats = useQuery(api.chats.listChats, { matterId: props.matterId });
+  const counts: Partial<Record<string, number>> = { chats: chats?.length };
+  const active = tabForView(props.section, props.chatOpen);
+  return (
+    <nav
+      aria-label="Matter"
+      className={`flex h-10 flex-none gap-[22px] overflow-x-auto px-6 [scrollbar-width:none] ${
+        props.chatOpen && !props.section ? "" : "border-b border-line"
+      }`}
+    >
+      {MATTER_TABS.map(({ id, label }) => (
+        <button
+          key={id}
+          type="button"
+          aria-current={id === active ? "page" : undefined}
+          onClick={() => goSection(platform, id === "overview" ? undefined : id)}
+          className="flex items-center gap-1.5 border-b-2 border-transparent pt-0.5 text-ui font-medium whitespace-nowrap text-soft outline-none hover:text-ink focus-visible:text-ink focus-visible:underline aria-[current]:border-accent aria-[current]:text-ink"
+        >
+          {label}
+          {counts[id] !== undefined && <span className="text-small font-normal text-muted">{counts[id]}</span>}
+        </button>
+      ))}
+    </nav>
+  );
+}

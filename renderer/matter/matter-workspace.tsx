@@ -1,0 +1,150 @@
+/** The screen of one matter: its pages, its chats, and beside them the document that is being read. */
+import { useMutation, useQuery } from "convex/react";
+import { type ReactNode, useCallback, useEffect, useRef, useState } from "react";
+import { api } from "../../backend/_generated/api";
+import { CorpusLiteProvider } from "../chat/files/lite-docs";
+import type { OpenDocument } from "../chat/reply/assistant-markdown";
+import { ChatCenter } from "../chat/thread/chat-center";
+import type { ChatId } from "../chat/turn/turn-driver";
+import type { MatterId } from "../chat/turn/use-matter-send";
+import { usePlatform } from "../frame/platform";
+import { reportOnly, useLatest } from "../kit";
+import { AsksList } from "./asks-list";
+import { CitedDocument, type CitedPlace } from "./cited-document";
+import { MatterOverview } from "./matter-overview";
+import { MatterTabBar } from "./matter-tab-bar";
+import { useHandedQuestions } from "./use-handed-questions";
+import { goChat, sectionFromParams } from "./view-state";
+
+const PRESENCE_BEAT_MS = 10_000;
+
+type MatterWorkspaceProps = { matterId: MatterId; chrome: ReactNode };
+
+/** Everything about the open matter starts afresh when the address moves to another one. */
+export const MatterWorkspace = (props: MatterWorkspaceProps) => (
+  <CorpusLiteProvider key={props.matterId} matterId={props.matterId}>
+    <OpenMatter {...props} />
+  </CorpusLiteProvider>
+);
+
+function OpenMatter({ matterId, chrome }: MatterWorkspaceProps) {
+  const platform = usePlatform();
+  const { searchParams } = platform;
+  const section = sectionFromParams(searchParams);
+  const chatId = (searchParams.get("chat") as ChatId | null) ?? undefined;
+
+  const user = useQuery(api.users.me, {});
+  const matter = useQuery(api.projects.get, { matterId });
+  const chats = useQuery(api.chats.listChats, { matterId });
+  const access = useQuery(api.projects.myAccess, { matterId });
+  const isReady = user !== undefined && matter !== undefined && chats !== undefined;
+  const isGone = matter === null || (isReady && user === null);
+  const latestPlatform = useLatest(platform);
+  useEffect(() => {
+    if (isGone) latestPlatform.current.navigate("/matters", { replace: true });
+  }, [isGone, latestPlatform]);
+
+  const onActiveChat = useCallback((id?: ChatId) => goChat(latestPlatform.current, id), [latestPlatform]);
+  const viewer = useCitedPlace();
+  const askTolvo = useHandedQuestions({
+    matterId,
+    isReady: isReady && !isGone,
+    activeChatId: chatId,
+    firstChatId: chats?.[0]?._id,
+    isComposerShown: !section && chatId !== undefined,
+    onActiveChat,
+  });
+  usePresence(matterId, chatId, Boolean(matter));
+  useBlankChatDiscard(matterId, chatId);
+
+  if (!isReady || !matter || !user) return <MatterSkeleton />;
+  const chatProps = { onActiveChat, onCreatedThread: onActiveChat };
+  return (
+    <div className="flex min-w-0 flex-1">
+      <div className="flex min-w-0 flex-1 flex-col">
+        {chrome}
+        <MatterTabBar matterId={matterId} section={section} chatOpen={chatId !== undefined} />
+        {!section && chatId ? (
+          <ChatCenter
+            matter={matter}
+            matterId={matterId}
+            activeChatId={chatId}
+            onActiveChat={onActiveChat}
+            onOpenDocument={viewer.open}
+            hideChatTitle
+          />
+        ) : (
+          <main className="min-h-0 flex-1 overflow-y-auto">
+            {section === "chats" ? (
+              <div className="mx-auto max-w-page px-6 py-6">
+                <AsksList matterId={matterId} {...chatProps} />
+              </div>
+            ) : (
+              <MatterOverview matter={matter} mayAsk={access?.canAsk !== false} onAskTolvo={askTolvo} {...chatProps} />
+            )}
+          </main>
+        )}
+      </div>
+      {viewer.place && <CitedDocument place={viewer.place} onClose={viewer.close} />}
+    </div>
+  );
+}
+
+/** The document beside the chat; the address can ask for one once. */
+function useCitedPlace() {
+  const platform = usePlatform();
+  const [place, setPlace] = useState<CitedPlace>();
+  const open = useCallback<OpenDocument>(
+    (documentId, page, quote) => setPlace({ documentId, page, quote, openedAt: Date.now() }),
+    [],
+  );
+  const asked = platform.searchParams.get("doc");
+  const setParam = useLatest(platform.setSearchParam);
+  useEffect(() => {
+    if (!asked) return;
+    open(asked);
+    setParam.current("doc", null, { replace: true });
+  }, [asked, open, setParam]);
+  return { place, open, close: () => setPlace(undefined) };
+}
+
+function usePresence(matterId: MatterId, chatId: ChatId | undefined, isKnown: boolean): void {
+  const heartbeat = useMutation(api.matterPresence.heartbeat);
+  useEffect(() => {
+    if (!isKnown) return;
+    const beat = () => void heartbeat({ matterId, ...(chatId ? { chatId } : {}) }).catch(() => {}); // The next one counts.
+    beat();
+    const timer = setInterval(beat, PRESENCE_BEAT_MS);
+    return () => clearInterval(timer);
+  }, [matterId, chatId, isKnown, heartbeat]);
+}
+
+/** Takes back chats that were opened and left without a word. */
+function useBlankChatDiscard(matterId: MatterId, chatId: ChatId | undefined): void {
+  const discard = useMutation(api.chats.discardIfBlank);
+  const openChat = useRef(chatId);
+  useEffect(() => {
+    const left = openChat.current;
+    openChat.current = chatId;
+    if (left && left !== chatId) discard({ chatId: left }).catch(reportOnly("chat-discard-blank", { matterId }));
+  }, [matterId, chatId, discard]);
+  const leaving = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useEffect(() => {
+    clearTimeout(leaving.current); // The screen was only built anew.
+    return () => {
+      leaving.current = setTimeout(() => {
+        const left = openChat.current;
+        if (left) discard({ chatId: left }).catch(reportOnly("chat-discard-blank", { matterId }));
+      });
+    };
+  }, [matterId, discard]);
+}
+
+const MatterSkeleton = () => (
+  <div aria-hidden="true" className="flex flex-1 animate-wait flex-col">
+    <div className="flex h-14 items-center px-6">
+      <span className="h-5 w-64 rounded-control bg-line" />
+    </div>
+    <div className="h-10 border-b border-line" />
+  </div>
+);

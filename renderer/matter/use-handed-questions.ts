@@ -1,0 +1,78 @@
+/** Questions for a matter that come from outside its composer: other screens, the palette, a page of the matter. */
+import { useCallback, useEffect } from "react";
+import {
+  attachAskReturnChat,
+  consumePendingAsk,
+  PENDING_ASK_EVENT,
+  peekPendingAsk,
+  setAskReturn,
+  setPendingAsk,
+} from "../chat/turn/pending-ask";
+import type { ChatId } from "../chat/turn/turn-driver";
+import { type MatterId, useMatterSend } from "../chat/turn/use-matter-send";
+import { reportOnly, useLatest } from "../kit";
+
+type Options = {
+  matterId: MatterId;
+  /** The matter and its chats are known. */
+  isReady: boolean;
+  activeChatId?: ChatId;
+  firstChatId?: ChatId;
+  isComposerShown: boolean;
+  onActiveChat: (chatId: ChatId) => void;
+};
+
+export function useHandedQuestions(options: Options): (question: string) => Promise<void> {
+  const { matterId, isReady } = options;
+  const { send } = useMatterSend(matterId);
+  const latest = useLatest(options);
+
+  const sendHanded = useCallback(async () => {
+    const ask = consumePendingAsk(matterId);
+    if (!ask) return;
+    const { text, returnTo } = ask;
+    if (returnTo) setAskReturn({ matterId, ...returnTo });
+    const { activeChatId, onActiveChat } = latest.current;
+    const open = (chatId: ChatId) => {
+      attachAskReturnChat(matterId, chatId);
+      onActiveChat(chatId);
+    };
+    try {
+      await send({ content: text.trim(), effort: "normal", activeChatId, onActiveChat: open });
+    } catch (error) {
+      reportOnly("pending-ask-send", { matterId })(error);
+      setPendingAsk(matterId, text, { returnTo }); // Back to the composer: nothing that was asked is lost.
+    }
+  }, [matterId, send, latest]);
+
+  useEffect(() => {
+    if (!isReady) return;
+    const look = () => {
+      const { activeChatId, firstChatId, isComposerShown, onActiveChat } = latest.current;
+      const ask = peekPendingAsk(matterId);
+      if (!ask || isComposerShown) return; // The composer takes it by itself.
+      const chatId = activeChatId ?? firstChatId;
+      if (ask.autoSend) void sendHanded();
+      else if (chatId) onActiveChat(chatId);
+    };
+    const onEvent = (event: Event) => {
+      if ((event as CustomEvent<unknown>).detail === matterId) look();
+    };
+    look();
+    window.addEventListener(PENDING_ASK_EVENT, onEvent);
+    return () => window.removeEventListener(PENDING_ASK_EVENT, onEvent);
+  }, [matterId, isReady, latest, sendHanded]);
+
+  return useCallback(
+    async (question: string) => {
+      const { activeChatId, onActiveChat } = latest.current;
+      try {
+        await send({ content: question, effort: "normal", activeChatId, onActiveChat });
+      } catch (error) {
+        reportOnly("ask-from-page", { matterId })(error);
+        setPendingAsk(matterId, question);
+      }
+    },
+    [matterId, send, latest],
+  );
+}
