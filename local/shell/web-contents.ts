@@ -1,8 +1,7 @@
 /** A window's page: its channels, its loading, and what the browser can do with it. */
 import { EventEmitter } from "node:events";
 import { pathToFileURL } from "node:url";
-import type { Browser } from "./browser";
-import type { Host, Target } from "./host";
+import type { Target } from "./host";
 import { dispatch, invoke } from "./ipc";
 import { nativeImage } from "./native-image";
 import { session } from "./session";
@@ -31,18 +30,18 @@ export class WebContents extends EventEmitter {
   private openHandler: OpenHandler = () => ({ action: "deny" });
 
   /** Everything that steers the page waits for this. */
-  private readonly page: Promise<{ browser: Browser; target: Target }>;
+  private readonly target: Promise<Target>;
 
-  constructor(host: Promise<Host>, target: Promise<Target>) {
+  constructor(target: Promise<Target>) {
     super();
-    this.page = Promise.all([host, target]).then(([{ browser }, found]) => {
-      this.watch(browser, found);
-      return { browser, target: found };
+    this.target = target.then((found) => {
+      this.watch(found);
+      return found;
     });
-    this.page.catch(() => {});
+    this.target.catch(() => {});
   }
 
-  private watch(browser: Browser, { targetId, sessionId }: Target): void {
+  private watch({ browser, targetId, sessionId }: Target): void {
     browser.on("Page.frameStartedLoading", (_params, from) => {
       if (from === sessionId) this.loading = true;
     });
@@ -128,8 +127,8 @@ export class WebContents extends EventEmitter {
   }
 
   async command<Result>(method: string, params: object = {}): Promise<Result> {
-    const { browser, target } = await this.page;
-    return browser.send<Result>(method, params, target.sessionId);
+    const { browser, sessionId } = await this.target;
+    return browser.send<Result>(method, params, sessionId);
   }
 
   get mainFrame(): WebFrameMain {

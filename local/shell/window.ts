@@ -30,6 +30,9 @@ export function ensureHost(userData: string, direct?: (order: unknown) => unknow
       ...(direct ? { direct } : {}),
       adoptPage: () => (model ? new BrowserWindow({ ...model, adoptsPage: true }).id : undefined),
     },
+  }).then((running) => {
+    running.browser.on("exit", () => windowEvents.emit("browser-gone"));
+    return running;
   });
   return host;
 }
@@ -37,6 +40,7 @@ export function ensureHost(userData: string, direct?: (order: unknown) => unknow
 /** Lets the browser write down what the page stored; a browser that hangs is left to end with this process. */
 export async function closeBrowser(): Promise<void> {
   const running = await host?.catch(() => undefined);
+  windowEvents.removeAllListeners("browser-gone");
   if (!running || running.browser.hasExited) return;
   const exited = new Promise((done) => running.browser.once("exit", done));
   running.browser.send("Browser.close").catch(() => {});
@@ -65,8 +69,8 @@ export class BrowserWindow extends EventEmitter {
     this.target = options.adoptsPage
       ? new Promise((done) => (this.targetFound = done))
       : host.then((running) => running.openTarget({ visible: show, width, height }));
-    this.webContents = new WebContents(host, this.target);
-    void host.then((running) => this.attach(running)).catch(() => {});
+    this.webContents = new WebContents(this.target);
+    void this.attach().catch(() => {});
     windowEvents.emit("created", this);
   }
 
@@ -146,9 +150,7 @@ export class BrowserWindow extends EventEmitter {
     this.destroyed = true;
     windows.delete(this.id);
     this.webContents.destroy();
-    void Promise.all([host, this.target])
-      .then(([running, { targetId }]) => running?.browser.send("Target.closeTarget", { targetId }))
-      .catch(() => {});
+    void this.target.then(({ browser, targetId }) => browser.send("Target.closeTarget", { targetId })).catch(() => {});
     this.emit("closed");
     windowEvents.emit("closed", this);
   }
@@ -174,9 +176,9 @@ export class BrowserWindow extends EventEmitter {
     };
   }
 
-  private async attach(running: Host) {
-    const { targetId } = await this.target;
-    running.browser.on("Target.targetDestroyed", (gone: { targetId: string }) => {
+  private async attach() {
+    const { browser, targetId } = await this.target;
+    browser.on("Target.targetDestroyed", (gone: { targetId: string }) => {
       // The user closed it in the browser, where nobody can hold it back any more.
       if (gone.targetId !== targetId || this.destroyed) return;
       this.emit("close", { preventDefault: () => {} });
