@@ -160,7 +160,7 @@ export function ChatTitle({ chatId }: { chatId: ChatId }) {
         className="flex min-w-0 items-center gap-1.5 font-semibold"
       >
         <span className="truncate">{chat.title || "Untitled chat"}</span>
-        <Pencil aria-hidden="true" className="icon icon-xs" />
+        <Pencil aria-hidden="true" size={12} className="flex-none" />
       </button>
     );
   }
