@@ -77,6 +77,9 @@ export function startGateway(options: {
       if (exchange.request.method === "POST" && pathname === "/v1/messages") return answerModelCall(exchange);
       const connector = /^\/v1\/research\/([\w-]+)$/.exec(pathname)?.[1];
       if (exchange.request.method === "POST" && connector) return research(exchange, connector);
+      if (pathname.startsWith("/v1/voice/")) {
+        throw new HttpError(503, "Voice is not available from the local gateway.", "voice_unavailable");
+      }
       throw new HttpError(404, "The gateway has no such route.", "not_found");
     },
     options.port,
