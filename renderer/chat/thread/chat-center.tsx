@@ -61,7 +61,7 @@ export function ChatCenter(props: ChatCenterProps) {
         )}
       </div>
       <div className="relative flex-none pb-4 before:pointer-events-none before:absolute before:inset-x-0 before:-top-6 before:h-6 before:bg-linear-to-b before:from-transparent before:to-canvas">
-        <div className="mx-auto w-[min(var(--thread),100%-48px)]">
+        <div className="relative mx-auto w-[min(var(--thread),100%-48px)]">
           <TypingLine matterId={matterId} chatId={chatId} />
           {mayAsk ? (
             <MatterCompose
