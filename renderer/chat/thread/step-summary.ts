@@ -44,7 +44,7 @@ function describe(steps: StepBlock[]): string {
   const others = byKind.get(OTHERS)?.length ?? 0;
   byKind.delete(OTHERS);
   const phrases = [...byKind].map(([kind, ofKind]) => kind.phrase(ofKind.length, ofKind));
-  if (others > 0) phrases.push(`took ${phrases.length > 0 ? OTHERS.phrase(others) : plural(others, "step")}`);
+  if (others > 0) phrases.push(`took ${phrases.length > 0 ? OTHERS.phrase(others, []) : plural(others, "step")}`);
   return phrases.length > 1 ? `${phrases.slice(0, -1).join(", ")} and ${phrases.at(-1)}` : (phrases[0] ?? "");
 }
 
