@@ -9,7 +9,8 @@ import type { FromPage, Question, ToPage } from "./wire";
 
 export type WebFrameMain = { url: string; parent: WebFrameMain | null };
 
-type Frame = { url: string; parentId?: string; unreachableUrl?: string };
+type Frame = { url: string; loaderId: string; parentId?: string; unreachableUrl?: string };
+type Exception = { text: string; exception?: { description?: string } };
 type OpenHandler = (details: { url: string }) => { action: "allow" | "deny" };
 
 let lastId = 0;
@@ -24,6 +25,9 @@ export class WebContents extends EventEmitter {
   private lastQuestion = 0;
   private url = "";
   private loading = false;
+  /** The documents that the page shows, and that it has finished loading. */
+  private loaderId: string | undefined;
+  private loadedId: string | undefined;
   private destroyed = false;
   private crashed = false;
   private zoom = 1;
@@ -46,11 +50,13 @@ export class WebContents extends EventEmitter {
       if (from === sessionId) this.loading = true;
     });
     browser.on("Page.loadEventFired", (_params, from) => {
-      if (from === sessionId) this.finishLoading();
+      if (from === sessionId && this.loaderId) this.finishLoading(this.loaderId);
     });
     browser.on("Page.frameNavigated", ({ frame }: { frame: Frame }, from) => {
       if (from !== sessionId || frame.parentId) return;
-      this.url = frame.url;
+      // The blank page that a new window starts with is not one that anybody loaded.
+      this.loaderId = /^about:blank$|\/__shell\/blank$/.test(frame.url) ? undefined : frame.loaderId;
+      if (this.loaderId) this.url = frame.url;
       if (frame.unreachableUrl) this.emit("did-fail-load", {}, -2, "ERR_FAILED", frame.unreachableUrl, true);
     });
     browser.on("Target.targetCrashed", (crash: { targetId: string; errorCode: number }) => {
@@ -95,7 +101,10 @@ export class WebContents extends EventEmitter {
       case "zoom":
         this.setZoomFactor(message.factor);
         return;
-      case "state":
+      case "resized":
+        this.emit("page-resized");
+        return;
+      case "focus":
         this.isFocusedNow = message.isFocused;
         return;
       case "answer":
@@ -144,10 +153,11 @@ export class WebContents extends EventEmitter {
   async loadURL(url: string): Promise<void> {
     this.url = url;
     this.loading = true;
-    const loaded = new Promise<void>((done) => this.once("did-finish-load", done));
-    const { errorText } = await this.command<{ errorText?: string }>("Page.navigate", { url });
+    const { errorText, loaderId } = await this.command<{ errorText?: string; loaderId?: string }>("Page.navigate", {
+      url,
+    });
     if (errorText) throw new Error(`${errorText} loading '${url}'`);
-    await loaded;
+    while (loaderId && this.loadedId !== loaderId) await new Promise((done) => this.once("did-finish-load", done));
   }
 
   loadFile(path: string): Promise<void> {
@@ -177,12 +187,12 @@ export class WebContents extends EventEmitter {
   }
 
   executeJavaScript(code: string): Promise<unknown> {
-    return this.command<{ result: { value: unknown }; exceptionDetails?: { text: string } }>("Runtime.evaluate", {
+    return this.command<{ result: { value: unknown }; exceptionDetails?: Exception }>("Runtime.evaluate", {
       expression: code,
       awaitPromise: true,
       returnByValue: true,
     }).then(({ result, exceptionDetails }) => {
-      if (exceptionDetails) throw new Error(exceptionDetails.text);
+      if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
       return result.value;
     });
   }
@@ -251,8 +261,9 @@ export class WebContents extends EventEmitter {
     return { sender: this, senderFrame: this.mainFrame };
   }
 
-  private finishLoading() {
+  private finishLoading(loaderId: string) {
     this.loading = false;
+    this.loadedId = loaderId;
     this.emit("dom-ready");
     this.emit("did-finish-load");
   }

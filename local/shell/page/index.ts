@@ -50,10 +50,9 @@ function createElectron(config: PageConfig) {
   };
 
   const tell = (message: FromPage) => sendPacked(packr.pack(message));
-  const tellState = () => tell({ kind: "state", isFocused: document.hasFocus() });
-  addEventListener("focus", tellState);
-  addEventListener("blur", tellState);
-  addEventListener("load", tellState);
+  const tellFocus = () => tell({ kind: "focus", isFocused: document.hasFocus() });
+  for (const event of ["focus", "blur", "load"]) addEventListener(event, tellFocus);
+  addEventListener("resize", () => tell({ kind: "resized" }));
   holdNavigation(tell);
   watchDroppedFiles();
 
