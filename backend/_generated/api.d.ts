@@ -29,10 +29,12 @@ import type * as companySites from "../companySites.js";
 import type * as conflicts from "../conflicts.js";
 import type * as corpusCiteChecks from "../corpusCiteChecks.js";
 import type * as courtPreferences from "../courtPreferences.js";
+import type * as deskNode from "../deskNode.js";
 import type * as docQuality from "../docQuality.js";
 import type * as documentSets from "../documentSets.js";
 import type * as documents from "../documents.js";
 import type * as engagementLetters from "../engagementLetters.js";
+import type * as engagementLettersNode from "../engagementLettersNode.js";
 import type * as extractionAudio from "../extractionAudio.js";
 import type * as featureRequests from "../featureRequests.js";
 import type * as feeArrangements from "../feeArrangements.js";
@@ -53,6 +55,8 @@ import type * as intake_matterMap from "../intake/matterMap.js";
 import type * as intake_privilege from "../intake/privilege.js";
 import type * as intake_provenance from "../intake/provenance.js";
 import type * as intake_reviewQueue from "../intake/reviewQueue.js";
+import type * as investigations from "../investigations.js";
+import type * as investigationsNode from "../investigationsNode.js";
 import type * as joinRequests from "../joinRequests.js";
 import type * as legal from "../legal.js";
 import type * as letterhead from "../letterhead.js";
@@ -92,6 +96,7 @@ import type * as lib_sites from "../lib/sites.js";
 import type * as lib_storage from "../lib/storage.js";
 import type * as lib_turns from "../lib/turns.js";
 import type * as lib_usage from "../lib/usage.js";
+import type * as lib_webSearch from "../lib/webSearch.js";
 import type * as lib_word from "../lib/word.js";
 import type * as lockedPdfs from "../lockedPdfs.js";
 import type * as mail from "../mail.js";
@@ -145,9 +150,11 @@ import type * as usageBilling from "../usageBilling.js";
 import type * as users from "../users.js";
 import type * as usersNode from "../usersNode.js";
 import type * as voiceGate from "../voiceGate.js";
+import type * as webEvidenceNode from "../webEvidenceNode.js";
 import type * as workPlaces from "../workPlaces.js";
 import type * as workProduct from "../workProduct.js";
 import type * as workProductNode from "../workProductNode.js";
+import type * as workProductShareNode from "../workProductShareNode.js";
 
 /**
  * A utility for referencing Convex functions in your app's API.
@@ -174,10 +181,12 @@ declare const fullApi: ApiFromModules<{
   conflicts: typeof conflicts;
   corpusCiteChecks: typeof corpusCiteChecks;
   courtPreferences: typeof courtPreferences;
+  deskNode: typeof deskNode;
   docQuality: typeof docQuality;
   documentSets: typeof documentSets;
   documents: typeof documents;
   engagementLetters: typeof engagementLetters;
+  engagementLettersNode: typeof engagementLettersNode;
   extractionAudio: typeof extractionAudio;
   featureRequests: typeof featureRequests;
   feeArrangements: typeof feeArrangements;
@@ -198,6 +207,8 @@ declare const fullApi: ApiFromModules<{
   "intake/privilege": typeof intake_privilege;
   "intake/provenance": typeof intake_provenance;
   "intake/reviewQueue": typeof intake_reviewQueue;
+  investigations: typeof investigations;
+  investigationsNode: typeof investigationsNode;
   joinRequests: typeof joinRequests;
   legal: typeof legal;
   letterhead: typeof letterhead;
@@ -237,6 +248,7 @@ declare const fullApi: ApiFromModules<{
   "lib/storage": typeof lib_storage;
   "lib/turns": typeof lib_turns;
   "lib/usage": typeof lib_usage;
+  "lib/webSearch": typeof lib_webSearch;
   "lib/word": typeof lib_word;
   lockedPdfs: typeof lockedPdfs;
   mail: typeof mail;
@@ -290,9 +302,11 @@ declare const fullApi: ApiFromModules<{
   users: typeof users;
   usersNode: typeof usersNode;
   voiceGate: typeof voiceGate;
+  webEvidenceNode: typeof webEvidenceNode;
   workPlaces: typeof workPlaces;
   workProduct: typeof workProduct;
   workProductNode: typeof workProductNode;
+  workProductShareNode: typeof workProductShareNode;
 }>;
 export declare const api: FilterApi<
   typeof fullApi,
