@@ -4,22 +4,22 @@ import { existsSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 
-const root = fileURLToPath(new URL("../..", import.meta.url));
+export const ROOT = fileURLToPath(new URL("../..", import.meta.url));
 const FETCH_LIMIT_MS = 120_000;
 
 export async function chooseShell({ headless }: { headless: boolean }): Promise<{ program: string; args: string[] }> {
-  const hooks = ["--require", `${root}local/end-with-parent.cjs`, "--require", `${root}local/shell/hook.cjs`];
+  const hooks = ["--require", `${ROOT}local/end-with-parent.cjs`, "--require", `${ROOT}local/shell/hook.cjs`];
   const wanted = process.env.TOLVO_SHELL;
   const electron =
     wanted === "browser" || (headless && wanted !== "electron") ? undefined : findElectron(wanted === "electron");
-  if (!electron) return { program: process.execPath, args: [...hooks, `${root}out/main/main.js`] };
+  if (!electron) return { program: process.execPath, args: [...hooks, `${ROOT}out/main/main.js`] };
   const asRoot = process.getuid?.() === 0 ? ["--no-sandbox"] : [];
-  return { program: electron, args: [...hooks, "--remote-debugging-port=0", ...asRoot, root] };
+  return { program: electron, args: [...hooks, "--remote-debugging-port=0", ...asRoot, ROOT] };
 }
 
 /** The program's path; fetched when it was never tried before, or when it is asked for by name. */
 function findElectron(isRequired: boolean): string | undefined {
-  const folder = join(root, "node_modules/electron");
+  const folder = join(ROOT, "node_modules/electron");
   const triedBefore = join(folder, ".fetch-failed");
   const installed = installedElectron(folder);
   if (installed) return installed;

@@ -9,7 +9,7 @@ import { join, resolve } from "node:path";
 import { parseArgs } from "node:util";
 import { SERVICE_VARIABLES, type ServiceAddresses } from "../shared/services";
 import { openAppPage } from "./launch-page";
-import { chooseShell } from "./launch-shell";
+import { chooseShell, ROOT } from "./launch-shell";
 import { isAlive } from "./shell/alive";
 
 const FIRST_ATTORNEY = "attorney@firm.example";
@@ -33,10 +33,13 @@ export async function launch(args: string[]): Promise<void> {
 
     const { child, debugging } = await startDesktop(options, addresses);
     children.push(child);
-    child.once("exit", (code) => void stop(code ?? 0));
     const debuggingUrl = await debugging;
-    // A second start on a folder hands its command line to the first and ends.
-    if (!debuggingUrl) return;
+    if (!debuggingUrl) {
+      // A second start on a folder hands its command line to the first and ends.
+      if (child.exitCode === 0) console.log("Tolvo Law runs on this folder already; its window comes to the front.");
+      return stop(child.exitCode ?? 1);
+    }
+    child.once("exit", (code) => void stop(code ?? 0));
     console.log(`debugging: ${debuggingUrl}`);
     const page = await openAppPage(debuggingUrl);
     if (options.signIn) await page.waitFor(IS_SIGNED_IN, "the sign-in");
@@ -122,7 +125,11 @@ async function startDesktop(options: Options, addresses: ServiceAddresses) {
     ...(options.signIn ? { TOLVO_SIGN_IN_AS: options.signIn } : {}),
   };
   const { program, args } = await chooseShell({ headless });
-  const child = spawn(program, [...args, ...options.links], { env, stdio: ["ignore", "inherit", "pipe", "ipc"] });
+  const child = spawn(program, [...args, ...options.links], {
+    cwd: ROOT,
+    env,
+    stdio: ["ignore", "inherit", "pipe", "ipc"],
+  });
   const debugging = new Promise<string | undefined>((done, fail) => {
     child.stderr?.on("data", (data) => {
       const address = /DevTools listening on ws:\/\/([^/]+)/.exec(String(data));
@@ -164,7 +171,8 @@ function homeOf(data: string, name: string): NodeJS.ProcessEnv {
 }
 
 const IS_SIGNED_IN = "api.auth.getSession().then(({ state }) => state === 'unlocked')";
-const IS_USABLE = "document.readyState === 'complete' && (document.getElementById('root')?.childElementCount ?? 0) > 0";
+/** There is something to click, which waiting screens do not have. */
+const IS_USABLE = "document.querySelector('#root :is(button, a[href])') !== null";
 
 function stopOnce(children: ChildProcess[]): (code: number) => Promise<void> {
   let isStopping = false;

@@ -4,6 +4,7 @@ import { app, BrowserWindow } from "electron";
 import { isDevelopmentBuild } from "../shared/services";
 import { initAuth, registerAuthHandlers } from "./account";
 import { registerFileHandlers } from "./account/files";
+import { registerAgentHandlers } from "./host";
 import { logBuildIdentity } from "./shell/build-info";
 import { initCrashReporting } from "./shell/crash-reports";
 import { createLinkQueue, findLink, handleAuthDeepLink, PROTOCOL } from "./shell/deep-links";
@@ -44,6 +45,7 @@ async function start(): Promise<void> {
   // Every channel exists before the page loads, so its first calls find their handlers.
   registerAuthHandlers();
   registerFileHandlers();
+  registerAgentHandlers();
 
   createWindow();
   openLinkOf(process.argv);

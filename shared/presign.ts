@@ -74,15 +74,17 @@ function canonicalRequest(
   return [method, path, queryText(query), lines, names.join(";"), "UNSIGNED-PAYLOAD"].join("\n");
 }
 
+type Bytes = ArrayBuffer | Uint8Array<ArrayBuffer>;
+
 async function sign(keys: StorageKeys, date: string, canonical: string): Promise<string> {
   const scope = scopeOf(date, keys);
-  let key: BufferSource = new TextEncoder().encode(`AWS4${keys.secretAccessKey}`);
+  let key: Bytes = new TextEncoder().encode(`AWS4${keys.secretAccessKey}`);
   for (const part of scope.split("/")) key = await hmac(key, part);
   const digest = await crypto.subtle.digest("SHA-256", new TextEncoder().encode(canonical));
   return hex(await hmac(key, [ALGORITHM, date, scope, hex(digest)].join("\n")));
 }
 
-async function hmac(key: BufferSource, text: string): Promise<ArrayBuffer> {
+async function hmac(key: Bytes, text: string): Promise<ArrayBuffer> {
   const imported = await crypto.subtle.importKey("raw", key, { name: "HMAC", hash: "SHA-256" }, false, ["sign"]);
   return crypto.subtle.sign("HMAC", imported, new TextEncoder().encode(text));
 }

@@ -176,6 +176,7 @@ export const documents = {
     .index("by_matter_source", ["matterId", "source"])
     .index("by_matter_provenance", ["matterId", "provenance"])
     .index("by_matter_status", ["matterId", "status"])
+    .index("by_matter_privilege", ["matterId", "privilegeState"])
     .index("by_matter_hash", ["matterId", "contentHash"])
     .index("by_matter_path", ["matterId", "sourcePath"])
     .index("by_matter_filename", ["matterId", "filename"])
@@ -312,6 +313,8 @@ export const documents = {
     state: oneOf("live", "revoked", "expired"),
     /** Only the hash of the link's secret is kept. */
     tokenHash: v.string(),
+    /** Rises with each new link; the one before it stops working. */
+    linkNumber: v.number(),
     lastUploadAt: maybeNumber,
   })
     .index("by_matter", ["matterId"])

@@ -57,9 +57,9 @@ class App extends EventEmitter {
   }
 
   whenReady(): Promise<void> {
-    this.ready ??= ensureHost(this.getPath("userData"), isScripted() ? direct : undefined).then(({ browser }) => {
+    this.ready ??= ensureHost(this.getPath("userData"), isScripted() ? direct : undefined).then(() => {
       for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.on(signal, () => this.quit());
-      browser.on("exit", () => this.end());
+      windowEvents.on("browser-gone", () => this.end());
       this.readyNow = true;
       this.emit("ready", {}, {});
     });

@@ -35,7 +35,7 @@ export class Browser extends EventEmitter {
 
   constructor(
     readonly program: string,
-    options: { profile: string; headless: boolean; page: string },
+    options: { profile: string; headless: boolean; page?: string },
   ) {
     super();
     this.setMaxListeners(0);
@@ -103,10 +103,10 @@ export function findBrowser(): string {
   return found;
 }
 
-function browserArguments(options: { profile: string; headless: boolean; page: string; isFirst?: boolean }): string[] {
+function browserArguments(options: { profile: string; headless: boolean; page?: string; isFirst?: boolean }): string[] {
   return [
     `--user-data-dir=${options.profile}`,
-    `--app=${options.page}`,
+    ...(options.page ? [`--app=${options.page}`] : []),
     "--no-first-run",
     "--no-default-browser-check",
     "--disable-background-networking",
@@ -119,6 +119,7 @@ function browserArguments(options: { profile: string; headless: boolean; page: s
     // With the pipe the browser ends when this process does, however that happened.
     ...(options.isFirst === false ? [] : ["--remote-debugging-pipe", "--remote-debugging-port=0"]),
     ...(options.headless ? ["--headless=new", `--screen-info={${HEADLESS_SCREEN}}`, "--hide-scrollbars=false"] : []),
-    ...(process.getuid?.() === 0 ? ["--no-sandbox"] : []),
+    // The second keeps the browser from warning about the first on every window.
+    ...(process.getuid?.() === 0 ? ["--no-sandbox", "--test-type"] : []),
   ];
 }

@@ -7,7 +7,7 @@ import { type PageServer, type PageServerOptions, startPageServer } from "./page
 
 const PROFILE_WAIT_MS = 5_000;
 
-export type Target = { targetId: string; sessionId: string };
+export type Target = { browser: Browser; targetId: string; sessionId: string };
 type TargetInfo = { targetId: string; type: string; url: string; attached: boolean; openerId?: string };
 
 export type Host = {
@@ -47,7 +47,7 @@ export async function startHost(options: {
   const server = await startPageServer({
     ...options.pages,
     portFile: join(options.userData, "shell-port"),
-    runtimeFile: join(import.meta.dirname, "../../shell-page/page.js"),
+    runtimeFile: join(process.cwd(), "out/shell-page/page.js"),
   });
   const profile = join(options.userData, "browser");
   const headless = isHeadless();
@@ -59,6 +59,7 @@ export async function startHost(options: {
   });
 
   const blank = await waitForPage((page) => page.url === server.blankPage);
+  let hiddenBrowser: Browser | undefined;
   let first: Target | undefined = await attach(blank.targetId);
   const size = await browser.send<{ result: { value: [number, number] } }>(
     "Runtime.evaluate",
@@ -81,12 +82,12 @@ export async function startHost(options: {
       browser.openWindow(profile, server.blankPage);
       return attach((await opened).targetId);
     }
-    const kind = visible ? { newWindow: true, width, height } : { hidden: true };
-    const { targetId } = await browser.send<{ targetId: string }>("Target.createTarget", {
-      url: "about:blank",
-      ...kind,
-    });
-    return attach(targetId);
+    // A window that nobody may see can only print in a browser that shows none at all.
+    if (!headless) hiddenBrowser ??= new Browser(findBrowser(), { profile: `${profile}-hidden`, headless: true });
+    const owner = hiddenBrowser ?? browser;
+    const order = { url: "about:blank", newWindow: true, width, height };
+    const { targetId } = await owner.send<{ targetId: string }>("Target.createTarget", order);
+    return attach(targetId, owner);
   }
 
   async function findTarget(windowId: number) {
@@ -95,13 +96,11 @@ export async function startHost(options: {
     return attach((await waitForPage(isItsPage)).targetId);
   }
 
-  async function attach(targetId: string): Promise<Target> {
-    const { sessionId } = await browser.send<{ sessionId: string }>("Target.attachToTarget", {
-      targetId,
-      flatten: true,
-    });
-    await browser.send("Page.enable", {}, sessionId);
-    return { targetId, sessionId };
+  async function attach(targetId: string, owner = browser): Promise<Target> {
+    const order = { targetId, flatten: true };
+    const { sessionId } = await owner.send<{ sessionId: string }>("Target.attachToTarget", order);
+    await owner.send("Page.enable", {}, sessionId);
+    return { browser: owner, targetId, sessionId };
   }
 
   async function listPages() {

@@ -1,8 +1,7 @@
 /** A window's page: its channels, its loading, and what the browser can do with it. */
 import { EventEmitter } from "node:events";
 import { pathToFileURL } from "node:url";
-import type { Browser } from "./browser";
-import type { Host, Target } from "./host";
+import type { Target } from "./host";
 import { dispatch, invoke } from "./ipc";
 import { nativeImage } from "./native-image";
 import { session } from "./session";
@@ -10,7 +9,8 @@ import type { FromPage, Question, ToPage } from "./wire";
 
 export type WebFrameMain = { url: string; parent: WebFrameMain | null };
 
-type Frame = { url: string; parentId?: string; unreachableUrl?: string };
+type Frame = { url: string; loaderId: string; parentId?: string; unreachableUrl?: string };
+type Exception = { text: string; exception?: { description?: string } };
 type OpenHandler = (details: { url: string }) => { action: "allow" | "deny" };
 
 let lastId = 0;
@@ -25,33 +25,38 @@ export class WebContents extends EventEmitter {
   private lastQuestion = 0;
   private url = "";
   private loading = false;
+  /** The documents that the page shows, and that it has finished loading. */
+  private loaderId: string | undefined;
+  private loadedId: string | undefined;
   private destroyed = false;
   private crashed = false;
   private zoom = 1;
   private openHandler: OpenHandler = () => ({ action: "deny" });
 
   /** Everything that steers the page waits for this. */
-  private readonly page: Promise<{ browser: Browser; target: Target }>;
+  private readonly target: Promise<Target>;
 
-  constructor(host: Promise<Host>, target: Promise<Target>) {
+  constructor(target: Promise<Target>) {
     super();
-    this.page = Promise.all([host, target]).then(([{ browser }, found]) => {
-      this.watch(browser, found);
-      return { browser, target: found };
+    this.target = target.then((found) => {
+      this.watch(found);
+      return found;
     });
-    this.page.catch(() => {});
+    this.target.catch(() => {});
   }
 
-  private watch(browser: Browser, { targetId, sessionId }: Target): void {
+  private watch({ browser, targetId, sessionId }: Target): void {
     browser.on("Page.frameStartedLoading", (_params, from) => {
       if (from === sessionId) this.loading = true;
     });
     browser.on("Page.loadEventFired", (_params, from) => {
-      if (from === sessionId) this.finishLoading();
+      if (from === sessionId && this.loaderId) this.finishLoading(this.loaderId);
     });
     browser.on("Page.frameNavigated", ({ frame }: { frame: Frame }, from) => {
       if (from !== sessionId || frame.parentId) return;
-      this.url = frame.url;
+      // The blank page that a new window starts with is not one that anybody loaded.
+      this.loaderId = /^about:blank$|\/__shell\/blank$/.test(frame.url) ? undefined : frame.loaderId;
+      if (this.loaderId) this.url = frame.url;
       if (frame.unreachableUrl) this.emit("did-fail-load", {}, -2, "ERR_FAILED", frame.unreachableUrl, true);
     });
     browser.on("Target.targetCrashed", (crash: { targetId: string; errorCode: number }) => {
@@ -96,7 +101,10 @@ export class WebContents extends EventEmitter {
       case "zoom":
         this.setZoomFactor(message.factor);
         return;
-      case "state":
+      case "resized":
+        this.emit("page-resized");
+        return;
+      case "focus":
         this.isFocusedNow = message.isFocused;
         return;
       case "answer":
@@ -115,21 +123,20 @@ export class WebContents extends EventEmitter {
     return new Promise((done) => this.asked.set(id, done));
   }
 
-  /** Where a file lies that the user chose or dropped in the page, which itself never learns it from a browser. */
+  /** Where a file lies that the user chose in the page, which itself never learns it from a browser. */
   async pathOfFile(index: number): Promise<{ path: string; relativePath: string }> {
-    const world = `globalThis[Symbol.for("shell.files")]`;
-    const { result } = await this.command<{ result: { objectId: string } }>("Runtime.evaluate", {
-      expression: `${world}.files[${index}]`,
-    });
+    const file = `globalThis[Symbol.for("shell.files")][${index}]`;
+    const { result } = await this.command<{ result: { objectId: string } }>("Runtime.evaluate", { expression: file });
     const { path } = await this.command<{ path: string }>("DOM.getFileInfo", { objectId: result.objectId });
-    await this.executeJavaScript(`${world}.setPath(${index}, ${JSON.stringify(path)})`);
-    const relativePath = await this.executeJavaScript(`${world}.files[${index}].webkitRelativePath`);
-    return { path, relativePath: String(relativePath) };
+    return { path, relativePath: String(await this.executeJavaScript(`${file}.webkitRelativePath`)) };
   }
 
+  /** For what no member of Electron covers. */
+  browserTarget = (): Promise<Target> => this.target;
+
   async command<Result>(method: string, params: object = {}): Promise<Result> {
-    const { browser, target } = await this.page;
-    return browser.send<Result>(method, params, target.sessionId);
+    const { browser, sessionId } = await this.target;
+    return browser.send<Result>(method, params, sessionId);
   }
 
   get mainFrame(): WebFrameMain {
@@ -145,10 +152,11 @@ export class WebContents extends EventEmitter {
   async loadURL(url: string): Promise<void> {
     this.url = url;
     this.loading = true;
-    const loaded = new Promise<void>((done) => this.once("did-finish-load", done));
-    const { errorText } = await this.command<{ errorText?: string }>("Page.navigate", { url });
+    const { errorText, loaderId } = await this.command<{ errorText?: string; loaderId?: string }>("Page.navigate", {
+      url,
+    });
     if (errorText) throw new Error(`${errorText} loading '${url}'`);
-    await loaded;
+    while (loaderId && this.loadedId !== loaderId) await new Promise((done) => this.once("did-finish-load", done));
   }
 
   loadFile(path: string): Promise<void> {
@@ -178,12 +186,12 @@ export class WebContents extends EventEmitter {
   }
 
   executeJavaScript(code: string): Promise<unknown> {
-    return this.command<{ result: { value: unknown }; exceptionDetails?: { text: string } }>("Runtime.evaluate", {
+    return this.command<{ result: { value: unknown }; exceptionDetails?: Exception }>("Runtime.evaluate", {
       expression: code,
       awaitPromise: true,
       returnByValue: true,
     }).then(({ result, exceptionDetails }) => {
-      if (exceptionDetails) throw new Error(exceptionDetails.text);
+      if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
       return result.value;
     });
   }
@@ -252,8 +260,9 @@ export class WebContents extends EventEmitter {
     return { sender: this, senderFrame: this.mainFrame };
   }
 
-  private finishLoading() {
+  private finishLoading(loaderId: string) {
     this.loading = false;
+    this.loadedId = loaderId;
     this.emit("dom-ready");
     this.emit("did-finish-load");
   }

@@ -8,6 +8,11 @@ import type { PagePort } from "./page-server";
 import { session } from "./session";
 import { WebContents } from "./web-contents";
 
+type WindowState = "normal" | "minimized" | "maximized" | "fullscreen";
+type BrowserBounds = {
+  windowId: number;
+  bounds: { left: number; top: number; width: number; height: number; windowState: WindowState };
+};
 type Rectangle = { x: number; y: number; width: number; height: number };
 
 const CLOSE_LIMIT_MS = 2_000;
@@ -30,6 +35,9 @@ export function ensureHost(userData: string, direct?: (order: unknown) => unknow
       ...(direct ? { direct } : {}),
       adoptPage: () => (model ? new BrowserWindow({ ...model, adoptsPage: true }).id : undefined),
     },
+  }).then((running) => {
+    running.browser.on("exit", () => windowEvents.emit("browser-gone"));
+    return running;
   });
   return host;
 }
@@ -37,6 +45,7 @@ export function ensureHost(userData: string, direct?: (order: unknown) => unknow
 /** Lets the browser write down what the page stored; a browser that hangs is left to end with this process. */
 export async function closeBrowser(): Promise<void> {
   const running = await host?.catch(() => undefined);
+  windowEvents.removeAllListeners("browser-gone");
   if (!running || running.browser.hasExited) return;
   const exited = new Promise((done) => running.browser.once("exit", done));
   running.browser.send("Browser.close").catch(() => {});
@@ -49,7 +58,7 @@ export class BrowserWindow extends EventEmitter {
   private readonly target: Promise<Target>;
   private targetFound: (target: Target | Promise<Target>) => void = () => {};
   private bounds: Rectangle;
-  private state: "normal" | "minimized" | "maximized" | "fullscreen" = "normal";
+  private state: WindowState = "normal";
   private title: string;
   private visible: boolean;
   private destroyed = false;
@@ -65,8 +74,8 @@ export class BrowserWindow extends EventEmitter {
     this.target = options.adoptsPage
       ? new Promise((done) => (this.targetFound = done))
       : host.then((running) => running.openTarget({ visible: show, width, height }));
-    this.webContents = new WebContents(host, this.target);
-    void host.then((running) => this.attach(running)).catch(() => {});
+    this.webContents = new WebContents(this.target);
+    void this.attach().catch(() => {});
     windowEvents.emit("created", this);
   }
 
@@ -146,9 +155,7 @@ export class BrowserWindow extends EventEmitter {
     this.destroyed = true;
     windows.delete(this.id);
     this.webContents.destroy();
-    void Promise.all([host, this.target])
-      .then(([running, { targetId }]) => running?.browser.send("Target.closeTarget", { targetId }))
-      .catch(() => {});
+    void this.target.then(({ browser, targetId }) => browser.send("Target.closeTarget", { targetId })).catch(() => {});
     this.emit("closed");
     windowEvents.emit("closed", this);
   }
@@ -174,18 +181,20 @@ export class BrowserWindow extends EventEmitter {
     };
   }
 
-  private async attach(running: Host) {
-    const { targetId } = await this.target;
-    running.browser.on("Target.targetDestroyed", (gone: { targetId: string }) => {
+  private async attach() {
+    const { browser, targetId } = await this.target;
+    browser.on("Target.targetDestroyed", (gone: { targetId: string }) => {
       // The user closed it in the browser, where nobody can hold it back any more.
       if (gone.targetId !== targetId || this.destroyed) return;
       this.emit("close", { preventDefault: () => {} });
       this.destroy();
     });
     await this.applyBounds();
+    // Only where somebody can take hold of the window's edge.
+    if (!isHeadless()) this.webContents.on("page-resized", () => void this.readBounds().catch(() => {}));
   }
 
-  private setState(state: BrowserWindow["state"]) {
+  private setState(state: WindowState) {
     const before = this.state;
     this.state = state;
     void this.applyState().catch(() => {});
@@ -202,20 +211,37 @@ export class BrowserWindow extends EventEmitter {
     if (!this.visible) return;
     const { windowId } = await this.browserWindow();
     const { x, y, width, height } = this.bounds;
-    const resize = (frameHeight: number) =>
-      this.webContents.command("Browser.setWindowBounds", {
-        windowId,
-        bounds: { left: x, top: y, width, height: height + frameHeight },
-      });
-    await resize(0);
-    // Without a display the browser still takes room for a title bar that nobody sees.
-    if (isHeadless()) await resize(Number(await this.webContents.executeJavaScript("outerHeight - innerHeight")));
+    const frameHeight = isHeadless() ? await this.measureFrame() : 0;
+    const bounds = { left: x, top: y, width, height: height + frameHeight };
+    await this.webContents.command("Browser.setWindowBounds", { windowId, bounds });
     this.emit("resize");
     this.emit("move");
   }
 
+  /** Without a display the browser still takes room for a title bar that nobody sees. */
+  private async measureFrame(): Promise<number> {
+    let last = Number.NaN;
+    for (;;) {
+      const height = Number(await this.webContents.executeJavaScript("outerHeight - innerHeight"));
+      // While the window is being laid out, the two heights belong to different moments.
+      if (height === last && height >= 0) return height;
+      last = height;
+      await new Promise((done) => setTimeout(done, 10));
+    }
+  }
+
+  /** The user moved or resized the window in the browser. */
+  private async readBounds() {
+    const { bounds } = await this.browserWindow();
+    this.state = bounds.windowState;
+    if (this.state === "normal") {
+      this.bounds = { x: bounds.left, y: bounds.top, width: bounds.width, height: bounds.height };
+    }
+    this.emit("resize");
+  }
+
   private async browserWindow() {
     const { targetId } = await this.target;
-    return this.webContents.command<{ windowId: number }>("Browser.getWindowForTarget", { targetId });
+    return this.webContents.command<BrowserBounds>("Browser.getWindowForTarget", { targetId });
   }
 }

@@ -7,7 +7,8 @@ export type FromPage =
   | { kind: "navigate"; url: string }
   | { kind: "open"; url: string }
   | { kind: "zoom"; factor: number }
-  | { kind: "state"; isFocused: boolean }
+  | { kind: "focus"; isFocused: boolean }
+  | { kind: "resized" }
   | { kind: "answer"; id: number; value: unknown };
 
 /** To the page: the answer, or where to fetch one that is too large for the socket, an event, a question. */

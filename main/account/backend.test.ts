@@ -5,11 +5,16 @@ import { afterAll, expect, test, vi } from "vitest";
 import { api } from "../../backend/_generated/api";
 import { startServices } from "../../local/services";
 import { seededPeople } from "../../local/services/seed/people";
+import { presign, type StorageKeys } from "../../shared/presign";
 import { createTestAccount } from "./testing";
+import { putBytes } from "./transfer";
 
 const services = await startServices({ data: mkdtempSync(join(tmpdir(), "tolvo-backend-")) });
 vi.stubEnv("TOLVO_BACKEND_URL", services.addresses.backend);
+vi.stubEnv("TOLVO_STORAGE_URL", services.addresses.storage);
 const { withBackend } = await import("./backend");
+const { fetchAllowedBytes } = await import("./files");
+const { assertAllowedPutUrl } = await import("./endpoints");
 afterAll(() => services.stop());
 
 test("a job runs as the signed-in person, also when the backend finds their token too old", async () => {
@@ -29,4 +34,15 @@ test("a job runs as the signed-in person, also when the backend finds their toke
   services.clock.move(24 * 3600_000);
   expect(await askWhoIAm()).toBe(person.email);
   account.stop();
+});
+
+test("a file goes to the bucket by the address signed for it, and comes back", async () => {
+  const { storage } = services.addresses;
+  const { storageKeys } = (globalThis as unknown as { tolvoServices: { storageKeys: StorageKeys } }).tolvoServices;
+  const sign = (method: "GET" | "PUT") =>
+    presign({ origin: storage, keys: storageKeys }, { method, key: "firm/a b.pdf", now: services.clock.now() });
+  const address = await sign("PUT");
+  assertAllowedPutUrl(address);
+  expect(await putBytes(address, {}, Buffer.from("a memo"))).toEqual({ ok: true, status: 200 });
+  expect((await fetchAllowedBytes(await sign("GET"))).toString()).toBe("a memo");
 });

@@ -28,7 +28,10 @@ function account(): Account {
     openSealedStore,
     accountSeal: createAccountSeal(safeStorage),
     isWindowFocused: () => BrowserWindow.getFocusedWindow() !== null,
-    openInBrowser: signInAs ? (address) => visitAs(signInAs, address) : (address) => shell.openExternal(address),
+    openInBrowser:
+      isDevelopmentBuild && signInAs
+        ? (address) => visitAs(signInAs, address)
+        : (address) => shell.openExternal(address),
     bringForward,
     sendSession: (session) => sendToAll(channels.auth.onSession, session),
     report: { caught: reportCaught, error: reportError },

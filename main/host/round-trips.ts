@@ -14,25 +14,19 @@ export type Asker = {
 export type PermissionQuery = { tool: string; input?: unknown; reason?: string };
 
 type Pending<Answer> = { settle(answer: Answer): void };
-type PendingPermission = Pending<boolean> & { site?: { matterId: string; url: string } };
 type PendingQuestion = Pending<QuestionAnswers> & { routingKey: string; chatId: string; questions: AskUserQuestion[] };
 
 export type RoundTrips = ReturnType<typeof createRoundTrips>;
 
 export function createRoundTrips({
   askerOf,
-  siteOf,
-  allowSite,
   reportMissingWindow,
 }: {
   /** The window that last started a turn under the routing key. */
   askerOf: (routingKey: string) => Asker | undefined;
-  /** The site of a web address, when it can be allowed for good. */
-  siteOf: (url: string) => string | null;
-  allowSite: (matterId: string, url: string) => Promise<unknown>;
   reportMissingWindow: () => void;
 }) {
-  const permissions = new Map<string, PendingPermission>();
+  const permissions = new Map<string, Pending<boolean>>();
   const questions = new Map<string, PendingQuestion>();
 
   return {
@@ -40,30 +34,15 @@ export function createRoundTrips({
     confirmViaRenderer(routingKey: string, { tool, input, reason }: PermissionQuery): Promise<boolean> {
       const asker = askerOf(routingKey);
       if (!asker) return Promise.resolve(false);
-      const url = tool === "readWebPage" ? String((input as { url?: unknown })?.url ?? "") : "";
-      const site = url && !routingKey.startsWith("personal:") ? siteOf(url) : null;
       return waitForAnswer(permissions, PERMISSION_TIMEOUT_MS, false, (requestId, settle) => {
-        asker.askPermission({
-          requestId,
-          matterId: routingKey,
-          tool,
-          site,
-          reason: reason ?? null,
-          input: input ?? null,
-        });
-        return { settle, ...(site && { site: { matterId: routingKey, url } }) };
+        const details = { tool, site: null, reason: reason ?? null, input: input ?? null };
+        asker.askPermission({ requestId, matterId: routingKey, ...details });
+        return { settle };
       });
     },
 
-    async answerPermission(requestId: string, isApproved: boolean, isLasting: boolean): Promise<void> {
-      const pending = permissions.get(requestId);
-      if (!pending) return;
-      permissions.delete(requestId);
-      // A list of sites that is full or can't be written costs the lasting allowance, not this answer.
-      if (isApproved && isLasting && pending.site) {
-        await allowSite(pending.site.matterId, pending.site.url).catch(() => undefined);
-      }
-      pending.settle(isApproved);
+    answerPermission(requestId: string, isApproved: boolean): void {
+      take(permissions, requestId, isApproved);
     },
 
     askViaRenderer(routingKey: string, chatId: string, asked: AskUserQuestion[]): Promise<QuestionAnswers> {

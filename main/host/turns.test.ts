@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import type { QueryUpdate } from "../../shared/chat";
-import { type AgentSession, createTurnTable, type SessionOwner } from "./turns";
+import type { SessionOwner } from "../account/identity";
+import { type AgentSession, createTurnTable } from "./turns";
 
 let owner: SessionOwner | undefined;
 let built: (AgentSession & { prompts: string[] })[];

@@ -1,14 +1,12 @@
 /** One live session per chat, and one turn at a time on it. */
 import type { AgentStartParams, Effort } from "../../bridge/records";
 import type { QueryUpdate } from "../../shared/chat";
+import { canReuseSession, type SessionOwner } from "../account/identity";
 
 const TURN_HEARTBEAT_MS = 45_000;
 const PROMPT_READ_BUDGET_MS = 3_000;
 const SESSION_IDLE_TTL_MS = 30 * 60_000;
 const SESSION_SWEEP_MS = 5 * 60_000;
-
-/** The person and the organisation that a session was built for; it serves nobody else. */
-export type SessionOwner = { userId: string; orgId: string };
 
 export type AgentSession = {
   engine: {
@@ -27,6 +25,7 @@ export type AgentSession = {
   /** The turn as the model's headers and the finish gate see it. */
   gateTurn: { current: { modelMessage: string; message: string; effort: Effort } };
   prompt: { text: string; next: () => Promise<string | undefined> };
+  /** Whom the session was built for; it serves nobody else. */
   owner: SessionOwner | undefined;
 };
 
@@ -74,7 +73,7 @@ export function createTurnTable({
   function takeReusable(chatId: string, owner: SessionOwner | undefined): AgentSession | undefined {
     const session = sessions.get(chatId);
     if (!session) return undefined;
-    const isUsable = !session.running && !session.abort.signal.aborted && isSameOwner(session.owner, owner);
+    const isUsable = !session.running && !session.abort.signal.aborted && canReuseSession(session.owner, owner);
     if (!isUsable) end(chatId, session);
     return isUsable ? session : undefined;
   }
@@ -226,8 +225,4 @@ async function readPrompt(
     clearTimeout(timer);
     stop.removeEventListener("abort", onStop);
   }
-}
-
-function isSameOwner(a: SessionOwner | undefined, b: SessionOwner | undefined): boolean {
-  return a !== undefined && b !== undefined && a.userId === b.userId && a.orgId === b.orgId;
 }

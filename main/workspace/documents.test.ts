@@ -5,13 +5,8 @@ import { beforeEach, expect, test } from "vitest";
 import { createMatterDocuments, type DocumentRow, type MatterFeeds } from "./documents";
 import { createWorkspaceRoots } from "./roots";
 
-const row = (id: string, filename: string, more: Partial<DocumentRow> = {}): DocumentRow => ({
-  id,
-  filename,
-  createdAt: 1,
-  status: "ready",
-  ...more,
-});
+const row = (id: string, filename: string, more: Partial<DocumentRow> = {}) =>
+  ({ _id: id, filename, createdAt: 1, status: "ready", ...more }) as DocumentRow;
 
 let feeds: MatterFeeds | null;
 let downloads: string[];

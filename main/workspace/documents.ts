@@ -3,6 +3,8 @@
  * and how one is fetched when the assistant needs it.
  */
 import { existsSync, statSync } from "node:fs";
+import type { FunctionReturnType } from "convex/server";
+import type { api } from "../../backend/_generated/api";
 import {
   CLIENT_FILES_DIR,
   type CorpusDocRef,
@@ -20,18 +22,8 @@ const MISS_RELOAD_MS = 5_000;
 const OVERSIZE_BYTES = 200_000_000;
 const PAGES_PER_QUERY = 400;
 
-/** What the lists of documents tell of each. */
-export type DocumentRow = {
-  id: string;
-  filename: string;
-  relativePath?: string;
-  createdAt: number;
-  updatedAt?: number;
-  sizeBytes?: number;
-  status: string;
-  source?: string;
-  archived?: boolean;
-};
+/** What the backend's lists tell of each document. */
+export type DocumentRow = FunctionReturnType<typeof api.documents.listLite>["page"][number];
 
 export type MatterFeeds = {
   matter: DocumentRow[];
@@ -153,11 +145,11 @@ export function createMatterDocuments({
       try {
         const found = await lookup(matterId, relPath);
         const row = found?.documentId ? found.catalog.rows.get(found.documentId) : undefined;
-        const catalogPath = row && found?.catalog.paths.get(row.id);
+        const catalogPath = row && found?.catalog.paths.get(row._id);
         if (!row || !catalogPath || row.status !== "ready") return false;
         const mirrorPath = `${TOLVO_TEXT_DIR}/${catalogPath}.txt`;
         if (!isCurrent(roots.resolveInWorkspace(matterId, mirrorPath), row.updatedAt ?? row.createdAt)) {
-          const text = await readPages((start) => backend.extractedPages(row.id, start, PAGES_PER_QUERY));
+          const text = await readPages((start) => backend.extractedPages(row._id, start, PAGES_PER_QUERY));
           if (text === undefined) return false;
           await writeFileInRoot(roots.matterWorkspaceRoot(matterId), mirrorPath, text);
         }
@@ -177,7 +169,7 @@ export function createMatterDocuments({
 }
 
 function buildCatalog({ matter, client, related }: MatterFeeds, loadedAt: number): Catalog {
-  const isKept = (row: DocumentRow) => !row.archived;
+  const isKept = (row: DocumentRow) => !row.archivedAt;
   const own = matter.filter((row) => isKept(row) && row.source !== "generated");
   const library = client.filter(isKept);
   const others = related.map(({ matterId, name, rows }) => ({ id: matterId, name, rows: rows.filter(isKept) }));
@@ -188,12 +180,12 @@ function buildCatalog({ matter, client, related }: MatterFeeds, loadedAt: number
       others.map(({ id, name, rows }): RelatedMatterRef => ({ id, name, docs: rows.map(toDocRef) })),
     ),
   ]);
-  const rows = new Map([...own, ...library, ...others.flatMap((other) => other.rows)].map((row) => [row.id, row]));
+  const rows = new Map([...own, ...library, ...others.flatMap((other) => other.rows)].map((row) => [row._id, row]));
   return { loadedAt, paths, rows, index: createPathIndex(paths) };
 }
 
-const toDocRef = ({ id, filename, relativePath, createdAt, source }: DocumentRow): CorpusDocRef => ({
-  id,
+const toDocRef = ({ _id, filename, relativePath, createdAt, source }: DocumentRow): CorpusDocRef => ({
+  id: _id,
   filename,
   createdAt,
   ...(relativePath && { relativePath }),

@@ -70,7 +70,7 @@ export const ListShell = ({ children }: { children: ReactNode }) => (
 
 // The side columns go before the name does.
 const ROW =
-  "grid min-h-[60px] grid-cols-[24px_minmax(0,1fr)_100px] items-center gap-3 px-3.5 @2xl:grid-cols-[24px_minmax(0,1fr)_170px_100px] @4xl:grid-cols-[24px_minmax(0,1fr)_170px_90px_100px]";
+  "grid min-h-[60px] grid-cols-[24px_minmax(0,1fr)_100px] items-center gap-3 pr-5 pl-3.5 @2xl:grid-cols-[24px_minmax(0,1fr)_170px_100px] @4xl:grid-cols-[24px_minmax(0,1fr)_170px_90px_100px]";
 const FROM_MEDIUM = "hidden @2xl:flex";
 const FROM_WIDE = "hidden @4xl:flex";
 

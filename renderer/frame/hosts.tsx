@@ -1,5 +1,7 @@
 import type { ReactNode } from "react";
+import { WorkPlaceHost } from "../chat/turn/work-place-host";
 import { AskHost } from "./ask/ask-host";
+import { CloseGuardHost } from "./close-guard-host";
 import { DesktopPlatformProvider } from "./desktop-platform";
 import { LegalAcceptGate } from "./gates/legal-accept-gate";
 import { OpenPathListener } from "./open-path-listener";
@@ -11,6 +13,8 @@ export const GlobalHosts = ({ children }: { children: ReactNode }) => (
     <DesktopPlatformProvider>
       <LegalAcceptGate />
       <AskHost />
+      <WorkPlaceHost />
+      <CloseGuardHost />
       {children}
     </DesktopPlatformProvider>
   </>

@@ -1,5 +1,6 @@
 import { Navigate, Route, Routes } from "react-router";
 import { HOME_SCREENS, START_PATH } from "./screens";
+import { MatterWorkspaceScreen } from "./screens/matter-workspace-screen";
 import { TopBarProvider } from "./session/top-bar";
 import { AppShell, MainLayout } from "./shell/app-shell";
 
@@ -18,6 +19,7 @@ export const AppRoutes = () => (
           <Route key={path} path={path} element={<Screen />} />
         ))}
       </Route>
+      <Route path="/matters/:matterId" element={<MatterWorkspaceScreen />} />
     </Route>
     <Route path="*" element={<Navigate to={START_PATH} replace />} />
   </Routes>

@@ -1,6 +1,18 @@
+import {
+  applyResumeRoute,
+  restartBusyReasons,
+  saveResumeRoute,
+  touchedSinceLaunch,
+  watchForTouch,
+} from "./updates/restart";
+
 /** What the window has to do once, before anything is drawn. */
 export function startWindow(): void {
   const root = document.documentElement;
   root.dataset.platform = api.app.platform;
   root.classList.add("tolvo-tokens");
+  applyResumeRoute();
+  watchForTouch();
+  api.updater.onRestartCheck(() => ({ busy: restartBusyReasons(), touched: touchedSinceLaunch() }));
+  api.updater.onAutoInstalling(() => saveResumeRoute());
 }

@@ -139,7 +139,8 @@ function OpenConfirmModal(props: ConfirmModalProps) {
           <ModalCancelButton onClick={beginExit} disabled={isBusy}>
             {cancelLabel}
           </ModalCancelButton>
-          <PrimaryButton tone={tone} onClick={confirm} disabled={isBusy}>
+          {/* Return does what was asked for, unless that cannot be undone. */}
+          <PrimaryButton tone={tone} autoFocus={tone === "primary"} onClick={confirm} disabled={isBusy}>
             <SteadyLabel show={isBusy ? busyLabel : confirmLabel} labels={[confirmLabel, busyLabel]} />
           </PrimaryButton>
         </>

@@ -14,16 +14,19 @@ const MODEL_CALL_LIMIT_BYTES = 32 * 1024 * 1024;
 /** The product's gateway: model calls in the Anthropic Messages format, and research. */
 export function startGateway(options: {
   verifyToken: VerifyToken;
-  /** Lets the backend ask for research without a person's token. */
+  /** Lets the backend ask for research, and ask a model, without a person's token. */
   serviceKey?: string;
   provider?: Provider;
   port?: number;
 }): Promise<Server> {
   const script = createScript();
+  const isBackend = (exchange: Exchange) => header(exchange, "authorization") === `Bearer ${options.serviceKey}`;
 
   const answerModelCall = async (exchange: Exchange) => {
     const { response } = exchange;
-    if (typeof (await identityOf(exchange, options.verifyToken)) === "string") return failCall(response, 401);
+    if (!isBackend(exchange) && typeof (await identityOf(exchange, options.verifyToken)) === "string") {
+      return failCall(response, 401);
+    }
     const body = await readBody(exchange, MODEL_CALL_LIMIT_BYTES);
     const call = readCall(body);
     const role = header(exchange, "x-tolvo-role");
@@ -77,6 +80,9 @@ export function startGateway(options: {
       if (exchange.request.method === "POST" && pathname === "/v1/messages") return answerModelCall(exchange);
       const connector = /^\/v1\/research\/([\w-]+)$/.exec(pathname)?.[1];
       if (exchange.request.method === "POST" && connector) return research(exchange, connector);
+      if (pathname.startsWith("/v1/voice/")) {
+        throw new HttpError(503, "Voice is not available from the local gateway.", "voice_unavailable");
+      }
       throw new HttpError(404, "The gateway has no such route.", "not_found");
     },
     options.port,

@@ -54,7 +54,7 @@ async function readText(exchange: Exchange, objects: Objects) {
   requireProgram(exchange);
   const body = await readJson(exchange);
   if (!isRecord(body) || typeof body.storageKey !== "string") throw new HttpError(400, "The storageKey is missing.");
-  return extractText(objects, body.storageKey, String(body.fileType));
+  return extractText(objects, body.storageKey, String(body.fileType), body.ocr === true);
 }
 
 async function answer(exchange: Exchange, objects: Objects, key: string): Promise<unknown> {

@@ -1,9 +1,11 @@
-import { spawn } from "node:child_process";
-import { buffer, text } from "node:stream/consumers";
-import { errorCode, HttpError } from "../http";
+import { buffer } from "node:stream/consumers";
+import { HttpError } from "../http";
 import type { Objects } from "../storage/objects";
 import { mailText } from "./mail";
+import { runProgram } from "./programs";
+import { readScan } from "./scan";
 import { sheetText } from "./sheet";
+import { slidesText } from "./slides";
 import { wordText } from "./word";
 
 export type ExtractedText = { pages: string[]; pageCount: number };
@@ -13,11 +15,20 @@ const PAGE_CHARACTERS = 3500;
 /** These files are read whole; PDF files of any size pass through. */
 const MAX_WHOLE_BYTES = 200 * 1024 * 1024;
 
-/** The text of a stored file, page by page. A page without text, such as a scan, is an empty one. */
-export async function extractText(objects: Objects, key: string, fileType: string): Promise<ExtractedText> {
+/**
+ * The text of a stored file, page by page. A page without text, such as a scan, is an empty one; with
+ * `fromPictures` the words are read off the pictures.
+ */
+export async function extractText(
+  objects: Objects,
+  key: string,
+  fileType: string,
+  fromPictures = false,
+): Promise<ExtractedText> {
   const info = await objects.find(key);
   if (!info) throw new HttpError(404, "The file does not exist.", "not_found");
-  const pages = fileType === "pdf" ? await pdfPages(objects, key) : await otherPages(objects, key, fileType, info.size);
+  const read = () => (fileType === "pdf" ? pdfPages(objects, key) : otherPages(objects, key, fileType, info.size));
+  const pages = fromPictures ? await readScan(objects.read(key), fileType) : await read();
   return { pages, pageCount: pages.length };
 }
 
@@ -25,6 +36,7 @@ export async function extractText(objects: Objects, key: string, fileType: strin
 const READERS: Record<string, (bytes: Uint8Array) => string[]> = {
   docx: wordText,
   xlsx: sheetText,
+  pptx: slidesText,
   eml: (bytes) => [mailText(bytes)],
 };
 
@@ -42,17 +54,7 @@ function plainText(bytes: Uint8Array): string[] {
 }
 
 async function pdfPages(objects: Objects, key: string): Promise<string[]> {
-  const program = spawn("pdftotext", ["-enc", "UTF-8", "-", "-"], { stdio: "pipe" });
-  const ended = new Promise<number | null>((done, fail) => program.on("error", fail).on("close", done));
-  // A damaged file ends the program before it has read everything; its exit code tells.
-  program.stdin.on("error", () => {});
-  objects.read(key).pipe(program.stdin);
-  const [output, problem, code] = await Promise.all([text(program.stdout), text(program.stderr), ended]).catch(
-    (error) => {
-      if (errorCode(error) !== "ENOENT") throw error;
-      throw new Error("The program pdftotext is missing. Install poppler (Debian: poppler-utils).");
-    },
-  );
+  const { code, output, problem } = await runProgram("pdftotext", ["-enc", "UTF-8", "-", "-"], objects.read(key));
   if (code === 0) return output.split("\f").slice(0, -1).map(tidy);
   if (/password/i.test(problem)) throw new HttpError(422, "The file is locked with a password.", "password_locked");
   throw new HttpError(422, "The file is damaged: its text cannot be read.", "unreadable");

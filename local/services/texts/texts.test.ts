@@ -1,7 +1,8 @@
-import { readFileSync } from "node:fs";
+import { createReadStream, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { mailText } from "./mail";
+import { readScan } from "./scan";
 import { sheetText } from "./sheet";
 
 test("reads a message with parts, encodings and an attachment", () => {
@@ -37,4 +38,10 @@ test("reads a sheet as rows, empty cells kept", () => {
   const [sheet = ""] = sheetText(readFileSync(file));
   expect(sheet).toContain("Rent 2026\nMonth,Base rent,Operating costs,Patio,Paid on,Note");
   expect(sheet).toContain('September,10073.3,640,425,2026-09-01,"Plus $1,612.60 for 2025, under reservation"');
+});
+
+test("reads the words off pictures of pages", { timeout: 30_000 }, async () => {
+  const letter = join(import.meta.dirname, "../seed/files/meridian/Rejection letter 2026-05-22.pdf");
+  const [page] = await readScan(createReadStream(letter), "pdf");
+  expect(page).toContain("We reject your delivery of 41,200 pounds of almonds");
 });

@@ -1,8 +1,18 @@
 import { mkdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Clock } from "../clock";
-import { projectFolder } from "../files";
-import { type Exchange, HttpError, isRecord, readBody, readJson, type Server, sendJson, serve } from "../http";
+import { projectFolder, readJsonFile, writeJsonFile } from "../files";
+import {
+  type Exchange,
+  HttpError,
+  isRecord,
+  readBody,
+  readJson,
+  requireProgram,
+  type Server,
+  sendJson,
+  serve,
+} from "../http";
 import { changelog } from "./changelog";
 import type { Markup } from "./html";
 import { changelogPage, downloadPage, handOverPage, helpPage, homePage, notFoundPage, page, signInPage } from "./pages";
@@ -27,6 +37,9 @@ export async function startWebSite(options: {
   mkdirSync(options.data, { recursive: true });
   const people = openPeople(options.data, options.people, options.clock);
   const tokens = await openTokens(options.data, options.clock);
+
+  const mailFile = join(options.data, "mail.json");
+  const listMail = () => readJsonFile<unknown[]>(mailFile) ?? [];
 
   const requirePerson = (email: string): Person => {
     const person = people.find(email);
@@ -119,6 +132,20 @@ export async function startWebSite(options: {
     sendJson(exchange, { entries: changelog });
   };
 
+  /** Mail that the backend sends goes nowhere from here: it is kept, newest last, for whoever wants to read it. */
+  const takeMail = async (exchange: Exchange) => {
+    requireProgram(exchange);
+    const letter = await readJson(exchange);
+    if (!isRecord(letter)) throw new HttpError(400, "A letter needs an address, a subject and a text.");
+    writeJsonFile(mailFile, [...listMail(), letter]);
+    console.log(`[mail] to ${letter.to}: ${letter.subject}`);
+    sendJson(exchange, {});
+  };
+  const showMail = (exchange: Exchange) => {
+    requireProgram(exchange);
+    sendJson(exchange, listMail());
+  };
+
   const showChangelog = (exchange: Exchange) => {
     const person = visitor(exchange);
     if (!person) return redirect(exchange, "/sign-in?returnTo=/changelog");
@@ -139,6 +166,8 @@ export async function startWebSite(options: {
     "GET /desktop-auth": handOver,
     "POST /api/desktop/refresh": refresh,
     "GET /api/changelog": sendFeed,
+    "POST /local/mail": takeMail,
+    "GET /local/mail": showMail,
     "GET /site.css": sendStyle,
     "GET /fonts/sans.woff2": sendFont,
   };

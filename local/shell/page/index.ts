@@ -5,7 +5,7 @@
 import { Packr } from "msgpackr/index-no-eval";
 import { type FromPage, LARGE_BYTES, type PageConfig, SHELL_PATH, type ToPage } from "../wire";
 import { holdNavigation } from "./navigation";
-import { askUser, pathOfFile, watchDroppedFiles } from "./questions";
+import { askUser } from "./questions";
 
 type Listener = (event: object, ...args: unknown[]) => void;
 type Invoked = { done: (value: unknown) => void; fail: (error: Error) => void };
@@ -50,12 +50,10 @@ function createElectron(config: PageConfig) {
   };
 
   const tell = (message: FromPage) => sendPacked(packr.pack(message));
-  const tellState = () => tell({ kind: "state", isFocused: document.hasFocus() });
-  addEventListener("focus", tellState);
-  addEventListener("blur", tellState);
-  addEventListener("load", tellState);
+  const tellFocus = () => tell({ kind: "focus", isFocused: document.hasFocus() });
+  for (const event of ["focus", "blur", "load"]) addEventListener(event, tellFocus);
+  addEventListener("resize", () => tell({ kind: "resized" }));
   holdNavigation(tell);
-  watchDroppedFiles();
 
   return {
     contextBridge: {
@@ -92,7 +90,8 @@ function createElectron(config: PageConfig) {
         tell({ kind: "zoom", factor });
       },
     },
-    webUtils: { getPathForFile: pathOfFile },
+    // A browser keeps from the page where a dropped file lies.
+    webUtils: { getPathForFile: () => "" },
   };
 
   function sendPacked(message: Uint8Array) {

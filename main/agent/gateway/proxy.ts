@@ -1,7 +1,11 @@
 /** The step that every model request takes on its way to the gateway: our own headers in, the gateway's notes out. */
-import { isKeepalivePing, pingReasoning, pingServedFamily, SseFrameSplitter } from "./ping-frames";
 
-export type ClientUpdateRequired = { minVersion?: string; message?: string };
+import { isKeepalivePing, pingReasoning, pingServedFamily, SseFrameSplitter } from "./ping-frames";
+import {
+  CLIENT_UPDATE_REQUIRED_STATUS,
+  type ClientUpdateRequired,
+  parseClientUpdateRequiredBody,
+} from "./update-required";
 
 export type ModelProxyOptions = {
   /** The gateway's model base: its address and `/v1`. */
@@ -25,8 +29,6 @@ export type ModelProxyOptions = {
   onUpstreamReasoning?: (text: string) => void;
   onServedFamily?: (tag: string) => void;
 };
-
-const CLIENT_UPDATE_REQUIRED_STATUS = 426;
 
 export function createProxyFetch(options: ModelProxyOptions): typeof globalThis.fetch {
   return async (address, init) => {
@@ -66,20 +68,15 @@ function gatewayHeaders(options: ModelProxyOptions): Record<string, string | und
 
 async function readAnswer(response: Response, options: ModelProxyOptions): Promise<void> {
   if (response.status === CLIENT_UPDATE_REQUIRED_STATUS && options.onClientUpdateRequired) {
-    const answer = await readClientUpdateRequired(response.clone());
+    const body = await response
+      .clone()
+      .text()
+      .catch(() => "");
+    const answer = parseClientUpdateRequiredBody(body);
     quietly(() => options.onClientUpdateRequired?.(answer));
   }
   const budget = Number(response.headers.get("x-tolvo-context-budget"));
   if (Number.isFinite(budget) && budget > 0) quietly(() => options.onContextBudget?.(budget));
-}
-
-async function readClientUpdateRequired(response: Response): Promise<ClientUpdateRequired> {
-  const body: unknown = await response.json().catch(() => undefined);
-  const error = (body as { error?: Record<string, unknown> } | undefined)?.error;
-  return {
-    ...(typeof error?.minVersion === "string" && { minVersion: error.minVersion }),
-    ...(typeof error?.message === "string" && { message: error.message }),
-  };
 }
 
 /** The same answer; its bytes go on untouched while we read the gateway's notes among them. */

@@ -3,6 +3,7 @@ import { Outlet } from "react-router";
 import { useLatest } from "../../kit";
 import { applyScale, readPrefs, readScale, useDisplayScale, writePrefs } from "../preferences";
 import { useTopBar } from "../session/top-bar";
+import { AgentPermissionGate } from "./permission-gate";
 import { ReconnectBanner } from "./reconnect-banner";
 import { AppSidebar } from "./sidebar";
 import { TopBar } from "./top-bar";
@@ -19,6 +20,7 @@ export function AppShell() {
     <div data-appearance="light" className="flex h-dvh overflow-hidden">
       <AppSidebar min={min} onToggleMin={toggleMin} />
       <Outlet />
+      <AgentPermissionGate />
       <ReconnectBanner />
     </div>
   );

@@ -43,10 +43,10 @@ export function answerOffline(call: ModelCall): OfflineReply {
       reasoning: `Reading ${toRead.map(nameOf).join(", ")}.`,
     };
   }
-  const passages = findings
+  const documents = findings
     .filter((finding) => finding.tool === "readDocument")
-    .flatMap(({ input, result }) => findPassages(String(input.path), String(result?.text ?? ""), terms))
-    .sort((a, b) => b.score - a.score);
+    .map(({ input, result }) => ({ path: String(input.path), text: String(result?.text ?? "") }));
+  const passages = findPassages(documents, terms);
   return say(passages.length > 0 ? quoteAnswer(passages) : fileAnswer(files, terms.length > 0));
 }
 
@@ -91,17 +91,16 @@ function documentsToRead(findings: Finding[], files: string[], terms: string[]):
     .map(([file]) => file);
 }
 
-function quoteAnswer(passages: Passage[]): string {
-  const [best, ...others] = passages;
+function quoteAnswer([best, ...others]: Passage[]): string {
   if (!best) return "";
-  const rows = [best, ...others.slice(0, 4)].map(
-    (passage) => `| ${nameOf(passage.path)} | ${passage.page ?? "–"} | ${passage.quote} ${cite(passage)} |`,
-  );
+  const rows = others.slice(0, 4).map((passage) => `| ${nameOf(passage.path)} | ${quote(passage)} |`);
   return [
     "## What the documents say",
-    `The passage closest to your question stands in **${nameOf(best.path)}**: "${best.quote}" ${cite(best)}`,
-    "## Where to read on",
-    ["| Document | Page | Passage |", "| --- | --- | --- |", ...rows].join("\n"),
+    `The passage closest to your question stands in **${nameOf(best.path)}**:`,
+    `> ${quote(best)}`,
+    ...(rows.length > 0
+      ? ["## Where to read on", ["| Document | Passage |", "| --- | --- |", ...rows].join("\n")]
+      : []),
     WHO_ANSWERS,
   ].join("\n\n");
 }
@@ -121,9 +120,9 @@ function fileAnswer(files: string[], hasSearched: boolean): string {
   ].join("\n\n");
 }
 
-/** The form in which a reply cites a document; the application makes a link to the page of it. */
-function cite({ path, page, quote }: Passage): string {
-  return `[${path}${page === undefined ? "" : ` p.${page}`}: "${quote}"]`;
+/** Words and their place, in the form from which the application makes a link to the page. */
+function quote({ path, page, quote }: Passage): string {
+  return `"${quote}" [${path}${page === undefined ? "" : ` p.${page}`}]`;
 }
 
 function nameOf(path: string): string {

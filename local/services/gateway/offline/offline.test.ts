@@ -4,7 +4,7 @@ import { answerOffline } from "./index";
 
 const files: Record<string, string> = {
   "sources/Lease.pdf":
-    '[p.1]\nThis Lease is made on March 1, 2024.\n\n[p.2]\n12. Notice of termination. Either party may end\nthis Lease with sixty (60) days\' written notice. A "Notice" sent by mail counts on the third day.',
+    '[p.1]\nThis Lease is made on March 1, 2024.\n\n[p.2]\n12. Notice of termination. Either party may end this Lease with\nsixty (60) days\' written notice. A "Notice" sent by mail counts on the third day.',
   "sources/Photo list.txt": "Photos of the kitchen and the hall, taken in May.",
 };
 
@@ -54,9 +54,8 @@ test("finds the answer in the documents and cites its page word for word", () =>
   const { used, text } = converse("How much notice do we need to terminate the lease?");
   expect(used).toEqual(["listFiles", "search", "readDocument"]);
   expect(text).toContain(
-    `[sources/Lease.pdf p.2: "Either party may end this Lease with sixty (60) days' written notice."]`,
+    `"Either party may end this Lease with sixty (60) days' written notice." [sources/Lease.pdf p.2]`,
   );
-  expect(text).toContain("| Document | Page | Passage |");
   expect(text).toContain("offline model");
 });
 

@@ -1,0 +1,49 @@
+import { v } from "convex/values";
+import type { Doc, Id } from "./_generated/dataModel";
+import { mutation, type QueryCtx, query } from "./_generated/server";
+import { findRecord, requireRecord } from "./access";
+
+function speakersOf(ctx: QueryCtx, documentId: Id<"documents">): Promise<Doc<"avSpeakers"> | null> {
+  return ctx.db
+    .query("avSpeakers")
+    .withIndex("by_document", (q) => q.eq("documentId", documentId))
+    .first();
+}
+
+export const forDocument = query({
+  args: { documentId: v.string() },
+  handler: async (ctx, { documentId }) => {
+    const document = await findRecord(ctx, "read", "documents", documentId);
+    return document && speakersOf(ctx, document._id);
+  },
+});
+
+export const confirm = mutation({
+  args: {
+    documentId: v.id("documents"),
+    names: v.array(v.object({ key: v.string(), name: v.string(), role: v.string() })),
+  },
+  handler: async (ctx, { documentId, names }) => {
+    await requireRecord(ctx, "write", documentId);
+    const known = await speakersOf(ctx, documentId);
+    const now = Date.now();
+    // Screens read the transcript again when this time changes.
+    const confirmedAt = Math.max(now, (known?.confirmedAt ?? 0) + 1);
+    const speakers = names.map((speaker) => {
+      const evidence = known?.speakers.find(({ key }) => key === speaker.key)?.evidence;
+      return { ...speaker, ...(evidence && { evidence }) };
+    });
+    const confirmed = { status: "confirmed" as const, confirmedAt, speakers };
+    if (known) await ctx.db.patch(known._id, confirmed);
+    else await ctx.db.insert("avSpeakers", { documentId, proposedAt: now, ...confirmed });
+  },
+});
+
+export const dismiss = mutation({
+  args: { documentId: v.id("documents") },
+  handler: async (ctx, { documentId }) => {
+    await requireRecord(ctx, "write", documentId);
+    const known = await speakersOf(ctx, documentId);
+    if (known) await ctx.db.delete(known._id);
+  },
+});

@@ -1,0 +1,16 @@
+import { v } from "convex/values";
+import { mutation, query } from "./_generated/server";
+import { currentUser, requireUser } from "./access";
+
+export const mine = query({
+  args: {},
+  handler: async (ctx) => ({ optedIn: (await currentUser(ctx))?.betaOptIn ?? null }),
+});
+
+export const setMine = mutation({
+  args: { on: v.boolean() },
+  handler: async (ctx, { on }) => {
+    const user = await requireUser(ctx);
+    await ctx.db.patch(user._id, { betaOptIn: on });
+  },
+});

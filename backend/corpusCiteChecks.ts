@@ -1,0 +1,48 @@
+import { v } from "convex/values";
+import type { Doc, Id } from "./_generated/dataModel";
+import { mutation, type QueryCtx, query } from "./_generated/server";
+import { findRecord, requireRecord } from "./access";
+import { cleanFileName } from "./lib/paths";
+import { publishedCiteCheck } from "./schema/documents";
+import { maybeText } from "./schema/fields";
+
+type CiteCheck = Doc<"corpusCiteChecks">["cites"][number];
+
+function checksOf(ctx: QueryCtx, matterId: Id<"projects">, filename: string): Promise<Doc<"corpusCiteChecks"> | null> {
+  return ctx.db
+    .query("corpusCiteChecks")
+    .withIndex("by_matter_file", (q) => q.eq("matterId", matterId).eq("filename", filename))
+    .first();
+}
+
+export const getForDocument = query({
+  args: { documentId: v.string() },
+  handler: async (ctx, { documentId }) => {
+    const document = await findRecord(ctx, "read", "documents", documentId);
+    const checks = document?.matterId && (await checksOf(ctx, document.matterId, document.filename));
+    return checks ? { documentId: document._id, asOf: checks.asOf, cites: checks.cites } : null;
+  },
+});
+
+export const upsertForFile = mutation({
+  args: { matterId: v.id("projects"), filename: v.string(), asOf: maybeText, cites: v.array(publishedCiteCheck) },
+  handler: async (ctx, { matterId, asOf, ...args }) => {
+    await requireRecord(ctx, "ask", matterId);
+    const filename = cleanFileName(args.filename);
+    const checks = { matterId, filename, asOf, cites: args.cites.map(cleanCheck) };
+    const known = await checksOf(ctx, matterId, filename);
+    if (known) await ctx.db.replace(known._id, checks);
+    else await ctx.db.insert("corpusCiteChecks", checks);
+  },
+});
+
+/** The addresses become links in the window, so nothing but web addresses may stand there. */
+function cleanCheck({ sourceUrl, ...check }: CiteCheck): CiteCheck {
+  return {
+    ...check,
+    raw: check.raw.slice(0, 200),
+    ...(check.detail !== undefined && { detail: check.detail.slice(0, 400) }),
+    ...(check.disclaimer !== undefined && { disclaimer: check.disclaimer.slice(0, 400) }),
+    ...(sourceUrl && /^https?:\/\//i.test(sourceUrl) && { sourceUrl }),
+  };
+}

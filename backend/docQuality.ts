@@ -1,0 +1,32 @@
+import { v } from "convex/values";
+import { mutation, query } from "./_generated/server";
+import { findRecord, requireRecord } from "./access";
+import { invalid } from "./lib/errors";
+import { oneOf } from "./schema/fields";
+
+export const getForDocument = query({
+  args: { documentId: v.string() },
+  handler: async (ctx, { documentId }) => {
+    const document = await findRecord(ctx, "read", "documents", documentId);
+    if (!document) return null;
+    return ctx.db
+      .query("docQuality")
+      .withIndex("by_document", (q) => q.eq("documentId", document._id))
+      .first();
+  },
+});
+
+export const setHumanVerdict = mutation({
+  args: { documentId: v.id("documents"), status: oneOf("accepted", "reformat_requested") },
+  handler: async (ctx, { documentId, status }) => {
+    const { matterId } = await requireRecord(ctx, "write", documentId);
+    if (!matterId) return invalid("Only drafts of a matter are checked for their form.");
+    const verdict = await ctx.db
+      .query("docQuality")
+      .withIndex("by_document", (q) => q.eq("documentId", documentId))
+      .first();
+    const humanVerdict = { status };
+    if (verdict) await ctx.db.patch(verdict._id, { humanVerdict });
+    else await ctx.db.insert("docQuality", { documentId, matterId, humanVerdict });
+  },
+});

@@ -1,0 +1,168 @@
+import { v } from "convex/values";
+import type { Doc, Id } from "./_generated/dataModel";
+import { type MutationCtx, mutation, query } from "./_generated/server";
+import { findRecord, forbid, requireRecord } from "./access";
+import { audit } from "./lib/audit";
+import { invalid } from "./lib/errors";
+import { cleanRelPath } from "./lib/paths";
+import { evidenceStatus, setKind } from "./schema/documents";
+import { maybeText, oneOf } from "./schema/fields";
+
+const MAX_ADDED = 200;
+const setId = v.id("documentSets");
+
+export const listForMatter = query({
+  args: { matterId: v.string() },
+  handler: async (ctx, { matterId }) => {
+    const matter = await findRecord(ctx, "read", "projects", matterId);
+    if (!matter) return [];
+    const sets = await ctx.db
+      .query("documentSets")
+      .withIndex("by_matter", (q) => q.eq("matterId", matter._id))
+      .collect();
+    return Promise.all(
+      sets.map(async ({ _id, name }) => {
+        const members = await ctx.db
+          .query("documentSetMembers")
+          .withIndex("by_set_document", (q) => q.eq("setId", _id))
+          .collect();
+        return { id: _id, name, count: members.length };
+      }),
+    );
+  },
+});
+
+export const membershipForMatter = query({
+  args: { matterId: v.string() },
+  handler: async (ctx, { matterId }) => {
+    const matter = await findRecord(ctx, "read", "projects", matterId);
+    if (!matter) return [];
+    const members = await ctx.db
+      .query("documentSetMembers")
+      .withIndex("by_matter", (q) => q.eq("matterId", matter._id))
+      .take(8000);
+    return members.map((member) => ({ setId: member.setId, documentId: member.documentId }));
+  },
+});
+
+export const createSet = mutation({
+  args: { matterId: v.id("projects"), name: v.string() },
+  handler: async (ctx, { matterId, name }) => {
+    await requireRecord(ctx, "write", matterId);
+    return { setId: await ctx.db.insert("documentSets", { matterId, name: cleanName(name), kind: "custom" }) };
+  },
+});
+
+export const renameSet = mutation({
+  args: { setId, name: v.string() },
+  handler: async (ctx, { name, ...args }) => {
+    await requireRecord(ctx, "write", args.setId);
+    await ctx.db.patch(args.setId, { name: cleanName(name) });
+  },
+});
+
+const cleanName = (name: string) => name.trim().slice(0, 200) || invalid("The set needs a name.");
+
+export const deleteSet = mutation({
+  args: { setId },
+  handler: async (ctx, args) => {
+    if (!(await ctx.db.get(args.setId))) return;
+    await requireRecord(ctx, "write", args.setId);
+    const members = ctx.db.query("documentSetMembers").withIndex("by_set_document", (q) => q.eq("setId", args.setId));
+    for await (const member of members) await ctx.db.delete(member._id);
+    await ctx.db.delete(args.setId);
+  },
+});
+
+export const addMembers = mutation({
+  args: { setId, documentIds: v.array(v.id("documents")) },
+  handler: async (ctx, { documentIds, ...args }) => {
+    const set = await requireRecord(ctx, "write", args.setId);
+    if (documentIds.length > MAX_ADDED) invalid("At most 200 documents are added at once.");
+    for (const documentId of documentIds) {
+      if ((await ctx.db.get(documentId))?.matterId !== set.matterId)
+        invalid("A set holds documents of its own matter only.");
+      await addMember(ctx, set, documentId);
+    }
+  },
+});
+
+async function addMember(ctx: MutationCtx, set: Doc<"documentSets">, documentId: Id<"documents">): Promise<void> {
+  if (await findMember(ctx, set._id, documentId)) return;
+  await ctx.db.insert("documentSetMembers", { matterId: set.matterId, setId: set._id, documentId });
+}
+
+function findMember(ctx: MutationCtx, id: Id<"documentSets">, documentId: Id<"documents">) {
+  return ctx.db
+    .query("documentSetMembers")
+    .withIndex("by_set_document", (q) => q.eq("setId", id).eq("documentId", documentId))
+    .first();
+}
+
+export const removeMember = mutation({
+  args: { setId, documentId: v.id("documents") },
+  handler: async (ctx, { documentId, ...args }) => {
+    if (!(await ctx.db.get(args.setId))) return;
+    await requireRecord(ctx, "write", args.setId);
+    const member = await findMember(ctx, args.setId, documentId);
+    if (member) await ctx.db.delete(member._id);
+  },
+});
+
+export const setEvidenceStatus = mutation({
+  args: { matterId: v.id("projects"), documentIds: v.array(v.id("documents")), status: v.optional(evidenceStatus) },
+  handler: async (ctx, { matterId, documentIds, status }) => {
+    await requireRecord(ctx, "write", matterId);
+    for (const documentId of documentIds) {
+      if ((await ctx.db.get(documentId))?.matterId !== matterId) continue;
+      await ctx.db.patch(documentId, { evidenceStatus: status, updatedAt: Date.now() });
+    }
+  },
+});
+
+/** Sorts an imported folder tree: each folder becomes a set, joins one, or tells that the firm wrote what is in it. */
+export const applyFolderMapping = mutation({
+  args: {
+    matterId: v.id("projects"),
+    mappings: v.array(
+      v.object({
+        folder: v.string(),
+        action: oneOf("create_set", "existing_set", "firm_work_product", "ignore"),
+        setName: maybeText,
+        setKind: v.optional(setKind),
+        existingSetId: v.optional(setId),
+      }),
+    ),
+  },
+  handler: async (ctx, { matterId, mappings }) => {
+    await requireRecord(ctx, "write", matterId);
+    const marksWork = mappings.some((mapping) => mapping.action === "firm_work_product");
+    if (marksWork && !(await findRecord(ctx, "firm", "projects", matterId))) return forbid("firm");
+    const documents = await ctx.db
+      .query("documents")
+      .withIndex("by_matter", (q) => q.eq("matterId", matterId))
+      .collect();
+    const now = Date.now();
+    for (const { folder, action, setName, setKind: kind = "custom", existingSetId } of mappings) {
+      const inside = documents.filter((document) => document.relativePath?.startsWith(`${cleanRelPath(folder)}/`));
+      let set: Doc<"documentSets"> | null = null;
+      if (action === "existing_set") {
+        set = existingSetId ? await ctx.db.get(existingSetId) : null;
+        if (set?.matterId !== matterId) return invalid("That set is no longer there.");
+      }
+      if (action === "create_set") {
+        const name = cleanName(setName ?? folder);
+        set = await ctx.db.get(await ctx.db.insert("documentSets", { matterId, name, kind }));
+      }
+      for (const { _id: documentId, filename } of inside) {
+        const isWork = action === "firm_work_product";
+        const provenance = isWork ? ({ provenance: "firm_work_product", proposedProvenance: undefined } as const) : {};
+        await ctx.db.patch(documentId, { folderMappingAppliedAt: now, updatedAt: now, ...provenance });
+        if (set) await addMember(ctx, set, documentId);
+        if (!isWork) continue;
+        const metadata = { provenance: "firm_work_product", filename };
+        await audit(ctx, { action: "doc.provenance", matterId, documentId, metadata });
+      }
+    }
+  },
+});

@@ -1,0 +1,153 @@
+// @vitest-environment edge-runtime
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { presign, type StorageKeys } from "../shared/presign";
+import { api } from "./_generated/api";
+import { codeOf, openFirm, type Person } from "./firm.fixture";
+import type { ExtractedText } from "./lib/ingest";
+
+const storageKeys: StorageKeys = { accessKeyId: "LOCALLOCALLOCALLOCAL", secretAccessKey: "secret", region: "local" };
+const origin = "http://localhost:9000";
+
+/** What the service that reads files answers next. */
+let text: ExtractedText | { code: string };
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: Date.UTC(2027, 2, 8, 9) });
+  text = { pages: ["MEMORANDUM\nHarlow met the deadline on March 3, 2026."], pageCount: 1 };
+  const services = { backend: origin, gateway: origin, web: origin, storage: origin, storageKeys, gatewayKey: "key" };
+  vi.stubGlobal("tolvoServices", services);
+  vi.stubGlobal("fetch", async (address: string) => {
+    if (!address.endsWith("/local/extract")) return new Response();
+    return Response.json(text, { status: "code" in text ? 422 : 200 });
+  });
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+async function openFiles() {
+  const firm = await openFirm();
+  const { backend, as, matterId } = firm;
+  const settle = () => backend.finishAllScheduledFunctions(vi.runAllTimers);
+  const ticketFor = (person: Person, filename: string, kind?: "generated") =>
+    as(person).action(api.storage.requestUploadUrl, {
+      ...{ matterId, filename, contentType: "application/pdf", sizeBytes: 1000, kind },
+    });
+  async function upload(person: Person, filename: string, more: { relativePath?: string; contentHash?: string } = {}) {
+    const { storageKey, fileType } = await ticketFor(person, filename);
+    const file = { matterId, filename, fileType, sizeBytes: 1000, storageKey, ...more };
+    await as(person).mutation(api.documents.create, file);
+    return file;
+  }
+  async function generate(sourcePath: string, more = {}) {
+    const { storageKey, fileType } = await ticketFor("lead", sourcePath, "generated");
+    const file = { matterId, filename: sourcePath, fileType, sizeBytes: 500, storageKey, sourcePath, ...more };
+    await as("lead").mutation(api.documents.createGenerated, file);
+    return file;
+  }
+  const list = async () =>
+    (await as("lead").query(api.documents.listPage, { matterId, paginationOpts: { numItems: 75, cursor: null } })).page;
+  return { ...firm, settle, ticketFor, upload, generate, list };
+}
+
+test("an uploaded file is read and described, and a repeated call adds nothing", async () => {
+  const { as, matterId, settle, upload, list } = await openFiles();
+  const file = await upload("paralegal", "Deadline memo.pdf", { relativePath: "../Drafts/./Deadline memo.pdf" });
+  expect(await list()).toMatchObject([
+    { status: "pending", relativePath: "Drafts/Deadline memo.pdf", fileType: "pdf" },
+  ]);
+  expect(await as("lead").query(api.ingestProgress.forMatter, { matterId })).toHaveLength(1);
+  await as("paralegal").mutation(api.documents.create, file);
+  await settle();
+  const [document, ...more] = await list();
+  expect(more).toEqual([]);
+  expect(document).toMatchObject({
+    ...{ status: "ready", pageCount: 1, proposedProvenance: "firm_work_product" },
+    manifestLite: { documentClass: "memo", dates: ["2026-03-03"] },
+  });
+  expect(document).not.toHaveProperty("storageKey");
+  if (!document) return;
+  const pages = { documentId: document._id, startPage: 1, limit: 5 };
+  expect(await as("guest").query(api.documents.getExtractedPages, pages)).toMatchObject([{ pageNumber: 1 }]);
+  expect(await as("outsider").query(api.documents.getExtractedPages, pages)).toEqual([]);
+});
+
+test("nobody registers a file that wasn't uploaded for them", async () => {
+  const { as, matterId, ticketFor } = await openFiles();
+  const { storageKey } = await ticketFor("lead", "Order.pdf");
+  expect(storageKey).toContain(`/matter_${matterId}/`);
+  const file = { matterId, filename: "Order.pdf", fileType: "pdf" as const, sizeBytes: 1000, storageKey };
+  expect(await codeOf(as("paralegal").mutation(api.documents.create, file))).toBe("FORBIDDEN");
+  expect(await codeOf(as("guest").mutation(api.documents.create, file))).toBe("FORBIDDEN");
+  expect(await codeOf(as("lead").mutation(api.documents.create, { ...file, storageKey: "org_x/secret" }))).toBe(
+    "FORBIDDEN",
+  );
+  expect(await codeOf(ticketFor("guest", "Order.pdf"))).toBe("FORBIDDEN");
+});
+
+test("the same file twice, and a locked one", async () => {
+  const { as, matterId, settle, upload, list } = await openFiles();
+  await upload("lead", "Lease.pdf", { contentHash: "aa" });
+  await settle();
+  await upload("lead", "Lease copy.pdf", { contentHash: "aa" });
+  await settle();
+  const candidates = await as("lead").query(api.intake.dedup.listDuplicateCandidates, { matterId });
+  expect(candidates).toMatchObject([
+    { type: "duplicate_of", document: { filename: "Lease copy.pdf" }, skipRecommended: true },
+  ]);
+  text = { code: "password_locked" };
+  await upload("lead", "Locked.pdf");
+  await settle();
+  expect((await list())[0]).toMatchObject({ passwordLocked: true, statusDetail: "Stored — password-protected" });
+});
+
+test("a long scan waits until somebody confirms it", async () => {
+  const { as, matterId, settle, upload, list } = await openFiles();
+  text = { pages: Array(30).fill(""), pageCount: 30 };
+  await upload("lead", "Scan.pdf");
+  await settle();
+  expect(await as("lead").query(api.ocrGate.matterHold, { matterId })).toEqual({
+    count: 1,
+    pages: 30,
+    allowancePct: null,
+  });
+  text = { pages: Array(30).fill("Words"), pageCount: 30 };
+  await as("lead").mutation(api.ocrGate.confirmHeld, { matterId });
+  await settle();
+  expect((await list())[0]).toMatchObject({ status: "ready", pageCount: 30 });
+});
+
+test("a draft written again is a new version, and deleting it tells the other computers", async () => {
+  const { as, matterId, settle, generate } = await openFiles();
+  await generate("Generated Documents/Answer.docx", { draftStructure: { spec: "{}" } });
+  await settle();
+  await generate("Generated Documents/Answer.docx", {
+    revision: { oldTextExcerpt: "" },
+    generatedFromChatId: "foreign",
+  });
+  await settle();
+  const [draft, ...more] = await as("lead").query(api.documents.listGenerated, { matterId });
+  expect(more).toEqual([]);
+  expect(draft).toMatchObject({ docType: "filing", versionMeta: { versionNumber: 2, revisedBy: "lead" } });
+  if (!draft) return;
+  const versions = await as("lead").query(api.documents.listVersions, { documentId: draft._id });
+  expect(versions.map((version) => [version.versionNumber, version.actor, version.isCurrent])).toEqual([
+    [2, "lead", true],
+    [1, "Tolvo", false],
+  ]);
+  const first = versions[1];
+  if (first) await as("lead").mutation(api.documents.restoreVersion, { versionId: first._id });
+  await settle();
+  expect(await as("lead").mutation(api.documents.remove, { documentId: draft._id })).toEqual({ matterId });
+  expect(await as("lead").mutation(api.documents.remove, { documentId: draft._id })).toBeNull();
+  const state = await as("lead").query(api.documents.listGeneratedForReconcile, { matterId });
+  expect(state).toMatchObject({ live: [], deleted: [{ sourcePath: "Generated Documents/Answer.docx" }] });
+});
+
+test("an upload address carries the signature that the storage tests", async () => {
+  const { ticketFor } = await openFiles();
+  const { uploadUrl, requiredHeaders, storageKey } = await ticketFor("lead", "Brief (final).pdf");
+  const request = { method: "PUT" as const, key: storageKey, headers: requiredHeaders, expiresInSeconds: 3600 };
+  expect(uploadUrl).toBe(await presign({ origin, keys: storageKeys }, request));
+});

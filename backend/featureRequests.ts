@@ -1,0 +1,14 @@
+import { v } from "convex/values";
+import { mutation } from "./_generated/server";
+import { requireUser } from "./access";
+import { invalid } from "./lib/errors";
+import { maybeText } from "./schema/fields";
+
+export const record = mutation({
+  args: { description: v.string(), source: v.literal("voice"), appVersion: maybeText },
+  handler: async (ctx, { description, ...request }) => {
+    const user = await requireUser(ctx);
+    if (!description.trim()) invalid("The request is empty.");
+    await ctx.db.insert("featureRequests", { ...request, userId: user._id, description: description.trim() });
+  },
+});

@@ -1,0 +1,49 @@
+import { v } from "convex/values";
+import { type MutationCtx, mutation } from "./_generated/server";
+import { findRecord, forbid, requireUser } from "./access";
+import { invalid, refuse } from "./lib/errors";
+import { consumeTicket } from "./lib/storage";
+import { maybeFlag, maybeText, oneOf, platform } from "./schema/fields";
+
+const MAX_DETAILS = 5000;
+
+export const submit = mutation({
+  args: {
+    platform,
+    appVersion: maybeText,
+    source: oneOf("message", "screen"),
+    rating: v.optional(oneOf("up", "down")),
+    category: v.optional(oneOf("ui-bug", "wrong-behavior", "not-correct", "incomplete", "other")),
+    details: maybeText,
+    route: maybeText,
+    matterId: v.optional(v.id("projects")),
+    chatId: v.optional(v.id("chats")),
+    messageId: v.optional(v.id("chatMessages")),
+    includeThread: maybeFlag,
+    screenshotKey: maybeText,
+  },
+  handler: async (ctx, report) => {
+    const user = await requireUser(ctx);
+    if ((report.details?.length ?? 0) > MAX_DETAILS) invalid("The description has at most 5,000 characters.");
+    if (report.matterId && !(await findRecord(ctx, "read", "projects", report.matterId))) return forbid("read");
+    if (report.chatId && !(await findRecord(ctx, "read", "chats", report.chatId))) return forbid("read");
+    if (report.screenshotKey) {
+      const ticket = await consumeTicket(ctx, report.screenshotKey, user._id);
+      if (ticket.purpose !== "feedback") refuse("FORBIDDEN", "That file was not uploaded as a screenshot.");
+    }
+    const failedTurn = report.category ? await describeTurn(ctx, report.messageId) : undefined;
+    await ctx.db.insert("feedback", { ...report, userId: user._id, ...(failedTurn && { failedTurn }) });
+  },
+});
+
+/** How the turn went, without what was said in it: the words go along only when the person shares the thread. */
+async function describeTurn(ctx: MutationCtx, messageId: string | undefined) {
+  const message = messageId && (await findRecord(ctx, "read", "chatMessages", messageId));
+  if (!message) return messageId ? forbid("read") : undefined;
+  const { status, stopReason, errorMessage, model, usage, toolEvents = [] } = message;
+  const steps = toolEvents.map((event) =>
+    event.kind === "call" ? { kind: event.kind, name: event.name } : { kind: event.kind },
+  );
+  const facts = { status, stopReason, errorMessage, model, usage, steps };
+  return Object.fromEntries(Object.entries(facts).filter(([, value]) => value !== undefined));
+}

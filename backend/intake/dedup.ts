@@ -1,0 +1,113 @@
+import { v } from "convex/values";
+import type { Doc, Id } from "../_generated/dataModel";
+import { type MutationCtx, mutation, query } from "../_generated/server";
+import { findRecord, requireRecord } from "../access";
+import { audit } from "../lib/audit";
+import { duplicateDecision } from "../schema/documents";
+
+type Relation = Doc<"duplicateRelationships">;
+const STEP = 100;
+
+export const isHighConfidence = ({ confidenceBand, confidence }: Relation) =>
+  confidenceBand ? confidenceBand === "high" : confidence >= 0.95;
+
+export const listDuplicateCandidates = query({
+  args: { matterId: v.string() },
+  handler: async (ctx, { matterId }) => {
+    const matter = await findRecord(ctx, "read", "projects", matterId);
+    if (!matter) return [];
+    const open = await ctx.db
+      .query("duplicateRelationships")
+      .withIndex("by_matter_decision", (q) => q.eq("matterId", matter._id).eq("decision", undefined))
+      .take(1000);
+    const rows = await Promise.all(
+      open.map(async ({ _id, documentId, targetId, type, confidence, confidenceBand, skipRecommended }) => {
+        const [document, target] = await Promise.all([ctx.db.get(documentId), ctx.db.get(targetId)]);
+        if (!document || !target) return [];
+        return [
+          {
+            relationshipId: _id,
+            document: { id: documentId, filename: document.filename },
+            target: { id: targetId, filename: target.filename },
+            ...{ type, confidence, confidenceBand, skipRecommended },
+          },
+        ];
+      }),
+    );
+    return rows.flat().sort((a, b) => b.confidence - a.confidence);
+  },
+});
+
+export const resolveDuplicate = mutation({
+  args: { relationshipId: v.id("duplicateRelationships"), decision: duplicateDecision },
+  handler: async (ctx, { relationshipId, decision }) => {
+    await decide(ctx, await requireRecord(ctx, "write", relationshipId), decision);
+  },
+});
+
+const walk = { matterId: v.id("projects"), cursor: v.optional(v.union(v.string(), v.null())) };
+
+/** One step through the sure cases: real copies are put aside, revisions stay for a person to look at. */
+export const resolveAllHighConfidence = mutation({
+  args: walk,
+  handler: async (ctx, args) => {
+    let skipped = 0;
+    const rest = await eachOpen(ctx, args, async (relation) => {
+      if (!isHighConfidence(relation) || !relation.skipRecommended) return;
+      await decide(ctx, relation, "skip");
+      skipped++;
+    });
+    return { skipped, keptBoth: 0, ...rest };
+  },
+});
+
+export const keepAllPending = mutation({
+  args: walk,
+  handler: async (ctx, args) => {
+    let kept = 0;
+    const rest = await eachOpen(ctx, args, async (relation) => {
+      await decide(ctx, relation, "keep_both");
+      kept++;
+    });
+    return { kept, ...rest };
+  },
+});
+
+/** The cursor is the creation time up to which everything was looked at: deciding takes rows out of the list. */
+async function eachOpen(
+  ctx: MutationCtx,
+  { matterId, cursor }: { matterId: Id<"projects">; cursor?: string | null },
+  act: (relation: Relation) => Promise<void>,
+): Promise<{ done: boolean; cursor: string | null }> {
+  await requireRecord(ctx, "write", matterId);
+  const relations = await ctx.db
+    .query("duplicateRelationships")
+    .withIndex("by_matter_decision", (q) =>
+      q
+        .eq("matterId", matterId)
+        .eq("decision", undefined)
+        .gt("_creationTime", Number(cursor) || 0),
+    )
+    .take(STEP);
+  for (const relation of relations) await act(relation);
+  const done = relations.length < STEP;
+  return { done, cursor: done ? null : String(relations.at(-1)?._creationTime) };
+}
+
+async function decide(
+  ctx: MutationCtx,
+  relation: Relation,
+  decision: NonNullable<Relation["decision"]>,
+): Promise<void> {
+  await ctx.db.patch(relation._id, { decision });
+  const document = await ctx.db.get(relation.documentId);
+  if (!document) return;
+  const now = Date.now();
+  if (decision === "skip" && !document.archivedAt)
+    await ctx.db.patch(document._id, { archivedAt: now, updatedAt: now });
+  await audit(ctx, {
+    action: "doc.dedup_resolve",
+    ...{ matterId: relation.matterId, documentId: document._id },
+    metadata: { decision, filename: document.filename },
+  });
+}

@@ -1,0 +1,70 @@
+import { v } from "convex/values";
+import type { Doc, Id } from "../_generated/dataModel";
+import { mutation, type QueryCtx, query } from "../_generated/server";
+import { findRecord, requireRecord } from "../access";
+import { maybeText, oneOf } from "../schema/fields";
+
+const keyOf = (description: string) => `missingDoc:${description.trim().toLowerCase().slice(0, 80)}`;
+
+export function findMap(ctx: QueryCtx, matterId: Id<"projects">): Promise<Doc<"matterMaps"> | null> {
+  return ctx.db
+    .query("matterMaps")
+    .withIndex("by_matter", (q) => q.eq("matterId", matterId))
+    .first();
+}
+
+function reviewsOf(ctx: QueryCtx, matterId: Id<"projects">): Promise<Doc<"missingDocReviews">[]> {
+  return ctx.db
+    .query("missingDocReviews")
+    .withIndex("by_matter_key", (q) => q.eq("matterId", matterId))
+    .collect();
+}
+
+/** Documents that the files speak of, that aren't there, and that nobody has answered for. */
+export async function countMissing(ctx: QueryCtx, matterId: Id<"projects">): Promise<number> {
+  const map = await findMap(ctx, matterId);
+  const answered = new Set((await reviewsOf(ctx, matterId)).map((review) => review.key));
+  return (map?.missingDocs ?? []).filter(({ description }) => !answered.has(keyOf(description))).length;
+}
+
+export const getMatterMap = query({
+  args: { matterId: v.string() },
+  handler: async (ctx, { matterId }) => {
+    const matter = await findRecord(ctx, "read", "projects", matterId);
+    return matter && findMap(ctx, matter._id);
+  },
+});
+
+export const listMissingReviews = query({
+  args: { matterId: v.string() },
+  handler: async (ctx, { matterId }) => {
+    const matter = await findRecord(ctx, "read", "projects", matterId);
+    const reviews = matter ? await reviewsOf(ctx, matter._id) : [];
+    return reviews.map(({ _id, key, description, verdict, note }) => ({ _id, key, description, verdict, note }));
+  },
+});
+
+export const reviewMissingDoc = mutation({
+  args: {
+    matterId: v.id("projects"),
+    description: v.string(),
+    verdict: oneOf("have_it", "not_needed"),
+    note: maybeText,
+  },
+  handler: async (ctx, { matterId, ...answer }) => {
+    await requireRecord(ctx, "write", matterId);
+    const review = { matterId, key: keyOf(answer.description), ...answer };
+    const known = (await reviewsOf(ctx, matterId)).find(({ key }) => key === review.key);
+    if (known) await ctx.db.replace(known._id, review);
+    else await ctx.db.insert("missingDocReviews", review);
+  },
+});
+
+export const reopenMissingDoc = mutation({
+  args: { matterId: v.id("projects"), description: v.string() },
+  handler: async (ctx, { matterId, description }) => {
+    await requireRecord(ctx, "write", matterId);
+    const known = (await reviewsOf(ctx, matterId)).find(({ key }) => key === keyOf(description));
+    if (known) await ctx.db.delete(known._id);
+  },
+});

@@ -1,0 +1,57 @@
+import { v } from "convex/values";
+import type { Doc, Id } from "../_generated/dataModel";
+import { mutation, type QueryCtx, query } from "../_generated/server";
+import { findRecord, requireRecord } from "../access";
+import { audit } from "../lib/audit";
+import { privilegeFlag } from "../schema/documents";
+
+const AT_ONCE = 100;
+
+export async function needingReview(ctx: QueryCtx, matterId: Id<"projects">): Promise<Doc<"documents">[]> {
+  return ctx.db
+    .query("documents")
+    .withIndex("by_matter_privilege", (q) => q.eq("matterId", matterId).eq("privilegeState", "proposed"))
+    .take(1000);
+}
+
+export const listNeedsReview = query({
+  args: { matterId: v.string() },
+  handler: async (ctx, { matterId }) => {
+    const matter = await findRecord(ctx, "read", "projects", matterId);
+    if (!matter) return [];
+    return (await needingReview(ctx, matter._id)).map((document) => {
+      const { _id, filename, privilegeFlag: flag = "maybe" as const, privilegeConfidence } = document;
+      const { provenance, proposedProvenance, provenanceConfidence } = document;
+      return {
+        ...{ id: _id, filename, privilegeFlag: flag, privilegeConfidence },
+        ...{ provenance, proposedProvenance, provenanceConfidence },
+      };
+    });
+  },
+});
+
+export const confirmPrivilege = mutation({
+  args: { documentId: v.id("documents"), flag: privilegeFlag },
+  handler: async (ctx, { documentId, flag }) => {
+    const { matterId, filename, organizationId } = await requireRecord(ctx, "firm", documentId);
+    await ctx.db.patch(documentId, { privilegeFlag: flag, privilegeState: "confirmed", updatedAt: Date.now() });
+    const metadata = { flag, filename };
+    await audit(ctx, { action: "doc.privilege_confirm", organizationId, matterId, documentId, metadata });
+  },
+});
+
+/** Takes over what was proposed with certainty; a "maybe" is for a person to decide. */
+export const acceptAllPrivilegeProposals = mutation({
+  args: { matterId: v.id("projects") },
+  handler: async (ctx, { matterId }) => {
+    await requireRecord(ctx, "firm", matterId);
+    const sure = (await needingReview(ctx, matterId)).filter((document) => document.privilegeFlag !== "maybe");
+    const accepted = sure.slice(0, AT_ONCE);
+    for (const { _id: documentId, filename, privilegeFlag: flag } of accepted) {
+      await ctx.db.patch(documentId, { privilegeState: "confirmed", updatedAt: Date.now() });
+      const metadata = { flag, filename, bulk: true };
+      await audit(ctx, { action: "doc.privilege_confirm", matterId, documentId, metadata });
+    }
+    return { accepted: accepted.length, remaining: sure.length - accepted.length };
+  },
+});

@@ -1,0 +1,34 @@
+import { v } from "convex/values";
+import { mutation } from "../_generated/server";
+import { requireRecord } from "../access";
+import { audit } from "../lib/audit";
+import { provenance } from "../schema/documents";
+import { oneOf } from "../schema/fields";
+
+export const confirmProvenance = mutation({
+  args: { documentId: v.id("documents"), provenance },
+  handler: async (ctx, { documentId, provenance: origin }) => {
+    const { matterId, organizationId, filename } = await requireRecord(ctx, "firm", documentId);
+    const settled = { proposedProvenance: undefined, provenanceConfidence: undefined };
+    await ctx.db.patch(documentId, { provenance: origin, ...settled, updatedAt: Date.now() });
+    const metadata = { provenance: origin, filename };
+    await audit(ctx, { action: "doc.provenance", organizationId, matterId, documentId, metadata });
+  },
+});
+
+/** Moves files between the matter's drafts and its case file. */
+export const setShelf = mutation({
+  args: { matterId: v.id("projects"), documentIds: v.array(v.id("documents")), shelf: oneOf("drafts", "files") },
+  handler: async (ctx, { matterId, documentIds, shelf }) => {
+    await requireRecord(ctx, "firm", matterId);
+    const origin = shelf === "drafts" ? ("firm_work_product" as const) : ("received" as const);
+    for (const documentId of documentIds) {
+      const document = await ctx.db.get(documentId);
+      if (document?.matterId !== matterId || document.source === "generated" || document.provenance === origin)
+        continue;
+      await ctx.db.patch(documentId, { provenance: origin, proposedProvenance: undefined, updatedAt: Date.now() });
+      const metadata = { provenance: origin, filename: document.filename };
+      await audit(ctx, { action: "doc.provenance", matterId, documentId, metadata });
+    }
+  },
+});

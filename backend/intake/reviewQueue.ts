@@ -1,0 +1,27 @@
+import { v } from "convex/values";
+import { query } from "../_generated/server";
+import { findRecord } from "../access";
+import { countMissing } from "./matterMap";
+
+const MAX_COUNTED = 50;
+
+/** How much waits on the matter's Review tab. */
+export const count = query({
+  args: { matterId: v.string() },
+  handler: async (ctx, { matterId }) => {
+    const matter = await findRecord(ctx, "read", "projects", matterId);
+    if (!matter) return { total: 0, capped: false, duplicates: 0, privilege: 0 };
+    const open = await ctx.db
+      .query("duplicateRelationships")
+      .withIndex("by_matter_decision", (q) => q.eq("matterId", matter._id).eq("decision", undefined))
+      .take(MAX_COUNTED + 1);
+    const proposed = await ctx.db
+      .query("documents")
+      .withIndex("by_matter_privilege", (q) => q.eq("matterId", matter._id).eq("privilegeState", "proposed"))
+      .take(MAX_COUNTED + 1);
+    const counts = [open.length, proposed.length, await countMissing(ctx, matter._id)];
+    const [duplicates = 0, privilege = 0, missing = 0] = counts.map((each) => Math.min(each, MAX_COUNTED));
+    const capped = counts.some((each) => each > MAX_COUNTED);
+    return { total: duplicates + privilege + missing, capped, duplicates, privilege };
+  },
+});

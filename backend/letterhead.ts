@@ -1,0 +1,26 @@
+import { v } from "convex/values";
+import { mutation, query } from "./_generated/server";
+import { findOrg, requireOrg } from "./access";
+import { notFound } from "./lib/errors";
+import { findLetterhead } from "./lib/letterheads";
+
+export const getForFirm = query({
+  args: { organizationId: v.string() },
+  handler: async (ctx, { organizationId }) => {
+    const firm = await findOrg(ctx, "member", organizationId);
+    const letterhead = firm && (await findLetterhead(ctx, firm._id));
+    if (!letterhead) return null;
+    const { storageKey, previewKey, ...shown } = letterhead;
+    return shown;
+  },
+});
+
+export const setEnabled = mutation({
+  args: { organizationId: v.id("organizations"), enabled: v.boolean() },
+  handler: async (ctx, { organizationId, enabled }) => {
+    await requireOrg(ctx, "orgAdmin", organizationId);
+    const letterhead = await findLetterhead(ctx, organizationId);
+    if (!letterhead) return notFound("The firm has no letterhead.");
+    await ctx.db.patch(letterhead._id, { enabled });
+  },
+});

@@ -1,0 +1,65 @@
+import type { Doc, Id } from "../_generated/dataModel";
+import type { QueryCtx } from "../_generated/server";
+import { currentUser, matterAccess } from "../access";
+
+type Matter = Doc<"projects">;
+type Association = Doc<"matterAssociations">;
+type Pool = Doc<"matterPools">;
+
+export type RelatedMatter = { matter: Matter; relation: "pool" | Association["type"] };
+
+/** Matters without a client belong to nobody else's. */
+const clientKey = (matter: Matter) => matter.clientPartyId ?? `none:${matter._id}`;
+
+export const spansClients = (matters: readonly Matter[]) => new Set(matters.map(clientKey)).size > 1;
+
+/** Files of one client may be read for another only after somebody has looked at the conflict. */
+export const sharesFiles = (link: { shareCorpus?: boolean; conflictReviewed: boolean }, matters: readonly Matter[]) =>
+  link.shareCorpus !== false && (!spansClients(matters) || link.conflictReviewed);
+
+export async function associationsOf(ctx: QueryCtx, matterId: Id<"projects">): Promise<Association[]> {
+  const from = await ctx.db
+    .query("matterAssociations")
+    .withIndex("by_from", (q) => q.eq("fromMatterId", matterId))
+    .collect();
+  const to = await ctx.db
+    .query("matterAssociations")
+    .withIndex("by_to", (q) => q.eq("toMatterId", matterId))
+    .collect();
+  return [...from, ...to].sort((a, b) => a._creationTime - b._creationTime);
+}
+
+export async function poolsOf(ctx: QueryCtx, matter: Matter): Promise<Pool[]> {
+  const pools = await ctx.db
+    .query("matterPools")
+    .withIndex("by_org", (q) => q.eq("organizationId", matter.organizationId))
+    .collect();
+  return pools.filter((pool) => pool.memberIds.includes(matter._id));
+}
+
+/** The matters of a pool or link that are still there. */
+export async function livingMatters(ctx: QueryCtx, ids: readonly Id<"projects">[]): Promise<Matter[]> {
+  const matters = await Promise.all(ids.map((id) => ctx.db.get(id)));
+  return matters.filter((matter) => matter !== null && matter.status !== "deleted") as Matter[];
+}
+
+/** Every matter whose files may be read along with this one's, as far as the caller may read it. */
+export async function relatedMatters(ctx: QueryCtx, matter: Matter): Promise<RelatedMatter[]> {
+  const found = new Map<string, RelatedMatter>();
+  const note = (other: Matter, relation: RelatedMatter["relation"]) => {
+    if (other._id !== matter._id && !found.has(other._id)) found.set(other._id, { matter: other, relation });
+  };
+  for (const association of await associationsOf(ctx, matter._id)) {
+    const both = await livingMatters(ctx, [association.fromMatterId, association.toMatterId]);
+    if (both.length === 2 && sharesFiles(association, both)) for (const other of both) note(other, association.type);
+  }
+  for (const pool of await poolsOf(ctx, matter)) {
+    const members = await livingMatters(ctx, pool.memberIds);
+    if (sharesFiles(pool, members)) for (const other of members) note(other, "pool");
+  }
+  const user = await currentUser(ctx);
+  const readable = await Promise.all(
+    [...found.values()].map(async (related) => ((await matterAccess(ctx, related.matter, user)) ? [related] : [])),
+  );
+  return readable.flat();
+}

@@ -1,0 +1,33 @@
+import { v } from "convex/values";
+import { mutation, query } from "./_generated/server";
+import { currentUser, requireUser } from "./access";
+
+export const mine = query({
+  args: {},
+  handler: async (ctx) => {
+    const user = await currentUser(ctx);
+    if (!user) return [];
+    const locked = await ctx.db
+      .query("documents")
+      .withIndex("by_uploader_locked", (q) => q.eq("uploadedBy", user._id).eq("passwordLocked", true))
+      .take(1000);
+    return Promise.all(
+      locked
+        .filter((document) => !document.unlockDeclined)
+        .map(async ({ _id, filename, matterId, clientPartyId }) => {
+          const place = matterId ? await ctx.db.get(matterId) : clientPartyId && (await ctx.db.get(clientPartyId));
+          return { _id, filename, where: place ? place.name : undefined };
+        }),
+    );
+  },
+});
+
+export const notNow = mutation({
+  args: { documentIds: v.array(v.id("documents")) },
+  handler: async (ctx, { documentIds }) => {
+    const user = await requireUser(ctx);
+    for (const id of documentIds) {
+      if ((await ctx.db.get(id))?.uploadedBy === user._id) await ctx.db.patch(id, { unlockDeclined: true });
+    }
+  },
+});

@@ -1,0 +1,113 @@
+import { v } from "convex/values";
+import type { Doc, Id } from "./_generated/dataModel";
+import { type MutationCtx, mutation, query } from "./_generated/server";
+import { currentUser, findRecord, matterAccess, requireRecord } from "./access";
+import { audit } from "./lib/audit";
+import { invalid, refuse } from "./lib/errors";
+import { associationsOf, sharesFiles, spansClients } from "./lib/related";
+import { maybeFlag, maybeText, texts } from "./schema/fields";
+import { linkType } from "./schema/matters";
+
+/** The matter's links as seen from it. The other matter's name shows also to those who may not open it. */
+export const listForMatter = query({
+  args: { matterId: v.string() },
+  handler: async (ctx, { matterId }) => {
+    const matter = await findRecord(ctx, "read", "projects", matterId);
+    if (!matter) return [];
+    const rows = await Promise.all(
+      (await associationsOf(ctx, matter._id)).map(async (link) => {
+        const viewedIsFrom = link.fromMatterId === matter._id;
+        const other = await ctx.db.get(viewedIsFrom ? link.toMatterId : link.fromMatterId);
+        if (!other || other.status === "deleted") return [];
+        const { _id, name, firmRole, status } = other;
+        const { type, shareCorpus, conflictReviewed, note } = link;
+        return [
+          {
+            associationId: link._id,
+            otherMatter: { _id, name, firmRole, status },
+            ...{ type, directed: type === "appeal_of", viewedIsFrom, shareCorpus, conflictReviewed, note },
+            crossClient: spansClients([matter, other]),
+            corpusActive: sharesFiles(link, [matter, other]),
+          },
+        ];
+      }),
+    );
+    return rows.flat();
+  },
+});
+
+export const listSameClientMatters = query({
+  args: { matterId: v.string(), excludeIds: texts },
+  handler: async (ctx, { matterId, excludeIds }) => {
+    const matter = await findRecord(ctx, "read", "projects", matterId);
+    const clientPartyId = matter?.clientPartyId;
+    const user = clientPartyId && (await currentUser(ctx));
+    if (!user) return [];
+    const others = await ctx.db
+      .query("projects")
+      .withIndex("by_client", (q) => q.eq("clientPartyId", clientPartyId))
+      .collect();
+    const rows = [];
+    for (const other of others.sort((a, b) => b.updatedAt - a.updatedAt)) {
+      if (other._id === matter._id || excludeIds.includes(other._id) || !(await matterAccess(ctx, other, user)))
+        continue;
+      const { _id, name, matterType, status, firmRole, updatedAt } = other;
+      rows.push({ _id, name, matterType, status, observed: firmRole === "observer", updatedAt });
+    }
+    return rows;
+  },
+});
+
+export const link = mutation({
+  args: {
+    matterAId: v.id("projects"),
+    matterBId: v.id("projects"),
+    type: linkType,
+    shareCorpus: maybeFlag,
+    note: maybeText,
+  },
+  handler: async (ctx, { matterAId, matterBId, type, shareCorpus = true, note }) => {
+    if (matterAId === matterBId) return invalid("A matter can't be linked with itself.");
+    const a = await requireRecord(ctx, "firm", matterAId);
+    const b = await requireRecord(ctx, "firm", matterBId);
+    if (a.organizationId !== b.organizationId) return invalid("The two matters belong to different firms.");
+    const isLinked = (await associationsOf(ctx, matterAId)).some((known) =>
+      [known.fromMatterId, known.toMatterId].includes(matterBId),
+    );
+    if (isLinked) return refuse("ALREADY_THERE", "These two matters are already linked.");
+    await ctx.db.insert("matterAssociations", {
+      ...{ fromMatterId: matterAId, toMatterId: matterBId, type, shareCorpus },
+      note: note?.trim() || undefined,
+      conflictReviewed: false,
+    });
+  },
+});
+
+export const acknowledgeConflict = mutation({
+  args: { associationId: v.id("matterAssociations") },
+  handler: async (ctx, { associationId }) => {
+    const association = await ctx.db.get(associationId);
+    if (!association) return;
+    const matter = await requireRecord(ctx, "firm", await ownEnd(ctx, association));
+    await ctx.db.patch(associationId, { conflictReviewed: true });
+    await audit(ctx, { action: "matter.conflict_reviewed", matterId: matter._id, metadata: { name: matter.name } });
+  },
+});
+
+export const unlink = mutation({
+  args: { associationId: v.id("matterAssociations") },
+  handler: async (ctx, { associationId }) => {
+    const association = await ctx.db.get(associationId);
+    if (!association) return;
+    await requireRecord(ctx, "firm", await ownEnd(ctx, association));
+    await ctx.db.delete(associationId);
+  },
+});
+
+/** The end of the link that the caller works on, else its first one. */
+async function ownEnd(
+  ctx: MutationCtx,
+  { fromMatterId, toMatterId }: Doc<"matterAssociations">,
+): Promise<Id<"projects">> {
+  return (await findRecord(ctx, "firm", "projects", toMatterId)) ? toMatterId : fromMatterId;
+}

@@ -1,0 +1,17 @@
+import { v } from "convex/values";
+import { mutation } from "./_generated/server";
+import { matterAccess, requireRecord } from "./access";
+import { audit } from "./lib/audit";
+import { refuse } from "./lib/errors";
+
+/** Asked before a computer packs the whole client file, which is for the firm's own people only. */
+export const begin = mutation({
+  args: { matterId: v.id("projects") },
+  handler: async (ctx, { matterId }) => {
+    const matter = await requireRecord(ctx, "read", matterId);
+    if ((await matterAccess(ctx, matter))?.source !== "team") {
+      return refuse("FORBIDDEN", "Only the firm's own people can download the client file.");
+    }
+    await audit(ctx, { action: "matter.export", matterId, metadata: { name: matter.name } });
+  },
+});

@@ -1,0 +1,145 @@
+import { v } from "convex/values";
+import type { Doc, Id } from "./_generated/dataModel";
+import { type MutationCtx, mutation, query } from "./_generated/server";
+import { currentUser, findOrg, findRecord, forbid, matterAccess, requireRecord } from "./access";
+import { audit } from "./lib/audit";
+import { invalid, notFound } from "./lib/errors";
+import { livingMatters, poolsOf, sharesFiles, spansClients } from "./lib/related";
+import { maybeText } from "./schema/fields";
+
+const matterIds = v.array(v.id("projects"));
+const conflictsReviewed = v.optional(v.literal(true));
+
+export const listForMatter = query({
+  args: { matterId: v.string() },
+  handler: async (ctx, { matterId }) => {
+    const matter = await findRecord(ctx, "read", "projects", matterId);
+    if (!matter) return [];
+    return Promise.all(
+      (await poolsOf(ctx, matter)).map(async (pool) => {
+        const members = await livingMatters(ctx, pool.memberIds);
+        const others = members.filter((member) => member._id !== matter._id);
+        return {
+          poolId: pool._id,
+          name: pool.name,
+          members: others.map(({ _id, name, status }) => ({ _id, name, status })),
+          crossClient: spansClients(members),
+          conflictReviewed: pool.conflictReviewed,
+          corpusActive: sharesFiles(pool, members),
+        };
+      }),
+    );
+  },
+});
+
+export const listAccessible = query({
+  args: { organizationId: v.string() },
+  handler: async (ctx, { organizationId }) => {
+    const firm = await findOrg(ctx, "member", organizationId);
+    const user = firm && (await currentUser(ctx));
+    if (!user) return [];
+    const pools = await ctx.db
+      .query("matterPools")
+      .withIndex("by_org", (q) => q.eq("organizationId", firm._id))
+      .collect();
+    const rows = await Promise.all(
+      pools.map(async (pool) => {
+        const members = await livingMatters(ctx, pool.memberIds);
+        const access = await Promise.all(members.map((member) => matterAccess(ctx, member, user)));
+        if (!access.some((each) => each !== null)) return [];
+        const shown = members.map(({ _id, name, clientPartyId }) => ({ _id, name, clientPartyId }));
+        return [{ poolId: pool._id, name: pool.name, members: shown, crossClient: spansClients(members) }];
+      }),
+    );
+    return rows.flat();
+  },
+});
+
+export const createPool = mutation({
+  args: { name: v.string(), matterIds, conflictsReviewed },
+  handler: async (ctx, { name, conflictsReviewed: reviewed, ...args }) => {
+    const members = await requireMatters(ctx, args.matterIds);
+    const [first] = members;
+    if (!first || members.length < 2) return invalid("A pool joins at least two matters.");
+    if (!name.trim()) return invalid("The pool needs a name.");
+    const conflictReviewed = reviewed === true && spansClients(members);
+    await ctx.db.insert("matterPools", {
+      organizationId: first.organizationId,
+      name: name.trim(),
+      memberIds: members.map((member) => member._id),
+      conflictReviewed,
+    });
+    if (conflictReviewed) await auditReview(ctx, members);
+  },
+});
+
+export const addMatters = mutation({
+  args: { poolId: v.id("matterPools"), matterIds, conflictsReviewed },
+  handler: (ctx, { poolId, matterIds: addMatterIds, conflictsReviewed: reviewed }) =>
+    changePool(ctx, poolId, { addMatterIds, removeMatterIds: [], conflictsReviewed: reviewed }),
+});
+
+export const removeMatter = mutation({
+  args: { poolId: v.id("matterPools"), matterId: v.id("projects") },
+  handler: async (ctx, { poolId, matterId }) => {
+    if (!(await ctx.db.get(poolId))) return;
+    await changePool(ctx, poolId, { addMatterIds: [], removeMatterIds: [matterId] });
+  },
+});
+
+export const updatePool = mutation({
+  args: {
+    poolId: v.id("matterPools"),
+    name: maybeText,
+    addMatterIds: matterIds,
+    removeMatterIds: matterIds,
+    conflictsReviewed,
+  },
+  handler: (ctx, { poolId, ...change }) => changePool(ctx, poolId, change),
+});
+
+async function changePool(
+  ctx: MutationCtx,
+  poolId: Id<"matterPools">,
+  change: {
+    name?: string;
+    addMatterIds: Id<"projects">[];
+    removeMatterIds: Id<"projects">[];
+    conflictsReviewed?: true;
+  },
+): Promise<void> {
+  const pool = await ctx.db.get(poolId);
+  if (!pool) return notFound("This pool is no longer there.");
+  const access = await Promise.all(pool.memberIds.map((id) => findRecord(ctx, "firm", "projects", id)));
+  if (!access.some((matter) => matter !== null)) return forbid("firm");
+  const added = await requireMatters(ctx, change.addMatterIds);
+  if (added.some((matter) => matter.organizationId !== pool.organizationId)) {
+    return invalid("A pool holds matters of one firm only.");
+  }
+  const memberIds = [...new Set([...pool.memberIds, ...added.map((matter) => matter._id)])].filter(
+    (id) => !change.removeMatterIds.includes(id),
+  );
+  if (memberIds.length < 2) return void (await ctx.db.delete(poolId));
+  const members = await livingMatters(ctx, memberIds);
+  const isReviewed = change.conflictsReviewed === true && spansClients(members);
+  // A matter that comes in anew was not part of what somebody had reviewed.
+  const hasNew = memberIds.some((id) => !pool.memberIds.includes(id));
+  const conflictReviewed = isReviewed || (pool.conflictReviewed && !hasNew && spansClients(members));
+  const name = change.name?.trim();
+  await ctx.db.patch(poolId, { memberIds, conflictReviewed, ...(name && { name }) });
+  if (isReviewed) await auditReview(ctx, members);
+}
+
+async function requireMatters(ctx: MutationCtx, ids: Id<"projects">[]): Promise<Doc<"projects">[]> {
+  const matters = [];
+  for (const id of new Set(ids)) matters.push(await requireRecord(ctx, "firm", id));
+  if (new Set(matters.map((matter) => matter.organizationId)).size > 1)
+    invalid("A pool holds matters of one firm only.");
+  return matters;
+}
+
+async function auditReview(ctx: MutationCtx, members: Doc<"projects">[]): Promise<void> {
+  for (const { _id, name } of members) {
+    await audit(ctx, { action: "matter.conflict_reviewed", matterId: _id, metadata: { name } });
+  }
+}

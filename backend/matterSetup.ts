@@ -1,0 +1,122 @@
+import { v } from "convex/values";
+import type { Doc, Id } from "./_generated/dataModel";
+import { mutation, type QueryCtx, query } from "./_generated/server";
+import { findRecord, requireRecord, requireUser } from "./access";
+import { audit } from "./lib/audit";
+import { refuse } from "./lib/errors";
+import { SHELF_MS, setClientOfRecord, teamOf } from "./lib/matters";
+import { standings } from "./lib/names";
+import { linksOfMatter, requireLivingParty } from "./lib/parties";
+import { activeMembers } from "./lib/people";
+import { assignToMatter } from "./matterTeam";
+
+/** What somebody should look at before the matter's setup is confirmed. */
+export const propose = query({
+  args: { matterId: v.string() },
+  handler: async (ctx, { matterId }) => {
+    const matter = await findRecord(ctx, "firm", "projects", matterId);
+    if (!matter) return { client: { cautions: [] }, team: [], roster: [] };
+    const members = await activeMembers(ctx, matter.organizationId);
+    const roster = await Promise.all(
+      members.map(async ({ userId, seatType = "attorney" as const }) => {
+        const user = await ctx.db.get(userId);
+        if (!user || seatType === "view_only") return [];
+        return [{ userId, firstName: user.firstName, lastName: user.lastName, email: user.email, seatType }];
+      }),
+    );
+    const nameOf = (person: { firstName?: string; lastName?: string; email: string }) =>
+      [person.firstName, person.lastName].filter(Boolean).join(" ") || person.email;
+    return {
+      client: { cautions: await cautionsFor(ctx, matter, matter.clientPartyId) },
+      team: (await teamOf(ctx, matter._id)).map(({ userId, role }) => ({ userId, role })),
+      roster: roster.flat().sort((a, b) => nameOf(a).localeCompare(nameOf(b))),
+    };
+  },
+});
+
+async function cautionsFor(
+  ctx: QueryCtx,
+  matter: Doc<"projects">,
+  clientPartyId: Id<"parties"> | undefined,
+): Promise<string[]> {
+  const client = clientPartyId && (await ctx.db.get(clientPartyId));
+  if (!client) return [];
+  const adverse = (await standings(ctx, client._id)).filter(
+    ({ link, matter: other }) => other._id !== matter._id && link.role === "opposing_party",
+  );
+  return [
+    client.deletedAt ? `${client.name} has been deleted.` : "",
+    client.mergedInto ? `${client.name} was merged into another record.` : "",
+    client.archivedAt && !client.mergedInto ? `${client.name} is a closed client.` : "",
+    ...adverse.map(({ matter: other }) => `${client.name} is the opposing party on ${other.name}.`),
+  ].filter(Boolean);
+}
+
+export const confirm = mutation({
+  args: { matterId: v.id("projects"), clientPartyId: v.id("parties"), leadUserId: v.optional(v.id("users")) },
+  handler: async (ctx, { matterId, clientPartyId, leadUserId }) => {
+    const matter = await requireRecord(ctx, "firm", matterId);
+    const user = await requireUser(ctx);
+    const cautions = await cautionsFor(ctx, matter, clientPartyId);
+    if (cautions.length > 0) return refuse("INVALID", `This setup can't be confirmed yet. ${cautions.join(" ")}`);
+    const client = await requireLivingParty(ctx, clientPartyId, matter.organizationId);
+    const { jurisdiction, setupConfirmedAt } = matter;
+    const before = {
+      ...{ clientPartyId: matter.clientPartyId, jurisdiction, setupConfirmedAt },
+      team: (await teamOf(ctx, matterId)).map(({ userId, role }) => ({ userId, role })),
+      parties: (await linksOfMatter(ctx, matterId)).map(({ partyId, role, designation }) => ({
+        partyId,
+        role,
+        designation,
+      })),
+    };
+    const clientChanged = client._id !== matter.clientPartyId;
+    if (clientChanged) await setClientOfRecord(ctx, matter, client._id);
+    if (leadUserId) {
+      await assignToMatter(ctx, matter, { userId: leadUserId, role: "lead_attorney", via: "setup_confirm" });
+    }
+    // The undo finds its audit entry by this very moment.
+    const at = Date.now();
+    await ctx.db.patch(matterId, { setupConfirmedAt: at, updatedAt: at });
+    await ctx.db.insert("setupConfirmations", { matterId, at, byUserId: user._id, before });
+    await audit(ctx, { action: "matter.setup_confirm", matterId, timestamp: at, metadata: { clientChanged } });
+  },
+});
+
+async function findUndoable(ctx: QueryCtx, matterId: Id<"projects">): Promise<Doc<"setupConfirmations"> | null> {
+  const newest = await ctx.db
+    .query("setupConfirmations")
+    .withIndex("by_matter", (q) => q.eq("matterId", matterId))
+    .order("desc")
+    .first();
+  return newest && !newest.undoneAt && newest.at > Date.now() - SHELF_MS ? newest : null;
+}
+
+export const undoAvailable = query({
+  args: { matterId: v.string() },
+  handler: async (ctx, { matterId }) => {
+    const matter = await findRecord(ctx, "orgAdmin", "projects", matterId);
+    const confirmation = matter && (await findUndoable(ctx, matter._id));
+    return confirmation && { at: confirmation.at };
+  },
+});
+
+export const undo = mutation({
+  args: { matterId: v.id("projects") },
+  handler: async (ctx, { matterId }) => {
+    await requireRecord(ctx, "orgAdmin", matterId);
+    const confirmation = await findUndoable(ctx, matterId);
+    if (!confirmation) return refuse("NOT_FOUND", "There is no setup left to undo.");
+    const { team, parties, ...fields } = confirmation.before;
+    const now = Date.now();
+    const former = [...(await teamOf(ctx, matterId)), ...(await linksOfMatter(ctx, matterId))];
+    for (const row of former) await ctx.db.delete(row._id);
+    for (const place of team) await ctx.db.insert("matterTeam", { matterId, ...place });
+    for (const link of parties) await ctx.db.insert("matterParties", { matterId, ...link });
+    const { clientPartyId, jurisdiction, setupConfirmedAt } = fields;
+    await ctx.db.patch(matterId, { clientPartyId, jurisdiction, setupConfirmedAt, updatedAt: now });
+    await ctx.db.patch(confirmation._id, { undoneAt: now });
+    const metadata = { restoredRows: team.length + parties.length, removedRows: former.length };
+    await audit(ctx, { action: "matter.setup_undo", matterId, metadata });
+  },
+});

@@ -1,0 +1,97 @@
+import { v } from "convex/values";
+import type { Id } from "./_generated/dataModel";
+import { mutation, type QueryCtx, query } from "./_generated/server";
+import { findRecord, requireRecord } from "./access";
+import { invalid } from "./lib/errors";
+
+const MAX_SUGGESTED = 10;
+const MAX_SEARCHED = 1000;
+/** First pages may be long, so only those of the newest documents are looked through. */
+const MAX_PAGES_SEARCHED = 100;
+
+function pinsOf(ctx: QueryCtx, matterId: Id<"projects">, partyId: Id<"parties">) {
+  return ctx.db
+    .query("partyDocuments")
+    .withIndex("by_matter_party", (q) => q.eq("matterId", matterId).eq("partyId", partyId))
+    .collect();
+}
+
+const place = { matterId: v.string(), partyId: v.string() };
+
+export const listForParty = query({
+  args: place,
+  handler: async (ctx, args) => {
+    const matter = await findRecord(ctx, "read", "projects", args.matterId);
+    const partyId = ctx.db.normalizeId("parties", args.partyId);
+    const pins = matter && partyId ? await pinsOf(ctx, matter._id, partyId) : [];
+    const rows = await Promise.all(
+      pins.map(async ({ _id, documentId }) => {
+        const document = await ctx.db.get(documentId);
+        return document ? [{ _id, documentId, filename: document.filename }] : [];
+      }),
+    );
+    return rows.flat();
+  },
+});
+
+/** Documents that name the party, for pinning. */
+export const suggest = query({
+  args: place,
+  handler: async (ctx, args) => {
+    const matter = await findRecord(ctx, "read", "projects", args.matterId);
+    const partyId = ctx.db.normalizeId("parties", args.partyId);
+    const party = matter && partyId && (await ctx.db.get(partyId));
+    if (!party || party.organizationId !== matter.organizationId) return [];
+    const pinned = new Set((await pinsOf(ctx, matter._id, party._id)).map((pin) => pin.documentId));
+    const names = [party.name, ...(party.aliases ?? [])]
+      .map((name) => name.toLowerCase())
+      .filter((name) => name.length > 2);
+    const holds = (text = "") => names.some((name) => text.toLowerCase().includes(name));
+    const documents = await ctx.db
+      .query("documents")
+      .withIndex("by_matter", (q) => q.eq("matterId", matter._id))
+      .order("desc")
+      .take(MAX_SEARCHED);
+    const found = [];
+    for (const [index, { _id: documentId, filename, manifestLite, archivedAt }] of documents.entries()) {
+      if (found.length === MAX_SUGGESTED) break;
+      if (pinned.has(documentId) || archivedAt) continue;
+      const reason = holds(filename)
+        ? "Named in the file name"
+        : holds(manifestLite?.summary)
+          ? "Named in the summary"
+          : index < MAX_PAGES_SEARCHED && (await isOnFirstPage(documentId))
+            ? "Named on the first page"
+            : undefined;
+      if (reason) found.push({ documentId, filename, reason });
+    }
+    return found;
+
+    async function isOnFirstPage(documentId: Id<"documents">): Promise<boolean> {
+      const page = await ctx.db
+        .query("documentPages")
+        .withIndex("by_document", (q) => q.eq("documentId", documentId))
+        .first();
+      return holds(page?.text);
+    }
+  },
+});
+
+export const pin = mutation({
+  args: { matterId: v.id("projects"), partyId: v.id("parties"), documentId: v.id("documents") },
+  handler: async (ctx, { matterId, partyId, documentId }) => {
+    await requireRecord(ctx, "firm", matterId);
+    if ((await ctx.db.get(documentId))?.matterId !== matterId) invalid("That document belongs to another matter.");
+    const isPinned = (await pinsOf(ctx, matterId, partyId)).some((known) => known.documentId === documentId);
+    if (!isPinned) await ctx.db.insert("partyDocuments", { matterId, partyId, documentId });
+  },
+});
+
+export const unpin = mutation({
+  args: { id: v.id("partyDocuments") },
+  handler: async (ctx, { id }) => {
+    if (!(await ctx.db.get(id))) return;
+    await requireRecord(ctx, "firm", id);
+    await ctx.db.delete(id);
+  },
+});

@@ -1,0 +1,128 @@
+import { paginationOptsValidator } from "convex/server";
+import { v } from "convex/values";
+import { sanitizePathSegment } from "../shared/workspace-paths";
+import type { Doc } from "./_generated/dataModel";
+import { type QueryCtx, query } from "./_generated/server";
+import { findRecord } from "./access";
+import { toLiteRow } from "./lib/documents";
+import { relatedMatters } from "./lib/related";
+import { maybeNumber, texts } from "./schema/fields";
+
+const MAX_LISTED = 500;
+const MAX_NAMES = 20;
+const MAX_TEXT = 60_000;
+const NOT_RELATED = "That matter isn't joined to this one. Call listRelatedMatters for the ones that are.";
+
+const both = { matterId: v.string(), relatedMatterId: v.string() };
+
+export const list = query({
+  args: { matterId: v.string() },
+  handler: async (ctx, { matterId }) => {
+    const matter = await findRecord(ctx, "read", "projects", matterId);
+    const related = matter ? await relatedMatters(ctx, matter) : [];
+    return related.map(({ matter: other, relation }) => ({ matterId: other._id, name: other.name, relation }));
+  },
+});
+
+async function findRelated(ctx: QueryCtx, args: { matterId: string; relatedMatterId: string }) {
+  const matter = await findRecord(ctx, "read", "projects", args.matterId);
+  const related = matter ? await relatedMatters(ctx, matter) : [];
+  return related.find(({ matter: other }) => other._id === args.relatedMatterId);
+}
+
+function documentsOf(ctx: QueryCtx, matter: Doc<"projects">) {
+  return ctx.db.query("documents").withIndex("by_matter", (q) => q.eq("matterId", matter._id));
+}
+
+export const listCorpusLite = query({
+  args: { ...both, paginationOpts: paginationOptsValidator },
+  handler: async (ctx, { paginationOpts, ...args }) => {
+    const related = await findRelated(ctx, args);
+    if (!related) return { page: [], isDone: true, continueCursor: "" };
+    const found = await documentsOf(ctx, related.matter).paginate(paginationOpts);
+    return { ...found, page: found.page.map(toLiteRow) };
+  },
+});
+
+export const listDocuments = query({
+  args: both,
+  handler: async (ctx, args) => {
+    const related = await findRelated(ctx, args);
+    if (!related) return { error: NOT_RELATED };
+    const { matter, relation } = related;
+    const documents = (await documentsOf(ctx, matter).collect()).filter((document) => !document.archivedAt);
+    documents.sort((a, b) => Number(b.status === "ready") - Number(a.status === "ready"));
+    return {
+      ...{ matterId: matter._id, name: matter.name, relation },
+      documents: documents.slice(0, MAX_LISTED).map((document) => {
+        const { _id, filename, relativePath, fileType, status, pageCount, manifestLite } = document;
+        const { documentClass, summary } = manifestLite ?? {};
+        return { id: _id, filename, relativePath, fileType, status, pageCount, documentClass, summary };
+      }),
+    };
+  },
+});
+
+export const readDocument = query({
+  args: { ...both, documentId: v.string(), startPage: maybeNumber, endPage: maybeNumber, startChar: maybeNumber },
+  handler: async (
+    ctx,
+    { documentId, startPage: first = 1, endPage: last = Number.POSITIVE_INFINITY, startChar = 0, ...args },
+  ) => {
+    const related = await findRelated(ctx, args);
+    if (!related) return { error: NOT_RELATED };
+    const id = ctx.db.normalizeId("documents", documentId);
+    const document = id && (await ctx.db.get(id));
+    if (document?.matterId !== related.matter._id) {
+      return { error: "There is no such document in that matter. Call listRelatedDocuments for its ids." };
+    }
+    const pages = ctx.db
+      .query("documentPages")
+      .withIndex("by_document", (q) => q.eq("documentId", document._id).gte("pageNumber", first));
+    let [text, endPage, note] = ["", first, undefined as string | undefined];
+    for await (const page of pages) {
+      if (page.pageNumber > last) break;
+      const from = page.pageNumber === first ? startChar : 0;
+      const block = `[p.${page.pageNumber}]\n${(page.text ?? "").slice(from)}\n\n`;
+      const room = MAX_TEXT - text.length;
+      if (block.length > room) {
+        if (text) note = `More follows: call again with startPage ${page.pageNumber}.`;
+        else {
+          const head = `[p.${page.pageNumber}]\n`.length;
+          text = block.slice(0, room);
+          endPage = page.pageNumber;
+          note = `This page is long: call again with startPage ${page.pageNumber} and startChar ${from + room - head}.`;
+        }
+        break;
+      }
+      text += block;
+      endPage = page.pageNumber;
+    }
+    if (!text) return { error: "There is no text on these pages." };
+    return {
+      relatedMatter: { matterId: related.matter._id, name: related.matter.name },
+      ...{ documentId: document._id, filename: document.filename, text: text.trimEnd() },
+      ...{ startPage: first, endPage, pageCount: document.pageCount ?? endPage, truncated: note !== undefined, note },
+    };
+  },
+});
+
+/** Finds files that a reply names and this matter doesn't have among the ones it may read along. */
+export const findCitedDocuments = query({
+  args: { matterId: v.string(), filenames: texts },
+  handler: async (ctx, { matterId, filenames }) => {
+    const matter = await findRecord(ctx, "read", "projects", matterId);
+    const wanted = new Set(filenames.slice(0, MAX_NAMES).map(plainName));
+    if (!matter || wanted.size === 0) return [];
+    const found = [];
+    for (const related of await relatedMatters(ctx, matter)) {
+      for await (const { _id, filename, relativePath } of documentsOf(ctx, related.matter)) {
+        if (!wanted.has(plainName(filename))) continue;
+        found.push({ documentId: _id, filename, relatedMatterName: related.matter.name, relativePath });
+      }
+    }
+    return found;
+  },
+});
+
+const plainName = (filename: string) => sanitizePathSegment(filename).toLowerCase();

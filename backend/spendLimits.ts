@@ -1,0 +1,99 @@
+import { v } from "convex/values";
+import { internal } from "./_generated/api";
+import type { Id } from "./_generated/dataModel";
+import { action, internalQuery, mutation } from "./_generated/server";
+import { forbid, requireOrg } from "./access";
+import { invalid, notFound } from "./lib/errors";
+import { findBilledOrg, groupBy, sumOf, usageBetween } from "./lib/usage";
+
+type FirmLevel = { sellingCents: number } | null;
+type MatterCosts = {
+  matterId: string;
+  name: string;
+  clientPartyId?: Id<"parties">;
+  archived: boolean;
+  sellingCents: number;
+  byFeature: { role: string; effort: string; sellingCents: number }[];
+};
+type ClientCosts = { clientPartyId: Id<"parties"> | null; name: string; matterCount: number; sellingCents: number };
+type ByMatter = { matters: MatterCosts[]; firmLevel: FirmLevel; totalSellingCents: number };
+type ByClient = { clients: ClientCosts[]; firmLevel: FirmLevel; totalSellingCents: number };
+
+const span = { organizationId: v.id("organizations"), sinceMs: v.number(), untilMs: v.number() };
+
+export const firmMatterCosts = action({
+  args: span,
+  handler: async (ctx, args): Promise<ByMatter> =>
+    (await ctx.runQuery(internal.spendLimits.costsByMatter, args)) ?? forbid("orgAdmin"),
+});
+
+export const firmClientCosts = action({
+  args: span,
+  handler: async (ctx, args): Promise<ByClient> => {
+    const { matters, ...rest } = (await ctx.runQuery(internal.spendLimits.costsByMatter, args)) ?? forbid("orgAdmin");
+    const groups = groupBy(matters, (matter) => matter.clientPartyId ?? null);
+    const ids = [...groups.keys()].filter((id) => id !== null);
+    const names = await ctx.runQuery(internal.spendLimits.clientNames, { ids });
+    const clients = [...groups].map(([clientPartyId, rows]) => ({
+      clientPartyId,
+      name: clientPartyId ? (names[ids.indexOf(clientPartyId)] ?? "Deleted client") : "No client",
+      matterCount: rows.length,
+      sellingCents: sumOf(rows, (row) => row.sellingCents),
+    }));
+    return { clients: clients.sort((a, b) => b.sellingCents - a.sellingCents), ...rest };
+  },
+});
+
+export const costsByMatter = internalQuery({
+  args: span,
+  handler: async (ctx, { organizationId, sinceMs, untilMs }): Promise<ByMatter | null> => {
+    if (!(await findBilledOrg(ctx, organizationId))) return null;
+    const events = await usageBetween(ctx, organizationId, sinceMs, untilMs);
+    const cents = (rows: typeof events) => Math.round(sumOf(rows, (row) => row.sellingCents));
+    const [ofMatters, ofFirm] = [events.filter((event) => event.matterId), events.filter((event) => !event.matterId)];
+    const matters = await Promise.all(
+      [...groupBy(ofMatters, (event) => event.matterId ?? "")].map(async ([matterId, rows]) => {
+        const id = ctx.db.normalizeId("projects", matterId);
+        const matter = id && (await ctx.db.get(id));
+        const features = [...groupBy(rows, (row) => `${row.role}\n${row.effort}`).values()].flatMap((same) => {
+          const [first] = same;
+          return first ? [{ role: first.role, effort: first.effort, sellingCents: cents(same) }] : [];
+        });
+        return {
+          matterId,
+          name: matter ? matter.name : "Deleted matter",
+          ...(matter?.clientPartyId && { clientPartyId: matter.clientPartyId }),
+          archived: matter?.status === "archived" || matter?.status === "closed",
+          sellingCents: cents(rows),
+          byFeature: features.sort((a, b) => b.sellingCents - a.sellingCents),
+        };
+      }),
+    );
+    return {
+      matters: matters.sort((a, b) => b.sellingCents - a.sellingCents),
+      firmLevel: ofFirm.length > 0 ? { sellingCents: cents(ofFirm) } : null,
+      totalSellingCents: cents(events),
+    };
+  },
+});
+
+export const clientNames = internalQuery({
+  args: { ids: v.array(v.id("parties")) },
+  handler: async (ctx, { ids }): Promise<(string | null)[]> =>
+    Promise.all(ids.map(async (id) => (await ctx.db.get(id))?.name ?? null)),
+});
+
+export const setUserCap = mutation({
+  args: { organizationId: v.id("organizations"), userId: v.id("users"), capCents: v.union(v.number(), v.null()) },
+  handler: async (ctx, { organizationId, userId, capCents }) => {
+    await requireOrg(ctx, "orgAdmin", organizationId);
+    if (capCents !== null && !(Number.isInteger(capCents) && capCents >= 0))
+      invalid("The limit is not a valid amount.");
+    const seat = await ctx.db
+      .query("organizationMembers")
+      .withIndex("by_org_user", (q) => q.eq("organizationId", organizationId).eq("userId", userId))
+      .first();
+    if (!seat) return notFound("This person is no longer a member of the firm.");
+    await ctx.db.patch(seat._id, { aiOverageCapCents: capCents });
+  },
+});

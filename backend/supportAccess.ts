@@ -1,0 +1,94 @@
+import { v } from "convex/values";
+import { internal } from "./_generated/api";
+import type { Doc } from "./_generated/dataModel";
+import { internalMutation, type MutationCtx, mutation, query } from "./_generated/server";
+import { findOrg, findSeat, forbid, isStaff, requireOrg, requireRecord, requireUser } from "./access";
+import { audit } from "./lib/audit";
+import { nameOfUser } from "./lib/people";
+
+export const listForFirm = query({
+  args: { organizationId: v.string() },
+  handler: async (ctx, { organizationId }) => {
+    const firm = await findOrg(ctx, "orgAdmin", organizationId);
+    if (!firm) return [];
+    const seats = await ctx.db
+      .query("organizationMembers")
+      .withIndex("by_org", (q) => q.eq("organizationId", firm._id))
+      .collect();
+    const standing = await Promise.all(
+      seats.map(async ({ _id, userId, status }) => {
+        const user = status === "active" ? await ctx.db.get(userId) : null;
+        if (!user || !isStaff(user)) return [];
+        return [{ _id: _id as string, kind: "membership" as const, staffName: (await nameOfUser(ctx, userId)) ?? "" }];
+      }),
+    );
+    const grants = await ctx.db
+      .query("supportGrants")
+      .withIndex("by_org", (q) => q.eq("organizationId", firm._id))
+      .order("desc")
+      .collect();
+    const open = grants.filter(({ status }) => status === "pending" || status === "active");
+    const shown = await Promise.all(
+      open.map(async ({ _id, staffUserId, status, initiatedBy, reason, expiresAt = undefined, matterIds }) => ({
+        ...{ _id: _id as string, kind: "grant" as const, staffName: (await nameOfUser(ctx, staffUserId)) ?? "" },
+        ...{ status, initiatedBy, reason, expiresAt: expiresAt ?? null, scopedMatterCount: matterIds?.length },
+      })),
+    );
+    return [...standing.flat(), ...shown];
+  },
+});
+
+export const approveByFirm = mutation({
+  args: { grantId: v.id("supportGrants") },
+  handler: async (ctx, { grantId }) => {
+    const grant = await requireRecord(ctx, "orgAdmin", grantId);
+    if (grant.status !== "pending" || grant.initiatedBy !== "staff") return;
+    await ctx.db.patch(grantId, { status: "active" });
+    if (grant.expiresAt) await ctx.scheduler.runAt(grant.expiresAt, internal.supportAccess.expire, { grantId });
+    await auditGrant(ctx, "support.access_approved", grant);
+  },
+});
+
+export const revoke = mutation({
+  args: { grantId: v.id("supportGrants") },
+  handler: async (ctx, { grantId }) => {
+    const grant = await requireRecord(ctx, "orgAdmin", grantId);
+    if (grant.status === "active") await requireOrg(ctx, "orgOwner", grant.organizationId);
+    if (grant.status !== "active" && grant.status !== "pending") return;
+    await ctx.db.patch(grantId, { status: grant.status === "active" ? "ended" : "declined" });
+    await auditGrant(ctx, grant.status === "active" ? "support.access_ended" : "support.access_declined", grant);
+  },
+});
+
+async function auditGrant(
+  ctx: MutationCtx,
+  action: string,
+  { organizationId, staffUserId }: Doc<"supportGrants">,
+): Promise<void> {
+  await audit(ctx, { action, organizationId, metadata: { name: await nameOfUser(ctx, staffUserId) } });
+}
+
+/** Each look of support staff into a firm is in the firm's own log. */
+export const recordOpen = mutation({
+  args: { organizationId: v.id("organizations"), matterId: v.optional(v.id("projects")) },
+  handler: async (ctx, { organizationId, matterId }) => {
+    const user = await requireUser(ctx);
+    if (!(await findSeat(ctx, user, organizationId))?.support) return forbid("member");
+    const matter = matterId && (await ctx.db.get(matterId));
+    const isOfFirm = matter && matter.organizationId === organizationId;
+    await audit(ctx, {
+      action: "support.access_viewed",
+      organizationId,
+      ...(isOfFirm && { matterId, metadata: { name: matter.name } }),
+    });
+  },
+});
+
+export const expire = internalMutation({
+  args: { grantId: v.id("supportGrants") },
+  handler: async (ctx, { grantId }) => {
+    const grant = await ctx.db.get(grantId);
+    if (grant?.status === "active" && (grant.expiresAt ?? 0) <= Date.now())
+      await ctx.db.patch(grantId, { status: "ended" });
+  },
+});

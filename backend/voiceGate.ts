@@ -1,0 +1,13 @@
+import { query } from "./_generated/server";
+import { currentUser } from "./access";
+import { platformSettings } from "./lib/platform";
+
+export const myVoiceAccess = query({
+  args: {},
+  handler: async (ctx) => {
+    const user = await currentUser(ctx);
+    const { voice } = await platformSettings(ctx);
+    const message = user?.voiceBlockedMessage;
+    return { conversation: user !== null && voice && !user.voiceOff, ...(message && { blocked: { message } }) };
+  },
+});

@@ -1,0 +1,43 @@
+import { useEffect, useRef, useState } from "react";
+import type { CloseQuestion } from "../../bridge/records";
+import { ConfirmModal } from "../kit";
+
+/** Asks, for the desktop process, whether the window may close while something still runs. */
+export function CloseGuardHost() {
+  const [question, setQuestion] = useState<CloseQuestion>();
+  const answeredId = useRef<number>(undefined);
+  useEffect(
+    () =>
+      api.closeGuard.onAsk((asked) => {
+        answeredId.current = undefined;
+        setQuestion(asked);
+        api.closeGuard.shown(asked.id);
+      }),
+    [],
+  );
+  if (!question) return null;
+  return (
+    <ConfirmModal
+      key={question.id}
+      open
+      tone="danger"
+      title={question.title}
+      body={question.lines.map((line) => (
+        <p key={line} className="not-first:mt-2">
+          {line}
+        </p>
+      ))}
+      confirmLabel="Close anyway"
+      busyLabel="Closing…"
+      cancelLabel="Keep Tolvo open"
+      onConfirm={() => {
+        answeredId.current = question.id;
+        api.closeGuard.answer(question.id, true);
+      }}
+      onClose={() => {
+        if (answeredId.current !== question.id) api.closeGuard.answer(question.id, false);
+        setQuestion(undefined);
+      }}
+    />
+  );
+}

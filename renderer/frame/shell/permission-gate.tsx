@@ -1,0 +1,69 @@
+import { useEffect, useState } from "react";
+import type { PermissionRequest } from "../../../bridge/records";
+import { BaseModal, ModalCancelButton, reportError, SecondaryButton, useModalExit } from "../../kit";
+import { describeRequest, subjectOf } from "./permission-request";
+
+/** Puts the assistant's requests for permission to the user, one after the other. */
+export function AgentPermissionGate() {
+  const [waiting, setWaiting] = useState<PermissionRequest[]>([]);
+  useEffect(() => api.agent.onPermissionRequest((request) => setWaiting((requests) => [...requests, request])), []);
+  const request = waiting[0];
+  if (!request) return null;
+  const settle = (isApproved: boolean, always = false) => {
+    setWaiting((requests) => requests.filter(({ requestId }) => requestId !== request.requestId));
+    api.agent
+      .respondPermission(request.requestId, isApproved, always)
+      .catch((error) => reportError("agent-permission-broker", error));
+  };
+  return <PermissionModal key={request.requestId} request={request} onSettle={settle} />;
+}
+
+type PermissionModalProps = { request: PermissionRequest; onSettle: (isApproved: boolean, always?: boolean) => void };
+
+export function PermissionModal({ request, onSettle }: PermissionModalProps) {
+  const { isExiting, beginExit } = useModalExit(() => onSettle(false));
+  const subject = subjectOf(request);
+  return (
+    <BaseModal
+      zIndex={130}
+      title="Tolvo is asking for permission"
+      description={describeRequest(request)}
+      isExiting={isExiting}
+      onRequestClose={beginExit}
+      footer={
+        <>
+          <ModalCancelButton onClick={beginExit}>Deny</ModalCancelButton>
+          {request.site && (
+            <SecondaryButton onClick={() => onSettle(true, true)}>Always for this matter</SecondaryButton>
+          )}
+          <button
+            type="button"
+            onClick={() => onSettle(true)}
+            className="inline-flex h-9 items-center rounded-control bg-accent-ink px-3.5 font-semibold text-on-action transition-opacity duration-(--fast) hover:opacity-90"
+          >
+            Allow once
+          </button>
+        </>
+      }
+    >
+      {subject && (
+        <pre className="max-h-60 overflow-y-auto rounded-control border border-line bg-sunken px-3 py-2 font-mono text-small break-all whitespace-pre-wrap">
+          {subject}
+        </pre>
+      )}
+      {request.reason && <p>{request.reason}</p>}
+      {request.site && (
+        <p className="text-ui text-soft">
+          Always for this matter: Tolvo reads any page on{" "}
+          <strong className="font-semibold text-ink">{request.site}</strong> in this matter without asking again. Other
+          sites still ask.
+        </p>
+      )}
+      <p className="text-small text-muted">
+        {request.tool === "readWebPage"
+          ? "Pages you named or a search returned never ask. Denying is always safe; Tolvo will go on without this page."
+          : "Routine work inside Generated Documents/ never asks — this is outside the agent's normal write area. Denying is always safe; the agent will adjust."}
+      </p>
+    </BaseModal>
+  );
+}

@@ -1,0 +1,39 @@
+import type { PermissionRequest } from "../../../bridge/records";
+
+const SENTENCES: Partial<Record<string, string>> = {
+  writeFile: "The agent wants to write a file outside its normal output folder.",
+  approveSkill: "The agent wants to run a skill that isn't part of the built-in pack.",
+  run: "The agent wants to run a command.",
+  readWebPage: "Tolvo wants to read a web page you didn't name.",
+};
+
+export const describeRequest = ({ tool }: PermissionRequest): string =>
+  SENTENCES[tool] ?? `The agent wants to use “${tool}”.`;
+
+const PLACES = ["path", "filePath", "file", "target", "name", "url"];
+const SHOWN_OF_INPUT = 2_000;
+
+/** The path, file name or address that a request is about. */
+export function pathFromInput(input: unknown): string | null {
+  const record = asRecord(input);
+  const place = PLACES.map((name) => record[name]).find((value) => typeof value === "string" && value !== "");
+  return typeof place === "string" ? place : null;
+}
+
+/** What the user would allow, as exactly as the request tells it: nobody should approve a command unseen. */
+export function subjectOf({ tool, input }: PermissionRequest): string | null {
+  if (tool !== "run") return pathFromInput(input);
+  const { command, args, input: typed } = asRecord(input);
+  const line = [command, ...(Array.isArray(args) ? args : [args])].filter((part) => part !== undefined && part !== "");
+  const fed = typeof typed === "string" && typed ? `\n${typed.slice(0, SHOWN_OF_INPUT)}` : "";
+  return line.length > 0 || fed ? `${line.map(quoted).join(" ")}${fed}` : pathFromInput(input);
+}
+
+const asRecord = (value: unknown): Record<string, unknown> =>
+  typeof value === "object" && value !== null ? (value as Record<string, unknown>) : {};
+
+/** Arguments with blanks in quotes, so that it can be seen where each one ends. */
+function quoted(part: unknown): string {
+  const text = typeof part === "string" ? part : JSON.stringify(part);
+  return /\s/.test(text) ? JSON.stringify(text) : text;
+}

@@ -1,0 +1,55 @@
+/** What a restart for an update would lose, and the screen that the window comes back to after one. */
+
+const RESUME_KEY = "tolvo.resumeRoute";
+const RESUME_MAX_AGE_MS = 15 * 60_000;
+
+let isTouched = false;
+
+/** Notes the first press of a key or pointer, before any other listener can keep it to itself. */
+export function watchForTouch(): void {
+  const note = () => {
+    isTouched = true;
+  };
+  for (const name of ["keydown", "pointerdown"]) {
+    window.addEventListener(name, note, { capture: true, once: true });
+  }
+}
+
+export const touchedSinceLaunch = (): boolean => isTouched;
+
+export function restartBusyReasons(page: Document = document): string[] {
+  const reasons: string[] = [];
+  if (page.documentElement.hasAttribute("data-voice")) reasons.push("voice");
+  if (page.querySelector(":is([role=dialog], [role=alertdialog]):not([data-updater-surface])")) reasons.push("dialog");
+  for (const blocker of page.querySelectorAll<HTMLElement>("[data-restart-blocker]")) {
+    reasons.push(blocker.dataset.restartBlocker || "blocker");
+  }
+  const fields = [...page.querySelectorAll<HTMLElement>("[data-draft-field]")];
+  if (fields.some((field) => draftIn(field).trim())) reasons.push("unsent-text");
+  return [...new Set(reasons)];
+}
+
+const draftIn = (field: HTMLElement): string =>
+  "value" in field && typeof field.value === "string" ? field.value : (field.textContent ?? "");
+
+export function saveResumeRoute(now = Date.now()): void {
+  try {
+    localStorage.setItem(RESUME_KEY, JSON.stringify({ hash: window.location.hash, at: now }));
+  } catch {
+    // The window then opens on its first screen.
+  }
+}
+
+/** Returns once to the saved screen, unless the window was opened for another one. */
+export function applyResumeRoute(now = Date.now()): void {
+  try {
+    const stored = localStorage.getItem(RESUME_KEY);
+    localStorage.removeItem(RESUME_KEY);
+    const { hash, at } = JSON.parse(stored ?? "{}") as { hash?: unknown; at?: unknown };
+    const isFresh = typeof at === "number" && now - at <= RESUME_MAX_AGE_MS;
+    const hasOwnRoute = !["", "#", "#/"].includes(window.location.hash);
+    if (typeof hash === "string" && hash.startsWith("#/") && isFresh && !hasOwnRoute) window.location.hash = hash;
+  } catch {
+    // As above.
+  }
+}
