@@ -18,9 +18,9 @@ const INCOMPLETE_REPORTER = [
   "[AP]\\.(?: ?[23]d)?",
   "[SN]\\.? ?[EW]\\.?(?: ?[23]d)?",
 ].join("|");
-const BLANK_PAGE = "(?: ?[_–—]{2,}(?:, ?[_–—]{2,})?)?";
+const BLANK_PAGE = "(?: ?[_–—]{2,})?";
 const INCOMPLETE_CITATION = new RegExp(
-  `(?<!\\w)\\d{1,4} (?:${INCOMPLETE_REPORTER})${BLANK_PAGE}(?= ?\\((?:[^()]{0,40} )?(?:1[6-9]|20)\\d\\d\\))`,
+  `(?<!\\w)\\d{1,4} (?:${INCOMPLETE_REPORTER})${BLANK_PAGE}(?=[_–—, ]{0,20}\\((?:[^()]{0,40} )?(?:1[6-9]|20)\\d\\d\\))`,
   "g",
 );
 
