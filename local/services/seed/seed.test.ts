@@ -10,7 +10,7 @@ const data = mkdtempSync(join(tmpdir(), "tolvo-seed-"));
 let services: LocalServices;
 beforeAll(async () => {
   services = await startServices({ data });
-});
+}, 60_000);
 afterAll(async () => {
   await services.stop();
   rmSync(data, { recursive: true });
