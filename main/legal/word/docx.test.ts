@@ -127,7 +127,12 @@ test("an unreadable part is reported and taken for missing", () => {
 test("a paper as lawyers send it is read whole", () => {
   const file = readFileSync("local/services/seed/files/reyes/Notice of lawsuit and request for waiver.docx");
   const lines = docxParagraphLines(file) ?? [];
-  expect(lines.filter(Boolean).slice(0, 4)).toEqual(["UNITED STATES DISTRICT COURT", "A. B., Plaintiff", "v.", "C. D., Defendant"]);
+  expect(lines.filter(Boolean).slice(0, 4)).toEqual([
+    "UNITED STATES DISTRICT COURT",
+    "A. B., Plaintiff",
+    "v.",
+    "C. D., Defendant",
+  ]);
 });
 
 function structureFile(encoded: string): Buffer {
