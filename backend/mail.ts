@@ -1,6 +1,7 @@
 import { v } from "convex/values";
 import { internal } from "./_generated/api";
 import { internalAction, internalQuery } from "./_generated/server";
+import { dropSecret, dropUrl } from "./lib/dropLinks";
 import { nameOfUser } from "./lib/people";
 import { services } from "./lib/services";
 
@@ -46,6 +47,47 @@ export const projectInviteLetter = internalQuery({
       text: `${inviter} of ${firm.name} shared a matter with you on Tolvo Law.\n\nSign in with this e-mail address to open it.`,
     };
   },
+});
+
+export const fileRequest = internalAction({
+  args: { requestId: v.id("fileRequests") },
+  handler: async (ctx, args): Promise<void> => {
+    const request = await ctx.runQuery(internal.mail.requestToMail, args);
+    if (!request) return;
+    const { recipientEmail: to, recipientName, note, linkNumber, expiresAt, sender, firmName } = request;
+    const link = dropUrl(await dropSecret(args.requestId, linkNumber));
+    const until = new Date(expiresAt).toLocaleDateString("en-US", { dateStyle: "long", timeZone: "UTC" });
+    const words = [`Dear ${recipientName},`, `${sender} of ${firmName} asks you for files.`, note ?? ""];
+    const text = [...words, `Send them here until ${until}:\n${link}`].filter(Boolean).join("\n\n");
+    await send({ to, subject: `${firmName} asks you for files`, text });
+  },
+});
+
+export const requestToMail = internalQuery({
+  args: { requestId: v.id("fileRequests") },
+  handler: async (ctx, { requestId }) => {
+    const request = await ctx.db.get(requestId);
+    const matter = request?.state === "live" ? await ctx.db.get(request.matterId) : null;
+    const firm = matter && (await ctx.db.get(matter.organizationId));
+    if (!request || !firm) return null;
+    const sender = (await nameOfUser(ctx, request.createdByUserId)) ?? "A lawyer";
+    return { ...request, sender, firmName: firm.name };
+  },
+});
+
+export const referralLink = internalAction({
+  args: { userId: v.id("users") },
+  handler: async (ctx, args): Promise<void> => {
+    const to = await ctx.runQuery(internal.mail.addressOf, args);
+    if (!to) return;
+    const text = `Open this page on your phone to refer a colleague:\n${services().web}/refer`;
+    await send({ to, subject: "Refer a colleague to Tolvo Law", text });
+  },
+});
+
+export const addressOf = internalQuery({
+  args: { userId: v.id("users") },
+  handler: async (ctx, { userId }): Promise<string | undefined> => (await ctx.db.get(userId))?.email,
 });
 
 async function send(letter: Letter | null): Promise<void> {

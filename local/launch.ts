@@ -33,10 +33,13 @@ export async function launch(args: string[]): Promise<void> {
 
     const { child, debugging } = await startDesktop(options, addresses);
     children.push(child);
-    child.once("exit", (code) => void stop(code ?? 0));
     const debuggingUrl = await debugging;
-    // A second start on a folder hands its command line to the first and ends.
-    if (!debuggingUrl) return;
+    if (!debuggingUrl) {
+      // A second start on a folder hands its command line to the first and ends.
+      if (child.exitCode === 0) console.log("Tolvo Law runs on this folder already; its window comes to the front.");
+      return stop(child.exitCode ?? 1);
+    }
+    child.once("exit", (code) => void stop(code ?? 0));
     console.log(`debugging: ${debuggingUrl}`);
     const page = await openAppPage(debuggingUrl);
     if (options.signIn) await page.waitFor(IS_SIGNED_IN, "the sign-in");
@@ -134,10 +137,7 @@ async function startDesktop(options: Options, addresses: ServiceAddresses) {
       else process.stderr.write(data);
     });
     child.once("error", fail);
-    child.once("exit", (code) => {
-      if (code === 0) console.log("Tolvo Law runs on this folder already; its window comes to the front.");
-      done(undefined);
-    });
+    child.once("exit", () => done(undefined));
   });
   return { child, debugging };
 }

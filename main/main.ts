@@ -11,6 +11,7 @@ import { createLinkQueue, findLink, handleAuthDeepLink, PROTOCOL } from "./shell
 import { hardenNavigation, installCsp } from "./shell/navigation";
 import { raiseFileLimit, reportLostProcesses } from "./shell/process";
 import { bringForward, createWindow } from "./shell/window";
+import { registerFilesystemHandlers } from "./workspace/handlers";
 
 const links = createLinkQueue(handleAuthDeepLink);
 
@@ -45,6 +46,7 @@ async function start(): Promise<void> {
   // Every channel exists before the page loads, so its first calls find their handlers.
   registerAuthHandlers();
   registerFileHandlers();
+  registerFilesystemHandlers();
   registerAgentHandlers();
 
   createWindow();

@@ -1,3 +1,4 @@
+import { internal } from "../_generated/api";
 import type { Doc } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
 import { eraseDocument } from "./erase";
@@ -51,7 +52,7 @@ export async function replaceSites(ctx: MutationCtx, party: Doc<"parties">, webs
 }
 
 export async function queueSite(ctx: MutationCtx, party: Doc<"parties">, url: string, comment?: string): Promise<void> {
-  await ctx.db.insert("companySites", {
+  const siteId = await ctx.db.insert("companySites", {
     organizationId: party.organizationId,
     partyId: party._id,
     url,
@@ -59,6 +60,7 @@ export async function queueSite(ctx: MutationCtx, party: Doc<"parties">, url: st
     state: "queued",
     ...{ runDone: 0, runTotal: 0, runChanged: 0, pageCount: 0, skippedPages: 0 },
   });
+  await ctx.scheduler.runAfter(0, internal.siteReader.read, { siteId });
 }
 
 export async function removeSite(ctx: MutationCtx, site: Doc<"companySites">): Promise<void> {

@@ -313,6 +313,8 @@ export const documents = {
     state: oneOf("live", "revoked", "expired"),
     /** Only the hash of the link's secret is kept. */
     tokenHash: v.string(),
+    /** Rises with each new link; the one before it stops working. */
+    linkNumber: v.number(),
     lastUploadAt: maybeNumber,
   })
     .index("by_matter", ["matterId"])

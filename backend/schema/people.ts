@@ -240,6 +240,7 @@ export const people = {
     payoutMode: oneOf("cash", "firm_credit"),
     card: v.optional(contactCard),
     vcardKey: maybeText,
+    linkMailedAt: maybeNumber,
   }).index("by_user", ["userId"]),
 
   referrals: defineTable({

@@ -8,7 +8,7 @@ import { type LocalServices, startServices } from "./index";
 let services: LocalServices;
 beforeAll(async () => {
   services = await startServices({ data: mkdtempSync(join(tmpdir(), "tolvo-services-")) });
-});
+}, 60_000);
 afterAll(() => services.stop());
 
 type Pair = { accessToken: string; refreshToken: string; user: { id: string; email: string } };

@@ -119,6 +119,7 @@ function browserArguments(options: { profile: string; headless: boolean; page?: 
     // With the pipe the browser ends when this process does, however that happened.
     ...(options.isFirst === false ? [] : ["--remote-debugging-pipe", "--remote-debugging-port=0"]),
     ...(options.headless ? ["--headless=new", `--screen-info={${HEADLESS_SCREEN}}`, "--hide-scrollbars=false"] : []),
-    ...(process.getuid?.() === 0 ? ["--no-sandbox"] : []),
+    // The second keeps the browser from warning about the first on every window.
+    ...(process.getuid?.() === 0 ? ["--no-sandbox", "--test-type"] : []),
   ];
 }

@@ -88,6 +88,23 @@ test("the window draws, prints, zooms and asks", async () => {
   expect((await dialog.showSaveDialog({ defaultPath: "motion.pdf" })).canceled).toBe(true);
 });
 
+test("files chosen in the page's own picker arrive with their paths", async () => {
+  const { browser } = await window.webContents.browserTarget();
+  const path = join(folder, "page.html");
+  await window.webContents.command("Page.setInterceptFileChooserDialog", { enabled: true });
+  browser.once("Page.fileChooserOpened", ({ backendNodeId }) =>
+    window.webContents.command("DOM.setFileInputFiles", { files: [path], backendNodeId }),
+  );
+  const chosen = window.webContents.ask({ kind: "files", multiple: true, folders: false, accept: ".html" });
+  // The picker opens only after a click, so the page asks for one.
+  const click = { expression: "document.querySelector('dialog button').click()", userGesture: true };
+  await vi.waitFor(async () =>
+    expect(await window.webContents.command("Runtime.evaluate", click)).not.toHaveProperty("exceptionDetails"),
+  );
+  const [index] = (await chosen) as number[];
+  expect(await window.webContents.pathOfFile(Number(index))).toEqual({ path, relativePath: "" });
+});
+
 test("a crashed page can be loaded again", async () => {
   const gone = new Promise<{ reason: string }>((done) =>
     window.webContents.once("render-process-gone", (_event, details) => done(details)),

@@ -123,17 +123,16 @@ export class WebContents extends EventEmitter {
     return new Promise((done) => this.asked.set(id, done));
   }
 
-  /** Where a file lies that the user chose or dropped in the page, which itself never learns it from a browser. */
+  /** Where a file lies that the user chose in the page, which itself never learns it from a browser. */
   async pathOfFile(index: number): Promise<{ path: string; relativePath: string }> {
-    const world = `globalThis[Symbol.for("shell.files")]`;
-    const { result } = await this.command<{ result: { objectId: string } }>("Runtime.evaluate", {
-      expression: `${world}.files[${index}]`,
-    });
+    const file = `globalThis[Symbol.for("shell.files")][${index}]`;
+    const { result } = await this.command<{ result: { objectId: string } }>("Runtime.evaluate", { expression: file });
     const { path } = await this.command<{ path: string }>("DOM.getFileInfo", { objectId: result.objectId });
-    await this.executeJavaScript(`${world}.setPath(${index}, ${JSON.stringify(path)})`);
-    const relativePath = await this.executeJavaScript(`${world}.files[${index}].webkitRelativePath`);
-    return { path, relativePath: String(relativePath) };
+    return { path, relativePath: String(await this.executeJavaScript(`${file}.webkitRelativePath`)) };
   }
+
+  /** For what no member of Electron covers. */
+  browserTarget = (): Promise<Target> => this.target;
 
   async command<Result>(method: string, params: object = {}): Promise<Result> {
     const { browser, sessionId } = await this.target;

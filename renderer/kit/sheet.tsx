@@ -2,6 +2,8 @@ import {
   type CSSProperties,
   type FormEvent,
   type ReactNode,
+  type RefObject,
+  useCallback,
   useEffect,
   useId,
   useLayoutEffect,
@@ -56,6 +58,10 @@ export function Sheet(props: SheetProps) {
   const { title, onRequestClose, isExiting = false, zIndex = 120, maxWidth = "max-w-md", align = "center" } = props;
   const titleId = useId();
   const sheet = useRef<HTMLElement>(null);
+  // One way to hold either element: with `onSubmit` the sheet is a form.
+  const keepSheet = useCallback((element: HTMLElement | null) => {
+    sheet.current = element;
+  }, []);
   useFocusReturn();
   useFocusTrap(sheet);
   useEscapeKey(onRequestClose);
@@ -63,7 +69,7 @@ export function Sheet(props: SheetProps) {
   useFocusAfterTurn(sheet, props.turn, props.turnKey);
 
   const frame = {
-    ref: sheet as never,
+    ref: keepSheet,
     tabIndex: -1,
     style: { height: props.height },
     className: [
@@ -160,7 +166,7 @@ function useFocusReturn() {
 }
 
 /** Lets a stepped sheet grow or shrink to its new step instead of jumping. */
-function useGlide(sheet: React.RefObject<HTMLElement | null>, turnKey: string | number | undefined) {
+function useGlide(sheet: RefObject<HTMLElement | null>, turnKey: string | number | undefined) {
   const size = useRef<{ width: number; height: number }>(undefined);
   useLayoutEffect(() => {
     const element = sheet.current;
@@ -184,7 +190,7 @@ function useGlide(sheet: React.RefObject<HTMLElement | null>, turnKey: string | 
 }
 
 function useFocusAfterTurn(
-  sheet: React.RefObject<HTMLElement | null>,
+  sheet: RefObject<HTMLElement | null>,
   turn: SheetProps["turn"],
   turnKey: SheetProps["turnKey"],
 ) {

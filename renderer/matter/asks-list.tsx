@@ -6,7 +6,7 @@ import { useState } from "react";
 import { api } from "../../backend/_generated/api";
 import type { ChatId } from "../chat/turn/turn-driver";
 import type { MatterId } from "../chat/turn/use-matter-send";
-import { Bones, EmptyState, GroupHead, PrimaryButton, relativeTime, reportOnly, ToolSearch } from "../kit";
+import { Bones, EmptyState, GroupHead, PlainButton, PrimaryButton, relativeTime, reportOnly, ToolSearch } from "../kit";
 
 type ChatRow = FunctionReturnType<typeof api.chats.listChats>[number];
 
@@ -14,9 +14,11 @@ type AsksListProps = {
   matterId: MatterId;
   onActiveChat: (chatId: ChatId) => void;
   onCreatedThread?: (chatId: ChatId) => void;
+  /** Part of a page that has a first step of its own. */
+  embedded?: boolean;
 };
 
-export function AsksList({ matterId, onActiveChat, onCreatedThread = onActiveChat }: AsksListProps) {
+export function AsksList({ matterId, onActiveChat, onCreatedThread = onActiveChat, embedded }: AsksListProps) {
   const chats = useQuery(api.chats.listChats, { matterId });
   const states = useQuery(api.chats.workbenchStatus, { matterId });
   const access = useQuery(api.projects.myAccess, { matterId });
@@ -33,10 +35,15 @@ export function AsksList({ matterId, onActiveChat, onCreatedThread = onActiveCha
         {chats && chats.length > 5 && (
           <ToolSearch ariaLabel="Search chats" placeholder="Search chats…" value={search} onChange={setSearch} />
         )}
-        {mayAsk && (
+        {mayAsk && !embedded && (
           <PrimaryButton plus size="sm" onClick={begin}>
             New chat
           </PrimaryButton>
+        )}
+        {mayAsk && embedded && (
+          <PlainButton size="xs" onClick={begin}>
+            + New chat
+          </PlainButton>
         )}
       </GroupHead>
       <div className="overflow-hidden rounded-card border border-line bg-surface">

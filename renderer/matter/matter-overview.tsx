@@ -22,7 +22,7 @@ export function MatterOverview({ matter, mayAsk, onAskTolvo, ...chats }: MatterO
   return (
     <div className="mx-auto grid w-[min(var(--thread),100%-48px)] gap-6 py-8">
       {mayAsk ? <AskBox onAsk={onAskTolvo} /> : <GuestWatchNote />}
-      <AsksList matterId={matter._id} {...chats} />
+      <AsksList embedded matterId={matter._id} {...chats} />
     </div>
   );
 }

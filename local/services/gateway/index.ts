@@ -14,16 +14,19 @@ const MODEL_CALL_LIMIT_BYTES = 32 * 1024 * 1024;
 /** The product's gateway: model calls in the Anthropic Messages format, and research. */
 export function startGateway(options: {
   verifyToken: VerifyToken;
-  /** Lets the backend ask for research without a person's token. */
+  /** Lets the backend ask for research, and ask a model, without a person's token. */
   serviceKey?: string;
   provider?: Provider;
   port?: number;
 }): Promise<Server> {
   const script = createScript();
+  const isBackend = (exchange: Exchange) => header(exchange, "authorization") === `Bearer ${options.serviceKey}`;
 
   const answerModelCall = async (exchange: Exchange) => {
     const { response } = exchange;
-    if (typeof (await identityOf(exchange, options.verifyToken)) === "string") return failCall(response, 401);
+    if (!isBackend(exchange) && typeof (await identityOf(exchange, options.verifyToken)) === "string") {
+      return failCall(response, 401);
+    }
     const body = await readBody(exchange, MODEL_CALL_LIMIT_BYTES);
     const call = readCall(body);
     const role = header(exchange, "x-tolvo-role");

@@ -21,7 +21,7 @@ const DEFAULT_URL = "https://api.anthropic.com";
 export function providerFrom(variables: Record<string, string | undefined>): Provider | undefined {
   const { TOLVO_MODEL_KEY: key, TOLVO_MODEL_URL: url, TOLVO_MODEL: model } = variables;
   // Tests start the services too, and must not call a model that costs money.
-  if (!key || variables.VITEST) return undefined;
+  if (!key || variables.VITEST || variables.TOLVO_SCRIPTED) return undefined;
   return { key, url: (url || DEFAULT_URL).replace(/\/+$/, ""), ...(model && { model }) };
 }
 

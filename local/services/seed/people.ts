@@ -9,6 +9,7 @@ export const seededPeople = [
     firstName: "Eleanor",
     lastName: "Whitcombe",
     title: "Managing partner",
+    barNumber: "384112",
   },
   {
     name: "attorney",
@@ -17,6 +18,7 @@ export const seededPeople = [
     firstName: "Daniel",
     lastName: "Okafor",
     title: "Partner",
+    barNumber: "1017365",
   },
   {
     name: "second",
@@ -25,6 +27,7 @@ export const seededPeople = [
     firstName: "Priya",
     lastName: "Raman",
     title: "Associate",
+    barNumber: "1729048",
   },
   {
     name: "paralegal",
@@ -42,4 +45,4 @@ export const seededPeople = [
     lastName: "Lindqvist",
     title: "Client",
   },
-] as const satisfies (Person & { name: string })[];
+] as const satisfies (Person & { name: string; barNumber?: string })[];

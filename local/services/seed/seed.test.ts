@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { ConvexHttpClient } from "convex/browser";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { api } from "../../../backend/_generated/api";
 import { type LocalServices, startServices } from "../index";
 
@@ -10,7 +10,7 @@ const data = mkdtempSync(join(tmpdir(), "tolvo-seed-"));
 let services: LocalServices;
 beforeAll(async () => {
   services = await startServices({ data });
-});
+}, 60_000);
 afterAll(async () => {
   await services.stop();
   rmSync(data, { recursive: true });
@@ -54,4 +54,34 @@ test("one chat holds two thousand messages", async () => {
   const matterId = matters.find((matter) => matter.name.startsWith("Calloway"))?._id ?? "";
   const [chat] = await client.query(api.chats.listChats, { matterId });
   expect((await client.query(api.chats.listMessages, { chatId: chat?._id ?? "" })).length).toBe(2000);
+});
+
+test("a file that somebody adds is stored, read and given back", async () => {
+  const client = await clientOf("paralegal@firm.example");
+  const [firm] = await client.query(api.organizations.listForUser, {});
+  const matters = await client.query(api.projects.list, { organizationId: firm?._id ?? "" });
+  const matterId = matters.find((matter) => matter.name.startsWith("Hartwell"))?._id;
+  if (!matterId) throw new Error("The paralegal does not see the matter.");
+
+  const text = "The landlord agreed on the telephone to repair the roof in January.";
+  const file = { filename: "Note of a call.txt", contentType: "text/plain", sizeBytes: text.length };
+  const ticket = await client.action(api.storage.requestUploadUrl, { matterId, ...file });
+  const put = await fetch(ticket.uploadUrl, { method: "PUT", headers: ticket.requiredHeaders, body: text });
+  expect(put.status).toBe(200);
+  const { fileType, storageKey } = ticket;
+  const { filename, sizeBytes } = file;
+  await client.mutation(api.documents.create, { matterId, filename, fileType, sizeBytes, storageKey });
+
+  const paginationOpts = { numItems: 100, cursor: null };
+  const added = await vi.waitFor(
+    async () => {
+      const { page } = await client.query(api.documents.listLite, { matterId, paginationOpts });
+      const found = page.find((document) => document.filename === filename);
+      expect(found?.status).toBe("ready");
+      return found;
+    },
+    { timeout: 4000, interval: 50 },
+  );
+  const { downloadUrl } = await client.action(api.storage.requestDownloadUrl, { documentId: added?._id as never });
+  expect(await (await fetch(downloadUrl)).text()).toBe(text);
 });

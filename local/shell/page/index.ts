@@ -5,7 +5,7 @@
 import { Packr } from "msgpackr/index-no-eval";
 import { type FromPage, LARGE_BYTES, type PageConfig, SHELL_PATH, type ToPage } from "../wire";
 import { holdNavigation } from "./navigation";
-import { askUser, pathOfFile, watchDroppedFiles } from "./questions";
+import { askUser } from "./questions";
 
 type Listener = (event: object, ...args: unknown[]) => void;
 type Invoked = { done: (value: unknown) => void; fail: (error: Error) => void };
@@ -54,7 +54,6 @@ function createElectron(config: PageConfig) {
   for (const event of ["focus", "blur", "load"]) addEventListener(event, tellFocus);
   addEventListener("resize", () => tell({ kind: "resized" }));
   holdNavigation(tell);
-  watchDroppedFiles();
 
   return {
     contextBridge: {
@@ -91,7 +90,8 @@ function createElectron(config: PageConfig) {
         tell({ kind: "zoom", factor });
       },
     },
-    webUtils: { getPathForFile: pathOfFile },
+    // A browser keeps from the page where a dropped file lies.
+    webUtils: { getPathForFile: () => "" },
   };
 
   function sendPacked(message: Uint8Array) {

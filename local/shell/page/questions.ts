@@ -1,26 +1,9 @@
 /** Questions for which Electron has native dialogs, put by the page itself. */
 import type { Question } from "../wire";
 
-/** Chosen and dropped files, in the order of their numbers, for the shell to look up their paths. */
+/** Chosen files, in the order of their numbers, for the shell to look up their paths. */
 const files: File[] = [];
-const paths = new WeakMap<File, string>();
-
-export type FilesWorld = { files: File[]; setPath: (index: number, path: string) => void };
-const world: FilesWorld = {
-  files,
-  setPath: (index, path) => {
-    const file = files[index];
-    if (file) paths.set(file, path);
-  },
-};
-Object.defineProperty(globalThis, Symbol.for("shell.files"), { value: world });
-
-/** Empty until the shell has looked the file up, which takes it a moment after a drop. */
-export const pathOfFile = (file: File): string => paths.get(file) ?? "";
-
-export function watchDroppedFiles(): void {
-  addEventListener("drop", (event) => files.push(...(event.dataTransfer?.files ?? [])), { capture: true });
-}
+Object.defineProperty(globalThis, Symbol.for("shell.files"), { value: files });
 
 /** The number of the button, the text, or the numbers of the chosen files; undefined when the user went away. */
 export function askUser(question: Question): Promise<unknown> {

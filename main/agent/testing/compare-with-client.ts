@@ -1,4 +1,4 @@
-/** The engine and the bare model client on the same replies. */
+/** The engine and the bare model client at the same work, on the same replies. */
 import Anthropic from "@anthropic-ai/sdk";
 import { z } from "zod";
 import { QueryEngine } from "../engine";
@@ -7,11 +7,70 @@ import { buildTool } from "../tool";
 import { ToolRegistry } from "../tool-registry";
 import { cannedFetch } from "./canned-stream";
 
+/** One long answer. */
+export const streamText = {
+  ours: (pieces: number) =>
+    withReplies(
+      () => ({ deltas: pieces }),
+      () => ask(createEngine(), "Tell me all."),
+    ),
+  client: (pieces: number) =>
+    withReplies(
+      () => ({ deltas: pieces }),
+      () => readReply(createClient(), [{ role: "user", content: "Tell me all." }]),
+    ),
+};
+
+/** One answer after many tool calls; the client gets the same texts without anybody caring for them. */
+export const takeToolSteps = {
+  ours: (steps: number) => withReplies(toolSteps(steps), () => ask(createEngine(), "Read all exhibits.")),
+  client: (steps: number) =>
+    withReplies(toolSteps(steps), async () => {
+      const client = createClient();
+      const messages: Anthropic.MessageParam[] = [{ role: "user", content: "Read all exhibits." }];
+      for (let step = 0; step <= steps; step++) {
+        messages.push({ role: "assistant", content: await readReply(client, messages) });
+        messages.push({ role: "user", content: readText() });
+      }
+    }),
+};
+
+/** Many questions, each with a document to read; what comes back holds the whole conversation. */
+export const askMuch = {
+  ours: async (questions: number) => {
+    const engine = createEngine();
+    await withReplies(
+      (call) => ({ deltas: 5, ...(call % 2 === 0 && { tool: "readFile" }) }),
+      async () => {
+        for (let question = 0; question < questions; question++)
+          await ask(engine, `What does exhibit ${question} say?`);
+      },
+    );
+    return engine;
+  },
+  client: async (questions: number) => {
+    const client = createClient();
+    const messages: Anthropic.MessageParam[] = [];
+    await withReplies(
+      () => ({ deltas: 5 }),
+      async () => {
+        for (let question = 0; question < questions; question++) {
+          messages.push({ role: "user", content: `What does exhibit ${question} say? ${readText()}` });
+          messages.push({ role: "assistant", content: await readReply(client, messages.slice(-1)) });
+        }
+      },
+    );
+    return messages;
+  },
+};
+
+const toolSteps = (steps: number) => (call: number) => ({ deltas: 5, ...(call < steps && { tool: "readFile" }) });
+
 /** A text of its own each time, as from a file: a shared one would take no memory. */
-export const readText = (): string => Buffer.from("The tenant may renew the lease once. ".repeat(50)).toString();
+const readText = (): string => Buffer.from("The tenant may renew the lease once. ".repeat(50)).toString();
 
 /** An engine as the application runs it: gateway headers, and the stream's notes listened to. */
-export function createEngine(): QueryEngine {
+function createEngine(): QueryEngine {
   const toolRegistry = new ToolRegistry();
   toolRegistry.register(
     buildTool({
@@ -36,16 +95,22 @@ export function createEngine(): QueryEngine {
   return new QueryEngine({ model, toolRegistry, toolContext, systemPrompt: "You help lawyers.", maxTurns: 10_000 });
 }
 
-export const createClient = () =>
-  new Anthropic({
+async function ask(engine: QueryEngine, question: string): Promise<void> {
+  const updates = engine.run(question);
+  while (!(await updates.next()).done);
+}
+
+function createClient(): Anthropic {
+  return new Anthropic({
     apiKey: "key",
     authToken: null,
     baseURL: "http://localhost",
     maxRetries: 0,
-    fetch: (...args) => fetch(...args),
+    fetch: (...request) => fetch(...request),
   });
+}
 
-export async function readReply(client: Anthropic, messages: Anthropic.MessageParam[]): Promise<string> {
+async function readReply(client: Anthropic, messages: Anthropic.MessageParam[]): Promise<string> {
   let text = "";
   const request = { model: "claude-sonnet-5", max_tokens: 32_000, stream: true as const, messages };
   for await (const event of await client.messages.create(request)) {
@@ -54,8 +119,8 @@ export async function readReply(client: Anthropic, messages: Anthropic.MessagePa
   return text;
 }
 
-/** Runs the work while every request gets a canned reply, without the engine's log lines. */
-export async function withReplies<T>(replyTo: Parameters<typeof cannedFetch>[0], work: () => Promise<T>): Promise<T> {
+/** Every request gets a canned reply, and the engine's log lines go nowhere. */
+async function withReplies<T>(replyTo: Parameters<typeof cannedFetch>[0], work: () => Promise<T>): Promise<T> {
   const { fetch } = globalThis;
   const { log, warn } = console;
   globalThis.fetch = cannedFetch(replyTo);
@@ -66,18 +131,4 @@ export async function withReplies<T>(replyTo: Parameters<typeof cannedFetch>[0],
     globalThis.fetch = fetch;
     Object.assign(console, { log, warn });
   }
-}
-
-/** The middle of several turns of each, taken in alternation so that both meet the same machine. */
-export async function compare(
-  ours: () => Promise<number>,
-  rival: () => Promise<number>,
-  turns = 9,
-): Promise<{ ours: number; rival: number }> {
-  const figures: { ours: number; rival: number }[] = [];
-  for (let turn = 0; turn <= turns; turn++) figures.push({ ours: await ours(), rival: await rival() });
-  const middle = (values: number[]) => values.sort((a, b) => a - b)[Math.floor(values.length / 2)] ?? 0;
-  // The first turn only warms up.
-  const counted = figures.slice(1);
-  return { ours: middle(counted.map((figure) => figure.ours)), rival: middle(counted.map((figure) => figure.rival)) };
 }

@@ -61,7 +61,7 @@ export function ChatCenter(props: ChatCenterProps) {
         )}
       </div>
       <div className="relative flex-none pb-4 before:pointer-events-none before:absolute before:inset-x-0 before:-top-6 before:h-6 before:bg-linear-to-b before:from-transparent before:to-canvas">
-        <div className="mx-auto w-[min(var(--thread),100%-48px)]">
+        <div className="relative mx-auto w-[min(var(--thread),100%-48px)]">
           <TypingLine matterId={matterId} chatId={chatId} />
           {mayAsk ? (
             <MatterCompose
@@ -160,7 +160,7 @@ export function ChatTitle({ chatId }: { chatId: ChatId }) {
         className="flex min-w-0 items-center gap-1.5 font-semibold"
       >
         <span className="truncate">{chat.title || "Untitled chat"}</span>
-        <Pencil aria-hidden="true" className="icon icon-xs" />
+        <Pencil aria-hidden="true" size={12} className="flex-none" />
       </button>
     );
   }

@@ -1,16 +1,18 @@
 import type { StepBlock } from "../turn/turn-state";
 
 type Phrase = (count: number, steps: StepBlock[]) => string;
+type Kind = { tools: string[]; phrase: Phrase };
 
 const plural = (count: number, noun: string) => (count === 1 ? `a ${noun}` : `${count} ${noun}s`);
 
 /** Steps of one kind read as one phrase, in the order in which their kinds first came. */
-const KINDS: { tools: string[]; phrase: Phrase }[] = [
+const KINDS: Kind[] = [
   {
     tools: ["readDocument", "viewDocument", "readFile", "readRelatedDocument", "viewVideo"],
     phrase: (count) => `read ${plural(count, "document")}`,
   },
-  { tools: ["search", "listFiles", "corpusScan"], phrase: (_, steps) => searchPhrase(steps) },
+  { tools: ["search", "corpusScan"], phrase: (_, steps) => searchPhrase(steps) },
+  { tools: ["listFiles"], phrase: () => "looked through the files" },
   {
     tools: [
       ...["legalResearch", "findCase", "readOpinion", "searchStatutes", "lookupStatute", "statuteCoverage"],
@@ -23,26 +25,30 @@ const KINDS: { tools: string[]; phrase: Phrase }[] = [
   { tools: ["writeFile"], phrase: (count) => `wrote ${plural(count, "file")}` },
 ];
 
-const OTHERS = {
-  tools: [],
-  phrase: (count: number) => `took ${count === 1 ? "one more step" : `${count} more steps`}`,
-};
+const OTHERS: Kind = { tools: [], phrase: (count) => (count === 1 ? "one more step" : `${count} more steps`) };
 
 /** "Read 4 documents and searched the file for “notice”", with what did not work at the end. */
 export function summarizeSteps(steps: StepBlock[]): string {
-  const byKind = new Map<(typeof KINDS)[number], StepBlock[]>();
+  const done = steps.filter((step) => step.status === "done");
+  const failed = steps.length - done.length;
+  const failures = failed > 0 ? `${failed} ${failed === 1 ? "step" : "steps"} did not work` : "";
+  return [capitalized(describe(done)), failures].filter(Boolean).join(" · ");
+}
+
+function describe(steps: StepBlock[]): string {
+  const byKind = new Map<Kind, StepBlock[]>();
   for (const step of steps) {
     const kind = KINDS.find(({ tools }) => tools.includes(step.toolName)) ?? OTHERS;
     byKind.set(kind, [...(byKind.get(kind) ?? []), step]);
   }
-  const others = byKind.get(OTHERS);
+  const others = byKind.get(OTHERS)?.length ?? 0;
   byKind.delete(OTHERS);
   const phrases = [...byKind].map(([kind, ofKind]) => kind.phrase(ofKind.length, ofKind));
-  if (others) phrases.push(phrases.length > 0 ? OTHERS.phrase(others.length) : `took ${others.length} steps`);
-  const sentence = phrases.length > 1 ? `${phrases.slice(0, -1).join(", ")} and ${phrases.at(-1)}` : (phrases[0] ?? "");
-  const failed = steps.filter((step) => step.status === "error").length;
-  return sentence.charAt(0).toUpperCase() + sentence.slice(1) + (failed > 0 ? ` · ${failed} failed` : "");
+  if (others > 0) phrases.push(`took ${phrases.length > 0 ? OTHERS.phrase(others, []) : plural(others, "step")}`);
+  return phrases.length > 1 ? `${phrases.slice(0, -1).join(", ")} and ${phrases.at(-1)}` : (phrases[0] ?? "");
 }
+
+const capitalized = (text: string): string => text.charAt(0).toUpperCase() + text.slice(1);
 
 function searchPhrase(steps: StepBlock[]): string {
   const queries = new Set(steps.flatMap((step) => /“(.+)”$/.exec(step.label)?.[1] ?? []));

@@ -24,7 +24,8 @@ export function ToolRunGroup({ blocks }: { blocks: StepBlock[] }) {
         </span>
         <ChevronRight
           aria-hidden="true"
-          className={`icon icon-xs transition-transform duration-(--fast) ${isOpen ? "rotate-90" : ""}`}
+          size={12}
+          className={`flex-none transition-transform duration-(--fast) ${isOpen ? "rotate-90" : ""}`}
         />
       </button>
       {isOpen && (

@@ -4,10 +4,12 @@ import { api } from "../../../backend/_generated/api";
 import { usePlatform } from "../../frame/platform";
 import { reportOnly, useLatest } from "../../kit";
 import { resumeLocalTurn } from "../turn/local-turn";
+import { isLeftByEarlierRun } from "../turn/orphaned-reply";
 import { hasLocalTurn, takeOverLocalTurn } from "../turn/running-turns";
 import type { ChatId } from "../turn/turn-driver";
+import { finalizeRunningBlocks } from "../turn/turn-state";
 import { useTurnWriters } from "../turn/use-turn-writers";
-import type { ChatMessage } from "./message-text";
+import { type ChatMessage, normalizeBlocks } from "./message-text";
 
 const REPAIR_MS = 60_000;
 const RESUME_MS = 15_000;
@@ -32,6 +34,23 @@ export function useTurnCare(chatId: ChatId, newest: ChatMessage | undefined): vo
     const timer = setInterval(look, REPAIR_MS);
     return () => clearInterval(timer);
   }, [chatId, streamingId, repair]);
+
+  useEffect(() => {
+    const message = latest.current;
+    if (!streamingId || message?._id !== streamingId || !isLeftByEarlierRun(streamingId)) return;
+    const close = async () => {
+      // A blank note changes nothing, and tells whether a turn is there to take it.
+      if (await agent.interject(chatId, "")) return;
+      await writers.patchAssistant({
+        assistantMessageId: streamingId,
+        content: finalizeRunningBlocks(normalizeBlocks(message.content)),
+        toolEvents: message.toolEvents ?? [],
+        status: "complete",
+        stopReason: "stream_died",
+      });
+    };
+    close().catch(reportOnly("chat-stale-repair", { chatId }));
+  }, [agent, chatId, streamingId, writers, latest]);
 
   useEffect(() => {
     if (!streamingId) return;

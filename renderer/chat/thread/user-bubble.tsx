@@ -129,7 +129,7 @@ function AttachedFile({ name, onOpen }: { name: string; onOpen?: (name: string) 
     "inline-flex h-6 max-w-full items-center gap-1.5 rounded-control border border-line bg-surface px-2 text-small text-soft";
   const content = (
     <>
-      <File aria-hidden="true" className="icon icon-xs" />
+      <File aria-hidden="true" size={12} className="flex-none" />
       <span className="truncate">{name}</span>
     </>
   );

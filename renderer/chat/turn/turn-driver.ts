@@ -10,6 +10,7 @@ import { errKind } from "../../kit/errors";
 import { reportCaught } from "../../kit/report";
 import { fillGap } from "./fill-gap";
 import { markModelActivity } from "./model-activity";
+import { noteRunningReply } from "./orphaned-reply";
 import { type AssistantMessagePatch, compactForPersist } from "./persist-limits";
 import { type LocalTurnHandle, resumers, runningTurns, type TurnAgent } from "./running-turns";
 import { applyUpdate, createTurnState, finalizeRunningBlocks, findStep, type TurnState } from "./turn-state";
@@ -95,6 +96,7 @@ export function driveTurn(options: DriveTurnOptions): LocalTurnDriver {
   const entry = { handle: { cancel }, detach };
   const stopListening = agent.onEvent(onEvent);
   if (!options.registerOnFirstEvent) {
+    noteRunningReply(row);
     register();
     bumpAlive();
   }
@@ -277,6 +279,7 @@ export function driveTurn(options: DriveTurnOptions): LocalTurnDriver {
       };
       const next = await continueTurn(compactForPersist(continuation));
       row = next.assistantMessageId;
+      noteRunningReply(row);
       isRowClosed = false;
       leaving.shift();
     };

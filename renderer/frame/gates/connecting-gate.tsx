@@ -2,6 +2,7 @@ import { useConvexAuth } from "convex/react";
 import { useEffect, useState } from "react";
 import { SecondaryButton, Spinner } from "../../kit";
 import { useConnectionHealth } from "../session/connection-health";
+import { connectingKind } from "./connecting-rules";
 import { GateShell, GateText } from "./gate-shell";
 
 const OFFLINE_AFTER_MS = 7_000;
@@ -48,17 +49,6 @@ export function ConnectingGate() {
       </SecondaryButton>
     </GateShell>
   );
-}
-
-export function connectingKind(facts: {
-  online: boolean;
-  isAuthenticated: boolean;
-  isLongOffline: boolean;
-  isStuck: boolean;
-}): keyof typeof COPY | undefined {
-  if (!facts.online) return facts.isLongOffline ? "offline" : undefined;
-  if (!facts.isStuck) return undefined;
-  return facts.isAuthenticated ? "account" : "sign-in";
 }
 
 function useHasPassed(ms: number): boolean {

@@ -7,6 +7,7 @@ import { useAuth } from "../session/auth";
 import { useUser } from "../session/user";
 import { openWeb, siteName } from "../web";
 import { ConnectingGate } from "./connecting-gate";
+import { type FirstRunStep, firstRunStep } from "./first-run-rules";
 import { GateShell, GateText, SignOutLink, SupportLink } from "./gate-shell";
 
 type Invite = FunctionReturnType<typeof backend.teamInvites.listMyPending>[number];
@@ -15,18 +16,21 @@ type Invite = FunctionReturnType<typeof backend.teamInvites.listMyPending>[numbe
 export function FirstRunGate({ children }: { children: ReactNode }) {
   const isSignedIn = useAuth().tokens !== null;
   const { user, orgs, signInRefusal } = useUser();
-  const invites = useQuery(backend.teamInvites.listMyPending, isSignedIn ? {} : "skip") ?? [];
+  // Still loading counts as none; the window moves to the right screen when they arrive.
+  const invite = useQuery(backend.teamInvites.listMyPending, isSignedIn ? {} : "skip")?.[0];
   const request = useQuery(backend.joinRequests.myPending, isSignedIn ? {} : "skip");
 
-  if (!user && signInRefusal) return <SignInRefusedGate message={signInRefusal} />;
-  if (!user || !orgs) return <ConnectingGate />;
-  if (user.accountStatus === "disabled") return <DisabledGate />;
-  const hasFirm = orgs.some((organization) => !organization.isPersonal);
-  const isStaff = user.role === "staff" || user.role === "admin";
-  if (!hasFirm && invites[0]) return <AcceptInviteGate invite={invites[0]} />;
-  if (!hasFirm && !isStaff && request) return <JoinPendingGate firmName={request.firmName} />;
-  if (!user.onboardingCompletedAt) return <FinishOnboardingGate />;
-  return children;
+  const facts = { user, orgs, signInRefusal, hasInvite: Boolean(invite), hasJoinRequest: Boolean(request) };
+  const gates: Record<FirstRunStep, () => ReactNode> = {
+    refused: () => <SignInRefusedGate message={signInRefusal ?? ""} />,
+    connecting: () => <ConnectingGate />,
+    disabled: () => <DisabledGate />,
+    invited: () => invite && <AcceptInviteGate invite={invite} />,
+    "join-pending": () => request && <JoinPendingGate firmName={request.firmName} />,
+    "finish-setup": () => <FinishOnboardingGate />,
+    open: () => children,
+  };
+  return gates[firstRunStep(facts)]();
 }
 
 const ROLE_WORD: Partial<Record<string, string>> = { owner: "owner", admin: "firm admin" };

@@ -1,21 +1,38 @@
-import { useMutation } from "convex/react";
-import { useEffect } from "react";
+import { useAction, useMutation } from "convex/react";
+import { useEffect, useMemo } from "react";
 import { useParams } from "react-router";
-import { api } from "../../../backend/_generated/api";
+import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { MatterHeader } from "../../matter/matter-header";
 import { MatterWorkspace } from "../../matter/matter-workspace";
+import { PlatformProvider, usePlatform } from "../platform";
 import { reportError } from "../session/report";
 
-/** The screen of one matter, and what the backend has to know when the user leaves it. */
+type MatterId = Id<"projects">;
+
+/** The screen of one matter, with what only a matter's screens may do. */
 export function MatterWorkspaceScreen() {
-  const matterId = useParams().matterId as Id<"projects"> | undefined;
-  const release = useMutation(api.matterAgentLock.release);
+  const matterId = useParams().matterId as MatterId | undefined;
+  const base = usePlatform();
+  const platform = useMemo(() => ({ ...base, deleteWorkspaceFile: api.workspace.deleteFile }), [base]);
+  useMatterChores(matterId);
+  if (!matterId) return null;
+  return (
+    <PlatformProvider platform={platform}>
+      <MatterWorkspace matterId={matterId} chrome={<MatterHeader matterId={matterId} />} />
+    </PlatformProvider>
+  );
+}
+
+/** What the backend does when the user arrives at a matter, and when they leave it. */
+function useMatterChores(matterId: MatterId | undefined): void {
+  const ensureManifests = useAction(backend.manifests.ensureForMatter);
+  const release = useMutation(backend.matterAgentLock.release);
   useEffect(() => {
     if (!matterId) return;
+    ensureManifests({ matterId }).catch((error: unknown) => reportError("matter-manifests", error, { matterId }));
     return () => {
       release({ matterId }).catch((error: unknown) => reportError("matter-agent-lock", error, { matterId }));
     };
-  }, [matterId, release]);
-  return matterId ? <MatterWorkspace matterId={matterId} chrome={<MatterHeader matterId={matterId} />} /> : null;
+  }, [matterId, ensureManifests, release]);
 }

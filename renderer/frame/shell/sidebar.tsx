@@ -43,54 +43,56 @@ export function AppSidebar({ min, onToggleMin }: SidebarProps) {
       onClick={toggleOnBlank}
       data-tip={min ? "Click to maximize the sidebar" : undefined}
       data-tip-blank={min ? "" : undefined}
-      className={`flex flex-none flex-col gap-0 overflow-x-hidden border-r border-line bg-sunken px-3 pb-3 transition-[width] duration-(--calm) ease-out ${
+      className={`flex flex-none flex-col border-r border-line bg-sunken px-3 pb-3 transition-[width] duration-(--calm) ease-out ${
         min ? "w-[72px]" : "w-[248px]"
       }`}
     >
-      <div className="flex h-14 flex-none items-center px-2">
+      <div className={`flex h-14 flex-none items-center ${min ? "px-3" : "px-2"}`}>
         {min ? <BrandMark theme="light" /> : <BrandLogo theme="light" />}
       </div>
       <FirmSwitcher key={`firm ${min}`} min={min} />
-      <nav aria-label="Main" className="grid gap-0.5">
-        {NAV.filter(({ to }) => hasScreen(to)).map((entry) => {
-          const isCompany = entry.id === "clients" && inHouse;
-          return (
+      <div className="-mx-1 flex min-h-0 flex-1 flex-col overflow-x-hidden overflow-y-auto p-1 [scrollbar-width:none]">
+        <nav aria-label="Main" className="grid gap-0.5">
+          {NAV.filter(({ to }) => hasScreen(to)).map((entry) => {
+            const isCompany = entry.id === "clients" && inHouse;
+            return (
+              <NavEntry
+                key={entry.id}
+                icon={entry.icon}
+                label={isCompany ? profile.clientsNavLabel : entry.label}
+                to={isCompany ? "/company" : entry.to}
+                min={min}
+              />
+            );
+          })}
+        </nav>
+        <div className="min-h-4 flex-1" />
+        <nav aria-label="Firm" className="grid gap-0.5">
+          {isFirmAdmin && hasScreen("/firm-admin") && (
             <NavEntry
-              key={entry.id}
-              icon={entry.icon}
-              label={isCompany ? profile.clientsNavLabel : entry.label}
-              to={isCompany ? "/company" : entry.to}
+              icon="shield"
+              label={profile.adminTitle}
+              title={`${profile.adminTitle}: usage and the ${profile.orgNounLower}’s settings`}
+              to="/firm-admin"
               min={min}
+              count={waiting}
             />
-          );
-        })}
-      </nav>
-      <div className="min-h-4 flex-1" />
-      <nav aria-label="Firm" className="grid gap-0.5">
-        {isFirmAdmin && hasScreen("/firm-admin") && (
-          <NavEntry
-            icon="shield"
-            label={profile.adminTitle}
-            title={`${profile.adminTitle}: usage and the ${profile.orgNounLower}’s settings`}
-            to="/firm-admin"
-            min={min}
-            count={waiting}
-          />
-        )}
-        {(user?.role === "staff" || user?.role === "admin") && (
-          <button
-            type="button"
-            title={`Tolvo staff console (opens on ${siteName()})`}
-            onClick={() => openWeb("/staff")}
-            className={`${ENTRY} text-soft hover:bg-ink/5 hover:text-ink`}
-          >
-            <Icon name="chart" className="size-[19px]! text-muted" />
-            <Fading isHidden={min}>Staff</Fading>
-            {!min && <Icon name="extern" className="icon-sm ml-auto text-muted" />}
-          </button>
-        )}
-      </nav>
-      <div className="mt-2 grid flex-none gap-2">
+          )}
+          {(user?.role === "staff" || user?.role === "admin") && (
+            <button
+              type="button"
+              title={`Tolvo staff console (opens on ${siteName()})`}
+              onClick={() => openWeb("/staff")}
+              className={`${ENTRY} text-soft hover:bg-ink/5 hover:text-ink`}
+            >
+              <Icon name="chart" className="size-[19px]! text-muted" />
+              <Fading isHidden={min}>Staff</Fading>
+              {!min && <Icon name="extern" className="icon-sm ml-auto text-muted" />}
+            </button>
+          )}
+        </nav>
+      </div>
+      <div className="mt-2 grid flex-none grid-cols-[minmax(0,1fr)] gap-2">
         {!min && <UpdateNotes updates={updates} />}
         <RelaunchCard updates={updates} isNarrow={min} />
         <AccountButton key={`account ${min}`} min={min} />
@@ -101,7 +103,7 @@ export function AppSidebar({ min, onToggleMin }: SidebarProps) {
 }
 
 const ENTRY =
-  "flex h-9 w-full items-center gap-3 overflow-hidden rounded-control px-2.5 text-left font-medium whitespace-nowrap transition-colors duration-(--fast)";
+  "flex h-9 w-full flex-none items-center gap-3 overflow-hidden rounded-control px-2.5 text-left font-medium whitespace-nowrap transition-[background-color,color,padding] duration-(--fast)";
 
 function NavEntry(props: { icon: IconName; label: string; title?: string; to: string; min: boolean; count?: number }) {
   const { pathname } = useLocation();
@@ -113,7 +115,7 @@ function NavEntry(props: { icon: IconName; label: string; title?: string; to: st
       title={props.title ?? props.label}
       aria-current={isActive ? "page" : undefined}
       onClick={() => navigate(props.to)}
-      className={`${ENTRY} ${
+      className={`${ENTRY} ${props.min ? "px-3.5" : ""} ${
         isActive ? "bg-surface font-semibold text-ink ring-1 ring-line" : "text-soft hover:bg-ink/5 hover:text-ink"
       }`}
     >

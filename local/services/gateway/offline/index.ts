@@ -9,6 +9,8 @@ const MAX_DOCUMENTS_READ = 3;
 const WHO_ANSWERS =
   "*This is the offline model of a local start: it finds and quotes passages by their words and gives no legal opinion.*";
 
+const NO_FILES = "I see no documents here yet. Add some, or wait until they have been read, then ask again.";
+
 export type OfflineReply = { steps: Step[]; reasoning?: string };
 
 /**
@@ -19,6 +21,7 @@ export function answerOffline(call: ModelCall): OfflineReply {
   const { question, findings, isAnswered } = readTurn(call);
   const tools = new Set(call.tools?.map((tool) => tool.name));
   const terms = termsOf(question);
+  const reader = tools.has("readDocument") ? "readDocument" : "readFile";
   const did = (tool: string) => !tools.has(tool) || findings.some((finding) => finding.tool === tool);
 
   if (isAnswered) return say("There is nothing I can add: the offline model only quotes from the documents.");
@@ -36,16 +39,16 @@ export function answerOffline(call: ModelCall): OfflineReply {
       reasoning: `Searching the documents for ${terms.join(", ")}.`,
     };
   }
-  const toRead = did("readDocument") ? [] : documentsToRead(findings, files, terms);
+  const toRead = did(reader) ? [] : documentsToRead(findings, files, terms);
   if (toRead.length > 0) {
     return {
-      steps: toRead.map((path) => ({ tool: "readDocument", input: { path } })),
+      steps: toRead.map((path) => ({ tool: reader, input: { path } })),
       reasoning: `Reading ${toRead.map(nameOf).join(", ")}.`,
     };
   }
   const documents = findings
-    .filter((finding) => finding.tool === "readDocument")
-    .map(({ input, result }) => ({ path: String(input.path), text: String(result?.text ?? "") }));
+    .filter((finding) => finding.tool === reader)
+    .map(({ input, result }) => ({ path: String(input.path), text: String(result?.text ?? result?.content ?? "") }));
   const passages = findPassages(documents, terms);
   return say(passages.length > 0 ? quoteAnswer(passages) : fileAnswer(files, terms.length > 0));
 }
@@ -106,7 +109,7 @@ function quoteAnswer([best, ...others]: Passage[]): string {
 }
 
 function fileAnswer(files: string[], hasSearched: boolean): string {
-  if (files.length === 0) return `This matter has no documents yet. Add some, then ask again.\n\n${WHO_ANSWERS}`;
+  if (files.length === 0) return `${NO_FILES}\n\n${WHO_ANSWERS}`;
   const rows = files.slice(0, 20).map((file) => `| [${nameOf(file)}](<${file}>) | ${folderOf(file)} |`);
   const opening = hasSearched
     ? "I found no passage with the words of your question. These are the documents I looked in."

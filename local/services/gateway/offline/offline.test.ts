@@ -43,6 +43,7 @@ function converse(question: string, tools = ["listFiles", "search", "readDocumen
 function run(tool: string, input: Record<string, unknown>): object {
   if (tool === "listFiles") return { files: Object.keys(files) };
   if (tool === "readDocument") return { text: files[String(input.path)] };
+  if (tool === "readFile") return { content: files[String(input.path)] };
   const pattern = new RegExp(String(input.query), "i");
   const matches = Object.entries(files).flatMap(([file, text]) =>
     text.split("\n").flatMap((line) => (pattern.test(line) ? [{ file, text: line }] : [])),
@@ -67,6 +68,12 @@ test.each([
   const { used, text } = converse(question);
   expect(used).toEqual(tools);
   expect(text).toContain(answer);
+});
+
+test("reads with the plain file tool where there is no other", () => {
+  const { used, text } = converse("How much notice ends the lease?", ["listFiles", "search", "readFile"]);
+  expect(used.at(-1)).toBe("readFile");
+  expect(text).toContain("[sources/Lease.pdf p.2]");
 });
 
 test("answers without tools when none are offered", () => {

@@ -1,0 +1,76 @@
+import { v } from "convex/values";
+import { internal } from "./_generated/api";
+import type { Doc, Id } from "./_generated/dataModel";
+import { action, internalQuery } from "./_generated/server";
+import { findRecord } from "./access";
+import { invalid, notFound } from "./lib/errors";
+import { fileNameFrom, savePaper } from "./lib/papers";
+import type { Paragraph } from "./lib/word";
+
+type Transcript = { matterId: Id<"projects">; title: string; messages: { by: string; at: number; text: string }[] };
+
+const args = { chatId: v.id("chats"), messageId: v.optional(v.id("chatMessages")) };
+
+/** Puts a whole chat, or one answer with its question, into the matter's drafts. */
+export const saveTranscript = action({
+  args,
+  handler: async (ctx, request): Promise<{ title: string }> => {
+    const transcript = await ctx.runQuery(internal.chatExport.read, request);
+    if (!transcript) return notFound("This chat is no longer there.");
+    if (transcript.messages.length === 0) return invalid("There is nothing to save in this chat yet.");
+    const { matterId, title, messages } = transcript;
+    const paragraphs: Paragraph[] = [
+      { text: title, style: "title" },
+      ...messages.flatMap(({ by, at, text }): Paragraph[] => [
+        { text: `${by}, ${new Date(at).toISOString().slice(0, 16).replace("T", " ")} UTC`, bold: true },
+        ...plainParagraphs(text).map((paragraph) => ({ text: paragraph })),
+      ]),
+    ];
+    await savePaper(ctx, { matterId, filename: `${fileNameFrom(title)}.docx`, paragraphs, by: "person" });
+    return { title };
+  },
+});
+
+/** Replies are written in Markdown; its marks would only disturb a reader on paper. */
+const plainParagraphs = (text: string): string[] =>
+  text
+    .replace(/^#{1,6} +/gm, "")
+    .replace(/\*\*(.+?)\*\*/g, "$1")
+    .replace(/\[([^\]]+)\]\([^)]*\)/g, "$1")
+    .split(/\n{2,}/)
+    .filter((paragraph) => paragraph.trim() !== "");
+
+export const read = internalQuery({
+  args,
+  handler: async (ctx, { chatId, messageId }): Promise<Transcript | null> => {
+    const chat = await findRecord(ctx, "write", "chats", chatId);
+    if (!chat) return null;
+    if (!chat.matterId) return invalid("This chat belongs to no matter, so there is no place to save it.");
+    const all = await ctx.db
+      .query("chatMessages")
+      .withIndex("by_chat", (q) => q.eq("chatId", chatId))
+      .collect();
+    const chosen = messageId ? answerWithQuestion(all, messageId) : all;
+    const question = chosen.find((message) => message.role === "user");
+    const title = (messageId && question && textOf(question).slice(0, 80)) || chat.title || "Chat";
+    const messages = chosen
+      .map((message) => ({
+        by: message.role === "assistant" ? "Tolvo" : (message.authorName ?? ""),
+        at: message._creationTime,
+        text: textOf(message),
+      }))
+      .filter(({ text }) => text.trim() !== "");
+    return { matterId: chat.matterId, title, messages };
+  },
+});
+
+function answerWithQuestion(all: Doc<"chatMessages">[], messageId: Id<"chatMessages">): Doc<"chatMessages">[] {
+  const place = all.findIndex((message) => message._id === messageId);
+  const question = all.slice(0, Math.max(place, 0)).findLast((message) => message.role === "user");
+  return [question, all[place]].filter((message) => message !== undefined);
+}
+
+function textOf({ content }: Doc<"chatMessages">): string {
+  if (typeof content === "string") return content;
+  return content.flatMap((block) => (block.type === "text" ? [block.text] : [])).join("\n\n");
+}

@@ -1,0 +1,175 @@
+import { v } from "convex/values";
+import { internal } from "./_generated/api";
+import type { Doc, Id } from "./_generated/dataModel";
+import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
+import { currentUser, findRecord, findSeat, matterAccess, requireRecord } from "./access";
+import { invalid, notFound } from "./lib/errors";
+import { linksOfMatter } from "./lib/parties";
+import { sitesOfParty, websiteBrief } from "./lib/siteBriefs";
+import { hostOf, queueSite, removeSite, siteUrl } from "./lib/sites";
+import { maybeText } from "./schema/fields";
+
+type Site = Doc<"companySites">;
+const MAX_COMMENT = 300;
+const onParty = { partyId: v.id("parties"), url: v.string() };
+
+const toCompanySite = (site: Site) => ({ ...site, host: hostOf(site.url) });
+
+// Reading
+
+export const forCompany = query({
+  args: { partyId: v.string(), site: maybeText },
+  handler: async (ctx, { partyId, site: chosen }) => {
+    const id = ctx.db.normalizeId("parties", partyId);
+    const party = id && (await ctx.db.get(id));
+    const user = party && (await currentUser(ctx));
+    if (!user) return null;
+    const canDecide = (await findSeat(ctx, user, party.organizationId)) !== null;
+    if (!canDecide && !(await readsForClient(ctx, user, party._id))) return null;
+    const sites = (await sitesOfParty(ctx, party._id)).map(({ brief, held, ...site }) => {
+      const place = site.url.replace(/^https:\/\//, "");
+      // The texts are long, and only one of them is open at a time.
+      const texts = chosen && place.startsWith(chosen) ? { brief, held } : {};
+      return { ...toCompanySite(site), ...texts };
+    });
+    return { sites, canDecide };
+  },
+});
+
+async function readsForClient(ctx: QueryCtx, user: Doc<"users">, partyId: Id<"parties">): Promise<boolean> {
+  const matters = await ctx.db
+    .query("projects")
+    .withIndex("by_client", (q) => q.eq("clientPartyId", partyId))
+    .collect();
+  const access = await Promise.all(matters.map((matter) => matterAccess(ctx, matter, user)));
+  return access.some((each) => each !== null);
+}
+
+export const forMatter = query({
+  args: { matterId: v.string() },
+  handler: async (ctx, { matterId }) => {
+    const matter = await findRecord(ctx, "read", "projects", matterId);
+    if (!matter) return null;
+    const companyId = (await ctx.db.get(matter.organizationId))?.companyPartyId;
+    const isClient = (link: Doc<"matterParties">) => link.partyId === matter.clientPartyId && link.role === "client";
+    const links = (await linksOfMatter(ctx, matter._id)).sort((a, b) => Number(isClient(b)) - Number(isClient(a)));
+    const parties = await Promise.all(
+      links.map(async ({ partyId, role, designation }) => {
+        const party = await ctx.db.get(partyId);
+        if (!party) return [];
+        const canHaveWebsites = (party.entityType ?? "individual") !== "individual" && role !== "witness";
+        const sites = (await sitesOfParty(ctx, partyId)).map(toCompanySite);
+        const editedElsewhere = partyId === companyId;
+        return [{ partyId, name: party.name, role, designation, canHaveWebsites, editedElsewhere, sites }];
+      }),
+    );
+    return { organizationId: matter.organizationId, parties: parties.flat() };
+  },
+});
+
+export const briefForMatter = query({
+  args: { matterId: v.string() },
+  handler: async (ctx, { matterId }) => {
+    const matter = await findRecord(ctx, "read", "projects", matterId);
+    const client = matter?.clientPartyId && (await ctx.db.get(matter.clientPartyId));
+    const brief = client && (await websiteBrief(ctx, client._id));
+    return brief ? { clientName: client.name, ...brief } : null;
+  },
+});
+
+export const partyBriefsForMatter = query({
+  args: { matterId: v.string() },
+  handler: async (ctx, { matterId }) => {
+    const matter = await findRecord(ctx, "read", "projects", matterId);
+    if (!matter) return [];
+    const others = (await linksOfMatter(ctx, matter._id)).filter((link) => link.partyId !== matter.clientPartyId);
+    const briefs = await Promise.all(
+      others.map(async ({ partyId, role, designation }) => {
+        const party = await ctx.db.get(partyId);
+        const brief = await websiteBrief(ctx, partyId);
+        if (!party || !brief) return [];
+        const sites = (await sitesOfParty(ctx, partyId)).map(({ url, comment }) => ({ url, comment }));
+        const { pageCount, updatedAt, text } = brief;
+        return [{ partyName: party.name, role, designation, sites, pageCount, updatedAt, text }];
+      }),
+    );
+    return briefs.flat();
+  },
+});
+
+// Changing
+
+async function requireSite(ctx: MutationCtx, { partyId, url }: { partyId: Id<"parties">; url: string }): Promise<Site> {
+  await requireRecord(ctx, "member", partyId);
+  return (await findSite(ctx, partyId, url)) ?? notFound("This web site is no longer listed.");
+}
+
+async function findSite(ctx: QueryCtx, partyId: Id<"parties">, url: string): Promise<Site | undefined> {
+  const wanted = siteUrl(url);
+  return (await sitesOfParty(ctx, partyId)).find((site) => siteUrl(site.url) === wanted);
+}
+
+export const editBrief = mutation({
+  args: { ...onParty, text: v.string() },
+  handler: async (ctx, { text, ...place }) => {
+    const site = await requireSite(ctx, place);
+    const now = Date.now();
+    const empty = { shared: true, sites: [hostOf(site.url)], pageCount: site.pageCount, createdAt: now };
+    await ctx.db.patch(site._id, { brief: { ...empty, ...site.brief, text, edited: true } });
+  },
+});
+
+export const decideHeldBrief = mutation({
+  args: { ...onParty, use: v.boolean() },
+  handler: async (ctx, { use, ...place }) => {
+    const site = await requireSite(ctx, place);
+    if (!site.held) return;
+    const { text } = site.held;
+    const now = Date.now();
+    const brief = { shared: true, sites: [hostOf(site.url)], pageCount: site.pageCount, ...site.brief, createdAt: now };
+    await ctx.db.patch(site._id, { held: undefined, ...(use && { brief: { ...brief, text, edited: false } }) });
+  },
+});
+
+export const updateNow = mutation({
+  args: onParty,
+  handler: async (ctx, place) => {
+    const site = await requireSite(ctx, place);
+    if (site.state === "queued" || site.state === "reading") return;
+    await ctx.db.patch(site._id, { state: "queued", runDone: 0, runTotal: 0, runChanged: 0 });
+    await ctx.scheduler.runAfter(0, internal.siteReader.read, { siteId: site._id });
+  },
+});
+
+export const setSiteForMatter = mutation({
+  args: { matterId: v.id("projects"), ...onParty, comment: v.string() },
+  handler: async (ctx, { matterId, partyId, url: address, ...args }) => {
+    await requireRecord(ctx, "write", matterId);
+    const link = (await linksOfMatter(ctx, matterId)).find((each) => each.partyId === partyId);
+    const party = link && (await ctx.db.get(partyId));
+    if (!party) return invalid("This party doesn't stand on the matter.");
+    if ((party.entityType ?? "individual") === "individual")
+      return invalid("Web sites are kept for organisations only.");
+    const comment = args.comment.trim().slice(0, MAX_COMMENT) || undefined;
+    const url = siteUrl(address);
+    const known = await findSite(ctx, partyId, url);
+    if (known) return void (await ctx.db.patch(known._id, { comment }));
+    await ctx.db.patch(partyId, { websites: [...(party.websites ?? []), { url, keepUpdated: true }] });
+    await queueSite(ctx, party, url, comment);
+  },
+});
+
+export const removeSiteForMatter = mutation({
+  args: { matterId: v.id("projects"), ...onParty },
+  handler: async (ctx, { matterId, partyId, url }) => {
+    await requireRecord(ctx, "write", matterId);
+    const stands = (await linksOfMatter(ctx, matterId)).some((link) => link.partyId === partyId);
+    const party = stands ? await ctx.db.get(partyId) : null;
+    if (!party) return;
+    const wanted = siteUrl(url);
+    const websites = (party.websites ?? []).filter((site) => siteUrl(site.url) !== wanted);
+    await ctx.db.patch(partyId, { websites });
+    const site = await findSite(ctx, partyId, url);
+    if (site) await removeSite(ctx, site);
+  },
+});

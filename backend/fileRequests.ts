@@ -1,0 +1,129 @@
+import { v } from "convex/values";
+import { internal } from "./_generated/api";
+import type { Id } from "./_generated/dataModel";
+import { internalMutation, type MutationCtx, mutation, query } from "./_generated/server";
+import { findRecord, matterAccess, requireRecord, requireUser } from "./access";
+import { dropSecret, dropUrl, hashOf } from "./lib/dropLinks";
+import { cleanEmail } from "./lib/email";
+import { invalid, refuse } from "./lib/errors";
+import { cleanFileName } from "./lib/paths";
+import { maybeText } from "./schema/fields";
+
+const DAY_MS = 24 * 3600_000;
+const MAX_NOTE = 2000;
+
+export const listByMatter = query({
+  args: { matterId: v.string() },
+  handler: async (ctx, { matterId }) => {
+    const matter = await findRecord(ctx, "read", "projects", matterId);
+    if (!matter || (await matterAccess(ctx, matter))?.source === "guest") return { requests: [], pending: [] };
+    const requests = await ctx.db
+      .query("fileRequests")
+      .withIndex("by_matter", (q) => q.eq("matterId", matter._id))
+      .order("desc")
+      .take(1000);
+    const uploads = await ctx.db
+      .query("requestedUploads")
+      .withIndex("by_matter_state", (q) => q.eq("matterId", matter._id).eq("state", "pending"))
+      .take(1000);
+    return {
+      requests: requests.map(
+        ({ _id, _creationTime, recipientName, recipientEmail, note, expiresAt, state, lastUploadAt }) => ({
+          ...{ _id, recipientName, recipientEmail, note, createdAt: _creationTime, expiresAt, lastUploadAt },
+          ...{ live: state === "live", revoked: state === "revoked" },
+        }),
+      ),
+      pending: uploads.map(({ _id, requestId, filename, fromName, uploadedAt, sizeBytes }) => ({
+        ...{ _id, requestId, filename, fromName, uploadedAt, sizeBytes },
+      })),
+    };
+  },
+});
+
+export const create = mutation({
+  args: {
+    matterId: v.id("projects"),
+    recipientName: v.string(),
+    recipientEmail: v.string(),
+    note: maybeText,
+    expiryDays: v.union(v.literal(7), v.literal(14), v.literal(30)),
+  },
+  handler: async (ctx, { matterId, expiryDays, ...args }): Promise<{ dropUrl: string }> => {
+    await requireRecord(ctx, "firm", matterId);
+    const user = await requireUser(ctx);
+    const [recipientName, recipientEmail] = [args.recipientName.trim(), args.recipientEmail.trim()];
+    if (!recipientName) return invalid("Who should send the files?");
+    cleanEmail(recipientEmail);
+    if ((args.note?.length ?? 0) > MAX_NOTE) return invalid("The note has at most 2,000 characters.");
+    const expiresAt = Date.now() + expiryDays * DAY_MS;
+    const requestId = await ctx.db.insert("fileRequests", {
+      ...{
+        matterId,
+        createdByUserId: user._id,
+        recipientName,
+        recipientEmail,
+        note: args.note || undefined,
+        expiresAt,
+      },
+      ...{ state: "live", tokenHash: "", linkNumber: 0 },
+    });
+    await ctx.scheduler.runAt(expiresAt, internal.fileRequests.expire, { requestId });
+    return giveLink(ctx, requestId, 1);
+  },
+});
+
+export const rotateLink = mutation({
+  args: { requestId: v.id("fileRequests") },
+  handler: async (ctx, { requestId }): Promise<{ dropUrl: string }> => {
+    const request = await requireRecord(ctx, "firm", requestId);
+    if (request.state !== "live") return refuse("NOT_FOUND", "This request has ended. Send a new one.");
+    return giveLink(ctx, requestId, request.linkNumber + 1);
+  },
+});
+
+async function giveLink(ctx: MutationCtx, requestId: Id<"fileRequests">, linkNumber: number) {
+  const secret = await dropSecret(requestId, linkNumber);
+  await ctx.db.patch(requestId, { linkNumber, tokenHash: await hashOf(secret) });
+  await ctx.scheduler.runAfter(0, internal.mail.fileRequest, { requestId });
+  return { dropUrl: dropUrl(secret) };
+}
+
+export const revoke = mutation({
+  args: { requestId: v.id("fileRequests") },
+  handler: async (ctx, { requestId }) => {
+    const request = await requireRecord(ctx, "firm", requestId);
+    if (request.state === "live") await ctx.db.patch(requestId, { state: "revoked" });
+  },
+});
+
+export const expire = internalMutation({
+  args: { requestId: v.id("fileRequests") },
+  handler: async (ctx, { requestId }) => {
+    if ((await ctx.db.get(requestId))?.state === "live") await ctx.db.patch(requestId, { state: "expired" });
+  },
+});
+
+/** Told by the web site when somebody outside has sent a file over a link. */
+export const receive = internalMutation({
+  args: {
+    secret: v.string(),
+    filename: v.string(),
+    fromName: v.string(),
+    sizeBytes: v.number(),
+    storageKey: v.string(),
+  },
+  handler: async (ctx, { secret, filename, ...upload }) => {
+    const tokenHash = await hashOf(secret);
+    const request = await ctx.db
+      .query("fileRequests")
+      .withIndex("by_token", (q) => q.eq("tokenHash", tokenHash))
+      .first();
+    if (request?.state !== "live") return refuse("NOT_FOUND", "This link has ended.");
+    const now = Date.now();
+    await ctx.db.patch(request._id, { lastUploadAt: now });
+    await ctx.db.insert("requestedUploads", {
+      ...{ requestId: request._id, matterId: request.matterId, filename: cleanFileName(filename), ...upload },
+      ...{ uploadedAt: now, state: "pending" },
+    });
+  },
+});

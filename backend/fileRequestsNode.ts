@@ -1,0 +1,45 @@
+import { v } from "convex/values";
+import { internal } from "./_generated/api";
+import { action, internalMutation } from "./_generated/server";
+import { requireRecord, requireUser } from "./access";
+import { audit } from "./lib/audit";
+import { registerDocument } from "./lib/documents";
+import { deleteFiles } from "./lib/erase";
+import { fileTypeOf } from "./lib/storage";
+
+const upload = { uploadId: v.id("requestedUploads") };
+
+export const acceptUpload = action({
+  args: upload,
+  handler: async (ctx, args): Promise<null> =>
+    ctx.runMutation(internal.fileRequestsNode.decide, { ...args, accept: true }),
+});
+
+export const declineUpload = action({
+  args: upload,
+  handler: async (ctx, args): Promise<null> =>
+    ctx.runMutation(internal.fileRequestsNode.decide, { ...args, accept: false }),
+});
+
+export const decide = internalMutation({
+  args: { ...upload, accept: v.boolean() },
+  handler: async (ctx, { uploadId, accept }): Promise<null> => {
+    const received = await requireRecord(ctx, "firm", uploadId);
+    if (received.state !== "pending") return null;
+    const user = await requireUser(ctx);
+    const { matterId, filename, sizeBytes, storageKey } = received;
+    await ctx.db.patch(uploadId, { state: accept ? "accepted" : "declined" });
+    const matter = accept ? await ctx.db.get(matterId) : null;
+    if (!matter) {
+      await deleteFiles(ctx, [storageKey]);
+      return null;
+    }
+    const fileType = fileTypeOf(filename);
+    const documentId = await registerDocument(ctx, {
+      ...{ organizationId: matter.organizationId, matterId, filename, fileType, sizeBytes, storageKey },
+      ...{ source: "file_request", uploadedBy: user._id },
+    });
+    await audit(ctx, { action: "doc.upload", matterId, documentId, metadata: { filename, fileType, sizeBytes } });
+    return null;
+  },
+});

@@ -1,0 +1,196 @@
+import { v } from "convex/values";
+import { internal } from "./_generated/api";
+import type { Doc, Id } from "./_generated/dataModel";
+import { action, internalMutation, internalQuery, type MutationCtx } from "./_generated/server";
+import { findOrg, requireOrg, requireUser } from "./access";
+import { deleteFiles } from "./lib/erase";
+import { invalid, refuse } from "./lib/errors";
+import { findLetterhead } from "./lib/letterheads";
+import { extensionOf } from "./lib/paths";
+import {
+  consumeTicket,
+  downloadAddress,
+  issueTicket,
+  MIB,
+  readObject,
+  type UploadTicket,
+  uploadTicket,
+} from "./lib/storage";
+import { paragraphsOf, readWordParts, type WordPart } from "./lib/word";
+import { maybeText, texts } from "./schema/fields";
+
+const MAX_BYTES = 10 * MIB;
+const MAX_EXEMPLAR_LENGTH = 20_000;
+
+/** The placeholders that are filled in for each letter, and the key that the assistant knows them by. */
+const TOKEN_KEYS: Record<string, string> = {
+  "[Recipient Name]": "recipientName",
+  "[Month D, YYYY]": "date",
+  "[Matter Name]": "matterName",
+  "[Case No. / File No.]": "caseNumber",
+  "[Attorney Name]": "attorneyName",
+  "[Client Name]": "clientName",
+};
+
+export const requestUploadUrl = action({
+  args: { fileName: v.string(), contentType: v.string(), sizeBytes: v.number() },
+  handler: async (ctx, args): Promise<UploadTicket> => {
+    if (extensionOf(args.fileName) !== "docx") invalid("The letterhead must be a Word document (.docx).");
+    if (args.sizeBytes > MAX_BYTES) invalid("The letterhead may have at most 10 MB.");
+    return uploadTicket(await ctx.runMutation(internal.letterheadNode.issue, args), args.contentType);
+  },
+});
+
+export const issue = internalMutation({
+  args: { fileName: v.string(), contentType: v.string(), sizeBytes: v.number() },
+  handler: async (ctx, { fileName, ...upload }): Promise<string> => {
+    const organizationId = await requireActiveFirm(ctx);
+    const user = await requireUser(ctx);
+    const ticket = { ...upload, filename: fileName, purpose: "letterhead" as const, userId: user._id, organizationId };
+    return issueTicket(ctx, `org_${organizationId}/letterhead`, ticket);
+  },
+});
+
+async function requireActiveFirm(ctx: MutationCtx): Promise<Id<"organizations">> {
+  const { activeOrganizationId } = await requireUser(ctx);
+  if (!activeOrganizationId) return invalid("Choose a firm first.");
+  return (await requireOrg(ctx, "orgAdmin", activeOrganizationId))._id;
+}
+
+export const finalizeUpload = action({
+  args: { storageKey: v.string(), fileName: v.string() },
+  handler: async (ctx, args): Promise<null> => {
+    // The ticket is spent first: only then is it sure that the file may be read at all.
+    const organizationId = await ctx.runMutation(internal.letterheadNode.take, { storageKey: args.storageKey });
+    const bytes = await readObject(args.storageKey);
+    const parts = bytes.byteLength <= MAX_BYTES ? readWordParts(bytes) : undefined;
+    if (!parts) {
+      await ctx.runAction(internal.storage.deleteObjects, { keys: [args.storageKey] });
+      return invalid("This file can't be read as a Word document. Save it again in Word and upload it anew.");
+    }
+    const hash = new Uint8Array(await crypto.subtle.digest("SHA-256", bytes));
+    await ctx.runMutation(internal.letterheadNode.store, {
+      ...args,
+      organizationId,
+      sizeBytes: bytes.byteLength,
+      // The same file uploaded anew counts as a new one, so that every computer takes it over.
+      contentHash: `${Array.from(hash, (byte) => byte.toString(16).padStart(2, "0")).join("")}-${Date.now()}`,
+      ...describeLetterhead(parts),
+    });
+    return null;
+  },
+});
+
+type Description = Pick<Doc<"letterheads">, "detectedTokens" | "validationWarnings" | "exemplarBodyText">;
+
+export function describeLetterhead(parts: readonly WordPart[]): Description {
+  const places = new Map<string, Set<string>>();
+  for (const { name, xml } of parts) {
+    for (const [raw] of paragraphsOf(xml)
+      .join("\n")
+      .matchAll(/\[[^[\]\n]{2,60}\]/g)) {
+      places.set(raw, (places.get(raw) ?? new Set()).add(name));
+    }
+  }
+  const detectedTokens = [...places].map(([raw, names]) => {
+    const locations = [...names];
+    // A placeholder of the model letter's body is written anew with the letter, not filled in.
+    const key = locations.some((name) => name !== "body") ? TOKEN_KEYS[raw] : undefined;
+    return { raw, ...(key && { key }), locations };
+  });
+  const frame = parts.filter(({ name }) => name !== "body");
+  const frameIsEmpty = frame.every(({ xml }) => !/<w:t[ >]|<w:drawing|<w:pict/.test(xml));
+  const unknown = detectedTokens.filter(({ key, locations }) => !key && locations.some((name) => name !== "body"));
+  const body = parts.find(({ name }) => name === "body");
+  return {
+    detectedTokens,
+    validationWarnings: [
+      ...(frameIsEmpty ? ["The file has no header or footer, so letters will carry no letterhead."] : []),
+      ...unknown.map(({ raw }) => `${raw} is not a placeholder that is filled in. It will stand in letters as it is.`),
+    ],
+    exemplarBodyText: paragraphsOf(body?.xml ?? "")
+      .join("\n")
+      .trim()
+      .slice(0, MAX_EXEMPLAR_LENGTH),
+  };
+}
+
+export const take = internalMutation({
+  args: { storageKey: v.string() },
+  handler: async (ctx, { storageKey }): Promise<Id<"organizations">> => {
+    const user = await requireUser(ctx);
+    const { purpose, organizationId } = await consumeTicket(ctx, storageKey, user._id);
+    if (purpose !== "letterhead" || !organizationId) {
+      return refuse("FORBIDDEN", "That file was not uploaded as a letterhead.");
+    }
+    return (await requireOrg(ctx, "orgAdmin", organizationId))._id;
+  },
+});
+
+export const store = internalMutation({
+  args: {
+    organizationId: v.id("organizations"),
+    storageKey: v.string(),
+    fileName: v.string(),
+    sizeBytes: v.number(),
+    contentHash: v.string(),
+    exemplarBodyText: v.string(),
+    detectedTokens: v.array(v.object({ raw: v.string(), key: maybeText, locations: texts })),
+    validationWarnings: texts,
+  },
+  handler: async (ctx, letterhead) => {
+    await requireOrg(ctx, "orgAdmin", letterhead.organizationId);
+    const former = await findLetterhead(ctx, letterhead.organizationId);
+    await ctx.db.insert("letterheads", { ...letterhead, updatedAt: Date.now(), enabled: former?.enabled ?? true });
+    if (former) await drop(ctx, former);
+  },
+});
+
+async function drop(ctx: MutationCtx, letterhead: Doc<"letterheads">): Promise<void> {
+  await ctx.db.delete(letterhead._id);
+  await deleteFiles(
+    ctx,
+    [letterhead.storageKey, letterhead.previewKey].filter((key) => key !== undefined),
+  );
+}
+
+export const remove = action({
+  args: {},
+  handler: async (ctx): Promise<null> => ctx.runMutation(internal.letterheadNode.removeActive, {}),
+});
+
+export const removeActive = internalMutation({
+  args: {},
+  handler: async (ctx): Promise<null> => {
+    const letterhead = await findLetterhead(ctx, await requireActiveFirm(ctx));
+    if (letterhead) await drop(ctx, letterhead);
+    return null;
+  },
+});
+
+const organization = { organizationId: v.id("organizations") };
+
+export const requestDownloadUrl = action({
+  args: organization,
+  handler: async (ctx, args): Promise<{ downloadUrl: string } | null> => {
+    const keys = await ctx.runQuery(internal.letterheadNode.keysOf, args);
+    return keys && { downloadUrl: await downloadAddress(keys.storageKey) };
+  },
+});
+
+export const requestPreviewUrl = action({
+  args: organization,
+  handler: async (ctx, args): Promise<{ downloadUrl: string } | null> => {
+    const keys = await ctx.runQuery(internal.letterheadNode.keysOf, args);
+    return keys?.previewKey ? { downloadUrl: await downloadAddress(keys.previewKey) } : null;
+  },
+});
+
+export const keysOf = internalQuery({
+  args: organization,
+  handler: async (ctx, { organizationId }): Promise<{ storageKey: string; previewKey?: string } | null> => {
+    const firm = await findOrg(ctx, "member", organizationId);
+    const letterhead = firm && (await findLetterhead(ctx, firm._id));
+    return letterhead && { storageKey: letterhead.storageKey, previewKey: letterhead.previewKey };
+  },
+});

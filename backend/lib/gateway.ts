@@ -1,0 +1,53 @@
+import { services } from "./services";
+
+/** The roles under which the backend's own model calls are billed. */
+export type ModelRole = "prompt_enhancer" | "web_search_planner" | "intake_read" | "intake_synthesis" | "manifest";
+
+const MODEL = "anthropic/claude-sonnet-5";
+
+function post(path: string, payload: unknown, headers: Record<string, string> = {}): Promise<Response> {
+  const { gateway, gatewayKey } = services();
+  return fetch(`${gateway}/v1${path}`, {
+    method: "POST",
+    headers: { "content-type": "application/json", authorization: `Bearer ${gatewayKey}`, ...headers },
+    body: JSON.stringify(payload),
+  });
+}
+
+export type ResearchAnswer = { ok: true; body: unknown } | { ok: false; status: number };
+
+/** Asks one of the gateway's sources. That it has nothing, or can't be reached, is an answer. */
+export async function askResearch(connector: string, payload: Record<string, unknown>): Promise<ResearchAnswer> {
+  const response = await post(`/research/${connector}`, payload);
+  return response.ok ? { ok: true, body: await response.json() } : { ok: false, status: response.status };
+}
+
+/** Has a model do a small piece of writing. Undefined when there is no model for it: callers go on without. */
+export async function askModel(call: {
+  role: ModelRole;
+  system: string;
+  prompt: string;
+  maxTokens: number;
+}): Promise<string | undefined> {
+  const { role, system, prompt, maxTokens } = call;
+  const messages = [{ role: "user", content: prompt }];
+  const request = { model: MODEL, system, messages, max_tokens: maxTokens, stream: true };
+  const response = await post("/messages", request, { "x-tolvo-role": role });
+  if (!response.ok) return undefined;
+  const frames = (await response.text()).split(/\r?\n\r?\n/).map(parseFrame);
+  // A reply that was cut off on its way is no reply.
+  if (!frames.some((frame) => frame?.type === "message_stop")) return undefined;
+  return (
+    frames
+      .map((frame) => frame?.delta?.text ?? "")
+      .join("")
+      .trim() || undefined
+  );
+}
+
+type Frame = { type?: string; delta?: { text?: string } };
+
+function parseFrame(frame: string): Frame | undefined {
+  const data = /^data: (.*)$/m.exec(frame)?.[1];
+  return data ? (JSON.parse(data) as Frame) : undefined;
+}

@@ -1,0 +1,94 @@
+import { strFromU8, strToU8, unzipSync, zipSync } from "fflate";
+
+/** Far beyond any real paper; a small file may claim to hold much more. */
+const MAX_PART_BYTES = 50 * 1024 * 1024;
+const WORD_TYPE = "application/vnd.openxmlformats-officedocument.wordprocessingml";
+export const DOCX_MIME = `${WORD_TYPE}.document`;
+
+export type WordPart = { name: string; xml: string };
+
+/** The parts of a Word file that hold text: the body first, then headers and footers. Undefined: no Word file. */
+export function readWordParts(bytes: ArrayBuffer): WordPart[] | undefined {
+  try {
+    const files = unzipSync(new Uint8Array(bytes), {
+      filter: ({ name, originalSize }) =>
+        /^word\/(?:document|header\d*|footer\d*)\.xml$/.test(name) && originalSize <= MAX_PART_BYTES,
+    });
+    const parts = Object.entries(files).map(([path, content]) => ({
+      name: path === "word/document.xml" ? "body" : path.replace(/^word\/|\d*\.xml$/g, ""),
+      xml: strFromU8(content),
+    }));
+    const isBody = ({ name }: WordPart) => name === "body";
+    return parts.some(isBody) ? parts.sort((a, b) => Number(isBody(b)) - Number(isBody(a))) : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+/** The words of each paragraph. Word cuts a line into runs wherever its look changes, so they are joined first. */
+export function paragraphsOf(xml: string): string[] {
+  return [...xml.matchAll(/<w:p[ >][\s\S]*?<\/w:p>/g)].map(([paragraph]) => textOf(paragraph));
+}
+
+export function textOf(xml: string): string {
+  const pieces = xml.matchAll(/<w:t(?: [^>]*)?>([^<]*)<\/w:t>|<w:(tab|br|cr)\b[^>]*\/>/g);
+  return [...pieces].map(([, text, mark]) => (mark ? (mark === "tab" ? "\t" : "\n") : decodeXml(text ?? ""))).join("");
+}
+
+const NAMED: Record<string, string> = { amp: "&", lt: "<", gt: ">", quot: '"', apos: "'" };
+
+function decodeXml(text: string): string {
+  return text.replace(/&(?:#x([\da-f]+)|#(\d+)|(\w+));/gi, (whole, hex, decimal, name) => {
+    if (name) return NAMED[name] ?? whole;
+    const code = hex ? Number.parseInt(hex, 16) : Number(decimal);
+    return code <= 0x10ffff ? String.fromCodePoint(code) : whole;
+  });
+}
+
+export function escapeXml(text: string): string {
+  return text
+    .replace(/[\u0000-\u0008\u000b\u000c\u000e-\u001f]/g, "")
+    .replace(/[&<>"]/g, (character) => `&#${character.charCodeAt(0)};`);
+}
+
+export type Paragraph = { text: string; style?: "title" | "heading"; bold?: boolean } | { rows: string[][] };
+
+/** A plain Word file, in the look of the firm's letters. */
+export function writeWord(paragraphs: readonly Paragraph[]): ArrayBuffer {
+  const main = "http://schemas.openxmlformats.org/wordprocessingml/2006/main";
+  const packages = "http://schemas.openxmlformats.org/package/2006";
+  const office = "http://schemas.openxmlformats.org/officeDocument/2006/relationships";
+  const margins = '<w:pgMar w:top="1440" w:right="1440" w:bottom="1440" w:left="1440" w:header="720" w:footer="720"/>';
+  const section = `<w:sectPr><w:pgSz w:w="12240" w:h="15840"/>${margins}</w:sectPr>`;
+  const files = {
+    "[Content_Types].xml": `<Types xmlns="${packages}/content-types"><Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/><Override PartName="/word/document.xml" ContentType="${WORD_TYPE}.document.main+xml"/><Override PartName="/word/styles.xml" ContentType="${WORD_TYPE}.styles+xml"/></Types>`,
+    "_rels/.rels": `<Relationships xmlns="${packages}/relationships"><Relationship Id="r1" Type="${office}/officeDocument" Target="word/document.xml"/></Relationships>`,
+    "word/_rels/document.xml.rels": `<Relationships xmlns="${packages}/relationships"><Relationship Id="r1" Type="${office}/styles" Target="styles.xml"/></Relationships>`,
+    "word/styles.xml": `<w:styles xmlns:w="${main}"><w:docDefaults><w:rPrDefault><w:rPr><w:rFonts w:ascii="Times New Roman" w:hAnsi="Times New Roman"/><w:sz w:val="24"/></w:rPr></w:rPrDefault><w:pPrDefault><w:pPr><w:spacing w:after="160"/></w:pPr></w:pPrDefault></w:docDefaults>${style("Title", 32, "center")}${style("Heading1", 26, "left")}</w:styles>`,
+    "word/document.xml": `<w:document xmlns:w="${main}"><w:body>${paragraphs.map(toXml).join("")}${section}</w:body></w:document>`,
+  };
+  const head = '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>\n';
+  const zipped = zipSync(Object.fromEntries(Object.entries(files).map(([name, xml]) => [name, strToU8(head + xml)])));
+  return zipped.slice().buffer;
+}
+
+function style(id: string, halfPoints: number, align: string): string {
+  const name = id === "Title" ? "Title" : "heading 1";
+  return `<w:style w:type="paragraph" w:styleId="${id}"><w:name w:val="${name}"/><w:pPr><w:keepNext/><w:jc w:val="${align}"/></w:pPr><w:rPr><w:b/><w:sz w:val="${halfPoints}"/></w:rPr></w:style>`;
+}
+
+function toXml(paragraph: Paragraph): string {
+  if ("rows" in paragraph) {
+    const cell = (text: string) => `<w:tc><w:tcPr><w:tcW w:w="0" w:type="auto"/></w:tcPr>${toXml({ text })}</w:tc>`;
+    const rows = paragraph.rows.map((row) => `<w:tr>${row.map(cell).join("")}</w:tr>`);
+    const borders = ["top", "left", "bottom", "right", "insideH", "insideV"].map(
+      (side) => `<w:${side} w:val="single" w:sz="4" w:color="999999"/>`,
+    );
+    return `<w:tbl><w:tblPr><w:tblW w:w="5000" w:type="pct"/><w:tblBorders>${borders.join("")}</w:tblBorders></w:tblPr>${rows.join("")}</w:tbl>${toXml({ text: "" })}`;
+  }
+  const styleId = paragraph.style && (paragraph.style === "title" ? "Title" : "Heading1");
+  const look = styleId ? `<w:pPr><w:pStyle w:val="${styleId}"/></w:pPr>` : "";
+  const weight = paragraph.bold ? "<w:rPr><w:b/></w:rPr>" : "";
+  const lines = paragraph.text.split("\n").map((line) => `<w:t xml:space="preserve">${escapeXml(line)}</w:t>`);
+  return `<w:p>${look}<w:r>${weight}${lines.join("<w:br/>")}</w:r></w:p>`;
+}

@@ -1,0 +1,49 @@
+import { v } from "convex/values";
+import { GENERATED_DIR } from "../shared/workspace-paths";
+import type { Id } from "./_generated/dataModel";
+import { internalMutation } from "./_generated/server";
+import { requireRecord, requireUser } from "./access";
+import { audit } from "./lib/audit";
+import { docTypeOf, registerDocument } from "./lib/documents";
+import { baseName, freePath } from "./lib/paths";
+import { personName } from "./lib/people";
+import { consumeTicket, fileTypeOf } from "./lib/storage";
+import { oneOf } from "./schema/fields";
+
+/** Files a paper that the backend itself has written, under the first free name. */
+export const register = internalMutation({
+  args: {
+    matterId: v.id("projects"),
+    filename: v.string(),
+    storageKey: v.string(),
+    sizeBytes: v.number(),
+    by: oneOf("Tolvo", "person"),
+  },
+  handler: async (ctx, { matterId, storageKey, sizeBytes, by, ...args }): Promise<Id<"documents">> => {
+    const { organizationId } = await requireRecord(ctx, "write", matterId);
+    const user = await requireUser(ctx);
+    await consumeTicket(ctx, storageKey, user._id);
+    const drafts = await ctx.db
+      .query("documents")
+      .withIndex("by_matter_path", (q) => q.eq("matterId", matterId).gt("sourcePath", ""))
+      .collect();
+    const taken = new Set(drafts.map((draft) => draft.sourcePath?.toLowerCase()));
+    const sourcePath = freePath(`${GENERATED_DIR}/${args.filename}`, (path) => taken.has(path));
+    const filename = baseName(sourcePath);
+    const byAgent = by === "Tolvo";
+    const revisedBy = byAgent ? "Tolvo" : personName(user);
+    const documentId = await registerDocument(
+      ctx,
+      {
+        ...{ organizationId, matterId, filename, sourcePath, storageKey, sizeBytes, uploadedBy: user._id },
+        ...{ source: "generated", provenance: "tolvo_generated" },
+        ...{ fileType: fileTypeOf(filename), docType: docTypeOf(filename) },
+        versionMeta: { versionNumber: 1, revisedBy, revisedAt: Date.now() },
+      },
+      { source: "generated", byAgent },
+    );
+    const metadata = { filename, versionNumber: 1, sizeBytes, system: byAgent };
+    await audit(ctx, { action: "doc.generated", matterId, documentId, metadata });
+    return documentId;
+  },
+});

@@ -1,0 +1,35 @@
+import { v } from "convex/values";
+import { internal } from "./_generated/api";
+import { action, internalQuery, query } from "./_generated/server";
+import { currentUser, findRecord, forbid } from "./access";
+import { askModel } from "./lib/gateway";
+import { platformSettings } from "./lib/platform";
+
+const MAX_PROMPT = 8000;
+const SYSTEM = `You sharpen a request that somebody in a law firm is about to send to their assistant.
+Keep its meaning, language and every fact. Say plainly what is wanted, for whom and in which form; add nothing that is not implied.
+Answer with the request alone. If it is clear already, answer with it unchanged.`;
+
+export const config = query({
+  args: {},
+  handler: async (ctx) => ({
+    enabled: (await currentUser(ctx)) !== null && (await platformSettings(ctx)).promptEnhancer,
+  }),
+});
+
+/** The same text again means that there is nothing to change. */
+export const enhance = action({
+  args: { rawPrompt: v.string(), matterId: v.optional(v.id("projects")) },
+  handler: async (ctx, { rawPrompt, matterId }): Promise<{ text: string }> => {
+    if (!(await ctx.runQuery(internal.promptEnhancer.mayAsk, { matterId }))) return forbid("ask");
+    if (!rawPrompt.trim() || rawPrompt.length > MAX_PROMPT) return { text: rawPrompt };
+    const text = await askModel({ role: "prompt_enhancer", system: SYSTEM, prompt: rawPrompt, maxTokens: 2000 });
+    return { text: text ?? rawPrompt };
+  },
+});
+
+export const mayAsk = internalQuery({
+  args: { matterId: v.optional(v.id("projects")) },
+  handler: async (ctx, { matterId }): Promise<boolean> =>
+    matterId ? (await findRecord(ctx, "ask", "projects", matterId)) !== null : (await currentUser(ctx)) !== null,
+});

@@ -1,0 +1,85 @@
+import { mkdtempSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { ConvexHttpClient } from "convex/browser";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { type LocalServices, startServices } from "../local/services";
+import { api } from "./_generated/api";
+import { place } from "./firm.fixture";
+
+let services: LocalServices;
+beforeAll(async () => {
+  services = await startServices({ data: mkdtempSync(join(tmpdir(), "tolvo-functions-")) });
+}, 60_000);
+afterAll(() => services.stop());
+
+async function signIn(email: string) {
+  const path = `/desktop-auth?callbackPort=4567&state=s&as=${encodeURIComponent(email)}`;
+  const answer = await fetch(services.addresses.web + path, { redirect: "manual" });
+  const tokens = new URL(answer.headers.get("location") ?? "").searchParams.get("tokens") ?? "";
+  const client = new ConvexHttpClient(services.addresses.backend);
+  client.setAuth(JSON.parse(Buffer.from(tokens, "base64url").toString()).accessToken);
+  await client.action(api.usersNode.syncFromWorkos, {});
+  return client;
+}
+
+test("a member signs in, adds a paper to a matter, asks about it and reads an opinion", async () => {
+  const attorney = await signIn("attorney@firm.example");
+  const me = await attorney.query(api.users.me, {});
+  expect(me).toMatchObject({ email: "attorney@firm.example", accountStatus: "active" });
+  expect(me?.onboardingCompletedAt).toBeGreaterThan(0);
+  const organizations = await attorney.query(api.organizations.listForUser, {});
+  expect(organizations.map((organization) => organization.isPersonal)).toEqual([false, true]);
+  const organizationId = organizations[0]?._id ?? "";
+  const [matter] = await attorney.query(api.projects.list, { organizationId });
+  if (!matter) throw new Error("The example firm has no matter for its attorney.");
+  const matterId = matter._id;
+
+  const body = "MEMORANDUM\n\nThe answer is due on March 3, 2027.";
+  const upload = { matterId, filename: "Deadline memo.txt", contentType: "text/plain", sizeBytes: body.length };
+  const { uploadUrl, requiredHeaders, storageKey, fileType } = await attorney.action(
+    api.storage.requestUploadUrl,
+    upload,
+  );
+  const put = await fetch(uploadUrl, { method: "PUT", headers: requiredHeaders, body });
+  expect(put.status).toBe(200);
+  const file = { matterId, filename: upload.filename, fileType, sizeBytes: body.length, storageKey };
+  await attorney.mutation(api.documents.create, file);
+  const newest = async () => {
+    const page = { matterId, paginationOpts: { numItems: 1, cursor: null } };
+    return (await attorney.query(api.documents.listPage, page)).page[0];
+  };
+  await vi.waitFor(async () => expect((await newest())?.status).toBe("ready"), 10_000);
+  const document = await newest();
+  if (!document) return;
+  const pages = await attorney.query(api.documents.getExtractedPages, { documentId: document._id });
+  expect(pages).toMatchObject([{ pageNumber: 1, text: body }]);
+  const { downloadUrl } = await attorney.action(api.storage.requestDownloadUrl, { documentId: document._id });
+  expect(await (await fetch(downloadUrl)).text()).toBe(body);
+
+  const chatId = await attorney.mutation(api.chats.createChat, { matterId, title: "Deadline" });
+  const turn = { chatId, content: "When is the answer due?", place };
+  const { assistantMessageId } = await attorney.mutation(api.chats.startLocalTurn, turn);
+  await attorney.mutation(api.chats.patchAssistantMessage, {
+    ...{ assistantMessageId, status: "complete", content: [{ type: "text", text: "On March 3." }] },
+    toolEvents: [{ kind: "call", id: "1", name: "readDocument", input: { path: "sources/Deadline memo.txt" } }],
+  });
+  expect(await attorney.query(api.chats.chatContext, { chatId })).toMatchObject({ filesReadCount: 1 });
+  expect(await attorney.action(api.chatExport.saveTranscript, { chatId })).toEqual({ title: "Deadline" });
+  await vi.waitFor(async () => {
+    const [draft] = await attorney.query(api.documents.listGenerated, { matterId });
+    expect(draft).toMatchObject({ filename: "Deadline.docx", status: "ready" });
+  }, 10_000);
+
+  const opinion = await attorney.action(api.citationsResearch.readOpinion, { citation: "259 U.S. 20", reader: true });
+  expect(opinion.text?.length).toBeGreaterThan(1000);
+  expect(await attorney.action(api.citationsResearch.readOpinion, { citation: "259 U. S. 20", reader: true })).toEqual(
+    opinion,
+  );
+  expect(await attorney.action(api.citationsResearch.readOpinion, { citation: "1 U.S. 999999" })).toMatchObject({
+    unresolved: true,
+  });
+
+  const outsider = await signIn("guest@firm.example");
+  expect(await outsider.query(api.documents.get, { documentId: document._id })).toBeNull();
+}, 60_000);

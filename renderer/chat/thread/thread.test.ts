@@ -1,0 +1,96 @@
+import { describe, expect, test } from "vitest";
+import type { ContentBlock } from "../../../shared/chat";
+import type { StepBlock } from "../turn/turn-state";
+import { groupBlocks } from "./message-groups";
+import { answerText, progressLines, splitAttachedTail } from "./message-text";
+import { followAfterScroll, newMessageRearms, showJumpControl, wheelReleases } from "./scroll-follow";
+import { summarizeSteps } from "./step-summary";
+import { friendlyError, stopNote } from "./stop-reasons";
+
+const step = (toolName: string, more: Partial<StepBlock> = {}): StepBlock => {
+  return { type: "tool_call", id: toolName, toolName, label: "", status: "done", ...more };
+};
+const said = (text: string): ContentBlock => ({ type: "text", text });
+
+test.each([
+  [["readDocument", "viewDocument", "search"], "Read 2 documents and searched the file"],
+  [["findCase", "webSearch", "remember"], "Researched the law, searched the web and took one more step"],
+  [["remember", "savePlaybook"], "Took 2 steps"],
+])("%j reads as one line", (tools, line) => expect(summarizeSteps(tools.map((tool) => step(tool)))).toBe(line));
+
+test("steps that did not work are counted apart", () => {
+  expect(summarizeSteps([step("readFile", { status: "error" }), step("search", { label: "Searching “rent”" })])).toBe(
+    "Searched the file for “rent” · 1 step did not work",
+  );
+});
+
+test("a message falls into runs of text and steps, parted by what stands alone", () => {
+  const blocks = [said("a"), said("b"), step("run"), step("remember", { memoryProposalId: "m" }), step("search")];
+  const groups = groupBlocks([...blocks, step("askUser"), { type: "document", path: "p", filename: "f" }]);
+  expect(groups.map((group) => group.key)).toEqual([
+    ...["text:0", "steps:run", "memory:m", "steps:search"],
+    ...["question:askUser", "document:p"],
+  ]);
+});
+
+test("the words before each step are progress, those after the last are the answer", () => {
+  const content = [said("Looking."), step("run"), step("run"), said("Found "), said("it."), step("run"), said("No.")];
+  expect(progressLines(content)).toEqual(["Looking.", "Found \n\nit."]);
+  expect(answerText(content)).toBe("No.");
+  expect(answerText([said("Only this."), step("run")])).toBe("Only this.");
+});
+
+test("attached files are told apart by their folder, not by commas", () => {
+  const note = "[Attached files for this question — read with your document tools: sources/a.pdf, sources/b, c.pdf]";
+  expect(splitAttachedTail(`Compare these.\n\n${note}`)).toEqual({
+    body: "Compare these.",
+    files: ["a.pdf", "b, c.pdf"],
+  });
+});
+
+describe("following the newest words", () => {
+  const at = (scrollTop: number) => ({ scrollTop, clientHeight: 500, scrollHeight: 2000 });
+  test.each([
+    ["a step up lets go", true, 1500, at(1490), false],
+    ["reading on above does not catch", false, 1000, at(1200), false],
+    ["coming back to the end does", false, 1400, at(1494), true],
+    ["content that shrinks under the end keeps it", true, 1510, at(1500), true],
+  ])("%s", (_, isFollowing, previousTop, box, follows) => {
+    expect(followAfterScroll(isFollowing, previousTop, box)).toBe(follows);
+  });
+  test("only a reader far up is offered the way back", () => {
+    expect([showJumpControl(false, at(1300)), showJumpControl(false, at(1450)), showJumpControl(true, at(0))]).toEqual([
+      ...[true, false, false],
+    ]);
+    expect([wheelReleases(-10, at(0)), wheelReleases(-10, at(5)), wheelReleases(10, at(5))]).toEqual([
+      false,
+      true,
+      false,
+    ]);
+  });
+  test("one's own message brings the end into view, a colleague's does not", () => {
+    expect(newMessageRearms("user", "me", "me")).toBe(true);
+    expect(newMessageRearms("user", "them", "me")).toBe(false);
+    expect(newMessageRearms("assistant", undefined, "me")).toBe(false);
+  });
+});
+
+test.each([
+  [{ status: "complete", stopReason: "end_turn" }, undefined],
+  [{ status: "complete", stopReason: "doc_quality_heal_receipt", autoContinued: true }, undefined],
+  [{ status: "complete", stopReason: "Stopped by user", autoContinued: true }, "Continued automatically below."],
+  [{ status: "streaming", stopReason: "Stopped by user" }, undefined],
+  [
+    { status: "complete", stopReason: "Stopped: odd" },
+    "This turn ended early (Stopped: odd) — send a follow-up to continue.",
+  ],
+])("%j ends with %j", (message, note) => expect(stopNote(message)).toBe(note));
+
+test.each([
+  ["503 [code:context_too_long]", "This chat has grown too long", false],
+  ["AI_NoOutput: No output generated.", "Tolvo didn't finish that response", true],
+  ["rate limited", "Too many requests in a row", true],
+  [undefined, "Something went wrong on this turn", true],
+])("the error %j reads %j", (error, title, retryable) => {
+  expect(friendlyError(error)).toMatchObject({ title, retryable });
+});

@@ -1,0 +1,13 @@
+export type ConnectingKind = "offline" | "sign-in" | "account";
+
+/** Which part a long connection is missing; nothing while the wait is still an ordinary one. */
+export function connectingKind(facts: {
+  online: boolean;
+  isAuthenticated: boolean;
+  isLongOffline: boolean;
+  isStuck: boolean;
+}): ConnectingKind | undefined {
+  if (!facts.online) return facts.isLongOffline ? "offline" : undefined;
+  if (!facts.isStuck) return undefined;
+  return facts.isAuthenticated ? "account" : "sign-in";
+}

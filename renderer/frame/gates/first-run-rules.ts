@@ -1,0 +1,21 @@
+type Facts = {
+  user: { role?: string; accountStatus?: string; onboardingCompletedAt?: number } | null | undefined;
+  orgs: { isPersonal: boolean }[] | undefined;
+  signInRefusal: string | null;
+  hasInvite: boolean;
+  hasJoinRequest: boolean;
+};
+
+export type FirstRunStep = "refused" | "connecting" | "disabled" | "invited" | "join-pending" | "finish-setup" | "open";
+
+/** What stands between a signed-in person and the application. */
+export function firstRunStep({ user, orgs, signInRefusal, hasInvite, hasJoinRequest }: Facts): FirstRunStep {
+  if (!user && signInRefusal) return "refused";
+  if (!user || !orgs) return "connecting";
+  if (user.accountStatus === "disabled") return "disabled";
+  const hasFirm = orgs.some((organization) => !organization.isPersonal);
+  const isStaff = user.role === "staff" || user.role === "admin";
+  if (!hasFirm && hasInvite) return "invited";
+  if (!hasFirm && hasJoinRequest && !isStaff) return "join-pending";
+  return user.onboardingCompletedAt ? "open" : "finish-setup";
+}
