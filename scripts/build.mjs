@@ -22,7 +22,8 @@ const APPLICATION = {
     plugins: [react(), tailwind(), ...(isPackaged ? [ownPolicy(packagedServices())] : [])],
     build: { outDir: `${out}renderer`, emptyOutDir: true, target: "chrome130", chunkSizeWarningLimit: 4000 },
   }),
-  main: (out) => forNode(`${out}main`, { main: "main/main.ts" }),
+  main: (out) =>
+    forNode(`${out}main`, { main: "main/main.ts", "draft-worker": "main/legal/citations/draft-worker.ts" }),
   // A sandboxed preload script is one classic file.
   preload: (out) => forNode(`${out}preload`, { preload: "bridge/preload.ts" }, "cjs"),
 };
