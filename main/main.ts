@@ -4,8 +4,10 @@ import { app, BrowserWindow } from "electron";
 import { isDevelopmentBuild } from "../shared/services";
 import { initAuth, registerAuthHandlers } from "./account";
 import { registerFileHandlers } from "./account/files";
-import { registerAgentHandlers } from "./host";
+import { activeAgentTurns, registerAgentHandlers } from "./host";
+import { registerScreenshotHandlers } from "./shell/app-handlers";
 import { logBuildIdentity } from "./shell/build-info";
+import { registerUploadGuardHandlers } from "./shell/close-guard";
 import { initCrashReporting } from "./shell/crash-reports";
 import { createLinkQueue, findLink, handleAuthDeepLink, PROTOCOL } from "./shell/deep-links";
 import { hardenNavigation, installCsp } from "./shell/navigation";
@@ -48,6 +50,8 @@ async function start(): Promise<void> {
   registerFileHandlers();
   registerFilesystemHandlers();
   registerAgentHandlers();
+  registerScreenshotHandlers();
+  registerUploadGuardHandlers(activeAgentTurns);
 
   createWindow();
   openLinkOf(process.argv);

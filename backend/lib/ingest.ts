@@ -25,6 +25,17 @@ export async function extractText(storageKey: string, fileType: FileType, ocr = 
 
 const FORESEEN: ExtractionFailure[] = ["password_locked", "unreadable", "unsupported_type", "too_large", "not_found"];
 
+/** Makes a PDF copy of a stored file under the new key. Not everywhere is there a program that can. */
+export async function convertToPdf(storageKey: string, targetKey: string): Promise<"ready" | "failed" | "unavailable"> {
+  const response = await fetch(`${services().storage}/local/convert`, {
+    method: "POST",
+    headers: { "content-type": "application/json" },
+    body: JSON.stringify({ storageKey, targetKey }),
+  });
+  if (response.ok) return "ready";
+  return response.status === 422 ? "failed" : "unavailable";
+}
+
 const METHODS: Partial<Record<FileType, Method>> = {
   pdf: "pdf_text",
   docx: "docx_mammoth",
