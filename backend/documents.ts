@@ -544,6 +544,16 @@ export const retryExtraction = mutation({
   },
 });
 
+/** Small pictures are only stored at first; this has one read after all. */
+export const describeImageOnDemand = mutation({
+  args: { documentId },
+  handler: async (ctx, args) => {
+    await requireRecord(ctx, "write", args.documentId);
+    await ctx.db.patch(args.documentId, { status: "pending", statusDetail: undefined, ...touched() });
+    await startIngest(ctx, args.documentId, true);
+  },
+});
+
 // Folders and shelves
 
 export const moveToFolder = mutation({

@@ -2,6 +2,7 @@ import { v } from "convex/values";
 import { internal } from "./_generated/api";
 import type { Doc } from "./_generated/dataModel";
 import { internalAction, internalMutation, type MutationCtx } from "./_generated/server";
+import { afterFile } from "./intake/clientRead";
 import { addManifest, noteDuplicates } from "./lib/afterIngest";
 import { type ExtractionFailure, extractText, methodOf, splitPages } from "./lib/ingest";
 import { proposalsFor } from "./lib/manifest";
@@ -139,7 +140,9 @@ async function change(
   const document = await ctx.db.get(documentId);
   if (document?.storageKey !== storageKey) return null;
   await ctx.db.patch(documentId, { ...patch, updatedAt: Date.now() });
-  return ctx.db.get(documentId);
+  const changed = await ctx.db.get(documentId);
+  if (changed && !changed.status.startsWith("processing")) await afterFile(ctx, changed);
+  return changed;
 }
 
 /** Removes some pages of an earlier reading; true while there may be more. */

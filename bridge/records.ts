@@ -127,8 +127,11 @@ export type ReviewFlags = {
 
 /** The chat, message and read documents that a generated file came from. */
 export type FileProvenance = Record<string, unknown>;
-/** The court-paper editor's own description of a document, carried inside the file. */
-export type EditorStructure = Record<string, unknown>;
+/** The editor's own description of a document, carried inside the file as JSON, and the court it was set for. */
+export type EditorStructure = {
+  spec: string;
+  court?: { id: string; font: string; fontSizePt: number; lineSpacing: number; rule?: string };
+};
 
 export type GeneratedFileEntry = {
   relativePath: string;

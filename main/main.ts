@@ -4,13 +4,16 @@ import { app, BrowserWindow } from "electron";
 import { isDevelopmentBuild } from "../shared/services";
 import { initAuth, registerAuthHandlers } from "./account";
 import { registerFileHandlers } from "./account/files";
-import { registerAgentHandlers } from "./host";
+import { activeAgentTurns, registerAgentHandlers } from "./host";
+import { registerScreenshotHandlers } from "./shell/app-handlers";
 import { logBuildIdentity } from "./shell/build-info";
+import { registerUploadGuardHandlers } from "./shell/close-guard";
 import { initCrashReporting } from "./shell/crash-reports";
 import { createLinkQueue, findLink, handleAuthDeepLink, PROTOCOL } from "./shell/deep-links";
 import { hardenNavigation, installCsp } from "./shell/navigation";
 import { raiseFileLimit, reportLostProcesses } from "./shell/process";
 import { bringForward, createWindow } from "./shell/window";
+import { registerFilesystemHandlers } from "./workspace/handlers";
 
 const links = createLinkQueue(handleAuthDeepLink);
 
@@ -45,7 +48,10 @@ async function start(): Promise<void> {
   // Every channel exists before the page loads, so its first calls find their handlers.
   registerAuthHandlers();
   registerFileHandlers();
+  registerFilesystemHandlers();
   registerAgentHandlers();
+  registerScreenshotHandlers();
+  registerUploadGuardHandlers(activeAgentTurns);
 
   createWindow();
   openLinkOf(process.argv);

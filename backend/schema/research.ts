@@ -127,9 +127,19 @@ export const research = {
     capturedAt: v.number(),
     finalUrl: v.string(),
     hasPdf: v.boolean(),
+    /** Of the file that is filed: the PDF, else the text. */
+    sizeBytes: v.number(),
     sha256: hashes,
     keys: hashes,
   }).index("by_result", ["resultId"]),
+
+  /** What a firm has searched and captured in a month, against the service's ceiling. */
+  webUsage: defineTable({
+    organizationId,
+    month: v.string(),
+    queries: v.number(),
+    pages: v.number(),
+  }).index("by_org_month", ["organizationId", "month"]),
 
   investigationLog: defineTable({
     investigationId,

@@ -196,8 +196,9 @@ export class WebContents extends EventEmitter {
     });
   }
 
-  async capturePage() {
-    const { data } = await this.command<{ data: string }>("Page.captureScreenshot", { format: "png" });
+  async capturePage(area?: { x: number; y: number; width: number; height: number }) {
+    const clip = area ? { clip: { ...area, scale: 1 } } : {};
+    const { data } = await this.command<{ data: string }>("Page.captureScreenshot", { format: "png", ...clip });
     return nativeImage.createFromBuffer(Buffer.from(data, "base64"));
   }
 

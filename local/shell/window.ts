@@ -113,6 +113,7 @@ export class BrowserWindow extends EventEmitter {
     this.title = title;
   }
   getBounds = (): Rectangle => ({ ...this.bounds });
+  getContentBounds = (): Rectangle => ({ ...this.bounds });
   getNormalBounds = (): Rectangle => ({ ...this.bounds });
   getSize = (): [number, number] => [this.bounds.width, this.bounds.height];
   setSize = (width: number, height: number): void => this.setBounds({ width, height });

@@ -1,6 +1,6 @@
 /** The assistant's host: puts its parts together and answers the window's `agent` channels. */
 import { randomUUID } from "node:crypto";
-import { app, type BrowserWindow } from "electron";
+import type { BrowserWindow } from "electron";
 import { api } from "../../backend/_generated/api";
 import type { Id } from "../../backend/_generated/dataModel";
 import { channels } from "../../bridge/channels";
@@ -12,9 +12,7 @@ import { withBackend } from "../account/backend";
 import { gatewayModels } from "../agent/gateway/model";
 import { handle, handleFrom, send, sendToAll } from "../shell/channels";
 import { reportCaught, reportError } from "../shell/report";
-import { documentBackend } from "../workspace/document-backend";
-import { createMatterDocuments } from "../workspace/documents";
-import { createWorkspaceRoots } from "../workspace/roots";
+import { workspaces } from "../workspace";
 import {
   classifyToolError,
   classifyTurnError,
@@ -34,12 +32,7 @@ let activeTurns = 0;
 export const activeAgentTurns = (): number => activeTurns;
 
 export function registerAgentHandlers(): void {
-  const roots = createWorkspaceRoots({
-    userData: app.getPath("userData"),
-    currentUserId: () => currentSessionOwner()?.userId,
-    reportCaught,
-  });
-  const documents = createMatterDocuments({ backend: documentBackend, roots, reportCaught, reportError });
+  const { roots, documents } = workspaces();
   const roundTrips = createRoundTrips({
     askerOf: (routingKey) => {
       const window = senders.get(routingKey);

@@ -1,6 +1,7 @@
 /** The application's one main window. */
 import { BrowserWindow } from "electron";
 import { builtServices, isDevelopmentBuild, SERVICE_VARIABLES, SERVICES_ARGUMENT } from "../../shared/services";
+import { attachUploadCloseGuard } from "./close-guard";
 import { installContextMenu } from "./context-menu";
 import { hardenNavigation } from "./navigation";
 import { developmentServer, PAGE_FILE, PRELOAD_FILE } from "./page";
@@ -42,6 +43,7 @@ export function createWindow(): void {
   trackWindowState(window);
   hardenNavigation(window.webContents, isDevelopmentBuild);
   installContextMenu(window, isDevelopmentBuild);
+  attachUploadCloseGuard(window);
   const loading = developmentServer ? window.loadURL(developmentServer) : window.loadFile(PAGE_FILE);
   loading.catch((error) => console.error("[main] the page did not load:", error));
   window.on("closed", () => {

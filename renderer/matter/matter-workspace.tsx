@@ -13,6 +13,7 @@ import { AsksList } from "./asks-list";
 import { CitedDocument, type CitedPlace } from "./cited-document";
 import { MatterOverview } from "./matter-overview";
 import { MatterTabBar } from "./matter-tab-bar";
+import { useMaterializeMatter } from "./mirror/use-materialize-matter";
 import { useHandedQuestions } from "./use-handed-questions";
 import { goChat, sectionFromParams } from "./view-state";
 
@@ -55,6 +56,7 @@ function OpenMatter({ matterId, chrome }: MatterWorkspaceProps) {
     onActiveChat,
   });
   usePresence(matterId, chatId, Boolean(matter));
+  useMaterializeMatter(matterId);
   useBlankChatDiscard(matterId, chatId);
 
   if (!isReady || !matter || !user) return <MatterSkeleton />;

@@ -33,6 +33,6 @@ export type ParsedCitation = {
 };
 
 /** What makes two citations the same. */
-export function citationIdentity({ kind, key, raw }: Pick<ParsedCitation, "kind" | "key" | "raw">): string {
+export function citationIdentity({ kind, key, raw }: { kind: string; key?: string; raw: string }): string {
   return `${kind}|${key ?? raw}`;
 }

@@ -1,0 +1,8 @@
+import { cronJobs } from "convex/server";
+import { internal } from "./_generated/api";
+
+/** Work that nobody asks for; the hours are those of a quiet night in the United States. */
+const crons = cronJobs();
+crons.daily("erase what was deleted 30 days ago", { hourUTC: 8, minuteUTC: 10 }, internal.retention.erase, {});
+crons.daily("check the directories of parties", { hourUTC: 8, minuteUTC: 40 }, internal.partyHygiene.nightly, {});
+export default crons;

@@ -1,0 +1,81 @@
+import { v } from "convex/values";
+import { internal } from "./_generated/api";
+import { action, internalMutation } from "./_generated/server";
+import { requireRecord, requireUser } from "./access";
+import { docTypeOf, registerDocument } from "./lib/documents";
+import { invalid } from "./lib/errors";
+import { baseName, freePath } from "./lib/paths";
+import { fileTypeOf } from "./lib/storage";
+
+type Filed = { movedPaths: string[]; renamed?: { from: string; to: string }[] };
+const args = { chatId: v.id("chats"), matterId: v.id("projects") };
+
+/** Makes a chat of somebody's desk a chat of a matter, with the drafts it has brought. */
+export const fileToMatter = action({
+  args,
+  handler: async (ctx, filing): Promise<Filed> => ctx.runMutation(internal.deskNode.move, filing),
+});
+
+export const move = internalMutation({
+  args,
+  handler: async (ctx, { chatId, matterId }): Promise<Filed> => {
+    const chat = await requireRecord(ctx, "ask", chatId);
+    const matter = await requireRecord(ctx, "write", matterId);
+    const user = await requireUser(ctx);
+    if (chat.personalKind !== "desk") return invalid("Only a chat of your desk can be filed to a matter.");
+    if (chat.driver) return invalid("Wait until the answer in this chat is finished.");
+    const desk = await ctx.db
+      .query("workProduct")
+      .withIndex("by_desk", (q) => q.eq("organizationId", chat.organizationId).eq("userId", user._id))
+      .collect();
+    const drafts = desk.filter((draft) => !draft.matterId && draft.generatedFromChatId === chatId);
+    const there = await ctx.db
+      .query("documents")
+      .withIndex("by_matter_path", (q) => q.eq("matterId", matterId).gt("sourcePath", ""))
+      .collect();
+    const taken = new Set(there.map((document) => document.sourcePath?.toLowerCase()));
+    const moved: { from: string; to: string }[] = [];
+    for (const { _id, fileName, storageKey, sizeBytes = 0 } of drafts) {
+      if (!fileName || !storageKey) continue;
+      const sourcePath = freePath(fileName, (path) => taken.has(path));
+      taken.add(sourcePath.toLowerCase());
+      moved.push({ from: fileName, to: sourcePath });
+      const filename = baseName(sourcePath);
+      await registerDocument(
+        ctx,
+        {
+          ...{ organizationId: matter.organizationId, matterId, filename, sourcePath, storageKey, sizeBytes },
+          ...{ fileType: fileTypeOf(filename), docType: docTypeOf(filename), source: "generated" },
+          ...{ provenance: "tolvo_generated", uploadedBy: user._id, generatedFromChatId: chatId },
+          versionMeta: { versionNumber: 1, revisedBy: "Tolvo", revisedAt: Date.now() },
+        },
+        { source: "generated", byAgent: true },
+      );
+      await ctx.db.delete(_id);
+    }
+
+    const newPath = new Map(moved.map(({ from, to }) => [from, to]));
+    const messages = ctx.db.query("chatMessages").withIndex("by_chat", (q) => q.eq("chatId", chatId));
+    for (const message of await messages.collect()) {
+      const { content } = message;
+      const followed =
+        typeof content === "string"
+          ? content
+          : content.map((block) => {
+              const path = block.type === "document" ? newPath.get(block.path) : undefined;
+              return path && block.type === "document" ? { ...block, path, filename: baseName(path) } : block;
+            });
+      await ctx.db.patch(message._id, { matterId, content: followed });
+    }
+    const { organizationId } = matter;
+    await ctx.db.patch(chatId, { matterId, organizationId, personalKind: undefined, updatedAt: Date.now() });
+    const summary = await ctx.db
+      .query("chatSummaries")
+      .withIndex("by_chat", (q) => q.eq("chatId", chatId))
+      .first();
+    // It is made anew from the messages, whose paths have changed.
+    if (summary) await ctx.db.delete(summary._id);
+    const renamed = moved.filter(({ from, to }) => from !== to);
+    return { movedPaths: moved.map(({ from }) => from), ...(renamed.length > 0 && { renamed }) };
+  },
+});

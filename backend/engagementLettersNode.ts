@@ -1,0 +1,109 @@
+import { v } from "convex/values";
+import { internal } from "./_generated/api";
+import type { Doc, Id } from "./_generated/dataModel";
+import { action, internalMutation, internalQuery } from "./_generated/server";
+import { findRecord } from "./access";
+import { invalid, notFound } from "./lib/errors";
+import { findLead } from "./lib/matters";
+import { addressText, findPrimaryOffice } from "./lib/offices";
+import { fileNameFrom, savePaper } from "./lib/papers";
+import { personName } from "./lib/people";
+import type { Paragraph } from "./lib/word";
+
+type Facts = {
+  matterId: Id<"projects">;
+  matterName: string;
+  clientName: string;
+  clientAddress?: string;
+  firmName: string;
+  firmAddress?: string;
+  signer: string;
+  fee: Doc<"feeArrangements">;
+};
+
+const letter = { engagementLetterId: v.id("engagementLetters") };
+
+/** Writes the letter by which a client engages the firm, from what is on file. */
+export const generate = action({
+  args: letter,
+  handler: async (ctx, args): Promise<null> => {
+    const facts = await ctx.runQuery(internal.engagementLettersNode.collect, args);
+    if (!facts) return notFound("This engagement letter is no longer there, or not open to you.");
+    const { matterId, clientName } = facts;
+    const filename = `Engagement letter - ${fileNameFrom(clientName)}.docx`;
+    const documentId = await savePaper(ctx, { matterId, filename, paragraphs: writeLetter(facts), by: "Tolvo" });
+    await ctx.runMutation(internal.engagementLettersNode.attach, { ...args, documentId });
+    return null;
+  },
+});
+
+function writeLetter(facts: Facts): Paragraph[] {
+  const { matterName, clientName, clientAddress, firmName, firmAddress, signer, fee } = facts;
+  const today = new Date().toLocaleDateString("en-US", { dateStyle: "long", timeZone: "UTC" });
+  return [
+    { text: [firmName, firmAddress].filter(Boolean).join("\n"), bold: true },
+    { text: today },
+    { text: [clientName, clientAddress].filter(Boolean).join("\n") },
+    { text: `Re: Engagement of ${firmName} - ${matterName}`, bold: true },
+    { text: `Dear ${clientName}:` },
+    { text: `Thank you for engaging ${firmName}. This letter sets out the terms on which we will represent you.` },
+    { text: "Scope of the engagement", style: "heading" },
+    { text: `We will represent you in the following matter: ${matterName}.` },
+    { text: "Fees", style: "heading" },
+    { text: feeText(fee) },
+    ...(fee.notes ? [{ text: fee.notes }] : []),
+    { text: "Costs", style: "heading" },
+    { text: "Filing fees, expert fees and other expenses are charged in addition, at what they cost us." },
+    { text: "Ending the engagement", style: "heading" },
+    {
+      text: "You may end this engagement at any time by writing to us. We may withdraw as the rules of our profession allow.",
+    },
+    { text: "If you agree, please sign below and return a copy to us." },
+    { text: `Sincerely,\n\n\n${signer}\n${firmName}` },
+    { text: `Agreed:\n\n\n____________________\n${clientName}\n\nDate: ____________________` },
+  ];
+}
+
+function feeText(fee: Doc<"feeArrangements">): string {
+  const dollars = (cents = 0) => (cents / 100).toLocaleString("en-US", { style: "currency", currency: "USD" });
+  const percent = `${((fee.contingencyBps ?? 0) / 100).toLocaleString("en-US")} %`;
+  const parts = [
+    fee.contingencyBps === undefined
+      ? ""
+      : `Our fee is ${percent} of what is recovered for you; nothing is due without a recovery.`,
+    fee.hourlyRateCents === undefined ? "" : `Our time is charged at ${dollars(fee.hourlyRateCents)} an hour.`,
+    fee.flatFeeCents === undefined ? "" : `Our fee for this work is a fixed ${dollars(fee.flatFeeCents)}.`,
+    fee.retainerCents === undefined ? "" : `A retainer of ${dollars(fee.retainerCents)} is due before we begin.`,
+  ];
+  if (fee.arrangementType === "pro_bono") return "We charge no fee for this work.";
+  return parts.filter(Boolean).join(" ") || "The fee will be agreed in writing.";
+}
+
+export const collect = internalQuery({
+  args: letter,
+  handler: async (ctx, { engagementLetterId }): Promise<Facts | null> => {
+    const row = await findRecord(ctx, "firm", "engagementLetters", engagementLetterId);
+    const matter = row && (await ctx.db.get(row.matterId));
+    const fee = row && (await ctx.db.get(row.feeArrangementId));
+    const firm = matter && (await ctx.db.get(matter.organizationId));
+    if (!firm || !fee) return null;
+    const client = matter.clientPartyId && (await ctx.db.get(matter.clientPartyId));
+    if (!client) return invalid("Name the matter's client first.");
+    const office = await findPrimaryOffice(ctx, firm._id);
+    const lead = await findLead(ctx, matter._id);
+    const address = client.addresses?.find((each) => each.preferred) ?? client.addresses?.[0];
+    return {
+      ...{ matterId: matter._id, matterName: matter.name, fee },
+      ...{ clientName: client.name, clientAddress: address?.value, firmName: firm.name },
+      firmAddress: office && addressText(office),
+      signer: lead?.displayName ?? (lead ? personName(lead) : firm.name),
+    };
+  },
+});
+
+export const attach = internalMutation({
+  args: { ...letter, documentId: v.id("documents") },
+  handler: async (ctx, { engagementLetterId, documentId }) => {
+    if (await ctx.db.get(engagementLetterId)) await ctx.db.patch(engagementLetterId, { documentId });
+  },
+});

@@ -1,0 +1,150 @@
+import { v } from "convex/values";
+import type { Id } from "../_generated/dataModel";
+import { type MutationCtx, mutation } from "../_generated/server";
+import { requireUser } from "../access";
+import { audit } from "../lib/audit";
+import { cleanEmail } from "../lib/email";
+import { invalid } from "../lib/errors";
+import { isDay, renewLimitation } from "../lib/limitation";
+import { recordConflictCheck } from "../lib/matters";
+import { conflictHits, foldHits } from "../lib/names";
+import { markAsClient, requireLivingParty } from "../lib/parties";
+import { changes, trimmed } from "../lib/patch";
+import { assignToMatter } from "../matterTeam";
+import { courtSystem, matterType, maybeText, oneOf, partyRole } from "../schema/fields";
+import { requireDraft } from "./drafts";
+
+const MAX_RESOLUTION_LENGTH = 2000;
+
+/** Turns an intake into a client and their matter, in one step; possible conflicts nobody has seen stop it. */
+export const confirm = mutation({
+  args: {
+    matterId: v.id("projects"),
+    client: v.object({
+      existingPartyId: v.optional(v.id("parties")),
+      name: v.string(),
+      entityType: oneOf("organization", "individual"),
+      email: maybeText,
+      phone: maybeText,
+      address: maybeText,
+      employer: maybeText,
+      dateOfBirth: maybeText,
+    }),
+    matter: v.object({
+      name: v.string(),
+      matterType,
+      jurisdiction: maybeText,
+      courtSystem: v.optional(courtSystem),
+      court: maybeText,
+      caseNumber: maybeText,
+      description: maybeText,
+      incidentDate: maybeText,
+      containsPhi: v.boolean(),
+    }),
+    others: v.array(v.object({ name: v.string(), role: partyRole, designation: maybeText })),
+    leadUserId: v.optional(v.id("users")),
+    conflictResolution: maybeText,
+    conflictAcknowledged: v.array(v.id("parties")),
+    note: maybeText,
+  },
+  handler: async (
+    ctx,
+    { matterId, client, matter: fields, others, leadUserId, conflictResolution, conflictAcknowledged, note },
+  ): Promise<{ conflicts: true; parties: ReturnType<typeof foldHits> } | { matterId: Id<"projects"> }> => {
+    const { organizationId } = await requireDraft(ctx, matterId);
+    const user = await requireUser(ctx);
+    const { containsPhi, name: matterName, incidentDate, ...details } = trimmed(fields);
+    if (!client.name.trim() || !matterName) return invalid("The client and the matter need names.");
+    if (incidentDate && !isDay(incidentDate)) return invalid("The incident date is not a date.");
+
+    const named = others.filter((party) => party.name.trim() !== "");
+    const names = [client.name.trim(), ...named.map((party) => party.name.trim())];
+    const hits = await conflictHits(ctx, organizationId, names);
+    const seen = new Set<string>(conflictAcknowledged);
+    const unseen = foldHits(hits).filter(({ matchedPartyId, roles }) => {
+      const isTheClient = matchedPartyId === client.existingPartyId && roles.every((role) => role === "client");
+      return !seen.has(matchedPartyId) && !isTheClient;
+    });
+    if (unseen.length > 0) return { conflicts: true, parties: unseen };
+
+    const clientPartyId = await takeClient(ctx, organizationId, client, user._id);
+    const isSet = { matterType: details.matterType };
+    await ctx.db.patch(matterId, {
+      ...changes(details),
+      ...{ ...isSet, name: matterName, clientPartyId, status: "active", updatedAt: Date.now() },
+      ...{ phiStatus: containsPhi ? "phi" : "none", incidentDate: incidentDate || undefined },
+    });
+    await ctx.db.insert("matterParties", { matterId, partyId: clientPartyId, role: "client" });
+    for (const { name, role, designation } of named) {
+      const partyId = await takeParty(ctx, organizationId, name.trim());
+      if (partyId === clientPartyId) continue;
+      await ctx.db.insert("matterParties", { matterId, partyId, role, designation: designation?.trim() || undefined });
+    }
+    const opened = await ctx.db.get(matterId);
+    if (!opened) return invalid("This intake was discarded meanwhile.");
+    await assignToMatter(ctx, opened, { userId: leadUserId ?? user._id, role: "lead_attorney" });
+    if (leadUserId && leadUserId !== user._id)
+      await assignToMatter(ctx, opened, { userId: user._id, role: "second_chair" });
+    if (incidentDate) await renewLimitation(ctx, opened, incidentDate);
+    if (note?.trim()) {
+      await ctx.db.insert("memories", {
+        ...{ scope: "matter", ownerId: matterId, category: "context", content: note.trim(), state: "active" },
+        ...{ writtenBy: "person", byGuest: false, authorUserId: user._id },
+      });
+    }
+    const resolution = conflictResolution?.trim().slice(0, MAX_RESOLUTION_LENGTH);
+    await recordConflictCheck(ctx, { organizationId, matterId, names, hits, resolution, userId: user._id });
+    await audit(ctx, { action: "matter.create", matterId, partyId: clientPartyId, metadata: { name: matterName } });
+    return { matterId };
+  },
+});
+
+async function takeClient(
+  ctx: MutationCtx,
+  organizationId: Id<"organizations">,
+  client: {
+    existingPartyId?: Id<"parties">;
+    name: string;
+    entityType: "organization" | "individual";
+    email?: string;
+    phone?: string;
+    address?: string;
+    employer?: string;
+    dateOfBirth?: string;
+  },
+  userId: Id<"users">,
+): Promise<Id<"parties">> {
+  const { existingPartyId, entityType, phone, address, ...facts } = trimmed(client);
+  let partyId = existingPartyId;
+  if (!partyId) {
+    if (facts.email) cleanEmail(facts.email);
+    partyId = await ctx.db.insert("parties", {
+      organizationId,
+      ...changes(facts),
+      name: facts.name,
+      entityType: entityType === "organization" ? "corporation" : "individual",
+      ...(phone && { phones: [{ kind: "cell", number: phone, preferred: true }] }),
+      ...(address && { addresses: [{ kind: "mailing", value: address, preferred: true }] }),
+    });
+    await audit(ctx, { action: "party.create", organizationId, partyId, metadata: { name: facts.name } });
+  }
+  const party = await requireLivingParty(ctx, partyId, organizationId);
+  if (await markAsClient(ctx, party, { userId, source: "intake" })) {
+    const metadata = { partyName: party.name };
+    await audit(ctx, { action: "client.mark", organizationId, partyId: party._id, metadata });
+  }
+  return party._id;
+}
+
+/** The firm's record of exactly this name, or a new one. */
+async function takeParty(ctx: MutationCtx, organizationId: Id<"organizations">, name: string): Promise<Id<"parties">> {
+  const same = await ctx.db
+    .query("parties")
+    .withIndex("by_org", (q) => q.eq("organizationId", organizationId).eq("name", name))
+    .collect();
+  const known = same.find((party) => !party.deletedAt && !party.mergedInto);
+  if (known) return known._id;
+  const partyId = await ctx.db.insert("parties", { organizationId, name });
+  await audit(ctx, { action: "party.create", organizationId, partyId, metadata: { name } });
+  return partyId;
+}

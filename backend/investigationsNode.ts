@@ -1,0 +1,262 @@
+import { v } from "convex/values";
+import { internal } from "./_generated/api";
+import type { Doc, Id } from "./_generated/dataModel";
+import { action, internalMutation, internalQuery } from "./_generated/server";
+import { findRecord, requireRecord, requireUser } from "./access";
+import { log } from "./investigations";
+import { registerDocument } from "./lib/documents";
+import { invalid, notFound, refuse } from "./lib/errors";
+import { askResearch } from "./lib/gateway";
+import { fileNameFrom, savePaper } from "./lib/papers";
+import { personName } from "./lib/people";
+import { fileTypeOf, writeObject } from "./lib/storage";
+import { countWebUse } from "./lib/webSearch";
+import type { Paragraph } from "./lib/word";
+
+const resultId = v.id("investigationResults");
+/** Statuses with which a site says that it won't be read; asking again changes nothing. */
+const REFUSALS = [401, 403, 404, 410, 451];
+
+// Capturing a page
+
+export const openResult = action({
+  args: { resultId },
+  handler: async (ctx, args): Promise<{ failed?: string }> => {
+    const begun = await ctx.runMutation(internal.investigationsNode.beginCapture, args);
+    if (!begun) return {};
+    if ("failed" in begun) return begun;
+    const answer = await askResearch("web-fetch", { url: begun.url });
+    const page = answer.ok ? (answer.body as { text?: unknown; url?: unknown }) : undefined;
+    if (typeof page?.text !== "string" || page.text.trim() === "") {
+      const isFinal = !answer.ok && REFUSALS.includes(answer.status);
+      const failed = isFinal
+        ? "This site doesn't let its pages be captured."
+        : "The page couldn't be reached. Try again later.";
+      await ctx.runMutation(internal.investigationsNode.failCapture, { ...args, failed, canRetry: !isFinal });
+      return { failed };
+    }
+    const capturedAt = Date.now();
+    const finalUrl = typeof page.url === "string" ? page.url : begun.url;
+    const record = {
+      title: begun.title,
+      requestedUrl: begun.url,
+      finalUrl,
+      capturedAt: new Date(capturedAt).toISOString(),
+    };
+    const json = JSON.stringify({ ...record, textSha256: await sha256(page.text) }, null, 2);
+    await writeObject(`${begun.folder}/page.txt`, page.text, "text/plain; charset=utf-8");
+    await writeObject(`${begun.folder}/capture.json`, json, "application/json");
+    const hashes = { txt: await sha256(page.text), json: await sha256(json) };
+    await ctx.runMutation(internal.investigationsNode.finishCapture, {
+      ...{ ...args, capturedAt, finalUrl, folder: begun.folder, sha256: hashes },
+      sizeBytes: new TextEncoder().encode(page.text).length,
+    });
+    return {};
+  },
+});
+
+async function sha256(text: string): Promise<string> {
+  const digest = await crypto.subtle.digest("SHA-256", new TextEncoder().encode(text));
+  return Array.from(new Uint8Array(digest), (byte) => byte.toString(16).padStart(2, "0")).join("");
+}
+
+type Begun = { url: string; title: string; folder: string } | { failed: string } | null;
+
+export const beginCapture = internalMutation({
+  args: { resultId },
+  handler: async (ctx, args): Promise<Begun> => {
+    const result = await requireRecord(ctx, "firm", args.resultId);
+    if (result.state !== "new" && !(result.state === "failed" && result.canRetry)) return null;
+    const matter = await ctx.db.get(result.matterId);
+    if (!matter) return notFound();
+    if (!(await countWebUse(ctx, matter.organizationId, "pages"))) {
+      return { failed: "The firm has used up its page captures for this month." };
+    }
+    await ctx.db.patch(result._id, { state: "capturing", failure: undefined });
+    await log(ctx, result.investigationId, "opened", result.url);
+    const folder = `org_${matter.organizationId}/matter_${matter._id}/web/${crypto.randomUUID()}`;
+    return { url: result.url, title: result.title, folder };
+  },
+});
+
+export const failCapture = internalMutation({
+  args: { resultId, failed: v.string(), canRetry: v.boolean() },
+  handler: async (ctx, { failed, canRetry, ...args }) => {
+    await ctx.db.patch(args.resultId, { state: "failed", failure: failed, canRetry });
+  },
+});
+
+export const finishCapture = internalMutation({
+  args: {
+    resultId,
+    capturedAt: v.number(),
+    finalUrl: v.string(),
+    folder: v.string(),
+    sizeBytes: v.number(),
+    sha256: v.object({ txt: v.string(), json: v.string() }),
+  },
+  handler: async (ctx, { folder, ...capture }) => {
+    const result = await ctx.db.get(capture.resultId);
+    if (!result) return;
+    const former = await ctx.db
+      .query("webEvidence")
+      .withIndex("by_result", (q) => q.eq("resultId", result._id))
+      .collect();
+    const evidenceId = await ctx.db.insert("webEvidence", {
+      ...{ ...capture, matterId: result.matterId, version: former.length + 1, hasPdf: false },
+      itemId: former[0]?.itemId ?? `WEB-${result._id.slice(-6).toUpperCase()}`,
+      keys: { txt: `${folder}/page.txt`, json: `${folder}/capture.json` },
+    });
+    await ctx.db.patch(result._id, { state: "ready", evidenceId, canRetry: false });
+  },
+});
+
+// Filing it
+
+export const accept = action({
+  args: { resultId },
+  handler: async (ctx, args): Promise<null> => ctx.runMutation(internal.investigationsNode.fileCapture, args),
+});
+
+export const fileCapture = internalMutation({
+  args: { resultId },
+  handler: async (ctx, args): Promise<null> => {
+    const result = await requireRecord(ctx, "firm", args.resultId);
+    if (result.state === "accepted") return null;
+    const evidence = result.evidenceId && (await ctx.db.get(result.evidenceId));
+    const matter = await ctx.db.get(result.matterId);
+    const storageKey = evidence && (evidence.keys.pdf ?? evidence.keys.txt);
+    if (!matter || !storageKey) return invalid("This page hasn't been captured yet.");
+    const user = await requireUser(ctx);
+    const filename = `${fileNameFrom(result.title)}.${evidence.keys.pdf ? "pdf" : "txt"}`;
+    const { itemId, capturedAt, finalUrl } = evidence;
+    const documentId = await registerDocument(ctx, {
+      ...{
+        organizationId: matter.organizationId,
+        matterId: matter._id,
+        filename,
+        storageKey,
+        sizeBytes: evidence.sizeBytes,
+      },
+      ...{ fileType: fileTypeOf(filename), relativePath: `Web/${filename}`, source: "web_capture" },
+      ...{ uploadedBy: user._id, contentHash: evidence.sha256.pdf ?? evidence.sha256.txt },
+      webCapture: { capturedAt, finalUrl, itemId, pdfSha256: evidence.sha256.pdf, evidenceId: evidence._id },
+    });
+    await ctx.db.patch(result._id, { state: "accepted", documentId, removedFromFiles: false });
+    await log(ctx, result.investigationId, "accepted", result.url);
+    return null;
+  },
+});
+
+// Papers about it
+
+export const captureCertificate = action({
+  args: { documentId: v.id("documents") },
+  handler: async (ctx, args): Promise<{ documentId: Id<"documents"> }> => {
+    const facts = await ctx.runQuery(internal.investigationsNode.certificateFacts, args);
+    if (!facts) return notFound("This document is no longer there, or it is no captured page.");
+    const { document, capture, hashes, signer } = facts;
+    const paragraphs: Paragraph[] = [
+      { text: "Certification of a Captured Web Page", style: "title" },
+      { text: "Federal Rule of Evidence 902(14)", bold: true },
+      { text: `I, ${signer}, certify under penalty of perjury that the following is true and correct:` },
+      {
+        text: `1. The document “${document.filename}” (item ${capture.itemId}) is a copy of the page at ${capture.finalUrl}, captured on ${new Date(capture.capturedAt).toISOString()} (UTC) by an electronic process.`,
+      },
+      {
+        text: "2. At the time of capture, the process computed the SHA-256 value of each file. An identical value today shows that the file is an exact copy of what was captured.",
+      },
+      { rows: [["File", "SHA-256"], ...hashes] },
+      { text: "Date: ____________________\n\nSignature: ____________________\n\nName and title: ____________________" },
+    ];
+    const filename = `Certificate ${capture.itemId}.docx`;
+    return { documentId: await savePaper(ctx, { matterId: document.matterId, filename, paragraphs, by: "Tolvo" }) };
+  },
+});
+
+type CertificateFacts = {
+  document: { filename: string; matterId: Id<"projects"> };
+  capture: NonNullable<Doc<"documents">["webCapture"]>;
+  hashes: string[][];
+  signer: string;
+};
+
+export const certificateFacts = internalQuery({
+  args: { documentId: v.id("documents") },
+  handler: async (ctx, { documentId }): Promise<CertificateFacts | null> => {
+    const document = await findRecord(ctx, "firm", "documents", documentId);
+    const identity = await ctx.auth.getUserIdentity();
+    const user = await ctx.db
+      .query("users")
+      .withIndex("by_subject", (q) => q.eq("subject", identity?.subject ?? ""))
+      .first();
+    const { matterId, webCapture: capture, filename } = document ?? {};
+    if (!matterId || !capture || !filename || !user) return null;
+    const evidence = capture.evidenceId && (await ctx.db.get(capture.evidenceId));
+    const names = { pdf: "page.pdf", png: "page.png", txt: "page.txt", json: "capture.json" } as const;
+    const hashes = Object.entries(evidence ? evidence.sha256 : {}).flatMap(([file, hash]) =>
+      hash ? [[names[file as keyof typeof names], hash]] : [],
+    );
+    return { document: { filename, matterId }, capture, hashes, signer: personName(user) };
+  },
+});
+
+export const exportLog = action({
+  args: { investigationId: v.id("investigations") },
+  handler: async (ctx, args): Promise<{ filename: string }> => {
+    const found = await ctx.runQuery(internal.investigationsNode.readLog, args);
+    if (!found) return refuse("NOT_FOUND", "This search is no longer there.");
+    const filename = `Search log - ${fileNameFrom(found.title)}.docx`;
+    const paragraphs: Paragraph[] = [
+      { text: `Search log: ${found.title}`, style: "title" },
+      { text: "Searches", style: "heading" },
+      { rows: [["Words", "Source", "State", "Pages"], ...found.queries] },
+      { text: "Pages", style: "heading" },
+      { rows: [["Title", "Address", "State"], ...found.results] },
+      { text: "Steps", style: "heading" },
+      { rows: [["Time (UTC)", "Who", "Step", "Words or address"], ...found.steps] },
+    ];
+    await savePaper(ctx, { matterId: found.matterId, filename, paragraphs, by: "person" });
+    return { filename };
+  },
+});
+
+type SearchLog = {
+  matterId: Id<"projects">;
+  title: string;
+  queries: string[][];
+  results: string[][];
+  steps: string[][];
+};
+
+export const readLog = internalQuery({
+  args: { investigationId: v.id("investigations") },
+  handler: async (ctx, { investigationId }): Promise<SearchLog | null> => {
+    const search = await findRecord(ctx, "firm", "investigations", investigationId);
+    if (!search) return null;
+    const queries = await ctx.db
+      .query("investigationQueries")
+      .withIndex("by_investigation", (q) => q.eq("investigationId", investigationId))
+      .collect();
+    const results = await ctx.db
+      .query("investigationResults")
+      .withIndex("by_investigation", (q) => q.eq("investigationId", investigationId))
+      .collect();
+    const steps = await ctx.db
+      .query("investigationLog")
+      .withIndex("by_investigation", (q) => q.eq("investigationId", investigationId))
+      .collect();
+    return {
+      matterId: search.matterId,
+      title: search.title,
+      queries: queries.map(({ text, source, status, resultCount }) => [text, source, status, String(resultCount)]),
+      results: results.map(({ title, url, state }) => [title, url, state]),
+      steps: await Promise.all(
+        steps.map(async ({ at, userId, event, text = "" }) => {
+          const user = await ctx.db.get(userId);
+          return [new Date(at).toISOString().slice(0, 19).replace("T", " "), user ? personName(user) : "", event, text];
+        }),
+      ),
+    };
+  },
+});

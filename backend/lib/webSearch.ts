@@ -1,0 +1,151 @@
+import type { Doc, Id } from "../_generated/dataModel";
+import type { MutationCtx, QueryCtx } from "../_generated/server";
+import { monthOf } from "./months";
+import { linksOfMatter } from "./parties";
+import { activeMembers, personName } from "./people";
+import { platformSettings } from "./platform";
+
+export type NameHit = { text: string; why: "client" | "firm" | "firm_member" | "matter"; confirmKey: string };
+export type Screening = { refused: string } | { needsConfirmation: { reason: string; hits: NameHit[] } } | { ok: true };
+
+export async function availabilityOf(ctx: QueryCtx, matter: Doc<"projects">) {
+  const { webSearchKilled: platformKilled } = await platformSettings(ctx);
+  const firmEnabled = (await ctx.db.get(matter.organizationId))?.webSearchEnabled !== false;
+  const matterEnabled = matter.webSearchEnabled !== false;
+  const offReason = platformKilled
+    ? "Web search is paused for everyone at the moment."
+    : !firmEnabled
+      ? "Your firm has turned web search off."
+      : !matterEnabled
+        ? "Web search is turned off on this matter."
+        : undefined;
+  return { available: !offReason, platformKilled, firmEnabled, matterEnabled, offReason };
+}
+
+const FORBIDDEN: [RegExp, string][] = [
+  [/\b\d{3}[- ]\d{2}[- ]\d{4}\b/, "These words hold a Social Security number. It may not leave the firm."],
+  [/\b(?:\d[ -]?){13,19}\b/, "These words hold what looks like an account or card number. It may not leave the firm."],
+  [
+    /\b(?:attorney[- ]client|privileged|work product)\b/i,
+    "These words look like privileged text. Ask about public facts only.",
+  ],
+];
+
+/**
+ * Looks at words before they go to a public search. Some never go; names of people close to the matter go only when
+ * somebody has confirmed each of them in these very words.
+ */
+export async function screenWords(
+  ctx: QueryCtx,
+  matter: Doc<"projects">,
+  words: string,
+  confirmKeys: readonly string[] = [],
+): Promise<Screening> {
+  const refused = FORBIDDEN.find(([pattern]) => pattern.test(words))?.[1];
+  if (refused) return { refused };
+  const hits: NameHit[] = [];
+  for (const { name, why } of await closeNames(ctx, matter)) {
+    const text = findName(words, name);
+    if (!text || hits.some((hit) => hit.text.toLowerCase() === text.toLowerCase())) continue;
+    hits.push({ text, why, confirmKey: await keyOf(text, why, words) });
+  }
+  const open = hits.filter((hit) => !confirmKeys.includes(hit.confirmKey));
+  if (open.length === 0) return { ok: true };
+  const reason = "These words name somebody close to this matter. Whoever runs the search engine can see them.";
+  return { needsConfirmation: { reason, hits } };
+}
+
+async function closeNames(ctx: QueryCtx, matter: Doc<"projects">): Promise<{ name: string; why: NameHit["why"] }[]> {
+  const links = await linksOfMatter(ctx, matter._id);
+  const ofParties = await Promise.all(
+    links.map(async (link) => {
+      const party = await ctx.db.get(link.partyId);
+      const why: NameHit["why"] = link.role === "client" ? "client" : "matter";
+      return party ? [party.name, ...(party.aliases ?? [])].map((name) => ({ name, why })) : [];
+    }),
+  );
+  const firm = await ctx.db.get(matter.organizationId);
+  const members = await Promise.all(
+    (await activeMembers(ctx, matter.organizationId)).map((seat) => ctx.db.get(seat.userId)),
+  );
+  return [
+    ...ofParties.flat().sort((a, b) => Number(b.why === "client") - Number(a.why === "client")),
+    ...(firm ? [{ name: firm.name, why: "firm" as const }] : []),
+    ...members.flatMap((user) => (user ? [{ name: personName(user), why: "firm_member" as const }] : [])),
+    { name: matter.name, why: "matter" },
+  ];
+}
+
+/** The name as it stands in the words, whatever stands between its parts. */
+function findName(words: string, name: string): string | undefined {
+  const parts = name.match(/[\p{L}\p{N}]+/gu) ?? [];
+  if (parts.join("").length < 3) return undefined;
+  const pattern = `(?<![\\p{L}\\p{N}])${parts.join("[^\\p{L}\\p{N}]+")}(?![\\p{L}\\p{N}])`;
+  return new RegExp(pattern, "iu").exec(words)?.[0];
+}
+
+async function keyOf(...parts: string[]): Promise<string> {
+  const digest = await crypto.subtle.digest("SHA-256", new TextEncoder().encode(JSON.stringify(parts)));
+  return Array.from(new Uint8Array(digest).slice(0, 16), (byte) => byte.toString(16).padStart(2, "0")).join("");
+}
+
+export async function webUsageOf(ctx: QueryCtx, organizationId: Id<"organizations">) {
+  const month = monthOf(Date.now(), (await ctx.db.get(organizationId))?.timeZone);
+  const row = await ctx.db
+    .query("webUsage")
+    .withIndex("by_org_month", (q) => q.eq("organizationId", organizationId).eq("month", month))
+    .first();
+  return { month, row, queries: row?.queries ?? 0, pages: row?.pages ?? 0 };
+}
+
+/** Counts a search or a captured page; false when the firm has used up its month. */
+export async function countWebUse(
+  ctx: MutationCtx,
+  organizationId: Id<"organizations">,
+  kind: "queries" | "pages",
+): Promise<boolean> {
+  const { month, row, queries, pages } = await webUsageOf(ctx, organizationId);
+  const used = { queries, pages };
+  if (used[kind] >= (await platformSettings(ctx)).webCeilings[kind]) return false;
+  const next = { ...used, [kind]: used[kind] + 1 };
+  if (row) await ctx.db.patch(row._id, next);
+  else await ctx.db.insert("webUsage", { organizationId, month, ...next });
+  return true;
+}
+
+export type FoundPage = Pick<
+  Doc<"investigationResults">,
+  "title" | "snippet" | "url" | "host" | "publishedAt" | "tier"
+>;
+
+/** The pages in the answer of one of the gateway's sources, whichever form it has. */
+export function readFoundPages(body: unknown): FoundPage[] {
+  const answer = (body ?? {}) as { web?: { results?: unknown }; results?: unknown };
+  const rows = answer.web?.results ?? answer.results;
+  if (!Array.isArray(rows)) return [];
+  return rows.flatMap((row: Record<string, unknown>) => {
+    const address = textOf(row.url) ?? textOf(row.absolute_url);
+    const url = address && URL.canParse(address, CASE_SITE) ? new URL(address, CASE_SITE) : undefined;
+    if (!url || !/^https?:$/.test(url.protocol)) return [];
+    return [
+      {
+        title: textOf(row.title) ?? textOf(row.case_name) ?? url.host,
+        snippet: textOf(row.description) ?? textOf(row.snippet),
+        url: url.href,
+        host: url.host,
+        publishedAt: textOf(row.page_age) ?? textOf(row.date_filed),
+        tier: tierOf(url.host),
+      },
+    ];
+  });
+}
+
+const CASE_SITE = "https://www.courtlistener.com";
+const OFFICIAL = /\.(?:gov|mil|us)$|(?:^|\.)courtlistener\.com$/;
+const TALK =
+  /(?:^|\.)(?:facebook|twitter|x|instagram|linkedin|reddit|yelp|glassdoor|tripadvisor|quora|youtube|tiktok)\.com$/;
+
+const tierOf = (host: string) =>
+  OFFICIAL.test(host) ? ("official" as const) : TALK.test(host) ? ("review_social_forum" as const) : ("news" as const);
+
+const textOf = (value: unknown) => (typeof value === "string" && value.trim() ? value : undefined);

@@ -1,0 +1,28 @@
+import { v } from "convex/values";
+import { internal } from "./_generated/api";
+import { action, internalQuery } from "./_generated/server";
+import { findRecord } from "./access";
+import { notFound } from "./lib/errors";
+import { downloadAddress } from "./lib/storage";
+import { oneOf } from "./schema/fields";
+
+const NAMES = { pdf: "page.pdf", png: "page.png", txt: "page.txt", json: "capture.json" };
+const file = { evidenceId: v.id("webEvidence"), file: oneOf("pdf", "png", "txt", "json") };
+
+export const evidenceFileUrl = action({
+  args: { ...file, disposition: v.optional(v.literal("attachment")) },
+  handler: async (ctx, { disposition, ...args }): Promise<{ url: string }> => {
+    const found = await ctx.runQuery(internal.webEvidenceNode.findFile, args);
+    if (!found) return notFound("This capture has no such file.");
+    return { url: await downloadAddress(found.key, disposition && `${found.itemId}-${NAMES[args.file]}`) };
+  },
+});
+
+export const findFile = internalQuery({
+  args: file,
+  handler: async (ctx, { evidenceId, file: kind }): Promise<{ key: string; itemId: string } | null> => {
+    const evidence = await findRecord(ctx, "firm", "webEvidence", evidenceId);
+    const key = evidence?.keys[kind];
+    return key ? { key, itemId: evidence.itemId } : null;
+  },
+});

@@ -1,0 +1,40 @@
+import { v } from "convex/values";
+import { internal } from "./_generated/api";
+import { action, internalQuery } from "./_generated/server";
+import { findRecord } from "./access";
+import { notFound } from "./lib/errors";
+import { relatedMatters } from "./lib/related";
+import { readObject, writeObject } from "./lib/storage";
+
+const args = { documentId: v.id("documents"), targetMatterId: v.id("projects") };
+type Shared = { filename: string; storageKey: string };
+
+/** Puts a copy of a draft among the drafts of a matter that is joined to this one. */
+export const sendToRelatedMatter = action({
+  args,
+  handler: async (ctx, request): Promise<null> => {
+    const document = await ctx.runQuery(internal.workProductShareNode.find, request);
+    if (!document) return notFound("The other matter must be joined to this one, and open to you.");
+    const { filename } = document;
+    const content = await readObject(document.storageKey);
+    const [matterId, contentType, sizeBytes] = [request.targetMatterId, "application/octet-stream", content.byteLength];
+    const upload = { matterId, filename, contentType, sizeBytes, kind: "generated" as const };
+    const storageKey = await ctx.runMutation(internal.storage.issueForMatter, upload);
+    await writeObject(storageKey, content, contentType);
+    await ctx.runMutation(internal.papers.register, { matterId, filename, storageKey, sizeBytes, by: "person" });
+    return null;
+  },
+});
+
+export const find = internalQuery({
+  args,
+  handler: async (ctx, { documentId, targetMatterId }): Promise<Shared | null> => {
+    const document = await findRecord(ctx, "read", "documents", documentId);
+    const target = await findRecord(ctx, "write", "projects", targetMatterId);
+    const matter = target && document?.matterId && (await ctx.db.get(document.matterId));
+    if (!matter) return null;
+    const related = await relatedMatters(ctx, matter);
+    const isJoined = related.some(({ matter: other }) => other._id === target._id);
+    return isJoined ? { filename: document.filename, storageKey: document.storageKey } : null;
+  },
+});

@@ -1,0 +1,52 @@
+/** The name that a draft gives a case right before citing it. */
+
+const WINDOW_CHARS = 220;
+const CAPTION_CHARS = "[\\p{L}\\d_ .,'’&()-]{1,120}";
+const CAPTION_AT_END = new RegExp(
+  `(?:\\p{Lu}${CAPTION_CHARS}?\\bv\\.\\s${CAPTION_CHARS}?|(?:In re|Ex parte)${CAPTION_CHARS}?)(?=[,;\\s]*$)`,
+  "u",
+);
+const SIGNAL = /^(?:see also|see|accord|but see|cf\.|e\.g\.,?|compare|contra)\s+/i;
+
+export function draftCaseNameBefore(text: string, place: number): string | undefined {
+  const window = text
+    .slice(Math.max(0, place - WINDOW_CHARS), place)
+    .replace(/[*_]+/g, "")
+    .replace(/\s*\n\s*/g, " ");
+  const sentence = splitSentences(window).at(-1) ?? window;
+  return CAPTION_AT_END.exec(sentence)?.[0].replace(SIGNAL, "").trim() || undefined;
+}
+
+/** A full stop behind one of these ends no sentence. */
+const ABBREVIATIONS = new Set(
+  (
+    "v vs fla r civ p so stat inc co corp ltd llc no id e.g i.e cf mr mrs ms dr jr sr st ct app dist dca u.s cal n.y tex " +
+    "ill mass ga pa ohio wis wash supp fed cir ed art sec ch para ex rptr ann rev u s f l a n e w cnty hous auth assn " +
+    "ass'n bd mem'l med ctr sav ins natl nat'l intl int'l dev mgmt prop props bros mfg indus elec am tel comm'n comm " +
+    "dept dep't hosp univ cos grp hldgs ry rr trans transp serv servs sys tech enters enter mut gen bldg constr eng'g " +
+    "equip fin mach mkt mktg pharm pub publ'g res soc tr trs orgs org p.a l.p l.l.c l.l.p n.a s.a"
+  ).split(" "),
+);
+const SENTENCE_BREAK = /(?<=[.!?"”’'])\s+(?=[A-Z“"'([])/;
+
+export function splitSentences(text: string): string[] {
+  const sentences: string[] = [];
+  let buffer = "";
+  for (const piece of text.split(SENTENCE_BREAK)) {
+    buffer = buffer ? `${buffer} ${piece}` : piece;
+    if (endsInAbbreviation(buffer)) continue;
+    sentences.push(buffer.trim());
+    buffer = "";
+  }
+  return [...sentences, buffer.trim()].filter(Boolean);
+}
+
+function endsInAbbreviation(text: string): boolean {
+  const token = /([\p{L}'’.]*)[.!?]["”’']?$/u
+    .exec(text.slice(-40))?.[1]
+    ?.toLowerCase()
+    .replace(/’/g, "'")
+    .replace(/\.$/, "");
+  if (!token) return false;
+  return ABBREVIATIONS.has(token) || token.length <= 2 || /^[a-z](?:\.[a-z])+$/.test(token);
+}

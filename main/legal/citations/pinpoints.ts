@@ -1,0 +1,72 @@
+/** Whether a subdivision such as "(a)(1)(B)" exists in a rule's text, each label within the one before it. */
+
+const LABEL = /\(([A-Za-z0-9]{1,6})\)/g;
+const LABELLED_TEXT = /(?:^|[\s.;:—–-])\([A-Za-z0-9]{1,6}\)\s/;
+const BEFORE_LABEL = /[\s.;:—–()-]/;
+
+/** Nothing when the text does not label its subdivisions that way. */
+export function pinpointInText(body: string, pinpoint: string): boolean | undefined {
+  const labels = Array.from(pinpoint.matchAll(LABEL), ([, label = ""]) => label);
+  if (labels.length === 0 || !LABELLED_TEXT.test(body)) return undefined;
+  let from = 0;
+  let to = body.length;
+  for (const label of labels) {
+    const at = findMarker(body, label, from, to);
+    if (at < 0) return false;
+    from = at + label.length + 2;
+    const ends = nextSiblings(label).map((sibling) => findMarker(body, sibling, from, to));
+    to = Math.min(to, ...ends.filter((end) => end >= 0));
+  }
+  return true;
+}
+
+function findMarker(body: string, label: string, from: number, to: number): number {
+  const marker = `(${label})`;
+  for (let at = body.indexOf(marker, from); at >= 0 && at + marker.length <= to; at = body.indexOf(marker, at + 1)) {
+    if (at === 0 || BEFORE_LABEL.test(body[at - 1] ?? "")) return at;
+  }
+  return -1;
+}
+
+/** The labels that end a subdivision: "(i)" may be a letter or a number, so "(j)" and "(ii)" both do. */
+export function nextSiblings(label: string): string[] {
+  if (/^\d+$/.test(label)) return [String(Number(label) + 1)];
+  const siblings: string[] = [];
+  if (/^[a-yA-Y]$/.test(label)) siblings.push(String.fromCharCode(label.charCodeAt(0) + 1));
+  const number = fromRoman(label.toLowerCase());
+  if (number) {
+    const next = toRoman(number + 1);
+    siblings.push(label === label.toLowerCase() ? next : next.toUpperCase());
+  }
+  return siblings;
+}
+
+const ROMAN: readonly (readonly [value: number, letters: string])[] = [
+  [100, "c"],
+  [90, "xc"],
+  [50, "l"],
+  [40, "xl"],
+  [10, "x"],
+  [9, "ix"],
+  [5, "v"],
+  [4, "iv"],
+  [1, "i"],
+];
+
+function toRoman(number: number): string {
+  let rest = number;
+  let text = "";
+  for (const [value, letters] of ROMAN) {
+    for (; rest >= value; rest -= value) text += letters;
+  }
+  return text;
+}
+
+function fromRoman(text: string): number | undefined {
+  let rest = text;
+  let number = 0;
+  for (const [value, letters] of ROMAN) {
+    for (; rest.startsWith(letters); rest = rest.slice(letters.length)) number += value;
+  }
+  return rest === "" && number > 0 ? number : undefined;
+}

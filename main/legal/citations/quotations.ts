@@ -1,0 +1,177 @@
+import type { ParsedCitation, Span } from "../../../shared/legal/citation";
+import { lastUpTo } from "../../../shared/legal/plain-text";
+
+export type Quotation = {
+  /** The place of the opening mark. */
+  start: number;
+  /** Both marks included. */
+  length: number;
+  inner: string;
+};
+export type QuotationScan = { paired: Quotation[]; unpairedOpens: number[] };
+
+/** The quotations whose words a citation answers for. */
+export type QuoteClaims = {
+  spans: string[];
+  /** A quotation aimed at the citation could not be cut out for comparison. */
+  unlocated: boolean;
+};
+
+const OPENING_PUNCT = new Set("([{—–-:/'‘“");
+const CLOSING_PUNCT = new Set(".,;:!?)]}—–-'’”…");
+
+/** The quotations of a text. A curly mark closes only a curly one, a straight mark only a straight one. */
+export function scanQuotations(text: string): QuotationScan {
+  const paired: Quotation[] = [];
+  const unpairedOpens: number[] = [];
+  let open: { at: number; isCurly: boolean } | undefined;
+  const close = (at: number) => {
+    if (!open) return;
+    paired.push({ start: open.at, length: at + 1 - open.at, inner: text.slice(open.at + 1, at) });
+    open = undefined;
+  };
+  for (const { index: at, 0: mark } of text.matchAll(/["“”]/g)) {
+    if (mark === "“") open ??= { at, isCurly: true };
+    else if (mark === "”") {
+      if (open?.isCurly) close(at);
+    } else if (!open?.isCurly) {
+      const before = text[at - 1] ?? " ";
+      const after = text[at + 1] ?? " ";
+      const opens = (isBlank(before) || OPENING_PUNCT.has(before)) && !isBlank(after);
+      const closes = !isBlank(before) && (isBlank(after) || CLOSING_PUNCT.has(after));
+      if (open && closes) close(at);
+      else if (open && opens) {
+        unpairedOpens.push(open.at);
+        open = { at, isCurly: false };
+      } else if (!open && (opens || !(closes || /\d/.test(before)))) open = { at, isCurly: false };
+    }
+  }
+  if (open) unpairedOpens.push(open.at);
+  return { paired, unpairedOpens };
+}
+
+function isBlank(character: string): boolean {
+  return /\s/.test(character);
+}
+
+const MIN_QUOTED_CHARS = 15;
+const MAX_QUOTED_CHARS = 600;
+const LEAD_WINDOW = 400;
+const TRAIL_WINDOW = 160;
+
+/** What each of these citations claims to quote: a quotation belongs to the citation that stands nearest. */
+export function readQuoteClaims(text: string, citations: readonly ParsedCitation[]): QuoteClaims[] {
+  const claims = citations.map((): QuoteClaims => ({ spans: [], unlocated: false }));
+  if (citations.length === 0) return claims;
+  const { paired, unpairedOpens } = scanQuotations(text);
+  const nearestTo = createNearest(citations, paired);
+
+  for (const { start, length, inner } of paired) {
+    if (inner.length < MIN_QUOTED_CHARS || inner.length > MAX_QUOTED_CHARS) continue;
+    if (isFromRecord(text, start, start + length)) continue;
+    for (const owner of nearestTo(start, start + length)) {
+      const spans = claims[owner]?.spans;
+      if (!spans || spans.includes(inner) || !purportsToQuote(text, start, citations[owner]?.raw ?? "")) continue;
+      spans.push(inner);
+    }
+  }
+
+  const tooLong = paired.filter(({ inner }) => inner.length > MAX_QUOTED_CHARS).map(({ start }) => start);
+  for (const start of [...unpairedOpens, ...tooLong]) {
+    if (RECORD_CITE_LEAD.test(text.slice(Math.max(0, start - RECORD_LEAD_CHARS), start))) continue;
+    for (const owner of nearestTo(start, start + 1)) {
+      const claim = claims[owner];
+      if (claim && purportsToQuote(text, start, citations[owner]?.raw ?? "")) claim.unlocated = true;
+    }
+  }
+  return claims;
+}
+
+/** Finds the citations nearest to a quotation; several when they are equally near. */
+function createNearest(citations: readonly ParsedCitation[], quotations: readonly Quotation[]) {
+  const opens = quotations.map(({ start }) => start);
+  const isQuoted = ({ start, end }: Span) => {
+    const around = quotations[lastUpTo(opens, start - 1)];
+    return around !== undefined && end < around.start + around.length;
+  };
+  const anchors = citations
+    .flatMap(({ occurrences }, owner) =>
+      occurrences
+        .filter((span) => !isQuoted(span))
+        .map(({ start, end }) => ({ at: start + Math.floor((end - start) / 2), owner })),
+    )
+    .sort((a, b) => a.at - b.at);
+  const places = anchors.map(({ at }) => at);
+
+  return (start: number, end: number): Set<number> => {
+    const owners = new Set<number>();
+    let nearest = Number.POSITIVE_INFINITY;
+    for (let i = lastUpTo(places, start - LEAD_WINDOW - 1) + 1; i < anchors.length; i++) {
+      const { at, owner } = anchors[i] as (typeof anchors)[number];
+      if (at > end + TRAIL_WINDOW) break;
+      const distance = at < start ? start - at : Math.max(0, at - end);
+      if (distance > nearest) continue;
+      if (distance < nearest) owners.clear();
+      nearest = distance;
+      owners.add(owner);
+    }
+    return owners;
+  };
+}
+
+const RECORD_LEAD_CHARS = 200;
+const RECORD_TAIL_CHARS = 80;
+const RECORD_CITE_TAIL = /^[\s)]*[.,;]?\s*\[(?:[^\]\n]*?(?:\bpp?\.?\s*\d|\bpages?\s+\d|@\s*\d{1,2}:\d\d))/i;
+const RECORD_CITE_LEAD = /\[[^\]\n]*(?:\bpp?\.?\s*\d+|@\s*\d{1,2}:\d\d(?::\d\d)?)[^\]\n]*:\s*$/i;
+
+/** A quotation of a transcript or an exhibit, such as one followed by "[Tr. p. 12]". */
+function isFromRecord(text: string, start: number, end: number): boolean {
+  return (
+    RECORD_CITE_TAIL.test(text.slice(end, end + RECORD_TAIL_CHARS)) ||
+    RECORD_CITE_LEAD.test(text.slice(Math.max(0, start - RECORD_LEAD_CHARS), start))
+  );
+}
+
+const LEAD_IN_CHARS = 80;
+const ENDS_IN_SECTION = /(?:§{1,2} *[\d.]+[\w().-]*|\b(?:Stat\.|C\.F\.R\.|U\.S\.C\.))[\s,()]*$/i;
+const LEAD_IN_WORD =
+  /\b(?:provides?|states?|says?|reads?|defines?|declares?|requires?|prohibits?|means?|quot(?:es?|ed|ing|ation)|language|text|term|phrase|words?|wording)\b[^"“]{0,60}$/i;
+const LEAD_IN_MARK = /[:—–-]\s*$/;
+const ENACTED_TEXT =
+  /§|\bstat\b|\bu\.? *s\.? *c\b|\bc\.? *f\.? *r\b|\b(?:statutes?|(?:sub)?sections?|codes?|laws?|provisions?|regulations?|title)\b/i;
+
+/** Whether the words before a quotation say that it comes from the law cited as `raw`. */
+export function purportsToQuote(text: string, start: number, raw: string): boolean {
+  const leadIn = attributionLine(text.slice(Math.max(0, start - LEAD_IN_CHARS), start));
+  const sections = sectionTokensIn(leadIn);
+  if (sections.length > 0 && !sections.some((section) => citeNamesSection(raw, section))) return false;
+  if (ENDS_IN_SECTION.test(leadIn)) return true;
+  return (LEAD_IN_WORD.test(leadIn) || LEAD_IN_MARK.test(leadIn)) && ENACTED_TEXT.test(leadIn);
+}
+
+/** The line that leads into a quotation, put together again where the draft wrapped it. */
+export function attributionLine(before: string): string {
+  const lines = before.split("\n");
+  let line = lines.pop() ?? "";
+  for (let previous = lines.pop(); previous !== undefined; previous = lines.pop()) {
+    if (line.trim() === "") line = previous;
+    else if (/^ *[a-z]/.test(line)) line = `${previous} ${line.trim()}`;
+    else if (/-\s*$/.test(previous)) line = previous.trimEnd() + line.trim();
+    else break;
+  }
+  return line;
+}
+
+export function sectionTokensIn(line: string): string[] {
+  return Array.from(line.matchAll(/(?:§{1,2}|\bsections?\b)\s*(\d[\w.:/-]*)/gi), ([, token = ""]) =>
+    token.replace(/[.,;:/-]+$/, ""),
+  ).filter(Boolean);
+}
+
+/** "Fla. Stat. § 768.28(5)" names 768.28, but neither 768.2 nor 68.28. */
+export function citeNamesSection(raw: string, section: string): boolean {
+  for (let at = raw.indexOf(section); at >= 0; at = raw.indexOf(section, at + 1)) {
+    if (!/[\w.-]/.test(raw[at - 1] ?? " ") && !/[\w.-]/.test(raw[at + section.length] ?? " ")) return true;
+  }
+  return false;
+}

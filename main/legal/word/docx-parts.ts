@@ -1,0 +1,25 @@
+import { reportCaught } from "../../shell/report";
+import { openZip } from "./zip";
+
+/** The XML of a paper of several thousand pages; more is made to exhaust whoever reads it. */
+const MAX_XML_BYTES = 64 * 1024 * 1024;
+
+export type WordParts = {
+  names: readonly string[];
+  /** The text of a part, or nothing when it is missing or can't be read. */
+  text(name: string): string | undefined;
+};
+
+export function openWordFile(bytes: Uint8Array): WordParts | undefined {
+  const zip = openZip(bytes);
+  return (
+    zip && {
+      names: zip.names,
+      text: (name) => {
+        const onInflateError = (error: unknown) =>
+          reportCaught("deliverable-scan", (error instanceof Error && error.name) || "unknown");
+        return zip.read(name, onInflateError, MAX_XML_BYTES)?.toString("utf8");
+      },
+    }
+  );
+}

@@ -1,0 +1,42 @@
+/** The editor's own model of a paper, which the document builders embed in its Word file. */
+import type { EditorStructure } from "../../../bridge/records";
+import { errorCode } from "../../../shared/reports";
+import { reportCaught } from "../../shell/report";
+import { openWordFile } from "./docx-parts";
+import { nextTag } from "./xml";
+
+const STRUCTURE_PART = "customXml/tolvoStructure.xml";
+const EDITOR_STRUCTURE_MAX_CHARS = 600_000;
+
+type Payload = { v?: unknown; spec?: { sections?: unknown }; court?: Record<string, unknown> };
+
+export function docxEditorStructure(bytes: Uint8Array): EditorStructure | undefined {
+  const payload = readPayload(openWordFile(bytes)?.text(STRUCTURE_PART) ?? "");
+  if (payload?.v !== 1 || !Array.isArray(payload.spec?.sections)) return undefined;
+  const spec = JSON.stringify(payload.spec);
+  if (spec.length > EDITOR_STRUCTURE_MAX_CHARS) return undefined;
+  const court = courtStyle(payload.court);
+  return { spec, ...(court && { court }) };
+}
+
+function readPayload(xml: string): Payload | undefined {
+  let start = nextTag(xml, 0);
+  while (start && !(start.name === "tolvoStructure" && start.kind === "open")) start = nextTag(xml, start.end);
+  const end = start && nextTag(xml, start.end);
+  if (end?.name !== "tolvoStructure" || end.kind !== "close") return undefined;
+  const encoded = xml.slice(start?.end, end.start);
+  if (!/^[A-Za-z0-9+/=\s]+$/.test(encoded)) return undefined;
+  try {
+    return JSON.parse(Buffer.from(encoded, "base64").toString("utf8")) as Payload;
+  } catch (error) {
+    reportCaught("deliverable-structure", error instanceof SyntaxError ? "unparseable" : errorCode(error));
+    return undefined;
+  }
+}
+
+function courtStyle(court: Payload["court"]): EditorStructure["court"] {
+  const { id, font, fontSizePt, lineSpacing, rule } = court ?? {};
+  if (typeof id !== "string" || typeof font !== "string") return undefined;
+  if (typeof fontSizePt !== "number" || typeof lineSpacing !== "number") return undefined;
+  return { id, font, fontSizePt, lineSpacing, ...(typeof rule === "string" && { rule }) };
+}

@@ -1,0 +1,162 @@
+/** Reads and writes the ZIP containers that Word files are, held whole in memory. */
+import { crc32, deflateRawSync, inflateRawSync } from "node:zlib";
+
+export { crc32 };
+
+const LOCAL_SIG = 0x04034b50;
+const LOCAL_SIZE = 30;
+const CDIR_SIG = 0x02014b50;
+const CDIR_SIZE = 46;
+const EOCD_SIG = 0x06054b50;
+const EOCD_SIZE = 22;
+const MAX_COMMENT = 0xffff;
+
+const STORED = 0;
+const DEFLATED = 8;
+const ENCRYPTED_FLAG = 1;
+const UTF8_NAME_FLAG = 0x0800;
+const VERSION = 20;
+const FIRST_ZIP_DAY = 33; // 1980-01-01: the same entries always give the same bytes
+
+/** A few kilobytes can be made to inflate to gigabytes. No part of an honest paper is this large. */
+export const MAX_ENTRY_BYTES = 256 * 1024 * 1024;
+
+export type ZipEntry = { name: string; data: Uint8Array };
+
+export type ZipPackage = {
+  /** In the order of the central directory. */
+  names: readonly string[];
+  /** The first entry of that name, or nothing when it is absent, damaged, encrypted or larger than allowed. */
+  read(name: string, onInflateError?: (error: unknown) => void, maxBytes?: number): Buffer | undefined;
+};
+
+export function readZipEntry(
+  bytes: Uint8Array,
+  name: string,
+  onInflateError?: (error: unknown) => void,
+): Buffer | undefined {
+  return openZip(bytes)?.read(name, onInflateError);
+}
+
+export function listZipEntries(bytes: Uint8Array): readonly string[] | undefined {
+  return openZip(bytes)?.names;
+}
+
+/** Reads the directory once, for callers that need several entries. Nothing when the container is damaged. */
+export function openZip(bytes: Uint8Array): ZipPackage | undefined {
+  const buffer = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength);
+  const end = findEndRecord(buffer);
+  if (end === undefined) return undefined;
+
+  const names: string[] = [];
+  const places = new Map<string, number>();
+  let place = buffer.readUInt32LE(end + 16);
+  for (let left = buffer.readUInt16LE(end + 10); left > 0; left--) {
+    if (place + CDIR_SIZE > buffer.length || buffer.readUInt32LE(place) !== CDIR_SIG) return undefined;
+    const nameEnd = place + CDIR_SIZE + buffer.readUInt16LE(place + 28);
+    const name = buffer.toString("utf8", place + CDIR_SIZE, nameEnd);
+    if (leavesFolder(name)) return undefined;
+    names.push(name);
+    if (!places.has(name)) places.set(name, place);
+    place = nameEnd + buffer.readUInt16LE(place + 30) + buffer.readUInt16LE(place + 32);
+  }
+  return {
+    names,
+    read(name, onInflateError, maxBytes = MAX_ENTRY_BYTES) {
+      const entry = places.get(name);
+      return entry === undefined ? undefined : readData(buffer, entry, maxBytes, onInflateError);
+    },
+  };
+}
+
+/** A name that ends in "/" makes a folder. */
+export function writeZip(entries: readonly ZipEntry[]): Buffer {
+  const locals: Buffer[] = [];
+  const directory: Buffer[] = [];
+  let offset = 0;
+  for (const entry of entries) {
+    const name = Buffer.from(entry.name);
+    const isFolder = entry.name.endsWith("/");
+    const data = isFolder ? new Uint8Array() : entry.data;
+    const packed = isFolder ? Buffer.alloc(0) : deflateRawSync(data);
+    if (offset + LOCAL_SIZE + name.length + packed.length > 0xffffffff) throw tooLarge();
+
+    // Both records of an entry hold these fields in this order.
+    const fields = Buffer.alloc(26);
+    fields.writeUInt16LE(VERSION, 0);
+    fields.writeUInt16LE(UTF8_NAME_FLAG, 2);
+    fields.writeUInt16LE(isFolder ? STORED : DEFLATED, 4);
+    fields.writeUInt16LE(FIRST_ZIP_DAY, 8);
+    fields.writeUInt32LE(crc32(data), 10);
+    fields.writeUInt32LE(packed.length, 14);
+    fields.writeUInt32LE(data.length, 18);
+    fields.writeUInt16LE(name.length, 22);
+
+    locals.push(uint32(LOCAL_SIG), fields, name, packed);
+    const rest = Buffer.alloc(14);
+    rest.writeUInt32LE(offset, 10);
+    directory.push(uint32(CDIR_SIG), uint16(VERSION), fields, rest, name);
+    offset += LOCAL_SIZE + name.length + packed.length;
+  }
+
+  const directorySize = directory.reduce((size, piece) => size + piece.length, 0);
+  if (entries.length > 0xffff || offset > 0xffffffff || directorySize > 0xffffffff) throw tooLarge();
+  const end = Buffer.alloc(EOCD_SIZE);
+  end.writeUInt32LE(EOCD_SIG, 0);
+  end.writeUInt16LE(entries.length, 8);
+  end.writeUInt16LE(entries.length, 10);
+  end.writeUInt32LE(directorySize, 12);
+  end.writeUInt32LE(offset, 16);
+  return Buffer.concat([...locals, ...directory, end]);
+}
+
+function findEndRecord(buffer: Buffer): number | undefined {
+  const last = buffer.length - EOCD_SIZE;
+  for (let place = last; place >= Math.max(0, last - MAX_COMMENT); place--) {
+    if (buffer.readUInt32LE(place) === EOCD_SIG) return place;
+  }
+  return undefined;
+}
+
+function readData(
+  buffer: Buffer,
+  entry: number,
+  maxBytes: number,
+  onInflateError?: (error: unknown) => void,
+): Buffer | undefined {
+  const local = buffer.readUInt32LE(entry + 42);
+  if (local + LOCAL_SIZE > buffer.length || buffer.readUInt32LE(local) !== LOCAL_SIG) return undefined;
+  if (buffer.readUInt16LE(entry + 8) & ENCRYPTED_FLAG) return undefined;
+  const start = local + LOCAL_SIZE + buffer.readUInt16LE(local + 26) + buffer.readUInt16LE(local + 28);
+  const data = buffer.subarray(start, start + buffer.readUInt32LE(entry + 20));
+  const method = buffer.readUInt16LE(entry + 10);
+  if (method === STORED) return data.length > maxBytes ? undefined : Buffer.from(data);
+  if (method !== DEFLATED) return undefined;
+  try {
+    return inflateRawSync(data, { maxOutputLength: maxBytes });
+  } catch (error) {
+    onInflateError?.(error);
+    return undefined;
+  }
+}
+
+/** Whoever unpacks such a package by its names writes over files outside it. */
+function leavesFolder(name: string): boolean {
+  return name.includes("..") && name.split(/[/\\]/).includes("..");
+}
+
+function tooLarge(): Error {
+  return new Error("docx too large to write");
+}
+
+function uint16(value: number): Buffer {
+  const bytes = Buffer.alloc(2);
+  bytes.writeUInt16LE(value);
+  return bytes;
+}
+
+function uint32(value: number): Buffer {
+  const bytes = Buffer.alloc(4);
+  bytes.writeUInt32LE(value);
+  return bytes;
+}

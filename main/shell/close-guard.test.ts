@@ -1,0 +1,92 @@
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { app, BrowserWindow } from "electron";
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { channels } from "../../bridge/channels";
+import { dispatch } from "../../local/shell/ipc";
+import { shellScript } from "../../local/shell/script";
+import { closeBrowser, BrowserWindow as StandInWindow } from "../../local/shell/window";
+import { attachUploadCloseGuard, registerUploadGuardHandlers } from "./close-guard";
+import { closeLoss, closeLossWords } from "./close-loss";
+
+const folder = mkdtempSync(join(tmpdir(), "tolvo-guard-"));
+const quit = vi.spyOn(app, "quit").mockImplementation(() => {});
+let turns = 0;
+let window: BrowserWindow;
+
+beforeAll(async () => {
+  vi.stubEnv("TOLVO_HEADLESS", "1");
+  app.setPath("userData", folder);
+  app.on("window-all-closed", () => {});
+  await app.whenReady();
+  registerUploadGuardHandlers(() => turns);
+}, 30_000);
+beforeEach(() => {
+  turns = 1;
+  window = new BrowserWindow();
+  attachUploadCloseGuard(window);
+});
+afterAll(async () => {
+  await closeBrowser();
+  rmSync(folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
+});
+
+/** Says something as the window's own page does. */
+function say({ name }: { name: string }, ...args: unknown[]) {
+  const { webContents } = StandInWindow.fromId(window.id) ?? {};
+  if (webContents)
+    dispatch(name, { sender: webContents, senderFrame: { url: "http://localhost:1/", parent: null } }, args);
+}
+
+function closeAndHearQuestion(): number {
+  const send = vi.spyOn(window.webContents, "send");
+  window.close();
+  const [, question] = send.mock.calls[0] ?? [];
+  send.mockRestore();
+  return (question as { id: number } | undefined)?.id ?? 0;
+}
+
+test("a window closes at once when nothing would be lost", () => {
+  turns = 0;
+  window.close();
+  expect(window.isDestroyed()).toBe(true);
+});
+
+test("the page is asked, and its answer holds", () => {
+  const id = closeAndHearQuestion();
+  expect(window.isDestroyed()).toBe(false);
+  expect(closeAndHearQuestion()).toBe(0); // a second click leaves the open question alone
+  say(channels.closeGuard.shown, id);
+  say(channels.closeGuard.answer, id + 1, true); // of another question
+  expect(window.isDestroyed()).toBe(false);
+  say(channels.closeGuard.answer, id, false);
+
+  say(channels.closeGuard.answer, closeAndHearQuestion(), true);
+  expect(window.isDestroyed()).toBe(true);
+  expect(quit).not.toHaveBeenCalled();
+});
+
+test("the system asks when the page does not show the question in time", async () => {
+  shellScript.answer("showMessageBoxSync", 1);
+  const id = closeAndHearQuestion();
+  await vi.waitFor(() => expect(window.isDestroyed()).toBe(true), 4000);
+  say(channels.closeGuard.answer, id, false);
+});
+
+test("a quit goes on after the answer, and is forgotten when the user stays", () => {
+  app.emit("before-quit");
+  say(channels.closeGuard.answer, closeAndHearQuestion(), true);
+  expect(quit).toHaveBeenCalledOnce();
+  window.close();
+  expect(window.isDestroyed()).toBe(true);
+});
+
+test("the question names what would be lost", () => {
+  expect(closeLoss({ turns: 0, uploads: "3" })).toBeUndefined();
+  expect(closeLoss({ turns: Number.NaN, uploads: 2.7 })).toEqual({ turns: 0, uploads: 2 });
+  const { lines } = closeLossWords({ turns: 1, uploads: 3 });
+  expect(lines).toHaveLength(2);
+  expect(lines[1]).toMatch(/^3 files are still uploading/);
+  expect(closeLossWords({ turns: 0, uploads: 1 }).lines[0]).toMatch(/^1 file is still uploading/);
+});

@@ -1,0 +1,28 @@
+/** What would be lost if the window closed now, and the question that says so. */
+export type CloseLoss = { turns: number; uploads: number };
+
+/** Nothing when neither a turn runs nor a file waits. */
+export function closeLoss(counts: { turns: unknown; uploads: unknown }): CloseLoss | undefined {
+  const loss = { turns: countOf(counts.turns), uploads: countOf(counts.uploads) };
+  return loss.turns > 0 || loss.uploads > 0 ? loss : undefined;
+}
+
+export function closeLossWords({ turns, uploads }: CloseLoss): { title: string; lines: string[] } {
+  const lines: string[] = [];
+  if (turns > 0) {
+    lines.push(
+      "Tolvo is still working on an answer. If you close now, that answer stops and you will need to ask again.",
+    );
+  }
+  if (uploads > 0) {
+    lines.push(
+      `${uploads} ${uploads === 1 ? "file is" : "files are"} still uploading or waiting to be confirmed. If you close now, they will not reach the matter and you would need to add them again.`,
+    );
+  }
+  return { title: "Close Tolvo?", lines };
+}
+
+/** The window reports its counts, and a wrong one must not keep it open. */
+export function countOf(value: unknown): number {
+  return typeof value === "number" && Number.isFinite(value) && value > 0 ? Math.floor(value) : 0;
+}

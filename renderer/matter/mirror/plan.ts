@@ -1,0 +1,69 @@
+/** Where each document of a matter belongs in its local folder, and what there belongs to none. */
+import type { FunctionReturnType } from "convex/server";
+import type { api } from "../../../backend/_generated/api";
+import {
+  CLIENT_FILES_DIR,
+  type CorpusDocRef,
+  GENERATED_DIR,
+  sanitizePathSegment,
+  TOLVO_TEXT_DIR,
+  uniqueSourceRelPaths,
+} from "../../../shared/workspace-paths";
+
+export type MirrorDoc = Pick<
+  FunctionReturnType<typeof api.documents.listLite>["page"][number],
+  "_id" | "filename" | "relativePath" | "sourcePath" | "createdAt" | "updatedAt" | "status" | "source" | "archivedAt"
+>;
+
+export type PlacedDoc = { doc: MirrorDoc; path: string };
+
+const BUSY = new Set<MirrorDoc["status"]>(["pending", "processing", "processing_ocr"]);
+
+/** While documents are being taken in, a file that belongs to none may belong to the next one. */
+export const isImporting = (docs: readonly MirrorDoc[]): boolean => docs.some((doc) => BUSY.has(doc.status));
+
+/** The files that the mirror keeps, by document id. */
+export function sourcePaths(matterDocs: readonly MirrorDoc[], libraryDocs: readonly MirrorDoc[]): Map<string, string> {
+  const kept = (docs: readonly MirrorDoc[]) => docs.filter((doc) => !doc.archivedAt);
+  return new Map([
+    ...uniqueSourceRelPaths(
+      kept(matterDocs)
+        .filter((doc) => doc.source !== "generated")
+        .map(toRef),
+    ),
+    ...uniqueSourceRelPaths(kept(libraryDocs).map(toRef), { baseDir: CLIENT_FILES_DIR }),
+  ]);
+}
+
+/** Every document whose text is to be at hand, the assistant's own papers included. */
+export function docsWithText(
+  matterDocs: readonly MirrorDoc[],
+  libraryDocs: readonly MirrorDoc[],
+  paths: ReadonlyMap<string, string>,
+): PlacedDoc[] {
+  return [...matterDocs, ...libraryDocs].flatMap((doc) => {
+    const path = doc.source === "generated" ? generatedPath(doc) : paths.get(doc._id);
+    return path && doc.status === "ready" ? [{ doc, path }] : [];
+  });
+}
+
+/** The places of documents that are gone since the last look. */
+export function removedPaths(before: ReadonlyMap<string, string>, now: ReadonlyMap<string, string>): string[] {
+  return [...before].filter(([id]) => !now.has(id)).map(([, path]) => path);
+}
+
+export const textMirrorPath = (path: string): string => `${TOLVO_TEXT_DIR}/${path}.txt`;
+
+/** The pages with the markers by which quotations name them. */
+export const pagesToText = (pages: readonly { pageNumber: number; text?: string }[]): string =>
+  pages.map(({ pageNumber, text }) => `[p.${pageNumber}]\n${text ?? ""}`).join("\n\n");
+
+const generatedPath = ({ sourcePath, filename }: MirrorDoc) =>
+  sourcePath?.startsWith(`${GENERATED_DIR}/`) ? sourcePath : `${GENERATED_DIR}/${sanitizePathSegment(filename)}`;
+
+const toRef = ({ _id, filename, relativePath, createdAt }: MirrorDoc): CorpusDocRef => ({
+  id: _id,
+  filename,
+  createdAt,
+  ...(relativePath && { relativePath }),
+});

@@ -1,0 +1,114 @@
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, utimesSync, writeFileSync } from "node:fs";
+import { readdir, rm, stat } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { dirname, join } from "node:path";
+import { beforeEach, expect, test } from "vitest";
+import type { MirrorDoc } from "./plan";
+import { type MatterCopy, refreshCopy } from "./refresh";
+
+let root: string;
+let copy: MatterCopy;
+let queries: number;
+
+/** The matter's folder on a real disk, as the desktop process answers for it. */
+const files = {
+  resolve: async () => ({ root, sources: "", generated: "" }),
+  deleteFile: (_: string, path: string) => rm(join(root, path), { force: true }),
+  list: async (_: string, folder: string) =>
+    (await readdir(join(root, folder), { withFileTypes: true }).catch(() => [])).map((entry) => ({
+      name: entry.name,
+      relativePath: `${folder}/${entry.name}`,
+      isDirectory: entry.isDirectory(),
+      isFile: entry.isFile(),
+    })),
+  exists: (_: string, path: string) =>
+    stat(join(root, path)).then(
+      () => true,
+      () => false,
+    ),
+  stat: async (_: string, path: string) => {
+    const found = await stat(join(root, path));
+    return { size: found.size, isFile: true, isDirectory: false, modified: found.mtime.toISOString(), created: "" };
+  },
+  writeFile: async (_: string, path: string, content: string) => {
+    write(path, content);
+    return path;
+  },
+};
+const client = {
+  query: async (_: unknown, { startPage, limit }: { startPage: number; limit: number }) => {
+    queries++;
+    const pages = Array.from({ length: 401 }, (_, index) => ({ pageNumber: index + 1, text: `text ${index + 1}` }));
+    return pages.slice(startPage - 1, startPage - 1 + limit);
+  },
+};
+
+const doc = (id: string, filename: string, more: Partial<MirrorDoc> = {}) =>
+  ({ _id: id, filename, createdAt: 1, updatedAt: 5_000, status: "ready", ...more }) as MirrorDoc;
+
+const refresh = (matterDocs: MirrorDoc[], libraryDocs: MirrorDoc[] = []) =>
+  refreshCopy(copy, {
+    matterDocs,
+    libraryDocs,
+    files,
+    client: client as never,
+    signal: new AbortController().signal,
+  });
+
+function write(path: string, content = ""): void {
+  mkdirSync(dirname(join(root, path)), { recursive: true });
+  writeFileSync(join(root, path), content);
+}
+
+const onDisk = () =>
+  readdirSync(root, { recursive: true, withFileTypes: true })
+    .filter((entry) => entry.isFile())
+    .map((entry) => join(entry.parentPath, entry.name).slice(root.length + 1))
+    .sort();
+
+beforeEach(() => {
+  root = mkdtempSync(join(tmpdir(), "mirror-"));
+  copy = { matterId: "m1", paths: new Map(), current: new Set() };
+  queries = 0;
+});
+
+test("finished documents get their text, each once for each version", async () => {
+  const docs = [
+    doc("a", "Lease.pdf"),
+    doc("b", "Scan.pdf", { status: "processing" }),
+    doc("g", "Memo.docx", { source: "generated" }),
+  ];
+  await refresh(docs, [doc("c", "Policy.pdf")]);
+  expect(onDisk()).toEqual([
+    ".tolvo/text/Client Files/Policy.pdf.txt",
+    ".tolvo/text/Generated Documents/Memo.docx.txt",
+    ".tolvo/text/sources/Lease.pdf.txt",
+  ]);
+  expect(readFileSync(join(root, ".tolvo/text/sources/Lease.pdf.txt"), "utf8")).toMatch(
+    /^\[p\.1\]\ntext 1\n\n\[p\.2\].*text 401$/s,
+  );
+  await refresh(docs);
+  expect(queries).toBe(6);
+  utimesSync(join(root, ".tolvo/text/sources/Lease.pdf.txt"), 1, 1);
+  await refresh([doc("a", "Lease.pdf", { updatedAt: 6_000 })]);
+  expect(queries).toBe(8);
+});
+
+test("files that no document accounts for go, but not while documents are coming in", async () => {
+  write("sources/Old.pdf");
+  write("sources/deep/Stray.pdf");
+  write(".tolvo/text/sources/Old.pdf.txt");
+  write("Generated Documents/Draft.docx");
+  await refresh([doc("a", "Lease.pdf", { status: "pending" })]);
+  expect(onDisk()).toHaveLength(4);
+  await refresh([]);
+  expect(onDisk()).toEqual(["Generated Documents/Draft.docx"]);
+});
+
+test("a document that is archived leaves the disk at once", async () => {
+  write("sources/Lease.pdf");
+  const busy = doc("b", "Scan.pdf", { status: "processing" });
+  await refresh([doc("a", "Lease.pdf"), busy]);
+  await refresh([doc("a", "Lease.pdf", { archivedAt: 9 }), busy]);
+  expect(onDisk()).toEqual([]);
+});

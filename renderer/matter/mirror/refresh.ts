@@ -1,0 +1,125 @@
+/** One pass over a matter's local folder: out with what no document accounts for, in with the documents' texts. */
+import type { ConvexReactClient } from "convex/react";
+import { api as backend } from "../../../backend/_generated/api";
+import type { Api } from "../../../bridge/channels";
+import { errorCode } from "../../../shared/reports";
+import { CLIENT_FILES_DIR, SOURCES_DIR } from "../../../shared/workspace-paths";
+import { reportCaught, reportError } from "../../frame/session/report";
+import {
+  docsWithText,
+  isImporting,
+  type MirrorDoc,
+  type PlacedDoc,
+  pagesToText,
+  removedPaths,
+  sourcePaths,
+  textMirrorPath,
+} from "./plan";
+
+const PAGES_PER_QUERY = 400;
+
+/** What is known of the matter's folder from one pass to the next. */
+export type MatterCopy = {
+  matterId: string;
+  paths: ReadonlyMap<string, string>;
+  /** Texts that are on disk, each by document, version and path. */
+  current: Set<string>;
+};
+
+type Surroundings = {
+  matterDocs: readonly MirrorDoc[];
+  libraryDocs: readonly MirrorDoc[];
+  client: Pick<ConvexReactClient, "query">;
+  files: Pick<Api["workspace"], "resolve" | "deleteFile" | "list" | "exists" | "stat" | "writeFile">;
+  signal: AbortSignal;
+};
+
+export async function refreshCopy(copy: MatterCopy, surroundings: Surroundings): Promise<void> {
+  const { matterDocs, libraryDocs, files, signal } = surroundings;
+  const { matterId } = copy;
+  try {
+    const paths = sourcePaths(matterDocs, libraryDocs);
+    const gone = removedPaths(copy.paths, paths);
+    copy.paths = paths;
+    await files.resolve(matterId);
+
+    const remove = async (path: string, area: string, reasonPrefix = "") => {
+      try {
+        await files.deleteFile(matterId, path);
+        await files.deleteFile(matterId, textMirrorPath(path));
+      } catch (error) {
+        reportCaught(area, reasonPrefix + errorCode(error), { matterId });
+      }
+    };
+    for (const path of gone) {
+      if (signal.aborted) return;
+      await remove(path, "matter-deleted-doc-drop");
+    }
+    if (!isImporting([...matterDocs, ...libraryDocs])) {
+      const known = new Set(paths.values());
+      for (const folder of [SOURCES_DIR, CLIENT_FILES_DIR]) {
+        for (const path of await listAll(files, matterId, folder)) {
+          if (signal.aborted) return;
+          if (!known.has(path)) await remove(path, "matter-orphan-sweep", "delete:");
+        }
+      }
+    }
+    for (const placed of docsWithText(matterDocs, libraryDocs, paths)) {
+      if (signal.aborted) return;
+      await mirrorText(copy, placed, surroundings);
+    }
+  } catch (error) {
+    reportError("matter-materialize", error, { matterId });
+  }
+}
+
+async function listAll(files: Surroundings["files"], matterId: string, folder: string): Promise<string[]> {
+  try {
+    const entries = await files.list(matterId, folder);
+    const below = await Promise.all(
+      entries.map((entry) => (entry.isDirectory ? listAll(files, matterId, entry.relativePath) : [])),
+    );
+    return [...entries.filter((entry) => entry.isFile).map((entry) => entry.relativePath), ...below.flat()];
+  } catch (error) {
+    reportCaught("matter-orphan-sweep", `list:${errorCode(error)}`, { matterId, dir: folder });
+    return [];
+  }
+}
+
+async function mirrorText(
+  { matterId, current }: MatterCopy,
+  { doc, path }: PlacedDoc,
+  { client, files }: Surroundings,
+): Promise<void> {
+  const changedAt = doc.updatedAt ?? doc.createdAt;
+  const key = `${doc._id} ${changedAt} ${path}`;
+  if (current.has(key)) return;
+  const mirror = textMirrorPath(path);
+  try {
+    const isThere =
+      (await files.exists(matterId, mirror)) && Date.parse((await files.stat(matterId, mirror)).modified) >= changedAt;
+    if (!isThere) {
+      const pages = await readPages(client, doc._id);
+      if (pages.length === 0) return;
+      await files.writeFile(matterId, mirror, pagesToText(pages));
+    }
+    current.add(key);
+  } catch (error) {
+    reportError("matter-text-mirror", error, { matterId, documentId: doc._id });
+  }
+}
+
+async function readPages(client: Surroundings["client"], documentId: string) {
+  const pages: { pageNumber: number; text?: string }[] = [];
+  for (let startPage = 1; ; ) {
+    const batch = await client.query(backend.documents.getExtractedPages, {
+      documentId,
+      startPage,
+      limit: PAGES_PER_QUERY,
+    });
+    pages.push(...batch);
+    const last = batch.at(-1);
+    if (!last || batch.length < PAGES_PER_QUERY) return pages;
+    startPage = last.pageNumber + 1;
+  }
+}

@@ -1,0 +1,86 @@
+/** The lines at the head of a court paper that name its court. */
+
+const CAPTION_LINES = 40;
+const COURT_TEXT_LINES = 4;
+
+const CASE_LABELS = [
+  "case",
+  "c\\.\\s?a\\.",
+  "civil\\s+action",
+  "civil",
+  "criminal",
+  "cause",
+  "index",
+  "docket",
+  "file",
+  "adversary",
+  "adv\\.\\s?proc?\\.?",
+  "adv\\.\\s?proceeding\\.?",
+  "bankruptcy",
+  "bankr\\.",
+  "appeal",
+  "appellate\\s+case",
+  "claim",
+  "l\\.\\s?t\\.",
+  "lower\\s+tribunal",
+  "dca\\s+case",
+  "sc",
+  "misc\\.?",
+  "miscellaneous",
+].join("|");
+const LABELLED_NUMBER = new RegExp(`(?:^|[\\s)|\\]])(?:${CASE_LABELS})\\s*(?:no\\.?|number|#)(?:[\\s:.#]|$)`, "i");
+const BARE_NUMBER = /(?:^|\)\s*)no\.\s*(?::\s*)?[\d[_]/i;
+const COURT_WORDS =
+  /\b(?:IN AND FOR|COUNTY|PARISH|DISTRICT|DIVISION|CIRCUIT|DEPARTMENT|STATE OF|COMMONWEALTH|APPEALS?|COURT)\b/;
+
+/** The court as a caption names it, on one line. */
+export function captionCourtText(text: string, maxLines = CAPTION_LINES): string | undefined {
+  const lines = firstLines(text, maxLines);
+  const first = lines.findIndex(isCaptionCourtLine);
+  if (first < 0) return undefined;
+  const court = [plain(lines[first])];
+  for (const line of lines.slice(first + 1)) {
+    if (court.length === COURT_TEXT_LINES) break;
+    if (line.trim() === "") continue;
+    if (!isCourtContinuation(line)) break;
+    court.push(plain(line));
+  }
+  return court.join(" ");
+}
+
+/** Without cutting the rest of a long text into lines. */
+function firstLines(text: string, count: number): string[] {
+  let end = -1;
+  for (let line = 0; line < count; line++) {
+    end = text.indexOf("\n", end + 1);
+    if (end < 0) return text.split(/\r?\n/);
+  }
+  return text.slice(0, end).split(/\r?\n/);
+}
+
+export function isCaptionCourtLine(line: string): boolean {
+  const text = plain(line);
+  if (text === "" || text.length > 200 || !/\b(?:COURT|TRIBUNAL)\b/i.test(text)) return false;
+  if (isInCapitals(text)) return true;
+  return text.length <= 160 && !/[.;:]$/.test(text) && /^in the\b.{0,160}?\bcourt\b(?!['’]s)/i.test(text);
+}
+
+export function isCourtContinuation(line: string): boolean {
+  const text = plain(line);
+  if (text === "" || text.length > 160 || text.endsWith(",") || isCaseNumberLine(line)) return false;
+  return isInCapitals(text) && COURT_WORDS.test(text);
+}
+
+export function isCaseNumberLine(line: string): boolean {
+  const text = plain(line);
+  return text !== "" && text.length <= 200 && (LABELLED_NUMBER.test(text) || BARE_NUMBER.test(text));
+}
+
+function isInCapitals(text: string): boolean {
+  return /[A-Z]/.test(text) && !/[a-z]/.test(text);
+}
+
+/** Without the marks of bold type. */
+function plain(line = ""): string {
+  return line.replace(/\*\*|__/g, "").trim();
+}

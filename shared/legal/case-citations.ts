@@ -1,0 +1,100 @@
+import { NATIONAL_REPORTERS, OTHER_REPORTERS, REPORTERS_LIKE_WORDS } from "./tables/reporters";
+
+/** Where something stands in a plain text. */
+export type Piece = { start: number; end: number };
+
+const TOKEN = "[A-Z][A-Za-z0-9.']{0,14}";
+/** Early volumes also name the man who reported them: "5 U.S. (1 Cranch) 137". */
+const NOMINATIVE = "(?: \\(\\d{1,3} [A-Z][a-z]{2,9}\\.?\\))?";
+const REPORTER_CITATION = `(?<![\\w$]|\\d[.,])(\\d{1,4}) (${TOKEN}(?: (?:${TOKEN}|\\d[a-z]{1,2}\\.?)){0,3})${NOMINATIVE} \\d{1,4}(?!\\w)`;
+const DATABASE_CITATION = /(?<!\w)(?:19|20)\d\d (?:WL|(?:[A-Z][A-Za-z.']{0,14} ){0,4}L(?:EXIS|exis)) \d{1,8}(?!\w)/g;
+const INCOMPLETE_REPORTER = [
+  "So\\.?(?: ?[23]d)?",
+  "F\\.? ?(?:[23]d|4th)",
+  "F\\.? ?Supp\\.?(?: ?[23]d)?",
+  "U\\.? ?S\\.?",
+  "S\\.? ?Ct\\.?",
+  "L\\.? ?Ed\\.?(?: ?2d)?",
+  "[AP]\\.(?: ?[23]d)?",
+  "[SN]\\.? ?[EW]\\.?(?: ?[23]d)?",
+].join("|");
+const BLANK_PAGE = "(?: ?[_–—]{2,})?";
+const INCOMPLETE_CITATION = new RegExp(
+  `(?<!\\w)\\d{1,4} (?:${INCOMPLETE_REPORTER})${BLANK_PAGE}(?=[_–—, ]{0,20}\\((?:[^()]{0,40} )?(?:1[6-9]|20)\\d\\d\\))`,
+  "g",
+);
+
+/** Volume, reporter and page, unless they are part of an address, a date or a statute. */
+export function findReporterCitations(text: string): Piece[] {
+  const pattern = new RegExp(REPORTER_CITATION, "g");
+  const pieces: Piece[] = [];
+  for (let found = pattern.exec(text); found; found = pattern.exec(text)) {
+    const [whole, volume = ""] = found;
+    if (isLikelyCaseCite(text, found.index, whole)) pieces.push({ start: found.index, end: pattern.lastIndex });
+    // What looked like a page may be a volume: "as in 2007 Bell argued, 550 U.S. 544".
+    else pattern.lastIndex = found.index + volume.length;
+  }
+  return pieces;
+}
+
+/** Westlaw and Lexis numbers. */
+export function findDatabaseCitations(text: string): Piece[] {
+  return Array.from(text.matchAll(DATABASE_CITATION), toPiece);
+}
+
+/** Volume and reporter with a blank, or nothing, for the first page. */
+export function findIncompleteCitations(text: string): Piece[] {
+  return Array.from(text.matchAll(INCOMPLETE_CITATION), toPiece);
+}
+
+function toPiece(match: RegExpExecArray): Piece {
+  return { start: match.index, end: match.index + match[0].length };
+}
+
+const CONTEXT_BEFORE = 120;
+const CONTEXT_AFTER = 24;
+const CAPTION_BEFORE = /(?:\bv\.|\b(?:In re|Ex parte)\b)[^.;\n]{0,100}$/i;
+const YEAR_AFTER = /^\s?(?:,\s?\d{1,6}(?:[-–]\d{1,6})?)?\s?\((?:1[6-9]|20)\d\d\)/;
+
+const MONTH =
+  /^(?:Jan(?:uary)?|Feb(?:ruary)?|Mar(?:ch)?|Apr(?:il)?|May|June?|July?|Aug(?:ust)?|Sept?(?:ember)?|Oct(?:ober)?|Nov(?:ember)?|Dec(?:ember)?)\.?$/;
+const ENACTED_LAW = /\b(?:Stats?|Codes?|Laws|Acts|Regs?|Const|C\. ?S|U\. ?S\. ?C|C\. ?F\. ?R|USC|CFR)\b/;
+const JOURNAL = /\b(?:L\. ?(?:Rev|J|Q)|Rev)\b/;
+const PART_OF_RECORD = /^(?:App|Art|Ch|Dep|Dkt|Docs?|ECF|Ex|Exh|Nos?|Page|Para|Sec|Tr|Vol)\.?$/;
+const DIRECTION = /^(?:[NS]\.? ?[EW]\.?|U\.? ?S\.?)$/;
+const STREET_AFTER =
+  /^(?:st|nd|rd|th)? (?:Ave|Avenue|Blvd|Boulevard|Cir|Circle|Court|Ct|Dr|Drive|Highway|Hwy|Lane|Ln|Parkway|Path|Pkwy|Pl|Place|Rd|Road|St|Street|Ter|Terrace|Way)\b/;
+
+/** Whether a number, capitalised words and a number that stand at `start` cite a case. */
+export function isLikelyCaseCite(text: string, start: number, matched: string): boolean {
+  const middle = matched.replace(/^\d+\s+/, "").replace(/(?:\s+\([^)]*\))?\s+\d+\s*$/, "");
+  if (MONTH.test(middle) || ENACTED_LAW.test(middle) || JOURNAL.test(middle) || PART_OF_RECORD.test(middle)) {
+    return false;
+  }
+  const before = text.slice(Math.max(0, start - CONTEXT_BEFORE), start);
+  const after = text.slice(start + matched.length, start + matched.length + CONTEXT_AFTER);
+  const isAmongCases = CAPTION_BEFORE.test(before) || YEAR_AFTER.test(after);
+  if (DIRECTION.test(middle) && (STREET_AFTER.test(after) || (/^\d{4}/.test(matched) && !isAmongCases))) return false;
+  return isAmongCases || isReporter(middle, /,\s*$/.test(before) || /^\s?[,;(]/.test(after));
+}
+
+const SERIES = /(?:[23]d|[4-9]th)\.?/g;
+const reporters = new Set([...NATIONAL_REPORTERS, ...OTHER_REPORTERS].map(withoutBlanks));
+const bareReporters = new Set(NATIONAL_REPORTERS.map(bare));
+
+function isReporter(name: string, isSetOff: boolean): boolean {
+  const firstSeries = withoutBlanks(name.replace(/’/g, "'")).replace(SERIES, "");
+  const hasSeries = firstSeries.length < withoutBlanks(name).length;
+  if (REPORTERS_LIKE_WORDS.has(firstSeries)) return hasSeries || isSetOff;
+  if (reporters.has(firstSeries)) return true;
+  const letters = bare(firstSeries);
+  return bareReporters.has(letters) && (letters.length > 1 || hasSeries);
+}
+
+function withoutBlanks(text: string): string {
+  return text.replace(/\s+/g, "");
+}
+
+function bare(text: string): string {
+  return text.replace(/[\s.']+/g, "");
+}

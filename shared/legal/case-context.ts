@@ -1,0 +1,122 @@
+import { readPlainly } from "./plain-text";
+import { STATE_OF_COURT } from "./tables/courts-of-states";
+
+/** What a writer puts around a case citation: "Smith v. Jones, 123 So. 3d 456 (Fla. 4th DCA 2013)". */
+export type CaseContext = { name?: string; court?: string; year?: number };
+
+const CAPTION_WINDOW = 200;
+const PARENTHETICAL_WINDOW = 90;
+const YEAR_WINDOW = 80;
+
+const CAPITALISED = "\\p{Lu}[\\p{L}\\d.'&-]*";
+const CAPTION_WORD = `(?:${CAPITALISED}|of|the|and|de|&)`;
+const PARALLEL = `\\d{1,4} ${CAPITALISED}(?: [\\p{L}\\d.']+){0,2} \\d{1,5}, ?`;
+const CAPTION_BEFORE = new RegExp(
+  `((?:In re|Ex parte)(?: ${CAPTION_WORD}){1,11}|(?:${CAPTION_WORD} ){0,8}${CAPITALISED} v\\. ${CAPTION_WORD}(?:,? ${CAPTION_WORD}){0,10}), ?(?:${PARALLEL})?$`,
+  "u",
+);
+const SIGNALS = /^(?:(?:See|Cf\.|But|Accord|Compare|Contra|also|see) )+/;
+
+const COURT_AND_YEAR =
+  /^(?: ?, ?[\d\-–, ]+)?(?:, ?\d{1,4} [A-Z][A-Za-z\d.' ]{0,20}? \d{1,4})* ?\(([^()]{0,60}?) ?\b((?:1[6-9]|20)\d\d)\)/;
+
+/** The caption before a citation, and the court and year in the parentheses behind it. */
+export function caseCiteContext(text: string, start: number, end: number): CaseContext {
+  const name = captionBefore(text.slice(Math.max(0, start - CAPTION_WINDOW), start));
+  const [, courtText = "", year] = COURT_AND_YEAR.exec(plain(text.slice(end, end + PARENTHETICAL_WINDOW))) ?? [];
+  const court = normalizeCourtText(courtText);
+  return { ...(name && { name }), ...(court && { court }), ...(year && { year: Number(year) }) };
+}
+
+function captionBefore(window: string): string | undefined {
+  const caption = CAPTION_BEFORE.exec(plain(window))?.[1]?.replace(SIGNALS, "").trim() ?? "";
+  return caption.length >= 3 ? caption : undefined;
+}
+
+/** The year of decision in the parentheses behind a citation. */
+export function decisionYearAfter(text: string, end: number): number | undefined {
+  const year = COURT_AND_YEAR.exec(plain(text.slice(end, end + YEAR_WINDOW)))?.[2];
+  return year ? Number(year) : undefined;
+}
+
+/** On one line and without the marks of emphasis that drafts set case names in. */
+function plain(piece: string): string {
+  return readPlainly(piece.replace(/[*_]+/g, "")).text;
+}
+
+export function normalizeCourtText(court: string): string {
+  const text = court
+    .replace(/\s+/g, " ")
+    .replace(/,\s*$/, "")
+    .trim()
+    .replace(/(?<!1|[A-Za-z])2d\b/g, "2nd")
+    .replace(/(?<!1|[A-Za-z])3d\b/g, "3rd");
+  return /^Fla\. ?DCA$/i.test(text) ? "Fla. Dist. Ct. App." : text;
+}
+
+/** The form in which the resolver of case names knows its courts. */
+export function courtForResolver(court: string): string {
+  return court
+    .trim()
+    .replace(/\b2d\b/gi, "2nd")
+    .replace(/\b3d\b/gi, "3rd");
+}
+
+const FEDERAL_COURT =
+  /^(?:\d+(?:st|nd|rd|th|d)|d\.c\.|fed\.)\s*cir\.|bankr\.|b\.a\.p\.|fed\.\s*cl\.|t\.c\.|j\.p\.m\.l\./;
+const STATE_STARTS = STATE_OF_COURT.map(([abbreviation, state]) => {
+  const pattern = abbreviation.replace(/\./g, "\\.\\s*");
+  return { state, start: new RegExp(`^${pattern}${abbreviation.endsWith(".") ? "" : "(?![a-z])"}`) };
+});
+
+/** The state whose court it is; nothing for a federal court. */
+export function stateOfCourt(court: string): string | undefined {
+  const text = court.trim().toLowerCase();
+  if (FEDERAL_COURT.test(text)) return undefined;
+  const found = stateAtStart(text);
+  // "S.D. Fla." and "N.D. Cal." are federal districts, not the Dakotas.
+  if (found && /^[sn]d$/.test(found.state) && stateAtStart(text.slice(found.length).trim())) return undefined;
+  return found?.state;
+}
+
+function stateAtStart(text: string): { state: string; length: number } | undefined {
+  let longest: { state: string; length: number } | undefined;
+  for (const { state, start } of STATE_STARTS) {
+    const length = start.exec(text)?.[0].length ?? 0;
+    if (length > (longest?.length ?? 0)) longest = { state, length };
+  }
+  return longest;
+}
+
+/** Since when the open indexes carry most opinions no longer by this reporter's citations. */
+const REPORTER_INDEX_THINS_FROM: Record<string, number> = {
+  "so.3d": 2019,
+  "so.2d": 2008,
+  "s.e.2d": 2019,
+  "cal.rptr.3d": 2019,
+  "n.w.2d": 2020,
+  "s.ct.": 2019,
+  "a.3d": 2022,
+  "s.w.3d": 2021,
+  "n.y.s.3d": 2023,
+  "n.e.3d": 2024,
+  "p.3d": 2024,
+  "f.4th": 2025,
+  "f.supp.3d": 2020,
+  "f.3d": 2020,
+  "u.s.": 2014,
+};
+const CASE_CITE_INDEX_GAP_FROM_YEAR = 2019;
+
+/** Whether a miss says nothing about the case, because the index lacks this reporter for that year. */
+export function isIndexGap(
+  row: { reason?: string; source?: string },
+  raw: string,
+  year: number | undefined,
+  now = Date.now(),
+): boolean {
+  if (row.reason === "reporter_not_indexed") return true;
+  if (row.source === "stattera" || year === undefined || year > new Date(now).getUTCFullYear()) return false;
+  const reporter = /^\s*\d{1,4}\s+(\S.*?)\s+\d{1,5}\s*$/.exec(raw)?.[1]?.toLowerCase().replace(/\s+/g, "");
+  return year >= (REPORTER_INDEX_THINS_FROM[reporter ?? ""] ?? CASE_CITE_INDEX_GAP_FROM_YEAR);
+}

@@ -1,0 +1,106 @@
+/** Case names are written in many ways; here they are compared word by word. */
+
+const CAPTION_STOP = words("v vs in re ex parte the of and a an inc corp co llc ltd et al");
+/** Kinds of parties and proceedings, which many cases share. */
+const GENERIC_PARTY = words(
+  "state states united america people commonwealth government territory estate marriage matter guardianship adoption " +
+    "interest dependency commitment custody petition application welfare child children minor",
+);
+const ENTITY_NOISE = words(
+  "company corporation incorporated limited lp pa llp na florida fla county cnty city department dept board bd assn " +
+    "association trust rel individually appellant appellee petitioner respondent plaintiff defendant",
+);
+const CAPTION_SPLIT = /\svs?\.?\s/i;
+
+type CitedWord = { word: string; isAbbreviation: boolean };
+
+/** The words of a caption as an index writes it, in full. */
+export function captionWords(text: string): string[] {
+  return text
+    .toLowerCase()
+    .replace(/[^a-z\d\s]+/g, " ")
+    .split(/\s+/)
+    .filter(isCaptionWord);
+}
+
+/** The words of a caption as a paper cites it, with its abbreviations. */
+export function citedCaptionWords(text: string): CitedWord[] {
+  return text
+    .split(/\s+/)
+    .map((token) => token.replace(/^[^\p{L}\d]+/u, "").replace(/[,;:)]+$/, ""))
+    .flatMap((token): CitedWord[] => {
+      if (!/\.$|['’][A-Za-z]{1,2}$/.test(token)) {
+        return captionWords(token).map((word) => ({ word, isAbbreviation: false }));
+      }
+      const word = token.toLowerCase().replace(/[^a-z\d]/g, "");
+      return isCaptionWord(word) ? [{ word, isAbbreviation: true }] : [];
+    });
+}
+
+function isCaptionWord(word: string): boolean {
+  return word.length > 1 && !CAPTION_STOP.has(word);
+}
+
+/** "cnty" stands for "county", "assn" for "association". */
+export function abbreviates(short: string, word: string): boolean {
+  if (short[0] !== word[0]) return false;
+  let at = 0;
+  for (const letter of word) if (letter === short[at]) at++;
+  return at === short.length;
+}
+
+/** Whether a cited caption can be the case that an index calls `candidate`. */
+export function captionMatches(cited: string, candidate: string): boolean {
+  const [left = "", right] = cited.split(CAPTION_SPLIT);
+  const [otherLeft = "", otherRight] = candidate.split(CAPTION_SPLIT);
+  if (right === undefined || otherRight === undefined) return holds(candidate, citedCaptionWords(cited));
+  const [leftWords, rightWords] = [citedCaptionWords(left), citedCaptionWords(right)];
+  return (
+    (holds(otherLeft, leftWords) && holds(otherRight, rightWords)) ||
+    (holds(otherLeft, rightWords) && holds(otherRight, leftWords))
+  );
+}
+
+function holds(text: string, cited: CitedWord[]): boolean {
+  const known = captionWords(text);
+  return (
+    cited.length > 0 &&
+    cited.every(
+      ({ word, isAbbreviation }) =>
+        known.includes(word) || (isAbbreviation && known.some((other) => abbreviates(word, other))),
+    )
+  );
+}
+
+/** Whether many cases have such a caption: "State v. Smith", "In re Estate of Smith". */
+export function captionIsGeneric(cited: string): boolean {
+  const distinctive = (text: string) =>
+    new Set(citedCaptionWords(text).flatMap(({ word }) => (GENERIC_PARTY.has(word) ? [] : [word]))).size;
+  const [left = "", right] = cited.split(CAPTION_SPLIT);
+  return right === undefined ? distinctive(cited) < 2 : distinctive(left) === 0 || distinctive(right) === 0;
+}
+
+/** Whether the name that a source gives a citation is the one that the paper gives it; nothing when it can't tell. */
+export function servedNameConsistent(drafted: string, served: string): boolean | undefined {
+  const servedWords = captionWords(served);
+  const [left = "", right] = drafted.split(CAPTION_SPLIT);
+  const sides = (right === undefined ? [drafted] : [left, right])
+    .map((side) =>
+      citedCaptionWords(side)
+        .map(({ word }) => word)
+        .filter(
+          (word) => word.length > 2 && !/^\d+$/.test(word) && !GENERIC_PARTY.has(word) && !ENTITY_NOISE.has(word),
+        ),
+    )
+    .filter((side) => side.length > 0);
+  if (servedWords.length === 0 || sides.length === 0) return undefined;
+  return sides.every((side) => side.some((word) => servedWords.some((other) => isSameOrShort(word, other))));
+}
+
+function isSameOrShort(one: string, other: string): boolean {
+  return one.length <= other.length ? abbreviates(one, other) : abbreviates(other, one);
+}
+
+function words(list: string): ReadonlySet<string> {
+  return new Set(list.split(" "));
+}

@@ -1,0 +1,205 @@
+import { expect, test } from "vitest";
+import type { ParsedCitation } from "./citation";
+import { parseCitations } from "./parse-citations";
+import { RULE_ALIASES, RULE_OF_THE_NAMES } from "./tables/rule-aliases";
+import { RULE_FORMS } from "./tables/rule-forms";
+
+/** "fl:civ-1.510 (b)(6)", "550 U.S. 544", "2013 WL 12345 database". */
+function brief({ kind, key, raw, pinpoints = [], databaseCite, incomplete }: ParsedCitation): string {
+  const flags = [databaseCite && "database", incomplete && "incomplete"].filter(Boolean);
+  return [kind === "case" ? raw : key, ...pinpoints, ...flags].join(" ");
+}
+
+const found = (text: string) => parseCitations(text).map(brief);
+
+test.each<[name: string, text: string, citations: string[]]>([
+  [
+    "a string cite with short forms around it",
+    "See Bell Atl. Corp. v. Twombly, 550 U.S. 544, 570 (2007); accord Ashcroft v. Iqbal, 556 U.S. 662 (2009). Id. at 678. Twombly, 550 U.S. at 556; Iqbal, supra, at 679.",
+    ["550 U.S. 544", "556 U.S. 662"],
+  ],
+  [
+    "parallel citations, and a database number that only repeats them",
+    "Zezi v. Rudazer, 100 Fla. 200, 123 So. 456 (1931); Smith v. Jones, 123 So. 3d 456, 460, 2013 WL 12345 (Fla. 2013)",
+    ["100 Fla. 200", "123 So. 456", "123 So. 3d 456"],
+  ],
+  [
+    "database numbers that stand alone",
+    "Doe v. Roe, 2019 WL 1234567, at *3 (S.D. Fla. 2019); 2020 U.S. Dist. LEXIS 12345; 2019 Westlaw 1234567; 1899 WL 5",
+    ["2019 WL 1234567 database", "2020 U.S. Dist. LEXIS 12345 database"],
+  ],
+  [
+    "cases without their first page",
+    "Doe v. Roe, 123 So. 3d ___ (Fla. 2020); 588 U. S. ___, ___ (2019) (slip op., at 3); 123 So. 3d 456 (Fla. 2020)",
+    ["123 So. 3d 456", "123 So. 3d ___ incomplete", "588 U. S. ___ incomplete"],
+  ],
+  [
+    "official reporters in every spacing, and an early volume",
+    "People v. Doe, 10 Cal.4th 55; 11 Cal. 4th 66; 9 Cal.5th 77; 12 Cal.App.5th 345; 579 Pa. 12; 27 N. Y. 2d 124; Marbury v. Madison, 5 U.S. (1 Cranch) 137 (1803)",
+    [
+      "10 Cal.4th 55",
+      "11 Cal. 4th 66",
+      "9 Cal.5th 77",
+      "12 Cal.App.5th 345",
+      "579 Pa. 12",
+      "27 N. Y. 2d 124",
+      "5 U.S. (1 Cranch) 137",
+    ],
+  ],
+  [
+    "a reporter that only its surroundings make a case",
+    "Smith v. Jones, 5 Johns. Ch. 123; 6 Johns. Ch. 7 (1822). He bought 5 Johns. Ch. 9 shares.",
+    ["5 Johns. Ch. 123", "6 Johns. Ch. 7"],
+  ],
+  [
+    "line breaks, soft hyphens, non-breaking blanks and hyphens, footnote marks",
+    "42\u00a0U.S.C.\r\n§\u00a01983,¹ 29 C.F.\u00adR. § 825.220[2] and N.C. Gen. Stat. § 1-\n15(a); 550\nU.S.\n544.³ Fla. Sta\u00ad\nt. § 768.72; Colo. Rev. Stat. § 13‑17‑102",
+    ["29:825.220", "42:1983", "fl:768.72", "nc:1-15", "co:13-17-102", "550 U.S. 544"],
+  ],
+  [
+    "curly and straight apostrophes",
+    "Cal. Gov’t Code § 12940; Cal. Gov't Code § 12940(a); Ill. R. Prof’l Conduct (2010) R. 1.5; 45 F. App’x 12",
+    ["ca:gov-12940", "il:rpc-1.5", "45 F. App'x 12"],
+  ],
+  [
+    "the U.S. Code as courts print it",
+    "28 U. S. C. § 1331; 15 USC 78j(b); 42 U.S.C. § 2000e-5(f); 42 U.S.C. §§ 1981-1983; 42 U.S.C.A. § 1985",
+    ["28:1331", "15:78j", "42:2000e-5", "42:1981"],
+  ],
+  [
+    "regulations and rulings",
+    "Treas. Reg. § 1.1001-1; Treas. Reg. § 1.401(k)-1(a); 17 C.F.R. § 240.10b-5; 41 CFR 60-1.4; 29 C.F.R. pt. 825; Rev. Rul. 2004-43; Rev. Proc. 87-41; I.R.C. § 61(a)",
+    ["26:1.1001-1", "26:1.401(k)-1", "17:240.10b-5", "41:60-1.4", "26:61", "rr-04-43", "rp-87-41"],
+  ],
+  [
+    "Florida, Delaware, New York and Illinois",
+    "section 57.105(1), Florida Statutes; § 768.72, Fla. Stat.; 8 Del. C. § 141(a); Del. Code Ann. tit. 10, § 8106; N.Y. Gen. Oblig. Law § 5-701(a)(1); N.Y. C.P.L.R. 3211; 735 ILCS 5/2-619; 720 Ill. Comp. Stat. 5/12-3",
+    ["fl:57.105", "fl:768.72", "de:8-141", "de:10-8106", "ny:GOB-5-701", "il:735-5/2-619", "il:720-5/12-3"],
+  ],
+  [
+    "codes named after their subject",
+    "Cal. Civ. Proc. Code § 425.16; Cal. Code Civ. Proc. § 425.17; Cal. Health & Saf. Code § 11350; Tex. Civ. Prac. & Rem. Code Ann. § 16.003; Tex. Code Crim. Proc. art. 38.23; Cal. Zezi Code § 12",
+    ["ca:ccp-425.16", "ca:ccp-425.17", "ca:hsc-11350", "tx:cp-16.003", "tx:cr-38.23"],
+  ],
+  [
+    "other states",
+    "N.C.G.S. § 75-1.1; C.R.S. § 38-12-510; C.G.S.A. § 42-110b; S.C. Code Ann. § 15-3-530; ORS 659A.030; N.J.S.A. 2A:14-2; s. 100.18(1), Stats.",
+    ["nc:75-1.1", "co:38-12-510", "ct:42-110b", "sc:15-3-530", "or:659A.030", "nj:2A:14-2", "wi:100.18"],
+  ],
+  [
+    "court rules, whichever way round",
+    "Fed. R. Civ. P. 56(a), Fed.R.Civ.P. 56 (c) and F. R. C. P. 12; Rule 1.510(c), Fla. R. Civ. P.; Rule 702 of the Federal Rules of Evidence; Wis. SCR 20:1.7; Va. Sup. Ct. R. 5:17; Iowa Ct. R. ch. 48, Canon 1",
+    [
+      "us:frcp-56 (a) (c)",
+      "us:frcp-12",
+      "wi:scr-20:1.7",
+      "va:r-5-17",
+      "ia:48-canon-1",
+      "fl:civ-1.510 (c)",
+      "us:fre-702",
+    ],
+  ],
+  [
+    "rules in the capitals of a heading",
+    "MOTION UNDER FED. R. CIV. P. 12(b)(6) AND RULE 56 OF THE FEDERAL RULES OF CIVIL PROCEDURE",
+    ["us:frcp-12 (b)(6)", "us:frcp-56"],
+  ],
+  [
+    "years and odd groups behind a rule",
+    "Fed. R. Civ. P. 56(c)(2019); Rule 26(b)(1.5)(A), Fed. R. Civ. P.; Fed. R. Civ. P. 12abcd; Fed. R. Civ. P. 15  (a)",
+    ["us:frcp-56 (c)", "us:frcp-15", "us:frcp-26 (b)(A)"],
+  ],
+  [
+    "prose, addresses, money, dates and exhibit numbers",
+    "On 14 January 2020 in Smith v. Jones, 14 January 2020, the Court at 7500 S.W. 87 Avenue, Miami, and at 401 N.W. 2 Avenue, 4500 U.S. 1, heard Ex. 12, 3 Tr. 45, Exhibit 12 of 30 pages. In 2019 Congress 12 times paid $1,500 U.S. 20 for Section 5 and § 12. 720 Ill. Comp. Stat. 5 and 124 Stat. 119 (2010) and 98 Yale L.J. 1234 (1988). THE COURT RULE 5 PEOPLE.",
+    [],
+  ],
+])("%s", (_name, text, citations) => expect(found(text)).toEqual(citations));
+
+test("a citation is one record with every place where it stands in the text as it was passed", () => {
+  const text = "See 42  U.S.C. §\n1983; again 42 USC 1983.";
+  const [citation, ...others] = parseCitations(text);
+  expect(others).toEqual([]);
+  expect(citation?.raw).toBe("42 U.S.C. § 1983");
+  expect(citation?.occurrences.map(({ start, end }) => text.slice(start, end))).toEqual([
+    "42  U.S.C. §\n1983",
+    "42 USC 1983",
+  ]);
+});
+
+test("a bare section is tax law only for those who say so", () => {
+  const text = "I.R.C. § 61(a); Section 61; § 1031; § 5; § 768.72; Fla. Stat. § 768.28; section 162";
+  const tax = parseCitations(text, { assumeIrcForBareSections: true });
+  expect(tax.map((citation) => `${citation.key} ${citation.occurrences.length}`)).toEqual([
+    "26:61 2",
+    "fl:768.28 1",
+    "26:1031 1",
+  ]);
+  expect(found(text)).toEqual(["26:61", "fl:768.28"]);
+});
+
+test.each<[text: string, court: string | undefined, citations: string[]]>([
+  ["S.D.N.Y. Local Rule 7.1", undefined, ["us:nysd-lcivr7.1"]],
+  [
+    "Local Civil Rule 7.1(a); Local Criminal Rule 16.1; Cir. R. 28",
+    "us-district-nysd",
+    ["us:nysd-lcivr7.1 (a)", "us:nysd-lcrr16.1"],
+  ],
+  ["LR 7.1 and L.Cr.R. 16-1", "us-district-cacd", ["us:cacd-lr7.1", "us:cacd-lcrr16-1"]],
+  ["Circuit Rule 28(a)", "us-cir7", ["us:cir7-28 (a)"]],
+  ["Local Rule 27 and Local Civil Rule 7.1", "us-cir2", ["us:cir2-27"]],
+  ["Local Rule 7.1", "fl-trial", []],
+  ["D.D.C. Local Civil Rule 7(m); D. Idaho Local Civil Rule 7.1", undefined, ["us:dcd-lcvr7 (m)", "us:idd-lcivr7.1"]],
+  // A district that names no state stops the rule from being taken for one of the paper's own court.
+  ["D.P.R. Local Rule 7", "us-district-prd", []],
+  ["Local Rule 7", "us-district-prd", ["us:prd-lcivr7"]],
+  ["S.D. Ala. Local Rule 7", undefined, []],
+  ["Local Criminal Rule 7.1", "us-district-flsd", ["us:flsd-lr7.1"]],
+])("%s, in a paper of %s", (text, court, citations) => {
+  expect(parseCitations(text, { court }).map(brief)).toEqual(citations);
+});
+
+test("local rules are those of the court in the caption", () => {
+  const caption = "**UNITED STATES DISTRICT COURT**\n**SOUTHERN DISTRICT OF FLORIDA**\n\nCASE NO. 1:24-cv-1\n\n";
+  expect(found(`${caption}Under Local Rule 7.1(a)(2), the motion fails.`)).toEqual(["us:flsd-lr7.1 (a)(2)"]);
+});
+
+test("the tables hold every form once", () => {
+  expect([RULE_FORMS.length, RULE_ALIASES.length, RULE_OF_THE_NAMES.length]).toEqual([749, 44, 14]);
+  expect(new Set(RULE_FORMS.map(([, written]) => written.replace(/\s/g, ""))).size).toBe(749);
+  for (const [jurisdiction, written, prefix] of RULE_FORMS) {
+    expect(parseCitations(`${written} 7`)[0]?.key, written).toBe(`${jurisdiction}:${prefix}7`);
+  }
+});
+
+test("ten times a hostile text takes about ten times as long", () => {
+  const units = [
+    "A",
+    "1",
+    ".",
+    "§",
+    " ",
+    "\n",
+    "A.",
+    "A ",
+    "1.",
+    "1-",
+    "§ 1",
+    "v. ",
+    "R. ",
+    "Cal. A ",
+    "12 A. ",
+    "Rule 1(",
+  ];
+  const timeOf = (text: string) => {
+    const start = performance.now();
+    parseCitations(text, { assumeIrcForBareSections: true });
+    return performance.now() - start;
+  };
+  for (const unit of units) {
+    const text = unit.repeat(20_000);
+    timeOf(text);
+    // Quadratic time would be a hundredfold, and minutes.
+    expect(timeOf(text.repeat(10)), JSON.stringify(unit)).toBeLessThan(50 * Math.max(timeOf(text), 5));
+  }
+});

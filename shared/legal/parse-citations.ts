@@ -1,0 +1,126 @@
+import { captionCourtText } from "./caption-court";
+import { findDatabaseCitations, findIncompleteCitations, findReporterCitations, type Piece } from "./case-citations";
+import { citationIdentity, type ParsedCitation } from "./citation";
+import { courtIdFor } from "./courts/identify-court";
+import { matchLocalRuleCitations } from "./local-rules";
+import { lastUpTo, type PlainText, readPlainly } from "./plain-text";
+import { matchRuleCitations } from "./rule-citations";
+import { BARE_SECTION, STATUTE_FORMS } from "./statute-forms";
+
+export type ParseOptions = {
+  /** Read "Section 162(a)" as a section of the Internal Revenue Code, as tax papers mean it. */
+  assumeIrcForBareSections?: boolean;
+  /** The court whose local rules are meant; when absent, the one that the caption names. */
+  court?: string | undefined;
+};
+
+type Found = Omit<ParsedCitation, "raw" | "occurrences" | "pinpoints"> & { pinpoint?: string | undefined };
+
+/** Every citation of a text, each once with all its places, in the order in which the kinds are looked for. */
+export function parseCitations(source: string, options: ParseOptions = {}): ParsedCitation[] {
+  const plain = readPlainly(source);
+  const { text } = plain;
+  const taken = createClaims(text.length);
+  const collected = createCollection(plain);
+
+  for (const { kind, jurisdiction, pattern, key } of STATUTE_FORMS) {
+    for (const match of text.matchAll(pattern)) {
+      const piece = pieceOf(match);
+      taken.claim(piece);
+      const found = key(match.slice(1));
+      if (found) collected.add(piece, { kind, key: found, ...(jurisdiction && { jurisdiction }) });
+    }
+  }
+
+  for (const { start, end, ...rule } of matchRuleCitations(plain)) {
+    if (taken.claimFree({ start, end })) collected.add({ start, end }, { kind: "court_rule", ...rule });
+  }
+  const court = "court" in options ? options.court : courtOfCaption(source);
+  for (const { start, end, ...rule } of matchLocalRuleCitations(plain, court)) {
+    if (taken.claimFree({ start, end })) {
+      collected.add({ start, end }, { kind: "court_rule", jurisdiction: "us", ...rule });
+    }
+  }
+
+  if (options.assumeIrcForBareSections) {
+    for (const match of text.matchAll(BARE_SECTION)) {
+      if (taken.isFree(pieceOf(match))) collected.add(pieceOf(match), { kind: "irc", key: `26:${match[1]}` });
+    }
+  }
+
+  const databaseCites = findDatabaseCitations(text).filter(taken.claimFree);
+  const reporterCites = findReporterCitations(text).filter(taken.isFree);
+  for (const piece of reporterCites) collected.add(piece, { kind: "case" });
+  const isParallel = createParallelTest(text, reporterCites);
+  for (const piece of databaseCites) {
+    if (!isParallel(piece)) collected.add(piece, { kind: "case", databaseCite: true });
+  }
+  for (const piece of findIncompleteCitations(text)) collected.add(piece, { kind: "case", incomplete: true });
+  return collected.all();
+}
+
+/** The id of the court that the caption at the head of a text names. */
+export function courtOfCaption(text: string): string | undefined {
+  const captionCourt = captionCourtText(text);
+  return captionCourt === undefined ? undefined : courtIdFor({ captionCourt });
+}
+
+function pieceOf(match: RegExpExecArray): Piece {
+  return { start: match.index, end: match.index + match[0].length };
+}
+
+/** Which characters belong to a citation already, so that nothing is read twice as two things. */
+function createClaims(length: number) {
+  const claimed = new Uint8Array(length);
+  const claim = ({ start, end }: Piece) => void claimed.fill(1, start, end);
+  const isFree = ({ start, end }: Piece) => !claimed.subarray(start, end).includes(1);
+  return {
+    claim,
+    isFree,
+    claimFree(piece: Piece): boolean {
+      const free = isFree(piece);
+      if (free) claim(piece);
+      return free;
+    },
+  };
+}
+
+function createCollection({ text, spanOf }: PlainText) {
+  const citations = new Map<string, ParsedCitation>();
+  return {
+    add({ start, end }: Piece, { pinpoint, ...found }: Found) {
+      const raw = text.slice(start, end).trim();
+      const identity = citationIdentity({ ...found, raw });
+      let citation = citations.get(identity);
+      if (!citation) {
+        citation = { ...found, raw, occurrences: [] };
+        citations.set(identity, citation);
+      }
+      citation.occurrences.push(spanOf(start, end));
+      if (pinpoint && !citation.pinpoints?.includes(pinpoint)) {
+        citation.pinpoints = [...(citation.pinpoints ?? []), pinpoint];
+      }
+    },
+    all: () => [...citations.values()],
+  };
+}
+
+const LONGEST_GAP = 60;
+const PAGE_BETWEEN = /^(?:,? ?\d+(?: ?[-–] ?\d+)?)? ?, ?$/;
+const STAR_PAGE_BETWEEN = /^(?:,? ?at ?\*+\d+(?: ?[-–] ?\*?\d+)?)? ?, ?$/;
+
+/** Tells whether a database number only repeats the reporter citation beside it. */
+function createParallelTest(text: string, reporterCites: Piece[]) {
+  const starts = reporterCites.map((cite) => cite.start);
+  const joins = (from: number, to: number, between: RegExp) =>
+    to >= from && to - from <= LONGEST_GAP && between.test(text.slice(from, to));
+  return ({ start, end }: Piece): boolean => {
+    const at = lastUpTo(starts, start);
+    const before = reporterCites[at];
+    const after = reporterCites[at + 1];
+    return (
+      (before !== undefined && joins(before.end, start, PAGE_BETWEEN)) ||
+      (after !== undefined && joins(end, after.start, STAR_PAGE_BETWEEN))
+    );
+  };
+}

@@ -1,0 +1,63 @@
+import { RULE_ALIASES, RULE_OF_THE_NAMES } from "./tables/rule-aliases";
+import { RULE_FORMS } from "./tables/rule-forms";
+
+export type RuleFormRow = readonly [jurisdiction: string, written: string, keyPrefix: string, colonToHyphen?: 1];
+
+/** How the rules of one set are cited, and where their keys come from. */
+export type RuleForm = { jurisdiction: string; written: string; keyPrefix: string; colonToHyphen: 0 | 1 };
+
+const fixedForms = [...RULE_FORMS, ...RULE_ALIASES].map(toForm);
+export const RULE_SET_NAMES: readonly RuleForm[] = RULE_OF_THE_NAMES.map(toForm);
+
+let learnedForms: readonly RuleForm[] = [];
+let knownForms: readonly RuleForm[] = fixedForms;
+
+/** Every form known now: the tables' and those learned while the program runs. The same list until one is learned. */
+export function currentRuleForms(): readonly RuleForm[] {
+  return knownForms;
+}
+
+export function learnedRuleForms(): readonly RuleForm[] {
+  return learnedForms;
+}
+
+/** Takes the place of all forms learned before. */
+export function replaceLearnedRuleForms(forms: readonly RuleForm[]): void {
+  learnedForms = forms;
+  knownForms = [...fixedForms, ...forms];
+}
+
+/** Forms that differ only in their blanks are one form. */
+export function formId(written: string): string {
+  return written.replace(/\s+/g, "");
+}
+
+/** "56", "1.510", "4-1.5", "5:17", "91a", "83.7-A", "16-VIII". */
+export const RULE_NUMBER_SRC =
+  "\\d+[A-Za-z]{0,3}(?:[.:-]\\d+[A-Za-z]{0,3}|-(?:[A-Za-z]{1,2}|[IVX]{3,4})(?![A-Za-z]))*(?![A-Za-z0-9])";
+
+export const PINPOINT_SRC = "(?:\\([A-Za-z0-9]{1,6}\\))+";
+
+export function ruleKeyNumber(printed: string, colonToHyphen: 0 | 1): string {
+  const number = printed.toLowerCase();
+  return colonToHyphen ? number.replace(/:/g, "-") : number;
+}
+
+/** The subdivisions of a raw pinpoint, without the year of an edition that stands behind them. */
+export function cleanPinpoint(raw: string | undefined): string | undefined {
+  const groups = raw?.match(/\([A-Za-z0-9]{1,6}\)/g) ?? [];
+  const year = groups.findIndex((group) => /^\((?:18|19|20)\d\d\)$/.test(group));
+  return (year < 0 ? groups : groups.slice(0, year)).join("") || undefined;
+}
+
+/** The pinpoint that stands right behind a rule's number. */
+export function pinpointAfter(text: string, end: number): string | undefined {
+  return cleanPinpoint(PINPOINT_AFTER.exec(text.slice(end, end + PINPOINT_WINDOW))?.[1]);
+}
+
+const PINPOINT_WINDOW = 48;
+const PINPOINT_AFTER = new RegExp(`^(?:\\r\\n|\\s)?(${PINPOINT_SRC})`);
+
+function toForm([jurisdiction, written, keyPrefix, colonToHyphen]: RuleFormRow): RuleForm {
+  return { jurisdiction, written, keyPrefix, colonToHyphen: colonToHyphen ?? 0 };
+}
