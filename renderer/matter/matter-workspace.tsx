@@ -13,6 +13,7 @@ import { reportOnly, useLatest } from "../kit";
 import { AsksList } from "./asks-list";
 import { CitedDocument, type CitedPlace } from "./cited-document";
 import { MatterOverview } from "./matter-overview";
+import { mayAsk } from "./matter-record";
 import { MatterTabBar } from "./matter-tab-bar";
 import { useMaterializeMatter } from "./mirror/use-materialize-matter";
 import { NameThreadModal } from "./name-thread-modal";
@@ -93,7 +94,7 @@ function OpenMatter({ matterId, chrome }: MatterWorkspaceProps) {
                 <AsksList matterId={matterId} {...chatProps} />
               </div>
             ) : (
-              <MatterOverview matter={matter} mayAsk={access?.canAsk !== false} onAskTolvo={askTolvo} {...chatProps} />
+              <MatterOverview matter={matter} mayAsk={mayAsk(access)} onAskTolvo={askTolvo} {...chatProps} />
             )}
           </main>
         )}
