@@ -72,6 +72,12 @@ test("a member signs in, adds a paper to a matter, asks about it and reads an op
     expect(draft).toMatchObject({ filename: "Deadline.docx", status: "ready" });
   }, 10_000);
 
+  const [draft] = await attorney.query(api.documents.listGenerated, { matterId });
+  await vi.waitFor(async () => {
+    const verdict = await attorney.query(api.docQuality.getForDocument, { documentId: draft?._id ?? "" });
+    expect(verdict?.lintVerdict).toMatchObject({ pass: true, rules: expect.arrayContaining([]) });
+  }, 10_000);
+
   const opinion = await attorney.action(api.citationsResearch.readOpinion, { citation: "259 U.S. 20", reader: true });
   expect(opinion.text?.length).toBeGreaterThan(1000);
   expect(await attorney.action(api.citationsResearch.readOpinion, { citation: "259 U. S. 20", reader: true })).toEqual(
