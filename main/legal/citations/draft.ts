@@ -48,9 +48,11 @@ export function readDraft(text: string, options: DraftReadingOptions = {}): Draf
   };
 }
 
-/** In another thread, which knows only the forms that it is told. */
-export function readDraftWithForms(text: string, options: DraftReadingOptions, learned: readonly RuleForm[]) {
-  replaceLearnedRuleForms(learned);
+export type DraftWork = { text: string; options: DraftReadingOptions; learnedForms: readonly RuleForm[] };
+
+/** For another thread, which knows only the forms that it is told. */
+export function readDraftWithForms({ text, options, learnedForms }: DraftWork): DraftReading {
+  replaceLearnedRuleForms(learnedForms);
   return readDraft(text, options);
 }
 

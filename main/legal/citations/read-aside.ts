@@ -1,0 +1,33 @@
+import { Worker } from "node:worker_threads";
+import { learnedRuleForms } from "../../../shared/legal/rule-forms";
+import { reportError } from "../../shell/report";
+import { type DraftReading, type DraftReadingOptions, type DraftWork, readDraft } from "./draft";
+
+/** Read within a few milliseconds; anything longer would be felt in the window. */
+const SHORT_TEXT_CHARS = 60_000;
+const WORKER_FILE = "./draft-worker.js";
+
+/** Reads a long draft in a thread of its own, and a short one at once. */
+export async function readDraftAside(
+  text: string,
+  options: DraftReadingOptions,
+  worker = new URL(WORKER_FILE, import.meta.url),
+): Promise<DraftReading> {
+  if (text.length <= SHORT_TEXT_CHARS) return readDraft(text, options);
+  try {
+    return await readInWorker(worker, { text, options, learnedForms: learnedRuleForms() });
+  } catch (error) {
+    // Slowly is better than not at all.
+    reportError("citations-reader", error);
+    return readDraft(text, options);
+  }
+}
+
+function readInWorker(file: URL, workerData: DraftWork): Promise<DraftReading> {
+  return new Promise((resolve, reject) => {
+    const worker = new Worker(file, { workerData });
+    worker.once("message", resolve);
+    worker.once("error", reject);
+    worker.once("exit", (code) => reject(new Error(`The reader of drafts ended with ${code}.`)));
+  });
+}

@@ -1,0 +1,30 @@
+import type { CitationKind } from "../../../shared/legal/citation";
+import { cacheable } from "./cache-rules";
+import type { HealthTally } from "./source-health";
+import type { CitationTransport } from "./transport";
+import type { CitationVerdict, SourceHealthTally, VerdictCache } from "./verdict";
+
+export type CitationVerifierDeps = {
+  transport: CitationTransport;
+  cache?: VerdictCache;
+  onSourceHealth?: (tally: SourceHealthTally) => void;
+};
+
+export type CitationVerifyOptions = {
+  assumeIrcForBareSections?: boolean;
+  /** The day, as "YYYY-MM-DD", for which statutes and rules are checked; today's law when absent. */
+  asOf?: string;
+  /** What the statute corpus carries, as "fl:statutes"; when absent, everything is asked for. */
+  coverage?: ReadonlySet<string>;
+  onlyKinds?: ReadonlySet<CitationKind>;
+  now?: number;
+};
+
+/** What the steps of one verification share. */
+export type Run = CitationVerifierDeps & CitationVerifyOptions & { now: number; health: HealthTally };
+
+/** Keeps a verdict for the next time, when nothing about it is in doubt. */
+export function remember({ cache, now }: Run, id: string, verdict: CitationVerdict): void {
+  const copy = cacheable(verdict, now);
+  if (copy) cache?.set(id, copy);
+}

@@ -1,0 +1,138 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { startGateway } from "../../../local/services/gateway";
+import { silentTransport, transportTo } from "./testing";
+import type { CitationTransport } from "./transport";
+import type { CachedVerdict, CitationVerdict, SourceHealthTally } from "./verdict";
+import { verifyCitationsInText } from "./verify";
+
+let gateway: Awaited<ReturnType<typeof startGateway>>;
+beforeAll(async () => {
+  gateway = await startGateway({ verifyToken: async () => "invalid", serviceKey: "test" });
+});
+afterAll(() => gateway.stop());
+
+const MEMO = `**MEMORANDUM**
+
+Standing needs an injury in fact. *Lujan v. Defenders of Wildlife*, 504 U.S. 555, 560 (1992). See also Pike v. Church,
+397 U. S. 137 (1970). The contrary view of Zezi v. Rudazer, 483 U.S. 203 (1987), and of Smith v. Jones, 999 U.S. 12
+(1990), fails. Cf. Doe v. Roe, 2019 WL 1234567 (S.D. Fla. 2019); Dunlap v. State Farm Fire & Cas. Co., 878 A.2d 999
+(Del. 2005); Kittle v. United States, 65 A.3d 1199 (D.C. 2013).
+
+Section 1331 provides: “The district courts shall have original jurisdiction of all civil actions arising under the
+Constitution, laws, or treaties of the United States.” 28 U.S.C. § 1331.
+
+By contrast, section 1332 reads: "The district courts shall have exclusive jurisdiction of every civil action." 28 U.S.C.
+§ 1332.
+
+Nothing in 28 U.S.C. § 99999 or 7 U.S.C. § 136a helps. Under Fed. R. Civ. P. 12(b)(6) and Fed. R. Civ. P. 8(z), and
+Fed. R. Civ. P. 999, the complaint falls. Fla. Stat. § 768.72 and N.C. Gen. Stat. § 1-15 are no answer.`;
+
+const brief = (verdicts: CitationVerdict[]) =>
+  Object.fromEntries(verdicts.map(({ raw, verdict, source }) => [raw, `${verdict} ${source}`]));
+
+test("a memo's real, mistyped, misquoted and invented authorities each get what they deserve", async () => {
+  const verdicts = await verifyCitationsInText(MEMO, { transport: transportTo(gateway.url, "test") });
+  expect(brief(verdicts)).toEqual({
+    "28 U.S.C. § 1331": "verified stattera",
+    "28 U.S.C. § 1332": "misquoted stattera",
+    "28 U.S.C. § 99999": "not_found uscode",
+    "7 U.S.C. § 136a": "unverifiable uscode",
+    "N.C. Gen. Stat. § 1-15": "unverifiable stattera",
+    "Fla. Stat. § 768.72": "verified stattera",
+    "Fed. R. Civ. P. 12": "verified stattera",
+    "Fed. R. Civ. P. 8": "ambiguous stattera",
+    "Fed. R. Civ. P. 999": "unverifiable stattera",
+    "2019 WL 1234567": "unverifiable none",
+    "504 U.S. 555": "verified courtlistener",
+    "397 U. S. 137": "verified courtlistener",
+    "483 U.S. 203": "ambiguous courtlistener",
+    "999 U.S. 12": "not_found courtlistener",
+    "878 A.2d 999": "verified stattera",
+    "65 A.3d 1199": "ambiguous stattera",
+  });
+  const detailOf = (raw: string) => verdicts.find((verdict) => verdict.raw === raw)?.detail;
+  expect(detailOf("483 U.S. 203")).toMatch(
+    /resolves to a different case: South Dakota v. Dole. The draft calls it Zezi/,
+  );
+  expect(detailOf("878 A.2d 999")).toMatch(/^Found by name: Dunlap v. State Farm/);
+  expect(detailOf("28 U.S.C. § 1332")).toMatch(/does not contain the quotation “The district courts shall have exclu/);
+  expect(detailOf("Fed. R. Civ. P. 8")).toMatch(/subdivision \(z\) was NOT found/);
+});
+
+test("with every source silent, nothing is called missing, and each source's outage is told once", async () => {
+  const tallies: SourceHealthTally[] = [];
+  const verdicts = await verifyCitationsInText(MEMO, {
+    transport: silentTransport,
+    onSourceHealth: (tally) => tallies.push(tally),
+  });
+  expect(verdicts).toHaveLength(16);
+  expect(new Set(verdicts.map(({ verdict }) => verdict))).toEqual(new Set(["unverifiable"]));
+  expect(tallies).toHaveLength(1);
+  expect(tallies[0]).toMatchObject({ hasTotalFailure: true, cacheHits: 0 });
+  expect(tallies[0]?.entries.map(({ source }) => source).sort()).toEqual(["courtlistener", "stattera", "uscode"]);
+});
+
+test("what was confirmed is not asked again, until it has aged or the draft says something else", async () => {
+  const stored = new Map<string, CachedVerdict>();
+  const cache = {
+    get: (id: string) => stored.get(id),
+    set: (id: string, verdict: CachedVerdict) => stored.set(id, verdict),
+  };
+  const now = Date.parse("2026-03-09T12:00:00Z");
+  const check = async (text: string, hoursLater: number, asOf?: string) => {
+    const transport = transportTo(gateway.url, "test");
+    const verdicts = await verifyCitationsInText(
+      text,
+      { transport, cache },
+      { now: now + hoursLater * 3_600_000, ...(asOf && { asOf }) },
+    );
+    return { asked: transport.asked, verdicts: verdicts.map(({ verdict }) => verdict) };
+  };
+
+  await check(MEMO, 0);
+  expect([...stored.values()].every(({ verdict }) => verdict === "verified")).toBe(true);
+  const lujan = "Lujan v. Defenders of Wildlife, 504 U.S. 555, 560 (1992)";
+  expect(await check(`${lujan}; Fla. Stat. § 768.72`, 23)).toEqual({ asked: [], verdicts: ["verified", "verified"] });
+  expect((await check(`${lujan}; Fla. Stat. § 768.72`, 25)).asked).toEqual(["statutes-lookup fl:statutes:768.72"]);
+  expect((await check("Fla. Stat. § 768.72", 0, "2019-03-01")).asked).toHaveLength(1);
+  expect((await check("Fla. Stat. § 768.72", 6 * 24, "2019-03-01")).asked).toEqual([]);
+  expect((await check("Lujan v. Rudazer, 504 U.S. 555 (1992)", 1)).asked).toHaveLength(1);
+});
+
+test("a quotation that can't be cut out leaves its section unconfirmed, also when the cache knows the section", async () => {
+  const transport = transportTo(gateway.url, "test");
+  const cache = { get: () => expect.unreachable("asked the cache"), set: () => expect.unreachable("kept a doubt") };
+  const text = "28 U.S.C. § 1331 is short. Section 1331 provides: “The district courts shall";
+  const [verdict] = await verifyCitationsInText(text, { transport, cache });
+  expect(verdict).toMatchObject({ verdict: "unverifiable", detail: expect.stringContaining("could not be located") });
+});
+
+test("a section that only its publisher confirms leaves its quotation unchecked", async () => {
+  const transport: CitationTransport = {
+    ...silentTransport,
+    probe: async (connector) =>
+      connector === "usc-section" ? { status: 200, body: "§ 1 exists." } : { status: 404, body: "" },
+  };
+  const quoted = 'Section 1 provides: "No person shall do anything at all." 1 U.S.C. § 1.';
+  const [checked] = await verifyCitationsInText(quoted, { transport });
+  expect(checked).toMatchObject({
+    verdict: "unverifiable",
+    source: "uscode",
+    quoteUnchecked: true,
+    coverageMiss: true,
+  });
+  const [plain] = await verifyCitationsInText("1 U.S.C. § 1", { transport });
+  expect(plain).toMatchObject({ verdict: "verified", source: "uscode" });
+});
+
+test("what the corpus does not carry is not asked for", async () => {
+  const transport = transportTo(gateway.url, "test");
+  const [verdict] = await verifyCitationsInText(
+    "Fla. Stat. § 768.72",
+    { transport },
+    { coverage: new Set(["us:rules"]) },
+  );
+  expect(verdict).toMatchObject({ verdict: "unverifiable", coverageMiss: true });
+  expect(verdict?.detail).toContain("doesn't cover statutes for FL");
+  expect(transport.asked).toEqual([]);
+});
