@@ -1,4 +1,5 @@
 /** The parts that a court's rule wants in each kind of brief. */
+import { isRaw, listOf, type Raw, textOf, texts, textsOf } from "./raw";
 
 export type BriefContents = {
   /** The kind of brief, such as "initial" or "cross-appeal": it names the brief in titles and messages. */
@@ -87,30 +88,30 @@ function normalizePart(raw: Raw, briefCite: string): BriefPart[] {
 
 export function normalizeDetect(raw: unknown): BriefDetect | undefined {
   if (!isRaw(raw)) return undefined;
-  const [any, cites] = [raw.any, raw.cites].map((list) =>
-    Array.isArray(list) ? list.flatMap((text) => textOf(text) ?? []) : [],
-  );
-  return any?.length || cites?.length ? { any: any ?? [], cites: cites ?? [] } : undefined;
+  const any = textsOf(raw.any);
+  const cites = textsOf(raw.cites);
+  return any.length + cites.length > 0 ? { any, cites } : undefined;
 }
 
-type Raw = Record<string, unknown>;
-
-function isRaw(value: unknown): value is Raw {
-  return typeof value === "object" && value !== null && !Array.isArray(value);
-}
-
-function listOf(value: unknown): Raw[] {
-  return Array.isArray(value) ? value.filter(isRaw) : [];
-}
-
-function textOf(value: unknown): string | undefined {
-  return typeof value === "string" && value.trim() !== "" ? value.trim() : undefined;
-}
-
-function texts<Key extends string>(raw: Raw, keys: Key[]): Partial<Record<Key, string>> {
-  const found = keys.flatMap((key) => {
-    const text = textOf(raw[key]);
-    return text ? [[key, text]] : [];
-  });
-  return Object.fromEntries(found) as Partial<Record<Key, string>>;
+/** The lists of a brief's parts, without what only the checks read. */
+export function briefContentsForDrafting(briefs: readonly BriefContents[]) {
+  return briefs.map(({ brief, cite, quote, ordered, parts }) => ({
+    brief,
+    cite,
+    rule: quote,
+    ordered,
+    parts: parts.map((part) => ({
+      heading: part.heading,
+      cite: part.cite,
+      rule: part.quote,
+      ...(part.perIssue && { perIssue: true }),
+      ...(part.elements && {
+        elements: part.elements.map((element) => element.quote),
+        elementsRequired: part.elementsRequired,
+      }),
+      ...(part.requiredWhen && { requiredWhen: part.requiredWhen }),
+      ...(part.mayOmitWhen && { mayOmitWhen: part.mayOmitWhen }),
+      ...(part.effectiveFrom && { effectiveFrom: part.effectiveFrom }),
+    })),
+  }));
 }
