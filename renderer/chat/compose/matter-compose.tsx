@@ -21,6 +21,10 @@ export type ComposeHandle = {
   sendText: (text: string) => boolean;
 };
 
+/** Puts the cursor where the next question goes, if a composer is on screen. */
+export const focusComposer = (): void =>
+  document.querySelector<HTMLTextAreaElement>("[data-voice-chat] textarea")?.focus();
+
 export type MatterComposeProps = {
   matterId: MatterId;
   activeChatId?: ChatId;
@@ -51,6 +55,10 @@ export function MatterCompose({ matterId, activeChatId, onActiveChat, voiceSlot,
     if (canSend) job.run(draft.text.trim());
   };
   useHandedOverAsk(matterId, draft, field, send);
+  const isNewChat = activeChatId !== undefined && chat.tail?.length === 0;
+  useEffect(() => {
+    if (isNewChat && !document.querySelector("[role=dialog]")) field.current?.focus();
+  }, [isNewChat]);
   useImperativeHandle(sendRef, () => ({
     sendText(text) {
       if (text.trim()) job.run(text.trim());

@@ -66,6 +66,9 @@ export function MessageThread(props: MessageThreadProps) {
   const { messages, chatId, onResend } = props;
   const scroll = useScrollFollow(chatId, messages, props.viewerId);
   const newest = messages.at(-1);
+  const isWriting = newest?.role === "assistant" && newest.status === "streaming";
+  // A question outlives neither its turn nor its chat.
+  const question = isWriting ? props.pendingQuestion : undefined;
   const showAuthors = props.showAuthors ?? hasSeveralAuthors(messages);
   const retryText = textToRetry(messages);
   const retry = useMemo(() => (retryText ? () => onResend(retryText) : undefined), [retryText, onResend]);
@@ -102,7 +105,7 @@ export function MessageThread(props: MessageThreadProps) {
               filenameToDocId={props.filenameToDocId}
               onOpenDocument={props.onOpenDocument}
               onOpenAttachment={props.onOpenAttachment}
-              pendingQuestion={message === newest ? props.pendingQuestion : undefined}
+              pendingQuestion={message === newest ? question : undefined}
               onRespondQuestion={props.onRespondQuestion}
               onRetry={message === newest ? retry : undefined}
               onRestart={props.restartFrom}
@@ -114,8 +117,8 @@ export function MessageThread(props: MessageThreadProps) {
       </div>
       <JumpControl
         isShown={scroll.showsJump}
-        isAsking={props.pendingQuestion !== undefined}
-        isWriting={newest?.role === "assistant" && newest.status === "streaming"}
+        isAsking={question !== undefined}
+        isWriting={isWriting}
         onJump={scroll.glideToBottom}
       />
     </NextStepsAskContext>
