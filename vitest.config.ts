@@ -8,6 +8,8 @@ const here = (path: string) => fileURLToPath(new URL(path, import.meta.url));
 for (const name of Object.keys(process.env)) if (name.startsWith("TOLVO_")) delete process.env[name];
 process.env.HOME = here("./out/test-home");
 mkdirSync(process.env.HOME, { recursive: true });
+// A build that ran before in the same process leaves "production" behind.
+process.env.NODE_ENV = "test";
 
 export default defineConfig({
   resolve: { alias: { electron: here("./local/shell/index.ts") } },

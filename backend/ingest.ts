@@ -141,8 +141,15 @@ async function change(
   if (document?.storageKey !== storageKey) return null;
   await ctx.db.patch(documentId, { ...patch, updatedAt: Date.now() });
   const changed = await ctx.db.get(documentId);
-  if (changed && !changed.status.startsWith("processing")) await afterFile(ctx, changed);
+  if (changed && !changed.status.startsWith("processing")) await afterReading(ctx, changed);
   return changed;
+}
+
+async function afterReading(ctx: MutationCtx, document: Doc<"documents">): Promise<void> {
+  await afterFile(ctx, document);
+  const { _id: documentId, storageKey } = document;
+  if (document.source === "generated")
+    await ctx.scheduler.runAfter(0, internal.reviews.run, { documentId, storageKey });
 }
 
 /** Removes some pages of an earlier reading; true while there may be more. */

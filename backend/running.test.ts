@@ -1,4 +1,5 @@
-import { mkdtempSync } from "node:fs";
+import { execFileSync } from "node:child_process";
+import { mkdtempSync, readFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { ConvexHttpClient } from "convex/browser";
@@ -71,6 +72,12 @@ test("a member signs in, adds a paper to a matter, asks about it and reads an op
     expect(draft).toMatchObject({ filename: "Deadline.docx", status: "ready" });
   }, 10_000);
 
+  const [draft] = await attorney.query(api.documents.listGenerated, { matterId });
+  await vi.waitFor(async () => {
+    const verdict = await attorney.query(api.docQuality.getForDocument, { documentId: draft?._id ?? "" });
+    expect(verdict?.lintVerdict).toMatchObject({ pass: true, rules: expect.arrayContaining([]) });
+  }, 10_000);
+
   const opinion = await attorney.action(api.citationsResearch.readOpinion, { citation: "259 U.S. 20", reader: true });
   expect(opinion.text?.length).toBeGreaterThan(1000);
   expect(await attorney.action(api.citationsResearch.readOpinion, { citation: "259 U. S. 20", reader: true })).toEqual(
@@ -82,4 +89,35 @@ test("a member signs in, adds a paper to a matter, asks about it and reads an op
 
   const outsider = await signIn("guest@firm.example");
   expect(await outsider.query(api.documents.get, { documentId: document._id })).toBeNull();
+}, 60_000);
+
+test("a locked PDF is opened with its password, and read", async () => {
+  const attorney = await signIn("attorney@firm.example");
+  const [firm] = await attorney.query(api.organizations.listForUser, {});
+  const [matter] = await attorney.query(api.projects.list, { organizationId: firm?._id ?? "" });
+  if (!matter) throw new Error("The example firm has no matter for its attorney.");
+  const matterId = matter._id;
+  const folder = mkdtempSync(join(tmpdir(), "tolvo-locked-"));
+  const script = `import fitz; d = fitz.open(); d.new_page().insert_text((72, 72), "Sealed terms")
+d.save("${folder}/locked.pdf", encryption=fitz.PDF_ENCRYPT_AES_256, user_pw="open sesame")`;
+  execFileSync("/usr/bin/python3", ["-c", script]);
+  const body = readFileSync(join(folder, "locked.pdf"));
+  const upload = { matterId, filename: "Locked.pdf", contentType: "application/pdf", sizeBytes: body.length };
+  const { uploadUrl, requiredHeaders, storageKey, fileType } = await attorney.action(
+    api.storage.requestUploadUrl,
+    upload,
+  );
+  await fetch(uploadUrl, { method: "PUT", headers: requiredHeaders, body });
+  const file = { matterId, filename: upload.filename, fileType, sizeBytes: body.length, storageKey };
+  await attorney.mutation(api.documents.create, file);
+  await vi.waitFor(async () => expect(await attorney.query(api.lockedPdfs.mine, {})).toHaveLength(1), 10_000);
+  const [locked] = await attorney.query(api.lockedPdfs.mine, {});
+  if (!locked) return;
+  const unlock = (password: string) => attorney.action(api.lockedPdfsNode.unlock, { documentId: locked._id, password });
+  expect(await unlock("guess")).toEqual({ ok: false, reason: "wrong_password" });
+  expect(await unlock("open sesame")).toEqual({ ok: true });
+  await vi.waitFor(async () => {
+    const pages = await attorney.query(api.documents.getExtractedPages, { documentId: locked._id });
+    expect(pages).toMatchObject([{ text: "Sealed terms" }]);
+  }, 10_000);
 }, 60_000);

@@ -54,6 +54,7 @@ export const targetNames = Object.keys({ ...APPLICATION, ...LOCAL });
 export async function buildTargets(names, isPackaged = false) {
   const out = isPackaged ? `${root}out/packaged/` : `${root}out/`;
   const define = constants(isPackaged);
+  const mode = process.env.NODE_ENV;
   await Promise.all(
     names.map(async (name) => {
       const target = { ...APPLICATION, ...(isPackaged ? {} : LOCAL) }[name];
@@ -62,6 +63,9 @@ export async function buildTargets(names, isPackaged = false) {
       if (name === "shell") await writeFile(`${out}node_modules/electron/package.json`, '{ "main": "index.cjs" }\n');
     }),
   );
+  // The bundler says "production" to the whole process, which would reach every program started from here.
+  if (mode === undefined) delete process.env.NODE_ENV;
+  else process.env.NODE_ENV = mode;
 }
 
 /**

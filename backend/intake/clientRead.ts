@@ -14,6 +14,14 @@ const PAGES_OF_EACH = 3;
 const MAX_DOCUMENTS = 200;
 const stage = oneOf("names", "details");
 
+export type ClientRead = Pick<Doc<"clientReads">, "names" | "details"> & {
+  documents?: Record<Id<"documents">, string>;
+  settled: boolean;
+  filesReady: number;
+  filesInFlight: number;
+  filesNotRead: number;
+};
+
 function findRead(ctx: QueryCtx, matterId: Id<"projects">): Promise<Doc<"clientReads"> | null> {
   return ctx.db
     .query("clientReads")
@@ -34,7 +42,7 @@ async function measure(ctx: QueryCtx, matterId: Id<"projects">) {
 
 export const get = query({
   args: { matterId: v.string() },
-  handler: async (ctx, { matterId }) => {
+  handler: async (ctx, { matterId }): Promise<ClientRead> => {
     const matter = await findRecord(ctx, "matterAdmin", "projects", matterId);
     if (matter?.status !== "draft") return { settled: false, filesReady: 0, filesInFlight: 0, filesNotRead: 0 };
     const read = await findRead(ctx, matter._id);

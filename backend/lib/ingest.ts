@@ -36,6 +36,22 @@ export async function convertToPdf(storageKey: string, targetKey: string): Promi
   return response.status === 422 ? "failed" : "unavailable";
 }
 
+/** Stores a readable copy of a locked PDF under the new key, or says why not. */
+export async function unlockPdf(request: {
+  storageKey: string;
+  targetKey: string;
+  password: string;
+}): Promise<"wrong_password" | "not_locked" | "unsupported" | undefined> {
+  const response = await fetch(`${services().storage}/local/unlock`, {
+    method: "POST",
+    headers: { "content-type": "application/json" },
+    body: JSON.stringify(request),
+  });
+  if (response.ok) return undefined;
+  const answer = (await response.json().catch(() => undefined)) as { code?: string } | undefined;
+  return answer?.code === "wrong_password" || answer?.code === "not_locked" ? answer.code : "unsupported";
+}
+
 const METHODS: Partial<Record<FileType, Method>> = {
   pdf: "pdf_text",
   docx: "docx_mammoth",

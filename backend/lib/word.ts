@@ -8,11 +8,11 @@ export const DOCX_MIME = `${WORD_TYPE}.document`;
 export type WordPart = { name: string; xml: string };
 
 /** The parts of a Word file that hold text: the body first, then headers and footers. Undefined: no Word file. */
-export function readWordParts(bytes: ArrayBuffer): WordPart[] | undefined {
+export function readWordParts(bytes: ArrayBuffer, withStyles = false): WordPart[] | undefined {
+  const wanted = withStyles ? /^word\/(?:document|styles)\.xml$/ : /^word\/(?:document|header\d*|footer\d*)\.xml$/;
   try {
     const files = unzipSync(new Uint8Array(bytes), {
-      filter: ({ name, originalSize }) =>
-        /^word\/(?:document|header\d*|footer\d*)\.xml$/.test(name) && originalSize <= MAX_PART_BYTES,
+      filter: ({ name, originalSize }) => wanted.test(name) && originalSize <= MAX_PART_BYTES,
     });
     const parts = Object.entries(files).map(([path, content]) => ({
       name: path === "word/document.xml" ? "body" : path.replace(/^word\/|\d*\.xml$/g, ""),

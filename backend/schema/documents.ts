@@ -94,6 +94,28 @@ export const publishedCiteCheck = v.object({
   retrievedAt: v.optional(v.union(v.string(), v.number())),
 });
 
+/** A place of the matter's own documents that a draft cites. */
+export const recordCite = v.object({
+  raw: v.string(),
+  filename: maybeText,
+  page: maybeNumber,
+  quote: maybeText,
+  status: oneOf("verified", "misquoted", "fabricated", "unresolvable"),
+  detail: maybeText,
+  citedDocumentId: v.optional(documentId),
+});
+export const legalCite = v.object({
+  raw: v.string(),
+  status: oneOf("verified", "not_found", "ambiguous", "unverifiable"),
+  caseName: maybeText,
+  url: maybeText,
+  detail: maybeText,
+});
+export const lintVerdict = v.object({
+  pass: v.boolean(),
+  rules: v.array(v.object({ rule: v.string(), pass: v.boolean(), detail: maybeText })),
+});
+
 const passOrFail = oneOf("pass", "fail");
 
 /** Files of matters and client libraries, and everything made from them. */
@@ -348,26 +370,8 @@ export const documents = {
     documentId,
     placeholderCount: v.number(),
     recheckingSince: maybeNumber,
-    recordCites: v.array(
-      v.object({
-        raw: v.string(),
-        filename: maybeText,
-        page: maybeNumber,
-        quote: maybeText,
-        status: oneOf("verified", "misquoted", "fabricated", "unresolvable"),
-        detail: maybeText,
-        citedDocumentId: v.optional(documentId),
-      }),
-    ),
-    legalCites: v.array(
-      v.object({
-        raw: v.string(),
-        status: oneOf("verified", "not_found", "ambiguous", "unverifiable"),
-        caseName: maybeText,
-        url: maybeText,
-        detail: maybeText,
-      }),
-    ),
+    recordCites: v.array(recordCite),
+    legalCites: v.array(legalCite),
     proseQuotes: v.optional(
       v.array(
         v.object({
@@ -405,12 +409,7 @@ export const documents = {
     documentId,
     matterId,
     healing: maybeFlag,
-    lintVerdict: v.optional(
-      v.object({
-        pass: v.boolean(),
-        rules: v.array(v.object({ rule: v.string(), pass: v.boolean(), detail: maybeText })),
-      }),
-    ),
+    lintVerdict: v.optional(lintVerdict),
     visionVerdict: v.optional(
       v.object({
         status: oneOf("pass", "fail", "unavailable"),

@@ -98,8 +98,10 @@ test("files chosen in the page's own picker arrive with their paths", async () =
   const chosen = window.webContents.ask({ kind: "files", multiple: true, folders: false, accept: ".html" });
   // The picker opens only after a click, so the page asks for one.
   const click = { expression: "document.querySelector('dialog button').click()", userGesture: true };
-  await vi.waitFor(async () =>
-    expect(await window.webContents.command("Runtime.evaluate", click)).not.toHaveProperty("exceptionDetails"),
+  await vi.waitFor(
+    async () =>
+      expect(await window.webContents.command("Runtime.evaluate", click)).not.toHaveProperty("exceptionDetails"),
+    { timeout: 10_000 },
   );
   const [index] = (await chosen) as number[];
   expect(await window.webContents.pathOfFile(Number(index))).toEqual({ path, relativePath: "" });

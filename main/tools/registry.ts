@@ -1,6 +1,20 @@
 /** The tools of one session: each is there only when the host hands in what it needs. */
 import type { ReportCaught } from "../../shared/reports";
 import { ToolRegistry } from "../agent/tool-registry";
+import { type CitationToolDeps, createVerifyCitationsTool } from "../legal/citations/verify-tool";
+import type { OpinionDeps, ResearchDeps } from "../legal/research/deps";
+import { createFindCaseTool } from "../legal/research/find-case";
+import { createLegalResearchTool } from "../legal/research/legal-research";
+import { createReadFederalRegisterTool } from "../legal/research/read-federal-register";
+import { createReadOpinionTool } from "../legal/research/read-opinion";
+import { createReadWebPageTool, type WebPageDeps } from "../legal/research/read-web-page";
+import {
+  createLookupStatuteTool,
+  createSearchStatutesTool,
+  createStatuteCoverageTool,
+  type StatuteDeps,
+} from "../legal/research/statute-tools";
+import { createWebSearchTool } from "../legal/research/web-search";
 import type { Hydrate, HydrateText } from "../workspace/safe-paths";
 import { createListFilesTool } from "./list-files";
 import { createReadFileTool } from "./read-file";
@@ -12,6 +26,13 @@ export type MatterToolDeps = {
   hydrate?: Hydrate;
   hydrateText?: HydrateText;
   rgPath?: string;
+  research?: ResearchDeps;
+  readOpinion?: OpinionDeps;
+  webLookup?: Pick<ResearchDeps, "search"> & Partial<Pick<WebPageDeps, "fetchPage">>;
+  /** Reads what nobody vouches for, apart from the conversation. */
+  quarantine?: Pick<WebPageDeps, "scan">;
+  citations?: CitationToolDeps;
+  statutes?: StatuteDeps;
   reportCaught: ReportCaught;
 };
 
@@ -22,5 +43,28 @@ export function buildMatterToolRegistry(deps: MatterToolDeps): ToolRegistry {
   registry.register(createWriteFileTool(deps));
   registry.register(createListFilesTool());
   registry.register(createSearchTool({ ...deps, rgPath: deps.rgPath ?? bundledRgPath() }));
+  registerResearch(registry, deps);
   return registry;
+}
+
+function registerResearch(registry: ToolRegistry, deps: MatterToolDeps): void {
+  const { research, readOpinion, webLookup, quarantine, citations, statutes } = deps;
+  if (research) {
+    registry.register(createLegalResearchTool(research));
+    registry.register(createReadFederalRegisterTool(research));
+    if (readOpinion) registry.register(createReadOpinionTool(readOpinion));
+    const { resolveCaseByName } = research;
+    if (resolveCaseByName) registry.register(createFindCaseTool({ resolveCaseByName }));
+  }
+  if (webLookup) {
+    registry.register(createWebSearchTool(webLookup));
+    const { fetchPage } = webLookup;
+    if (fetchPage && quarantine) registry.register(createReadWebPageTool({ fetchPage, scan: quarantine.scan }));
+  }
+  if (citations) registry.register(createVerifyCitationsTool(citations));
+  if (statutes) {
+    registry.register(createLookupStatuteTool(statutes));
+    registry.register(createSearchStatutesTool(statutes));
+    registry.register(createStatuteCoverageTool(statutes));
+  }
 }

@@ -15,7 +15,8 @@ const CAPTION_BEFORE = new RegExp(
   `((?:In re|Ex parte)(?: ${CAPTION_WORD}){1,11}|(?:${CAPTION_WORD} ){0,8}${CAPITALISED} v\\. ${CAPTION_WORD}(?:,? ${CAPTION_WORD}){0,10}), ?(?:${PARALLEL})?$`,
   "u",
 );
-const SIGNALS = /^(?:(?:See|Cf\.|But|Accord|Compare|Contra|also|see) )+/;
+/** Signals, and the end of a phrase such as "the view of". */
+const BEFORE_NAME = /^(?:(?:See|Cf\.|But|Accord|Compare|Contra|also|see|of|the|and|&) )+/;
 
 const COURT_AND_YEAR =
   /^(?: ?, ?[\d\-–, ]+)?(?:, ?\d{1,4} [A-Z][A-Za-z\d.' ]{0,20}? \d{1,4})* ?\(([^()]{0,60}?) ?\b((?:1[6-9]|20)\d\d)\)/;
@@ -29,7 +30,7 @@ export function caseCiteContext(text: string, start: number, end: number): CaseC
 }
 
 function captionBefore(window: string): string | undefined {
-  const caption = CAPTION_BEFORE.exec(plain(window))?.[1]?.replace(SIGNALS, "").trim() ?? "";
+  const caption = CAPTION_BEFORE.exec(plain(window))?.[1]?.replace(BEFORE_NAME, "").trim() ?? "";
   return caption.length >= 3 ? caption : undefined;
 }
 

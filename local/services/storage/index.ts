@@ -18,6 +18,7 @@ import {
   serve,
 } from "../http";
 import { extractText } from "../texts";
+import { unlockPdf } from "../texts/unlock";
 import { type ObjectInfo, type Objects, openObjects } from "./objects";
 
 export type Storage = Server & { keys: StorageKeys; objects: Objects };
@@ -32,6 +33,7 @@ export async function startStorage(options: { data: string; clock: Clock; port?:
     async (exchange) => {
       const { request, response, url } = exchange;
       if (url.pathname === "/local/extract") return sendJson(exchange, await readText(exchange, objects));
+      if (url.pathname === "/local/unlock") return sendJson(exchange, await unlock(exchange, objects));
       allowPages(exchange);
       if (request.method === "OPTIONS") return response.writeHead(204).end();
       const verdict = await verifyPresigned(keys, {
@@ -55,6 +57,17 @@ async function readText(exchange: Exchange, objects: Objects) {
   const body = await readJson(exchange);
   if (!isRecord(body) || typeof body.storageKey !== "string") throw new HttpError(400, "The storageKey is missing.");
   return extractText(objects, body.storageKey, String(body.fileType), body.ocr === true);
+}
+
+async function unlock(exchange: Exchange, objects: Objects): Promise<object> {
+  requireProgram(exchange);
+  const body = await readJson(exchange);
+  const { storageKey, targetKey, password } = isRecord(body) ? body : {};
+  if (typeof storageKey !== "string" || typeof targetKey !== "string" || typeof password !== "string") {
+    throw new HttpError(400, "An unlocking needs two keys and a password.");
+  }
+  await unlockPdf(objects, { storageKey, targetKey, password });
+  return {};
 }
 
 async function answer(exchange: Exchange, objects: Objects, key: string): Promise<unknown> {

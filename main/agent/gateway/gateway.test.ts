@@ -7,7 +7,7 @@ import { describeError, isTransientError } from "../checks/model-errors";
 import { completeOnce } from "../complete-once";
 import type { ModelHandle, ModelStreamPart } from "../model";
 import { createProxiedChatModel } from "./model";
-import type { ModelProxyOptions } from "./proxy";
+import type { ModelProxyOptions } from "./request";
 
 let gateway: Awaited<ReturnType<typeof startGateway>>;
 beforeAll(async () => {

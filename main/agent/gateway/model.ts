@@ -1,22 +1,57 @@
 /** The models that the assistant reaches through the gateway, with the user's own token. */
-import type { ModelHandle } from "../model";
-import { createAnthropicModel } from "./anthropic-model";
-import { createProxyFetch, type ModelProxyOptions } from "./proxy";
+import type { RawMessageStreamEvent } from "@anthropic-ai/sdk/resources/messages";
+import { ModelCallError, type ModelHandle } from "../model";
+import { toWireRequest } from "./anthropic-wire";
+import { dataOfFrame, SseFrameSplitter } from "./event-frames";
+import { type Ping, tellPing } from "./pings";
+import { createReplyReader } from "./reply-reader";
+import { type ModelProxyOptions, quietly, requestReply } from "./request";
 
 const PROVIDER_PREFIX = "anthropic/";
+/** Errors inside a stream carry no status; these pass by themselves. */
+const PASSING_ERRORS = new Set(["api_error", "overloaded_error", "rate_limit_error", "timeout_error"]);
 
-export function createProxiedChatModel(modelId: string, options: ModelProxyOptions): ModelHandle {
-  if (!modelId.startsWith(PROVIDER_PREFIX)) {
+export function createProxiedChatModel(id: string, options: ModelProxyOptions): ModelHandle {
+  if (!id.startsWith(PROVIDER_PREFIX)) {
     throw new Error(
-      `This build routes model calls through the server proxy, which supports Anthropic models only — got '${modelId}'. Select an Anthropic model.`,
+      `This build routes model calls through the server proxy, which supports Anthropic models only — got '${id}'. Select an Anthropic model.`,
     );
   }
-  return createAnthropicModel({
-    modelId: modelId.slice(PROVIDER_PREFIX.length).replaceAll(".", "-"),
-    baseURL: options.baseURL.replace(/\/v1\/?$/, ""),
-    // The client wants a key; the proxy step takes it out of every request.
-    apiKey: "proxy",
-    fetch: createProxyFetch(options),
+  const modelId = id.slice(PROVIDER_PREFIX.length).replaceAll(".", "-");
+  return {
+    provider: "anthropic",
+    modelId,
+    async *stream(request) {
+      const { headers, abortSignal: signal } = request;
+      const response = await requestReply(options, { body: toWireRequest(modelId, request), headers, signal });
+      const frames = new SseFrameSplitter();
+      const decoder = new TextDecoder();
+      const reply = createReplyReader();
+      for await (const chunk of response.body ?? []) {
+        for (const frame of frames.push(decoder.decode(chunk, { stream: true }))) {
+          const event = dataOfFrame(frame) as StreamEvent | undefined;
+          if (event?.type === "ping") quietly(() => tellPing(event, options));
+          else if (event?.type === "error") throw errorInStream(event);
+          else {
+            const part = event && reply.read(event);
+            if (part) yield part;
+          }
+        }
+      }
+      return reply.finish();
+    },
+  };
+}
+
+type ErrorEvent = { type: "error"; error?: { type?: string; message?: string } };
+type StreamEvent = RawMessageStreamEvent | ErrorEvent | (Ping & { type: "ping" });
+
+function errorInStream(event: ErrorEvent): ModelCallError {
+  const { type = "", message } = event.error ?? {};
+  return new ModelCallError(message || "The model service failed in the middle of its reply.", {
+    type,
+    responseBody: JSON.stringify(event),
+    isRetryable: PASSING_ERRORS.has(type),
   });
 }
 
@@ -24,6 +59,6 @@ type ClientOptions = Required<Pick<ModelProxyOptions, "clientHeader" | "onClient
 
 /** Makes `createGatewayModel`, the form that every caller uses: this client names itself the same way everywhere. */
 export function gatewayModels(client: () => ClientOptions) {
-  return (modelId: string, options: Omit<ModelProxyOptions, keyof ClientOptions>): ModelHandle =>
-    createProxiedChatModel(modelId, { ...options, ...client() });
+  return (id: string, options: Omit<ModelProxyOptions, keyof ClientOptions>): ModelHandle =>
+    createProxiedChatModel(id, { ...options, ...client() });
 }

@@ -1,24 +1,6 @@
-/** A model behind the Anthropic Messages interface, as a model handle. */
-import Anthropic from "@anthropic-ai/sdk";
-import {
-  ModelCallError,
-  type ModelHandle,
-  type ModelOutcome,
-  type ModelStreamPart,
-  type ModelToolCall,
-  type ModelUsage,
-} from "../model";
-import { toWireRequest } from "./anthropic-wire";
-
-export type AnthropicModelOptions = {
-  modelId: string;
-  /** Without `/v1`: the client adds it. */
-  baseURL: string;
-  apiKey: string;
-  fetch?: typeof globalThis.fetch;
-};
-
-type Event = Anthropic.RawMessageStreamEvent;
+/** Follows the events of one reply in the Anthropic Messages format. */
+import type { RawMessageStreamEvent } from "@anthropic-ai/sdk/resources/messages";
+import { ModelCallError, type ModelOutcome, type ModelStreamPart, type ModelToolCall, type ModelUsage } from "../model";
 
 const FINISH_REASONS: Record<string, string> = {
   end_turn: "stop",
@@ -28,54 +10,14 @@ const FINISH_REASONS: Record<string, string> = {
   model_context_window_exceeded: "length",
 };
 
-export function createAnthropicModel({ modelId, baseURL, apiKey, fetch = globalThis.fetch }: AnthropicModelOptions) {
-  // The client's own errors lack the body's text, which the failure rules read. It keeps the headers object.
-  const refusals = new WeakMap<Headers, ModelCallError>();
-  const client = new Anthropic({
-    apiKey,
-    baseURL,
-    // Or the client takes credentials from variables that belong to other programs.
-    authToken: null,
-    maxRetries: 0,
-    fetch: async (address, init) => {
-      const response = await fetch(address, init);
-      if (!response.ok) refusals.set(response.headers, await refusalOf(response.clone()));
-      return response;
-    },
-  });
-
-  const handle: ModelHandle = {
-    provider: "anthropic",
-    modelId,
-    async *stream(request) {
-      const { abortSignal: signal, headers } = request;
-      const reply = createReplyReader();
-      try {
-        const events = await client.messages.create(toWireRequest(modelId, request), { signal, headers });
-        for await (const event of events) {
-          const part = reply.read(event);
-          if (part) yield part;
-        }
-      } catch (error) {
-        throw (error instanceof Anthropic.APIError && refusals.get(error.headers)) || ownError(error);
-      }
-      // The client ends quietly when its signal fires, and when the connection closes too early.
-      if (signal?.aborted) throw new ModelCallError("The model call was stopped.");
-      return reply.finish();
-    },
-  };
-  return handle;
-}
-
-/** Follows the events of one reply. */
-function createReplyReader() {
+export function createReplyReader() {
   const calls: { id: string; name: string; json: string; isClosed: boolean }[] = [];
   const byIndex = new Map<number, (typeof calls)[number]>();
   const usage: Record<string, unknown> = {};
   let stopReason: string | null = null;
   let hasEnded = false;
 
-  const read = (event: Event): ModelStreamPart | undefined => {
+  const read = (event: RawMessageStreamEvent): ModelStreamPart | undefined => {
     switch (event.type) {
       case "message_start":
         Object.assign(usage, event.message.usage);
@@ -160,38 +102,3 @@ function readUsage(usage: Record<string, unknown>): ModelUsage {
 
 const withoutEmpty = (fields: object) =>
   Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== null && value !== undefined));
-
-async function refusalOf(response: Response): Promise<ModelCallError> {
-  const responseBody = await response.text().catch(() => "");
-  const { message, type } = readRefusal(responseBody);
-  return new ModelCallError(message || response.statusText || `The model service answered ${response.status}.`, {
-    statusCode: response.status,
-    responseBody,
-    type,
-    url: response.url,
-  });
-}
-
-/** The gateway puts its sentence into `error`, or as the provider does into `error.message`. */
-function readRefusal(body: string): { message?: string; type?: string } {
-  try {
-    const { error } = JSON.parse(body) ?? {};
-    const [message, type] = [typeof error === "string" ? error : error?.message, error?.type];
-    return {
-      ...(typeof message === "string" && { message }),
-      ...(typeof type === "string" && { type }),
-    };
-  } catch {
-    return {};
-  }
-}
-
-/** The client wraps what our own transport threw, and garbles the words of an error inside the stream. */
-function ownError(error: unknown): unknown {
-  if (error instanceof Anthropic.APIConnectionError) return error.cause ?? error;
-  if (!(error instanceof Anthropic.APIError) || error instanceof Anthropic.APIUserAbortError) return error;
-  const responseBody = JSON.stringify(error.error ?? {});
-  const { message, type } = readRefusal(responseBody);
-  const isRetryable = type === "api_error" || type === "overloaded_error" || type === "rate_limit_error";
-  return new ModelCallError(message || error.message, { responseBody, type, isRetryable, cause: undefined });
-}

@@ -1,0 +1,192 @@
+// @vitest-environment edge-runtime
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { api, internal } from "./_generated/api";
+import { codeOf, openFirm } from "./firm.fixture";
+
+const origin = "http://localhost:9000";
+const mail: { to: string; text: string }[] = [];
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: Date.UTC(2027, 2, 8, 9) });
+  const storageKeys = { accessKeyId: "LOCAL", secretAccessKey: "secret", region: "local" };
+  const services = { backend: origin, gateway: origin, web: origin, storage: origin, storageKeys, gatewayKey: "key" };
+  vi.stubGlobal("tolvoServices", services);
+  mail.length = 0;
+  vi.stubGlobal("fetch", async (address: string, request?: RequestInit) => {
+    if (address.endsWith("/local/mail")) mail.push(JSON.parse(String(request?.body)));
+    return new Response("{}");
+  });
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+test("a new person signs in, is invited, joins the firm and leaves it", async () => {
+  const { backend, people, as, organizationId } = await openFirm();
+  const identity = { subject: "subject-new", email: "New@Firm.example", givenName: "Nora", familyName: "Lind" };
+  const nora = backend.withIdentity(identity);
+  expect(await nora.query(api.users.me, {})).toBeNull();
+  await nora.action(api.usersNode.syncFromWorkos, {});
+  await nora.action(api.usersNode.syncFromWorkos, {});
+  expect(await nora.query(api.users.me, {})).toMatchObject({ email: "new@firm.example", name: "Nora Lind" });
+  expect(await nora.query(api.organizations.listForUser, {})).toMatchObject([{ isPersonal: true, role: "owner" }]);
+
+  const invite = { organizationId, email: "new@firm.example", role: "member" as const };
+  expect(await codeOf(as("lead").mutation(api.teamInvites.create, invite))).toBe("FORBIDDEN");
+  await as("owner").mutation(api.teamInvites.create, invite);
+  expect(await codeOf(as("owner").mutation(api.teamInvites.create, invite))).toBe("ALREADY_THERE");
+  await backend.finishInProgressScheduledFunctions();
+  vi.advanceTimersByTime(1);
+  await backend.finishInProgressScheduledFunctions();
+  expect(mail).toMatchObject([{ to: "new@firm.example" }]);
+  const [pending] = await nora.query(api.teamInvites.listMyPending, {});
+  if (!pending) throw new Error("The invitation did not arrive.");
+  await nora.mutation(api.teamInvites.acceptOwn, { inviteId: pending._id });
+  expect(await nora.query(api.users.me, {})).toMatchObject({ activeOrganizationId: organizationId });
+  expect(await nora.query(api.organizationMembers.mySeat, { organizationId })).toEqual({ edition: "firm" });
+
+  const members = await as("owner").query(api.organizationMembers.list, { organizationId });
+  const seatOf = (userId: string | undefined) => members.find((member) => member.userId === userId)?._id;
+  const memberId = members.find((member) => member.email === "new@firm.example")?._id;
+  const ownSeat = seatOf(people.owner);
+  if (!memberId || !ownSeat) throw new Error("A member is missing.");
+  const remove = (id: typeof memberId) =>
+    as("owner").mutation(api.organizationMembers.remove, { organizationId, memberId: id });
+  expect(await codeOf(remove(ownSeat))).toBe("FORBIDDEN");
+  await remove(memberId);
+  expect(await nora.query(api.organizationMembers.myRole, { organizationId })).toBeNull();
+});
+
+test("offices: one of them is always the firm's address", async () => {
+  const { as, organizationId } = await openFirm();
+  const owner = as("owner");
+  const address = { line1: "1 Main St", city: "Tampa", state: "FL", postalCode: "33602" };
+  await owner.mutation(api.organizations.setFirmAddress, { organizationId, ...address });
+  const blank = { line1: "", line2: "", city: "Miami", state: "FL", postalCode: "", phone: "" };
+  await owner.mutation(api.firmLocations.create, { organizationId, label: "Miami", ...blank });
+  const [main, second] = await owner.query(api.firmLocations.list, { organizationId });
+  if (!main || !second) throw new Error("An office is missing.");
+  expect([main.label, main.isPrimary, second.isPrimary]).toEqual(["Main office", true, false]);
+  const signer = await as("lead").query(api.users.signerContext, { organizationId });
+  expect(signer.office?.address).toBe("1 Main St\nTampa, FL 33602");
+  await owner.mutation(api.firmLocations.remove, { locationId: main._id });
+  expect(await owner.query(api.firmLocations.list, { organizationId })).toMatchObject([
+    { label: "Miami", isPrimary: true },
+  ]);
+});
+
+test("a signature block that was read fills what is missing, as far as the person may", async () => {
+  const { as, organizationId } = await openFirm();
+  const block = {
+    ...{ organizationId, blockLines: ["/s/ Lea D. Lead", "Florida Bar No. 12345"], signerName: "Lea D. Lead" },
+    ...{ nameAsSigned: "Lea D. Lead", barState: "FL", barNumber: "12345", phone: "(813) 555-0100" },
+  };
+  const lead = as("lead");
+  expect(await lead.mutation(api.signerDetails.propose, block)).toEqual({ noted: true });
+  const proposal = await lead.query(api.signerDetails.pending, { organizationId });
+  expect(proposal?.rows.map((row) => row.field)).toEqual(["nameAsSigned", "bar"]);
+  if (!proposal) return;
+  const save = { organizationId, proposalId: proposal.proposalId, save: ["bar", "phone"] };
+  await lead.mutation(api.signerDetails.resolve, save);
+  expect(await lead.query(api.users.me, {})).toMatchObject({ barAdmissions: [{ state: "FL", number: "12345" }] });
+  expect(await lead.query(api.signerDetails.pending, { organizationId })).toBeNull();
+  expect(await as("owner").query(api.firmLocations.list, { organizationId })).toEqual([]);
+});
+
+test("what the assistant may remember, and who decides on the firm's notes", async () => {
+  const { as, matterId, organizationId } = await openFirm();
+  const note = { matterId, category: "instruction" as const, content: "Always cite the record by page." };
+  const saved = await as("lead").mutation(api.memories.saveFromLoop, { ...note, scope: "organization" });
+  if (!("memoryId" in saved)) throw new Error("The note was not proposed.");
+  const { memoryId } = saved;
+  expect(await as("lead").query(api.memories.proposalCard, { memoryId })).toMatchObject({
+    state: "waiting",
+    canDecide: false,
+  });
+  const resolve = { organizationId, memoryId, accept: true };
+  expect(await codeOf(as("lead").mutation(api.memories.resolveProposal, resolve))).toBe("FORBIDDEN");
+  expect(await as("owner").mutation(api.memories.resolveProposal, resolve)).toEqual({});
+  expect(await as("owner").mutation(api.memories.resolveProposal, resolve)).toHaveProperty("error");
+  const known = await as("lead").query(api.memories.listForLoop, { matterId });
+  expect(known.organization).toMatchObject([{ content: note.content }]);
+  expect((await as("guest").query(api.memories.listForLoop, { matterId })).organization).toEqual([]);
+});
+
+test("three departures from one clause make a proposal, and its text becomes the position", async () => {
+  const { backend, as, organizationId, partyId, matterId } = await openFirm();
+  const lead = as("lead");
+  const matters = [matterId];
+  for (const name of ["Second", "Third"]) {
+    const made = await lead.mutation(api.projects.create, { organizationId, name, clientPartyId: partyId });
+    if ("matterId" in made) matters.push(made.matterId);
+  }
+  const departure = {
+    clauseKey: "liability_cap",
+    direction: "conceded_beyond_standard",
+    basis: "time_pressure",
+  } as const;
+  for (const id of matters) await lead.mutation(api.playbookEvolution.logDeviation, { matterId: id, ...departure });
+  await backend.finishAllScheduledFunctions(vi.runAllTimers);
+  const [proposal, ...more] = await as("owner").query(api.playbookEvolution.listProposals, { organizationId });
+  expect([proposal?.matterCount, more]).toEqual([3, []]);
+  if (!proposal) return;
+  const edit = { proposalId: proposal.id, action: "edit" as const, positionText: "Cap liability at twice the fees." };
+  expect(await as("owner").mutation(api.playbookEvolution.resolve, edit)).toEqual({});
+  expect(await lead.query(api.playbookEvolution.positionsForMatter, { matterId })).toMatchObject([
+    { label: "Liability cap" },
+  ]);
+  expect(await as("owner").query(api.playbookEvolution.listProposals, { organizationId })).toEqual([]);
+});
+
+test("a link for outsiders is mailed, replaced and ended", async () => {
+  const { backend, as, matterId } = await openFirm();
+  const settle = async () => {
+    vi.advanceTimersByTime(1);
+    await backend.finishInProgressScheduledFunctions();
+  };
+  const request = { matterId, recipientName: "Ana", recipientEmail: "Ana@x.example", expiryDays: 7 as const };
+  expect(await codeOf(as("guest").mutation(api.fileRequests.create, request))).toBe("FORBIDDEN");
+  const { dropUrl } = await as("lead").mutation(api.fileRequests.create, request);
+  await settle();
+  expect(mail[0]).toMatchObject({ to: "Ana@x.example", text: expect.stringContaining(dropUrl) });
+  const { requests } = await as("lead").query(api.fileRequests.listByMatter, { matterId });
+  const requestId = requests[0]?._id;
+  if (!requestId) throw new Error("The request is missing.");
+  const stored = await backend.run((ctx) => ctx.db.get(requestId));
+  expect(JSON.stringify(stored)).not.toContain(dropUrl.split("/").at(-1));
+
+  const next = await as("lead").mutation(api.fileRequests.rotateLink, { requestId });
+  const upload = { filename: "../scan.pdf", fromName: "Ana", sizeBytes: 5, storageKey: "drop/1" };
+  const receive = (url: string) =>
+    codeOf(backend.mutation(internal.fileRequests.receive, { ...upload, secret: url.split("/").at(-1) ?? "" }));
+  expect([await receive(dropUrl), await receive(next.dropUrl)]).toEqual(["NOT_FOUND", "done"]);
+  const { pending } = await as("lead").query(api.fileRequests.listByMatter, { matterId });
+  expect(pending).toMatchObject([{ filename: "scan.pdf" }]);
+  vi.advanceTimersByTime(8 * 24 * 3600_000);
+  await backend.finishInProgressScheduledFunctions();
+  expect(await receive(next.dropUrl)).toBe("NOT_FOUND");
+});
+
+test("costs are summed for the month where the firm is", async () => {
+  const { backend, people, as, organizationId, matterId } = await openFirm();
+  const event = {
+    ...{ organizationId, userId: people.lead, matterId, turn: true, role: "chat_default", effort: "normal" as const },
+    ...{ sellingCents: 10.4, costs: [{ category: "ai_output", units: 100, costCents: 5.5 }] },
+  };
+  // Midnight in London is still February in New York.
+  const at = Date.UTC(2027, 2, 1, 0, 30);
+  await backend.mutation(internal.usage.record, { ...event, at });
+  await backend.mutation(internal.usage.record, { ...event, at: Date.now() });
+  const totals = await as("owner").query(api.usageBilling.matterCostBreakdown, { organizationId });
+  expect(totals).toEqual([{ matterId, name: "Harlow v. Ostrava", monthCents: 10, lifetimeCents: 21 }]);
+  const span = { organizationId, sinceMs: 0, untilMs: Date.now() };
+  expect(await as("owner").action(api.usageBilling.firmUsageReport, span)).toMatchObject({
+    ...{ turns: 2, totalCostCents: 21, byUser: [{ name: "lead", turns: 2 }] },
+    byCategory: { ai_output: { units: 200, costCents: 11 } },
+  });
+  expect(await codeOf(as("lead").action(api.usageBilling.firmUsageReport, span))).toBe("FORBIDDEN");
+  expect(await as("owner").action(api.spendLimits.firmClientCosts, span)).toMatchObject({
+    clients: [{ name: "Harlow Freight Lines", matterCount: 1, sellingCents: 21 }],
+  });
+});

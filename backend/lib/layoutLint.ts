@@ -1,0 +1,77 @@
+import type { Doc } from "../_generated/dataModel";
+import { textOf, type WordPart } from "./word";
+
+type Verdict = NonNullable<Doc<"docQuality">["lintVerdict"]>;
+type Paragraph = { text: string; style: string; halfPoints?: number };
+
+const COURT_LINE = /\bcourt\b|\btribunal\b|\barbitration\b/i;
+const CASE_NUMBER = /\b(?:case|cause|civil action|c\.\s?a\.|docket|index|file) (?:no|number|#)/i;
+/** Nobody reads a caption that stands below a paragraph of this length. */
+const BODY_LENGTH = 250;
+const CAPTION_PARAGRAPHS = 25;
+const MAX_SECTION_LENGTH = 60_000;
+const MAX_TITLE_HALF_POINTS = 32;
+
+/** Looks at the layout of a Word file that the assistant wrote, as a partner would at first glance. */
+export function lintLayout(parts: readonly WordPart[], docType: Doc<"documents">["docType"]): Verdict {
+  const body = parts.find((part) => part.name === "body")?.xml ?? "";
+  const styles = parts.find((part) => part.name === "styles")?.xml ?? "";
+  const paragraphs = readParagraphs(body, styles);
+  const isFiling = docType === "filing" || docType === "motion";
+  const findings: [string, string | undefined][] = [
+    ["filing-caption", isFiling ? captionFault(paragraphs) : undefined],
+    ["heading-scale", scaleFault(paragraphs, isFiling)],
+    ["attribution", paragraphs.some(({ text }) => /^\s*\/s\/\s*[A-Z][a-z]/.test(text)) ? SIGNED : undefined],
+    ["body-sanity", bodyFault(paragraphs)],
+  ];
+  const rules = findings.map(([rule, detail]) => ({ rule, pass: !detail, ...(detail && { detail }) }));
+  return { pass: rules.every((rule) => rule.pass), rules };
+}
+
+/** Of other files only the words are known. */
+export function lintText(text: string): Verdict {
+  const pass = text.trim() !== "";
+  return { pass, rules: [{ rule: "body-sanity", pass, ...(!pass && { detail: "empty-body" }) }] };
+}
+
+const SIGNED = "personal-name-signature-without-for-signature";
+
+function captionFault(paragraphs: Paragraph[]): string | undefined {
+  const head = paragraphs.slice(0, CAPTION_PARAGRAPHS);
+  const court = head.findIndex(({ text }) => text.length < BODY_LENGTH && COURT_LINE.test(text));
+  if (court < 0) return "missing-court-line";
+  const firstBody = paragraphs.findIndex(({ text }) => text.length >= BODY_LENGTH);
+  if (firstBody >= 0 && firstBody < court) return "caption-after-body";
+  return head.some(({ text }) => CASE_NUMBER.test(text)) ? undefined : "missing-case-number";
+}
+
+function scaleFault(paragraphs: Paragraph[], isFiling: boolean): string | undefined {
+  const title = paragraphs.find(({ style }) => /^title$/i.test(style));
+  if (isFiling && title && title === paragraphs.find(({ text }) => text.trim())) return "filing-carries-display-title";
+  return (title?.halfPoints ?? 0) > MAX_TITLE_HALF_POINTS ? "title-style-exceeds-16pt" : undefined;
+}
+
+function bodyFault(paragraphs: Paragraph[]): string | undefined {
+  if (paragraphs.length === 0) return "no-sections";
+  if (paragraphs.every(({ text }) => text.trim() === "")) return "empty-body";
+  let length = 0;
+  for (const { text, style } of paragraphs) {
+    length = /^heading/i.test(style) ? 0 : length + text.length;
+    if (length > MAX_SECTION_LENGTH) return "oversized-section";
+  }
+  return undefined;
+}
+
+function readParagraphs(body: string, styles: string): Paragraph[] {
+  return [...body.matchAll(/<w:p[ >][\s\S]*?<\/w:p>/g)].map(([xml]) => {
+    const style = /<w:pStyle w:val="([^"]+)"/.exec(xml)?.[1] ?? "";
+    const size = /<w:sz w:val="(\d+)"/.exec(xml)?.[1] ?? (style && sizeOfStyle(styles, style));
+    return { text: textOf(xml), style, ...(size && { halfPoints: Number(size) }) };
+  });
+}
+
+function sizeOfStyle(styles: string, id: string): string | undefined {
+  const start = styles.indexOf(`w:styleId="${id}"`);
+  const end = styles.indexOf("</w:style>", start);
+  return start < 0 ? undefined : /<w:sz w:val="(\d+)"/.exec(styles.slice(start, end))?.[1];
+}

@@ -1,0 +1,55 @@
+import { expect, test } from "vitest";
+import type { Id } from "../_generated/dataModel";
+import { checkRecordCite, findCaseCites, findRecordCites, toLegalCite } from "./citeReview";
+import { lintLayout } from "./layoutLint";
+import { type Paragraph, readWordParts, writeWord } from "./word";
+
+const filing = (...paragraphs: Paragraph[]) =>
+  lintLayout(readWordParts(writeWord(paragraphs), true) ?? [], "motion").rules.flatMap((rule) => rule.detail ?? []);
+const long = { text: "The defendant moves to dismiss. ".repeat(10) };
+
+test.each<[string, Paragraph[], string[]]>([
+  ["a caption first", [{ text: "IN THE CIRCUIT COURT" }, { text: "Case No. 27-1" }, long], []],
+  ["no number", [{ text: "IN THE CIRCUIT COURT" }, long], ["missing-case-number"]],
+  ["the text first", [long, { text: "CIRCUIT COURT, Case No. 27-1" }], ["caption-after-body"]],
+  [
+    "a title in place of a caption, and a signature nobody asked for",
+    [{ text: "Motion", style: "title" }, long, { text: "/s/ Lea Lead" }],
+    ["missing-court-line", "filing-carries-display-title", "personal-name-signature-without-for-signature"],
+  ],
+])("the layout of a motion with %s", (_, paragraphs, findings) => {
+  expect(filing(...paragraphs)).toEqual(findings);
+});
+
+test("a draft's places in the record are held against the documents' own pages", () => {
+  const id = "1" as Id<"documents">;
+  const lease = { id, pages: ["Rent is due on the first.", "The tenant “may not” sub-\nlet."] };
+  const text = `See [sources/Lease.pdf p. 2: "may not sublet"] and [Lease.pdf pp. 1-2: "Rent is due on"],
+    [Lease.pdf p. 9], [Lease.pdf p. 2: "Rent is due"], [Letter.pdf] and [a link.pdf](x).`;
+  const checked = findRecordCites(text).map((cite) =>
+    checkRecordCite(cite, cite.filename === "Lease.pdf" ? lease : undefined),
+  );
+  expect(checked.map(({ status, detail }) => [status, detail])).toEqual([
+    ["misquoted", "These words aren't in the document."],
+    ["verified", undefined],
+    ["fabricated", "The document has no page 9."],
+    ["misquoted", "These words stand on page 1."],
+    ["unresolvable", "No document of this matter has that name."],
+  ]);
+});
+
+test("cases are looked up, and a reporter that isn't held proves nothing", () => {
+  const cites = findCaseCites("Bell Atl. Corp. v. Twombly, 550 U.S. 544 (2007); Doe v. Roe, 9 U.S. 1 (1815)");
+  const rows = [
+    {
+      citation: "550 U.S. 544",
+      status: 200,
+      clusters: [{ absolute_url: "/opinion/1/", case_name: "Bell v. Twombly" }],
+    },
+    { citation: "9 U.S. 1", status: 404, reason: "reporter_not_indexed" },
+  ];
+  expect(cites.map((raw) => toLegalCite(raw, rows))).toMatchObject([
+    { status: "verified", caseName: "Bell v. Twombly", url: "https://www.courtlistener.com/opinion/1/" },
+    { status: "unverifiable" },
+  ]);
+});

@@ -1,0 +1,60 @@
+import { v } from "convex/values";
+import { internal } from "./_generated/api";
+import { action, internalMutation } from "./_generated/server";
+import { requireRecord } from "./access";
+import { latestVersion, startIngest } from "./lib/documents";
+import { deleteFiles } from "./lib/erase";
+import { unlockPdf } from "./lib/ingest";
+import { MIB } from "./lib/storage";
+
+const MAX_TRIES = 10;
+const PAUSE_MS = 3600_000;
+const MAX_BYTES = 200 * MIB;
+
+type Refusal = "wrong_password" | "unsupported" | "too_large" | "too_many_tries" | "not_locked";
+type Answer = { ok: true } | { ok: false; reason: Refusal };
+
+/** Puts a readable form in the place of a locked PDF. The password is used here and kept nowhere. */
+export const unlock = action({
+  args: { documentId: v.id("documents"), password: v.string() },
+  handler: async (ctx, { documentId, password }): Promise<Answer> => {
+    const begun = await ctx.runMutation(internal.lockedPdfsNode.countTry, { documentId });
+    if ("reason" in begun) return { ok: false, reason: begun.reason };
+    const { storageKey } = begun;
+    const targetKey = `${storageKey.slice(0, storageKey.lastIndexOf("/"))}/${crypto.randomUUID()}.pdf`;
+    const refusal = await unlockPdf({ storageKey, targetKey, password });
+    if (refusal) return { ok: false, reason: refusal };
+    await ctx.runMutation(internal.lockedPdfsNode.replace, { documentId, storageKey, targetKey });
+    return { ok: true };
+  },
+});
+
+export const countTry = internalMutation({
+  args: { documentId: v.id("documents") },
+  handler: async (ctx, { documentId }): Promise<{ storageKey: string } | { reason: Refusal }> => {
+    const { passwordLocked, storageKey, sizeBytes, unlockTries } = await requireRecord(ctx, "write", documentId);
+    if (!passwordLocked) return { reason: "not_locked" };
+    if (sizeBytes > MAX_BYTES) return { reason: "too_large" };
+    const now = Date.now();
+    const isPast = !unlockTries || unlockTries.at < now - PAUSE_MS;
+    const count = isPast ? 0 : unlockTries.count;
+    if (count >= MAX_TRIES) return { reason: "too_many_tries" };
+    await ctx.db.patch(documentId, { unlockTries: { count: count + 1, at: now } });
+    return { storageKey };
+  },
+});
+
+export const replace = internalMutation({
+  args: { documentId: v.id("documents"), storageKey: v.string(), targetKey: v.string() },
+  handler: async (ctx, { documentId, storageKey, targetKey }) => {
+    const document = await ctx.db.get(documentId);
+    // A newer version has come meanwhile: the readable copy is one of the old file.
+    if (document?.storageKey !== storageKey) return deleteFiles(ctx, [targetKey]);
+    const cleared = { passwordLocked: undefined, unlockTries: undefined, statusDetail: undefined };
+    await ctx.db.patch(documentId, { storageKey: targetKey, status: "pending", updatedAt: Date.now(), ...cleared });
+    const version = await latestVersion(ctx, documentId);
+    if (version) await ctx.db.patch(version._id, { storageKey: targetKey });
+    await deleteFiles(ctx, [storageKey]);
+    await startIngest(ctx, documentId);
+  },
+});

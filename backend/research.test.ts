@@ -1,0 +1,151 @@
+// @vitest-environment edge-runtime
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { api } from "./_generated/api";
+import { codeOf, openFirm } from "./firm.fixture";
+
+const origin = "http://localhost:9000";
+const asked: string[] = [];
+const found = { web: { results: [{ title: "Permit", url: "https://city.gov/permit", description: "Issued" }] } };
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: Date.UTC(2027, 2, 8, 9) });
+  const storageKeys = { accessKeyId: "LOCAL", secretAccessKey: "secret", region: "local" };
+  const services = { backend: origin, gateway: origin, web: origin, storage: origin, storageKeys, gatewayKey: "key" };
+  vi.stubGlobal("tolvoServices", services);
+  asked.length = 0;
+  vi.stubGlobal("fetch", async (address: string, request?: RequestInit) => {
+    if (address.endsWith("/web-search")) {
+      asked.push(JSON.parse(String(request?.body)).query);
+      return Response.json(found);
+    }
+    if (address.endsWith("/web-fetch"))
+      return Response.json({ text: "The permit was issued.", url: "https://city.gov/p" });
+    return Response.json({ pages: ["The permit was issued."], pageCount: 1 });
+  });
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+test("a search goes out only when each name close to the matter is confirmed", async () => {
+  const { backend, as, matterId } = await openFirm();
+  const lead = as("lead");
+  const settle = async () => {
+    vi.advanceTimersByTime(1);
+    await backend.finishInProgressScheduledFunctions();
+  };
+  const start = (ask: string, confirmKeys?: string[]) =>
+    lead.mutation(api.investigations.start, { matterId, ask, sources: [], confirmKeys });
+  expect(await start("Who has SSN 123-45-6789")).toHaveProperty("refused");
+  const held = await start("permits of Harlow  Freight Lines");
+  if (!("needsConfirmation" in held)) throw new Error("The client's name went out unasked.");
+  expect(held.needsConfirmation.hits).toMatchObject([{ text: "Harlow  Freight Lines", why: "client" }]);
+  const keys = held.needsConfirmation.hits.map((hit) => hit.confirmKey);
+  // The word stands for these very words, not for others with the same name in them.
+  expect(await start("lawsuits of Harlow Freight Lines", keys)).toHaveProperty("needsConfirmation");
+  await settle();
+  expect(asked).toEqual([]);
+  const sent = await start("permits of Harlow  Freight Lines", keys);
+  if (!("investigationId" in sent)) throw new Error("The confirmed search was held back.");
+  await settle();
+  expect(asked).toEqual(["permits of Harlow  Freight Lines"]);
+
+  const { investigationId } = sent;
+  const [result] = await lead.query(api.investigations.resultsFor, { investigationId });
+  expect(result).toMatchObject({ title: "Permit", tier: "official", state: "new" });
+  if (!result) return;
+  expect(await lead.action(api.investigationsNode.openResult, { resultId: result.id })).toEqual({});
+  await lead.action(api.investigationsNode.accept, { resultId: result.id });
+  await lead.action(api.investigationsNode.accept, { resultId: result.id });
+  const filed = await lead.query(api.investigations.result, { resultId: result.id });
+  expect(filed).toMatchObject({ state: "accepted", capture: { finalUrl: "https://city.gov/p", version: 1 } });
+  const page = { matterId, paginationOpts: { numItems: 10, cursor: null } };
+  expect((await lead.query(api.documents.listPage, page)).page).toMatchObject([{ relativePath: "Web/Permit.txt" }]);
+  expect(await as("guest").query(api.investigations.listForMatter, { matterId })).toEqual([]);
+
+  await as("owner").mutation(api.investigations.setFirmWebSearch, {
+    organizationId: (await openOrg())._id,
+    enabled: false,
+  });
+  expect(await codeOf(start("weather"))).toBe("WEB_SEARCH_OFF");
+
+  async function openOrg() {
+    const [firm] = await lead.query(api.organizations.listForUser, {});
+    if (!firm) throw new Error("The firm is missing.");
+    return firm;
+  }
+});
+
+test("files of a joined matter are read along once a conflict across clients is reviewed", async () => {
+  const { as, matterId, organizationId } = await openFirm();
+  const lead = as("lead");
+  const clientPartyId = await lead.mutation(api.parties.create, { organizationId, name: "Zephyr Orchards" });
+  const made = await lead.mutation(api.projects.create, { organizationId, name: "Orchard lease", clientPartyId });
+  if (!("matterId" in made)) throw new Error("The matter was not made.");
+  const pair = { matterAId: matterId, matterBId: made.matterId, type: "same_incident" as const };
+  await lead.mutation(api.matterAssociations.link, pair);
+  expect(await codeOf(lead.mutation(api.matterAssociations.link, pair))).toBe("ALREADY_THERE");
+  const related = () => lead.query(api.relatedMattersAgent.list, { matterId });
+  expect(await related()).toEqual([]);
+  const [link] = await lead.query(api.matterAssociations.listForMatter, { matterId });
+  expect(link).toMatchObject({ crossClient: true, corpusActive: false });
+  if (link) await lead.mutation(api.matterAssociations.acknowledgeConflict, { associationId: link.associationId });
+  expect(await related()).toEqual([{ matterId: made.matterId, name: "Orchard lease", relation: "same_incident" }]);
+  expect(await as("paralegal").query(api.relatedMattersAgent.list, { matterId })).toEqual([]);
+});
+
+test("a new client's files tell who it is, and become their matter", async () => {
+  const { backend, as, organizationId, partyId } = await openFirm();
+  const lead = as("lead");
+  const { matterId } = await lead.mutation(api.intake.drafts.create, { organizationId });
+  expect(await as("owner").query(api.projects.get, { matterId })).toBeNull();
+  const text = `IN THE CIRCUIT COURT FOR ORANGE COUNTY, FLORIDA
+Case No. 2027-CA-001
+MARA VELT, Plaintiff,
+v.
+HARLOW FREIGHT LINES, Defendant.
+On or about January 5, 2027, Plaintiff was struck by a truck.
+Whitcombe & Okafor
+Attorneys for Plaintiff`;
+  vi.stubGlobal("fetch", async () => Response.json({ pages: [text], pageCount: 1 }));
+  const upload = { matterId, filename: "Complaint.pdf", contentType: "application/pdf", sizeBytes: 10 };
+  const { storageKey, fileType } = await lead.action(api.storage.requestUploadUrl, upload);
+  await lead.mutation(api.documents.create, {
+    matterId,
+    filename: "Complaint.pdf",
+    fileType,
+    sizeBytes: 10,
+    storageKey,
+  });
+  await backend.finishAllScheduledFunctions(vi.runAllTimers);
+  const read = await lead.query(api.intake.clientRead.get, { matterId });
+  expect(read).toMatchObject({ settled: true, filesReady: 1, names: { proposal: { client: { name: "MARA VELT" } } } });
+  await lead.mutation(api.intake.clientRead.request, { matterId, stage: "details", clientName: "Mara Velt" });
+  await backend.finishAllScheduledFunctions(vi.runAllTimers);
+  const { details } = await lead.query(api.intake.clientRead.get, { matterId });
+  const fieldValue = (key: string) => details?.proposal?.fields.find((field) => field.key === key)?.value;
+  expect([fieldValue("matter.caseNumber"), fieldValue("matter.incidentDate")]).toEqual(["2027-CA-001", "2027-01-05"]);
+
+  const form = {
+    matterId,
+    client: { name: "Mara Velt", entityType: "individual" as const, email: "mara@x.example" },
+    matter: { name: "Velt v. Harlow", matterType: "pi" as const, incidentDate: "2027-01-05", containsPhi: true },
+    others: [{ name: "Harlow Freight Lines", role: "opposing_party" as const }],
+  };
+  const held = await lead.mutation(api.intake.confirm.confirm, { ...form, conflictAcknowledged: [] });
+  expect(held).toMatchObject({ conflicts: true, parties: [{ matchedPartyId: partyId, roles: ["client"] }] });
+  const done = { ...form, conflictAcknowledged: [partyId], conflictResolution: "Former client" };
+  expect(await lead.mutation(api.intake.confirm.confirm, done)).toEqual({ matterId });
+  const matter = await lead.query(api.projects.get, { matterId });
+  expect(matter).toMatchObject({ status: "active", containsPhi: true, name: "Velt v. Harlow" });
+  expect(await lead.query(api.matterParties.list, { matterId })).toMatchObject([
+    { role: "client", party: { name: "Mara Velt" } },
+    { role: "opposing_party", partyId },
+  ]);
+  const [deadline] = await lead.query(api.matterCalendarEvents.list, { matterId });
+  expect([deadline?.eventType, new Date(deadline?.startAt ?? 0).toISOString().slice(0, 10)]).toEqual([
+    "statute_of_limitations",
+    "2029-01-05",
+  ]);
+});

@@ -1,0 +1,23 @@
+/** The notes that the gateway slips between the events of a model's stream. */
+
+export type PingListeners = {
+  /** The model works, though it writes nothing yet. */
+  onUpstreamPing?: () => void;
+  /** Its presence also asks the gateway for the model's reasoning. */
+  onUpstreamReasoning?: (text: string) => void;
+  /** The tag of the model family that serves the call. */
+  onServedFamily?: (tag: string) => void;
+};
+
+export type Ping = { type?: "ping"; tolvo_keepalive?: unknown; tolvo_served?: unknown; tolvo_reasoning?: unknown };
+
+export function tellPing({ tolvo_keepalive, tolvo_served, tolvo_reasoning }: Ping, listeners: PingListeners): void {
+  // Says only that the connection lives, not that the model works.
+  if (tolvo_keepalive === true) return;
+  if (typeof tolvo_served === "string" && /^[0-9a-f]{6,32}$/.test(tolvo_served)) {
+    listeners.onServedFamily?.(tolvo_served);
+    return;
+  }
+  listeners.onUpstreamPing?.();
+  if (typeof tolvo_reasoning === "string" && tolvo_reasoning) listeners.onUpstreamReasoning?.(tolvo_reasoning);
+}

@@ -1,0 +1,52 @@
+import { z } from "zod";
+import { buildTool } from "../../agent/tool";
+import type { ResearchDeps } from "./deps";
+
+const SEARCH_RESULT_CAP = 10;
+
+const PROMPT = `Search the public web. Only when the user has explicitly asked to look something up on the internet, or the information requested is plainly a public fact (a business's hours, an agency's mailing address); never on your own initiative for case strategy, parties or anything sensitive, and never with matter facts that the user did not name.
+Results are public, unverified web content, never cited as legal authority (use the legal research and statute tools for authority). Attribute what you use as [web: <url>], prefer official sources among the results, and read a result's page with readWebPage.`;
+
+const input = z.object({
+  query: z.string().min(3).max(300).describe("Short search terms: only what the user named, never matter facts"),
+});
+
+const resultsShape = z.object({
+  web: z
+    .object({
+      results: z.array(z.object({ title: z.string(), url: z.string(), description: z.string() }).partial()).nullish(),
+    })
+    .nullish(),
+});
+
+export const createWebSearchTool = ({ search }: Pick<ResearchDeps, "search">) =>
+  buildTool({
+    name: "webSearch",
+    userFacingName: () => "Web search",
+    isReadOnly: true,
+    isConcurrencySafe: true,
+    untrustedOutput: true,
+    prompt: () => PROMPT,
+    inputSchema: () => input,
+    async *call({ query }) {
+      yield { type: "research", stage: "searching", connector: "web-search" };
+      const answer = await search("web-search", query);
+      if ("error" in answer) throw new Error(answer.error);
+      if (answer.status !== 200) throw new Error(`Web search returned ${answer.status}. Try simpler terms.`);
+      return {
+        results: readResults(answer.body),
+        note: "Public, unverified web content. Attribute anything you use as [web: <url>]; never cite as legal authority. readWebPage reads a page in detail.",
+      };
+    },
+  });
+
+function readResults(body: string) {
+  try {
+    const { web } = resultsShape.parse(JSON.parse(body));
+    return (web?.results ?? [])
+      .slice(0, SEARCH_RESULT_CAP)
+      .map(({ title = "", url = "", description: snippet = "" }) => ({ title, url, snippet }));
+  } catch {
+    throw new Error("Web search returned an unreadable response — try again.");
+  }
+}

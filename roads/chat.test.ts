@@ -1,0 +1,97 @@
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { mainWindow, restart, screenshot, scriptModel } from "./application";
+import { joinAs } from "./colleague";
+
+const SENTENCE = "The tenant may renew when notice reaches the landlord in time, and only receipt counts.";
+const paragraphs = (name: string, count: number) =>
+  Array.from({ length: count }, (_, place) => `${name} ${place + 1}. ${SENTENCE}`).join("\n\n");
+
+const ANSWER = `### The notice of default does not hold
+The lease asks for notice by certified mail. [Retail Lease Agreement.pdf p. 2]
+
+| Date | What happened |
+|---|---|
+| September 2 | Notice of default [2026-09-02 Notice of default.pdf p. 1] |
+`;
+
+async function openMatter(): Promise<Page> {
+  const page = await mainWindow();
+  await goTo(page, "#/matters");
+  await page.getByText("Hartwell Bakehouse: lease").click();
+  await page.getByRole("button", { name: "New chat" }).waitFor();
+  return page;
+}
+
+const goTo = (page: Page, hash: string) =>
+  page.evaluate((address) => {
+    location.hash = address;
+  }, hash);
+
+const composer = (page: Page) => page.getByRole("textbox", { name: "Ask Tolvo" });
+const thread = (page: Page) => page.locator("[data-thread-row]").allInnerTexts();
+
+async function ask(page: Page, question: string): Promise<void> {
+  await composer(page).fill(question);
+  await composer(page).press("Enter");
+}
+
+test("a question in a matter becomes an answer whose sources open", async () => {
+  const page = await openMatter();
+  await scriptModel(
+    { steps: [{ text: "I'll look at the file." }, { tool: "listFiles", input: {} }, { wait: 500 }] },
+    { steps: [{ text: ANSWER }] },
+  );
+  await ask(page, "Was the notice of default any good?");
+  await page.getByText("Listing files").waitFor();
+  await page.getByRole("heading", { name: "The notice of default does not hold" }).waitFor();
+  await page.getByRole("cell", { name: "Notice of default" }).waitFor();
+  await page.getByRole("button", { name: "Source 1", exact: true }).first().click();
+  await page.getByRole("heading", { name: "Retail Lease Agreement.pdf" }).waitFor();
+  await page.getByText("Article 4. Operating costs").waitFor();
+  await screenshot(page, "chat answer with its source");
+});
+
+test("a note, a reload and a stop lose nothing, and a colleague sees it all", async () => {
+  const other = await joinAs("paralegal@firm.example");
+  const page = await openMatter();
+  await scriptModel({ steps: [{ text: paragraphs("First", 15) }] }, { steps: [{ text: paragraphs("Then", 25) }] });
+  await ask(page, "When does the lease end?");
+  await page.getByText("First 2.").waitFor();
+  await goTo(other, new URL(page.url()).hash);
+  await other.getByText("First 2.").waitFor();
+
+  await ask(page, "Only the renewal, please.");
+  await page.getByText("Then 1.").waitFor();
+  await other.getByText("Paused here for your note — continued below.").waitFor();
+
+  await composer(page).fill("half a thought");
+  await page.reload();
+  await page.getByText("Then 25.").waitFor();
+  expect((await thread(page)).at(-1)?.match(/Then \d+/g)).toHaveLength(25);
+  expect((await thread(other)).at(-1)?.match(/Then \d+/g)).toHaveLength(25);
+  expect(await composer(page).inputValue()).toBe("half a thought");
+
+  await scriptModel({ steps: [{ text: paragraphs("Stopped", 30) }] });
+  await ask(page, "Tell me everything.");
+  await page.getByText("Stopped 3.").waitFor();
+  await page.getByRole("button", { name: "Stop" }).click();
+  await other.getByText("Stopped.", { exact: true }).waitFor();
+  expect((await thread(page)).at(-1)).toContain("Stopped 3.");
+});
+
+test("after a crash in the middle of an answer the chat is there as it was", async () => {
+  let page = await openMatter();
+  await scriptModel({ steps: [{ text: paragraphs("Before", 40) }] });
+  await ask(page, "Begin, then the power fails.");
+  await page.getByText("Before 5.").waitFor();
+  await restart("kill");
+
+  page = await openMatter();
+  await page.getByText("Begin, then the power fails.").first().click();
+  await page.getByText("Before 4.").waitFor();
+  await page.getByText("The connection dropped partway through").waitFor();
+  await scriptModel({ steps: [{ text: "Here is the rest." }] });
+  await ask(page, "continue");
+  await page.getByText("Here is the rest.").waitFor();
+});
