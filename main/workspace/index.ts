@@ -22,6 +22,7 @@ import { createWorkspaceRoots, deskOwnerKey, NoDeskOwnerError } from "./roots";
 import { createKeyedJsonStore } from "./stores/keyed-json";
 import { createDeskAttribution } from "./turns/desk-chats";
 import { createDocTypes } from "./turns/doc-types";
+import { createTurnFollower } from "./turns/follow";
 import { createTurnProvenance } from "./turns/provenance";
 
 /** Made at the first use: the user-data folder is settled only after this module has loaded. */
@@ -97,6 +98,7 @@ function make() {
 
   return {
     ...{ roots, documents, budget, upkeep, docTypes, turns, desk, runningTurns, hostWrites, generated, watcher },
+    followTurn: createTurnFollower(turns, desk),
     /** Nothing while nobody is signed in. */
     async listDeskGenerated(organizationId: string) {
       try {
