@@ -19,6 +19,8 @@ import { createGeneratedWatcher } from "./generated/watcher";
 import { createMirrorBudget } from "./mirror/budget";
 import { createMirrorUpkeep } from "./mirror/upkeep";
 import { createWorkspaceRoots, deskOwnerKey, NoDeskOwnerError } from "./roots";
+import { sidecarBackend } from "./sidecars/backend";
+import { createSidecarDrain } from "./sidecars/drain";
 import { createKeyedJsonStore } from "./stores/keyed-json";
 import { createDeskAttribution } from "./turns/desk-chats";
 import { createDocTypes } from "./turns/doc-types";
@@ -96,8 +98,31 @@ function make() {
     send: (event) => sendToAll(channels.workspace.onFileEvent, event),
   });
 
+  const sidecars = createSidecarDrain({
+    backend: sidecarBackend,
+    programs: () => {
+      const { TOLVO_SKILL_FFMPEG: ffmpeg, TOLVO_SKILL_FFPROBE: ffprobe } = process.env;
+      return ffmpeg && ffprobe ? { ffmpeg, ffprobe } : undefined;
+    },
+    tempFolder: join(app.getPath("temp"), "tolvo-sidecar"),
+    ...{ reportCaught, reportError },
+  });
+
   return {
-    ...{ roots, documents, budget, upkeep, docTypes, turns, desk, runningTurns, hostWrites, generated, watcher },
+    ...{
+      sidecars,
+      roots,
+      documents,
+      budget,
+      upkeep,
+      docTypes,
+      turns,
+      desk,
+      runningTurns,
+      hostWrites,
+      generated,
+      watcher,
+    },
     followTurn: createTurnFollower(turns, desk),
     /** Nothing while nobody is signed in. */
     async listDeskGenerated(organizationId: string) {

@@ -40,7 +40,7 @@ export async function renderHeicPreview(root: string, path: string): Promise<Buf
 export async function moveToMatter(
   { desk, matter }: { desk: string; matter: string },
   paths: readonly string[],
-  renamed: Record<string, string> = {},
+  renamed: Record<string, string>,
   reportCaught: ReportCaught,
 ): Promise<string[]> {
   const moved: string[] = [];
