@@ -387,10 +387,12 @@ async function refuseWhileDriven(ctx: QueryCtx, running: Message[], user: Doc<"u
   refuse("CONFLICT", `${name} is getting an answer in this chat.`);
 }
 
-function queuedMessages(ctx: QueryCtx, id: Id<"chats">): Promise<Message[]> {
-  return messagesOf(ctx, id)
-    .filter((q) => q.eq(q.field("queued"), true))
+async function queuedMessages(ctx: QueryCtx, id: Id<"chats">): Promise<Message[]> {
+  const waiting = await ctx.db
+    .query("chatMessages")
+    .withIndex("by_chat_queued", (q) => q.eq("chatId", id).eq("queued", true))
     .collect();
+  return waiting.sort((a, b) => a.orderAt - b.orderAt);
 }
 
 async function isMessageOf(ctx: QueryCtx, id: Id<"chats">, messageId: Id<"chatMessages">): Promise<boolean> {

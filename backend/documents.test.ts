@@ -145,6 +145,20 @@ test("a draft written again is a new version, and deleting it tells the other co
   expect(state).toMatchObject({ live: [], deleted: [{ sourcePath: "Generated Documents/Answer.docx" }] });
 });
 
+test("three papers make a map of the matter", async () => {
+  const { as, matterId, settle, upload } = await openFiles();
+  text = { pages: ["MARA VELT, Plaintiff, v. OSTRAVA MILLING CO., Defendant. Filed March 3, 2026."], pageCount: 1 };
+  for (const name of ["Complaint.pdf", "Answer.pdf", "Order.pdf"]) await upload("lead", name);
+  await settle();
+  expect(await as("lead").query(api.intake.matterMap.getMatterMap, { matterId })).toMatchObject({
+    ...{ status: "ready", docCountAtRun: 3, timeline: Array(3).fill({ date: "2026-03-03" }) },
+    cast: [
+      { name: "MARA VELT", role: "plaintiff" },
+      { name: "OSTRAVA MILLING CO", role: "defendant" },
+    ],
+  });
+});
+
 test("an upload address carries the signature that the storage tests", async () => {
   const { ticketFor } = await openFiles();
   const { uploadUrl, requiredHeaders, storageKey } = await ticketFor("lead", "Brief (final).pdf");

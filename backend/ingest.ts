@@ -3,15 +3,20 @@ import { internal } from "./_generated/api";
 import type { Doc } from "./_generated/dataModel";
 import { internalAction, internalMutation, type MutationCtx } from "./_generated/server";
 import { afterFile } from "./intake/clientRead";
+import { noteForMap } from "./intake/mapMaker";
 import { addManifest, noteDuplicates } from "./lib/afterIngest";
+import { readPhotoFacts } from "./lib/exif";
 import { type ExtractionFailure, extractText, methodOf, splitPages } from "./lib/ingest";
 import { proposalsFor } from "./lib/manifest";
+import { readObject } from "./lib/storage";
 import { documentStatus, extractionMethod } from "./schema/documents";
 import { maybeNumber, maybeText, texts } from "./schema/fields";
 
 /** A scan of more pages waits until somebody says that reading it is worth the firm's allowance. */
 const MAX_UNASKED_OCR_PAGES = 20;
 const MAX_ATTEMPTS = 4;
+/** Cameras write their facts at the beginning. */
+const PHOTO_HEAD_BYTES = 256 * 1024;
 const RETRY_MS = 15_000;
 const PAGES_AT_ONCE = 50;
 const BYTES_AT_ONCE = 3_000_000;
@@ -44,6 +49,10 @@ export const run = internalAction({
       return;
     }
     try {
+      if (fileType === "image") {
+        const lines = readPhotoFacts(await readObject(storageKey, PHOTO_HEAD_BYTES));
+        if (lines.length > 0) await ctx.runMutation(internal.ingest.storePhotoFacts, { documentId, lines });
+      }
       let ocr = forceOcr === true || fileType === "image";
       if (ocr) await ctx.runMutation(internal.ingest.settle, { ...step, status: "processing_ocr" });
       let text = await extractText(storageKey, fileType, ocr);
@@ -181,6 +190,18 @@ export const storePages = internalMutation({
   },
 });
 
+export const storePhotoFacts = internalMutation({
+  args: { documentId: v.id("documents"), lines: v.array(v.object({ label: v.string(), value: v.string() })) },
+  handler: async (ctx, { documentId, lines }) => {
+    const former = await ctx.db
+      .query("photoMetadata")
+      .withIndex("by_document", (q) => q.eq("documentId", documentId))
+      .first();
+    if (former) await ctx.db.patch(former._id, { lines });
+    else if (await ctx.db.get(documentId)) await ctx.db.insert("photoMetadata", { documentId, lines });
+  },
+});
+
 export const finish = internalMutation({
   args: { ...step, pageCount: v.number() },
   handler: async (ctx, { pageCount, ...args }) => {
@@ -201,5 +222,6 @@ export const finish = internalMutation({
     if (!document) return;
     await addManifest(ctx, document, pages);
     await noteDuplicates(ctx, document);
+    await noteForMap(ctx, document);
   },
 });

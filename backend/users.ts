@@ -2,6 +2,7 @@ import { v } from "convex/values";
 import { internalMutation, mutation, query } from "./_generated/server";
 import { currentUser, findOrg, requireOrg, requireUser } from "./access";
 import { findUser } from "./lib/caller";
+import { deleteFiles } from "./lib/erase";
 import { invalid, refuse } from "./lib/errors";
 import { addressText, findPrimaryOffice } from "./lib/offices";
 import { changes, trimmed } from "./lib/patch";
@@ -141,6 +142,7 @@ export const setPicture = mutation({
       const ticket = await consumeTicket(ctx, pictureKey, user._id);
       if (ticket.purpose !== "avatar") refuse("FORBIDDEN", "That file was not uploaded as a profile photo.");
     }
+    if (user.pictureKey && user.pictureKey !== pictureKey) await deleteFiles(ctx, [user.pictureKey]);
     await ctx.db.patch(user._id, { pictureKey: pictureKey ?? undefined });
   },
 });

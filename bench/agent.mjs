@@ -28,6 +28,18 @@ const [ourText, clientText] = await both(streamText, 50_000);
 await compare("50,000 streamed pieces of text (aim: ratio 1.2)", ourText, "the model client alone", clientText, 9);
 const [ourSteps, clientSteps] = await both(takeToolSteps, 250);
 await compare("250 tool steps (aim: 500 ms more)", ourSteps, "the model client alone", clientSteps, 9);
+const longTalk = () => timed(() => askMuch.ours(2000));
+const shortTalks = () =>
+  timed(async () => {
+    for (let talk = 0; talk < 10; talk++) await askMuch.ours(200);
+  });
+await compare(
+  "a conversation of 2,000 questions (aim: ratio 10, as its history)",
+  longTalk,
+  "ten of 200",
+  shortTalks,
+  3,
+);
 
 setFlagsFromString("--expose_gc");
 /** @type {() => void} */

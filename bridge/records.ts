@@ -50,7 +50,15 @@ export type SetChannelResult =
 export type StallNotice = { failures: number; currentVersion: string; reason?: "check" | "download" };
 export type RestartReport = { busy: string[]; touched: boolean };
 
-export type WhatsNewEntry = { tag?: string; area?: string; title: string; body?: string; date?: string };
+export type WhatsNewEntry = {
+  id: string;
+  date: string;
+  tag: string;
+  area?: string;
+  version?: string;
+  title: string;
+  body: string;
+};
 export type WhatsNew = { version: string; entries: WhatsNewEntry[] };
 
 export type SaveResult = { savedPath: string } | { canceled: true };

@@ -114,6 +114,7 @@ async function startDesktop(options: Options, addresses: ServiceAddresses) {
   const home = options.joins ? freeHome(options.data) : "home";
   const env: NodeJS.ProcessEnv = {
     ...homeOf(options.data, home),
+    ...systemPrograms(),
     TOLVO_USER_DATA: join(options.data, home, "Tolvo Law"),
     ...Object.fromEntries(
       Object.entries(SERVICE_VARIABLES).map(([name, variable]) => [
@@ -140,6 +141,21 @@ async function startDesktop(options: Options, addresses: ServiceAddresses) {
     child.once("exit", () => done(undefined));
   });
   return { child, debugging };
+}
+
+/** A packaged build ships these; a start from the sources takes the system's. */
+function systemPrograms(): NodeJS.ProcessEnv {
+  const programs = {
+    TOLVO_RIPGREP_PATH: "/usr/bin/rg",
+    TOLVO_SKILL_PYTHON: "/usr/bin/python3",
+    TOLVO_SKILL_FFMPEG: "/usr/bin/ffmpeg",
+    TOLVO_SKILL_FFPROBE: "/usr/bin/ffprobe",
+  };
+  return Object.fromEntries(
+    Object.entries(programs)
+      .map(([variable, path]) => [variable, process.env[variable] ?? path])
+      .filter(([, path]) => path && existsSync(path)),
+  );
 }
 
 /** Somebody who joins is another person at another computer, with a home of their own. */

@@ -1,6 +1,6 @@
 /**
- * One conversation with the assistant in the terminal, on the files of a folder. With a model's key it is a real
- * model that answers (see the README), otherwise the offline one.
+ * One conversation with the assistant in the terminal, on the files of a folder. With `TOLVO_MODEL_KEY` set a real
+ * model answers, otherwise the offline one.
  */
 import { realpathSync, statSync } from "node:fs";
 import { createInterface } from "node:readline/promises";

@@ -4,15 +4,21 @@ import { app, BrowserWindow } from "electron";
 import { isDevelopmentBuild } from "../shared/services";
 import { initAuth, registerAuthHandlers } from "./account";
 import { registerFileHandlers } from "./account/files";
+import { registerMainBusyHandler, startAutoInstall } from "./auto-install";
 import { activeAgentTurns, registerAgentHandlers } from "./host";
+import { initWhatsNew } from "./services";
 import { registerScreenshotHandlers } from "./shell/app-handlers";
+import { buildAppMenu } from "./shell/app-menu";
 import { logBuildIdentity } from "./shell/build-info";
 import { registerUploadGuardHandlers } from "./shell/close-guard";
 import { initCrashReporting } from "./shell/crash-reports";
 import { createLinkQueue, findLink, handleAuthDeepLink, PROTOCOL } from "./shell/deep-links";
 import { hardenNavigation, installCsp } from "./shell/navigation";
 import { raiseFileLimit, reportLostProcesses } from "./shell/process";
+import { configurePrograms } from "./shell/programs";
 import { bringForward, createWindow } from "./shell/window";
+import { initAutoUpdater } from "./updater";
+import { initClientPolicy } from "./updater/policy";
 import { registerFilesystemHandlers } from "./workspace/handlers";
 
 const links = createLinkQueue(handleAuthDeepLink);
@@ -40,9 +46,11 @@ if (app.requestSingleInstanceLock()) {
 }
 
 async function start(): Promise<void> {
+  buildAppMenu();
   if (app.isPackaged) app.setAsDefaultProtocolClient(PROTOCOL);
   installCsp();
   app.on("web-contents-created", (_event, page) => hardenNavigation(page, isDevelopmentBuild));
+  configurePrograms();
   await initAuth();
 
   // Every channel exists before the page loads, so its first calls find their handlers.
@@ -54,6 +62,11 @@ async function start(): Promise<void> {
   registerUploadGuardHandlers(activeAgentTurns);
 
   createWindow();
+  initAutoUpdater();
+  startAutoInstall();
+  registerMainBusyHandler();
+  initClientPolicy();
+  initWhatsNew();
   openLinkOf(process.argv);
   links.start();
   app.on("activate", () => {

@@ -5,6 +5,8 @@ type Message = Doc<"chatMessages">;
 export type Summary = Pick<Doc<"chatSummaries">, "state" | "part" | "drafts" | "filesRead">;
 
 const EMPTY: Summary = { state: "idle", drafts: [], filesRead: [] };
+/** A chat that came without its summary may be longer than one step can read. */
+const MAX_MESSAGES = 1000;
 const CUT_SHORT = /^(budget_|loop_detected|contract_incomplete|stream_died)/;
 
 export async function summaryOf(ctx: QueryCtx, chatId: Id<"chats">): Promise<Summary> {
@@ -58,8 +60,12 @@ async function summarise(ctx: QueryCtx, chatId: Id<"chats">): Promise<Summary> {
   const messages = await ctx.db
     .query("chatMessages")
     .withIndex("by_chat", (q) => q.eq("chatId", chatId))
-    .collect();
-  return messages.filter((message) => message.role === "assistant").reduce(withReply, EMPTY);
+    .order("desc")
+    .take(MAX_MESSAGES);
+  return messages
+    .reverse()
+    .filter((message) => message.role === "assistant")
+    .reduce(withReply, EMPTY);
 }
 
 function withReply(summary: Summary, reply: Message): Summary {

@@ -93,8 +93,9 @@ export function signedAddress(request: PresignRequest): Promise<string> {
   return presign(storageAccess(), { expiresInSeconds: ADDRESS_LIFETIME_S, ...request });
 }
 
-export async function readObject(key: string): Promise<ArrayBuffer> {
-  const response = await fetch(await signedAddress({ method: "GET", key }));
+export async function readObject(key: string, firstBytes?: number): Promise<ArrayBuffer> {
+  const headers: Record<string, string> = firstBytes ? { range: `bytes=0-${firstBytes - 1}` } : {};
+  const response = await fetch(await signedAddress({ method: "GET", key }), { headers });
   if (!response.ok) throw new Error(`The storage answered ${response.status} when a file was read.`);
   return response.arrayBuffer();
 }

@@ -95,7 +95,8 @@ export const chats = {
     deletedAt: maybeNumber,
   })
     .index("by_chat", ["chatId", "orderAt"])
-    .index("by_chat_status", ["chatId", "status"]),
+    .index("by_chat_status", ["chatId", "status"])
+    .index("by_chat_queued", ["chatId", "queued"]),
 
   /**
    * What a chat has brought so far. Lists show it for every chat of a matter, and must not read (or run again with)

@@ -188,6 +188,7 @@ export const research = {
   matterMaps: defineTable({
     matterId,
     status: oneOf("pending", "ready", "error"),
+    requestedAt: maybeNumber,
     docCountAtRun: maybeNumber,
     matterType: maybeText,
     summary: maybeText,

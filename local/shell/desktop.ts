@@ -125,7 +125,11 @@ void app.on("ready", () => {
 const display = () => ({ id: 1, scaleFactor: 1, bounds: workArea, workArea, workAreaSize: workArea, size: workArea });
 export const screen = { getPrimaryDisplay: display, getAllDisplays: () => [display()] };
 
-export const powerMonitor = new EventEmitter();
+/** A browser does not tell how long the computer has been idle; nobody's work is interrupted on a guess. */
+export const powerMonitor = Object.assign(new EventEmitter(), { getSystemIdleTime: (): number => 0 });
+
+/** The system's own installer of updates, which only macOS has. */
+export const autoUpdater = new EventEmitter();
 
 export const systemPreferences = {
   canPromptTouchID: (): boolean => false,

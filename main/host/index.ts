@@ -12,6 +12,7 @@ import { withBackend } from "../account/backend";
 import { gatewayModels } from "../agent/gateway/model";
 import { handle, handleFrom, send } from "../shell/channels";
 import { reportCaught, reportError } from "../shell/report";
+import { clientPolicyBlock, noteGatewayUpdateRequired } from "../updater/policy";
 import { workspaces } from "../workspace";
 import {
   classifyToolError,
@@ -46,7 +47,7 @@ export function registerAgentHandlers(): void {
   });
   const createGatewayModel = gatewayModels(() => ({
     clientHeader: clientHeaderValue(),
-    onClientUpdateRequired: () => reportCaught("agent", "client-update-required"),
+    onClientUpdateRequired: noteGatewayUpdateRequired,
   }));
 
   const turns = createTurnTable({
@@ -86,6 +87,13 @@ export function registerAgentHandlers(): void {
     const turnId = acceptTurnId(params.turnId, randomUUID);
     const push = (update: AgentUpdate) =>
       send(window, channels.agent.onEvent, { conversationId: params.conversationId, turnId, update });
+    const block = clientPolicyBlock();
+    if (block) {
+      console.warn("[agent] turn refused: client update required");
+      push({ type: "error", error: `${block.message} [code:client_update_required]` });
+      push({ type: "done" });
+      return;
+    }
     senders.set(params.matterId ?? `personal:${params.organizationId}`, window);
     const followed = followTurn(params);
     activeTurns++;

@@ -55,21 +55,25 @@ export function attachUploadCloseGuard(window: BrowserWindow): void {
   });
   window.on("closed", () => {
     uploads = 0;
-    if (open?.window === window) takeQuestion();
+    if (open?.window === window) takeQuestion()?.answer(false);
   });
 }
 
-/** For an install: asks the same question, and true lets the quit into the installer pass. */
+/** For an install: asks the same question and leaves the window open. True when nothing, or nothing dear, is lost. */
 export function confirmLoss(window: BrowserWindow): Promise<boolean> {
   const loss = closeLoss({ turns: countTurns(), uploads });
   if (!loss) return Promise.resolve(true);
   return new Promise((done) => {
-    const isAsked = ask(window, loss, (closes) => {
-      if (closes) isCloseConfirmed = true;
-      done(closes);
-    });
-    if (!isAsked) done(false);
+    if (!ask(window, loss, done)) done(false);
   });
+}
+
+/** For the quit into an installer, which already runs: nothing may stop it. The answer guards the windows again. */
+export function letClose(): () => void {
+  isCloseConfirmed = true;
+  return () => {
+    isCloseConfirmed = false;
+  };
 }
 
 /** False when a question is open already, which a second attempt to close leaves alone. */

@@ -13,6 +13,7 @@ const everything: MatterToolDeps = {
   quarantine: { scan: async () => ({ text: "" }) },
   citations: { transport, cache: { get: () => undefined, set: () => undefined } },
   statutes: transport,
+  courtFormat: { ...transport, reportCaught, store: { get: () => undefined, put: () => undefined, all: () => [] } },
 };
 const namesOf = (deps: MatterToolDeps) =>
   buildMatterToolRegistry(deps)
@@ -30,7 +31,7 @@ test("a tool is there only when the host hands in what it needs", () => {
   const always = namesOf({ reportCaught });
   expect(namesOf(everything).filter((name) => !always.includes(name))).toEqual([
     ...["legalResearch", "readFederalRegister", "readOpinion", "findCase", "webSearch", "readWebPage"],
-    ...["verifyCitations", "lookupStatute", "searchStatutes", "statuteCoverage"],
+    ...["verifyCitations", "lookupStatute", "searchStatutes", "statuteCoverage", "courtFormat"],
   ]);
   const { webLookup, readOpinion } = everything;
   expect(namesOf({ reportCaught, readOpinion, webLookup, research: { search } }).slice(always.length)).toEqual([

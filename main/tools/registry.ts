@@ -2,6 +2,7 @@
 import type { ReportCaught } from "../../shared/reports";
 import { ToolRegistry } from "../agent/tool-registry";
 import { type CitationToolDeps, createVerifyCitationsTool } from "../legal/citations/verify-tool";
+import { type CourtFormatDeps, createCourtFormatTool } from "../legal/court/tool";
 import type { OpinionDeps, ResearchDeps } from "../legal/research/deps";
 import { createFindCaseTool } from "../legal/research/find-case";
 import { createLegalResearchTool } from "../legal/research/legal-research";
@@ -33,6 +34,8 @@ export type MatterToolDeps = {
   quarantine?: Pick<WebPageDeps, "scan">;
   citations?: CitationToolDeps;
   statutes?: StatuteDeps;
+  /** Of a matter: a filing has a court only there. */
+  courtFormat?: CourtFormatDeps;
   reportCaught: ReportCaught;
 };
 
@@ -48,7 +51,7 @@ export function buildMatterToolRegistry(deps: MatterToolDeps): ToolRegistry {
 }
 
 function registerResearch(registry: ToolRegistry, deps: MatterToolDeps): void {
-  const { research, readOpinion, webLookup, quarantine, citations, statutes } = deps;
+  const { research, readOpinion, webLookup, quarantine, citations, statutes, courtFormat } = deps;
   if (research) {
     registry.register(createLegalResearchTool(research));
     registry.register(createReadFederalRegisterTool(research));
@@ -67,4 +70,5 @@ function registerResearch(registry: ToolRegistry, deps: MatterToolDeps): void {
     registry.register(createSearchStatutesTool(statutes));
     registry.register(createStatuteCoverageTool(statutes));
   }
+  if (courtFormat) registry.register(createCourtFormatTool(courtFormat));
 }

@@ -8,6 +8,8 @@ import type { ChatId } from "../chat/turn/turn-driver";
 import type { MatterId } from "../chat/turn/use-matter-send";
 import { Bones, EmptyState, GroupHead, PlainButton, PrimaryButton, relativeTime, reportOnly, ToolSearch } from "../kit";
 
+import { mayAsk } from "./matter-record";
+
 type ChatRow = FunctionReturnType<typeof api.chats.listChats>[number];
 
 type AsksListProps = {
@@ -24,7 +26,7 @@ export function AsksList({ matterId, onActiveChat, onCreatedThread = onActiveCha
   const access = useQuery(api.projects.myAccess, { matterId });
   const createChat = useMutation(api.chats.createChat);
   const [search, setSearch] = useState("");
-  const mayAsk = access?.canAsk !== false;
+  const canBegin = mayAsk(access);
   const begin = () => void createChat({ matterId }).then(onCreatedThread, reportOnly("chat-create", { matterId }));
 
   const needle = search.trim().toLowerCase();
@@ -35,12 +37,12 @@ export function AsksList({ matterId, onActiveChat, onCreatedThread = onActiveCha
         {chats && chats.length > 5 && (
           <ToolSearch ariaLabel="Search chats" placeholder="Search chats…" value={search} onChange={setSearch} />
         )}
-        {mayAsk && !embedded && (
+        {canBegin && !embedded && (
           <PrimaryButton plus size="sm" onClick={begin}>
             New chat
           </PrimaryButton>
         )}
-        {mayAsk && embedded && (
+        {canBegin && embedded && (
           <PlainButton size="xs" onClick={begin}>
             + New chat
           </PlainButton>
@@ -58,7 +60,7 @@ export function AsksList({ matterId, onActiveChat, onCreatedThread = onActiveCha
           <p className="px-4 py-3 text-muted">No chat matches “{search.trim()}”.</p>
         ) : (
           <EmptyState
-            title={mayAsk ? "No chats on this matter yet." : "No chats yet — the firm’s chats will appear here."}
+            title={canBegin ? "No chats on this matter yet." : "No chats yet — the firm’s chats will appear here."}
           />
         )}
       </div>

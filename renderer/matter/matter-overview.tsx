@@ -1,12 +1,9 @@
-import type { FunctionReturnType } from "convex/server";
 import { useState } from "react";
-import type { api } from "../../backend/_generated/api";
 import { GuestWatchNote } from "../chat/thread/chat-center";
 import type { ChatId } from "../chat/turn/turn-driver";
 import { PrimaryButton, SendGlyph } from "../kit";
 import { AsksList } from "./asks-list";
-
-export type MatterRecord = NonNullable<FunctionReturnType<typeof api.projects.get>>;
+import type { MatterRecord } from "./matter-record";
 
 type MatterOverviewProps = {
   matter: MatterRecord;

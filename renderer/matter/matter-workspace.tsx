@@ -2,6 +2,7 @@
 import { useMutation, useQuery } from "convex/react";
 import { type ReactNode, useCallback, useEffect, useRef, useState } from "react";
 import { api } from "../../backend/_generated/api";
+import { focusComposer } from "../chat/compose/matter-compose";
 import { CorpusLiteProvider } from "../chat/files/lite-docs";
 import type { OpenDocument } from "../chat/reply/assistant-markdown";
 import { ChatCenter } from "../chat/thread/chat-center";
@@ -12,8 +13,10 @@ import { reportOnly, useLatest } from "../kit";
 import { AsksList } from "./asks-list";
 import { CitedDocument, type CitedPlace } from "./cited-document";
 import { MatterOverview } from "./matter-overview";
+import { mayAsk } from "./matter-record";
 import { MatterTabBar } from "./matter-tab-bar";
 import { useMaterializeMatter } from "./mirror/use-materialize-matter";
+import { NameThreadModal } from "./name-thread-modal";
 import { useHandedQuestions } from "./use-handed-questions";
 import { goChat, sectionFromParams } from "./view-state";
 
@@ -55,12 +58,21 @@ function OpenMatter({ matterId, chrome }: MatterWorkspaceProps) {
     isComposerShown: !section && chatId !== undefined,
     onActiveChat,
   });
+  const [namedChat, setNamedChat] = useState<ChatId>();
   usePresence(matterId, chatId, Boolean(matter));
   useMaterializeMatter(matterId);
   useBlankChatDiscard(matterId, chatId);
 
   if (!isReady || !matter || !user) return <MatterSkeleton />;
-  const chatProps = { onActiveChat, onCreatedThread: onActiveChat };
+  const onCreatedThread = (created: ChatId) => {
+    onActiveChat(created);
+    setNamedChat(created);
+  };
+  const closeNaming = () => {
+    setNamedChat(undefined);
+    setTimeout(focusComposer); // After the dialog has given the focus back.
+  };
+  const chatProps = { onActiveChat, onCreatedThread };
   return (
     <div className="flex min-w-0 flex-1">
       <div className="flex min-w-0 flex-1 flex-col">
@@ -82,11 +94,12 @@ function OpenMatter({ matterId, chrome }: MatterWorkspaceProps) {
                 <AsksList matterId={matterId} {...chatProps} />
               </div>
             ) : (
-              <MatterOverview matter={matter} mayAsk={access?.canAsk !== false} onAskTolvo={askTolvo} {...chatProps} />
+              <MatterOverview matter={matter} mayAsk={mayAsk(access)} onAskTolvo={askTolvo} {...chatProps} />
             )}
           </main>
         )}
       </div>
+      {namedChat && <NameThreadModal chatId={namedChat} onClose={closeNaming} />}
       {viewer.place && <CitedDocument place={viewer.place} onClose={viewer.close} />}
     </div>
   );

@@ -61,16 +61,18 @@ const MONTH =
 const ENACTED_LAW = /\b(?:Stats?|Codes?|Laws|Acts|Regs?|Const|C\. ?S|U\. ?S\. ?C|C\. ?F\. ?R|USC|CFR)\b/;
 const JOURNAL = /\b(?:L\. ?(?:Rev|J|Q)|Rev)\b/;
 const PART_OF_RECORD = /^(?:App|Art|Ch|Dep|Dkt|Docs?|ECF|Ex|Exh|Nos?|Page|Para|Sec|Tr|Vol)\.?$/;
+/** A name between the line numbers of a transcript: no reporter has such a word. */
+const IN_CAPITALS = /[A-Z]{4}/;
 const DIRECTION = /^(?:[NS]\.? ?[EW]\.?|U\.? ?S\.?)$/;
 const STREET_AFTER =
   /^(?:st|nd|rd|th)? (?:Ave|Avenue|Blvd|Boulevard|Cir|Circle|Court|Ct|Dr|Drive|Highway|Hwy|Lane|Ln|Parkway|Path|Pkwy|Pl|Place|Rd|Road|St|Street|Ter|Terrace|Way)\b/;
 
+const NO_REPORTERS = [MONTH, ENACTED_LAW, JOURNAL, PART_OF_RECORD, IN_CAPITALS];
+
 /** Whether a number, capitalised words and a number that stand at `start` cite a case. */
 export function isLikelyCaseCite(text: string, start: number, matched: string): boolean {
   const middle = matched.replace(/^\d+\s+/, "").replace(/(?:\s+\([^)]*\))?\s+\d+\s*$/, "");
-  if (MONTH.test(middle) || ENACTED_LAW.test(middle) || JOURNAL.test(middle) || PART_OF_RECORD.test(middle)) {
-    return false;
-  }
+  if (NO_REPORTERS.some((pattern) => pattern.test(middle))) return false;
   const before = text.slice(Math.max(0, start - CONTEXT_BEFORE), start);
   const after = text.slice(start + matched.length, start + matched.length + CONTEXT_AFTER);
   const isAmongCases = CAPTION_BEFORE.test(before) || YEAR_AFTER.test(after);

@@ -111,7 +111,7 @@ test.each<[name: string, text: string, citations: string[]]>([
   ],
   [
     "prose, addresses, money, dates and exhibit numbers",
-    "On 14 January 2020 in Smith v. Jones, 14 January 2020, the Court at 7500 S.W. 87 Avenue, Miami, and at 401 N.W. 2 Avenue, 4500 U.S. 1, heard Ex. 12, 3 Tr. 45, Exhibit 12 of 30 pages. In 2019 Congress 12 times paid $1,500 U.S. 20 for Section 5 and § 12. 720 Ill. Comp. Stat. 5 and 124 Stat. 119 (2010) and 98 Yale L.J. 1234 (1988). THE COURT RULE 5 PEOPLE.",
+    "On 14 January 2020 in Smith v. Jones, 14 January 2020, the Court at 7500 S.W. 87 Avenue, Miami, and at 401 N.W. 2 Avenue, 4500 U.S. 1, heard Ex. 12, 3 Tr. 45, Exhibit 12 of 30 pages. In 2019 Congress 12 times paid $1,500 U.S. 20 for Section 5 and § 12. 720 Ill. Comp. Stat. 5 and 124 Stat. 119 (2010) and 98 Yale L.J. 1234 (1988). THE COURT RULE 5 PEOPLE.\n6 v.\n7 ALEXANDRE ZEZI.\n8",
     [],
   ],
 ])("%s", (_name, text, citations) => expect(found(text)).toEqual(citations));

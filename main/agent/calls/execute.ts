@@ -3,7 +3,7 @@ import type { QueryState, QueryUpdate } from "../conversation";
 import { isExpectedToolFailure, isUserCancelled, userCancelled } from "../failure-marks";
 import type { Tool, ToolContext } from "../tool";
 import { resultForModel } from "./result";
-import { linkSignals, raceAbort } from "./signals";
+import { linkSignals } from "./signals";
 import { absorbSkillAllowedTools, checkSkillToolGate } from "./skill-gate";
 import { answerCall, type ToolCall } from "./tool-call";
 
@@ -70,12 +70,12 @@ function checkInput(call: ToolCall, tool: Tool, context: ToolContext): Record<st
 /** Waits for the user when the broker asks, but no longer than the turn lives. */
 async function isPermitted(tool: Tool, input: Record<string, unknown>, state: QueryState): Promise<boolean> {
   const { permissionBroker, abortSignal } = state.toolContext;
-  const stop = linkSignals([state.abortController.signal, abortSignal]);
+  const stop = linkSignals(state.abortController.signal, abortSignal);
   try {
     if (stop.signal.aborted) throw canceledByUser(tool);
     if (!permissionBroker || tool.isReadOnly) return true;
     const question = permissionBroker.check({ tool: tool.name, input, isReadOnly: false }, state.toolContext);
-    return (await raceAbort(question, stop.signal, () => canceledByUser(tool))) === "allow";
+    return (await stop.raceAbort(question, () => canceledByUser(tool))) === "allow";
   } finally {
     stop.release();
   }
@@ -93,7 +93,7 @@ async function* runTool(
     if (cut.signal.aborted) throw cut.error();
     stream = tool.execute(input, { ...state.toolContext, abortSignal: cut.signal });
     while (true) {
-      const next = await raceAbort(stream.next(), cut.signal, cut.error);
+      const next = await cut.raceAbort(stream.next(), cut.error);
       if (next.done) {
         stream = undefined;
         return next.value;
@@ -113,9 +113,9 @@ function watchCuts(tool: Tool, state: QueryState) {
   const interrupt = tool.isConcurrencySafe || tool.name === "askUser" ? state.interrupt?.signal : undefined;
   const timeLimit = new AbortController();
   const stopTimer = state.clock.after(tool.timeout, () => timeLimit.abort());
-  const linked = linkSignals([timeLimit.signal, interrupt, session, state.toolContext.abortSignal]);
+  const linked = linkSignals(timeLimit.signal, interrupt, session, state.toolContext.abortSignal);
   return {
-    signal: linked.signal,
+    ...linked,
     error: () => {
       if (timeLimit.signal.aborted) return timedOut(tool);
       return interrupt?.aborted && !session.aborted ? canceledByMessage(tool) : canceledByUser(tool);

@@ -1,41 +1,41 @@
 /** Waiting that can be cut short, without leaving a listener behind. */
 
-/** Settles with the value, or fails as soon as the signal fires; the value's later fate is nobody's concern then. */
-export function raceAbort<T>(pending: Promise<T>, signal: AbortSignal, makeError: () => Error): Promise<T> {
-  return new Promise<T>((resolve, reject) => {
-    const cut = () => reject(makeError());
-    if (signal.aborted) {
-      pending.catch(() => undefined);
-      cut();
-      return;
-    }
-    signal.addEventListener("abort", cut, { once: true });
-    pending.then(
-      (value) => {
-        signal.removeEventListener("abort", cut);
-        resolve(value);
-      },
-      (error: unknown) => {
-        signal.removeEventListener("abort", cut);
-        reject(error instanceof Error ? error : new Error(String(error)));
-      },
-    );
-  });
-}
+export type LinkedSignal = {
+  readonly signal: AbortSignal;
+  /**
+   * Settles with the value, or fails as soon as the signal fires; the value's later fate is nobody's concern then.
+   * One at a time.
+   */
+  raceAbort<T>(pending: Promise<T>, makeError: () => Error): Promise<T>;
+  release(): void;
+};
 
 /**
  * A signal that fires with the first of several. Unlike `AbortSignal.any` it lets go of them on `release`:
  * the session's signal lives for hours and would collect every call made meanwhile.
  */
-export function linkSignals(signals: readonly (AbortSignal | undefined)[]): { signal: AbortSignal; release(): void } {
+export function linkSignals(...signals: (AbortSignal | undefined)[]): LinkedSignal {
   const linked = new AbortController();
-  const cut = () => linked.abort();
-  const release = () => {
-    for (const signal of signals) signal?.removeEventListener("abort", cut);
+  // Not a listener of its own for each wait: a reply comes in thousands of pieces.
+  let cutWait: (() => void) | undefined;
+  const cut = () => {
+    linked.abort();
+    cutWait?.();
   };
   for (const signal of signals) {
-    if (signal?.aborted) cut();
+    if (signal?.aborted) linked.abort();
     else signal?.addEventListener("abort", cut, { once: true });
   }
-  return { signal: linked.signal, release };
+  return {
+    signal: linked.signal,
+    raceAbort: (pending, makeError) =>
+      new Promise((resolve, reject) => {
+        cutWait = () => reject(makeError());
+        if (linked.signal.aborted) cutWait();
+        pending.then(resolve, (error: unknown) => reject(error instanceof Error ? error : new Error(String(error))));
+      }),
+    release: () => {
+      for (const signal of signals) signal?.removeEventListener("abort", cut);
+    },
+  };
 }

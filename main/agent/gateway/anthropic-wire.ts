@@ -39,6 +39,9 @@ function toWireMessages(messages: readonly ModelMessage[]): WireMessage[] {
     if (last?.role === role) last.content.push(...content);
     else wire.push({ role, content });
   }
+  // A history that was cut may begin with a reply, which the interface refuses.
+  if (wire[0]?.role === "assistant")
+    wire.unshift({ role: "user", content: [textBlock("[System: Earlier messages are not shown.]")] });
   return wire;
 }
 

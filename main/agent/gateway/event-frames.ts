@@ -23,6 +23,12 @@ export class SseFrameSplitter {
 
 /** The JSON that a frame carries; nothing for a comment. Throws when it is broken. */
 export function dataOfFrame(frame: string): unknown {
-  const lines = frame.split("\n").filter((line) => line.startsWith("data:"));
-  return lines.length > 0 ? JSON.parse(lines.map((line) => line.slice("data:".length)).join("\n")) : undefined;
+  const start = frame.startsWith(DATA) ? 0 : frame.indexOf(`\n${DATA}`) + 1;
+  if (start === 0 && !frame.startsWith(DATA)) return undefined;
+  // Nearly every frame ends with its only line of data.
+  if (!frame.includes("\n", start)) return JSON.parse(frame.slice(start + DATA.length));
+  const lines = frame.split("\n").filter((line) => line.startsWith(DATA));
+  return JSON.parse(lines.map((line) => line.slice(DATA.length)).join("\n"));
 }
+
+const DATA = "data:";

@@ -1,5 +1,5 @@
 /** A reply without tool calls: the answer, unless the work is not done yet. */
-import { raceAbort } from "../calls/signals";
+import { linkSignals } from "../calls/signals";
 import { deliverableNudge } from "../checks/deliverable-ask";
 import { nextFinishGatePass } from "../checks/finish-gate";
 import { describeError } from "../checks/model-errors";
@@ -93,14 +93,17 @@ async function askFinishGate(turn: Turn): Promise<Objection> {
   run.finishGateLastStartedAt = state.clock.now();
   run.finishGateRecheck = false;
   const request = { runStartedAt: run.startedAt, userMessage: run.userMessage, ...next };
+  const stop = linkSignals(state.abortController.signal);
   let feedback: string | undefined;
   try {
     // A check that overlooks the stop would keep the turn alive.
-    feedback = await raceAbort(config.finishGate(request), state.abortController.signal, () => new Error("stopped"));
+    feedback = await stop.raceAbort(config.finishGate(request), () => new Error("stopped"));
   } catch (error) {
     if (!isStopped(turn)) {
       console.warn(`[chat] finish gate threw on turn ${run.turnCount} — delivering unchecked: ${describeError(error)}`);
     }
+  } finally {
+    stop.release();
   }
   if (isStopped(turn)) return NEXT_STEP;
   if (!feedback) return undefined;

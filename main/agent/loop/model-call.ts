@@ -1,6 +1,6 @@
 /** One model call: the request, the stream as it comes, and what the finished reply holds. */
 
-import { linkSignals, raceAbort } from "../calls/signals";
+import { linkSignals } from "../calls/signals";
 import { coerceToolArgs, type ToolCall } from "../calls/tool-call";
 import type { QueryUpdate } from "../conversation";
 import { estimateContextTokens, estimateStringTokens } from "../history/estimate";
@@ -74,12 +74,12 @@ export const isCutByMessage = ({ state }: Turn, { interrupt }: Attempt): boolean
 async function* streamReply(turn: Turn, attempt: Attempt): Updates<ModelOutcome> {
   const { state } = turn;
   state.interrupt = attempt.interrupt;
-  const cut = linkSignals([state.abortController.signal, attempt.interrupt.signal]);
+  const cut = linkSignals(state.abortController.signal, attempt.interrupt.signal);
   let stream: ReturnType<Turn["model"]["stream"]> | undefined;
   try {
     stream = turn.model.stream(buildRequest(turn, attempt, cut.signal));
     while (true) {
-      const next = await raceAbort(stream.next(), cut.signal, () => new Error("The model call was cut."));
+      const next = await cut.raceAbort(stream.next(), wasCut);
       if (next.done) return next.value;
       const update = takePart(attempt, next.value);
       if (update) yield update;
@@ -91,6 +91,8 @@ async function* streamReply(turn: Turn, attempt: Attempt): Updates<ModelOutcome>
     stream?.return(undefined as never).catch(() => undefined);
   }
 }
+
+const wasCut = () => new Error("The model call was cut.");
 
 function buildRequest(turn: Turn, attempt: Attempt, abortSignal: AbortSignal): ModelRequest {
   const { state, config, run } = turn;

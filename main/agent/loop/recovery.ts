@@ -66,7 +66,7 @@ async function* waitForRetry(turn: Turn, attempt: Attempt, error: unknown): Upda
 /** Ends early when the user stops the turn or sends a message, and never fails: the next step sees to both. */
 async function abortableDelay({ state }: Turn, delayMs: number): Promise<void> {
   state.interrupt = new AbortController();
-  const cut = linkSignals([state.abortController.signal, state.interrupt.signal]);
+  const cut = linkSignals(state.abortController.signal, state.interrupt.signal);
   try {
     await new Promise<void>((resolve) => {
       if (cut.signal.aborted) return resolve();

@@ -39,6 +39,11 @@ const MESSAGES = [
   "x".repeat(8000),
 ];
 
+const EARLIER_MESSAGES = Array.from({ length: 60 }, (_, index) => ({
+  role: index % 2 === 0 ? ("user" as const) : ("assistant" as const),
+  content: `Message ${index}. `.repeat(40),
+}));
+
 /** Throws when something did not hold. */
 export async function runRandomConversation(seed: number): Promise<void> {
   const chance = createChance(seed);
@@ -121,6 +126,7 @@ export async function runRandomConversation(seed: number): Promise<void> {
           },
         },
         systemPrompt: "You help lawyers.",
+        initialMessages: chance.pick([[], [{ role: "assistant", content: "Hello." }], EARLIER_MESSAGES]),
         clock: engineClock,
         maxTurns: 5 + chance.below(30),
         maxContextTokens: chance.pick([200_000, 20_000, 6000]),

@@ -44,16 +44,15 @@ export async function judgeCases(pending: readonly PendingCase[], run: Run): Pro
     });
   }
 
-  const results: CitationVerdict[] = [];
+  const results: { id: string; verdict: CitationVerdict }[] = [];
   const matched = matchRows(texts, rows);
   for (const [i, { citation, caseInDraft, id }] of pending.entries()) {
     const { verdict, mayFindByName, failedWith } = judgeCaseRow(citation.raw, matched[i], caseInDraft, now);
     if (failedWith === undefined) health.noteAnswered("courtlistener");
     else health.noteFailed("courtlistener", "http_error", failedWith);
     const byName = mayFindByName ? await findByName(caseInDraft.context, transport) : undefined;
-    const result = { ...citation, ...(byName ?? verdict) };
-    results.push(result);
-    remember(run, id, result);
+    results.push({ id, verdict: { ...citation, ...(byName ?? verdict) } });
   }
-  return results;
+  remember(run, results);
+  return results.map(({ verdict }) => verdict);
 }

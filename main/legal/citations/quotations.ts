@@ -76,10 +76,15 @@ export function readQuoteClaims(text: string, citations: readonly ParsedCitation
     }
   }
 
-  const tooLong = paired.filter(({ inner }) => inner.length > MAX_QUOTED_CHARS).map(({ start }) => start);
-  for (const start of [...unpairedOpens, ...tooLong]) {
+  const uncut = [
+    ...unpairedOpens.map((start) => ({ start, end: start + 1 })),
+    ...paired
+      .filter(({ inner }) => inner.length > MAX_QUOTED_CHARS)
+      .map(({ start, length }) => ({ start, end: start + length })),
+  ];
+  for (const { start, end } of uncut) {
     if (RECORD_CITE_LEAD.test(text.slice(Math.max(0, start - RECORD_LEAD_CHARS), start))) continue;
-    for (const owner of nearestTo(start, start + 1)) {
+    for (const owner of nearestTo(start, end)) {
       const claim = claims[owner];
       if (claim && purportsToQuote(text, start, citations[owner]?.raw ?? "")) claim.unlocated = true;
     }
@@ -171,7 +176,8 @@ export function sectionTokensIn(line: string): string[] {
 /** "Fla. Stat. § 768.28(5)" names 768.28, but neither 768.2 nor 68.28. */
 export function citeNamesSection(raw: string, section: string): boolean {
   for (let at = raw.indexOf(section); at >= 0; at = raw.indexOf(section, at + 1)) {
-    if (!/[\w.-]/.test(raw[at - 1] ?? " ") && !/[\w.-]/.test(raw[at + section.length] ?? " ")) return true;
+    const isWhole = !/[\w.-]$/.test(raw.slice(0, at)) && !/^(?:[\w-]|\.\w)/.test(raw.slice(at + section.length));
+    if (isWhole) return true;
   }
   return false;
 }

@@ -21,22 +21,21 @@ export function createFileVerdictCache(file: string, { secret }: { secret: Uint8
       .update(`${CACHE_SCHEMA}\n${id}\n${canonical(verdict)}`)
       .digest();
   const entries = load(file, seal);
-
-  return {
-    get: (id) => entries.get(id)?.v,
-    set(id, verdict) {
-      if (!isVerdictShape(verdict)) return;
-      entries.set(id, { v: verdict, mac: seal(id, verdict).toString("hex") });
-      const content: VerdictCacheFile = { schema: CACHE_SCHEMA, entries: Object.fromEntries(entries) };
-      try {
-        mkdirSync(dirname(file), { recursive: true });
-        writeFileSync(file, JSON.stringify(content));
-      } catch (error) {
-        // The next verdict writes the whole table again.
-        reportCaught("citation-cache", errorCode(error));
-      }
-    },
+  const setAll: NonNullable<VerdictCache["setAll"]> = (verdicts) => {
+    const wellFormed = verdicts.filter(([, verdict]) => isVerdictShape(verdict));
+    if (wellFormed.length === 0) return;
+    for (const [id, v] of wellFormed) entries.set(id, { v, mac: seal(id, v).toString("hex") });
+    const content: VerdictCacheFile = { schema: CACHE_SCHEMA, entries: Object.fromEntries(entries) };
+    try {
+      mkdirSync(dirname(file), { recursive: true });
+      writeFileSync(file, JSON.stringify(content));
+    } catch (error) {
+      // The next verdict writes the whole table again.
+      reportCaught("citation-cache", errorCode(error));
+    }
   };
+
+  return { get: (id) => entries.get(id)?.v, set: (id, verdict) => setAll([[id, verdict]]), setAll };
 }
 
 function load(file: string, seal: (id: string, verdict: CachedVerdict) => Buffer): Map<string, Entry> {

@@ -50,6 +50,8 @@ export type CachedVerdict = Omit<CitationVerdict, "occurrences">;
 export type VerdictCache = {
   get(id: string): CachedVerdict | undefined;
   set(id: string, verdict: CachedVerdict): void;
+  /** Many at once, where keeping each by itself would take long. */
+  setAll?(verdicts: readonly (readonly [id: string, verdict: CachedVerdict])[]): void;
 };
 
 /** How the sources answered during one verification. */

@@ -23,8 +23,12 @@ export type CitationVerifyOptions = {
 /** What the steps of one verification share. */
 export type Run = CitationVerifierDeps & CitationVerifyOptions & { now: number; health: HealthTally };
 
-/** Keeps a verdict for the next time, when nothing about it is in doubt. */
-export function remember({ cache, now }: Run, id: string, verdict: CitationVerdict): void {
-  const copy = cacheable(verdict, now);
-  if (copy) cache?.set(id, copy);
+/** Keeps the verdicts about which nothing is in doubt for the next time. */
+export function remember({ cache, now }: Run, verdicts: readonly { id: string; verdict: CitationVerdict }[]): void {
+  const kept = verdicts.flatMap(({ id, verdict }) => {
+    const copy = cacheable(verdict, now);
+    return copy ? [[id, copy] as const] : [];
+  });
+  if (cache?.setAll) cache.setAll(kept);
+  else for (const [id, copy] of kept) cache?.set(id, copy);
 }

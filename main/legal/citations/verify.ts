@@ -48,7 +48,7 @@ export async function verifyDraft(
     } else if (!caseInDraft) {
       const { verdict, isLasting } = await judgeLaw(item, run);
       results.push(verdict);
-      if (isLasting) remember(run, id, verdict);
+      if (isLasting) remember(run, [{ id, verdict }]);
     } else if (citation.databaseCite) {
       results.push({ ...citation, ...DATABASE_CITE });
     } else if (citation.incomplete) {

@@ -3,10 +3,10 @@ import { isValidElement, memo, type ReactNode, useContext, useMemo, useRef } fro
 import type { Components } from "react-markdown";
 import { isAuthorityHref, parseAuthorityHref, parseCiteHref } from "../../../shared/cite-link";
 import { SafeMarkdown } from "../../kit";
-import { type DocumentMap, preprocessCitations, type SourceEntry, tieMarksToWords } from "./citations";
+import type { DocumentMap } from "./citations";
 import { AuthoritiesListContext, AuthorityOpenContext, type ReplyAuthority } from "./contexts";
-import { splitMarkdownBlocks } from "./markdown-blocks";
 import { NextStepsCard } from "./next-steps-card";
+import { linkedBlocks, type SourceEntry } from "./reply-blocks";
 import "./reply.css";
 
 export type OpenDocument = (documentId: string, page?: number, quote?: string) => void;
@@ -22,10 +22,10 @@ type ReplyTextProps = {
 const NO_AUTHORITIES: ReplyAuthority[] = [];
 
 export function AssistantMarkdown({ text, filenameToDocId, citeNumbers, onOpenDocument }: ReplyTextProps) {
-  const blocks = useMemo(() => {
-    const linked = tieMarksToWords(preprocessCitations(text, filenameToDocId));
-    return splitMarkdownBlocks(linked).map((content, place) => ({ content, place }));
-  }, [text, filenameToDocId]);
+  const blocks = useMemo(
+    () => linkedBlocks(text, filenameToDocId).map((content, place) => ({ content, place })),
+    [text, filenameToDocId],
+  );
   // Blocks are drawn once, so they keep this function while the one behind it may change.
   const latestOpen = useRef(onOpenDocument);
   latestOpen.current = onOpenDocument;

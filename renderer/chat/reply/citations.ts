@@ -4,8 +4,6 @@ import { normalizeFilename } from "../../../shared/file-names";
 
 /** From the normalised file name to the document's id. */
 export type DocumentMap = ReadonlyMap<string, string>;
-export type SourceEntry = { n: number; docId: string; title: string };
-export type CiteFootnotes = { numbers: ReadonlyMap<string, number>; entries: SourceEntry[] };
 
 const PAGE_MARK = "p\\.?p?\\.?";
 const QUOTE = '(?:\\s*:\\s*"([^"\\r\\n]+)")?';
@@ -33,8 +31,15 @@ const SPACE_BEFORE_MARK =
   /(?<=[\p{L}\p{N}.,;:!?"”’')…])(?<!^\s*\d+[.)]) (?=\[[^\]\n]*\]\(tolvo-cite:(?!case\?)(?![^)]*as=)[^)\s]*\))/gmu;
 const PAGE_SECONDS = 300;
 
-export function preprocessCitations(text: string, documents: DocumentMap): string {
-  return bindRelativeFileLinks(linkDocuments(linkRecordings(text, documents), documents), documents);
+export const preprocessCitations = (text: string, documents: DocumentMap): string =>
+  linkCitations(text, documents).text;
+
+/** `recording` is the document that a time without a name means: at first an earlier text's, then this text's last. */
+export type LinkedText = { text: string; recording?: string };
+
+export function linkCitations(text: string, documents: DocumentMap, earlierRecording?: string): LinkedText {
+  const timed = linkRecordings(text, documents, earlierRecording);
+  return { ...timed, text: bindRelativeFileLinks(linkDocuments(timed.text, documents), documents) };
 }
 
 /** Keeps the mark of a source on the line of the words that it stands behind. */
@@ -48,19 +53,6 @@ export function bindRelativeFileLinks(text: string, documents: DocumentMap): str
     const documentId = findDocument(decoded(target), documents);
     return documentId ? `[${label}](${documentHref(documentId, {})})` : label;
   });
-}
-
-/** The numbers under which a reply lists its documents, in order of first citation. */
-export function buildCiteFootnotes(replyText: string, documents: DocumentMap): CiteFootnotes {
-  const numbers = new Map<string, number>();
-  const entries: SourceEntry[] = [];
-  for (const [, label = "", docId = ""] of preprocessCitations(replyText, documents).matchAll(CITE_LINK_RE)) {
-    if (numbers.has(docId)) continue;
-    const n = numbers.size + 1;
-    numbers.set(docId, n);
-    entries.push({ n, docId, title: citeTitle(label) });
-  }
-  return { numbers, entries };
 }
 
 /** What a reader calls the document: "sources/03_Lease-Pier-9.pdf p.4" is "Lease Pier 9". */
@@ -77,9 +69,9 @@ export function citeTitle(label: string): string {
   return title || label;
 }
 
-function linkRecordings(text: string, documents: DocumentMap): string {
-  let named: { documentId: string } | undefined;
-  return text.replace(
+function linkRecordings(text: string, documents: DocumentMap, earlierRecording?: string): LinkedText {
+  let recording = earlierRecording;
+  const linked = text.replace(
     TIMESTAMP_CITE_RE,
     (asWritten, name: string | undefined, first: string, second: string, third?: string, quote?: string) => {
       const [hours, minutes, seconds] = third ? [+first, +second, +third] : [0, +first, +second];
@@ -87,15 +79,16 @@ function linkRecordings(text: string, documents: DocumentMap): string {
       if (name) {
         const documentId = findDocument(name, documents);
         if (!documentId) return asWritten;
-        named = { documentId };
+        recording = documentId;
       }
-      if (!named) return asWritten;
+      if (!recording) return asWritten;
       const time = [hours, minutes, seconds].map((part) => String(part).padStart(2, "0")).join(":");
       const page = Math.floor((hours * 3600 + minutes * 60 + seconds) / PAGE_SECONDS) + 1;
       const label = name ? `${sourceName(name)} @ ${time}` : `@ ${time}`;
-      return `[${label}](${documentHref(named.documentId, { page: String(page), quote: quote ?? time })})`;
+      return `[${label}](${documentHref(recording, { page: String(page), quote: quote ?? time })})`;
     },
   );
+  return { text: linked, recording };
 }
 
 function linkDocuments(text: string, documents: DocumentMap): string {

@@ -1,7 +1,8 @@
 import { describe, expect, test } from "vitest";
 import { parseCiteHref } from "../../../shared/cite-link";
-import { buildCiteFootnotes, preprocessCitations } from "./citations";
+import { preprocessCitations } from "./citations";
 import { splitMarkdownBlocks } from "./markdown-blocks";
+import { buildCiteFootnotes, linkedBlocks } from "./reply-blocks";
 import { revealStep } from "./smooth-stream";
 
 const documents = new Map([
@@ -57,6 +58,12 @@ describe("citations", () => {
     ]);
     expect(entries.map((entry) => entry.title)).toEqual(["Hearing", "Lease Pier 9"]);
   });
+});
+
+test("a time without a name means the recording named before, also in an earlier block", () => {
+  const text = "At [Hearing.mp4 @ 1:02] he agrees.\n\nLater [@ 5:00], and [@ 6:00].";
+  expect(linkedBlocks(text, documents)[1]?.match(/tolvo-cite:tape1/g)).toHaveLength(2);
+  expect(linkedBlocks("Later [@ 5:00], and [@ 6:00].", documents)).toEqual(["Later [@ 5:00], and [@ 6:00]."]);
 });
 
 test("blank lines part blocks, except inside a fence", () => {

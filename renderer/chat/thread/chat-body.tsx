@@ -66,6 +66,9 @@ export function MessageThread(props: MessageThreadProps) {
   const { messages, chatId, onResend } = props;
   const scroll = useScrollFollow(chatId, messages, props.viewerId);
   const newest = messages.at(-1);
+  const isWriting = newest?.role === "assistant" && newest.status === "streaming";
+  // A question outlives neither its turn nor its chat.
+  const question = isWriting ? props.pendingQuestion : undefined;
   const showAuthors = props.showAuthors ?? hasSeveralAuthors(messages);
   const retryText = textToRetry(messages);
   const retry = useMemo(() => (retryText ? () => onResend(retryText) : undefined), [retryText, onResend]);
@@ -73,7 +76,11 @@ export function MessageThread(props: MessageThreadProps) {
   const visible = messages.filter((message) => message === newest || !isFailedReply(message));
   return (
     <NextStepsAskContext value={onResend}>
-      <div ref={scroll.column} className="mx-auto flex w-[min(var(--thread),100%-48px)] flex-col gap-4 pt-6 pb-8">
+      {/* The place of the reader is kept here and not by the browser, which would hold on to the wrong row. */}
+      <div
+        ref={scroll.column}
+        className="[overflow-anchor:none] mx-auto flex w-[min(var(--thread),100%-48px)] flex-col gap-4 pt-6 pb-8"
+      >
         {props.earlier !== "none" && (
           <div className="flex h-7 justify-center text-small text-muted">
             {props.earlier === "loading" ? (
@@ -102,7 +109,7 @@ export function MessageThread(props: MessageThreadProps) {
               filenameToDocId={props.filenameToDocId}
               onOpenDocument={props.onOpenDocument}
               onOpenAttachment={props.onOpenAttachment}
-              pendingQuestion={message === newest ? props.pendingQuestion : undefined}
+              pendingQuestion={message === newest ? question : undefined}
               onRespondQuestion={props.onRespondQuestion}
               onRetry={message === newest ? retry : undefined}
               onRestart={props.restartFrom}
@@ -114,8 +121,8 @@ export function MessageThread(props: MessageThreadProps) {
       </div>
       <JumpControl
         isShown={scroll.showsJump}
-        isAsking={props.pendingQuestion !== undefined}
-        isWriting={newest?.role === "assistant" && newest.status === "streaming"}
+        isAsking={question !== undefined}
+        isWriting={isWriting}
         onJump={scroll.glideToBottom}
       />
     </NextStepsAskContext>

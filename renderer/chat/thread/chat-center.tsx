@@ -4,6 +4,7 @@ import { Pencil } from "lucide-react";
 import { type ReactNode, useCallback, useEffect, useRef, useState } from "react";
 import { api } from "../../../backend/_generated/api";
 import { reportOnly, Stamp, useLatest } from "../../kit";
+import { mayAsk } from "../../matter/matter-record";
 import { type ComposeHandle, MatterCompose } from "../compose/matter-compose";
 import { useDocumentMap } from "../files/lite-docs";
 import type { OpenDocument } from "../reply/assistant-markdown";
@@ -39,7 +40,6 @@ export function ChatCenter(props: ChatCenterProps) {
   const { question, respond } = usePendingQuestion(matterId, chatId);
   const composer = useRef<ComposeHandle>(null);
   const sendPrompt = useSendPrompt(props, composer);
-  const mayAsk = access?.canAsk !== false;
   return (
     <div className="flex min-h-0 flex-1 flex-col">
       <ChatHeader {...props} chatId={chatId} filenameToDocId={filenameToDocId} />
@@ -63,7 +63,7 @@ export function ChatCenter(props: ChatCenterProps) {
       <div className="relative flex-none pb-4 before:pointer-events-none before:absolute before:inset-x-0 before:-top-6 before:h-6 before:bg-linear-to-b before:from-transparent before:to-canvas">
         <div className="relative mx-auto w-[min(var(--thread),100%-48px)]">
           <TypingLine matterId={matterId} chatId={chatId} />
-          {mayAsk ? (
+          {mayAsk(access) ? (
             <MatterCompose
               matterId={matterId}
               activeChatId={activeChatId}

@@ -1,7 +1,8 @@
 /** One message of a chat: what a person asked, or what the assistant said and did. */
 import { Fragment, memo, useEffect, useMemo, useState } from "react";
 import { type CiteNumbers, type OpenDocument, SourcesList } from "../reply/assistant-markdown";
-import { buildCiteFootnotes, type DocumentMap } from "../reply/citations";
+import type { DocumentMap } from "../reply/citations";
+import { buildCiteFootnotes } from "../reply/reply-blocks";
 import { StreamingText } from "../reply/streaming-text";
 import { DocumentCard } from "./document-card";
 import { ErrorTurnCard } from "./error-card";

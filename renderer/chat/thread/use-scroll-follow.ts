@@ -11,6 +11,9 @@ import {
   wheelReleases,
 } from "./scroll-follow";
 
+/** Less is rounding. */
+const MOVED_PX = 0.5;
+
 type Followed = { _id: string; role: string; authorUserId?: string; content: unknown };
 
 export type ScrollFollow = {
@@ -52,7 +55,8 @@ function createFollow(setShowsJump: (shows: boolean) => void) {
   let isGliding = false;
   let lastTop = 0;
   let newestId: string | undefined;
-  let held: { element: Element; top: number } | undefined;
+  /** What the reader looks at, innermost first, with its place in the window. */
+  let eye: { element: Element; top: number }[] = [];
 
   const scrollTo = (top: number) => {
     if (!scroller) return;
@@ -64,6 +68,20 @@ function createFollow(setShowsJump: (shows: boolean) => void) {
     isFollowing = true;
     setShowsJump(false);
   };
+  const noteEye = () => {
+    const box = scroller?.getBoundingClientRect();
+    if (!box) return;
+    const looked = document.elementFromPoint(box.left + box.width / 2, box.top + box.height / 3);
+    const row = looked?.closest("[data-thread-row]") ?? column?.querySelector("[data-thread-row]");
+    const elements = looked && row?.contains(looked) ? [looked, row] : row ? [row] : [];
+    eye = elements.map((element) => ({ element, top: element.getBoundingClientRect().top }));
+  };
+  /** Whatever grew or shrank above, the words under the reader's eye stay where they are. */
+  const keepEye = () => {
+    const place = eye.find(({ element }) => element.isConnected);
+    const moved = place ? place.element.getBoundingClientRect().top - place.top : 0;
+    if (scroller && Math.abs(moved) > MOVED_PX) scrollTo(scroller.scrollTop + moved);
+  };
   const release = (target: EventTarget | null) => {
     if (scroller && scrollsItself(target, scroller)) return;
     isFollowing = false;
@@ -74,6 +92,7 @@ function createFollow(setShowsJump: (shows: boolean) => void) {
     const box = scrollBox(scroller);
     isFollowing = followAfterScroll(isFollowing, lastTop, box);
     lastTop = box.scrollTop;
+    if (!isFollowing) noteEye();
     if (!isGliding) setShowsJump(showJumpControl(isFollowing, box));
   };
   const onWheel = (event: WheelEvent) => {
@@ -88,8 +107,9 @@ function createFollow(setShowsJump: (shows: boolean) => void) {
   };
   const onResize = () => {
     if (isGliding || !scroller) return;
-    if (isFollowing) pin();
-    else setShowsJump(showJumpControl(false, scroller));
+    if (isFollowing) return pin();
+    keepEye();
+    setShowsJump(showJumpControl(false, scroller));
   };
 
   return {
@@ -98,7 +118,7 @@ function createFollow(setShowsJump: (shows: boolean) => void) {
       isFollowing = true;
       isGliding = false;
       newestId = undefined;
-      held = undefined;
+      eye = [];
       setShowsJump(false);
     },
 
@@ -120,12 +140,6 @@ function createFollow(setShowsJump: (shows: boolean) => void) {
     },
 
     afterGrowth(newest: Followed, viewerId: string | undefined) {
-      const place = held;
-      held = undefined;
-      if (place?.element.isConnected) {
-        scrollTo((scroller?.scrollTop ?? 0) + place.element.getBoundingClientRect().top - place.top);
-        return;
-      }
       const isNew = newestId !== undefined && newestId !== newest._id;
       newestId = newest._id;
       if (isGliding) return;
@@ -137,10 +151,8 @@ function createFollow(setShowsJump: (shows: boolean) => void) {
     },
 
     holdPlace() {
-      const top = scroller?.getBoundingClientRect().top ?? 0;
-      const rows = [...(column?.querySelectorAll("[data-thread-row]") ?? [])];
-      const element = rows.find((row) => row.getBoundingClientRect().bottom > top);
-      if (element) held = { element, top: element.getBoundingClientRect().top };
+      isFollowing = false;
+      noteEye();
     },
 
     glideToBottom() {

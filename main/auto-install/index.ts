@@ -1,0 +1,35 @@
+/** Installs a downloaded update by itself at a moment when nobody loses anything. */
+import { app, powerMonitor } from "electron";
+import { channels, innerChannels } from "../../bridge/channels";
+import { activeAgentTurns } from "../host";
+import { handle, listen, send } from "../shell/channels";
+import { activeUploads } from "../shell/close-guard";
+import { reportError } from "../shell/report";
+import { liveWindow } from "../shell/window";
+import { getUpdaterSnapshot, performInstall } from "../updater";
+import { createAutoInstall } from "./ticker";
+
+const TICK_MS = 60_000;
+
+export function startAutoInstall(): void {
+  if (!app.isPackaged) return;
+  const { tick, hearReply } = createAutoInstall({
+    snapshot: getUpdaterSnapshot,
+    hasWindow: () => liveWindow() !== undefined,
+    ask: (question) => send(liveWindow(), innerChannels.restartCheck, question),
+    announce: (install) => send(liveWindow(), channels.updater.onAutoInstalling, install),
+    install: performInstall,
+    activeTurns: activeAgentTurns,
+    activeUploads,
+    systemIdleS: () => powerMonitor.getSystemIdleTime(),
+    reportError: (area, error) => reportError(area, error, undefined, { message: true }),
+    now: () => new Date(),
+  });
+  listen(innerChannels.restartCheckReply, hearReply);
+  setInterval(tick, TICK_MS);
+}
+
+/** Tells the window what the desktop process has under way, which a restart would end. */
+export function registerMainBusyHandler(): void {
+  handle(channels.updater.mainBusy, () => ({ turns: activeAgentTurns(), uploads: activeUploads() }));
+}

@@ -1,0 +1,72 @@
+import { expect, test } from "vitest";
+import { candidatesFromClusters, matchRows, pickCandidateByName } from "./case-lookup";
+import { draftCaseNameBefore } from "./draft-case-name";
+import { findByName } from "./find-by-name";
+import type { CaseLookupRow, CaseNameQuery } from "./transport";
+
+const row = (citation: string, normalized: string[] = []): CaseLookupRow => ({
+  citation,
+  status: 200,
+  normalized,
+  candidates: [],
+});
+
+test("each citation gets its own row, not one that happens to hold its text", () => {
+  const rows = [
+    row(""),
+    row("3 U.S. 5"),
+    row("13 U.S. 5"),
+    row("13 U.S. 54"),
+    row("x", ["550 U.S. 544"]),
+    row("1 F.2d 3"),
+  ];
+  const matched = matchRows(["13 U.S. 54", "13 U.S. 5", "550 U. S. 544", "550 U.S. 544", "See 1 F.2d 3"], rows);
+  expect(matched.map((each) => each?.citation)).toEqual(["13 U.S. 54", "13 U.S. 5", undefined, "x", "1 F.2d 3"]);
+});
+
+test.each<[drafted: string, names: string[], picked: string | undefined]>([
+  ["Green v. Brown", ["White v. Black", "Brown v. Green", "Green v. Gray"], "Brown v. Green"],
+  ["Green v. Brown", ["Green v. Gray", "Brown v. White"], undefined],
+  ["Green v. Brown", ["Green v. Brown", "Brown v. Green"], "Green v. Brown"],
+  ["State v. Green", ["State v. Green", "Green v. State"], undefined],
+  ["Green v. Brown", ["Green v. Gray", "White v. Black"], "Green v. Gray"],
+  ["", ["Green v. Gray", "White v. Black"], undefined],
+])("of several opinions a draft's %s means %j: %s", (drafted, names, picked) => {
+  const clusters = names.map((name, i) => ({ absolute_url: `/opinion/${i}/x/`, case_name: name }));
+  expect(pickCandidateByName(drafted, candidatesFromClusters(clusters))?.caseName).toBe(picked);
+});
+
+test.each<[before: string, name: string | undefined]>([
+  ["It was as the court held. See Smith v. Jones, ", "Smith v. Jones"],
+  ["But see In re Estate of Lane, ", "In re Estate of Lane"],
+  ["See R.B. Acme Co. v. Doe,\n  ", "R.B. Acme Co. v. Doe"],
+  ["The motion fails, ", undefined],
+])("the draft's name in %j is %s", (before, name) => {
+  expect(draftCaseNameBefore(`${before}1 U.S. 2`, before.length)).toBe(name);
+});
+
+test("a case that only its name can find is verified, doubted, or found elsewhere", async () => {
+  const smith = { clusterId: 1, caseName: "Smithson v. Jonas Mills", court: "Fla. 3d DCA", docketNumber: "3D20-1234" };
+  const courts: Record<string, (typeof smith)[] | "unsupported_key"> = {
+    "Fla. 3rd DCA": [smith, { ...smith, clusterId: 2, docketNumber: "3d20 1234" }],
+    "Fla. 4th DCA": [],
+    "Fla. Zezi Ct.": "unsupported_key",
+    "Ga. Ct. App.": [smith, { ...smith, clusterId: 3, docketNumber: "5" }],
+    fl: [smith],
+  };
+  const resolveCaseByName = async ({ court }: CaseNameQuery) => {
+    const rows = courts[court] ?? [];
+    return rows === "unsupported_key" ? { error: "No such court.", code: rows } : rows;
+  };
+  const find = async (court: string) => {
+    const found = await findByName({ name: "Smithson v. Jonas Mills", court }, { resolveCaseByName });
+    return found && `${found.verdict}: ${found.detail?.split(":")[0]}`;
+  };
+  expect(await find("Fla. 3d DCA")).toBe("verified: Found by name");
+  expect(await find("Fla. 4th DCA")).toBe(
+    "ambiguous: Found by name, but not in the court the citation names (Fla. 4th DCA)",
+  );
+  expect(await find("Fla. Zezi Ct.")).toBe("verified: Found by name");
+  expect(await find("Ga. Ct. App.")).toContain("(2 cases in that court match this caption)");
+  expect(await find("Tex. App.")).toBeUndefined();
+});

@@ -1,0 +1,51 @@
+/** Reads values of unknown kind, as an outside service sends them. */
+export type Raw = Record<string, unknown>;
+
+export function isRaw(value: unknown): value is Raw {
+  return typeof value === "object" && value !== null && !Array.isArray(value);
+}
+
+/** The members that are records. */
+export function listOf(value: unknown): Raw[] {
+  return Array.isArray(value) ? value.filter(isRaw) : [];
+}
+
+/** Trimmed; a blank text counts as none. */
+export function textOf(value: unknown): string | undefined {
+  return typeof value === "string" && value.trim() !== "" ? value.trim() : undefined;
+}
+
+export function textsOf(value: unknown): string[] {
+  return Array.isArray(value) ? value.flatMap((text) => textOf(text) ?? []) : [];
+}
+
+export function numberOf(value: unknown): number | undefined {
+  return typeof value === "number" && Number.isFinite(value) ? value : undefined;
+}
+
+/** Those of the members that are texts. */
+export function texts<Key extends string>(raw: Raw, keys: readonly Key[]): Partial<Record<Key, string>> {
+  return pick(raw, keys, textOf);
+}
+
+export function numbers<Key extends string>(raw: Raw, keys: readonly Key[]): Partial<Record<Key, number>> {
+  return pick(raw, keys, numberOf);
+}
+
+/** Those of the members that are exactly true. */
+export function flags<Key extends string>(raw: Raw, keys: readonly Key[]): Partial<Record<Key, true>> {
+  return pick(raw, keys, (value) => value === true || undefined);
+}
+
+function pick<Key extends string, Value>(
+  raw: Raw,
+  keys: readonly Key[],
+  read: (value: unknown) => Value | undefined,
+): Partial<Record<Key, Value>> {
+  const found: Partial<Record<Key, Value>> = {};
+  for (const key of keys) {
+    const value = read(raw[key]);
+    if (value !== undefined) found[key] = value;
+  }
+  return found;
+}

@@ -1,0 +1,368 @@
+/** Keeps the installed application current: checks the feed, lets updates download and installs them on request. */
+import type { StallNotice, UpdateCheckResult } from "../../bridge/records";
+import type { ReportIds } from "../shell/report";
+import type { ChannelPref } from "./channel-preference";
+import {
+  type DownloadState,
+  downloadFailureFor,
+  initialDownloadState,
+  noteDownloadFailed,
+  noteDownloadFinished,
+  noteDownloadStarted,
+  noteTransientDrop,
+  resolveStall,
+} from "./downloads";
+import type { OfferedUpdate, UpdateCheck, UpdateEngine, UpdaterLog } from "./engine";
+import { classifyCheckFailure, describeUpdaterError, isTransient } from "./failures";
+import { compareVersions, versionAtLeast } from "./versions";
+
+const CHECK_STALL_AFTER = 3;
+/** Older versions can't read what newer ones have written. */
+const DOWNGRADE_FLOOR = "0.3.9";
+
+type CheckReason = "initial" | "periodic" | "on-demand" | "channel-change";
+type DowngradeRefusal = "below-floor" | "below-policy-minimum";
+
+export type UpdaterEvents = {
+  downloaded: { version: string; releaseNotes?: string };
+  withdrawn: { version: string };
+  stalled: StallNotice | null;
+};
+
+export type UpdaterDependencies = {
+  engine: UpdateEngine;
+  platform: NodeJS.Platform;
+  currentVersion: string;
+  /** The second feed, used for the rest of the run once the first has failed. */
+  fallbackFeed: string;
+  webHost: string;
+  pref: ChannelPref;
+  /** The lowest version that the published policy still accepts. */
+  downgradeMinimum: () => string | undefined;
+  send: <Name extends keyof UpdaterEvents>(name: Name, payload: UpdaterEvents[Name]) => void;
+  /** Called after every change of the held version or of the stall notice. */
+  onChange: () => void;
+  report: (area: string, reason: string, ids?: ReportIds) => void;
+  log: UpdaterLog;
+  now: () => number;
+};
+
+export type Updater = ReturnType<typeof createUpdater>;
+
+export function createUpdater(deps: UpdaterDependencies) {
+  const { engine, currentVersion, log } = deps;
+  const isMac = deps.platform === "darwin";
+  /** Downloaded and ready to install. */
+  let heldVersion: string | null = null;
+  /** On macOS the system stages a download itself, and installs nothing else. */
+  let stagedVersion: string | null = null;
+  let isOnFallback = false;
+  let failedChecks = 0;
+  let runningChecks = 0;
+  let download: DownloadState = initialDownloadState();
+  let stallReason: StallNotice["reason"] | null = null;
+  let lastRefusedDowngrade: string | undefined;
+  // The engine hands the same error over twice, as an event and as a rejection.
+  const counted = new WeakSet<object>();
+  const reported = new WeakSet<object>();
+
+  const feed = () => (isOnFallback ? "dl" : "github");
+  const isStaged = () => heldVersion !== null && (!isMac || stagedVersion === heldVersion);
+
+  engine.autoDownload = true;
+  engine.autoInstallOnAppQuit = true;
+  engine.allowDowngrade = true;
+  const isSupported = engine.isUpdateSupported;
+  engine.isUpdateSupported = (offered) => !refusesDowngrade(offered) && isSupported(offered);
+  applyChannelPref(deps.pref);
+  listenToEngine();
+
+  return {
+    checkWithFallback,
+    checkNow,
+    followChannel,
+    heldVersion: () => heldVersion,
+    isStaged,
+    noteStaged,
+    isStalled: () => stallReason !== null,
+  };
+
+  function listenToEngine(): void {
+    engine.on("checking-for-update", () => log.info("[updater] checking for an update"));
+    engine.on("update-not-available", () => log.info("[updater] no update available"));
+    engine.on("update-available", ({ version }) => {
+      log.info(`[updater] update available: v${version}`);
+      if (version !== heldVersion) stagedVersion = null;
+      engine.autoInstallOnAppQuit = true;
+      // A staged version is not downloaded again.
+      if (version !== heldVersion || !isStaged()) download = noteDownloadStarted(download, version);
+      publishStall();
+    });
+    engine.on("update-downloaded", ({ version, releaseNotes }) => {
+      log.info(`[updater] update downloaded: v${version}`);
+      heldVersion = version;
+      download = noteDownloadFinished();
+      publishStall();
+      deps.send("downloaded", { version, ...(typeof releaseNotes === "string" && { releaseNotes }) });
+      deps.onChange();
+    });
+    engine.on("error", (error) => {
+      try {
+        hearError(error);
+      } catch (fault) {
+        log.warn(`[updater] could not deal with an error: ${fault}`);
+      }
+    });
+  }
+
+  /** For macOS: the system has made the held version ready. */
+  function noteStaged(): void {
+    stagedVersion = heldVersion;
+    log.info(`[updater] the system has staged v${heldVersion}`);
+  }
+
+  function hearError(error: Error): void {
+    log.warn(`[updater] error: ${error.message}`);
+    const version = download.downloading;
+    if (isTransient(error)) {
+      log.info("[updater] the connection dropped; the next check tries again");
+      if (runningChecks > 0 || !version) return;
+      const drop = noteTransientDrop(download);
+      download = drop.state;
+      const ids = { feed: feed(), version, drops: String(download.drops) };
+      if (drop.report) reportFailure("updater-download-drops", error, ids);
+      return;
+    }
+    // A running check hears of its failure itself.
+    if (runningChecks > 0) return;
+    reportFailure(version ? "updater-download" : "updater-error", error, { feed: feed() });
+    countDownloadFailure(error, version);
+  }
+
+  async function runCheck(): Promise<UpdateCheck | null> {
+    runningChecks += 1;
+    const wasStaged = isStaged();
+    // What is ready to install must not be downloaded again.
+    if (wasStaged) engine.autoDownload = false;
+    try {
+      const result = await engine.checkForUpdates();
+      const offered = result?.updateInfo.version;
+      if (!result || !heldVersion || offered === heldVersion) return result;
+      if (!result.isUpdateAvailable) {
+        if (offered && versionAtLeast(currentVersion, offered)) withdrawHeldUpdate(offered);
+        return result;
+      }
+      if (!wasStaged || result.downloadPromise) return result;
+      engine.autoDownload = true;
+      return { ...result, downloadPromise: engine.downloadUpdate() };
+    } finally {
+      engine.autoDownload = true;
+      runningChecks -= 1;
+    }
+  }
+
+  /** Counts at most one failure, whichever feeds it tried. */
+  async function checkWithFallback(reason: CheckReason): Promise<UpdateCheck | null> {
+    const triesFallback = !isOnFallback && deps.fallbackFeed !== "";
+    try {
+      return settleCheck(await runCheck());
+    } catch (error) {
+      if (!noteCheckFailure(error, reason)) throw error;
+      if (!triesFallback) {
+        noteCheckFailed();
+        throw error;
+      }
+    }
+    log.info("[updater] the check failed on the primary feed; trying the fallback feed");
+    switchToFallbackFeed();
+    try {
+      return settleCheck(await runCheck());
+    } catch (error) {
+      if (noteCheckFailure(error, reason)) noteCheckFailed();
+      throw error;
+    }
+  }
+
+  function settleCheck(result: UpdateCheck | null): UpdateCheck | null {
+    result?.downloadPromise?.catch((error) => {
+      if (isTransient(error)) {
+        log.info("[updater] the download was interrupted; the next check tries again");
+        return;
+      }
+      log.warn(`[updater] the download failed: ${messageOf(error)}`);
+      countDownloadFailure(error, result.updateInfo.version ?? download.downloading);
+      reportFailure("updater-download", error, { feed: feed() });
+    });
+    failedChecks = 0;
+    publishStall();
+    return result;
+  }
+
+  function noteCheckFailed(): void {
+    failedChecks += 1;
+    publishStall();
+  }
+
+  /** True when the failure counts: a user without a network is not behind by our fault. */
+  function noteCheckFailure(error: unknown, reason: CheckReason): boolean {
+    const kind = classifyCheckFailure(error);
+    log.warn(`[updater] check failed (${reason}, ${kind}, feed ${feed()}): ${messageOf(error)}`);
+    if (kind === "broken") reportFailure("updater-check", error, { feed: feed(), reason });
+    return kind !== "offline";
+  }
+
+  function switchToFallbackFeed(): void {
+    isOnFallback = true;
+    engine.setFeedURL(deps.fallbackFeed);
+    log.info(`[updater] using the fallback feed ${deps.fallbackFeed}`);
+  }
+
+  function countDownloadFailure(error: unknown, version: string | null): void {
+    if (!version || !isFirst(counted, error)) return;
+    const { reason: code } = describeUpdaterError(error);
+    const failed = noteDownloadFailed(download, { version, code, at: deps.now() });
+    download = failed.state;
+    log.warn(`[updater] download of v${version} failed (${code}) — ${download.failure?.count}/3 in a row`);
+    if (failed.stalled) publishStall();
+  }
+
+  function reportFailure(area: string, error: unknown, ids: ReportIds): void {
+    if (!isFirst(reported, error)) return;
+    const { reason, message } = describeUpdaterError(error);
+    deps.report(area, reason, { ...ids, message });
+  }
+
+  /** A count that grows within the same reason is no news to the window. */
+  function publishStall(): void {
+    const notice = resolveStall({
+      checkFailures: failedChecks,
+      checkStallAfter: CHECK_STALL_AFTER,
+      download,
+      currentVersion,
+    });
+    if ((notice?.reason ?? null) === stallReason) return;
+    stallReason = notice?.reason ?? null;
+    if (notice) {
+      log.warn(`[updater] ${notice.failures} ${notice.reason} failures in a row — telling the renderer`);
+      if (notice.reason === "check") {
+        deps.report("updater-stalled", "check", { feed: feed(), failures: String(notice.failures) });
+      }
+    }
+    deps.send("stalled", notice ?? null);
+    deps.onChange();
+  }
+
+  function withdrawHeldUpdate(feedVersion: string): void {
+    if (!heldVersion) return;
+    const version = heldVersion;
+    log.warn(`[updater] v${version} is no longer offered (the feed names v${feedVersion}); dropping the download`);
+    if (isMac && stagedVersion === version) {
+      log.warn("[updater] the system has staged it already and will still apply it when the application quits");
+      deps.report("updater-withdrawn", "squirrel-staged", { version, feedVersion });
+    }
+    heldVersion = null;
+    stagedVersion = null;
+    download = initialDownloadState();
+    engine.autoInstallOnAppQuit = false;
+    publishStall();
+    deps.send("withdrawn", { version });
+    deps.onChange();
+  }
+
+  function refusesDowngrade({ version }: OfferedUpdate): boolean {
+    const refusal = downgradeRefusal(version, currentVersion, deps.downgradeMinimum());
+    if (!refusal) return false;
+    log.warn(`[updater] the feed names v${version}, older than this build allows (${refusal}): not installing it`);
+    if (version !== lastRefusedDowngrade) {
+      deps.report("updater-downgrade-refused", refusal, { feedVersion: version, feed: feed() });
+    }
+    lastRefusedDowngrade = version;
+    return true;
+  }
+
+  function applyChannelPref({ beta }: ChannelPref): void {
+    const channel = beta ? "beta" : "latest";
+    engine.channel = channel;
+    engine.allowPrerelease = beta;
+    engine.allowDowngrade = true;
+    log.info(`[updater] channel=${channel} allowPrerelease=${beta} allowDowngrade=true`);
+  }
+
+  /** Changes the channel and tells which version that moves this machine to. */
+  async function followChannel(pref: ChannelPref): Promise<{ found: string | null; ready: boolean }> {
+    applyChannelPref(pref);
+    let found: string | null = null;
+    try {
+      const result = await checkWithFallback("channel-change");
+      const offered = result?.isUpdateAvailable ? result.updateInfo.version : undefined;
+      if (offered && offered !== currentVersion && !downloadFailureFor(download, offered)) found = offered;
+    } catch (error) {
+      log.warn(`[updater] the check after the change of channel failed: ${messageOf(error)}`);
+    }
+    return { found, ready: found !== null && found === heldVersion };
+  }
+
+  async function checkNow(): Promise<UpdateCheckResult> {
+    let result: UpdateCheck | null;
+    try {
+      result = await checkWithFallback("on-demand");
+    } catch (error) {
+      log.warn(`[updater] the on-demand check failed: ${messageOf(error)}`);
+      return { status: "error", message: checkFailureMessage(messageOf(error)) };
+    }
+    if (!result) return { status: "unknown", message: "Couldn't reach the update server." };
+
+    const { version } = result.updateInfo;
+    if (!result.isUpdateAvailable || !version || version === currentVersion) {
+      const message = `No update needed — you're on the latest version (${currentVersion}).`;
+      return { status: "up-to-date", version: currentVersion, message };
+    }
+    if (version === heldVersion) {
+      const message = `Version ${version} is downloaded and ready — relaunch to install it.`;
+      return { status: "downloaded", version, message };
+    }
+    const failure = downloadFailureFor(download, version);
+    if (failure) {
+      log.warn(`[updater] v${version} could not be downloaded ${failure.count} times (${failure.code})`);
+      return { status: "download-failed", version, message: downloadFailedMessage(deps.webHost) };
+    }
+    return {
+      status: "available",
+      version,
+      message: `Update found: version ${version} is downloading in the background. You'll be prompted to relaunch when it's ready.`,
+    };
+  }
+}
+
+/** Why an older version may not replace the running one; nothing when it may, or is not older. */
+export function downgradeRefusal(
+  offered: string,
+  current: string,
+  minimum: string | undefined,
+): DowngradeRefusal | undefined {
+  if (versionAtLeast(offered, current)) return undefined;
+  if (compareVersions(offered, DOWNGRADE_FLOOR) < 0) return "below-floor";
+  return minimum && compareVersions(offered, minimum) < 0 ? "below-policy-minimum" : undefined;
+}
+
+const downloadFailedMessage = (webHost: string) =>
+  `This update couldn't be downloaded or verified on this computer. We've been notified; it will retry automatically. If it keeps failing, install the latest version yourself from ${webHost}/download — your sign-in and matters are unaffected.`;
+
+function checkFailureMessage(message: string): string {
+  if (/latest.*\.yml|404/is.test(message)) {
+    return "A new version is being published right now. Give it a few minutes and check again.";
+  }
+  if (/ENOTFOUND|ETIMEDOUT|ECONN|EAI_AGAIN|net::|offline/i.test(message)) {
+    return "Couldn't reach the update server — check your internet connection and try again.";
+  }
+  return "The update check didn't go through. Your app keeps working normally — try again in a few minutes.";
+}
+
+function isFirst(seen: WeakSet<object>, error: unknown): boolean {
+  if (typeof error !== "object" || error === null) return true;
+  if (seen.has(error)) return false;
+  seen.add(error);
+  return true;
+}
+
+const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));

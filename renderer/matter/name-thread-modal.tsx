@@ -1,0 +1,45 @@
+import { useMutation } from "convex/react";
+import { useState } from "react";
+import { api } from "../../backend/_generated/api";
+import type { ChatId } from "../chat/turn/turn-driver";
+import { BaseModal, ModalCancelButton, PrimaryButton, reportOnly, SteadyLabel, TextField, useModalExit } from "../kit";
+
+/** Asks for a name right after a chat was begun. */
+export function NameThreadModal({ chatId, onClose }: { chatId: ChatId; onClose: () => void }) {
+  const rename = useMutation(api.chats.renameChat);
+  const { isExiting, beginExit } = useModalExit(onClose);
+  const [name, setName] = useState("");
+  const [isBusy, setIsBusy] = useState(false);
+  const title = name.trim();
+  const save = async () => {
+    if (!title || isBusy) return;
+    setIsBusy(true);
+    await rename({ chatId, title }).catch(reportOnly("chat-rename", { chatId }));
+    beginExit();
+  };
+  return (
+    <BaseModal
+      eyebrow="Chats"
+      title="Name this chat"
+      isExiting={isExiting}
+      onRequestClose={beginExit}
+      onSubmit={(event) => {
+        event.preventDefault();
+        void save();
+      }}
+      footer={
+        <>
+          <ModalCancelButton onClick={beginExit} disabled={isBusy}>
+            Skip
+          </ModalCancelButton>
+          <PrimaryButton type="submit" disabled={isBusy || !title}>
+            <SteadyLabel show={isBusy ? "Saving…" : "Save name"} labels={["Save name", "Saving…"]} />
+          </PrimaryButton>
+        </>
+      }
+    >
+      <p className="text-soft">A short label for what you're working on — you can rename it anytime.</p>
+      <TextField label="Name" autoFocus placeholder="e.g. Motion to dismiss research" value={name} onChange={setName} />
+    </BaseModal>
+  );
+}

@@ -1,0 +1,135 @@
+import { expect, test } from "vitest";
+import { captionCourtText } from "./caption-court";
+import { parseCaseByNameResults } from "./case-by-name";
+import { caseCiteContext, courtForResolver, decisionYearAfter, isIndexGap, stateOfCourt } from "./case-context";
+import { captionIsGeneric, captionMatches, servedNameConsistent } from "./case-names";
+
+test.each<[text: string, cite: string, context: object]>([
+  [
+    "See Smith v. Jones, 123 So. 3d 456, 457-58 (Fla. 4th DCA 2013)",
+    "123 So. 3d 456",
+    { name: "Smith v. Jones", court: "Fla. 4th DCA", year: 2013 },
+  ],
+  ["Compare Smith v. Jones, 100 Fla. 200, 123 So. 456 (1931)", "123 So. 456", { name: "Smith v. Jones", year: 1931 }],
+  [
+    "The court in *Zezi v. Rudazer, Inc.*, 1 So. 2d 3 (Fla. 2d DCA 2009)",
+    "1 So. 2d 3",
+    { name: "Zezi v. Rudazer, Inc.", court: "Fla. 2nd DCA", year: 2009 },
+  ],
+  [
+    "In re Estate of Muñoz, 1 So. 2d 3 (Fla. DCA 2020)",
+    "1 So. 2d 3",
+    { name: "In re Estate of Muñoz", court: "Fla. Dist. Ct. App.", year: 2020 },
+  ],
+  ["State v. Smith 123 So. 3d 456", "123 So. 3d 456", {}],
+])("around the citation in %j", (text, cite, context) => {
+  const start = text.indexOf(cite);
+  expect(caseCiteContext(text, start, start + cite.length)).toEqual(context);
+});
+
+test.each<[court: string, state: string | undefined]>([
+  ["Fla. 4th DCA", "fl"],
+  ["W. Va.", "wv"],
+  ["Ohio Ct. App.", "oh"],
+  ["N. Y. App. Div.", "ny"],
+  ["S.D.", "sd"],
+  ["S.D. Fla.", undefined],
+  ["11th Cir.", undefined],
+  ["D.C.", "dc"],
+  ["D.C. Cir.", undefined],
+  ["Bankr. M.D. Fla.", undefined],
+  ["fl", undefined],
+])("the state of %s is %s", (court, state) => expect(stateOfCourt(court)).toBe(state));
+
+test("the resolver knows ordinals by their long form", () =>
+  expect(courtForResolver(" Fla. 2d DCA ")).toBe("Fla. 2nd DCA"));
+
+const NOW = Date.parse("2026-03-09");
+test.each<[raw: string, year: number | undefined, row: object, isGap: boolean]>([
+  ["123 So. 3d 456", 2018, {}, false],
+  ["123 So. 3d 456", 2019, {}, true],
+  ["550 U.S. 544", 2014, {}, true],
+  ["12 Zezi 34", 2019, {}, true],
+  ["123 So. 3d 456", 2019, { source: "stattera" }, false],
+  ["123 So. 3d 456", undefined, { source: "stattera", reason: "reporter_not_indexed" }, true],
+  ["123 So. 3d 456", 2099, {}, false],
+  ["123 So. 3d 456", undefined, {}, false],
+])("%s of %s with %j: a gap of the index is %s", (raw, year, row, isGap) => {
+  expect(isIndexGap(row, raw, year, NOW)).toBe(isGap);
+});
+
+test("the year of decision stands close behind", () => {
+  expect(decisionYearAfter("1 U.S. 2, 5, 100 S. Ct. 3 (1990)", 8)).toBe(1990);
+  expect(decisionYearAfter(`1 U.S. 2 ${"x".repeat(90)} (1990)`, 8)).toBeUndefined();
+});
+
+test.each<[cited: string, candidate: string, matches: boolean]>([
+  ["Rudazer v. Zezi", "Zededo Zezi v. Revorur Rudazer", true],
+  ["Broward Cnty. Hous. Auth. v. Doe", "Broward County Housing Authority v. John Doe", true],
+  ["In re Estate of Smith", "In re Estate of John Smith", true],
+  ["Smith vs. Jones", "In re Smith and Jones", true],
+  ["Smith v. Jones", "Smith v. Brown", false],
+  ["In re", "In re Smith", false],
+])("%s is %s: %s", (cited, candidate, matches) => expect(captionMatches(cited, candidate)).toBe(matches));
+
+test.each<[drafted: string, served: string, agree: boolean | undefined]>([
+  ["Smith v. Jones", "John Smith v. Mary Jones", true],
+  ["Brown v. Board of Education", "Smith v. Jones", false],
+  ["State v. Smith", "State of Florida v. Smith", true],
+  ["State v. People", "Smith v. Jones", undefined],
+  ["Smith v. Jones", "In re A.", undefined],
+])("a draft's %s and a source's %s agree: %s", (drafted, served, agree) => {
+  expect(servedNameConsistent(drafted, served)).toBe(agree);
+});
+
+test("some captions name many cases", () => {
+  const captions = ["State v. Smith", "In re Estate of Smith", "Smith v. Jones", "In re Marriage of Smith and Jones"];
+  expect(captions.map(captionIsGeneric)).toEqual([true, true, false, false]);
+});
+
+test("cases found by name need a number and a name", () => {
+  const results = [
+    { id: 123, case_name: "A v. B" },
+    { absolute_url: "/opinion/456/smith-v-jones/", case_name: "Smith v. Jones", docket_number: "3D20-1" },
+    { case_name: "Without a number" },
+    { id: 7, case_name: "" },
+  ];
+  expect(parseCaseByNameResults(JSON.stringify({ results }))).toEqual([
+    { clusterId: 123, caseName: "A v. B" },
+    {
+      clusterId: 456,
+      caseName: "Smith v. Jones",
+      docketNumber: "3D20-1",
+      url: "https://www.courtlistener.com/opinion/456/smith-v-jones/",
+    },
+  ]);
+});
+
+test.each<[lines: string[], court: string | undefined]>([
+  [
+    [
+      "**IN THE CIRCUIT COURT OF THE**",
+      "**FIFTEENTH JUDICIAL CIRCUIT IN AND FOR**",
+      "**PALM BEACH COUNTY, FLORIDA**",
+      "",
+      "CASE NO.: 2024-CA-001234",
+    ],
+    "IN THE CIRCUIT COURT OF THE FIFTEENTH JUDICIAL CIRCUIT IN AND FOR PALM BEACH COUNTY, FLORIDA",
+  ],
+  [
+    [
+      "UNITED STATES DISTRICT COURT",
+      "SOUTHERN DISTRICT OF FLORIDA",
+      "MIAMI DIVISION",
+      "CASE NO. 1:24-cv-1",
+      "DISTRICT",
+    ],
+    "UNITED STATES DISTRICT COURT SOUTHERN DISTRICT OF FLORIDA MIAMI DIVISION",
+  ],
+  [
+    ["In the United States District Court for the Southern District of Florida", "JOHN SMITH,"],
+    "In the United States District Court for the Southern District of Florida",
+  ],
+  [["Dear Ms. Jones,", "In the court's view, the motion fails", "The court ruled."], undefined],
+  [[...Array(40).fill("x"), "SUPREME COURT OF TEXAS"], undefined],
+])("a paper that begins %j", (lines, court) => expect(captionCourtText(lines.join("\r\n"))).toBe(court));
