@@ -21,7 +21,7 @@ const DEFAULT_CONTEXT_BUDGET_TOKENS = 200_000;
 
 export type SessionServices = {
   roots: WorkspaceRoots;
-  toolDeps: (matterId: string) => MatterToolDeps;
+  toolDeps: (matterId: string, chatId: string) => MatterToolDeps;
   createGatewayModel: ReturnType<typeof gatewayModels>;
   getToken: () => string | undefined;
   /** Asks the user in the window that started the turn. */
@@ -41,7 +41,7 @@ export async function createSession(
   const { root } = roots.ensureWorkspace(matterId);
   const modelId = params.model ?? LOCAL_SIZING_MODEL;
   const abort = new AbortController();
-  const toolRegistry = buildMatterToolRegistry(toolDeps(matterId));
+  const toolRegistry = buildMatterToolRegistry(toolDeps(matterId, conversationId));
   const toolContext: ToolContext = {
     cwd: root,
     projectPath: root,
