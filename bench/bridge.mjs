@@ -25,7 +25,8 @@ const standIn = "../out/node_modules/electron/index.cjs";
 /** @type {typeof import("../local/shell/index")} */
 const { app, BrowserWindow, ipcMain } = createRequire(import.meta.url)(standIn);
 app.setPath("userData", folder);
-app.on("quit", () => rmSync(folder, { recursive: true, force: true }));
+// Only now has the browser ended, which writes there until then.
+process.on("exit", () => rmSync(folder, { recursive: true, force: true }));
 await app.whenReady();
 ipcMain.handle("get", () => bytes);
 ipcMain.handle("put", (_event, sent) => sent.length);

@@ -42,17 +42,19 @@ export function MatterCompose({ matterId, activeChatId, onActiveChat, voiceSlot,
     matterId,
     chat,
     onActiveChat: (started, question) => {
-      draft.moveTo(started, question);
+      draft.moveTo(started, question.isDraft ? question.text : "");
       onActiveChat(started);
     },
-    onSent: ({ chatId, text }) => draft.removeSent(chatId, text),
+    onSent: ({ chatId, text, isDraft }) => {
+      if (isDraft) draft.removeSent(chatId, text);
+    },
   });
   useRelay(chat, job.relayed);
   const stop = useStop(activeChatId);
   const noteTyping = useTypingBeat(matterId, activeChatId);
   const canSend = draft.text.trim() !== "" && !job.isSending;
   const send = () => {
-    if (canSend) job.run(draft.text.trim());
+    if (canSend) job.run(draft.text.trim(), true);
   };
   useHandedOverAsk(matterId, draft, field, send);
   const isNewChat = activeChatId !== undefined && chat.tail?.length === 0;
@@ -61,7 +63,7 @@ export function MatterCompose({ matterId, activeChatId, onActiveChat, voiceSlot,
   }, [isNewChat]);
   useImperativeHandle(sendRef, () => ({
     sendText(text) {
-      if (text.trim()) job.run(text.trim());
+      if (text.trim()) job.run(text.trim(), false);
       return text.trim() !== "";
     },
   }));

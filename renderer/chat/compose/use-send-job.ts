@@ -14,7 +14,12 @@ import { type MatterId, useMatterSend } from "../turn/use-matter-send";
 import type { LiveChat } from "./use-live-chat";
 import { useWaitingMessages } from "./use-waiting-messages";
 
-type Message = { text: string; chatId?: ChatId };
+type Message = {
+  text: string;
+  chatId?: ChatId;
+  /** Written in the composer, so what was sent leaves the draft. */
+  isDraft: boolean;
+};
 type Outbox = {
   messages: Message[];
   /** The chat that a first question has begun: what was said meanwhile belongs into it. */
@@ -27,7 +32,7 @@ export function useSendJob(options: {
   matterId: MatterId;
   chat: LiveChat;
   /** Called with a chat that a question began, before the question counts as sent. */
-  onActiveChat: (chatId: ChatId, question: string) => void;
+  onActiveChat: (chatId: ChatId, question: Message) => void;
   /** Called with each message that went through, and the chat it was written in. */
   onSent: (message: Message) => void;
 }) {
@@ -76,7 +81,7 @@ export function useSendJob(options: {
       }
       const onActiveChat = (started: ChatId) => {
         outbox.startedChat = started;
-        latest.current.onActiveChat(started, text);
+        latest.current.onActiveChat(started, message);
       };
       await send({ content: text, effort: "normal", activeChatId: chatId, onActiveChat, existingUserMessageId });
     } catch (failure) {
@@ -110,7 +115,7 @@ export function useSendJob(options: {
     relayed,
     waitingHere: chat.chatId ? waiting.messages[chat.chatId] : undefined,
     noteHere: chat.chatId ? notes[chat.chatId] : undefined,
-    run: (text: string) => void run({ text, chatId: chat.chatId }),
+    run: (text: string, isDraft: boolean) => void run({ text, chatId: chat.chatId, isDraft }),
   };
 }
 
