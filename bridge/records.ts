@@ -134,7 +134,7 @@ export type ReviewFlags = {
 };
 
 /** The chat, message and read documents that a generated file came from. */
-export type FileProvenance = Record<string, unknown>;
+export type FileProvenance = { chatId: string; messageId?: string; sourceDocumentIds: string[] };
 /** The editor's own description of a document, carried inside the file as JSON, and the court it was set for. */
 export type EditorStructure = {
   spec: string;

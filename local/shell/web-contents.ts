@@ -4,7 +4,7 @@ import { pathToFileURL } from "node:url";
 import type { Target } from "./host";
 import { dispatch, invoke } from "./ipc";
 import { nativeImage } from "./native-image";
-import { session } from "./session";
+import { type Session, session } from "./session";
 import type { FromPage, Question, ToPage } from "./wire";
 
 export type WebFrameMain = { url: string; parent: WebFrameMain | null };
@@ -17,7 +17,7 @@ let lastId = 0;
 
 export class WebContents extends EventEmitter {
   readonly id = ++lastId;
-  readonly session = session.defaultSession;
+  readonly session: Session;
   isFocusedNow = true;
   private sendToPage: ((message: ToPage) => void) | undefined;
   private readonly waiting: ToPage[] = [];
@@ -36,10 +36,15 @@ export class WebContents extends EventEmitter {
   /** Everything that steers the page waits for this. */
   private readonly target: Promise<Target>;
 
-  constructor(target: Promise<Target>) {
+  constructor(target: Promise<Target>, { partition, javascript }: Electron.WebPreferences = {}) {
     super();
-    this.target = target.then((found) => {
+    this.session = partition ? session.fromPartition(partition) : session.defaultSession;
+    this.target = target.then(async (found) => {
       this.watch(found);
+      if (javascript === false) {
+        await found.browser.send("Emulation.setScriptExecutionDisabled", { value: true }, found.sessionId);
+      }
+      if (this.session.filtersRequests) await this.filterRequests(found);
       return found;
     });
     this.target.catch(() => {});
@@ -64,6 +69,17 @@ export class WebContents extends EventEmitter {
       this.crashed = true;
       this.emit("render-process-gone", {}, { reason: "crashed", exitCode: crash.errorCode });
     });
+  }
+
+  private async filterRequests({ browser, sessionId }: Target): Promise<void> {
+    browser.on("Fetch.requestPaused", (paused: { requestId: string; request: { url: string } }, from) => {
+      if (from !== sessionId) return;
+      const [order, params] = this.session.allows(paused.request.url)
+        ? ["Fetch.continueRequest", {}]
+        : ["Fetch.failRequest", { errorReason: "BlockedByClient" }];
+      browser.send(order, { requestId: paused.requestId, ...params }, sessionId).catch(() => {});
+    });
+    await browser.send("Fetch.enable", {}, sessionId);
   }
 
   connect(send: (message: ToPage) => void): void {

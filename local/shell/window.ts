@@ -74,7 +74,7 @@ export class BrowserWindow extends EventEmitter {
     this.target = options.adoptsPage
       ? new Promise((done) => (this.targetFound = done))
       : host.then((running) => running.openTarget({ visible: show, width, height }));
-    this.webContents = new WebContents(this.target);
+    this.webContents = new WebContents(this.target, options.webPreferences);
     void this.attach().catch(() => {});
     windowEvents.emit("created", this);
   }

@@ -10,7 +10,7 @@ import { currentSessionOwner, getStoredAccessToken, onSignedInUserGone } from ".
 import { clientHeaderValue } from "../account/app-version";
 import { withBackend } from "../account/backend";
 import { gatewayModels } from "../agent/gateway/model";
-import { handle, handleFrom, send, sendToAll } from "../shell/channels";
+import { handle, handleFrom, send } from "../shell/channels";
 import { reportCaught, reportError } from "../shell/report";
 import { clientPolicyBlock, noteGatewayUpdateRequired } from "../updater/policy";
 import { workspaces } from "../workspace";
@@ -33,7 +33,7 @@ let activeTurns = 0;
 export const activeAgentTurns = (): number => activeTurns;
 
 export function registerAgentHandlers(): void {
-  const { roots, documents } = workspaces();
+  const { roots, documents, upkeep, turns: provenance, runningTurns, followTurn } = workspaces();
   const roundTrips = createRoundTrips({
     askerOf: (routingKey) => {
       const window = senders.get(routingKey);
@@ -45,7 +45,6 @@ export function registerAgentHandlers(): void {
     },
     reportMissingWindow: () => reportCaught("agent-question", "no-window"),
   });
-  const running = countTurns((matterId) => sendToAll(channels.workspace.onTurnSettled, { matterId }));
   const createGatewayModel = gatewayModels(() => ({
     clientHeader: clientHeaderValue(),
     onClientUpdateRequired: noteGatewayUpdateRequired,
@@ -53,23 +52,28 @@ export function registerAgentHandlers(): void {
 
   const turns = createTurnTable({
     currentOwner: currentSessionOwner,
-    createSession: (params, owner) =>
-      createSession(params, owner, {
+    createSession: (params, owner) => {
+      const { matterId } = params;
+      if (matterId) upkeep.pruneStaleMirrors(matterId).catch((error) => reportError("corpus-prune", error));
+      return createSession(params, owner, {
         roots,
         createGatewayModel,
         getToken: getStoredAccessToken,
         confirm: roundTrips.confirmViaRenderer,
         emit: (chatId, update) => turns.emit(chatId, update),
         reportError,
-        toolDeps: (matterId) => ({
-          hydrate: documents.makeHydrator(matterId),
-          hydrateText: documents.makeTextHydrator(matterId),
+        toolDeps: ({ matterId, chatId }) => ({
+          ...(matterId && {
+            hydrate: documents.makeHydrator(matterId, (id) => provenance.noteDocumentTouched(matterId, id, chatId)),
+            hydrateText: documents.makeTextHydrator(matterId),
+          }),
           reportCaught,
         }),
-      }),
+      });
+    },
     beat: (chatId) =>
       withBackend((client) => client.mutation(api.chats.heartbeatStreaming, { chatId: chatId as Id<"chats"> })),
-    onTurn: running,
+    onTurn: runningTurns,
     reportError,
   });
   turns.startSessionSweeper();
@@ -93,10 +97,12 @@ export function registerAgentHandlers(): void {
       return;
     }
     senders.set(params.matterId ?? `personal:${params.organizationId}`, window);
+    const followed = followTurn(params);
     activeTurns++;
     try {
       await turns.startTurn(params, (update) => {
         reportUpdate(update);
+        followed.note(update);
         push(update);
       });
       push({ type: "done" });
@@ -106,6 +112,7 @@ export function registerAgentHandlers(): void {
       push({ type: "error", error: messageOf(error) });
     } finally {
       activeTurns--;
+      await followed.settle();
     }
   });
   handle(channels.agent.cancel, (chatId) => {
@@ -143,20 +150,6 @@ function isStartable(params: Partial<AgentStartParams> | undefined): params is A
     isText(params?.message) &&
     (isText(params?.matterId) || isText(params?.organizationId))
   );
-}
-
-/** Counts the turns of each matter and tells when the last one of a matter has ended. */
-function countTurns(onSettled: (matterId: string) => void) {
-  const counts = new Map<string, number>();
-  const change = (by: number) => (matterId: string | undefined) => {
-    if (!matterId) return;
-    const count = (counts.get(matterId) ?? 0) + by;
-    counts.set(matterId, count);
-    if (count > 0) return;
-    counts.delete(matterId);
-    onSettled(matterId);
-  };
-  return { started: change(1), settled: change(-1) };
 }
 
 /** Tells the makers what went wrong, by class alone. */

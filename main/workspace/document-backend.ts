@@ -1,53 +1,76 @@
 /** Reads a matter's documents from the backend, as the signed-in person. */
 import type { ConvexHttpClient } from "convex/browser";
+import { makeFunctionReference } from "convex/server";
 import { api } from "../../backend/_generated/api";
 import type { Id } from "../../backend/_generated/dataModel";
 import { withBackend } from "../account/backend";
-import { assertAllowedUrl } from "../account/endpoints";
-import { streamToFile } from "../account/transfer";
-import type { DocumentBackend, DocumentRow } from "./documents";
+import { reportCaught } from "../shell/report";
+import type { DocumentRow, MatterFeeds } from "./catalog";
+import type { DocumentBackend } from "./documents";
+import { drainPages, type Page } from "./stores/drain-pages";
 
 const ROWS_PER_PAGE = 150;
+const MAX_PAGES = 1334;
+const RELATED_TTL_MS = 10 * 60_000;
+
+const unsavedTextAt = makeFunctionReference<"query", { matterId: string; path: string }, { text: string } | null>(
+  "liveDrafts:unsavedTextAt",
+);
+
+/** The documents of other matters change seldom and may be many. */
+const relatedRows = new Map<string, { at: number; rows: DocumentRow[] }>();
 
 export const documentBackend: DocumentBackend = {
   loadFeeds: async (matterId) =>
-    (await withBackend(async (client) => {
-      const [matter, library] = await Promise.all([
+    (await withBackend(async (client): Promise<MatterFeeds> => {
+      const [matter, library, related] = await Promise.all([
         drain((paginationOpts) => client.query(api.documents.listLite, { matterId, paginationOpts })),
         drain((paginationOpts) => client.query(api.documents.listClientLibraryForMatter, { matterId, paginationOpts })),
+        loadRelated(client, matterId),
       ]);
-      return { matter, client: library, related: [] };
+      return { matter, client: library, related };
     })) ?? null,
 
   extractedPages: async (documentId, startPage, limit) =>
-    signedIn(
-      await withBackend((client) => client.query(api.documents.getExtractedPages, { documentId, startPage, limit })),
-    ),
+    (await withBackend((client) => client.query(api.documents.getExtractedPages, { documentId, startPage, limit }))) ??
+    null,
 
-  async download(documentId, path, verifyDest) {
-    const { downloadUrl } = signedIn(
+  downloadUrl: async (documentId) =>
+    (
       await withBackend((client) =>
         client.action(api.storage.requestDownloadUrl, { documentId: documentId as Id<"documents"> }),
-      ),
-    );
-    assertAllowedUrl(downloadUrl);
-    await streamToFile(downloadUrl, path, { verifyDest, checkRedirect: assertAllowedUrl });
-  },
+      )
+    )?.downloadUrl ?? null,
+
+  renditionUrl: async (documentId) =>
+    (await withBackend((client) =>
+      client.action(api.storage.requestRenditionUrl, { documentId: documentId as Id<"documents">, soft: true }),
+    )) ?? null,
+
+  unsavedText: async (matterId, path) =>
+    (await withBackend((client) => client.query(unsavedTextAt, { matterId, path })))?.text ?? null,
 };
 
-type PageRequest = { cursor: string | null; numItems: number };
-
-async function drain(read: (request: PageRequest) => ReturnType<ConvexHttpClient["query"]>): Promise<DocumentRow[]> {
-  const rows: DocumentRow[] = [];
-  for (let cursor: string | null = null; ; ) {
-    const { page, isDone, continueCursor } = await read({ cursor, numItems: ROWS_PER_PAGE });
-    rows.push(...page);
-    if (isDone) return rows;
-    cursor = continueCursor;
+async function loadRelated(client: ConvexHttpClient, matterId: string): Promise<MatterFeeds["related"]> {
+  const feeds: MatterFeeds["related"] = [];
+  for (const { matterId: relatedMatterId, name } of await client.query(api.relatedMattersAgent.list, { matterId })) {
+    const key = `${matterId}:${relatedMatterId}`;
+    let known = relatedRows.get(key);
+    if (!known || Date.now() - known.at >= RELATED_TTL_MS) {
+      const rows = await drain((paginationOpts) =>
+        client.query(api.relatedMattersAgent.listCorpusLite, { matterId, relatedMatterId, paginationOpts }),
+      );
+      known = { at: Date.now(), rows };
+      relatedRows.set(key, known);
+    }
+    feeds.push({ matterId: relatedMatterId, name, rows: known.rows });
   }
+  return feeds;
 }
 
-function signedIn<T>(answer: T | undefined): T {
-  if (answer === undefined) throw new Error("not signed in");
-  return answer;
-}
+const drain = (read: (request: { cursor: string | null; numItems: number }) => Promise<Page<DocumentRow>>) =>
+  drainPages(
+    (cursor) => read({ cursor, numItems: ROWS_PER_PAGE }),
+    MAX_PAGES,
+    () => reportCaught("docs-lite-drain", "stale-cursor-restart"),
+  );

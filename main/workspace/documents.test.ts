@@ -1,8 +1,10 @@
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
-import { createMatterDocuments, type DocumentRow, type MatterFeeds } from "./documents";
+import type { DocumentRow, MatterFeeds } from "./catalog";
+import { createMatterDocuments } from "./documents";
+import { createMirrorUpkeep } from "./mirror/upkeep";
 import { createWorkspaceRoots } from "./roots";
 
 const row = (id: string, filename: string, more: Partial<DocumentRow> = {}) =>
@@ -31,16 +33,30 @@ function setUp() {
           start - 1,
           start - 1 + limit,
         ),
-      download: async (id, path, guard) => {
-        downloads.push(id);
-        await new Promise((done) => setTimeout(done, 1));
-        guard();
-        mkdirSync(dirname(path), { recursive: true });
-        writeFileSync(path, id);
-      },
+      downloadUrl: async (id) => `storage/${id}`,
+      renditionUrl: async (id) => (id === "photo" ? { downloadUrl: "storage/picture" } : {}),
+      unsavedText: async (_matterId, path) => (path.endsWith("Draft.docx") ? "typed a moment ago" : null),
     },
+    stream: async (url, path, guard) => {
+      const id = url.slice("storage/".length);
+      if (id === "lost") throw new Error("gone");
+      downloads.push(id);
+      await new Promise((done) => setTimeout(done, 1));
+      guard();
+      mkdirSync(dirname(path), { recursive: true });
+      writeFileSync(path, id);
+    },
+    onFetched: () => undefined,
+  });
+  const upkeep = createMirrorUpkeep({
+    documents,
+    matterRoot: roots.matterWorkspaceRoot,
+    onFetched: () => undefined,
+    reportCaught: (area, reason) => reports.push(`${area}: ${reason}`),
   });
   return {
+    documents,
+    upkeep,
     hydrate: documents.makeHydrator("m1"),
     hydrateText: documents.makeTextHydrator("m1"),
     root: roots.ensureWorkspace("m1").root,
@@ -98,4 +114,45 @@ test("signed out, nothing is fetched and nothing is written", async () => {
   expect(await hydrate("sources/Lease.pdf")).toEqual({ ok: false, reason: "not signed in or matter not readable" });
   expect(await hydrateText("sources/Lease.pdf")).toBe(false);
   expect(existsSync(join(root, ".tolvo"))).toBe(false);
+});
+
+test("a photo's picture comes when it is there, and a draft is read as it stands in the editor", async () => {
+  const { documents, root } = setUp();
+  feeds?.matter.push(row("photo", "scene.heic"));
+  const fetchPicture = documents.makeImageRenditionFetcher("m1");
+  expect(await fetchPicture("sources/scene.heic", join(root, ".tolvo/render/scene.jpg"))).toEqual({ ok: true });
+  expect(readFileSync(join(root, ".tolvo/render/scene.jpg"), "utf8")).toBe("picture");
+  expect(await fetchPicture("sources/Lease.pdf", join(root, "x.jpg"))).toMatchObject({
+    reason: "the converted image for this photo is not ready yet",
+  });
+  expect(await documents.makeEditorTextFetcher("m1")("Generated Documents/Draft.docx")).toBe("typed a moment ago");
+});
+
+test("for an export everything of the matter and its client is fetched, nothing of other matters", async () => {
+  const { upkeep, root } = setUp();
+  feeds?.client.push(row("c", "Policy.pdf"), row("lost", "Lost.pdf"));
+  feeds?.related.push({ matterId: "m2", name: "Other", rows: [row("r", "Other.pdf")] });
+  writeFileSync(join(root, "sources/Lease.pdf"), "here already");
+  expect(await upkeep.hydrateAllSources("m1")).toEqual({ total: 4, fetched: 2, failed: ["Client Files/Lost.pdf"] });
+  expect(downloads.sort()).toEqual(["big", "c"]);
+  feeds = null;
+  expect((await upkeep.hydrateAllSources("m1")).failed).toEqual(["(not signed in)"]);
+});
+
+test("copies that belong to no document go, but not those of documents on their way in", async () => {
+  const { upkeep, root } = setUp();
+  const put = (path: string) => {
+    mkdirSync(dirname(join(root, path)), { recursive: true });
+    writeFileSync(join(root, path), "");
+  };
+  for (const path of ["sources/Lease.pdf", "sources/Lease.pdf.part", "sources/Old.pdf", "Related Matters/X/a.pdf"])
+    put(path);
+  for (const path of ["Old.pdf", "Evicted.pdf", "Lease.pdf"]) put(`.tolvo/text/sources/${path}.txt`);
+  put("Generated Documents/Draft.docx");
+  feeds?.matter.push(row("p", "Scan.pdf", { status: "pending" }));
+  expect(await upkeep.pruneStaleMirrors("m1")).toEqual({ removed: 1 });
+  feeds?.matter.pop();
+  expect(await upkeep.pruneStaleMirrors("m1")).toEqual({ removed: 2 });
+  const left = readdirSync(root, { recursive: true, withFileTypes: true }).filter((entry) => entry.isFile());
+  expect(left.map(({ name }) => name).sort()).toEqual(["Draft.docx", "Lease.pdf", "Lease.pdf.part", "Lease.pdf.txt"]);
 });

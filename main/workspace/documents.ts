@@ -1,124 +1,104 @@
-/**
- * A matter's documents as files of its workspace: which there are, at which path each belongs,
- * and how one is fetched when the assistant needs it.
- */
+/** Fetches a matter's documents into its workspace when the assistant needs them: the files, their texts, their pictures. */
 import { existsSync, statSync } from "node:fs";
-import type { FunctionReturnType } from "convex/server";
-import type { api } from "../../backend/_generated/api";
-import {
-  CLIENT_FILES_DIR,
-  type CorpusDocRef,
-  type RelatedMatterRef,
-  relatedCorpusRelPaths,
-  TOLVO_TEXT_DIR,
-  uniqueSourceRelPaths,
-} from "../../shared/workspace-paths";
-import { type CatalogPaths, createPathIndex, describeMiss, type PathIndex } from "./path-index";
+import { relative, sep } from "node:path";
+import { TOLVO_TEXT_DIR } from "../../shared/workspace-paths";
+import { buildCatalog, type Catalog, type MatterFeeds } from "./catalog";
+import { describeMiss } from "./path-index";
 import { type Hydrate, type HydrateText, type LocalResult, writeFileInRoot } from "./safe-paths";
+import { createKeyedCache } from "./stores/keyed-cache";
 
 const CATALOG_TTL_MS = 60_000;
 /** A miss reads the list again unless it is younger than this. */
 const MISS_RELOAD_MS = 5_000;
 const OVERSIZE_BYTES = 200_000_000;
 const PAGES_PER_QUERY = 400;
+const NOT_READABLE = "not signed in or matter not readable";
 
-/** What the backend's lists tell of each document. */
-export type DocumentRow = FunctionReturnType<typeof api.documents.listLite>["page"][number];
-
-export type MatterFeeds = {
-  matter: DocumentRow[];
-  client: DocumentRow[];
-  related: { matterId: string; name: string; rows: DocumentRow[] }[];
-};
-
+/** Every call answers null when nobody is signed in. */
 export type DocumentBackend = {
-  /** Null when nobody is signed in. */
   loadFeeds(matterId: string): Promise<MatterFeeds | null>;
   extractedPages(
     documentId: string,
     startPage: number,
     limit: number,
-  ): Promise<{ pageNumber: number; text?: string }[]>;
-  /** Streams the document to its place; the guard runs before every step that writes. */
-  download(documentId: string, path: string, guard: () => void): Promise<void>;
+  ): Promise<{ pageNumber: number; text?: string }[] | null>;
+  downloadUrl(documentId: string): Promise<string | null>;
+  /** The picture that stands for a photo no program here can show; no address while it is being made. */
+  renditionUrl(documentId: string): Promise<{ downloadUrl?: string } | null>;
+  /** The text of a draft that has edits nobody has saved yet. */
+  unsavedText(matterId: string, path: string): Promise<string | null>;
 };
 
-type Catalog = {
-  loadedAt: number;
-  paths: CatalogPaths;
-  rows: Map<string, DocumentRow>;
-  index: PathIndex;
-};
+export type MatterDocuments = ReturnType<typeof createMatterDocuments>;
 
 export function createMatterDocuments({
   backend,
+  stream,
   roots,
+  onFetched,
   reportCaught,
   reportError,
   now = Date.now,
 }: {
   backend: DocumentBackend;
+  /** Streams an address to a file; the guard runs before every step that writes. */
+  stream: (url: string, path: string, guard: () => void) => Promise<unknown>;
   roots: {
     matterWorkspaceRoot(matterId: string): string;
     resolveInWorkspace(matterId: string, relPath: string): string;
     matterWriteGuard(matterId: string, relPath: string): () => void;
   };
+  /** Hears of each document that the assistant has had fetched. */
+  onFetched: (matterId: string, path: string) => void;
   reportCaught: (area: string, reason: string, ids?: Record<string, string>) => void;
   reportError: (area: string, error: unknown, ids?: Record<string, string>) => void;
   now?: () => number;
 }) {
-  const catalogs = new Map<string, Promise<Catalog | null>>();
+  const catalogs = createKeyedCache<Catalog>(
+    async (matterId) => {
+      const feeds = await backend.loadFeeds(matterId);
+      return feeds && buildCatalog(feeds);
+    },
+    { ttlMs: CATALOG_TTL_MS, now },
+  );
   const fetching = new Map<string, Promise<void>>();
 
-  async function loadCatalog(matterId: string, maxAgeMs = CATALOG_TTL_MS): Promise<Catalog | null> {
-    const cached = await catalogs.get(matterId);
-    if (cached && now() - cached.loadedAt <= maxAgeMs) return cached;
-    const loading = backend.loadFeeds(matterId).then((feeds) => feeds && buildCatalog(feeds, now()));
-    catalogs.set(matterId, loading);
-    const forget = () => {
-      if (catalogs.get(matterId) === loading) catalogs.delete(matterId);
-    };
-    const catalog = await loading.catch((error) => {
-      forget();
-      throw error;
-    });
-    if (!catalog) forget();
-    return catalog;
+  async function lookup(matterId: string, path: string) {
+    const catalog = await catalogs.get(matterId);
+    const documentId = catalog?.index.find(path);
+    if (!catalog || documentId || catalogs.ageMs(matterId) <= MISS_RELOAD_MS) return catalog && { catalog, documentId };
+    const fresh = await catalogs.get(matterId, { maxAgeMs: MISS_RELOAD_MS });
+    return fresh && { catalog: fresh, documentId: fresh.index.find(path) };
   }
 
-  async function lookup(matterId: string, relPath: string) {
-    const catalog = await loadCatalog(matterId);
-    if (!catalog) return null;
-    const documentId = catalog.index.find(relPath);
-    if (documentId || now() - catalog.loadedAt <= MISS_RELOAD_MS) return { catalog, documentId };
-    const fresh = await loadCatalog(matterId, MISS_RELOAD_MS);
-    return fresh && { catalog: fresh, documentId: fresh.index.find(relPath) };
-  }
-
-  /** Two tools that need the same document share one download. */
-  function download(matterId: string, documentId: string, relPath: string): Promise<void> {
+  /** Whoever needs the same document at the same time shares one download. */
+  function downloadTo(matterId: string, documentId: string, relPath: string): Promise<void> {
     const path = roots.resolveInWorkspace(matterId, relPath);
     const running = fetching.get(path);
     if (running) return running;
-    const started = backend
-      .download(documentId, path, roots.matterWriteGuard(matterId, relPath))
-      .finally(() => fetching.delete(path));
+    const started = (async () => {
+      const url = await backend.downloadUrl(documentId);
+      if (!url) throw new Error("not signed in");
+      await stream(url, path, roots.matterWriteGuard(matterId, relPath));
+    })().finally(() => fetching.delete(path));
     fetching.set(path, started);
     return started;
   }
 
+  function explainMiss(matterId: string, { paths }: Catalog, path: string): LocalResult {
+    const { ambiguous, reason } = describeMiss(paths, path);
+    if (ambiguous) reportCaught("mirror-hydrate", "ambiguous document path", { matterId });
+    return { ok: false, reason };
+  }
+
   const makeHydrator =
-    (matterId: string, onFetched?: (documentId: string) => void): Hydrate =>
-    async (relPath, { allowOversize = false } = {}): Promise<LocalResult> => {
+    (matterId: string, onTouched?: (documentId: string) => void): Hydrate =>
+    async (path, { allowOversize = false } = {}): Promise<LocalResult> => {
       try {
-        const found = await lookup(matterId, relPath);
-        if (!found) return { ok: false, reason: "not signed in or matter not readable" };
+        const found = await lookup(matterId, path);
+        if (!found) return { ok: false, reason: NOT_READABLE };
         const { catalog, documentId } = found;
-        if (!documentId) {
-          const { ambiguous, reason } = describeMiss(catalog.paths, relPath);
-          if (ambiguous) reportCaught("mirror-hydrate", "ambiguous document path", { matterId });
-          return { ok: false, reason };
-        }
+        if (!documentId) return explainMiss(matterId, catalog, path);
         const size = catalog.rows.get(documentId)?.sizeBytes ?? 0;
         if (size > OVERSIZE_BYTES && !allowOversize) {
           const megabytes = Math.round(size / 1024 ** 2);
@@ -127,23 +107,24 @@ export function createMatterDocuments({
             reason: `file is ${megabytes} MB — use materializeDocuments to fetch very large files deliberately`,
           };
         }
-        const catalogPath = catalog.paths.get(documentId) ?? relPath;
-        await download(matterId, documentId, catalogPath);
-        onFetched?.(documentId);
-        if (catalogPath === relPath || existsSync(roots.resolveInWorkspace(matterId, relPath))) return { ok: true };
+        const catalogPath = catalog.paths.get(documentId) ?? path;
+        await downloadTo(matterId, documentId, catalogPath);
+        onFetched(matterId, catalogPath);
+        onTouched?.(documentId);
+        if (catalogPath === path || existsSync(roots.resolveInWorkspace(matterId, path))) return { ok: true };
         return { ok: false, reason: `the document is at "${catalogPath}" — read that path instead` };
       } catch (error) {
-        console.warn(`[hydrate] ${relPath}: ${String((error as Error).message).slice(0, 200)}`);
-        reportCaught("mirror-hydrate", "fetch failed", { matterId, error: (error as Error).name });
+        console.warn(`[hydrate] ${path}: ${String((error as Error).message).slice(0, 200)}`);
+        reportCaught("mirror-hydrate", "fetch failed", { matterId, errorName: (error as Error).name });
         return { ok: false, reason: "fetch failed — check connection and retry" };
       }
     };
 
   const makeTextHydrator =
     (matterId: string): HydrateText =>
-    async (relPath) => {
+    async (path) => {
       try {
-        const found = await lookup(matterId, relPath);
+        const found = await lookup(matterId, path);
         const row = found?.documentId ? found.catalog.rows.get(found.documentId) : undefined;
         const catalogPath = row && found?.catalog.paths.get(row._id);
         if (!row || !catalogPath || row.status !== "ready") return false;
@@ -154,7 +135,7 @@ export function createMatterDocuments({
           await writeFileInRoot(roots.matterWorkspaceRoot(matterId), mirrorPath, text);
         }
         // The text lies under the document's own path only.
-        return relPath === catalogPath;
+        return path === catalogPath;
       } catch (error) {
         reportError("mirror-text-hydrate", error, { matterId });
         return false;
@@ -162,43 +143,69 @@ export function createMatterDocuments({
     };
 
   return {
+    catalogs,
+    downloadTo,
     makeHydrator,
     makeTextHydrator,
-    invalidateCorpusCatalog: (matterId: string) => catalogs.delete(matterId),
+
+    /** Puts the picture of a photo to a place in the matter's workspace. */
+    makeImageRenditionFetcher:
+      (matterId: string) =>
+      async (path: string, absDestination: string): Promise<LocalResult> => {
+        try {
+          const found = await lookup(matterId, path);
+          if (!found) return { ok: false, reason: NOT_READABLE };
+          if (!found.documentId) return explainMiss(matterId, found.catalog, path);
+          const rendition = await backend.renditionUrl(found.documentId);
+          if (!rendition) return { ok: false, reason: "not signed in" };
+          const { downloadUrl } = rendition;
+          if (!downloadUrl) return { ok: false, reason: "the converted image for this photo is not ready yet" };
+          const place = relative(roots.matterWorkspaceRoot(matterId), absDestination).replaceAll(sep, "/");
+          await stream(downloadUrl, absDestination, roots.matterWriteGuard(matterId, place));
+          return { ok: true };
+        } catch (error) {
+          reportError("image-rendition-fetch", error, { matterId });
+          return { ok: false, reason: "could not fetch the converted image — check connection and retry" };
+        }
+      },
+
+    makeEditorTextFetcher:
+      (matterId: string) =>
+      async (path: string): Promise<string | null> => {
+        try {
+          return await backend.unsavedText(matterId, path);
+        } catch (error) {
+          reportError("editor-text-fetch", error, { matterId });
+          return null;
+        }
+      },
+
+    /** Where the documents of other matters lie; null when nobody is signed in. */
+    relatedCorpusIndex: async (matterId: string): Promise<Catalog["related"] | null> =>
+      (await catalogs.get(matterId))?.related ?? null,
+
+    /** The matter's own documents and its client's, by path; null when nobody is signed in. */
+    async sourceDocIdByRelPath(matterId: string): Promise<Map<string, string> | null> {
+      const catalog = await catalogs.get(matterId);
+      return catalog && new Map(ownPaths(catalog).map(([id, path]) => [path, id]));
+    },
+
+    invalidateCorpusCatalog: catalogs.invalidate,
   };
 }
 
-function buildCatalog({ matter, client, related }: MatterFeeds, loadedAt: number): Catalog {
-  const isKept = (row: DocumentRow) => !row.archivedAt;
-  const own = matter.filter((row) => isKept(row) && row.source !== "generated");
-  const library = client.filter(isKept);
-  const others = related.map(({ matterId, name, rows }) => ({ id: matterId, name, rows: rows.filter(isKept) }));
-  const paths = new Map([
-    ...uniqueSourceRelPaths(own.map(toDocRef)),
-    ...uniqueSourceRelPaths(library.map(toDocRef), { baseDir: CLIENT_FILES_DIR }),
-    ...relatedCorpusRelPaths(
-      others.map(({ id, name, rows }): RelatedMatterRef => ({ id, name, docs: rows.map(toDocRef) })),
-    ),
-  ]);
-  const rows = new Map([...own, ...library, ...others.flatMap((other) => other.rows)].map((row) => [row._id, row]));
-  return { loadedAt, paths, rows, index: createPathIndex(paths) };
-}
-
-const toDocRef = ({ _id, filename, relativePath, createdAt, source }: DocumentRow): CorpusDocRef => ({
-  id: _id,
-  filename,
-  createdAt,
-  ...(relativePath && { relativePath }),
-  ...(source === "generated" && { generated: true }),
-});
+/** Without the documents of other matters. */
+export const ownPaths = ({ paths, related }: Catalog): [id: string, path: string][] =>
+  [...paths].filter(([id]) => !related.pathByDoc.has(id));
 
 /** The pages with their markers, by which quotations name the page; nothing when there is no text. */
 async function readPages(
-  read: (startPage: number) => Promise<{ pageNumber: number; text?: string }[]>,
+  read: (startPage: number) => Promise<{ pageNumber: number; text?: string }[] | null>,
 ): Promise<string | undefined> {
   const pages: string[] = [];
   for (let start = 1; ; ) {
     const window = await read(start);
+    if (!window) return undefined; // Signed out in the middle: half a text would pass for the whole.
     for (const { pageNumber, text } of window) pages.push(`[p.${pageNumber}]\n${text ?? ""}`);
     const last = window.at(-1);
     if (!last || window.length < PAGES_PER_QUERY) break;

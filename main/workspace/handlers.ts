@@ -1,14 +1,22 @@
 /** Answers the window's requests for the files of a matter. Every path is resolved inside the matter's own folder. */
 import { access, readdir, readFile, rm, stat } from "node:fs/promises";
 import { join, relative, sep } from "node:path";
+import { app } from "electron";
 import { channels } from "../../bridge/channels";
 import type { WorkspaceEntry } from "../../bridge/records";
-import { handle } from "../shell/channels";
+import { isGeneratedDocPath } from "../../shared/workspace-paths";
+import { assertAllowedUrl } from "../account/endpoints";
+import { streamToFile } from "../account/transfer";
+import { handle, handleFrom } from "../shell/channels";
 import { workspaces } from ".";
+import { registerDeskHandlers } from "./desk/handlers";
+import { exportMatter } from "./export/export-matter";
 import { writeFileInRoot } from "./safe-paths";
 
+const FIRST_BUDGET_PASS_MS = 30_000;
+
 export function registerFilesystemHandlers(): void {
-  const { roots } = workspaces();
+  const { roots, documents, budget, hostWrites, generated, watcher, sidecars } = workspaces();
   const { workspace } = channels;
 
   handle(workspace.resolve, (matterId) => roots.ensureWorkspace(matterId));
@@ -39,6 +47,51 @@ export function registerFilesystemHandlers(): void {
     }
   });
   handle(workspace.deleteFile, (matterId, path) => rm(roots.resolveInWorkspace(matterId, path), { force: true }));
+
+  handle(workspace.watch, (matterId) => {
+    roots.ensureWorkspace(matterId);
+    documents.invalidateCorpusCatalog(matterId);
+    watcher.watch(matterId);
+    sidecars.start(matterId);
+  });
+  handle(workspace.unwatch, async (matterId) => {
+    await watcher.unwatch(matterId);
+    documents.invalidateCorpusCatalog(matterId);
+    sidecars.stop(matterId);
+  });
+  handle(workspace.listGenerated, (matterId) => {
+    roots.ensureWorkspace(matterId);
+    return generated.list(matterId);
+  });
+  handle(workspace.pullCloudFile, async (matterId, path, url) => {
+    assertAllowedUrl(url);
+    if (!isGeneratedDocPath(path)) throw new Error("Only a generated document can be replaced from the cloud.");
+    try {
+      return await streamToFile(url, roots.resolveInWorkspace(matterId, path), {
+        verifyDest: roots.matterWriteGuard(matterId, path),
+        beforeCommit: () => hostWrites.expect(matterId, path),
+        checkRedirect: assertAllowedUrl,
+      });
+    } catch (error) {
+      hostWrites.cancel(matterId, path);
+      throw error;
+    }
+  });
+
+  handle(workspace.listLocalMatterIds, async () => {
+    await budget.markReclaimSweep();
+    return budget.listLocalMatterIds();
+  });
+  handle(workspace.mirrorStats, budget.stats);
+  handle(workspace.reclaimMatter, budget.reclaim);
+  handleFrom(workspace.exportArchive, exportMatter);
+  registerDeskHandlers();
+
+  setTimeout(() => void budget.enforce(), FIRST_BUDGET_PASS_MS).unref();
+  app.on("will-quit", () => {
+    void watcher.unwatchAll();
+    sidecars.stopAll();
+  });
 }
 
 async function listFolder(root: string, folder: string): Promise<WorkspaceEntry[]> {

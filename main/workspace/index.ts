@@ -1,10 +1,31 @@
-/** The desktop process's workspaces: where they lie, and the documents that are fetched into them. */
+/** The desktop process's workspaces: where they lie, what is fetched into them, and what the assistant leaves there. */
+import { join } from "node:path";
 import { app } from "electron";
+import { channels } from "../../bridge/channels";
 import { currentSessionOwner } from "../account";
+import { assertAllowedUrl } from "../account/endpoints";
+import { streamToFile } from "../account/transfer";
+import { deleteCitationCache } from "../legal/citations/verdict-files";
+import { sendToAll } from "../shell/channels";
 import { reportCaught, reportError } from "../shell/report";
 import { documentBackend } from "./document-backend";
 import { createMatterDocuments } from "./documents";
-import { createWorkspaceRoots } from "./roots";
+import { DELIVERY_CHECKS } from "./generated/delivery-checks";
+import { createDeliveryGate } from "./generated/delivery-gate";
+import { createFileRecords, listDeskFiles } from "./generated/file-records";
+import { createHostWrites } from "./generated/host-writes";
+import { createRunningTurns } from "./generated/running-turns";
+import { createGeneratedWatcher } from "./generated/watcher";
+import { createMirrorBudget } from "./mirror/budget";
+import { createMirrorUpkeep } from "./mirror/upkeep";
+import { createWorkspaceRoots, deskOwnerKey, NoDeskOwnerError } from "./roots";
+import { sidecarBackend } from "./sidecars/backend";
+import { createSidecarDrain } from "./sidecars/drain";
+import { createKeyedJsonStore } from "./stores/keyed-json";
+import { createDeskAttribution } from "./turns/desk-chats";
+import { createDocTypes } from "./turns/doc-types";
+import { createTurnFollower } from "./turns/follow";
+import { createTurnProvenance } from "./turns/provenance";
 
 /** Made at the first use: the user-data folder is settled only after this module has loaded. */
 let made: ReturnType<typeof make> | undefined;
@@ -19,5 +40,99 @@ function make() {
     currentUserId: () => currentSessionOwner()?.userId,
     reportCaught,
   });
-  return { roots, documents: createMatterDocuments({ backend: documentBackend, roots, reportCaught, reportError }) };
+  const matterRoot = roots.matterWorkspaceRoot;
+  const snapshot = (matterId: string) => roots.snapshotGenerated(matterRoot(matterId));
+  const openStore = <Value extends object>(folder: string, area: string) =>
+    createKeyedJsonStore<Value>({
+      dir: () => join(roots.store, folder),
+      empty: () => ({}) as Value,
+      area,
+      report: reportCaught,
+    });
+
+  const budget = createMirrorBudget({
+    ...{ folder: join(roots.store, "matters"), matterRoot },
+    ...{ deleteCitationCache, reportCaught },
+  });
+  const documents = createMatterDocuments({
+    backend: documentBackend,
+    stream: async (url, path, verifyDest) => {
+      assertAllowedUrl(url);
+      await streamToFile(url, path, { verifyDest, checkRedirect: assertAllowedUrl });
+    },
+    roots,
+    onFetched: (matterId, path) => {
+      budget.recordAccess(matterId, path);
+      void budget.enforce();
+    },
+    ...{ reportCaught, reportError },
+  });
+  const upkeep = createMirrorUpkeep({ documents, matterRoot, onFetched: budget.recordAccess, reportCaught });
+
+  const docTypes = createDocTypes({ store: openStore("doc-types", "doctype-store"), snapshot, reportError });
+  const turns = createTurnProvenance({
+    store: openStore("matter-provenance", "turn-provenance-store"),
+    ...{ snapshot, signatureOf: roots.signatureOf, documentsByPath: documents.sourceDocIdByRelPath, reportError },
+  });
+  const desk = createDeskAttribution({
+    store: openStore("desk-chats", "desk-attribution-store"),
+    snapshot: (organizationId) => roots.snapshotGenerated(roots.personalWorkspaceRoot(organizationId)),
+    ownerKey: (organizationId) => deskOwnerKey(currentSessionOwner()?.userId ?? "", organizationId),
+    reportError,
+  });
+
+  const runningTurns = createRunningTurns((matterId) => sendToAll(channels.workspace.onTurnSettled, { matterId }));
+  const hostWrites = createHostWrites();
+  const gate = createDeliveryGate({ checks: DELIVERY_CHECKS, matterRoot, reportError });
+  const generated = createFileRecords({
+    ...{ matterRoot, gate, reportCaught },
+    ...{ docTypeFor: docTypes.docTypeFor, provenanceFor: turns.provenanceFor },
+  });
+  const watcher = createGeneratedWatcher({
+    ...{ matterRoot, records: generated, gate, hostWrites, reportCaught },
+    isTurnRunning: runningTurns.isRunning,
+    onGone: (matterId, path) => {
+      void docTypes.forget(matterId, path);
+      void turns.forget(matterId, [path]);
+    },
+    send: (event) => sendToAll(channels.workspace.onFileEvent, event),
+  });
+
+  const sidecars = createSidecarDrain({
+    backend: sidecarBackend,
+    programs: () => {
+      const { TOLVO_SKILL_FFMPEG: ffmpeg, TOLVO_SKILL_FFPROBE: ffprobe } = process.env;
+      return ffmpeg && ffprobe ? { ffmpeg, ffprobe } : undefined;
+    },
+    tempFolder: join(app.getPath("temp"), "tolvo-sidecar"),
+    ...{ reportCaught, reportError },
+  });
+
+  return {
+    ...{
+      sidecars,
+      roots,
+      documents,
+      budget,
+      upkeep,
+      docTypes,
+      turns,
+      desk,
+      runningTurns,
+      hostWrites,
+      generated,
+      watcher,
+    },
+    followTurn: createTurnFollower(turns, desk),
+    /** Nothing while nobody is signed in. */
+    async listDeskGenerated(organizationId: string) {
+      try {
+        const { root } = roots.ensurePersonalWorkspace(organizationId);
+        return await listDeskFiles(root, (path) => desk.chatFor(organizationId, path), reportCaught);
+      } catch (error) {
+        if (error instanceof NoDeskOwnerError) return [];
+        throw error;
+      }
+    },
+  };
 }

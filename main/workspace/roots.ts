@@ -1,5 +1,5 @@
 /** Where the workspaces of matters and of each person's Desk lie on this computer. */
-import { existsSync, mkdirSync, readdirSync, renameSync, statSync } from "node:fs";
+import { existsSync, mkdirSync, readdirSync, renameSync, type Stats, statSync } from "node:fs";
 import { dirname, join, relative, sep } from "node:path";
 import { GENERATED_DIR, SOURCES_DIR } from "../../shared/workspace-paths";
 import { hostWritePathInRoot, resolveInRoot } from "./safe-paths";
@@ -60,6 +60,11 @@ export function createWorkspaceRoots({
       hostWritePathInRoot(matterWorkspaceRoot(matterId), relPath);
     },
     snapshotGenerated: (root: string) => snapshotGenerated(root, reportCaught),
+    /** What a snapshot taken now would hold for the file. */
+    signatureOf: (matterId: string, relPath: string): string | undefined => {
+      const found = statSync(join(matterWorkspaceRoot(matterId), relPath), { throwIfNoEntry: false });
+      return found && signature(found);
+    },
   };
 }
 
@@ -108,8 +113,7 @@ function snapshotGenerated(root: string, reportCaught: ReportCaught): GeneratedS
       if (!entry.isFile()) continue;
       const path = join(entry.parentPath, entry.name);
       try {
-        const { size, mtimeMs } = statSync(path);
-        snapshot.set(relative(root, path).replaceAll(sep, "/"), `${size}:${mtimeMs}`);
+        snapshot.set(relative(root, path).replaceAll(sep, "/"), signature(statSync(path)));
       } catch (error) {
         report(error);
       }
@@ -118,6 +122,11 @@ function snapshotGenerated(root: string, reportCaught: ReportCaught): GeneratedS
     if (codeOf(error) !== "ENOENT") report(error);
   }
   return snapshot;
+}
+
+/** The files that are new or changed since the earlier snapshot. */
+export function changedFiles(current: GeneratedSnapshot, before: GeneratedSnapshot): GeneratedSnapshot {
+  return new Map([...current].filter(([path, now]) => before.get(path) !== now));
 }
 
 function ensureFolders(root: string): WorkspaceFolders {
@@ -131,5 +140,6 @@ function refuse(name: string, id: string): never {
   throw new Error(`Invalid ${name}: ${JSON.stringify(id)}`);
 }
 
+const signature = ({ size, mtimeMs }: Stats) => `${size}:${mtimeMs}`;
 const folderName = (id: string) => id.replace(/[^A-Za-z0-9_-]/g, "");
 const codeOf = (error: unknown) => (error as NodeJS.ErrnoException)?.code ?? "unknown";

@@ -2,9 +2,10 @@
  * Turns (workspace root, relative path) into a file-system path that cannot leave the root,
  * not even through symbolic links, and writes files only at their real place inside it.
  */
+import { randomBytes } from "node:crypto";
 import { constants, lstatSync, readdirSync, readlinkSync } from "node:fs";
-import { access, mkdir, open, readFile, rename } from "node:fs/promises";
-import { dirname, isAbsolute, join, parse, relative, resolve, sep } from "node:path";
+import { access, mkdir, open, readFile, rename, rm } from "node:fs/promises";
+import { basename, dirname, isAbsolute, join, parse, relative, resolve, sep } from "node:path";
 import { CORPUS_ROOTS, isCorpusRelPath, TOLVO_TEXT_DIR } from "../../shared/workspace-paths";
 
 const MAX_SYMLINK_HOPS = 40;
@@ -55,6 +56,7 @@ export function hostWritePathInRoot(root: string, relPath: string): string {
   return path;
 }
 
+/** A whole file appears only when it is complete: a reader, or a start after a crash, never meets half of it. */
 export async function writeFileInRoot(
   root: string,
   relPath: string,
@@ -62,9 +64,30 @@ export async function writeFileInRoot(
   { append = false }: { append?: boolean } = {},
 ): Promise<string> {
   const path = await makeFolderFor(root, relPath);
-  const mode = append ? constants.O_APPEND : constants.O_TRUNC;
+  if (append) {
+    await writeThrough(path, constants.O_APPEND, data, relPath);
+    return path;
+  }
+  const beside = join(dirname(path), `.${basename(path).slice(0, 60)}.${randomBytes(4).toString("hex")}.part`);
+  try {
+    await writeThrough(beside, constants.O_EXCL, data, relPath, lookAt(path)?.mode);
+    await rename(beside, hostWritePathInRoot(root, relPath));
+  } catch (error) {
+    await rm(beside, { force: true }).catch(() => undefined);
+    throw error;
+  }
+  return path;
+}
+
+async function writeThrough(
+  path: string,
+  mode: number,
+  data: string | Uint8Array,
+  relPath: string,
+  permissions = 0o666,
+): Promise<void> {
   const flags = constants.O_WRONLY | constants.O_CREAT | (constants.O_NOFOLLOW ?? 0) | mode;
-  const file = await open(path, flags, 0o666).catch((error) => {
+  const file = await open(path, flags, permissions & 0o777).catch((error) => {
     if (error.code === "ELOOP" || error.code === "EMLINK") throw new SymlinkWriteError(relPath);
     throw error;
   });
@@ -73,7 +96,6 @@ export async function writeFileInRoot(
   } finally {
     await file.close();
   }
-  return path;
 }
 
 /** Moves a file to its place in the workspace, over the one that is there. */
@@ -182,6 +204,9 @@ function walk(folder: string, prefix: string): string[] {
     return entry.isFile() ? [prefix + entry.name] : [];
   });
 }
+
+/** Whatever lies behind a link is not the workspace's own. */
+export const isLink = (path: string): boolean => lookAt(path)?.isSymbolicLink() === true;
 
 function lookAt(path: string) {
   try {

@@ -3,7 +3,7 @@ import type { ConvexReactClient } from "convex/react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Api } from "../../../bridge/channels";
 import { errorCode } from "../../../shared/reports";
-import { CLIENT_FILES_DIR, SOURCES_DIR } from "../../../shared/workspace-paths";
+import { CLIENT_FILES_DIR, isAccountedFor, SOURCES_DIR } from "../../../shared/workspace-paths";
 import { reportCaught, reportError } from "../../frame/session/report";
 import {
   docsWithText,
@@ -60,7 +60,7 @@ export async function refreshCopy(copy: MatterCopy, surroundings: Surroundings):
       for (const folder of [SOURCES_DIR, CLIENT_FILES_DIR]) {
         for (const path of await listAll(files, matterId, folder)) {
           if (signal.aborted) return;
-          if (!known.has(path)) await remove(path, "matter-orphan-sweep", "delete:");
+          if (!isAccountedFor(known, path)) await remove(path, "matter-orphan-sweep", "delete:");
         }
       }
     }

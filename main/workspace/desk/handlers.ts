@@ -1,0 +1,55 @@
+/** Answers the window's requests for the files of the signed-in person's Desk. */
+import { readFile, stat } from "node:fs/promises";
+import { basename } from "node:path";
+import { channels } from "../../../bridge/channels";
+import { openOrReveal, printLocalFile, saveBytesWithDialog, writeTemp } from "../../account/files";
+import { handle, handleFrom } from "../../shell/channels";
+import { reportCaught } from "../../shell/report";
+import { workspaces } from "..";
+import { attachFile, moveToMatter, renderHeicPreview } from "./desk-files";
+import { resolvePersonalFile } from "./desk-paths";
+import { htmlToPdf, pdfNameOf } from "./html-to-pdf";
+
+export function registerDeskHandlers(): void {
+  const { roots, desk, listDeskGenerated } = workspaces();
+  const { workspace } = channels;
+  const fileOf = (organizationId: string, path: string) =>
+    resolvePersonalFile(roots.personalWorkspaceRoot(organizationId), path);
+
+  handle(workspace.listPersonalGenerated, listDeskGenerated);
+  handle(workspace.readPersonalFileBase64, (organizationId, path) => readFile(fileOf(organizationId, path), "base64"));
+  handle(workspace.statPersonalSourceFile, async (organizationId, path) => {
+    const { size } = await stat(fileOf(organizationId, path));
+    return { size };
+  });
+  handle(workspace.openPersonalSourcePath, (organizationId, path) => openOrReveal(fileOf(organizationId, path)));
+  handle(workspace.renderPersonalHeicPreview, async (organizationId, path) => {
+    const preview = await renderHeicPreview(roots.personalWorkspaceRoot(organizationId), path);
+    return preview.toString("base64");
+  });
+  handleFrom(workspace.savePersonalFileAs, async (window, organizationId, path) => {
+    const file = fileOf(organizationId, path);
+    return saveBytesWithDialog(window, await readFile(file), basename(file));
+  });
+  handle(workspace.printPersonalFile, async (organizationId, path) => {
+    const file = fileOf(organizationId, path);
+    if (/\.(?:docx?|rtf)$/i.test(file)) throw new Error("Word documents print through their PDF layout");
+    return printLocalFile(await writeTemp(await readFile(file), basename(file)));
+  });
+  handle(workspace.printPersonalHtmlAsPdf, async (html, name) =>
+    printLocalFile(await writeTemp(await htmlToPdf(html), pdfNameOf(name))),
+  );
+  handleFrom(workspace.savePersonalHtmlAsPdf, async (window, html, name) =>
+    saveBytesWithDialog(window, await htmlToPdf(html), pdfNameOf(name)),
+  );
+  handle(workspace.writePersonalSourceFile, (organizationId, fileName, content) => {
+    const { root } = roots.ensurePersonalWorkspace(organizationId);
+    return attachFile(root, fileName, Buffer.from(content, "base64"));
+  });
+  handle(workspace.movePersonalToMatter, async (organizationId, matterId, paths, renamed = {}) => {
+    const places = { desk: roots.personalWorkspaceRoot(organizationId), matter: roots.ensureWorkspace(matterId).root };
+    const moved = await moveToMatter(places, paths, renamed, reportCaught);
+    await desk.forget(organizationId, moved);
+    return { moved };
+  });
+}

@@ -1,0 +1,42 @@
+/** Writes a matter's files as one ZIP archive, streamed from disk to disk. */
+import { randomBytes } from "node:crypto";
+import { open, readdir, rename, rm } from "node:fs/promises";
+import { basename, dirname, join, relative, sep } from "node:path";
+import { errorCode } from "../../../shared/reports";
+import { CLIENT_FILES_DIR, GENERATED_DIR, SOURCES_DIR } from "../../../shared/workspace-paths";
+import { writeZipFile } from "./zip-file";
+
+const EXPORT_ROOTS = [SOURCES_DIR, CLIENT_FILES_DIR, GENERATED_DIR];
+
+/** Leaves out hidden files, locks of office programs, downloads under way and what package managers install. */
+export const isExportableName = (name: string): boolean => !/^\.|^~\$|\.part$|^node_modules$/.test(name);
+
+export async function collectExportFiles(root: string, onError: (code: string) => void): Promise<string[]> {
+  const files: string[] = [];
+  async function walk(folder: string): Promise<void> {
+    const entries = await readdir(folder, { withFileTypes: true }).catch((error) => {
+      if (errorCode(error) !== "ENOENT") onError(errorCode(error));
+      return [];
+    });
+    for (const entry of entries.filter(({ name }) => isExportableName(name))) {
+      if (entry.isDirectory()) await walk(join(folder, entry.name));
+      else if (entry.isFile()) files.push(join(folder, entry.name));
+    }
+  }
+  for (const folder of EXPORT_ROOTS) await walk(join(root, folder));
+  return files;
+}
+
+/** The target is replaced only by a complete archive; whatever goes wrong leaves it as it was. */
+export async function writeArchive(root: string, files: readonly string[], target: string): Promise<void> {
+  const beside = join(dirname(target), `.${basename(target).slice(0, 60)}.${randomBytes(4).toString("hex")}.part`);
+  const archive = await open(beside, "wx");
+  try {
+    const sources = files.map((path) => ({ name: relative(root, path).replaceAll(sep, "/"), path }));
+    await writeZipFile(archive, sources).finally(() => archive.close());
+    await rename(beside, target);
+  } catch (error) {
+    await rm(beside, { force: true });
+    throw error;
+  }
+}

@@ -1,0 +1,91 @@
+/** Hands a matter's files to the client: the backend is told, what is missing is fetched, and the user says where to. */
+import { existsSync } from "node:fs";
+import { type BrowserWindow, dialog, shell } from "electron";
+import { api } from "../../../backend/_generated/api";
+import type { Id } from "../../../backend/_generated/dataModel";
+import type { ArchiveResult } from "../../../bridge/records";
+import { errorCode } from "../../../shared/reports";
+import { withBackend } from "../../account/backend";
+import { pathWithExtension, sanitizeFilename } from "../../account/file-names";
+import { saveLocation } from "../../account/files";
+import { reportCaught } from "../../shell/report";
+import { workspaces } from "..";
+import { collectExportFiles, writeArchive } from "./archive";
+
+const MAX_NAME_CHARS = 120;
+const SHOWN_FAILURES = 5;
+
+export async function exportMatter(
+  window: BrowserWindow,
+  matterId: string,
+  matterName: string,
+): Promise<ArchiveResult> {
+  const { roots, upkeep, budget } = workspaces();
+  const refusal = await beginExport(matterId);
+  if (refusal) return { ok: false, error: refusal };
+
+  const { failed } = await upkeep.hydrateAllSources(matterId);
+  if (failed.length > 0) {
+    const paths = failed.slice(0, SHOWN_FAILURES).join(", ") + (failed.length > SHOWN_FAILURES ? ", …" : "");
+    const problem = `${failed.length} document(s) could not be fetched for export`;
+    return { ok: false, error: `${problem} (check your connection and try again): ${paths}` };
+  }
+  const root = roots.matterWorkspaceRoot(matterId);
+  const files = await collectExportFiles(root, (code) => reportCaught("client-file-export", code));
+  if (files.length === 0) {
+    return {
+      ok: false,
+      error: "No files are synced to this device yet — open the matter and let it finish syncing, then try again.",
+    };
+  }
+
+  const target = await askForTarget(window, archiveNameOf(matterName));
+  if (!target) return { ok: false, canceled: true };
+  try {
+    await writeArchive(root, files, target);
+  } catch (error) {
+    reportCaught("client-file-export", errorCode(error, "write-failed"));
+    return {
+      ok: false,
+      error: "The archive could not be written: a file changed or the disk is full. Nothing was saved. Try again.",
+    };
+  }
+  saveLocation().remember(target);
+  shell.showItemInFolder(target);
+  void budget.enforce();
+  return { ok: true, path: target, fileCount: files.length };
+}
+
+/** The sentence with which the export is refused, if it is. */
+async function beginExport(matterId: string): Promise<string | undefined> {
+  try {
+    const isTold = await withBackend(async (client) => {
+      await client.mutation(api.matterExport.begin, { matterId: matterId as Id<"projects"> });
+      return true;
+    });
+    return isTold ? undefined : "You're signed out — sign in again, then export.";
+  } catch (error) {
+    const { code, message } = (error as { data?: { code?: unknown; message?: unknown } }).data ?? {};
+    if (code === "FORBIDDEN" && typeof message === "string") return message;
+    reportCaught("matter-export", typeof code === "string" ? code : ((error as Error).name ?? "unknown"));
+    return "Couldn't start the export — check your connection and try again.";
+  }
+}
+
+async function askForTarget(window: BrowserWindow, fileName: string): Promise<string | undefined> {
+  const options = {
+    title: "Save client file archive",
+    defaultPath: await saveLocation().defaultPathFor(fileName),
+    filters: [{ name: "Zip archive", extensions: ["zip"] }],
+  };
+  const { canceled, filePath } = await (window.isDestroyed()
+    ? dialog.showSaveDialog(options)
+    : dialog.showSaveDialog(window, options));
+  return canceled || !filePath ? undefined : pathWithExtension(filePath, fileName, existsSync);
+}
+
+export function archiveNameOf(matterName: unknown): string {
+  const isNamed = typeof matterName === "string" && /[\p{L}\p{N}]/u.test(matterName);
+  const base = isNamed ? sanitizeFilename(matterName).replace(/\s+/g, "_").slice(0, MAX_NAME_CHARS) : "matter";
+  return `${base}.zip`;
+}

@@ -1,0 +1,126 @@
+/** Every generated file passes here before anybody sees it as finished: the checks look at it one after another. */
+import type { ReviewFlags, ReviewHit } from "../../../bridge/records";
+
+export type PaperText = { units: string[]; unitKind: ReviewHit["unitKind"]; bodyFont?: unknown };
+
+/** The paper as the checks before have left it. */
+export type CheckedPaper = {
+  matterId: string;
+  matterRoot: string;
+  /** From the matter's root. */
+  path: string;
+  absPath: string;
+  text?: PaperText;
+  flags: ReviewFlags;
+};
+
+/** Papers that are filed together and are judged together. */
+export type FilingSetFinding = {
+  defect?: { detail: string; rules: string[] };
+  /** The paths of all papers of the set, and of those that are at fault. */
+  members: string[];
+  atFault: string[];
+};
+
+/** `filingSet` is null when the paper was looked at and belongs to no set. */
+export type Findings = Partial<ReviewFlags> & { text?: PaperText; filingSet?: FilingSetFinding | null };
+
+export type DeliveryCheck = {
+  /** `sound`: only while the file could be read and has no defect. `text`: only when there is text to judge as well. */
+  needs: "file" | "sound" | "text";
+  /** A failure is reported under this area and the other checks go on; without it the whole gate fails. */
+  guardedAs?: string;
+  run(paper: CheckedPaper): Promise<Findings | undefined>;
+};
+
+const GATE_REUSE_MS = 120_000;
+
+type Remembered = { size: number; modifiedMs: number; storedAt: number; flags: ReviewFlags };
+
+export type DeliveryGate = ReturnType<typeof createDeliveryGate>;
+
+export function createDeliveryGate({
+  checks,
+  matterRoot,
+  reportError,
+  now = Date.now,
+}: {
+  checks: readonly DeliveryCheck[];
+  matterRoot: (matterId: string) => string;
+  reportError: (area: string, error: unknown) => void;
+  now?: () => number;
+}) {
+  /** Papers of each matter that were last refused for a fault of their filing set. */
+  const refused = new Map<string, Set<string>>();
+  const memo = new Map<string, Map<string, Remembered>>();
+
+  function judgeSet(
+    { matterId, path, flags }: CheckedPaper,
+    set: FilingSetFinding | null,
+    onCleared?: (paths: string[]) => void,
+  ): void {
+    const ofMatter = refused.get(matterId) ?? new Set<string>();
+    if (set?.defect) {
+      flags.renderDefect = { code: "filing_set", ...set.defect };
+      ofMatter.add(path);
+    } else ofMatter.delete(path);
+    const cleared =
+      set && onCleared
+        ? set.members.filter((member) => member !== path && ofMatter.has(member) && !set.atFault.includes(member))
+        : [];
+    for (const member of cleared) ofMatter.delete(member);
+    if (ofMatter.size > 0) refused.set(matterId, ofMatter);
+    else refused.delete(matterId);
+    if (cleared.length > 0) onCleared?.(cleared);
+  }
+
+  return {
+    /** `onCleared` hears of other papers that this one's repair has put right. */
+    async run(
+      matterId: string,
+      path: string,
+      absPath: string,
+      onCleared?: (paths: string[]) => void,
+    ): Promise<ReviewFlags> {
+      const flags: ReviewFlags = { scanned: false, hits: [], citationsSwept: false };
+      const paper: CheckedPaper = { matterId, matterRoot: matterRoot(matterId), path, absPath, flags };
+      for (const check of checks) {
+        if (!isReadyFor(check, paper)) continue;
+        try {
+          const { hits = [], text, filingSet, ...found } = (await check.run(paper)) ?? {};
+          flags.hits.push(...hits);
+          Object.assign(flags, found);
+          paper.text = text ?? paper.text;
+          if (filingSet !== undefined) judgeSet(paper, filingSet, onCleared);
+        } catch (error) {
+          if (!check.guardedAs) throw error;
+          console.warn(`[delivery-gate] a check failed (${check.guardedAs}) for ${absPath}:`, error);
+          reportError(check.guardedAs, error);
+        }
+      }
+      return flags;
+    },
+
+    remember(matterId: string, path: string, size: number, modifiedMs: number, flags: ReviewFlags): void {
+      const ofMatter = memo.get(matterId) ?? new Map<string, Remembered>();
+      memo.set(matterId, ofMatter.set(path, { size, modifiedMs, storedAt: now(), flags }));
+    },
+
+    /** What was found a moment ago on the same version of the file. */
+    recall(matterId: string, path: string, size: number, modifiedMs: number): ReviewFlags | undefined {
+      const found = memo.get(matterId)?.get(path);
+      const isSame = found?.size === size && found.modifiedMs === modifiedMs;
+      return isSame && now() - found.storedAt <= GATE_REUSE_MS ? found.flags : undefined;
+    },
+
+    forget(matterId: string, path?: string): void {
+      if (path === undefined) memo.delete(matterId);
+      else memo.get(matterId)?.delete(path);
+    },
+  };
+}
+
+function isReadyFor({ needs }: DeliveryCheck, { flags, text }: CheckedPaper): boolean {
+  const isSound = flags.scanned && !flags.emptyBody && !flags.renderDefect;
+  return needs === "file" || (isSound && (needs === "sound" || (text?.units.length ?? 0) > 0));
+}

@@ -1,0 +1,131 @@
+/** What there is to tell of a generated file: its version, its kind, its origin, and what the checks found. */
+import { readdir, stat } from "node:fs/promises";
+import { basename, extname, join, relative, sep } from "node:path";
+import type { DeskGeneratedFileEntry, FileProvenance, GeneratedFileEntry } from "../../../bridge/records";
+import { errorCode, type ReportCaught } from "../../../shared/reports";
+import { GENERATED_DIR } from "../../../shared/workspace-paths";
+import { isLink } from "../safe-paths";
+import { editorStructureFor, isIndexable, isPassingName } from "./deliverables";
+import type { DeliveryGate } from "./delivery-gate";
+
+/** `reuse` takes what the checks found a moment ago on the same version; `none` asks for no checks at all. */
+export type GateUse = "fresh" | "reuse" | "none";
+export type ListOptions = {
+  /** Only files changed at or after this moment. */
+  since?: number;
+  /** In lower case, each with its dot. */
+  extensions?: ReadonlySet<string>;
+  gate?: GateUse;
+};
+
+export type FileRecords = ReturnType<typeof createFileRecords>;
+
+export function createFileRecords({
+  matterRoot,
+  gate,
+  docTypeFor,
+  provenanceFor,
+  reportCaught,
+}: {
+  matterRoot: (matterId: string) => string;
+  gate: DeliveryGate;
+  docTypeFor: (matterId: string, path: string) => Promise<string | undefined>;
+  provenanceFor: (matterId: string, path: string) => Promise<FileProvenance | undefined>;
+  reportCaught: ReportCaught;
+}) {
+  /** Throws when the file is gone. */
+  async function describe(
+    matterId: string,
+    absPath: string,
+    use: GateUse = "fresh",
+    onCleared?: (paths: string[]) => void,
+  ): Promise<GeneratedFileEntry> {
+    const version = await versionOf(matterRoot(matterId), absPath);
+    const path = version.relativePath;
+    const docType = await docTypeFor(matterId, path);
+    const runGate = async () => {
+      const { fileSize, modifiedMs } = version;
+      const known = use === "reuse" ? gate.recall(matterId, path, fileSize, modifiedMs) : undefined;
+      const flags = known ?? (await gate.run(matterId, path, absPath, onCleared));
+      gate.remember(matterId, path, fileSize, modifiedMs, flags);
+      return flags;
+    };
+    const reviewFlags = use === "none" ? undefined : await runGate();
+    const provenance = await provenanceFor(matterId, path);
+    const editorStructure = await editorStructureFor(absPath, reportCaught);
+    const { modifiedMs: _, ...entry } = version;
+    return {
+      ...entry,
+      ...(docType && { docType }),
+      ...(reviewFlags && { reviewFlags }),
+      ...(provenance && { provenance }),
+      ...(editorStructure !== undefined && { editorStructure }),
+    };
+  }
+
+  return {
+    describe,
+
+    async list(matterId: string, { since = 0, extensions, gate: use }: ListOptions = {}) {
+      const root = matterRoot(matterId);
+      const entries: GeneratedFileEntry[] = [];
+      for (const absPath of await listDeliverables(root, "workproduct-reconcile", reportCaught)) {
+        if (extensions && !extensions.has(extname(absPath).toLowerCase())) continue;
+        try {
+          if (since > 0 && (await stat(absPath)).mtimeMs < since) continue;
+          entries.push(await describe(matterId, absPath, use));
+        } catch (error) {
+          reportCaught("workproduct-reconcile", errorCode(error));
+        }
+      }
+      return entries;
+    },
+  };
+}
+
+/** The Desk's files, each with the chat that made it. */
+export async function listDeskFiles(
+  root: string,
+  chatFor: (path: string) => Promise<string | undefined>,
+  reportCaught: ReportCaught,
+): Promise<DeskGeneratedFileEntry[]> {
+  const entries: DeskGeneratedFileEntry[] = [];
+  for (const absPath of await listDeliverables(root, "desk-reconcile", reportCaught)) {
+    try {
+      const { modifiedMs: _, ...entry } = await versionOf(root, absPath);
+      const deskChatId = await chatFor(entry.relativePath);
+      entries.push({ ...entry, ...(deskChatId && { deskChatId }) });
+    } catch (error) {
+      reportCaught("desk-reconcile", errorCode(error));
+    }
+  }
+  return entries;
+}
+
+async function versionOf(root: string, absPath: string) {
+  const { size, mtimeMs, mtime } = await stat(absPath);
+  return {
+    relativePath: relative(root, absPath).replaceAll(sep, "/"),
+    fileName: basename(absPath),
+    fileSize: size,
+    modified: mtime.toISOString(),
+    modifiedMs: mtimeMs,
+  };
+}
+
+async function listDeliverables(root: string, area: string, reportCaught: ReportCaught): Promise<string[]> {
+  const folder = join(root, GENERATED_DIR);
+  try {
+    if (isLink(folder)) {
+      reportCaught(area, "symlink");
+      return [];
+    }
+    const entries = await readdir(folder, { recursive: true, withFileTypes: true });
+    return entries
+      .filter((entry) => entry.isFile() && isIndexable(entry.name) && !isPassingName(entry.name))
+      .map((entry) => join(entry.parentPath, entry.name));
+  } catch (error) {
+    if (errorCode(error) !== "ENOENT") reportCaught(area, errorCode(error));
+    return [];
+  }
+}

@@ -1,0 +1,202 @@
+/** Follows the generated files of open matters, and tells of each that appears, changes, moves or goes. */
+import { existsSync } from "node:fs";
+import { stat } from "node:fs/promises";
+import { basename, join, relative, sep } from "node:path";
+import { setTimeout as pause } from "node:timers/promises";
+import { type ChokidarOptions, watch as watchFolder } from "chokidar";
+import type { WorkspaceFileEvent } from "../../../bridge/records";
+import { errorCode, type ReportCaught } from "../../../shared/reports";
+import { GENERATED_DIR } from "../../../shared/workspace-paths";
+import { hashFile } from "../file-hash";
+import { isLink } from "../safe-paths";
+import { isIndexable, isPassingName } from "./deliverables";
+import type { DeliveryGate } from "./delivery-gate";
+import type { FileRecords } from "./file-records";
+import type { HostWrites } from "./host-writes";
+
+const STEADY_MS = 500;
+const STEADY_CHECK_MS = 100;
+const POLL_MS = 2_000;
+const NEW_FILE_SETTLE_MS = 2_500;
+const NEW_FILE_SETTLE_ROUNDS = 4;
+
+type Notice = "add" | "change" | "unlink";
+type WatchedMatter = {
+  matterId: string;
+  root: string;
+  stop: () => Promise<void>;
+  /** The content of each file by its path. A path outlives its file, so that a file under a new name is recognised. */
+  hashes: Map<string, string>;
+  held: Set<string>;
+  isPolling: boolean;
+};
+
+export type GeneratedWatcher = ReturnType<typeof createGeneratedWatcher>;
+
+export function createGeneratedWatcher({
+  matterRoot,
+  records,
+  gate,
+  hostWrites,
+  isTurnRunning,
+  onGone,
+  send,
+  reportCaught,
+  settleMs = NEW_FILE_SETTLE_MS,
+  watch = watchFolder,
+}: {
+  matterRoot: (matterId: string) => string;
+  records: FileRecords;
+  gate: DeliveryGate;
+  hostWrites: HostWrites;
+  isTurnRunning: (matterId: string) => boolean;
+  /** Forgets what was kept of a file that is gone. */
+  onGone: (matterId: string, path: string) => void;
+  send: (event: WorkspaceFileEvent) => void;
+  reportCaught: ReportCaught;
+  settleMs?: number;
+  watch?: typeof watchFolder;
+}) {
+  const matters = new Map<string, WatchedMatter>();
+  const toPath = (root: string, absPath: string) => relative(root, absPath).replaceAll(sep, "/");
+
+  function start(matter: WatchedMatter): void {
+    const { matterId, root, isPolling } = matter;
+    const folder = join(root, GENERATED_DIR);
+    const options: ChokidarOptions = {
+      ignored: (path) => path !== folder && isPassingName(basename(path)),
+      ignoreInitial: true,
+      followSymlinks: false,
+      awaitWriteFinish: { stabilityThreshold: STEADY_MS, pollInterval: STEADY_CHECK_MS },
+      ...(isPolling && { usePolling: true, interval: POLL_MS, binaryInterval: POLL_MS }),
+    };
+    const watcher = watch(folder, options);
+    matter.stop = () => watcher.close();
+    watcher.on("add", (path) => void (isPolling ? emit(matter, "add", path) : announceNew(matter, path)));
+    watcher.on("change", (path) => {
+      if (!matter.held.has(path)) void emit(matter, "change", path);
+    });
+    watcher.on("unlink", (path) => void emit(matter, "unlink", path));
+    if (isPolling) {
+      watcher.on("error", (error) => {
+        console.error(`[matter-watcher] polling fallback error for ${matterId}:`, error);
+        reportCaught("watcher-fallback-death", errorCode(error), { matterId });
+      });
+      return;
+    }
+    watcher.once("ready", () => void learnHashes(matter, watcher.getWatched()));
+    watcher.on("error", (error) => {
+      console.error(`[matter-watcher] watcher error for ${matterId}:`, error);
+      reportCaught("watcher-death", errorCode(error), { matterId });
+      if (matter.isPolling || matters.get(matterId) !== matter) return;
+      void matter.stop();
+      matter.isPolling = true;
+      start(matter);
+      console.warn(`[matter-watcher] ${matterId}: rebuilt in polling mode after watcher death`);
+    });
+  }
+
+  async function learnHashes({ root, hashes }: WatchedMatter, watched: Record<string, string[]>): Promise<void> {
+    for (const [folder, names] of Object.entries(watched)) {
+      for (const name of names.filter(isIndexable)) {
+        const path = toPath(root, join(folder, name));
+        const hash = hashes.has(path) ? undefined : await hashFile(join(folder, name)).catch(() => undefined);
+        if (hash && !hashes.has(path)) hashes.set(path, hash);
+      }
+    }
+  }
+
+  /** While the assistant works, a new name may be one in passing: it is told of only when the file stands still. */
+  async function announceNew(matter: WatchedMatter, absPath: string): Promise<void> {
+    if (!isIndexable(absPath) || !isTurnRunning(matter.matterId)) return emit(matter, "add", absPath);
+    if (matter.held.has(absPath)) return;
+    matter.held.add(absPath);
+    const isLasting = await outlastsWork(absPath, settleMs);
+    matter.held.delete(absPath);
+    if (isLasting) return emit(matter, "add", absPath);
+    reportCaught("workproduct-passing-name", "dropped", { matterId: matter.matterId });
+  }
+
+  async function emit(matter: WatchedMatter, notice: Notice, absPath: string): Promise<void> {
+    if (!isIndexable(absPath)) return;
+    const { matterId, root, hashes } = matter;
+    const path = toPath(root, absPath);
+    if (notice === "unlink") {
+      gate.forget(matterId, path);
+      onGone(matterId, path);
+      return send({ matterId, event: notice, relativePath: path, fileName: basename(absPath) });
+    }
+    if (hostWrites.take(matterId, path)) return;
+    try {
+      if (isLink(absPath)) return;
+      const record = await records.describe(matterId, absPath, "fresh", (cleared) => {
+        for (const other of cleared) void emit(matter, "change", join(root, other));
+      });
+      const hash = await hashFile(absPath).catch(() => undefined);
+      const renamedFrom = hash && notice === "add" ? formerPath(matter, path, hash) : undefined;
+      if (renamedFrom) hashes.delete(renamedFrom);
+      if (hash) hashes.set(path, hash);
+      send({
+        ...{ matterId, event: notice, ...record },
+        ...(renamedFrom && { renamedFrom }),
+        ...(isTurnRunning(matterId) && { agentTurnRunning: true }),
+      });
+    } catch (error) {
+      reportCaught("workproduct-watch-emit", errorCode(error));
+    }
+  }
+
+  return {
+    watch(matterId: string): void {
+      if (matters.has(matterId)) return;
+      const root = matterRoot(matterId);
+      if (isLink(join(root, GENERATED_DIR))) {
+        reportCaught("workproduct-watch", "symlink", { matterId });
+        return;
+      }
+      const matter: WatchedMatter = {
+        ...{ matterId, root, isPolling: false },
+        ...{ hashes: new Map(), held: new Set(), stop: async () => undefined },
+      };
+      matters.set(matterId, matter);
+      start(matter);
+    },
+
+    async unwatch(matterId: string): Promise<void> {
+      const matter = matters.get(matterId);
+      matters.delete(matterId);
+      gate.forget(matterId);
+      await matter?.stop();
+    },
+
+    unwatchAll: async (): Promise<void> => {
+      const all = [...matters.values()];
+      matters.clear();
+      await Promise.all(all.map((matter) => matter.stop()));
+    },
+  };
+}
+
+/** The one path that had this content and has no file any more; with several nobody can say which was renamed. */
+function formerPath({ root, hashes }: WatchedMatter, path: string, hash: string): string | undefined {
+  const former = [...hashes]
+    .filter(([other, content]) => content === hash && other !== path && !existsSync(join(root, other)))
+    .map(([other]) => other);
+  return former.length === 1 ? former[0] : undefined;
+}
+
+/** False when the file goes again; one that never stands still counts after the last round. */
+async function outlastsWork(absPath: string, settleMs: number): Promise<boolean> {
+  const stamp = async () => {
+    const found = await stat(absPath).catch(() => undefined);
+    return found && `${found.size}:${found.mtimeMs}`;
+  };
+  let before = await stamp();
+  for (let round = 1; ; round++) {
+    await pause(settleMs);
+    const now = await stamp();
+    if (!now) return false;
+    if (now === before || round >= NEW_FILE_SETTLE_ROUNDS) return true;
+    before = now;
+  }
+}

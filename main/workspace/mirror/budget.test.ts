@@ -1,0 +1,84 @@
+import { mkdirSync, mkdtempSync, readdirSync, utimesSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { dirname, join } from "node:path";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { budgetBytes, createMirrorBudget, type MirrorBudget } from "./budget";
+
+let folder: string;
+let budget: MirrorBudget;
+const deleteCitationCache = vi.fn();
+const reportCaught = vi.fn();
+
+function put(path: string, bytes: number, modified: number): void {
+  const file = join(folder, path);
+  mkdirSync(dirname(file), { recursive: true });
+  writeFileSync(file, Buffer.alloc(bytes));
+  utimesSync(file, modified, modified);
+}
+
+const open = () =>
+  createMirrorBudget({ folder, matterRoot: (id) => join(folder, id), deleteCitationCache, reportCaught });
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), "mirror-"));
+  vi.stubEnv("TOLVO_MIRROR_BUDGET_GB", String(1000 / 1024 ** 3));
+  vi.spyOn(console, "log").mockReturnValue();
+  budget = open();
+});
+afterEach(() => {
+  expect(reportCaught).not.toHaveBeenCalled();
+  vi.unstubAllEnvs();
+  vi.clearAllMocks();
+});
+
+test("over its budget the mirror loses what was fetched longest ago, and only what can be fetched again", async () => {
+  put("m1/sources/oldest.pdf", 400, 1);
+  put("m1/sources/old but used.pdf", 300, 2);
+  put("m2/Client Files/deep/old.pdf", 300, 3);
+  put("m2/Related Matters/Other/new.pdf", 300, 4);
+  put("m1/Generated Documents/Draft.docx", 5_000, 0);
+  put("m1/.tolvo/text/sources/oldest.pdf.txt", 5_000, 0);
+  put("personal-draft/sources/not a matter.pdf", 5_000, 0);
+  budget.recordAccess("m1", "sources/old but used.pdf");
+
+  expect(await budget.stats()).toMatchObject({ cacheBytes: 1300, fileCount: 4, budgetBytes: 1000 });
+  const [first, second, third] = await Promise.all([budget.enforce(), budget.enforce(), budget.enforce()]);
+  expect(first).toEqual({ evicted: 1, freedBytes: 400 });
+  expect([second, third]).toEqual([{ evicted: 0, freedBytes: 0 }, second]);
+  const paths = readdirSync(folder, { recursive: true, withFileTypes: true }).filter((entry) => entry.isFile());
+  expect(paths.map((entry) => entry.name).sort()).toEqual([
+    ".mirror-meta.json",
+    "Draft.docx",
+    "new.pdf",
+    "not a matter.pdf",
+    "old but used.pdf",
+    "old.pdf",
+    "oldest.pdf.txt",
+  ]);
+  expect((await budget.stats()).meta).toMatchObject({ lastEvictionCount: 1, lastEvictionFreedBytes: 400 });
+});
+
+test("a mirror exactly at its budget loses nothing", async () => {
+  put("m1/sources/a.pdf", 1000, 1);
+  expect(await budget.enforce()).toEqual({ evicted: 0, freedBytes: 0 });
+});
+
+test("a matter that is taken back leaves with everything, and no other folder can be named", async () => {
+  put("m1/Generated Documents/Draft.docx", 10, 1);
+  put("m2/sources/a.pdf", 10, 1);
+  put("Keep_1/sources/a.pdf", 10, 1);
+  expect(budget.listLocalMatterIds().sort()).toEqual(["m1", "m2"]);
+  for (const id of ["Keep_1", "../m2", "", "m3"]) expect(await budget.reclaim(id)).toBe(false);
+  expect(await budget.reclaim("m1")).toBe(true);
+  expect(readdirSync(folder).sort()).toEqual([".mirror-meta.json", "Keep_1", "m2"]);
+  expect(deleteCitationCache.mock.calls).toEqual([["m1"]]);
+});
+
+test.each([
+  ["0.5", 536_870_912],
+  ["abc", 21_474_836_480],
+  ["0", 21_474_836_480],
+  ["-3", 21_474_836_480],
+  ["", 21_474_836_480],
+  ["Infinity", 21_474_836_480],
+])("the setting %j gives %d bytes", (setting, bytes) => expect(budgetBytes(setting)).toBe(bytes));

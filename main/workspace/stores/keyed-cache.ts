@@ -1,0 +1,43 @@
+/** Values that are loaded for each key, kept for a while, and loaded once however many ask at the same time. */
+export type KeyedCache<Value> = ReturnType<typeof createKeyedCache<Value>>;
+
+export function createKeyedCache<Value>(
+  load: (key: string) => Promise<Value | null>,
+  { ttlMs, now = Date.now }: { ttlMs: number; now?: () => number },
+) {
+  const stored = new Map<string, { value: Value; at: number }>();
+  const loading = new Map<string, Promise<Value | null>>();
+
+  const ageMs = (key: string) => {
+    const entry = stored.get(key);
+    return entry ? now() - entry.at : Number.POSITIVE_INFINITY;
+  };
+
+  function start(key: string): Promise<Value | null> {
+    const running: Promise<Value | null> = Promise.resolve()
+      .then(() => load(key))
+      .then((value) => {
+        // Forgotten meanwhile: whoever waits still gets it, the next one asks anew.
+        if (value !== null && loading.get(key) === running) stored.set(key, { value, at: now() });
+        return value;
+      })
+      .finally(() => {
+        if (loading.get(key) === running) loading.delete(key);
+      });
+    loading.set(key, running);
+    return running;
+  }
+
+  return {
+    ageMs,
+    async get(key: string, { maxAgeMs = ttlMs }: { maxAgeMs?: number } = {}): Promise<Value | null> {
+      const entry = stored.get(key);
+      if (entry && ageMs(key) < maxAgeMs) return entry.value;
+      return loading.get(key) ?? start(key);
+    },
+    invalidate(key: string): void {
+      stored.delete(key);
+      loading.delete(key);
+    },
+  };
+}

@@ -1,0 +1,34 @@
+/** Accompanies one turn from its start to its end, so that whatever it writes can be traced to it. */
+import type { QueryUpdate } from "../../../shared/chat";
+import type { createDeskAttribution } from "./desk-chats";
+import type { TurnProvenance } from "./provenance";
+
+export type FollowedTurn = {
+  note: (update: QueryUpdate) => void;
+  settle: () => Promise<void>;
+};
+
+type TurnPlace = { conversationId: string; matterId?: string; organizationId?: string };
+
+export const createTurnFollower =
+  (turns: TurnProvenance, desk: ReturnType<typeof createDeskAttribution>) =>
+  ({ conversationId, matterId, organizationId }: TurnPlace): FollowedTurn => {
+    if (!matterId) {
+      const before = organizationId ? desk.beforeTurn(organizationId) : undefined;
+      return { note: () => undefined, settle: () => desk.recordTurn(organizationId ?? "", conversationId, before) };
+    }
+    const turn = turns.beginTurn(matterId, conversationId);
+    if (!turn) return { note: () => undefined, settle: async () => undefined };
+    return {
+      note(update) {
+        if (update.type === "tool-call-start") {
+          turns.recordToolTouch(turn, update.toolName, update.toolInput, update.toolCallId);
+        } else if (update.type === "tool-result") {
+          turns.recordToolResult(turn, update.toolName, update.result, update.toolCallId);
+        } else if (update.type === "tool-error") {
+          turns.recordToolEnded(turn, update.toolCallId);
+        }
+      },
+      settle: () => turns.settleTurn(turn),
+    };
+  };

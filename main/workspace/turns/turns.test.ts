@@ -1,0 +1,158 @@
+import { mkdtempSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { beforeEach, expect, test, vi } from "vitest";
+import { createWorkspaceRoots, deskOwnerKey, NoDeskOwnerError, type WorkspaceRoots } from "../roots";
+import { createKeyedJsonStore, type KeyedJsonStore } from "../stores/keyed-json";
+import { createDeskAttribution } from "./desk-chats";
+import { createDocTypes, type DocTypes } from "./doc-types";
+import { createTurnProvenance, type StoredProvenance, type TurnProvenance } from "./provenance";
+
+let userData: string;
+let roots: WorkspaceRoots;
+let person: string | undefined;
+let time: number;
+let turns: TurnProvenance;
+let provenanceStore: KeyedJsonStore<Record<string, StoredProvenance>>;
+
+const fail = (_area: string, error: unknown) => {
+  throw error;
+};
+const openStore = <Value extends object>(name: string) =>
+  createKeyedJsonStore<Value>({
+    dir: () => join(userData, name),
+    empty: () => ({}) as Value,
+    area: name,
+    report: (_area, reason) => fail("", new Error(reason)),
+  });
+const snapshot = (matterId: string) => roots.snapshotGenerated(roots.matterWorkspaceRoot(matterId));
+const write = (name: string, text = name) => writeFileSync(join(roots.ensureWorkspace("m1").generated, name), text);
+const generated = (name: string) => `Generated Documents/${name}`;
+
+beforeEach(() => {
+  userData = mkdtempSync(join(tmpdir(), "turns-"));
+  person = "anna";
+  time = 1;
+  roots = createWorkspaceRoots({ userData, currentUserId: () => person, reportCaught: () => undefined });
+  provenanceStore = openStore("provenance");
+  turns = createTurnProvenance({
+    store: provenanceStore,
+    snapshot,
+    signatureOf: roots.signatureOf,
+    documentsByPath: async () => new Map([["sources/Lease.pdf", "lease"]]),
+    reportError: fail,
+    now: () => time,
+  });
+});
+
+const begin = (chatId: string) => {
+  const turn = turns.beginTurn("m1", chatId);
+  if (!turn) throw new Error("The turn was not followed.");
+  return turn;
+};
+
+test("a turn's files carry its chat and what it had read, while it runs and afterwards", async () => {
+  write("Old.docx");
+  const turn = begin("a");
+  turns.noteDocumentTouched("m1", "exhibit", "a");
+  turns.noteDocumentTouched("m1", "other", "b");
+  turns.recordToolTouch(turn, "readDocument", { path: "sources/Lease.pdf" }, "1");
+  turns.recordToolEnded(turn, "1");
+  write("Memo.docx");
+  const provenance = { chatId: "a", sourceDocumentIds: ["exhibit", "lease"] };
+  expect(await turns.provenanceFor("m1", generated("Memo.docx"))).toEqual(provenance);
+  await turns.settleTurn(turn);
+  expect(await turns.provenanceFor("m1", generated("Memo.docx"))).toEqual(provenance);
+  expect(await turns.provenanceFor("m1", generated("Old.docx"))).toBeUndefined();
+
+  await turns.forget("m1", [generated("Memo.docx")]);
+  expect(await turns.turnSiblingsOf("m1", generated("Memo.docx"))).toBeNull();
+});
+
+test("of two turns at once each gets the files that its own calls changed", async () => {
+  const first = begin("a");
+  write("early.docx");
+  const second = begin("b");
+
+  write("Brief.docx");
+  turns.recordToolTouch(first, "writeFile", { path: generated("Brief.docx") }, "1");
+  turns.recordToolTouch(second, "run", { command: "sleep 1" }, "2");
+  turns.recordToolResult(first, "writeFile", {}, "1");
+  await vi.waitFor(async () =>
+    expect(await turns.turnSiblingsOf("m1", generated("Brief.docx"))).toEqual(
+      expect.arrayContaining([generated("Brief.docx"), generated("early.docx")]),
+    ),
+  );
+
+  // Both speak of it while both work: whose it is shows only when the other has finished.
+  write("Both.docx");
+  turns.recordToolTouch(first, "writeFile", { path: generated("Both.docx") }, "3");
+  turns.recordToolTouch(second, "writeFile", { path: generated("Both.docx") }, "4");
+  turns.recordToolResult(first, "writeFile", {}, "3");
+  await new Promise((done) => setTimeout(done, 5));
+  expect(await turns.provenanceFor("m1", generated("Both.docx"))).toBeUndefined();
+
+  await turns.settleTurn(second);
+  await turns.settleTurn(first);
+  const chatOf = async (name: string) => (await turns.provenanceFor("m1", generated(name)))?.chatId;
+  expect(await Promise.all(["early.docx", "Brief.docx", "Both.docx"].map(chatOf))).toEqual(["a", "a", "b"]);
+});
+
+test("the newest 200 files of a matter keep their origin", async () => {
+  const entry = (recordedAt: number): StoredProvenance => ({ chatId: "old", sourceDocumentIds: [], recordedAt });
+  const entries = Array.from({ length: 200 }, (_, index) => [generated(`${index}.txt`), entry(1_000 - index)]);
+  await provenanceStore.save("m1", Object.fromEntries(entries));
+  time = 2_000;
+  const turn = begin("new");
+  write("New.txt");
+  await turns.settleTurn(turn);
+  const chatOf = async (name: string) => (await turns.provenanceFor("m1", generated(name)))?.chatId;
+  expect(await Promise.all(["New.txt", "198.txt", "199.txt"].map(chatOf))).toEqual(["new", "old", undefined]);
+});
+
+test("the Desk's files belong to the chat and the person, who takes over the older shared record once", async () => {
+  const store = openStore<Record<string, string>>("desk");
+  const desk = createDeskAttribution({
+    store,
+    snapshot: (organizationId) => roots.snapshotGenerated(roots.personalWorkspaceRoot(organizationId)),
+    ownerKey: (organizationId) => {
+      if (!person) throw new NoDeskOwnerError();
+      return deskOwnerKey(person, organizationId);
+    },
+    reportError: () => undefined,
+  });
+  await store.save("org", { [generated("Old.docx")]: "old" });
+  const before = desk.beforeTurn("org");
+  writeFileSync(join(roots.ensurePersonalWorkspace("org").generated, "Note.docx"), "note");
+  await desk.recordTurn("org", "c1", before);
+  expect(await desk.chatFor("org", generated("Note.docx"))).toBe("c1");
+  expect(await desk.chatFor("org", generated("Old.docx"))).toBe("old");
+  await desk.forget("org", [generated("Note.docx")]);
+  expect(await desk.chatFor("org", generated("Note.docx"))).toBeUndefined();
+
+  person = "ben";
+  expect(await desk.chatFor("org", generated("Old.docx"))).toBeUndefined();
+  person = undefined;
+  expect(desk.beforeTurn("org")).toBeUndefined();
+});
+
+test("what a skill makes is marked with its kind of paper, and nothing else is", async () => {
+  const types = createDocTypes({ store: openStore<DocTypes>("types"), snapshot, reportError: fail });
+  const run = types.withAttribution(
+    "m1",
+    [{ name: "memo-writer", docType: "memo" }, { name: "plain" }],
+    async ({ args }: { command: string; args: string[] }) => write(args[1] ?? ""),
+  );
+  write("Before.docx");
+  await run({ command: "python3", args: [".tolvo/skills/memo-writer/build.py", "Memo.docx"] });
+  await run({ command: "python3", args: [".tolvo/skills/plain/build.py", "Plain.docx"] });
+  const typeOf = (name: string) => types.docTypeFor("m1", generated(name));
+  expect(await Promise.all(["Before.docx", "Memo.docx", "Plain.docx"].map(typeOf))).toEqual([
+    undefined,
+    "memo",
+    undefined,
+  ]);
+  expect(await types.skillFor("m1", generated("Memo.docx"))).toBe("memo-writer");
+  await types.forget("m1", generated("Memo.docx"));
+  expect(await typeOf("Memo.docx")).toBeUndefined();
+});
