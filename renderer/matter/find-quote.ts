@@ -10,6 +10,6 @@ const FULL_LINE_CHARS = 55;
 
 /** Text read from a page breaks where the paper did; full lines run on here, unless the next begins a new point. */
 export const reflow = (text: string): string =>
-  text.replace(/([^\n]+)\n(?!\s*(?:\n|[•*–-]|\(?\w{1,3}[.)]))/g, (line, words: string) =>
+  text.replace(/([^\n]+)\n(?!\s*(?:\n|[•*–-]|\(?\w{1,3}[.)]|(?:Article|Section|Exhibit) ))/g, (line, words: string) =>
     words.length >= FULL_LINE_CHARS ? `${words.trimEnd()} ` : line,
   );
