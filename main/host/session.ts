@@ -10,6 +10,7 @@ import type { PermissionRequest, ToolContext } from "../agent/tool";
 import type { ToolRegistry } from "../agent/tool-registry";
 import type { reportError } from "../shell/report";
 import { buildJailedAutoBroker } from "../tools/permissions";
+import { assembleMemoryPrompt } from "../tools/records/memory";
 import { buildMatterToolRegistry, type MatterToolDeps } from "../tools/registry";
 import type { WorkspaceRoots } from "../workspace/roots";
 import { loadClientLibraryOverview } from "./context/client-library-overview";
@@ -21,7 +22,6 @@ import { type HostModels, LOCAL_SIZING_MODEL } from "./models";
 import { localIsoDate } from "./prompts/day";
 import type { LetterheadFile } from "./prompts/letterhead";
 import { buildMatterSystemPrompt } from "./prompts/matter-prompt";
-import { assembleMemoryPrompt } from "./prompts/memory";
 import { buildPersonalSystemPrompt } from "./prompts/personal-prompt";
 import { websiteBriefFiles } from "./prompts/websites";
 import type { SessionFacts } from "./session-facts";
@@ -37,6 +37,7 @@ export type GatedSession = {
   chatId: string;
   stop: AbortSignal;
   gateTurn: AgentSession["gateTurn"];
+  citations?: MatterToolDeps["citations"];
 };
 
 export type SessionServices = {
@@ -89,13 +90,12 @@ export async function createSession(
     removeLegacyWebPages(root, reportError),
   ]);
   const abort = new AbortController();
-  const registry = buildMatterToolRegistry(
-    services.toolDeps({
-      ...{ chatId, routingKey, matterId, organizationId, root, abortSignal: abort.signal },
-      noteWebAddresses: () => undefined,
-      memory: matterId ? memory : { isFirmMember: true },
-    }),
-  );
+  const toolDeps = services.toolDeps({
+    ...{ chatId, routingKey, matterId, organizationId, root, abortSignal: abort.signal },
+    noteWebAddresses: () => undefined,
+    memory: matterId ? memory : { isFirmMember: true },
+  });
+  const registry = buildMatterToolRegistry(toolDeps);
   const toolContext: ToolContext = {
     ...{ cwd: root, projectPath: root, projectId: routingKey, abortSignal: abort.signal },
     permissionBroker: buildJailedAutoBroker({
@@ -129,9 +129,12 @@ export async function createSession(
     toolContext,
     systemPrompt: prompt.text,
     untrustedFenceNonce: parts.fenceNonce,
-    finishGate: matterId
-      ? services.createFinishGate({ matterId, root, chatId, stop: abort.signal, gateTurn })
-      : undefined,
+    finishGate:
+      matterId === undefined
+        ? undefined
+        : services.createFinishGate({
+            ...{ matterId, root, chatId, stop: abort.signal, gateTurn, citations: toolDeps.citations },
+          }),
     enableAnthropicCache: modelId.startsWith("anthropic/"),
     maxContextTokens: DEFAULT_CONTEXT_BUDGET_TOKENS,
     initialMessages: await history,
@@ -212,7 +215,9 @@ async function matterPrompt(
     matterName: params.matterName ?? "Untitled matter",
     corpusOverview: [corpus, library.overview].filter(Boolean).join("\n\n"),
     hasClientLibrary: library.hasClientLibrary,
-    memoryContext: memory && assembleMemoryPrompt(memory),
+    memoryContext:
+      memory &&
+      assembleMemoryPrompt({ personal: memory.user, firm: memory.organization, matter: memory.matter }, memory),
   };
   return livePrompt(
     facts,

@@ -4,14 +4,14 @@ import { join } from "node:path";
 import type { ReportCaught } from "../../../shared/reports";
 import { GENERATED_DIR } from "../../../shared/workspace-paths";
 import type { FinishGate, FinishGateRequest } from "../../agent/conversation";
-import type { CitationItemsDeps, DeliverableChecks, DeliverableScan } from "../../legal/checks/contract";
+import type { DeliverableChecks, DeliverableScan } from "../../legal/checks/contract";
 import { courtRuleGateFindings } from "../../legal/citations/review-items";
 import { readsAsCourtFiling } from "../../legal/court/docx/gate";
 import type { CourtFormatRecord } from "../../legal/court/record";
+import { checkAgainstFilingForm } from "../../tools/proposals/filing-form";
 import { listFilesRel, listSourceRelsWithMirror } from "../../workspace/safe-paths";
 import type { ConfirmedFilingForm } from "../context/prompt-context";
 import type { HostModels } from "../models";
-import { checkAgainstFilingForm } from "../prompts/filing-form";
 import { type Deliverable, filingFactCheck, runCriticPass } from "../review/critic";
 import { criticNotReviewedMessage } from "../review/critic-reply";
 import type { GatedSession } from "../session";
@@ -22,7 +22,6 @@ import { FAILURES, HEADINGS, notCheckedMessage, section } from "./messages";
 export type FinishGateServices = {
   checks: DeliverableChecks;
   models: HostModels;
-  citationDeps: (matterId: string) => CitationItemsDeps;
   /** The host's own records, which no tool of the assistant can write. */
   courtFormats: () => CourtFormatRecord[];
   filingFormOf: (matterId: string) => ConfirmedFilingForm | undefined;
@@ -142,7 +141,7 @@ async function checkFile(
   paper: Paper,
   window: Window,
   sourceFiles: readonly string[],
-  { matterId, root }: GatedSession,
+  { matterId, root, citations }: GatedSession,
   services: FinishGateServices,
   found: Findings,
 ): Promise<void> {
@@ -178,7 +177,7 @@ async function checkFile(
     const absences = await checks.absenceClaimReviewItems(units, unitKind, options);
     for (const { snippet } of [...quotes, ...absences]) failures.push(`- ${name}: ${snippet}`);
     try {
-      const rules = await courtRuleGateFindings(units, unitKind, services.citationDeps(matterId));
+      const rules = citations ? await courtRuleGateFindings(units, unitKind, citations) : [];
       for (const { snippet } of rules) failures.push(`- ${name}: ${snippet}`);
     } catch (error) {
       reportError("delivery-gate-court-rules", error);
