@@ -12,7 +12,7 @@ export async function chooseShell({ headless }: { headless: boolean }): Promise<
   const wanted = process.env.TOLVO_SHELL;
   const electron =
     wanted === "browser" || (headless && wanted !== "electron") ? undefined : findElectron(wanted === "electron");
-  if (!electron) return { program: process.execPath, args: [...hooks, `${ROOT}out/main/main.js`] };
+  if (!electron) return { program: process.execPath, args: [...hooks, `${ROOT}out/bootstrap/bootstrap.js`] };
   const asRoot = process.getuid?.() === 0 ? ["--no-sandbox"] : [];
   return { program: electron, args: [...hooks, "--remote-debugging-port=0", ...asRoot, ROOT] };
 }

@@ -8,7 +8,9 @@ import { homedir } from "node:os";
 import { join, resolve } from "node:path";
 import { parseArgs } from "node:util";
 import { SERVICE_VARIABLES, type ServiceAddresses } from "../shared/services";
+import { homeOf, systemPrograms } from "./launch-environment";
 import { openAppPage } from "./launch-page";
+import { runSelfTest } from "./launch-self-test";
 import { chooseShell, ROOT } from "./launch-shell";
 import { isAlive } from "./shell/alive";
 
@@ -18,6 +20,7 @@ const STOP_WAIT_MS = 5_000;
 type Options = { data: string; joins: boolean; headless: boolean; signIn: string | undefined; links: string[] };
 
 export async function launch(args: string[]): Promise<void> {
+  if (args.includes("--smoke")) return runSelfTest();
   const options = readOptions(args);
   const children: ChildProcess[] = [];
   const stop = stopOnce(children);
@@ -143,21 +146,6 @@ async function startDesktop(options: Options, addresses: ServiceAddresses) {
   return { child, debugging };
 }
 
-/** A packaged build ships these; a start from the sources takes the system's. */
-function systemPrograms(): NodeJS.ProcessEnv {
-  const programs = {
-    TOLVO_RIPGREP_PATH: "/usr/bin/rg",
-    TOLVO_SKILL_PYTHON: "/usr/bin/python3",
-    TOLVO_SKILL_FFMPEG: "/usr/bin/ffmpeg",
-    TOLVO_SKILL_FFPROBE: "/usr/bin/ffprobe",
-  };
-  return Object.fromEntries(
-    Object.entries(programs)
-      .map(([variable, path]) => [variable, process.env[variable] ?? path])
-      .filter(([, path]) => path && existsSync(path)),
-  );
-}
-
 /** Somebody who joins is another person at another computer, with a home of their own. */
 function freeHome(data: string): string {
   for (let number = 2; ; number += 1) {
@@ -166,24 +154,6 @@ function freeHome(data: string): string {
     writeFileSync(owner, String(process.pid));
     return `home-${number}`;
   }
-}
-
-/** The environment of a program whose files all lie under the data folder. */
-function homeOf(data: string, name: string): NodeJS.ProcessEnv {
-  const home = join(data, name);
-  const temporary = join(data, "tmp");
-  for (const folder of [home, temporary]) mkdirSync(folder, { recursive: true });
-  const { XDG_CONFIG_HOME, XDG_DATA_HOME, XDG_CACHE_HOME, XDG_STATE_HOME, ...rest } = process.env;
-  return {
-    ...rest,
-    HOME: home,
-    USERPROFILE: home,
-    APPDATA: home,
-    LOCALAPPDATA: home,
-    TMPDIR: temporary,
-    TEMP: temporary,
-    TMP: temporary,
-  };
 }
 
 const IS_SIGNED_IN = "api.auth.getSession().then(({ state }) => state === 'unlocked')";

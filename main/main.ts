@@ -16,6 +16,7 @@ import { createLinkQueue, findLink, handleAuthDeepLink, PROTOCOL } from "./shell
 import { hardenNavigation, installCsp } from "./shell/navigation";
 import { raiseFileLimit, reportLostProcesses } from "./shell/process";
 import { configurePrograms } from "./shell/programs";
+import { isSmoke } from "./shell/self-test";
 import { bringForward, createWindow } from "./shell/window";
 import { initAutoUpdater } from "./updater";
 import { initClientPolicy } from "./updater/policy";
@@ -62,16 +63,20 @@ async function start(): Promise<void> {
   registerUploadGuardHandlers(activeAgentTurns);
 
   createWindow();
-  initAutoUpdater();
-  startAutoInstall();
-  registerMainBusyHandler();
-  initClientPolicy();
-  initWhatsNew();
+  if (!isSmoke) startUpdateServices();
   openLinkOf(process.argv);
   links.start();
   app.on("activate", () => {
     if (BrowserWindow.getAllWindows().length === 0) createWindow();
   });
+}
+
+function startUpdateServices(): void {
+  initAutoUpdater();
+  startAutoInstall();
+  registerMainBusyHandler();
+  initClientPolicy();
+  initWhatsNew();
 }
 
 function openLinkOf(argv: string[]): void {

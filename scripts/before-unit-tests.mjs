@@ -1,4 +1,4 @@
-/** Packages that require `electron` themselves get the built stand-in, so it has to be there. */
+/** Packages that require `electron` themselves get the built stand-in, and one test starts the built entry. */
 import { buildChanged } from "./changed-targets.mjs";
 
-export default () => buildChanged(["shell", "shell-page"]);
+export default () => buildChanged(["bootstrap", "shell", "shell-page"]);

@@ -12,7 +12,11 @@ import { build, runnerImport } from "vite";
 const root = fileURLToPath(new URL("..", import.meta.url));
 
 /** What a packaged build needs; `scripts/build.mjs --packaged` names those that are missing. */
-const SETTINGS = ["MAIN_BACKEND_URL", "MAIN_GATEWAY_BASE_URL", "MAIN_WEB_URL", "MAIN_TOLVO_DOCS_BUCKET"];
+const SETTINGS = [
+  ...["MAIN_BACKEND_URL", "MAIN_GATEWAY_BASE_URL", "MAIN_WEB_URL", "MAIN_TOLVO_DOCS_BUCKET"],
+  // Where releases are downloaded, and who signs them: names as in their certificates, parted by "|".
+  ...["MAIN_DOWNLOADS_URL", "MAIN_PUBLISHER_NAMES"],
+];
 
 /** @type {Record<string, (out: string, isPackaged: boolean) => import("vite").InlineConfig>} */
 const APPLICATION = {
@@ -24,6 +28,8 @@ const APPLICATION = {
   }),
   main: (out) =>
     forNode(`${out}main`, { main: "main/main.ts", "draft-worker": "main/legal/citations/draft-worker.ts" }),
+  // Apart from the main module, and free of packages: it has to work when an update has broken both.
+  bootstrap: (out) => forNode(`${out}bootstrap`, { bootstrap: "main/shell/bootstrap/bootstrap.ts" }),
   // A sandboxed preload script is one classic file.
   preload: (out) => forNode(`${out}preload`, { preload: "bridge/preload.ts" }, "cjs"),
 };
@@ -121,9 +127,16 @@ function constants(isPackaged) {
     __DEVELOPMENT_BUILD__: JSON.stringify(!isPackaged),
     ...(isPackaged ? { __BUILT_SERVICES__: JSON.stringify(packagedServices()) } : {}),
     __CRASH_REPORTS__: JSON.stringify(process.env.MAIN_CRASH_REPORTS_URL ?? ""),
+    __RELEASES__: JSON.stringify({
+      downloads: withoutSlash(process.env.MAIN_DOWNLOADS_URL),
+      site: withoutSlash(process.env.MAIN_WEB_URL),
+      publishers: (process.env.MAIN_PUBLISHER_NAMES ?? "").split("|").flatMap((name) => name.trim() || []),
+    }),
     __BUILD__: JSON.stringify({ commit: commit(), builtAt: new Date().toISOString() }),
   };
 }
+
+const withoutSlash = (address = "") => address.replace(/\/+$/, "");
 
 function commit() {
   try {

@@ -12,7 +12,8 @@ import { BrowserWindow, closeBrowser, ensureHost, windowEvents } from "./window"
 type PathName = Parameters<Electron.App["getPath"]>[0];
 
 class App extends EventEmitter {
-  readonly isPackaged = false;
+  /** An installed build is played to try what only installed builds do. */
+  readonly isPackaged = process.env.TOLVO_PLAY_PACKAGED === "1";
   readonly commandLine = {
     appendSwitch: (_name: string, _value?: string): void => {},
     hasSwitch: (_name: string) => false,

@@ -62,9 +62,11 @@ export function registerAgentHandlers(): void {
         confirm: roundTrips.confirmViaRenderer,
         emit: (chatId, update) => turns.emit(chatId, update),
         reportError,
-        toolDeps: (matterId, chatId) => ({
-          hydrate: documents.makeHydrator(matterId, (id) => provenance.noteDocumentTouched(matterId, id, chatId)),
-          hydrateText: documents.makeTextHydrator(matterId),
+        toolDeps: ({ matterId, chatId }) => ({
+          ...(matterId && {
+            hydrate: documents.makeHydrator(matterId, (id) => provenance.noteDocumentTouched(matterId, id, chatId)),
+            hydrateText: documents.makeTextHydrator(matterId),
+          }),
           reportCaught,
         }),
       });

@@ -13,6 +13,7 @@ import { buildJailedAutoBroker } from "../tools/permissions";
 import { buildMatterToolRegistry, type MatterToolDeps } from "../tools/registry";
 import type { WorkspaceRoots } from "../workspace/roots";
 import { toHistory } from "./history";
+import type { SessionFacts } from "./session-facts";
 import { buildMatterSystemPrompt, localIsoDate } from "./system-prompt";
 import type { AgentSession, TurnTable } from "./turns";
 
@@ -21,7 +22,8 @@ const DEFAULT_CONTEXT_BUDGET_TOKENS = 200_000;
 
 export type SessionServices = {
   roots: WorkspaceRoots;
-  toolDeps: (matterId: string, chatId: string) => MatterToolDeps;
+  /** The host callbacks of the session's tools; a tool is there only with its callback. */
+  toolDeps: (session: SessionFacts) => MatterToolDeps;
   createGatewayModel: ReturnType<typeof gatewayModels>;
   getToken: () => string | undefined;
   /** Asks the user in the window that started the turn. */
@@ -41,7 +43,12 @@ export async function createSession(
   const { root } = roots.ensureWorkspace(matterId);
   const modelId = params.model ?? LOCAL_SIZING_MODEL;
   const abort = new AbortController();
-  const toolRegistry = buildMatterToolRegistry(toolDeps(matterId, conversationId));
+  const toolRegistry = buildMatterToolRegistry(
+    toolDeps({
+      ...{ chatId: conversationId, routingKey: matterId, matterId, root, abortSignal: abort.signal },
+      noteWebAddresses: () => undefined,
+    }),
+  );
   const toolContext: ToolContext = {
     cwd: root,
     projectPath: root,

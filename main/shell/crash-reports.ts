@@ -4,6 +4,7 @@ import { release } from "node:os";
 import { app } from "electron";
 import { errorReport } from "../../shared/error-detail";
 import { setCrashTransport } from "./report";
+import { isSmoke } from "./self-test";
 
 declare const __CRASH_REPORTS__: string;
 /** `https://KEY@HOST/PROJECT`. Empty when the build was given none: reports then stay on the machine. */
@@ -28,7 +29,7 @@ let hasStarted = false;
 
 /** Called before anything else may report. */
 export function initCrashReporting(post: typeof fetch = fetch, reportsTo = address): void {
-  if (hasStarted) return;
+  if (hasStarted || isSmoke) return;
   hasStarted = true;
   const endpoint = storeEndpoint(reportsTo);
   if (!endpoint) return;

@@ -1,4 +1,5 @@
 /** Settles who the process is and where its files lie. Imported first: other modules compute paths as they load. */
+import "./self-test";
 import { app } from "electron";
 
 app.setName(app.isPackaged ? "Tolvo Law" : "Tolvo Law (dev)");

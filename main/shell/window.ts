@@ -6,6 +6,7 @@ import { installContextMenu } from "./context-menu";
 import { hardenNavigation } from "./navigation";
 import { developmentServer, PAGE_FILE, PRELOAD_FILE } from "./page";
 import { recoverPage } from "./page-recovery";
+import { armSmokeWatch } from "./self-test";
 import { getSavedWindowBounds, trackWindowState } from "./window-bounds";
 
 let mainWindow: BrowserWindow | undefined;
@@ -50,6 +51,7 @@ export function createWindow(): void {
     if (mainWindow === window) mainWindow = undefined;
   });
   recoverPage(window);
+  armSmokeWatch(window);
 }
 
 /** A packaged page carries its addresses; any other learns them from this process. */

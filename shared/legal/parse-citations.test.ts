@@ -191,15 +191,18 @@ test("ten times a hostile text takes about ten times as long", () => {
     "12 A. ",
     "Rule 1(",
   ];
-  const timeOf = (text: string) => {
-    const start = performance.now();
-    parseCitations(text, { assumeIrcForBareSections: true });
-    return performance.now() - start;
-  };
+  // The processor's own time, and the best of three: a busy machine must not decide.
+  const effortOf = (text: string) =>
+    Math.min(
+      ...[1, 2, 3].map(() => {
+        const before = process.cpuUsage();
+        parseCitations(text, { assumeIrcForBareSections: true });
+        return process.cpuUsage(before).user / 1000;
+      }),
+    );
   for (const unit of units) {
-    const text = unit.repeat(20_000);
-    timeOf(text);
-    // Quadratic time would be a hundredfold, and minutes.
-    expect(timeOf(text.repeat(10)), JSON.stringify(unit)).toBeLessThan(50 * Math.max(timeOf(text), 5));
+    const text = unit.repeat(10_000);
+    // Quadratic effort would be a hundredfold.
+    expect(effortOf(text.repeat(10)), JSON.stringify(unit)).toBeLessThan(40 * Math.max(effortOf(text), 5));
   }
 });

@@ -119,7 +119,7 @@ export function elementPresent(element: BriefElement, text: string): boolean {
     .split("-")
     .filter((word) => word && !STOP.has(word))
     .map((word) => `\\b${escaped(word.slice(0, 6))}`);
-  return new RegExp(starts.join("[^]{0,40}?"), "i").test(text);
+  return new RegExp(starts.join("[\\s\\S]{0,40}?"), "i").test(text);
 }
 
 /** The ways in which issues are numbered, the likelier first. */

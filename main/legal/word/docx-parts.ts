@@ -1,3 +1,4 @@
+import { isUtf8 } from "node:buffer";
 import { reportCaught } from "../../shell/report";
 import { openZip } from "./zip";
 
@@ -18,7 +19,9 @@ export function openWordFile(bytes: Uint8Array): WordParts | undefined {
       text: (name) => {
         const onInflateError = (error: unknown) =>
           reportCaught("deliverable-scan", (error instanceof Error && error.name) || "unknown");
-        return zip.read(name, onInflateError, MAX_XML_BYTES)?.toString("utf8");
+        const data = zip.read(name, onInflateError, MAX_XML_BYTES);
+        // Decoded anyway, it would lose the bytes that mean nothing when it is written again.
+        return data && isUtf8(data) ? data.toString("utf8") : undefined;
       },
     }
   );

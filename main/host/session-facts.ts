@@ -1,0 +1,18 @@
+/** What the host callbacks of a session's tools know of the session they belong to. */
+export type SessionFacts = {
+  chatId: string;
+  /** The matter's id, or "personal:" and the organisation's id. */
+  routingKey: string;
+  /** Absent on the Desk and in the set-up chat. */
+  matterId?: string;
+  /** Absent when the matter's record could not be read. */
+  organizationId?: string;
+  /** The workspace folder. */
+  root: string;
+  /** Fires when the session ends; whatever a tool waits for ends with it. */
+  abortSignal: AbortSignal;
+  /** Takes note of the web addresses in a search's answer, which may then be read without asking. */
+  noteWebAddresses: (text: string) => void;
+  /** Absent when a matter's memory could not be loaded: the session then saves neither notes nor playbooks. */
+  memory?: { isFirmMember: boolean };
+};

@@ -1,0 +1,47 @@
+import { ruleName } from "../record";
+import { paperLineSpacing, type SpacingRange, spacingWords } from "../spacing";
+import { singleSpacingExemptions } from "../spacing-exemptions";
+import { type CourtCheck, type CourtDocxFailure, failure, unverifiable } from "./findings";
+import { isExemptFromSpacing, type MeasuredParagraph } from "./measure";
+
+const ROUNDING = 1e-6;
+
+/** The line spacing of the body's paragraphs. */
+export function checkSpacing(
+  paragraphs: readonly MeasuredParagraph[],
+  { record, title }: CourtCheck,
+): CourtDocxFailure[] {
+  const rule = ruleName(record, "the court's rule");
+  const spacing = paperLineSpacing(record, title);
+  const ranges: SpacingRange[] = spacing.ok ? [spacing] : spacing.candidates;
+  const least = Math.min(...ranges.map(({ min }) => min ?? 0));
+  const exemptions = singleSpacingExemptions(record);
+
+  return paragraphs.flatMap((paragraph) => {
+    const { text, lineMultiple: multiple, lineRule } = paragraph;
+    if (text.trim() === "" || ranges.length === 0 || isExemptFromSpacing(paragraph, exemptions)) return [];
+    if (multiple === undefined) {
+      if (least <= 0) return [];
+      const amount = least === 2 ? "double" : least;
+      const message = `A paragraph uses fixed line spacing ("${lineRule}"), which can't be confirmed as ${amount}-spaced.`;
+      return [failure("spacing", message)];
+    }
+    const fitting = ranges.filter((range) => liesIn(range, multiple));
+    if (!fitting[0]) return [failure("spacing", wrongSpacing(ranges, multiple, rule))];
+    if (spacing.ok || fitting.length === ranges.length) return [];
+    return [
+      unverifiable("spacing", `${spacing.reason} Confirm this paper may be ${spacingWords(fitting[0])} (${rule}).`),
+    ];
+  });
+}
+
+export function liesIn({ min, max }: SpacingRange, multiple: number): boolean {
+  return (min === null || multiple + ROUNDING >= min) && (max === null || multiple - ROUNDING <= max);
+}
+
+function wrongSpacing(ranges: SpacingRange[], multiple: number, rule: string): string {
+  const words = ranges.map(spacingWords).join(" or ");
+  return ranges.length === 1
+    ? `Text must be ${words} (${rule}); some is ${multiple}.`
+    : `Text is spaced ${multiple}, which none of this court's spacing rules allows (${words}).`;
+}

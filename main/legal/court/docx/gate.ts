@@ -1,0 +1,89 @@
+/** Says of a generated paper whether it keeps its court's format, and what a repair would mend. */
+import type { CourtFormatViolation, ReviewFlags, ReviewHit } from "../../../../bridge/records";
+import { type CourtFormatRecord, type LengthLimit, ruleName } from "../record";
+import { type PreferredFace, renderWithPreference } from "../render";
+import { repairPaper } from "./conform";
+import { measured } from "./findings";
+import { openPaper } from "./paper";
+import { verifyPaper } from "./verify";
+
+export type CourtFormatGateInput = {
+  /** The file's name without its ending. */
+  title: string;
+  isFiling: boolean;
+  /** Nothing when the paper's court isn't known. */
+  record?: CourtFormatRecord | undefined;
+  /** The faces that the paper asked for, most wanted first. */
+  preferredFaces: PreferredFace[];
+  preferredSizePt?: number | undefined;
+};
+
+export type CourtFormatGateResult = {
+  /** What a person has to look at. */
+  hits: ReviewHit[];
+  checkedAgainst?: string;
+  defect?: string;
+  violation?: CourtFormatViolation;
+  pendingPageLimit?: NonNullable<ReviewFlags["pendingPageLimit"]>;
+};
+
+const SNIPPET_MAX_CHARS = 200;
+
+export function courtFormatGate(bytes: Uint8Array, input: CourtFormatGateInput): CourtFormatGateResult {
+  const { title, isFiling, record, preferredFaces, preferredSizePt } = input;
+  if (!isFiling) return { hits: [] };
+  if (!record) {
+    const message =
+      "This reads as a court filing, but its court isn't known here, so its format wasn't checked against the court's rules. Check it before filing.";
+    return { hits: [hit(message)] };
+  }
+
+  const { render } = renderWithPreference(record, preferredFaces, preferredSizePt);
+  const check = { record, render, title };
+  const paper = openPaper(bytes);
+  const report = verifyPaper(paper, check);
+  const violations = measured(report);
+  const checkedAgainst = ruleName(record, record.court);
+  const [limit] = report.deferredPageLimits;
+  const hits = report.failures
+    .filter((failure) => failure.unverifiable)
+    .map(({ message }) => hit(`${message} Check it before filing (${checkedAgainst}).`));
+  const pending = limit && { pendingPageLimit: pendingLimit(limit, checkedAgainst) };
+  if (violations.length === 0) return { hits, checkedAgainst, ...pending };
+
+  const fixed = new Set((paper && repairPaper(paper, check, report))?.fixed.map(({ message }) => message));
+  const messages = violations.map(({ message }) => message);
+  return {
+    hits,
+    checkedAgainst,
+    defect: `It breaks ${checkedAgainst}: ${messages.join(" ")}`,
+    violation: {
+      courtId: record.id,
+      checkedAgainst,
+      violations: violations.map(({ requirement, message }) => ({ requirement, message })),
+      fixable: messages.filter((message) => fixed.has(message)),
+      remaining: messages.filter((message) => !fixed.has(message)),
+    },
+    ...pending,
+  };
+}
+
+export function hit(message: string, pattern = "court_format_unverified"): ReviewHit {
+  return { pattern, match: pattern, unit: 0, unitKind: "paragraph", snippet: message.slice(0, SNIPPET_MAX_CHARS) };
+}
+
+function pendingLimit({ document, pages, cite }: LengthLimit, checkedAgainst: string) {
+  const label = document.replace(/(?<!\s)\s*\([^()]*\)/g, "").trim();
+  return { pages: pages ?? 0, label, rule: cite ?? checkedAgainst };
+}
+
+/** A caption stands within these lines or paragraphs. */
+const CAPTION_UNITS = 25;
+
+export function readsAsCourtFiling(units: readonly string[]): boolean {
+  return units.slice(0, CAPTION_UNITS).some((unit) => {
+    const line = unit.trim();
+    const isCourtLine = /^IN THE\b[\s\S]{0,160}?\bCOURT\b/.test(line) && line === line.toUpperCase();
+    return isCourtLine || /^CASE\s+(?:NO|NUMBER)\b/i.test(line);
+  });
+}

@@ -1,0 +1,43 @@
+/** What a jailed run is asked for, and what it answers. */
+
+export type SandboxRunOptions = {
+  /** The workspace root: all that the program may write to. */
+  root: string;
+  /** "python3", "python", "ffmpeg" and "ffprobe" mean the builds that ship with the application. */
+  command: string;
+  /** Passed one by one: there is no shell in between. */
+  args?: string[];
+  /** Relative to the root, which it is by default. */
+  cwd?: string;
+  /** Written to standard input, which is then closed. */
+  input?: string;
+  timeoutMs?: number;
+  /** Standard output and standard error together. */
+  maxOutputBytes?: number;
+  allowNetwork?: boolean;
+  /** Further folders that the program may read. */
+  readableRoots?: string[];
+  signal?: AbortSignal;
+  /** macOS: the program may start no other. Saves following its processes. */
+  denyFork?: boolean;
+};
+
+export type KilledReason = "timeout" | "aborted" | "output-limit" | "sandbox-unavailable";
+
+/** A program's own failure is a result too: only a working folder outside the root rejects a run. */
+export type SandboxResult = {
+  /** Null when the program was killed, did not start or was refused. */
+  code: number | null;
+  stdout: string;
+  /** With the jail's own notes at its end. */
+  stderr: string;
+  timedOut: boolean;
+  truncated: boolean;
+  killedReason: KilledReason | null;
+  networkEnforced: boolean;
+  jailEnforced: boolean;
+  /** Processes that the program left behind were killed. */
+  stragglersKilled?: boolean;
+};
+
+export type RunInSandbox = (options: SandboxRunOptions) => Promise<SandboxResult>;
