@@ -184,6 +184,10 @@ export class WebContents extends EventEmitter {
     void this.command("Page.reload").catch(() => {});
   }
 
+  startAt(url: string): void {
+    this.url ||= url;
+  }
+
   getURL = (): string => this.url;
   isLoading = (): boolean => this.loading;
   isDestroyed = (): boolean => this.destroyed;

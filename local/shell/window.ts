@@ -175,6 +175,8 @@ export class BrowserWindow extends EventEmitter {
       }),
       onConnect: (send) => {
         if (host) this.targetFound(host.then((running) => running.findTarget(this.id)));
+        // Whoever opened it by its address did so before anybody watched where it goes.
+        void host?.then(({ server }) => this.webContents.startAt(`${server.origin}/index.html?window=${this.id}`));
         this.webContents.connect(send);
       },
       onMessage: (message) => this.webContents.receive(message),

@@ -1,20 +1,21 @@
-/** Several windows may show one matter and hear of the same file: only one of them uploads each version. */
+/** Several windows may show one matter and hear of the same file: only one of them carries each version on. */
 const KEY = "tolvo.generatedUploads";
 /** Later the same version may have to go up again, because the firm's copy has changed. */
 const CLAIM_MS = 60_000;
 
+export type Outcome = "done" | "failed" | "elsewhere";
 export type UploadClaims = {
-  /** Runs the upload unless another window has just done it; false when it has. */
-  once(version: string, path: string, upload: () => Promise<boolean>): Promise<boolean>;
+  /** Runs the work unless another window has just done it. The work answers whether it succeeded. */
+  once(version: string, place: string, work: () => Promise<boolean>): Promise<Outcome>;
 };
 
 export const uploadClaims: UploadClaims = {
-  once: (version, path, upload) =>
-    navigator.locks.request(`generated upload ${path}`, async () => {
-      const claims = readClaims();
-      if (claims[version]) return false;
-      if (await upload()) localStorage.setItem(KEY, JSON.stringify({ ...readClaims(), [version]: Date.now() }));
-      return true;
+  once: (version, place, work) =>
+    navigator.locks.request(`generated file ${place}`, async (): Promise<Outcome> => {
+      if (readClaims()[version]) return "elsewhere";
+      if (!(await work())) return "failed";
+      localStorage.setItem(KEY, JSON.stringify({ ...readClaims(), [version]: Date.now() }));
+      return "done";
     }),
 };
 

@@ -73,7 +73,8 @@ const surroundings = {
   },
   failures: store,
   claims: {
-    once: async (_version: string, _path: string, upload: () => Promise<boolean>) => upload().then(() => true),
+    once: async (_version: string, _place: string, work: () => Promise<boolean>) =>
+      (await work()) ? "done" : "failed",
   },
   isFirstReport: () => true,
   pause: async (ms: number) => void pauses.push(ms),

@@ -95,16 +95,12 @@ export function createWorkProductSync({
 
   async function sendVersion(file: GeneratedFileEntry): Promise<void> {
     const { relativePath, reviewFlags } = file;
-    let isSaved = true;
-    const isOurs = await claims.once(versionOf(file), `${matterId}:${relativePath}`, async () => {
-      isSaved = await attempt(file);
-      return isSaved;
-    });
-    if (!isSaved) return;
+    const outcome = await claims.once(versionOf(file), `${matterId}:${relativePath}`, () => attempt(file));
+    if (outcome === "failed") return;
     sent.add(versionOf(file));
     failures.clearSyncFailure(matterId, relativePath);
     const format = reviewFlags?.courtFormat;
-    if (!isOurs || !format || !isFirstReport(`${versionOf(file)}:court_format`)) return;
+    if (outcome === "elsewhere" || !format || !isFirstReport(`${versionOf(file)}:court_format`)) return;
     const requirements = [...new Set(format.violations.map(({ requirement }) => requirement))].sort();
     reportCaught("work-product-court-format", requirements.join(","), {
       ...{ matterId, court: format.courtId },
@@ -154,12 +150,13 @@ export function createWorkProductSync({
 
   async function handleEvent(event: WorkspaceFileEvent): Promise<void> {
     if (event.matterId !== matterId || event.event === "unlink") return;
-    if (event.renamedFrom && (await rename(event.renamedFrom, event))) {
-      sent.add(versionOf(event));
-      failures.clearSyncFailure(matterId, event.renamedFrom);
-      return;
-    }
-    await upload(event);
+    const { renamedFrom, relativePath } = event;
+    if (!renamedFrom) return upload(event);
+    const place = `${matterId}:${relativePath}`;
+    const outcome = await claims.once(versionOf(event), place, () => rename(renamedFrom, event));
+    if (outcome === "failed") return upload(event);
+    sent.add(versionOf(event));
+    failures.clearSyncFailure(matterId, renamedFrom);
   }
 
   async function rename(fromSourcePath: string, { relativePath, fileName }: GeneratedFileEntry): Promise<boolean> {
