@@ -17,9 +17,11 @@ import {
 } from "../legal/research/statute-tools";
 import { createWebSearchTool } from "../legal/research/web-search";
 import type { Hydrate, HydrateText } from "../workspace/safe-paths";
+import type { RunInSandbox } from "./jail/types";
 import { createListFilesTool } from "./list-files";
 import { createReadFileTool } from "./read-file";
 import { bundledRgPath } from "./ripgrep";
+import { createRunTool } from "./run";
 import { createSearchTool } from "./search";
 import { createWriteFileTool } from "./write-file";
 
@@ -27,6 +29,8 @@ export type MatterToolDeps = {
   hydrate?: Hydrate;
   hydrateText?: HydrateText;
   rgPath?: string;
+  /** Runs programs in the jail; the plain one when absent. */
+  run?: RunInSandbox;
   research?: ResearchDeps;
   readOpinion?: OpinionDeps;
   webLookup?: Pick<ResearchDeps, "search"> & Partial<Pick<WebPageDeps, "fetchPage">>;
@@ -46,6 +50,7 @@ export function buildMatterToolRegistry(deps: MatterToolDeps): ToolRegistry {
   registry.register(createWriteFileTool(deps));
   registry.register(createListFilesTool());
   registry.register(createSearchTool({ ...deps, rgPath: deps.rgPath ?? bundledRgPath() }));
+  registry.register(createRunTool(deps.run));
   registerResearch(registry, deps);
   return registry;
 }
