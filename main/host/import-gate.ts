@@ -36,14 +36,14 @@ export type ImportGate = ReturnType<typeof createImportGate>;
 
 export function createImportGate({
   readStatus,
-  fetchText,
+  fetchTexts,
   reportError,
   now = Date.now,
 }: {
   /** Throws when the status can't be had. */
   readStatus: (matterId: string) => Promise<ImportStatus>;
-  /** Puts a document's text into the workspace. */
-  fetchText: (matterId: string, path: string) => Promise<unknown>;
+  /** Puts the texts of documents into the workspace. */
+  fetchTexts: (matterId: string, paths: string[]) => Promise<unknown>;
   reportError: (area: string, error: unknown, ids?: Record<string, string>) => void;
   now?: () => number;
 }) {
@@ -76,15 +76,15 @@ export function createImportGate({
   }
 
   /** The texts of what has just come in, so that searches find it. */
-  async function fetchTexts(matterId: string, awaited: ImportStatus["busyDocs"], wait: ParkedWait): Promise<void> {
+  async function fetchTextsOf(matterId: string, awaited: ImportStatus["busyDocs"], wait: ParkedWait): Promise<void> {
     const paths = awaited
       .filter(({ source, fileType }) => source !== "generated" && fileType !== "image")
       .map(({ filename, relativePath }) => sourceRelPath({ id: "", filename, relativePath, createdAt: 0 }));
-    const fetched = Promise.all(paths.map((path) => fetchText(matterId, path))).catch((error) =>
-      reportError("corpus-gate", error),
-    );
-    await Promise.race([fetched.then(() => wait.wake()), pause(MIRROR_WAIT_CAP_MS, wait)]);
-    wait.wake();
+    const waited = pause(MIRROR_WAIT_CAP_MS, wait);
+    const fetched = fetchTexts(matterId, paths)
+      .catch((error) => reportError("corpus-gate", error))
+      .then(wait.wake);
+    await Promise.race([waited, fetched]);
   }
 
   async function park(
@@ -101,7 +101,7 @@ export function createImportGate({
     try {
       const { status, isUnavailable } = await watch(matterId, wait, first);
       const reason = reasonOf(wait, status, isUnavailable);
-      if (reason === "settled") await fetchTexts(matterId, first.busyDocs, wait);
+      if (reason === "settled") await fetchTextsOf(matterId, first.busyDocs, wait);
       const outcome = outcomeOf(wait.isCancelled ? "cancelled" : reason, status);
       tellDone(outcome);
       return outcome;

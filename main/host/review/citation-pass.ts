@@ -68,7 +68,7 @@ async function runOn(
   { matterRoot, models, toolDeps, reportCaught }: PassServices,
 ): Promise<void> {
   const root = matterRoot(matterId);
-  const { hydrate, hydrateText, citations, statutes } = toolDeps(matterId, root);
+  const { hydrate, hydrateText, citations, statutes } = toolDeps(matterId, root, stop);
   const toolRegistry = buildMatterToolRegistry({ hydrate, hydrateText, citations, statutes, reportCaught });
   capToolCalls(toolRegistry, "verifyCitations", RESOLUTION_MAX_VERIFY_CALLS, () => VERIFY_BUDGET_SPENT);
   const { errors, ended } = await runHeadless({

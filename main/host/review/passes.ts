@@ -19,7 +19,7 @@ export type PassServices = ReviewServices & {
   /** Where skills lie, the matter's own first. */
   skillFolders: (root: string) => string[];
   checks: DeliverableChecks;
-  toolDeps: (matterId: string, root: string) => MatterToolDeps;
+  toolDeps: (matterId: string, root: string, stop: AbortSignal) => MatterToolDeps;
   asUser: typeof withBackend;
 };
 
