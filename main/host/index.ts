@@ -12,6 +12,7 @@ import { withBackend } from "../account/backend";
 import { gatewayModels } from "../agent/gateway/model";
 import { handle, handleFrom, send } from "../shell/channels";
 import { reportCaught, reportError } from "../shell/report";
+import { webSiteAllowance } from "../tools/web-site-store";
 import { clientPolicyBlock, noteGatewayUpdateRequired } from "../updater/policy";
 import { workspaces } from "../workspace";
 import {
@@ -43,6 +44,7 @@ export function registerAgentHandlers(): void {
         askQuestion: (request) => send(window, channels.agent.onQuestionRequest, request),
       };
     },
+    allowSite: (matterId, address) => webSiteAllowance().allow(matterId, address),
     reportMissingWindow: () => reportCaught("agent-question", "no-window"),
   });
   const createGatewayModel = gatewayModels(() => ({
@@ -124,7 +126,14 @@ export function registerAgentHandlers(): void {
   );
   handle(channels.agent.respondPermission, (answer) => {
     if (typeof answer?.requestId !== "string") return;
-    roundTrips.answerPermission(answer.requestId, answer.approved === true);
+    return roundTrips.answerPermission(answer.requestId, answer.approved === true, answer.always === true);
+  });
+  handle(channels.agent.listWebSites, (matterId) =>
+    typeof matterId === "string" && matterId ? webSiteAllowance().list(matterId) : [],
+  );
+  handle(channels.agent.removeWebSite, async (choice) => {
+    if (typeof choice?.matterId !== "string" || typeof choice.site !== "string") return;
+    await webSiteAllowance().remove(choice.matterId, choice.site);
   });
   handle(channels.agent.respondQuestion, (answer) => {
     if (typeof answer?.requestId !== "string") return console.warn("[askUser] response with invalid payload", answer);
