@@ -44,6 +44,7 @@ import { createRenameChatTool, type RenameChatDeps } from "./records/rename-chat
 import { createSavePlaybookTool, type PlaybookDeps } from "./records/save-playbook";
 import { createSuggestWebSearchTool, type WebSearchSuggestionDeps } from "./records/suggest-web-search";
 import { bundledRgPath } from "./ripgrep";
+import { createRunTool } from "./run";
 import { createSearchTool } from "./search";
 import { createWriteFileTool } from "./write-file";
 
@@ -91,6 +92,7 @@ function* workspaceTools({ run = runInSandbox, ...deps }: MatterToolDeps): Gener
   yield createWriteFileTool({ reportCaught });
   yield createListFilesTool();
   yield createSearchTool({ rgPath, reportCaught });
+  yield createRunTool(run);
 }
 
 function* recordTools({ reportCaught, ...deps }: MatterToolDeps): Generator<Tool> {
