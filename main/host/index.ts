@@ -25,6 +25,7 @@ import {
 } from "./failure-classes";
 import { createRoundTrips } from "./round-trips";
 import { createSession } from "./session";
+import { createToolCallbacks } from "./tool-callbacks";
 import { createTurnTable } from "./turns";
 
 /** The window that last started a turn on a matter: its questions are asked there. */
@@ -34,7 +35,7 @@ let activeTurns = 0;
 export const activeAgentTurns = (): number => activeTurns;
 
 export function registerAgentHandlers(): void {
-  const { roots, documents, upkeep, turns: provenance, runningTurns, followTurn } = workspaces();
+  const { roots, upkeep, runningTurns, followTurn } = workspaces();
   const roundTrips = createRoundTrips({
     askerOf: (routingKey) => {
       const window = senders.get(routingKey);
@@ -52,6 +53,8 @@ export function registerAgentHandlers(): void {
     onClientUpdateRequired: noteGatewayUpdateRequired,
   }));
 
+  const toolDeps = createToolCallbacks({ askUser: roundTrips.askViaRenderer, createGatewayModel });
+
   const turns = createTurnTable({
     currentOwner: currentSessionOwner,
     createSession: (params, owner) => {
@@ -64,13 +67,7 @@ export function registerAgentHandlers(): void {
         confirm: roundTrips.confirmViaRenderer,
         emit: (chatId, update) => turns.emit(chatId, update),
         reportError,
-        toolDeps: ({ matterId, chatId }) => ({
-          ...(matterId && {
-            hydrate: documents.makeHydrator(matterId, (id) => provenance.noteDocumentTouched(matterId, id, chatId)),
-            hydrateText: documents.makeTextHydrator(matterId),
-          }),
-          reportCaught,
-        }),
+        toolDeps,
       });
     },
     beat: (chatId) =>
