@@ -1,6 +1,7 @@
 /** Puts the parts of the host together: what a session is built from, and what goes on around its turns. */
 import { homedir } from "node:os";
 import { join } from "node:path";
+import { app } from "electron";
 import { api } from "../../backend/_generated/api";
 import type { Id } from "../../backend/_generated/dataModel";
 import { TOLVO_SKILLS_DIR } from "../../shared/workspace-paths";
@@ -12,6 +13,7 @@ import { streamToFile } from "../account/transfer";
 import { gatewayModels } from "../agent/gateway/model";
 import { courtFormatStore } from "../legal/court/process-store";
 import { reportCaught, reportError } from "../shell/report";
+import { webSiteAllowance } from "../tools/web-site-store";
 import { noteGatewayUpdateRequired } from "../updater/policy";
 import { workspaces } from "../workspace";
 import { createFirmFiles } from "./context/firm-files";
@@ -34,7 +36,7 @@ export function assembleHost(roundTrips: RoundTrips) {
   const models = createHostModels(createGatewayModel, getStoredAccessToken);
   const context = createPromptContextLoader({ asUser: withBackend, reportError });
   const toolDeps = createToolCallbacks({ askUser: roundTrips.askViaRenderer, createGatewayModel });
-  const reviews = { checks: deliverableChecks, models, reportCaught, reportError };
+  const reviews = { models, reportCaught, reportError };
   /** Fires when the signed-in person goes, and is then made anew for the next. */
   let presence = new AbortController();
 
@@ -60,6 +62,7 @@ export function assembleHost(roundTrips: RoundTrips) {
       reportError,
     }),
     confirm: roundTrips.confirmViaRenderer,
+    isAllowedSite: (matterId, address) => webSiteAllowance().allows(matterId, address),
     createFinishGate: (session) =>
       createFinishGate(session, {
         ...reviews,
@@ -72,7 +75,7 @@ export function assembleHost(roundTrips: RoundTrips) {
       noteServedFamily: (chatId, family) => turns.noteServedFamily(chatId, family),
     },
   };
-  const passes: PassServices = {
+  const passes: Omit<PassServices, "checks"> = {
     ...reviews,
     asUser: withBackend,
     matterRoot: roots.matterWorkspaceRoot,
@@ -111,6 +114,10 @@ export function assembleHost(roundTrips: RoundTrips) {
     },
   };
 }
+
+/** The skills that ship with the application. */
+const bundledSkillsDir = () =>
+  join(app.isPackaged ? process.resourcesPath : join(app.getAppPath(), "resources"), "skills");
 
 async function readImportStatus(matterId: string): Promise<ImportStatus> {
   const status = await withBackend((client) => client.query(api.documents.importGateStatus, { matterId }));

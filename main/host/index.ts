@@ -7,6 +7,7 @@ import type { AgentUpdate } from "../../shared/chat";
 import { onSignedInUserGone } from "../account";
 import { handle, handleFrom, send } from "../shell/channels";
 import { reportCaught, reportError } from "../shell/report";
+import { webSiteAllowance } from "../tools/web-site-store";
 import { clientPolicyBlock } from "../updater/policy";
 import { workspaces } from "../workspace";
 import { assembleHost } from "./assemble";
@@ -35,6 +36,7 @@ export function registerAgentHandlers(): void {
         }
       );
     },
+    allowSite: (matterId, address) => webSiteAllowance().allow(matterId, address),
     reportMissingWindow: () => reportCaught("agent-question", "no-window"),
   });
   const { turns, imports, dismiss } = assembleHost(roundTrips);
@@ -93,7 +95,14 @@ export function registerAgentHandlers(): void {
   );
   handle(channels.agent.respondPermission, (answer) => {
     if (typeof answer?.requestId !== "string") return;
-    roundTrips.answerPermission(answer.requestId, answer.approved === true);
+    return roundTrips.answerPermission(answer.requestId, answer.approved === true, answer.always === true);
+  });
+  handle(channels.agent.listWebSites, (matterId) =>
+    typeof matterId === "string" && matterId ? webSiteAllowance().list(matterId) : [],
+  );
+  handle(channels.agent.removeWebSite, async (choice) => {
+    if (typeof choice?.matterId !== "string" || typeof choice.site !== "string") return;
+    await webSiteAllowance().remove(choice.matterId, choice.site);
   });
   handle(channels.agent.respondQuestion, (answer) => {
     if (typeof answer?.requestId !== "string") return console.warn("[askUser] response with invalid payload", answer);

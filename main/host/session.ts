@@ -10,8 +10,8 @@ import type { PermissionRequest, ToolContext } from "../agent/tool";
 import type { ToolRegistry } from "../agent/tool-registry";
 import type { reportError } from "../shell/report";
 import { buildJailedAutoBroker } from "../tools/permissions";
-import { assembleMemoryPrompt } from "../tools/records/memory";
 import { buildMatterToolRegistry, type MatterToolDeps } from "../tools/registry";
+import { createWebUrlAllowance } from "../tools/web-addresses";
 import type { WorkspaceRoots } from "../workspace/roots";
 import { loadClientLibraryOverview } from "./context/client-library-overview";
 import { loadCorpusOverview } from "./context/corpus-overview";
@@ -22,6 +22,7 @@ import { type HostModels, LOCAL_SIZING_MODEL } from "./models";
 import { localIsoDate } from "./prompts/day";
 import type { LetterheadFile } from "./prompts/letterhead";
 import { buildMatterSystemPrompt } from "./prompts/matter-prompt";
+import { assembleMemoryPrompt } from "./prompts/memory";
 import { buildPersonalSystemPrompt } from "./prompts/personal-prompt";
 import { websiteBriefFiles } from "./prompts/websites";
 import type { SessionFacts } from "./session-facts";
@@ -50,6 +51,8 @@ export type SessionServices = {
   models: HostModels;
   /** Asks the user in the window that started the turn. */
   confirm: (routingKey: string, request: PermissionRequest) => Promise<boolean>;
+  /** Whether the user has allowed the address's site for the whole matter. */
+  isAllowedSite: (matterId: string, address: string) => Promise<boolean>;
   createFinishGate: (session: GatedSession) => FinishGate;
   turns: Pick<TurnTable, "emit" | "noteServedFamily">;
   reportError: typeof reportError;
@@ -90,9 +93,10 @@ export async function createSession(
     removeLegacyWebPages(root, reportError),
   ]);
   const abort = new AbortController();
+  const webUrls = createWebUrlAllowance();
   const toolDeps = services.toolDeps({
-    ...{ chatId, routingKey, matterId, organizationId, root, abortSignal: abort.signal },
-    noteWebAddresses: () => undefined,
+    ...{ chatId, routingKey, matterId, organizationId, root, model: modelId, abortSignal: abort.signal },
+    noteWebAddresses: webUrls.note,
     memory: matterId ? memory : { isFirmMember: true },
   });
   const registry = buildMatterToolRegistry(toolDeps);
@@ -101,6 +105,8 @@ export async function createSession(
     permissionBroker: buildJailedAutoBroker({
       root,
       confirm: (request) => answerUnlessAborted(services.confirm(routingKey, request), abort.signal),
+      isKnownWebUrl: webUrls.has,
+      isAllowedWebSite: matterId ? (address) => services.isAllowedSite(matterId, address) : undefined,
     }),
   };
 
@@ -143,7 +149,7 @@ export async function createSession(
   const now = Date.now();
   return {
     ...{ engine, matterId, model: modelId, abort, createdAt: now, lastTurnAt: now, running: false },
-    ...{ gateTurn, prompt, owner, resetWebAddresses: () => undefined },
+    ...{ gateTurn, prompt, owner, resetWebAddresses: webUrls.reset },
   };
 }
 
@@ -215,9 +221,7 @@ async function matterPrompt(
     matterName: params.matterName ?? "Untitled matter",
     corpusOverview: [corpus, library.overview].filter(Boolean).join("\n\n"),
     hasClientLibrary: library.hasClientLibrary,
-    memoryContext:
-      memory &&
-      assembleMemoryPrompt({ personal: memory.user, firm: memory.organization, matter: memory.matter }, memory),
+    memoryContext: memory && assembleMemoryPrompt(memory),
   };
   return livePrompt(
     facts,

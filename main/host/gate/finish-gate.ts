@@ -8,10 +8,10 @@ import type { DeliverableChecks, DeliverableScan } from "../../legal/checks/cont
 import { courtRuleGateFindings } from "../../legal/citations/review-items";
 import { readsAsCourtFiling } from "../../legal/court/docx/gate";
 import type { CourtFormatRecord } from "../../legal/court/record";
-import { checkAgainstFilingForm } from "../../tools/proposals/filing-form";
 import { listFilesRel, listSourceRelsWithMirror } from "../../workspace/safe-paths";
 import type { ConfirmedFilingForm } from "../context/prompt-context";
 import type { HostModels } from "../models";
+import { checkAgainstFilingForm } from "../prompts/filing-form";
 import { type Deliverable, filingFactCheck, runCriticPass } from "../review/critic";
 import { criticNotReviewedMessage } from "../review/critic-reply";
 import type { GatedSession } from "../session";
@@ -20,7 +20,8 @@ import { nearTwinName, workingCopyMarker } from "./file-names";
 import { FAILURES, HEADINGS, notCheckedMessage, section } from "./messages";
 
 export type FinishGateServices = {
-  checks: DeliverableChecks;
+  /** Without them only the names of files are looked at. */
+  checks?: DeliverableChecks;
   models: HostModels;
   /** The host's own records, which no tool of the assistant can write. */
   courtFormats: () => CourtFormatRecord[];
@@ -64,7 +65,7 @@ export function createFinishGate(session: GatedSession, services: FinishGateServ
     }
 
     const { filingPapers, setOnlyPapers, deliverables } = found;
-    const filingSet = await services.checks.filingSetGateForRun({
+    const filingSet = await services.checks?.filingSetGateForRun({
       root,
       files: filingPapers.length > 0 ? [...filingPapers, ...setOnlyPapers] : [],
       complete: isCriticOn() ? filingFactCheck({ ...review, effort }, models) : undefined,
@@ -75,8 +76,8 @@ export function createFinishGate(session: GatedSession, services: FinishGateServ
         : undefined;
     if (stop.aborted) return undefined;
     const sections = [
-      section(HEADINGS.deliveryGate, [...found.failures, ...filingSet.defects]),
-      section(HEADINGS.filingSet, filingSet.review),
+      section(HEADINGS.deliveryGate, [...found.failures, ...(filingSet?.defects ?? [])]),
+      section(HEADINGS.filingSet, filingSet?.review ?? []),
       notCheckedMessage(found.notChecked),
       critic && criticNotReviewedMessage(critic),
       section(HEADINGS.reviewingAttorney, critic?.findings.map((finding) => `- ${finding}`) ?? []),
@@ -148,6 +149,7 @@ async function checkFile(
   const { name, abs } = paper;
   const { checks, reportError } = services;
   const { failures, notChecked } = found;
+  if (!checks) return;
   try {
     const modified = statSync(abs, { throwIfNoEntry: false })?.mtimeMs;
     const scope = modified === undefined ? "out" : gateFileScope(modified, window);
@@ -159,7 +161,7 @@ async function checkFile(
       if (plan.isChecked && isWordFile) found.setOnlyPapers.push(paper);
       return;
     }
-    failures.push(...(await checkWhole(paper, scan, matterId, services)));
+    failures.push(...(await checkWhole(paper, scan, matterId, checks, services)));
     const { units = [], unitKind = "line", docxFont } = scan;
     if (!plan.isChecked) {
       if (plan.note) notChecked.push(`- ${name}: ${plan.note}`);
@@ -194,7 +196,8 @@ async function checkWhole(
   { name, abs }: Paper,
   scan: DeliverableScan,
   matterId: string,
-  { checks, filingFormOf }: FinishGateServices,
+  checks: DeliverableChecks,
+  { filingFormOf }: FinishGateServices,
 ): Promise<string[]> {
   const { renderDefect, scanned, emptyBody, units = [] } = scan;
   if (renderDefect?.code === "stand_in_record") return [FAILURES.drawnRecord(name, renderDefect.detail)];

@@ -16,9 +16,9 @@ import {
 import { TOLVO_BUILD_DIR } from "../../../shared/workspace-paths";
 import type { ToolRegistry } from "../../agent/tool-registry";
 import { LAW_TOOL_NAMES } from "../../tools/law-tools";
-import { filingFormPromptBlock } from "../../tools/proposals/filing-form";
 import type { ClausePosition, ClientBrief, PartyBrief, PromptContext } from "../context/prompt-context";
 import { PERSONALITY, STACK_NARRATION_BAN } from "./common";
+import { filingFormPromptBlock } from "./filing-form";
 import { fillText } from "./fill-text";
 import { type LetterheadFile, letterheadFileBlock, letterheadSignatureBlock } from "./letterhead";
 import MATTER_CONTEXT from "./matter-context.txt?raw";
@@ -100,7 +100,7 @@ function contextPart(options: MatterPromptOptions): string {
     incidentDate: options.incidentDate?.trim(),
     forum: forumLines(forum),
     hasCourt: Boolean(forum?.court),
-    filingForm: filingForm && filingFormPromptBlock(filingForm.form, filingForm.sourceTitle),
+    filingForm: filingForm && filingFormPromptBlock(filingForm),
     memory: options.memoryContext,
     providedAuthorities: options.providedAuthorities?.trim(),
     corpusOverview: options.corpusOverview,
