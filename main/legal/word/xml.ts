@@ -23,7 +23,7 @@ export type XmlElement = {
 
 /** Deeper or larger than any paper: such a part is made to exhaust its reader. */
 const MAX_DEPTH = 2_000;
-const MAX_ELEMENTS = 4_000_000;
+const MAX_ELEMENTS = 2_000_000;
 
 /** Shared by all elements without any, which are most. */
 const NO_CHILDREN: XmlElement[] = [];
