@@ -1,8 +1,14 @@
 /** Keeps a jailed program from filling the disk that its workspace lies on. */
-import { statfsSync } from "node:fs";
+import { lstatSync, statfsSync } from "node:fs";
+import { join } from "node:path";
+import { reportCaught } from "../../shell/report";
+import { listFilesRel } from "../../workspace/safe-paths";
 
 const POLL_MS = 100;
 const KEPT_FREE_BYTES = 4 * 1024 ** 3;
+const LARGE_FILE_BYTES = 1024 ** 2;
+/** As many as fit on a command line. */
+const MAX_REMOVED = 500;
 
 export const DISK_NOTE =
   "\n[sandbox] stopped: the command was filling the disk. The large files it had written were removed.";
@@ -18,13 +24,20 @@ export function guardDisk(folder: string, onLow: () => void): () => void {
   return () => clearInterval(timer);
 }
 
-/**
- * Removes what the program wrote since then. This runs in the jail as well: there a folder that was swapped for
- * a link leads nowhere.
- */
-export function clearFloodCommand(since: Date): { command: string; args: string[] } {
-  const born = since.toISOString().slice(0, 19);
-  return { command: "/usr/bin/find", args: [".", "-type", "f", "-size", "+1M", "-newerBt", `${born}Z`, "-delete"] };
+/** The large files that came into being since then, the largest first. */
+export function largeNewFiles(folder: string, since: number): string[] {
+  const files = listFilesRel(folder, (reason) => reportCaught("sandbox-disk", reason)).map((path) => {
+    const { birthtimeMs, size } = lstatSync(join(folder, path), { throwIfNoEntry: false }) ?? {
+      birthtimeMs: 0,
+      size: 0,
+    };
+    return { path, size, isNew: birthtimeMs >= since };
+  });
+  return files
+    .filter(({ size, isNew }) => isNew && size >= LARGE_FILE_BYTES)
+    .sort((a, b) => b.size - a.size)
+    .slice(0, MAX_REMOVED)
+    .map(({ path }) => path);
 }
 
 function freeBytes(folder: string): number {

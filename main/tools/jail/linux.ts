@@ -43,8 +43,8 @@ export function planBubblewrap(
     ...["--size", SCRATCH_BYTES, "--tmpfs", "/dev/shm", "--size", SCRATCH_BYTES, "--tmpfs", "/tmp"],
     ...readableFolders(options).flatMap((folder) => ["--ro-bind", folder, folder]),
     ...roots.flatMap((place) => bindWorkspace(realRoot, place)),
-    // What is left of the two lies in memory too, without a limit.
-    ...["--remount-ro", "/dev", "--remount-ro", "/"],
+    // What is left of these lies in memory without a limit, or changes the settings of the whole computer.
+    ...["--remount-ro", "/dev", "--remount-ro", "/proc", "--remount-ro", "/"],
     ...["--chdir", cwd, "--setenv", "HOME", realRoot, "--"],
     ...[options.command, ...(options.args ?? [])],
   ];

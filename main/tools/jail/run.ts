@@ -7,7 +7,7 @@ import { existsSync } from "node:fs";
 import { setTimeout as delay } from "node:timers/promises";
 import { reportCaught } from "../../shell/report";
 import { resolveInRoot } from "../../workspace/safe-paths";
-import { clearFloodCommand, DISK_NOTE } from "./disk-guard";
+import { DISK_NOTE, largeNewFiles } from "./disk-guard";
 import { realpathSafe, resolveInterpreter } from "./interpreters";
 import { type LiveRun, registerRun, retireRun } from "./live-runs";
 import { buildJailedSpawn, ensureImmutableDirs, type JailedSpawn } from "./plan";
@@ -39,12 +39,13 @@ export async function runInSandbox(given: SandboxRunOptions): Promise<SandboxRes
   const options = { ...given, command, timeoutMs, maxOutputBytes };
   if (process.platform === "win32") return runViaWindowsSidecar(options, cwd, realRoot);
 
-  const startedAt = new Date();
+  const startedAt = Date.now();
   const plan = buildJailedSpawn(options, cwd, realRoot);
   if ("killedReason" in plan) return plan;
   const { floodedDisk, ...result } = await runProgram(plan, cwd, realRoot, options);
   if (!floodedDisk) return result;
-  await runInSandbox({ root, ...clearFloodCommand(startedAt) });
+  // Removed in the jail as well: there a folder that was swapped for a link leads nowhere.
+  await runInSandbox({ root, command: "/bin/rm", args: ["-f", "--", ...largeNewFiles(realRoot, startedAt)] });
   return { ...result, stderr: result.stderr + DISK_NOTE };
 }
 
