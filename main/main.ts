@@ -21,6 +21,11 @@ import { bringForward, createWindow } from "./shell/window";
 import { initAutoUpdater } from "./updater";
 import { initClientPolicy } from "./updater/policy";
 import { registerFilesystemHandlers } from "./workspace/handlers";
+import {
+  registerCaseImportHandlers,
+  registerClipboardFilesHandler,
+  registerNativeIntakeHandlers,
+} from "./workspace/intake/handlers";
 
 const links = createLinkQueue(handleAuthDeepLink);
 
@@ -58,6 +63,9 @@ async function start(): Promise<void> {
   registerAuthHandlers();
   registerFileHandlers();
   registerFilesystemHandlers();
+  registerClipboardFilesHandler();
+  registerCaseImportHandlers();
+  registerNativeIntakeHandlers();
   registerAgentHandlers();
   registerScreenshotHandlers();
   registerUploadGuardHandlers(activeAgentTurns);
