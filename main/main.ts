@@ -7,6 +7,7 @@ import { registerFileHandlers } from "./account/files";
 import { registerMainBusyHandler, startAutoInstall } from "./auto-install";
 import { activeAgentTurns, registerAgentHandlers } from "./host";
 import { initWhatsNew } from "./services";
+import { registerCiteCheckHandlers } from "./services/cite-check";
 import { registerScreenshotHandlers } from "./shell/app-handlers";
 import { buildAppMenu } from "./shell/app-menu";
 import { logBuildIdentity } from "./shell/build-info";
@@ -66,6 +67,7 @@ async function start(): Promise<void> {
   registerClipboardFilesHandler();
   registerCaseImportHandlers();
   registerNativeIntakeHandlers();
+  registerCiteCheckHandlers();
   registerAgentHandlers();
   registerScreenshotHandlers();
   registerUploadGuardHandlers(activeAgentTurns);
