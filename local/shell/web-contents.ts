@@ -95,6 +95,10 @@ export class WebContents extends EventEmitter {
     for (const message of this.waiting.splice(0)) send(message);
   }
 
+  get isConnected(): boolean {
+    return this.sendToPage !== undefined;
+  }
+
   disconnect(): void {
     this.sendToPage = undefined;
     for (const answer of this.asked.values()) answer(undefined);
@@ -190,6 +194,10 @@ export class WebContents extends EventEmitter {
   reload(): void {
     this.crashed = false;
     void this.command("Page.reload").catch(() => {});
+  }
+
+  startAt(url: string): void {
+    this.url ||= url;
   }
 
   getURL = (): string => this.url;
