@@ -86,7 +86,7 @@ test("an install asks too, but leaves the window to the installer's quit", async
   const send = vi.spyOn(window.webContents, "send");
   const ask = () => {
     const answer = confirmLoss(window);
-    return { answer, id: (send.mock.lastCall?.[1] as { id: number }).id };
+    return { answer, id: (send.mock.lastCall?.[1] as { id: number } | undefined)?.id };
   };
   const stay = ask();
   say(channels.closeGuard.answer, stay.id, false);
