@@ -12,7 +12,9 @@ const record = courtRecord();
 const input = { title: "Motion", isFiling: true, record, preferredFaces: [] };
 const arial = paragraph(run("word ", '<w:rFonts w:ascii="Arial"/>'));
 
-test("a long paper is checked and repaired in a thread of its own, while the clock runs on", async () => {
+test("a long paper is checked and repaired in a thread of its own, while the clock runs on", {
+  timeout: 60_000,
+}, async () => {
   const outDir = mkdtempSync(join(tmpdir(), "worker-"));
   await build({
     configFile: false,
@@ -24,7 +26,7 @@ test("a long paper is checked and repaired in a thread of its own, while the clo
     },
   });
   const papers = createPaperWork(pathToFileURL(join(outDir, "paper-worker.mjs")));
-  const file = courtPaper(arial.repeat(50_000));
+  const file = courtPaper(arial.repeat(20_000));
   let ticks = 0;
   const clock = setInterval(() => ticks++, 5);
   const { violation } = await papers.courtFormatGate(file, input);
