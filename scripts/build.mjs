@@ -27,7 +27,11 @@ const APPLICATION = {
     build: { outDir: `${out}renderer`, emptyOutDir: true, target: "chrome130", chunkSizeWarningLimit: 4000 },
   }),
   main: (out) =>
-    forNode(`${out}main`, { main: "main/main.ts", "draft-worker": "main/legal/citations/draft-worker.ts" }),
+    forNode(`${out}main`, {
+      main: "main/main.ts",
+      "draft-worker": "main/legal/citations/draft-worker.ts",
+      "check-thread": "main/legal/checks/check-thread.ts",
+    }),
   // Apart from the main module, and free of packages: it has to work when an update has broken both.
   bootstrap: (out) => forNode(`${out}bootstrap`, { bootstrap: "main/shell/bootstrap/bootstrap.ts" }),
   // A sandboxed preload script is one classic file.

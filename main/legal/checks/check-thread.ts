@@ -1,0 +1,21 @@
+/** A thread of its own for the checks. Jobs run at the same time as far as they wait for the disk. */
+import { parentPort } from "node:worker_threads";
+import { type CrashTransport, setCrashTransport } from "../../shell/report";
+import { type Jobs, jobs } from "./thread-jobs";
+
+export type Order = { id: number; job: keyof Jobs; input: unknown[] };
+export type Answer =
+  { id: number; result: unknown } | { id: number; error: unknown } | { report: Parameters<CrashTransport> };
+
+const answer = (message: Answer) => parentPort?.postMessage(message);
+
+setCrashTransport((...report) => answer({ report }));
+
+parentPort?.on("message", async ({ id, job, input }: Order) => {
+  try {
+    const run = jobs[job] as (...input: unknown[]) => unknown;
+    answer({ id, result: await run(...input) });
+  } catch (error) {
+    answer({ id, error });
+  }
+});
