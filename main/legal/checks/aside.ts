@@ -23,7 +23,7 @@ export function createAside(thread = new URL(THREAD_FILE, import.meta.url), idle
       if ("report" in message) return sendCrashReport(...message.report);
       const job = waiting.get(message.id);
       waiting.delete(message.id);
-      if ("error" in message) job?.reject(message.error);
+      if ("error" in message) job?.reject(Object.assign(new Error(message.error.message), message.error));
       else job?.resolve(message.result);
       if (waiting.size === 0) idle = setTimeout(() => void end(started), idleMs).unref();
     });

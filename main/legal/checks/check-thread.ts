@@ -5,7 +5,10 @@ import { type Jobs, jobs } from "./thread-jobs";
 
 export type Order = { id: number; job: keyof Jobs; input: unknown[] };
 export type Answer =
-  { id: number; result: unknown } | { id: number; error: unknown } | { report: Parameters<CrashTransport> };
+  | { id: number; result: unknown }
+  // An error that is sent as one arrives without its own name.
+  | { id: number; error: { name: string; message: string } }
+  | { report: Parameters<CrashTransport> };
 
 const answer = (message: Answer) => parentPort?.postMessage(message);
 
@@ -16,6 +19,7 @@ parentPort?.on("message", async ({ id, job, input }: Order) => {
     const run = jobs[job] as (...input: unknown[]) => unknown;
     answer({ id, result: await run(...input) });
   } catch (error) {
-    answer({ id, error });
+    const { name, message } = error instanceof Error ? error : new Error(String(error));
+    answer({ id, error: { name, message } });
   }
 });
