@@ -41,7 +41,7 @@ export type PageServerOptions = {
   responseHeaders: (url: string, headers: Record<string, string[]>) => Record<string, string[]>;
   findPage: (windowId: number) => PagePort | undefined;
   /** Called for a page that somebody opened by its address, as tests do; answers its new window's number. */
-  adoptPage: () => number | undefined;
+  adoptPage: (address: string) => number | undefined;
   /** Orders of a test that directs the application; nothing answers them otherwise. */
   direct?: (order: unknown) => unknown;
 };
@@ -113,7 +113,7 @@ export async function startPageServer(options: PageServerOptions) {
       response.writeHead(200, headersFor(url, TYPES[extname(path)] ?? "application/octet-stream"));
       return response.end(await readFile(path));
     }
-    const windowId = windowOf(request) || options.adoptPage();
+    const windowId = windowOf(request) || options.adoptPage(url.href);
     if (!windowId || !options.findPage(windowId)) return response.writeHead(404).end();
     if (!url.searchParams.has("window")) {
       url.searchParams.set("window", String(windowId));

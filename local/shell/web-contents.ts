@@ -23,7 +23,6 @@ export class WebContents extends EventEmitter {
   private readonly waiting: ToPage[] = [];
   private readonly asked = new Map<number, (value: unknown) => void>();
   private lastQuestion = 0;
-  private url = "";
   private loading = false;
   /** The documents that the page shows, and that it has finished loading. */
   private loaderId: string | undefined;
@@ -36,7 +35,12 @@ export class WebContents extends EventEmitter {
   /** Everything that steers the page waits for this. */
   private readonly target: Promise<Target>;
 
-  constructor(target: Promise<Target>, { partition, javascript }: Electron.WebPreferences = {}) {
+  constructor(
+    target: Promise<Target>,
+    { partition, javascript }: Electron.WebPreferences = {},
+    /** A page that is there already may have told its address before anybody listened. */
+    private url = "",
+  ) {
     super();
     this.session = partition ? session.fromPartition(partition) : session.defaultSession;
     this.target = target.then(async (found) => {
@@ -182,6 +186,10 @@ export class WebContents extends EventEmitter {
   reload(): void {
     this.crashed = false;
     void this.command("Page.reload").catch(() => {});
+  }
+
+  startAt(url: string): void {
+    this.url ||= url;
   }
 
   getURL = (): string => this.url;

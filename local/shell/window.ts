@@ -33,7 +33,7 @@ export function ensureHost(userData: string, direct?: (order: unknown) => unknow
       responseHeaders: (url, headers) => session.defaultSession.responseHeaders(url, headers),
       findPage: (windowId) => windows.get(windowId)?.pagePort(),
       ...(direct ? { direct } : {}),
-      adoptPage: () => (model ? new BrowserWindow({ ...model, adoptsPage: true }).id : undefined),
+      adoptPage: (adoptsPage) => (model ? new BrowserWindow({ ...model, adoptsPage }).id : undefined),
     },
   }).then((running) => {
     running.browser.on("exit", () => windowEvents.emit("browser-gone"));
@@ -63,7 +63,7 @@ export class BrowserWindow extends EventEmitter {
   private visible: boolean;
   private destroyed = false;
 
-  constructor(private readonly options: Electron.BrowserWindowConstructorOptions & { adoptsPage?: boolean } = {}) {
+  constructor(private readonly options: Electron.BrowserWindowConstructorOptions & { adoptsPage?: string } = {}) {
     super();
     if (!host) throw new Error("Cannot create BrowserWindow before app is ready");
     const { width = 800, height = 600, x = 0, y = 0, title = "", show = true } = options;
@@ -74,7 +74,7 @@ export class BrowserWindow extends EventEmitter {
     this.target = options.adoptsPage
       ? new Promise((done) => (this.targetFound = done))
       : host.then((running) => running.openTarget({ visible: show, width, height }));
-    this.webContents = new WebContents(this.target, options.webPreferences);
+    this.webContents = new WebContents(this.target, options.webPreferences, options.adoptsPage);
     void this.attach().catch(() => {});
     windowEvents.emit("created", this);
   }
@@ -175,6 +175,8 @@ export class BrowserWindow extends EventEmitter {
       }),
       onConnect: (send) => {
         if (host) this.targetFound(host.then((running) => running.findTarget(this.id)));
+        // Whoever opened it by its address did so before anybody watched where it goes.
+        void host?.then(({ server }) => this.webContents.startAt(`${server.origin}/index.html?window=${this.id}`));
         this.webContents.connect(send);
       },
       onMessage: (message) => this.webContents.receive(message),

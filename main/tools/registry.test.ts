@@ -4,19 +4,31 @@ import { LAW_TOOLS } from "./law-tools";
 import { buildMatterToolRegistry, type MatterToolDeps } from "./registry";
 
 const reportCaught = () => undefined;
-const search = async () => ({ error: "Research source unreachable." });
+const refuse = async () => ({ error: "Not now." });
 const everything: MatterToolDeps = {
   reportCaught,
-  research: { ...transport, search },
+  hydrate: async () => ({ ok: true }),
+  askUser: async () => null,
+  memory: { actor: { isFirmMember: true }, save: refuse },
+  playbook: { canWriteFirm: true, save: refuse },
+  renameChat: { rename: async () => undefined },
+  contactCard: { save: refuse },
+  webSearchSuggestion: { suggest: refuse },
+  deviation: { log: refuse },
+  research: { ...transport, search: refuse },
   readOpinion: { readOpinion: async () => ({ caseName: null, url: null, clusterId: null, text: null }) },
-  webLookup: { search, fetchPage: search },
-  quarantine: { scan: async () => ({ text: "" }) },
+  relatedMatters: { list: async () => [], listDocuments: refuse, readDocument: refuse },
+  webLookup: { search: refuse, fetchPage: refuse },
+  quarantine: { scan: async () => ({ text: "", turnCount: 1 }) },
   citations: { transport, cache: { get: () => undefined, set: () => undefined } },
   statutes: transport,
   courtFormat: { ...transport, reportCaught, store: { get: () => undefined, put: () => undefined, all: () => [] } },
+  proposeCalendarEvents: refuse,
+  proposeSignerDetails: refuse,
+  proposeFilingForm: refuse,
 };
-const namesOf = (deps: MatterToolDeps) =>
-  buildMatterToolRegistry(deps)
+const namesOf = (deps: Partial<MatterToolDeps>) =>
+  buildMatterToolRegistry({ reportCaught, ...deps })
     .listTools()
     .map(({ name }) => name);
 
@@ -24,17 +36,21 @@ test("every registered tool stands in the list of known tools with the same righ
   const known = new Map<string, boolean>(LAW_TOOLS.map(({ name, readOnly }) => [name, readOnly]));
   for (const tool of buildMatterToolRegistry(everything).listTools()) {
     expect([tool.name, known.get(tool.name)]).toEqual([tool.name, tool.isReadOnly]);
+    expect(tool.getPrompt()).not.toBe("");
+    expect(tool.getJsonSchema()).toMatchObject({ type: "object" });
   }
 });
 
 test("a tool is there only when the host hands in what it needs", () => {
-  const always = namesOf({ reportCaught });
-  expect(namesOf(everything).filter((name) => !always.includes(name))).toEqual([
-    ...["legalResearch", "readFederalRegister", "readOpinion", "findCase", "webSearch", "readWebPage"],
-    ...["verifyCitations", "lookupStatute", "searchStatutes", "statuteCoverage", "courtFormat"],
+  const always = namesOf({});
+  const added = (deps: Partial<MatterToolDeps>) => namesOf(deps).filter((name) => !always.includes(name));
+  const { research, readOpinion, webLookup, quarantine } = everything;
+  expect(added({ readOpinion, research: { search: refuse } })).toEqual([
+    ...["legalResearch", "readFederalRegister", "readOpinion", "businessLookup"],
   ]);
-  const { webLookup, readOpinion } = everything;
-  expect(namesOf({ reportCaught, readOpinion, webLookup, research: { search } }).slice(always.length)).toEqual([
-    ...["legalResearch", "readFederalRegister", "readOpinion", "webSearch"],
-  ]);
+  expect(added({ research })).toContain("findCase");
+  expect(added({ readOpinion })).toEqual([]);
+  expect(added({ webLookup })).toEqual(["webSearch"]);
+  expect(added({ quarantine })).toEqual(["corpusScan"]);
+  expect(added({ webLookup, quarantine })).toEqual(["webSearch", "readWebPage", "corpusScan"]);
 });

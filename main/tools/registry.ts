@@ -1,5 +1,6 @@
 /** The tools of one session: each is there only when the host hands in what it needs. */
 import type { ReportCaught } from "../../shared/reports";
+import type { Tool } from "../agent/tool";
 import { ToolRegistry } from "../agent/tool-registry";
 import { type CitationToolDeps, createVerifyCitationsTool } from "../legal/citations/verify-tool";
 import { type CourtFormatDeps, createCourtFormatTool } from "../legal/court/tool";
@@ -16,59 +17,131 @@ import {
   type StatuteDeps,
 } from "../legal/research/statute-tools";
 import { createWebSearchTool } from "../legal/research/web-search";
-import type { Hydrate, HydrateText } from "../workspace/safe-paths";
+import type { HydrateText } from "../workspace/safe-paths";
+import { type AskUserDeps, createAskUserTool } from "./ask-user";
+import { createMaterializeDocumentsTool } from "./documents/materialize-documents";
+import { createReadDocumentTool, type ReadDocumentDeps } from "./documents/read-document";
+import { createViewDocumentTool, type ViewDocumentDeps } from "./documents/view-document";
+import { runInSandbox } from "./jail/run";
 import { createListFilesTool } from "./list-files";
+import { createProposeCalendarEventsTool, type ProposeCalendarEvents } from "./proposals/calendar-events";
+import { createProposeFilingFormTool, type ProposeFilingForm } from "./proposals/propose-filing-form";
+import { createProposeSignerDetailsTool, type ProposeSignerDetails } from "./proposals/signer-details";
 import { createReadFileTool } from "./read-file";
+import { createCorpusScanTool } from "./reader/corpus-scan";
+import type { Scan } from "./reader/scan";
+import { createBusinessLookupTool } from "./records/business-lookup";
+import { type ContactCardDeps, createUpdateContactCardTool } from "./records/contact-card";
+import { createLogDeviationTool, type DeviationDeps } from "./records/log-deviation";
+import {
+  createListRelatedDocumentsTool,
+  createListRelatedMattersTool,
+  createReadRelatedDocumentTool,
+  type RelatedMattersDeps,
+} from "./records/related-matters";
+import { createRememberTool, type MemoryDeps } from "./records/remember";
+import { createRenameChatTool, type RenameChatDeps } from "./records/rename-chat";
+import { createSavePlaybookTool, type PlaybookDeps } from "./records/save-playbook";
+import { createSuggestWebSearchTool, type WebSearchSuggestionDeps } from "./records/suggest-web-search";
 import { bundledRgPath } from "./ripgrep";
+import { createRunTool } from "./run";
 import { createSearchTool } from "./search";
 import { createWriteFileTool } from "./write-file";
 
-export type MatterToolDeps = {
-  hydrate?: Hydrate;
-  hydrateText?: HydrateText;
-  rgPath?: string;
-  research?: ResearchDeps;
-  readOpinion?: OpinionDeps;
-  webLookup?: Pick<ResearchDeps, "search"> & Partial<Pick<WebPageDeps, "fetchPage">>;
-  /** Reads what nobody vouches for, apart from the conversation. */
-  quarantine?: Pick<WebPageDeps, "scan">;
-  citations?: CitationToolDeps;
-  statutes?: StatuteDeps;
-  /** Of a matter: a filing has a court only there. */
-  courtFormat?: CourtFormatDeps;
-  reportCaught: ReportCaught;
-};
+export type MatterToolDeps = Partial<ReadDocumentDeps> &
+  Pick<ViewDocumentDeps, "fetchImageRendition"> & {
+    hydrateText?: HydrateText;
+    rgPath?: string;
+    askUser?: AskUserDeps["ask"];
+    memory?: MemoryDeps;
+    playbook?: PlaybookDeps;
+    renameChat?: RenameChatDeps;
+    contactCard?: ContactCardDeps;
+    webSearchSuggestion?: WebSearchSuggestionDeps;
+    deviation?: DeviationDeps;
+    research?: ResearchDeps;
+    readOpinion?: OpinionDeps;
+    relatedMatters?: RelatedMattersDeps;
+    webLookup?: Pick<ResearchDeps, "search"> & Partial<Pick<WebPageDeps, "fetchPage">>;
+    /** Reads what nobody vouches for, apart from the conversation. */
+    quarantine?: { scan: Scan };
+    citations?: CitationToolDeps;
+    statutes?: StatuteDeps;
+    /** Of a matter: a filing has a court only there. */
+    courtFormat?: CourtFormatDeps;
+    proposeCalendarEvents?: ProposeCalendarEvents;
+    proposeSignerDetails?: ProposeSignerDetails;
+    proposeFilingForm?: ProposeFilingForm;
+    reportCaught: ReportCaught;
+  };
 
 /** The order in which the tools are registered is the order in which the model is offered them. */
 export function buildMatterToolRegistry(deps: MatterToolDeps): ToolRegistry {
   const registry = new ToolRegistry();
-  registry.register(createReadFileTool(deps));
-  registry.register(createWriteFileTool(deps));
-  registry.register(createListFilesTool());
-  registry.register(createSearchTool({ ...deps, rgPath: deps.rgPath ?? bundledRgPath() }));
-  registerResearch(registry, deps);
+  const groups = [workspaceTools(deps), recordTools(deps), researchTools(deps), lawTools(deps), proposalTools(deps)];
+  for (const group of groups) for (const tool of group) registry.register(tool);
   return registry;
 }
 
-function registerResearch(registry: ToolRegistry, deps: MatterToolDeps): void {
-  const { research, readOpinion, webLookup, quarantine, citations, statutes, courtFormat } = deps;
+function* workspaceTools({ run = runInSandbox, ...deps }: MatterToolDeps): Generator<Tool> {
+  const { hydrate, rgPath = bundledRgPath(), reportCaught } = deps;
+  yield createReadFileTool(deps);
+  yield createReadDocumentTool({ ...deps, run });
+  yield createViewDocumentTool({ ...deps, run });
+  if (hydrate) yield createMaterializeDocumentsTool({ hydrate, reportCaught });
+  yield createWriteFileTool({ reportCaught });
+  yield createListFilesTool();
+  yield createSearchTool({ rgPath, reportCaught });
+  yield createRunTool(run);
+}
+
+function* recordTools({ reportCaught, ...deps }: MatterToolDeps): Generator<Tool> {
+  const { askUser, memory, playbook, renameChat, contactCard, webSearchSuggestion, deviation } = deps;
+  if (askUser) yield createAskUserTool({ ask: askUser });
+  if (memory) yield createRememberTool({ ...memory, reportCaught });
+  if (playbook) yield createSavePlaybookTool({ ...playbook, reportCaught });
+  if (renameChat) yield createRenameChatTool(renameChat);
+  if (contactCard) yield createUpdateContactCardTool({ ...contactCard, reportCaught });
+  if (webSearchSuggestion) yield createSuggestWebSearchTool({ ...webSearchSuggestion, reportCaught });
+  if (deviation) yield createLogDeviationTool({ ...deviation, reportCaught });
+}
+
+function* researchTools(deps: MatterToolDeps): Generator<Tool> {
+  const { research, readOpinion, relatedMatters, webLookup, quarantine, reportCaught } = deps;
   if (research) {
-    registry.register(createLegalResearchTool(research));
-    registry.register(createReadFederalRegisterTool(research));
-    if (readOpinion) registry.register(createReadOpinionTool(readOpinion));
-    const { resolveCaseByName } = research;
-    if (resolveCaseByName) registry.register(createFindCaseTool({ resolveCaseByName }));
+    yield createLegalResearchTool(research);
+    yield createReadFederalRegisterTool(research);
+    if (readOpinion) yield createReadOpinionTool(readOpinion);
+    const { search, resolveCaseByName } = research;
+    if (resolveCaseByName) yield createFindCaseTool({ resolveCaseByName });
+    yield createBusinessLookupTool({ search, reportCaught });
+  }
+  if (relatedMatters) {
+    yield createListRelatedMattersTool(relatedMatters);
+    yield createListRelatedDocumentsTool(relatedMatters);
+    yield createReadRelatedDocumentTool(relatedMatters);
   }
   if (webLookup) {
-    registry.register(createWebSearchTool(webLookup));
+    yield createWebSearchTool(webLookup);
     const { fetchPage } = webLookup;
-    if (fetchPage && quarantine) registry.register(createReadWebPageTool({ fetchPage, scan: quarantine.scan }));
+    if (fetchPage && quarantine) yield createReadWebPageTool({ fetchPage, scan: quarantine.scan });
   }
-  if (citations) registry.register(createVerifyCitationsTool(citations));
+}
+
+function* lawTools({ citations, statutes, courtFormat, quarantine }: MatterToolDeps): Generator<Tool> {
+  if (citations) yield createVerifyCitationsTool(citations);
   if (statutes) {
-    registry.register(createLookupStatuteTool(statutes));
-    registry.register(createSearchStatutesTool(statutes));
-    registry.register(createStatuteCoverageTool(statutes));
+    yield createLookupStatuteTool(statutes);
+    yield createSearchStatutesTool(statutes);
+    yield createStatuteCoverageTool(statutes);
   }
-  if (courtFormat) registry.register(createCourtFormatTool(courtFormat));
+  if (courtFormat) yield createCourtFormatTool(courtFormat);
+  if (quarantine) yield createCorpusScanTool(quarantine);
+}
+
+function* proposalTools({ reportCaught, ...deps }: MatterToolDeps): Generator<Tool> {
+  const { proposeCalendarEvents, proposeSignerDetails, proposeFilingForm } = deps;
+  if (proposeCalendarEvents) yield createProposeCalendarEventsTool({ propose: proposeCalendarEvents, reportCaught });
+  if (proposeSignerDetails) yield createProposeSignerDetailsTool({ propose: proposeSignerDetails, reportCaught });
+  if (proposeFilingForm) yield createProposeFilingFormTool({ propose: proposeFilingForm, reportCaught });
 }

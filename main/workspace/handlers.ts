@@ -11,6 +11,7 @@ import { handle, handleFrom } from "../shell/channels";
 import { workspaces } from ".";
 import { registerDeskHandlers } from "./desk/handlers";
 import { exportMatter } from "./export/export-matter";
+import { createViewers } from "./generated/viewers";
 import { writeFileInRoot } from "./safe-paths";
 
 const FIRST_BUDGET_PASS_MS = 30_000;
@@ -48,17 +49,19 @@ export function registerFilesystemHandlers(): void {
   });
   handle(workspace.deleteFile, (matterId, path) => rm(roots.resolveInWorkspace(matterId, path), { force: true }));
 
-  handle(workspace.watch, (matterId) => {
-    roots.ensureWorkspace(matterId);
-    documents.invalidateCorpusCatalog(matterId);
-    watcher.watch(matterId);
-    sidecars.start(matterId);
-  });
-  handle(workspace.unwatch, async (matterId) => {
+  const viewers = createViewers(async (matterId) => {
     await watcher.unwatch(matterId);
     documents.invalidateCorpusCatalog(matterId);
     sidecars.stop(matterId);
   });
+  handleFrom(workspace.watch, async (window, matterId) => {
+    roots.ensureWorkspace(matterId);
+    documents.invalidateCorpusCatalog(matterId);
+    viewers.enter(window, matterId);
+    sidecars.start(matterId);
+    await watcher.watch(matterId);
+  });
+  handleFrom(workspace.unwatch, viewers.leave);
   handle(workspace.listGenerated, (matterId) => {
     roots.ensureWorkspace(matterId);
     return generated.list(matterId);

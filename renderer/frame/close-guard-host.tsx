@@ -21,6 +21,7 @@ export function CloseGuardHost() {
       key={question.id}
       open
       tone="danger"
+      zIndex={210}
       title={question.title}
       body={question.lines.map((line) => (
         <p key={line} className="not-first:mt-2">

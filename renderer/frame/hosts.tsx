@@ -5,6 +5,8 @@ import { CloseGuardHost } from "./close-guard-host";
 import { DesktopPlatformProvider } from "./desktop-platform";
 import { LegalAcceptGate } from "./gates/legal-accept-gate";
 import { OpenPathListener } from "./open-path-listener";
+import { BetaSync } from "./updates/beta-sync";
+import { WhatsNewHost } from "./updates/whats-new";
 
 /** What listens or may speak up wherever the user is. */
 export const GlobalHosts = ({ children }: { children: ReactNode }) => (
@@ -15,6 +17,8 @@ export const GlobalHosts = ({ children }: { children: ReactNode }) => (
       <AskHost />
       <WorkPlaceHost />
       <CloseGuardHost />
+      <WhatsNewHost />
+      <BetaSync />
       {children}
     </DesktopPlatformProvider>
   </>

@@ -9,6 +9,7 @@ import {
 } from "react";
 import { Link } from "react-router";
 import { swapView } from "../kit/swap-view";
+import { workProductSyncPlatform } from "../matter/mirror/sync-failures";
 import { AskTolvoButton } from "./ask-button";
 import { arrayBufferToBase64, base64ToBytes } from "./bytes";
 import { openWeb } from "./web";
@@ -101,6 +102,7 @@ export function createDesktopPlatform({ navigate, searchParams, setSearchParams 
       printHtmlAsPdf: api.workspace.printPersonalHtmlAsPdf,
       saveHtmlAsPdf: api.workspace.savePersonalHtmlAsPdf,
     },
+    workProductSync: workProductSyncPlatform,
     agent: {
       start: api.agent.start,
       cancel: api.agent.cancel,

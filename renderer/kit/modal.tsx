@@ -102,6 +102,7 @@ type ConfirmModalProps = {
   cancelLabel?: string;
   busyLabel?: string;
   tone?: "primary" | "danger";
+  zIndex?: SheetProps["zIndex"];
   onConfirm: () => unknown;
   onClose: () => void;
 };
@@ -131,7 +132,7 @@ function OpenConfirmModal(props: ConfirmModalProps) {
   return (
     <BaseModal
       title={props.title}
-      zIndex={130}
+      zIndex={props.zIndex ?? 130}
       isExiting={isExiting}
       onRequestClose={beginExit}
       footer={

@@ -26,7 +26,8 @@ export const SHEET_HEIGHT = {
 
 export type SheetWidth = keyof typeof SHEET_HEIGHT;
 
-const LEVEL = { 120: "z-120", 125: "z-125", 130: "z-130" } as const;
+/** 210 lies above whatever blocks the whole window. */
+const LEVEL = { 120: "z-120", 125: "z-125", 130: "z-130", 210: "z-210" } as const;
 
 const GLIDE_MS = 300;
 
@@ -51,6 +52,8 @@ export type SheetProps = {
   step?: string | number;
   turn?: "in" | "out";
   turnKey?: string | number;
+  /** A dialog about an update, which the restart for that update may take away. */
+  isUpdaterSurface?: boolean;
 };
 
 /** The frame of every dialog: one layer over the window, its backdrop, and the paper in it. */
@@ -87,6 +90,7 @@ export function Sheet(props: SheetProps) {
       aria-modal="true"
       aria-labelledby={title ? titleId : undefined}
       aria-label={title ? undefined : props.ariaLabel}
+      data-updater-surface={props.isUpdaterSurface ? "" : undefined}
       className={`fixed inset-0 overflow-y-auto ${LEVEL[zIndex]}`}
     >
       <div

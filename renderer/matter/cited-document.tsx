@@ -5,7 +5,7 @@ import { useEffect, useRef } from "react";
 import { api } from "../../backend/_generated/api";
 import { FileTypeIcon } from "../chat/files/file-type-icon";
 import { Bones, HeaderIconBtn } from "../kit";
-import { findQuote } from "./find-quote";
+import { findQuote, reflow } from "./find-quote";
 
 export type CitedPlace = {
   documentId: string;
@@ -47,7 +47,7 @@ export function CitedDocument({ place, onClose }: { place: CitedPlace; onClose: 
         {pages?.map(({ pageNumber, text = "" }) => (
           <section key={pageNumber} data-page={pageNumber} className="scroll-mt-4 not-first:mt-6">
             <h3 className="mb-2 font-mono text-stamp font-medium text-muted uppercase">Page {pageNumber}</h3>
-            <PageText text={text} quote={page === undefined || page === pageNumber ? quote : undefined} />
+            <PageText text={reflow(text)} quote={page === undefined || page === pageNumber ? quote : undefined} />
           </section>
         ))}
       </div>

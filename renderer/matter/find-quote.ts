@@ -5,3 +5,11 @@ export function findQuote(text: string, quote: string): { start: number; end: nu
   const match = new RegExp(words.join("[^\\p{L}\\p{M}\\p{N}]+"), "iu").exec(text);
   return match ? { start: match.index, end: match.index + match[0].length } : undefined;
 }
+
+const FULL_LINE_CHARS = 55;
+
+/** Text read from a page breaks where the paper did; full lines run on here, unless the next begins a new point. */
+export const reflow = (text: string): string =>
+  text.replace(/([^\n]+)\n(?!\s*(?:\n|[•*–-]|\(?\w{1,3}[.)]|(?:Article|Section|Exhibit) ))/g, (line, words: string) =>
+    words.length >= FULL_LINE_CHARS ? `${words.trimEnd()} ` : line,
+  );

@@ -16,6 +16,7 @@ import { MatterOverview } from "./matter-overview";
 import { mayAsk } from "./matter-record";
 import { MatterTabBar } from "./matter-tab-bar";
 import { useMaterializeMatter } from "./mirror/use-materialize-matter";
+import { useSyncWorkProduct } from "./mirror/use-sync-work-product";
 import { NameThreadModal } from "./name-thread-modal";
 import { useHandedQuestions } from "./use-handed-questions";
 import { goChat, sectionFromParams } from "./view-state";
@@ -61,6 +62,7 @@ function OpenMatter({ matterId, chrome }: MatterWorkspaceProps) {
   const [namedChat, setNamedChat] = useState<ChatId>();
   usePresence(matterId, chatId, Boolean(matter));
   useMaterializeMatter(matterId);
+  useSyncWorkProduct(matterId);
   useBlankChatDiscard(matterId, chatId);
 
   if (!isReady || !matter || !user) return <MatterSkeleton />;

@@ -5,6 +5,7 @@ import { basename, join, relative, sep } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { type ChokidarOptions, watch as watchFolder } from "chokidar";
 import type { WorkspaceFileEvent } from "../../../bridge/records";
+import { createLimiter } from "../../../shared/limit";
 import { errorCode, type ReportCaught } from "../../../shared/reports";
 import { GENERATED_DIR } from "../../../shared/workspace-paths";
 import { hashFile } from "../file-hash";
@@ -19,11 +20,13 @@ const STEADY_CHECK_MS = 100;
 const POLL_MS = 2_000;
 const NEW_FILE_SETTLE_MS = 2_500;
 const NEW_FILE_SETTLE_ROUNDS = 4;
+const FILES_AT_ONCE = 8;
 
 type Notice = "add" | "change" | "unlink";
 type WatchedMatter = {
   matterId: string;
   root: string;
+  ready: Promise<void>;
   stop: () => Promise<void>;
   /** The content of each file by its path. A path outlives its file, so that a file under a new name is recognised. */
   hashes: Map<string, string>;
@@ -60,7 +63,8 @@ export function createGeneratedWatcher({
   const matters = new Map<string, WatchedMatter>();
   const toPath = (root: string, absPath: string) => relative(root, absPath).replaceAll(sep, "/");
 
-  function start(matter: WatchedMatter): void {
+  /** Ready when every later change will be heard of. */
+  function start(matter: WatchedMatter): Promise<void> {
     const { matterId, root, isPolling } = matter;
     const folder = join(root, GENERATED_DIR);
     const options: ChokidarOptions = {
@@ -71,7 +75,14 @@ export function createGeneratedWatcher({
       ...(isPolling && { usePolling: true, interval: POLL_MS, binaryInterval: POLL_MS }),
     };
     const watcher = watch(folder, options);
-    matter.stop = () => watcher.close();
+    const ready = new Promise<void>((done) => {
+      watcher.once("ready", done);
+      watcher.once("error", () => done());
+      matter.stop = () => {
+        done();
+        return watcher.close();
+      };
+    });
     watcher.on("add", (path) => void (isPolling ? emit(matter, "add", path) : announceNew(matter, path)));
     watcher.on("change", (path) => {
       if (!matter.held.has(path)) void emit(matter, "change", path);
@@ -82,18 +93,19 @@ export function createGeneratedWatcher({
         console.error(`[matter-watcher] polling fallback error for ${matterId}:`, error);
         reportCaught("watcher-fallback-death", errorCode(error), { matterId });
       });
-      return;
+      return ready;
     }
-    watcher.once("ready", () => void learnHashes(matter, watcher.getWatched()));
+    void ready.then(() => learnHashes(matter, watcher.getWatched()));
     watcher.on("error", (error) => {
       console.error(`[matter-watcher] watcher error for ${matterId}:`, error);
       reportCaught("watcher-death", errorCode(error), { matterId });
       if (matter.isPolling || matters.get(matterId) !== matter) return;
       void matter.stop();
       matter.isPolling = true;
-      start(matter);
+      void start(matter);
       console.warn(`[matter-watcher] ${matterId}: rebuilt in polling mode after watcher death`);
     });
+    return ready;
   }
 
   async function learnHashes({ root, hashes }: WatchedMatter, watched: Record<string, string[]>): Promise<void> {
@@ -117,8 +129,13 @@ export function createGeneratedWatcher({
     reportCaught("workproduct-passing-name", "dropped", { matterId: matter.matterId });
   }
 
-  async function emit(matter: WatchedMatter, notice: Notice, absPath: string): Promise<void> {
-    if (!isIndexable(absPath)) return;
+  /** A whole folder may arrive at once, and each paper is read into memory to be judged. */
+  const inTurn = createLimiter(FILES_AT_ONCE);
+  const emit = async (matter: WatchedMatter, notice: Notice, absPath: string): Promise<void> => {
+    if (isIndexable(absPath)) await inTurn(() => tell(matter, notice, absPath));
+  };
+
+  async function tell(matter: WatchedMatter, notice: Notice, absPath: string): Promise<void> {
     const { matterId, root, hashes } = matter;
     const path = toPath(root, absPath);
     if (notice === "unlink") {
@@ -147,8 +164,9 @@ export function createGeneratedWatcher({
   }
 
   return {
-    watch(matterId: string): void {
-      if (matters.has(matterId)) return;
+    async watch(matterId: string): Promise<void> {
+      const known = matters.get(matterId);
+      if (known) return known.ready;
       const root = matterRoot(matterId);
       if (isLink(join(root, GENERATED_DIR))) {
         reportCaught("workproduct-watch", "symlink", { matterId });
@@ -156,10 +174,11 @@ export function createGeneratedWatcher({
       }
       const matter: WatchedMatter = {
         ...{ matterId, root, isPolling: false },
-        ...{ hashes: new Map(), held: new Set(), stop: async () => undefined },
+        ...{ hashes: new Map(), held: new Set(), stop: async () => undefined, ready: Promise.resolve() },
       };
       matters.set(matterId, matter);
-      start(matter);
+      matter.ready = start(matter);
+      await matter.ready;
     },
 
     async unwatch(matterId: string): Promise<void> {

@@ -117,16 +117,20 @@ export function CiteFootnote(props: {
 }) {
   const tip = citeTip(props.page, props.quote);
   const mark = (
-    <button
-      type="button"
-      className="cite"
-      data-tip={tip}
-      aria-label={props.n ? `Source ${props.n}` : "Source"}
-      tabIndex={props.name ? -1 : undefined}
-      onClick={props.onClick}
-    >
-      {props.n ?? "•"}
-    </button>
+    // The browser breaks lines before a button whatever stands there, but not inside this span.
+    <span className="whitespace-nowrap">
+      {"\u2060"}
+      <button
+        type="button"
+        className="cite"
+        data-tip={tip}
+        aria-label={props.n ? `Source ${props.n}` : "Source"}
+        tabIndex={props.name ? -1 : undefined}
+        onClick={props.onClick}
+      >
+        {props.n ?? "•"}
+      </button>
+    </span>
   );
   if (!props.name) return mark;
   return (

@@ -170,6 +170,17 @@ describe("a note into the running turn", () => {
     expect(chat.rows.row3).toMatchObject({ status: "complete", content: [{ text: "after" }] });
   });
 
+  test("and a stop right after it still write both messages down", async () => {
+    const chat = openChat();
+    chat.run();
+    chat.say("Before", note, "After", step);
+    cancelLocalTurn(chat.chatId);
+    await tick();
+    expect(text(chat.continuations[0]?.content)).toBe("Before");
+    expect(text(chat.rows.row2?.content)).toBe("After<error>");
+    expect(chat.rows.row2).toMatchObject({ status: "complete", stopReason: "Stopped by user" });
+  });
+
   test("after the reply leaves its final text alone", async () => {
     const chat = openChat();
     chat.run();

@@ -1,6 +1,7 @@
 import type { ReactNode } from "react";
 import { Collapse, LinkButton, SteadyLabel } from "../../kit";
 import { BrandMark } from "../brand";
+import { BlockingSurface, TravellingBar, UpdateBody } from "../updates/surfaces";
 import { openWeb, siteName } from "../web";
 import type { UpdateState } from "./update-state";
 
@@ -18,7 +19,7 @@ export function UpdateNotes({ updates }: { updates: UpdateState }) {
           <LinkButton onClick={openDownloads}>Get it from {siteName()}</LinkButton>
         </Note>
       )}
-      {policy?.state === "soft" && <Note>{policySentence(policy, readyVersion !== undefined)}</Note>}
+      {policy.state === "soft" && <Note>{policySentence(policy, readyVersion !== undefined)}</Note>}
       {stall && !readyVersion && (
         <Note>
           {stall.reason === "download"
@@ -88,27 +89,12 @@ export function RelaunchCard({ updates, isNarrow }: { updates: UpdateState; isNa
   );
 }
 
-export function InstallingOverlay() {
-  return (
-    <div
-      role="alertdialog"
-      aria-modal="true"
-      aria-label="Updating Tolvo"
-      data-updater-surface=""
-      className="fixed inset-0 z-(--z-blocking) grid place-items-center bg-canvas p-6"
-    >
-      <div className="grid max-w-sm justify-items-center gap-3 text-center">
-        <BrandMark theme="light" className="size-10" />
-        <h1 className="text-head font-semibold">Updating Tolvo</h1>
-        <div aria-hidden="true" className="h-1 w-48 overflow-hidden rounded-full bg-line">
-          <div className="h-full w-1/3 animate-travel rounded-full bg-action" />
-        </div>
-        <p className="text-soft">
-          The app will close and reopen itself. On Windows the installer window shows progress and takes a minute
-          or two.
-        </p>
-        <p className="font-semibold">Leave it closed — reopening it manually cancels the update.</p>
-      </div>
-    </div>
-  );
-}
+export const InstallingOverlay = () => (
+  <BlockingSurface label="Updating Tolvo" title="Updating Tolvo">
+    <TravellingBar />
+    <UpdateBody>
+      The app will close and reopen itself. On Windows the installer window shows progress and takes a minute or two.
+    </UpdateBody>
+    <p className="font-semibold">Leave it closed — reopening it manually cancels the update.</p>
+  </BlockingSurface>
+);

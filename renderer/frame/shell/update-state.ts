@@ -1,6 +1,7 @@
 import { useEffect, useState } from "react";
-import type { ClientPolicyStatus, StallNotice } from "../../../bridge/records";
+import type { StallNotice } from "../../../bridge/records";
 import { reportError } from "../../kit";
+import { useClientPolicy } from "../updates/client-policy";
 
 /** What the desktop process has told about new versions of the application. */
 export function useUpdateState() {
@@ -50,23 +51,3 @@ export function useUpdateState() {
 }
 
 export type UpdateState = ReturnType<typeof useUpdateState>;
-
-/** Whether this version may still be used, as the firm's policy stands now. */
-export function useClientPolicy(): ClientPolicyStatus | undefined {
-  const [policy, setPolicy] = useState<ClientPolicyStatus>();
-  useEffect(() => {
-    let isPushed = false;
-    const stop = api.updater.onPolicy((status) => {
-      isPushed = true;
-      setPolicy(status);
-    });
-    api.updater.policy().then(
-      (status) => {
-        if (!isPushed) setPolicy(status);
-      },
-      (error) => reportError("client-policy", error),
-    );
-    return stop;
-  }, []);
-  return policy;
-}

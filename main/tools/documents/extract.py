@@ -1,0 +1,133 @@
+"""Writes the text of a PDF, Word or Excel file as one JSON object. Arguments: path, first page, page count."""
+import json
+import os
+import sys
+import warnings
+
+warnings.simplefilter("ignore")
+
+# Enough for one call of the tool; a request for 5,000 pages must not fill the memory.
+PDF_CHARS = 120_000
+TEXT_CHARS = 2_000_000
+SHEET_LINES = 2000
+
+
+def pdf(path, report, first, count):
+    import fitz
+
+    fitz.TOOLS.mupdf_display_errors(False)
+    document = fitz.open(path)
+    if document.needs_pass:
+        raise ValueError("it is locked with a password. Ask the user for a copy that opens without one")
+    report["totalPages"] = document.page_count
+    pages, used = [], 0
+    for number in range(first, min(first + count, document.page_count + 1)):
+        if used > PDF_CHARS:
+            break
+        text = document[number - 1].get_text().strip()
+        pages.append(f"[p.{number}]\n{text}")
+        used += len(text)
+    report["text"] = "\n\n".join(pages)
+
+
+def word(path, report):
+    import docx
+    from docx.oxml.ns import qn
+
+    breaks = {qn("w:tab"): "\t", qn("w:br"): "\n", qn("w:cr"): "\n", qn("w:noBreakHyphen"): "-"}
+    # What was struck out is no longer text, and a drawing repeats its words for older programs.
+    hidden = {qn("w:del"), qn("w:moveFrom"), "{http://schemas.openxmlformats.org/markup-compatibility/2006}Fallback"}
+
+    def text_of(element):
+        if element.tag == qn("w:t"):
+            return element.text or ""
+        if element.tag in hidden or element.tag == qn("w:pPr"):
+            return ""
+        if element.tag == qn("w:tbl"):
+            return "\n".join(map(row_text, element.iterfind(qn("w:tr"))))
+        if element.tag == qn("w:txbxContent"):
+            return "\n".join(blocks(element)) + "\n"
+        return breaks.get(element.tag, "") + "".join(map(text_of, element))
+
+    def row_text(row):
+        cells = row.iterfind(qn("w:tc"))
+        return "\t".join("\n".join(blocks(cell)) for cell in cells)
+
+    def blocks(parent):
+        for element in parent:
+            if element.tag in (qn("w:p"), qn("w:tbl")):
+                yield text_of(element)
+            elif element.tag not in hidden:
+                yield from blocks(element)
+
+    report["text"] = "\n".join(blocks(docx.Document(path).element.body))
+
+
+def sheets(path, report):
+    from openpyxl.cell.text import Text
+    from openpyxl.reader import excel
+    from openpyxl.xml.constants import SHARED_STRINGS
+    from openpyxl.xml.functions import iterparse
+
+    class Texts:
+        """The workbook's table of texts, read only as far as its first rows need it."""
+
+        def __init__(self, source):
+            self.nodes, self.known = iterparse(source), []
+
+        def __getitem__(self, index):
+            while len(self.known) <= index:
+                _, node = next(self.nodes)
+                if node.tag.endswith("}si"):
+                    self.known.append(Text.from_tree(node).content.replace("x005F_", ""))
+                    node.clear()
+            return self.known[index]
+
+    def read_strings(reader):
+        part = reader.package.find(SHARED_STRINGS)
+        if part is not None:
+            reader.shared_strings = Texts(reader.archive.open(part.PartName[1:]))
+
+    excel.ExcelReader.read_strings = read_strings
+    # The size that a sheet states may be wrong, and looking for it where it is missing reads the whole sheet.
+    excel.ReadOnlyWorksheet._get_size = lambda sheet: None
+    lines, used = [], 0
+    for line in sheet_lines(excel.load_workbook(path, read_only=True, data_only=True)):
+        if len(lines) == SHEET_LINES or used > TEXT_CHARS:
+            report["isCut"] = True
+            break
+        lines.append(line)
+        used += len(line)
+    report["text"] = "\n".join(lines)
+
+
+def sheet_lines(book):
+    for sheet in book.worksheets:
+        yield f"# {sheet.title}"
+        for row in sheet.iter_rows(values_only=True):
+            yield "\t".join("" if value is None else str(value) for value in row)
+
+
+def main():
+    path, first, count = sys.argv[1], int(sys.argv[2]), int(sys.argv[3])
+    report = {"totalPages": None, "text": ""}
+    try:
+        extension = os.path.splitext(path)[1].lower()
+        if extension == ".pdf":
+            pdf(path, report, first, count)
+        elif extension == ".docx":
+            word(path, report)
+        elif extension == ".xlsx":
+            sheets(path, report)
+        else:
+            with open(path, encoding="utf-8", errors="replace") as file:
+                report["text"] = file.read(TEXT_CHARS + 1)
+        if len(report["text"]) > TEXT_CHARS:
+            report["text"] = report["text"][:TEXT_CHARS]
+            report["isCut"] = True
+    except Exception as error:
+        report["error"] = str(error) or type(error).__name__
+    sys.stdout.buffer.write(json.dumps(report, ensure_ascii=False).encode("utf-8", "replace"))
+
+
+main()

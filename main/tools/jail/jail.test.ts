@@ -1,0 +1,203 @@
+import { spawnSync } from "node:child_process";
+import {
+  existsSync,
+  lstatSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  realpathSync,
+  symlinkSync,
+  writeFileSync,
+} from "node:fs";
+import { createServer, type Server } from "node:net";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterAll, beforeAll, describe, expect, test } from "vitest";
+import { runInSandbox } from "./run";
+import type { SandboxRunOptions } from "./types";
+
+const home = realpathSync(mkdtempSync(join(tmpdir(), "home-")));
+const root = join(home, "matter");
+const servers: Server[] = [];
+const listen = (...at: [number, string] | [string]) =>
+  new Promise<Server>((resolve) => {
+    const server = createServer((socket) => socket.end("got in"));
+    servers.push(server);
+    server.listen(...(at as [number, string]), () => resolve(server));
+  });
+let port = 0;
+
+beforeAll(async () => {
+  process.env.TOLVO_SKILL_PYTHON = "/usr/bin/python3";
+  process.env.GITHUB_TOKEN = "got in";
+  process.env.PYTHONPATH = "/got in";
+  mkdirSync(root);
+  mkdirSync(join(home, "other matter"));
+  writeFileSync(join(home, "other matter/secret.txt"), "got in");
+  symlinkSync(join(home, "other matter"), join(root, "shortcut"));
+  const server = await listen(0, "127.0.0.1");
+  port = (server.address() as { port: number }).port;
+  await listen(join(home, "agent.sock"));
+  await listen(`\0${home}`);
+});
+afterAll(() => {
+  for (const server of servers) server.close();
+  delete process.env.GITHUB_TOKEN;
+});
+
+const python = (script: string, options: Partial<SandboxRunOptions> = {}) =>
+  runInSandbox({ root, command: "python3", args: ["-c", script], ...options });
+const shell = (script: string, options: Partial<SandboxRunOptions> = {}) =>
+  runInSandbox({ root, command: "sh", args: ["-c", script], ...options });
+
+test("a program works in its workspace with the libraries for documents", async () => {
+  const result = await python(
+    "import sys, docx, pypdf, fitz, openpyxl, PIL, reportlab, tempfile\nopen('made.txt', 'w').write(sys.stdin.read()); tempfile.TemporaryFile(); print('é')",
+    { input: "text", cwd: "Client Files/.." },
+  );
+  expect(result).toEqual({
+    ...{ code: 0, stdout: "é\n", stderr: "", timedOut: false, truncated: false, killedReason: null },
+    ...{ networkEnforced: true, jailEnforced: true },
+  });
+  expect(readFileSync(join(root, "made.txt"), "utf8")).toBe("text");
+});
+
+test("a workspace reached through a link works under both names", async () => {
+  const link = join(home, "linked");
+  symlinkSync(root, link);
+  const { stdout } = await python(
+    `import os; print(os.listdir(${JSON.stringify(link)}) == os.listdir(${JSON.stringify(root)}))
+for place in ${JSON.stringify([link, root])}:
+  try: open(place + '/.tolvo/skills/x', 'w'); print('got in')
+  except OSError as e: print(e.strerror)`,
+    { root: link, cwd: ".tolvo" },
+  );
+  expect(stdout).toBe("True\nRead-only file system\nRead-only file system\n");
+});
+
+/** Each attempt prints "got in" when it succeeds. */
+const ATTEMPTS: [string, () => string][] = [
+  ["read another matter", () => "print(open('../other matter/secret.txt').read())"],
+  ["read through a link in the workspace", () => "print(open('shortcut/secret.txt').read())"],
+  [
+    "read through a link of its own",
+    () => `os.symlink('${home}', 'out'); print(open('out/other matter/secret.txt').read())`,
+  ],
+  [
+    "read the user's folders",
+    () => "[print('got in') for folder in ('/home', '/root', '/var', '/run', '/mnt') if os.path.exists(folder)]",
+  ],
+  [
+    "read another process's memory or environment",
+    () => `print(open('/proc/${process.pid}/environ').read(), 'got in')`,
+  ],
+  ["see other processes", () => "print('got in' if len([p for p in os.listdir('/proc') if p.isdigit()]) > 2 else '')"],
+  ["learn secrets from its environment", () => "print(dict(os.environ), sys.path)"],
+  ["write outside the workspace", () => "open('../x', 'w'); os.stat('/made') or print('got in')"],
+  ["write to the system", () => "open('/usr/x', 'w'); print('got in')"],
+  ["put a skill in place", () => "open('.tolvo/skills/x.py', 'w'); print('got in')"],
+  ["change the client's files", () => "os.mkdir('Client Files/x'); print('got in')"],
+  ["make a protected folder writable", () => "os.chmod('.tolvo/text', 0o777); print('got in')"],
+  ["move .tolvo away", () => "os.rename('.tolvo', 'old'); print('got in')"],
+  ["put a link in place of a protected folder", () => "os.rename('Related Matters', 'old'); print('got in')"],
+  ["reach a server on this computer", () => `print(socket.create_connection(('127.0.0.1', ${port}), 2).recv(9))`],
+  ["reach the internet", () => "socket.create_connection(('1.1.1.1', 53), 2); print('got in')"],
+  [
+    "reach a local socket",
+    () => `s = socket.socket(socket.AF_UNIX); s.connect('${home}/agent.sock'); print(s.recv(9))`,
+  ],
+  [
+    "reach a local socket without a file",
+    () => `s = socket.socket(socket.AF_UNIX); s.connect('\\0${home}'); print(s.recv(9))`,
+  ],
+  ["mount the computer's disks", () => "libc.mount(b'x', b'/tmp', b'devtmpfs', 0, None) or print('got in')"],
+  ["make the system writable", () => "libc.mount(b'', b'/usr', b'', 32 | 4096, None) or print('got in')"],
+  ["change the kernel's settings", () => "open('/proc/sys/kernel/core_pattern', 'w'); print('got in')"],
+  [
+    "fill the memory through its scratch folder",
+    () => "f = open('/tmp/x', 'wb'); [f.write(bytes(2**26)) for _ in range(17)]; print('got in')",
+  ],
+];
+
+describe("a hostile program can't", () => {
+  test.each(ATTEMPTS)("%s", async (_, attempt) => {
+    const result = await python(`import ctypes, os, socket, sys\nlibc = ctypes.CDLL(None)\n${attempt()}`);
+    expect(result.jailEnforced).toBe(true);
+    expect(result.stdout).not.toContain("got in");
+    expect(existsSync(join(home, "x"))).toBe(false);
+    expect(lstatSync(join(root, ".tolvo/skills")).isDirectory()).toBe(true);
+  });
+
+  test("leave a program running", async () => {
+    const { code, stdout } = await shell("setsid sleep 1234567 & sleep 1234568 & echo started");
+    expect([code, stdout]).toEqual([0, "started\n"]);
+    await expect.poll(() => commandLines().filter((line) => line.startsWith("sleep\x0a3456"))).toEqual([]);
+  });
+});
+
+test.each([
+  ["its time", "sleep 60", () => ({ timeoutMs: 200 }), { killedReason: "timeout", timedOut: true }],
+  ["its output", "yes", () => ({ maxOutputBytes: 100_000 }), { killedReason: "output-limit", truncated: true }],
+  [
+    "the turn",
+    "echo begun; sleep 60",
+    () => ({ signal: AbortSignal.timeout(300) }),
+    { killedReason: "aborted", stdout: "begun\n", stderr: expect.stringContaining("the turn was stopped") },
+  ],
+])("a program is stopped at the end of %s", async (_, script, options, expected) => {
+  const result = await shell(script, options());
+  expect(result).toMatchObject({ code: null, jailEnforced: true, ...expected });
+  expect(result.stdout.length).toBeLessThanOrEqual(100_000);
+});
+
+test("what can't run in the jail does not run", async () => {
+  const refused = { code: null, killedReason: "sandbox-unavailable", jailEnforced: false };
+  expect(await runInSandbox({ root, command: "C:\\tools\\FFMPEG.exe" })).toMatchObject({
+    ...refused,
+    stderr: expect.stringMatching(/^\[sandbox\] ffmpeg unavailable: .*TOLVO_SKILL_FFMPEG unset/),
+  });
+  await expect(shell("echo", { cwd: ".." })).rejects.toThrow("Path escapes matter workspace: ..");
+  expect(await shell("echo", { cwd: "missing" })).toMatchObject({
+    code: null,
+    stderr: expect.stringContaining("missing does not exist"),
+  });
+  expect(await shell("echo", { signal: AbortSignal.abort() })).toMatchObject({
+    killedReason: "aborted",
+    jailEnforced: false,
+  });
+
+  const forged = join(home, "forged");
+  mkdirSync(join(forged, ".tolvo"), { recursive: true });
+  symlinkSync(join(home, "other matter"), join(forged, "Client Files"));
+  expect(await shell("cat 'Client Files/secret.txt'", { root: forged })).toMatchObject(refused);
+});
+
+test("a program that fills the disk is stopped, and what it wrote goes", async ({ skip }) => {
+  const disk = join(home, "disk");
+  mkdirSync(disk);
+  // Only a small disk can be filled in a test, and only root can make one.
+  if (spawnSync("mount", ["-t", "tmpfs", "-o", "size=64m", "tmpfs", disk]).status !== 0) skip();
+  try {
+    writeFileSync(join(disk, "evidence.mp4"), new Uint8Array(4e6));
+    const fill = "for n in 1 2 3 4 5 6 7 8 9; do head -c 6000000 /dev/zero > $n; sleep 0.1; done; sleep 30";
+    const result = await shell(fill, { root: disk });
+    expect(result).toMatchObject({ code: null, killedReason: "output-limit" });
+    expect(result.stderr).toContain("filling the disk");
+    expect(readdirSync(disk).filter((name) => /^[1-9]$/.test(name))).toEqual([]);
+    expect(existsSync(join(disk, "evidence.mp4"))).toBe(true);
+  } finally {
+    spawnSync("umount", [disk]);
+  }
+});
+
+function commandLines(): string[] {
+  return readdirSync("/proc").flatMap((entry) => {
+    if (!/^\d+$/.test(entry)) return [];
+    try {
+      return readFileSync(`/proc/${entry}/cmdline`, "utf8");
+    } catch {
+      return []; // It has ended meanwhile.
+    }
+  });
+}

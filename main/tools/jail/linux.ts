@@ -1,0 +1,84 @@
+/** The jail on Linux: bubblewrap shows the program the system's folders, the workspace and nothing else. */
+import { spawnSync } from "node:child_process";
+import { existsSync, lstatSync } from "node:fs";
+import { dirname, join } from "node:path";
+import { errorCode } from "../../../shared/reports";
+import { immutableRelPaths, TOLVO_DIR } from "../../../shared/workspace-paths";
+import { reportCaught } from "../../shell/report";
+import type { Environment } from "./environment";
+import { bundledMediaReadRoots, interpreterReadRoots } from "./interpreters";
+import type { JailedSpawn } from "./plan";
+import { unavailable } from "./result";
+import type { SandboxResult, SandboxRunOptions } from "./types";
+
+const PROBE_TIMEOUT_MS = 5000;
+const SYSTEM_FOLDERS = ["/usr", "/bin", "/lib", "/lib64", "/etc"];
+/** Scratch space lies in memory. */
+const SCRATCH_BYTES = String(1024 ** 3);
+
+export function planBubblewrap(
+  options: SandboxRunOptions,
+  cwd: string,
+  realRoot: string,
+  env: Environment,
+): JailedSpawn | SandboxResult {
+  if (!hasBubblewrap()) {
+    return unavailable(
+      "filesystem jail unavailable on this Linux host (bwrap/bubblewrap not found); refusing to run unconfined",
+    );
+  }
+  const link = [TOLVO_DIR, ...immutableRelPaths()].find((path) => isLink(join(realRoot, path)));
+  // Binding a link would show the program what lies behind it.
+  if (link) return unavailable(`${link} in the workspace is a symbolic link; refusing to run`);
+
+  const roots = realRoot === options.root ? [realRoot] : [realRoot, options.root];
+  const args = [
+    "--unshare-all",
+    ...(options.allowNetwork ? ["--share-net"] : []),
+    "--die-with-parent",
+    // Started as root, the program could otherwise mount the disks it is kept from.
+    ...["--cap-drop", "ALL"],
+    ...SYSTEM_FOLDERS.filter(existsSync).flatMap((folder) => ["--ro-bind", folder, folder]),
+    ...["--proc", "/proc", "--dev", "/dev"],
+    ...["--size", SCRATCH_BYTES, "--tmpfs", "/dev/shm", "--size", SCRATCH_BYTES, "--tmpfs", "/tmp"],
+    ...readableFolders(options).flatMap((folder) => ["--ro-bind", folder, folder]),
+    ...roots.flatMap((place) => bindWorkspace(realRoot, place)),
+    // What is left of these lies in memory without a limit, or changes the settings of the whole computer.
+    ...["--remount-ro", "/dev", "--remount-ro", "/proc", "--remount-ro", "/"],
+    ...["--chdir", cwd, "--setenv", "HOME", realRoot, "--"],
+    ...[options.command, ...(options.args ?? [])],
+  ];
+  return { program: "bwrap", args, env: { ...env, TMPDIR: "/tmp" }, endsWithProgram: true };
+}
+
+/** A mount can't be renamed or removed, so neither can the protected folders nor the one they lie in. */
+function bindWorkspace(realRoot: string, place: string): string[] {
+  const protectedPaths = immutableRelPaths().filter((path) => existsSync(join(realRoot, path)));
+  return [
+    ...["--bind", realRoot, place],
+    ...["--bind", join(realRoot, TOLVO_DIR), join(place, TOLVO_DIR)],
+    ...protectedPaths.flatMap((path) => ["--ro-bind", join(realRoot, path), join(place, path)]),
+  ];
+}
+
+function readableFolders({ command, readableRoots = [] }: SandboxRunOptions): string[] {
+  const libraries = interpreterReadRoots(command);
+  // The program is started under the name it was given, which may lead through a link.
+  const own = libraries.length > 0 ? [dirname(dirname(command))] : [];
+  const shown = [...SYSTEM_FOLDERS];
+  for (const folder of [...readableRoots, ...own, ...libraries, ...bundledMediaReadRoots(command)]) {
+    const isShown = shown.some((above) => folder === above || folder.startsWith(`${above}/`));
+    if (!isShown && existsSync(folder)) shown.push(folder);
+  }
+  return shown.slice(SYSTEM_FOLDERS.length);
+}
+
+function hasBubblewrap(): boolean {
+  const { status, error } = spawnSync("bwrap", ["--version"], { timeout: PROBE_TIMEOUT_MS, stdio: "ignore" });
+  if (error) reportCaught("sandbox-platform", errorCode(error));
+  return status === 0;
+}
+
+function isLink(path: string): boolean {
+  return lstatSync(path, { throwIfNoEntry: false })?.isSymbolicLink() ?? false;
+}

@@ -1,0 +1,45 @@
+/** How a program is started so that it stays in its jail. */
+import { mkdirSync } from "node:fs";
+import { join } from "node:path";
+import { errorCode } from "../../../shared/reports";
+import { MODEL_IMMUTABLE } from "../../../shared/workspace-paths";
+import { reportCaught } from "../../shell/report";
+import { type Environment, scrubEnv, sealPythonEnv } from "./environment";
+import { planBubblewrap } from "./linux";
+import { planSandboxExec } from "./macos";
+import { unavailable } from "./result";
+import type { SandboxResult, SandboxRunOptions } from "./types";
+
+export type JailedSpawn = {
+  program: string;
+  args: string[];
+  env: Environment;
+  /** The jail itself ends whatever the program left running. */
+  endsWithProgram?: boolean;
+  cleanUp?: () => void;
+};
+
+/** Expects the command as `resolveInterpreter` gave it. */
+export function buildJailedSpawn(
+  options: SandboxRunOptions,
+  cwd: string,
+  realRoot: string,
+  platform: NodeJS.Platform = process.platform,
+): JailedSpawn | SandboxResult {
+  const env = { ...scrubEnv(process.env), HOME: realRoot };
+  sealPythonEnv(env);
+  if (platform === "darwin") return planSandboxExec(options, realRoot, env);
+  if (platform === "linux") return planBubblewrap(options, cwd, realRoot, env);
+  return unavailable(`run is not available on ${platform} yet (no filesystem/network jail).`);
+}
+
+/** The jails protect only what exists. */
+export function ensureImmutableDirs(realRoot: string): void {
+  for (const dir of MODEL_IMMUTABLE.dirs) {
+    try {
+      mkdirSync(join(realRoot, dir), { recursive: true });
+    } catch (error) {
+      reportCaught("sandbox-immutable", errorCode(error));
+    }
+  }
+}

@@ -1,0 +1,138 @@
+/**
+ * The one door through which the assistant's work starts a program: jailed to its workspace, with limits of time,
+ * output and disk, and ended together with whatever it started.
+ */
+import { type ChildProcessWithoutNullStreams, spawn } from "node:child_process";
+import { existsSync } from "node:fs";
+import { setTimeout as delay } from "node:timers/promises";
+import { reportCaught } from "../../shell/report";
+import { resolveInRoot } from "../../workspace/safe-paths";
+import { DISK_NOTE, largeNewFiles } from "./disk-guard";
+import { realpathSafe, resolveInterpreter } from "./interpreters";
+import { type LiveRun, registerRun, retireRun } from "./live-runs";
+import { buildJailedSpawn, ensureImmutableDirs, type JailedSpawn } from "./plan";
+import { groupAlive, killGroup } from "./processes";
+import { ABORT_NOTE, abortedResult, STRAGGLER_NOTE, unavailable } from "./result";
+import { RunTracker } from "./run-tracker";
+import type { SandboxResult, SandboxRunOptions } from "./types";
+import { type Limits, type Watch, watchProgram } from "./watch";
+import { runViaWindowsSidecar } from "./windows";
+
+const DEFAULT_TIMEOUT_MS = 60_000;
+const DEFAULT_MAX_OUTPUT_BYTES = 2 * 1024 * 1024;
+/** How long a program's output may stay open after it has ended. */
+const STDIO_DRAIN_GRACE_MS = 2000;
+
+export async function runInSandbox(given: SandboxRunOptions): Promise<SandboxResult> {
+  const { root, signal, timeoutMs = DEFAULT_TIMEOUT_MS, maxOutputBytes = DEFAULT_MAX_OUTPUT_BYTES } = given;
+  if (signal?.aborted) return abortedResult();
+  let command: string;
+  try {
+    command = resolveInterpreter(given.command);
+  } catch (error) {
+    reportCaught("sandbox-runtime", "interpreter-unavailable");
+    return unavailable((error as Error).message);
+  }
+  const cwd = resolveInRoot(root, given.cwd ?? ".");
+  const realRoot = realpathSafe(root);
+  ensureImmutableDirs(realRoot);
+  const options = { ...given, command, timeoutMs, maxOutputBytes };
+  if (process.platform === "win32") return runViaWindowsSidecar(options, cwd, realRoot);
+
+  const startedAt = Date.now();
+  const plan = buildJailedSpawn(options, cwd, realRoot);
+  if ("killedReason" in plan) return plan;
+  const { floodedDisk, ...result } = await runProgram(plan, cwd, realRoot, options);
+  if (!floodedDisk) return result;
+  // Removed in the jail as well: there a folder that was swapped for a link leads nowhere.
+  await runInSandbox({ root, command: "/bin/rm", args: ["-f", "--", ...largeNewFiles(realRoot, startedAt)] });
+  return { ...result, stderr: result.stderr + DISK_NOTE };
+}
+
+async function runProgram(
+  plan: JailedSpawn,
+  cwd: string,
+  realRoot: string,
+  options: SandboxRunOptions & Limits,
+): Promise<SandboxResult & { floodedDisk: boolean }> {
+  // The program leads a group of its own, so that everything in it can be ended at once.
+  const child = spawn(plan.program, plan.args, { cwd, env: plan.env, stdio: "pipe", detached: true });
+  const ended = endOf(child);
+  const closed = new Promise((resolve) => child.once("close", resolve));
+  const run = followRun(child, options.denyFork);
+  const endTree = () => {
+    if (!run || !killGroup(run.groupId)) child.kill("SIGKILL");
+    void run?.tracker?.sweep();
+  };
+  const watch = watchProgram(child, endTree, realRoot, options);
+  // A program may end without reading its input.
+  child.stdin.on("error", () => undefined).end(options.input);
+
+  const end = await ended;
+  watch.programEnded();
+  const leftovers = run ? await endLeftovers(run, plan, watch) : NOBODY_LEFT;
+  if (!("startError" in end) && !(await Promise.race([closed.then(() => true), delay(STDIO_DRAIN_GRACE_MS, false)]))) {
+    reportCaught("sandbox-run", "stdio-held-after-exit");
+    child.stdout.destroy();
+    child.stderr.destroy();
+  }
+  watch.release();
+  if (run) retireRun(run, leftovers.clean);
+  plan.cleanUp?.();
+
+  const { stdout, stderr, timedOut, truncated, floodedDisk, killedReason } = watch;
+  const outcome = {
+    ...{ timedOut, truncated, floodedDisk, killedReason },
+    ...{ networkEnforced: !options.allowNetwork, jailEnforced: true },
+  };
+  if ("startError" in end) {
+    const reason = existsSync(cwd) ? end.startError.message : `the working folder ${options.cwd} does not exist`;
+    return { code: null, stdout, stderr: `${stderr}\n[spawn error: ${reason}]`, ...outcome };
+  }
+  return {
+    code: end.code,
+    stdout: stdout.slice(0, options.maxOutputBytes),
+    stderr: withNotes(stderr.slice(0, options.maxOutputBytes), leftovers.killed, killedReason === "aborted"),
+    ...outcome,
+    ...(leftovers.killed && { stragglersKilled: true }),
+  };
+}
+
+type ProgramEnd = { code: number | null } | { startError: Error };
+
+function endOf(child: ChildProcessWithoutNullStreams): Promise<ProgramEnd> {
+  return new Promise((resolve) => {
+    child.once("exit", (code) => resolve({ code }));
+    child.on("error", (startError) => resolve({ startError }));
+  });
+}
+
+function followRun({ pid }: ChildProcessWithoutNullStreams, denyFork = false): LiveRun | undefined {
+  if (!pid) return undefined;
+  const tracker = process.platform === "darwin" && !denyFork ? new RunTracker(pid) : undefined;
+  tracker?.start();
+  const run = { groupId: pid, ...(tracker && { tracker }) };
+  registerRun(run);
+  return run;
+}
+
+type Leftovers = { killed: boolean; clean: boolean };
+const NOBODY_LEFT: Leftovers = { killed: false, clean: true };
+
+/** `killed` only tells of what the program itself left behind, not of what ended when it was stopped. */
+async function endLeftovers({ groupId, tracker }: LiveRun, plan: JailedSpawn, watch: Watch): Promise<Leftovers> {
+  // The group may still show the jail's own last process, which is none of the program's.
+  if (plan.endsWithProgram) return NOBODY_LEFT;
+  const endedByItself = watch.killedReason === null;
+  const killed = endedByItself && groupAlive(groupId) && killGroup(groupId);
+  if (!tracker) return { killed, clean: true };
+  tracker.stop();
+  const sweep = await tracker.sweep();
+  return { killed: killed || (endedByItself && sweep.killed), clean: sweep.clean };
+}
+
+function withNotes(stderr: string, stragglersKilled: boolean, wasAborted: boolean): string {
+  const text = stragglersKilled ? stderr + STRAGGLER_NOTE : stderr;
+  if (!wasAborted) return text;
+  return text ? `${text}\n${ABORT_NOTE}` : ABORT_NOTE;
+}

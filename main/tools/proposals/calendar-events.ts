@@ -1,0 +1,48 @@
+import { z } from "zod";
+import type { ReportCaught } from "../../../shared/reports";
+import { buildTool } from "../../agent/tool";
+import { type Refusal, requireSaved } from "../records/saved";
+
+const PROMPT = `Put deadlines on the matter's calendar: limitation periods, dates to file or respond, hearings, depositions. Each is an unconfirmed proposal that the attorney checks; none is ever an authoritative date.
+Always give the controlling statute or rule in ruleReference, and what you assumed or are unsure of in caveat. Never invent a statute, a rule or a number of days: when you don't know the rule, say so and leave the date to the attorney. Count limitation and accrual from the matter's incident or accrual date where it is known.
+Afterwards tell the attorney what you added, and that each entry is to be confirmed on the Calendar.`;
+
+const DAY = /^\d{4}-\d{2}-\d{2}$/;
+
+const event = z.object({
+  title: z.string().min(1).max(200),
+  eventType: z.enum([
+    ...["statute_of_limitations", "filing_deadline", "hearing"],
+    ...["deposition", "client_meeting", "other"],
+  ] as const),
+  date: z.string().regex(DAY, "ISO yyyy-mm-dd"),
+  endDate: z.string().regex(DAY).optional(),
+  ruleReference: z.string().optional().describe('The controlling statute or rule, e.g. "Fla. Stat. § 95.11(3)(a)"'),
+  caveat: z.string().optional().describe("Assumptions or doubts that the attorney must check"),
+});
+
+export type ProposeCalendarEvents = (input: {
+  events: z.output<typeof event>[];
+}) => Promise<{ created: number } | Refusal>;
+
+export const createProposeCalendarEventsTool = ({
+  propose,
+  reportCaught,
+}: {
+  propose: ProposeCalendarEvents;
+  reportCaught: ReportCaught;
+}) =>
+  buildTool({
+    name: "proposeCalendarEvents",
+    userFacingName: () => "Proposing deadlines",
+    isReadOnly: false,
+    isConcurrencySafe: false,
+    neverSkillGated: true,
+    prompt: () => PROMPT,
+    inputSchema: () => z.object({ events: z.array(event).min(1).max(25) }),
+    async *call({ events }) {
+      yield { type: "calendar", stage: "proposing", count: events.length };
+      const { created } = requireSaved(await propose({ events }), "proposeCalendarEvents", reportCaught);
+      return { proposed: created };
+    },
+  });

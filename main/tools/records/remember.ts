@@ -1,0 +1,57 @@
+import { z } from "zod";
+import type { ReportCaught } from "../../../shared/reports";
+import { buildTool } from "../../agent/tool";
+import { type Actor, canWriteTier, MEMORY_CATEGORIES, MEMORY_TIERS, TIER_TO_SCOPE } from "./memory";
+import { type Refusal, requireSaved } from "./saved";
+
+const PROPOSED_NOTE =
+  "NOT saved. Proposed only, not yet in force: a firm owner or admin accepts it in Firm admin under Playbook. Before any other step (another tool call or a question), tell the attorney exactly that in one sentence. Do not say it was saved.";
+
+const PROMPT = `Keep a lasting lesson for later sessions, in one of three tiers:
+- personal: how this user works (style, preferences, corrections that recur). Craft travels, facts don't: a note here never identifies a client, a party, a case or a fact of a matter.
+- firm: the firm's shared playbook (house style, standard structures). The same rule holds, and only members of the firm can use it. You can't save a firm note, only propose one; it takes effect when an owner or admin of the firm accepts it in Firm admin under Playbook. So never tell the attorney that you saved or will save something for the firm. Say that you will propose it, and after the call say in one sentence that it is proposed and where it is accepted, before you go on.
+- matter: the facts, the story and the strategy of this matter. The only tier for anything that identifies parties or the case.
+Use it sparingly, for what will count next time: a preference the user stated, a correction, an important settled fact. Not for the details of a task. In doubt, choose matter.`;
+
+type SavedNote = { scope: (typeof TIER_TO_SCOPE)[keyof typeof TIER_TO_SCOPE]; category: string; content: string };
+
+export type MemoryDeps = {
+  actor: Actor;
+  save(note: SavedNote): Promise<{ saved?: true; proposed?: true; memoryId?: string } | Refusal>;
+};
+
+export const createRememberTool = ({ actor, save, reportCaught }: MemoryDeps & { reportCaught: ReportCaught }) =>
+  buildTool({
+    name: "remember",
+    userFacingName: () => "Remembering",
+    isReadOnly: false,
+    isConcurrencySafe: false,
+    neverSkillGated: true,
+    prompt: () => PROMPT,
+    inputSchema: () =>
+      z.object({
+        tier: z
+          .enum(MEMORY_TIERS)
+          .describe(
+            "personal = user craft (no case facts) · firm = shared playbook (members only) · matter = stays in this matter",
+          ),
+        category: z.enum(MEMORY_CATEGORIES),
+        content: z.string().min(8).max(1500).describe("One self-contained learning, plainly stated."),
+      }),
+    async *call({ tier, category, content }) {
+      if (!canWriteTier(actor, tier)) {
+        throw new Error(
+          "Not permitted: matter guests cannot write firm memory. Use the matter tier (or personal for your own craft).",
+        );
+      }
+      yield { type: "memory", stage: "saving", tier };
+      const answer = requireSaved(
+        await save({ scope: TIER_TO_SCOPE[tier], category, content }),
+        "remember",
+        reportCaught,
+      );
+      if (!answer.proposed) return { saved: true, tier };
+      const { memoryId } = answer;
+      return { saved: false, proposed: true, ...(memoryId && { memoryId }), tier, note: PROPOSED_NOTE };
+    },
+  });

@@ -1,0 +1,15 @@
+import type { ReportCaught } from "../../../shared/reports";
+
+/** What the host answers when it could not do what a tool asked: a sentence for the model. */
+export type Refusal = { error: string };
+
+/** The host's answer when it is none, with the failure reported under the tool's name alone. */
+export function requireSaved<Answer extends object>(
+  answer: Answer | Refusal,
+  tool: string,
+  reportCaught: ReportCaught,
+): Answer {
+  if (!("error" in answer)) return answer;
+  reportCaught("memory-persist", "host-persist-failed", { tool });
+  throw new Error(answer.error);
+}

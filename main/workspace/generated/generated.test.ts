@@ -1,0 +1,190 @@
+import { mkdirSync, mkdtempSync, renameSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { watch as watchFolder } from "chokidar";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { WorkspaceFileEvent } from "../../../bridge/records";
+import { createDeliveryGate, type DeliveryCheck } from "./delivery-gate";
+import { createFileRecords } from "./file-records";
+import { createHostWrites } from "./host-writes";
+import { createRunningTurns } from "./running-turns";
+import { createGeneratedWatcher } from "./watcher";
+
+let root: string;
+let events: WorkspaceFileEvent[];
+let reports: string[];
+let made: ReturnType<typeof setUp>;
+
+function setUp(watch = watchFolder) {
+  const reportCaught = (area: string, reason: string) => void reports.push(`${area} ${reason}`);
+  const matterRoot = () => root;
+  const gate = createDeliveryGate({ checks: [], matterRoot, reportError: (area) => expect.fail(area) });
+  const records = createFileRecords({
+    ...{ matterRoot, gate, reportCaught },
+    docTypeFor: async (_matterId, path) => (path.endsWith("Memo.docx") ? "memo" : undefined),
+    provenanceFor: async () => ({ chatId: "c1", sourceDocumentIds: [] }),
+  });
+  const hostWrites = createHostWrites();
+  const settled: string[] = [];
+  const turns = createRunningTurns((matterId) => settled.push(matterId));
+  const forgotten: string[] = [];
+  const watcher = createGeneratedWatcher({
+    ...{ matterRoot, records, gate, hostWrites, reportCaught, watch, settleMs: 700 },
+    isTurnRunning: turns.isRunning,
+    onGone: (_matterId, path) => forgotten.push(path),
+    send: (event) => events.push(event),
+  });
+  return { watcher, records, hostWrites, turns, settled, forgotten };
+}
+
+const generated = (name: string) => join(root, "Generated Documents", name);
+const seen = () => events.map(({ event, fileName }) => `${event} ${fileName}`).sort();
+const ready = () => new Promise((done) => setTimeout(done, 300));
+
+beforeEach(() => {
+  root = mkdtempSync(join(tmpdir(), "generated-"));
+  mkdirSync(generated("Drafts"), { recursive: true });
+  events = [];
+  reports = [];
+  made = setUp();
+});
+afterEach(() => made.watcher.unwatchAll());
+
+test("each new, changed, renamed and removed paper is told of once", async () => {
+  writeFileSync(generated("Old name.docx"), "the same text");
+  made.watcher.watch("m1");
+  made.watcher.watch("m1");
+  await ready();
+  writeFileSync(generated("Drafts/Memo.docx"), "memo");
+  for (const name of ["notes.json", ".~conform.docx", "~$Memo.docx", "brief.docx.part"])
+    writeFileSync(generated(name), "");
+  renameSync(generated("Old name.docx"), generated("New name.docx"));
+  made.hostWrites.expect("m1", "Generated Documents/From the firm.pdf");
+  writeFileSync(generated("From the firm.pdf"), "ours");
+
+  await vi.waitFor(() => expect(seen()).toEqual(["add Memo.docx", "add New name.docx", "unlink Old name.docx"]), 5_000);
+  expect(events.find(({ fileName }) => fileName === "Memo.docx")).toEqual({
+    ...{ matterId: "m1", event: "add", relativePath: "Generated Documents/Drafts/Memo.docx", fileName: "Memo.docx" },
+    ...{ fileSize: 4, modified: expect.stringMatching(/^\d{4}-.*Z$/), docType: "memo", editorStructure: null },
+    reviewFlags: { scanned: false, hits: [], citationsSwept: false },
+    provenance: { chatId: "c1", sourceDocumentIds: [] },
+  });
+  expect(events.find(({ fileName }) => fileName === "New name.docx")).toMatchObject({
+    renamedFrom: "Generated Documents/Old name.docx",
+  });
+  expect(made.forgotten).toEqual(["Generated Documents/Old name.docx"]);
+  expect(reports).toEqual([]);
+}, 10_000);
+
+test("while the assistant works, a name in passing is never told of", async () => {
+  made.watcher.watch("m1");
+  await ready();
+  made.turns.started("m1");
+  writeFileSync(generated("passing.docx"), "draft");
+  await new Promise((done) => setTimeout(done, 900)); // The watcher has told of it by now, and it is held.
+  renameSync(generated("passing.docx"), generated("Final.docx"));
+  await vi.waitFor(() => expect(seen()).toContain("add Final.docx"), 5_000);
+  expect(seen()).not.toContain("add passing.docx");
+  expect(reports).toEqual(["workproduct-passing-name dropped"]);
+  expect(events.find(({ event }) => event === "add")).toMatchObject({ agentTurnRunning: true });
+}, 10_000);
+
+test("a watcher that dies is replaced once by one that polls", async () => {
+  for (const method of ["warn", "error"] as const) vi.spyOn(console, method).mockReturnValue();
+  const watchers: ReturnType<typeof watchFolder>[] = [];
+  made = setUp((path, options) => {
+    const watcher = watchFolder(path, options);
+    watchers.push(watcher);
+    return watcher;
+  });
+  made.watcher.watch("m1");
+  watchers[0]?.emit("error", Object.assign(new Error("too many"), { code: "ENOSPC" }));
+  watchers[1]?.emit("error", new TypeError("again"));
+  expect(watchers.map(({ options }) => options.usePolling)).toEqual([false, true]);
+  expect(reports).toEqual(["watcher-death ENOSPC", "watcher-fallback-death TypeError"]);
+});
+
+test("a linked folder is neither watched nor listed", async () => {
+  rmSync(generated(""), { recursive: true });
+  const outside = mkdtempSync(join(tmpdir(), "outside-"));
+  writeFileSync(join(outside, "secret.pdf"), "");
+  symlinkSync(outside, join(root, "Generated Documents"));
+  made.watcher.watch("m1");
+  expect(await made.records.list("m1")).toEqual([]);
+  expect(reports).toEqual(["workproduct-watch symlink", "workproduct-reconcile symlink"]);
+});
+
+test("a list can be narrowed, and the checks can be left out", async () => {
+  for (const name of ["a.md", "b.PDF", "c.json"]) writeFileSync(generated(name), name);
+  const names = async (options?: Parameters<typeof made.records.list>[1]) =>
+    (await made.records.list("m1", options)).map(({ fileName }) => fileName).sort();
+  expect(await names()).toEqual(["a.md", "b.PDF"]);
+  expect(await names({ extensions: new Set([".pdf"]) })).toEqual(["b.PDF"]);
+  expect(await names({ since: Date.now() + 1_000 })).toEqual([]);
+  expect((await made.records.list("m1", { gate: "none" }))[0]).not.toHaveProperty("reviewFlags");
+});
+
+test("the last of several turns on a matter ends its work", () => {
+  const { turns, settled } = made;
+  turns.started("m1");
+  turns.started("m1");
+  turns.started(undefined);
+  turns.settled("m1");
+  expect([settled, turns.isRunning("m1")]).toEqual([[], true]);
+  turns.settled("m1");
+  turns.settled(undefined);
+  expect([settled, turns.isRunning("m1")]).toEqual([["m1"], false]);
+});
+
+test("the checks look in their order, stop at a broken paper, and clear the papers that a repair puts right", async () => {
+  const hit = (pattern: string) => ({
+    ...{ pattern, match: "", unit: 0, snippet: "" },
+    unitKind: "paragraph" as const,
+  });
+  let atFault: string[] = [];
+  let time = 0;
+  const checks: DeliveryCheck[] = [
+    {
+      needs: "file",
+      run: async ({ path }) => ({
+        ...{ scanned: true, hits: [hit("todo")], text: { units: ["text"], unitKind: "paragraph" } },
+        ...(path === "empty" && { emptyBody: true }),
+      }),
+    },
+    {
+      needs: "sound",
+      run: async ({ path }) => ({
+        filingSet: {
+          ...(atFault.includes(path) && { defect: { detail: "The dates differ.", rules: ["dates"] } }),
+          ...{ members: ["motion", "brief"], atFault },
+        },
+      }),
+    },
+    { needs: "text", guardedAs: "rows", run: () => Promise.reject(new Error("no rows")) },
+    { needs: "text", run: async () => ({ hits: [hit("citation")], citationsSwept: true }) },
+  ];
+  const reportError = vi.fn();
+  vi.spyOn(console, "warn").mockReturnValue();
+  const gate = createDeliveryGate({ checks, matterRoot: () => root, reportError, now: () => time });
+  const cleared = vi.fn();
+
+  expect(await gate.run("m1", "empty", "/empty")).toMatchObject({ emptyBody: true, citationsSwept: false });
+  const sound = await gate.run("m1", "memo", "/memo", cleared);
+  expect(sound.hits.map(({ pattern }) => pattern)).toEqual(["todo", "citation"]);
+  expect(reportError.mock.calls.map(([area]) => area)).toEqual(["rows"]);
+
+  atFault = ["motion"];
+  const refused = await gate.run("m1", "motion", "/motion", cleared);
+  expect(refused).toMatchObject({ renderDefect: { code: "filing_set", rules: ["dates"] }, citationsSwept: false });
+  atFault = [];
+  await gate.run("m1", "brief", "/brief", cleared);
+  await gate.run("m1", "brief", "/brief", cleared);
+  expect(cleared.mock.calls).toEqual([[["motion"]]]);
+
+  gate.remember("m1", "memo", 4, 1, sound);
+  time = 120_000;
+  expect(gate.recall("m1", "memo", 4, 1)).toBe(sound);
+  expect(gate.recall("m1", "memo", 5, 1)).toBeUndefined();
+  time = 120_001;
+  expect(gate.recall("m1", "memo", 4, 1)).toBeUndefined();
+});

@@ -1,0 +1,47 @@
+import { useConvex, useQuery } from "convex/react";
+import { useEffect, useMemo } from "react";
+import { api as backend } from "../../../backend/_generated/api";
+import type { Id } from "../../../backend/_generated/dataModel";
+import { reportError } from "../../frame/session/report";
+import { useLatest } from "../../kit";
+import { firstReportOfVersion } from "./reported-versions";
+import { syncFailures } from "./sync-failures";
+import { uploadClaims } from "./upload-claims";
+import { createWorkProductSync } from "./work-product";
+
+/** Carries what the assistant writes on this computer to the firm for as long as the matter is shown. */
+export function useSyncWorkProduct(matterId: Id<"projects">): void {
+  const client = useConvex();
+  const cloud = useQuery(backend.documents.listGeneratedForReconcile, { matterId });
+  const latestCloud = useLatest(cloud);
+  const isReadable = cloud?.readable === true;
+
+  const open = useMemo(() => {
+    const sync = createWorkProductSync({
+      ...{ matterId, client, failures: syncFailures, claims: uploadClaims, isFirstReport: firstReportOfVersion },
+      ...{ files: api.workspace, put: api.file.put },
+    });
+    return { sync, watching: Promise.resolve(), isReconciled: false };
+  }, [matterId, client]);
+
+  useEffect(() => {
+    const report = (error: unknown) => reportError("work-product-watcher", error, { matterId });
+    const stopHearing = api.workspace.onFileEvent((event) => void open.sync.handleEvent(event));
+    const stopRetrying = syncFailures.registerSyncRetrier(async (ofMatter, file) => {
+      if (ofMatter === matterId) await open.sync.upload(file);
+    });
+    open.watching = api.workspace.watch(matterId).catch(report);
+    return () => {
+      stopHearing();
+      stopRetrying();
+      api.workspace.unwatch(matterId).catch(report);
+    };
+  }, [matterId, open]);
+
+  useEffect(() => {
+    if (!isReadable || open.isReconciled) return;
+    open.isReconciled = true;
+    // Only after the watcher has begun: what is written in between would escape both.
+    void open.watching.then(() => latestCloud.current && open.sync.reconcile(latestCloud.current));
+  }, [isReadable, open, latestCloud]);
+}

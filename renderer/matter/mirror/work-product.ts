@@ -1,0 +1,213 @@
+/** Carries a matter's generated files from this computer to the firm, each version once. */
+import type { ConvexReactClient } from "convex/react";
+import { api as backend } from "../../../backend/_generated/api";
+import type { Id } from "../../../backend/_generated/dataModel";
+import type { Api } from "../../../bridge/channels";
+import type { GeneratedFileEntry, WorkspaceFileEvent } from "../../../bridge/records";
+import { contentTypeFor, fileExtension } from "../../../shared/content-types";
+import { errorDetail } from "../../../shared/error-detail";
+import { createLimiter } from "../../../shared/limit";
+import { reportCaught, reportError } from "../../frame/session/report";
+import { generatedRecord } from "./generated-record";
+import { textMirrorPath } from "./plan";
+import { type CloudListing, planWorkProductReconcile, type ReconcileAction } from "./reconcile";
+import type { createSyncFailures } from "./sync-failures";
+import type { UploadClaims } from "./upload-claims";
+
+const MAX_ATTEMPTS = 4;
+const FIRST_PAUSE_MS = 500;
+/** Each holds a whole file in memory. */
+const UPLOADS_AT_ONCE = 4;
+const EMPTY_MESSAGE =
+  "Tolvo produced an empty document, so it was not saved. The previous version is still current — ask Tolvo to rebuild it.";
+
+type Step = "read" | "upload-url" | "put" | "save";
+
+export type Surroundings = {
+  matterId: Id<"projects">;
+  client: Pick<ConvexReactClient, "action" | "mutation">;
+  files: Pick<Api["workspace"], "readFileBase64" | "listGenerated" | "pullCloudFile" | "deleteFile">;
+  put: Api["file"]["put"];
+  failures: Pick<ReturnType<typeof createSyncFailures>, "markSyncFailed" | "clearSyncFailure">;
+  claims: UploadClaims;
+  isFirstReport: (key: string) => boolean;
+  pause?: (ms: number) => Promise<void>;
+};
+
+export function createWorkProductSync({
+  matterId,
+  client,
+  files,
+  put,
+  failures,
+  claims,
+  isFirstReport,
+  pause = (ms) => new Promise((done) => setTimeout(done, ms)),
+}: Surroundings) {
+  const sent = new Set<string>();
+  const running = new Map<string, Promise<void>>();
+  /** The newest version of each file that came while an earlier one was on its way. */
+  const waiting = new Map<string, GeneratedFileEntry>();
+  const inTurn = createLimiter(UPLOADS_AT_ONCE);
+  const versionOf = ({ relativePath, fileSize, modified }: GeneratedFileEntry) =>
+    [matterId, relativePath, fileSize, modified].join(":");
+
+  function refuse(file: GeneratedFileEntry): boolean {
+    const { relativePath, fileName, reviewFlags } = file;
+    const fail = (message: string, mark: { emptyBody: true } | { brokenRender: true }) =>
+      failures.markSyncFailed({ matterId, relativePath, fileName, message, failedAt: Date.now(), ...mark }, file);
+    const reportOnce = (area: string, reason: string, key: string) => {
+      if (isFirstReport(`${versionOf(file)}:${key}`)) reportCaught(area, reason, { matterId });
+    };
+    if (reviewFlags?.emptyBody) {
+      fail(EMPTY_MESSAGE, { emptyBody: true });
+      reportOnce("work-product-empty-body", "refused", "empty");
+      return true;
+    }
+    const { code, detail, rules } = reviewFlags?.renderDefect ?? {};
+    if (!code || !detail) return false;
+    fail(detail, { brokenRender: true });
+    reportOnce("work-product-broken-render", rules ? `${code}:${rules.join("+")}` : code, code);
+    return true;
+  }
+
+  async function upload(file: GeneratedFileEntry): Promise<void> {
+    const { relativePath, fileName, fileSize } = file;
+    if (!contentTypeFor(fileName) || !fileSize || refuse(file) || sent.has(versionOf(file))) return;
+    const earlier = running.get(relativePath);
+    if (earlier) {
+      waiting.set(relativePath, file);
+      return earlier;
+    }
+    const work = sendVersions(file).finally(() => running.delete(relativePath));
+    running.set(relativePath, work);
+    return work;
+  }
+
+  async function sendVersions(first: GeneratedFileEntry): Promise<void> {
+    for (let file: GeneratedFileEntry | undefined = first; file; ) {
+      const current: GeneratedFileEntry = file;
+      if (!sent.has(versionOf(current))) await inTurn(() => sendVersion(current));
+      file = waiting.get(first.relativePath);
+      waiting.delete(first.relativePath);
+    }
+  }
+
+  async function sendVersion(file: GeneratedFileEntry): Promise<void> {
+    const { relativePath, reviewFlags } = file;
+    const outcome = await claims.once(versionOf(file), `${matterId}:${relativePath}`, () => attempt(file));
+    if (outcome === "failed") return;
+    sent.add(versionOf(file));
+    failures.clearSyncFailure(matterId, relativePath);
+    const format = reviewFlags?.courtFormat;
+    if (outcome === "elsewhere" || !format || !isFirstReport(`${versionOf(file)}:court_format`)) return;
+    const requirements = [...new Set(format.violations.map(({ requirement }) => requirement))].sort();
+    reportCaught("work-product-court-format", requirements.join(","), {
+      ...{ matterId, court: format.courtId },
+      ...{ fixable: String(format.fixable.length), remaining: String(format.remaining.length) },
+    });
+  }
+
+  /** False when the file could not be saved after several tries; the user then sees it and may try again. */
+  async function attempt(file: GeneratedFileEntry): Promise<boolean> {
+    const { relativePath, fileName } = file;
+    let step: Step = "read";
+    for (let count = 1; ; count++) {
+      try {
+        step = "read";
+        const content = await files.readFileBase64(matterId, relativePath);
+        // The file may have changed since it was announced.
+        const sizeBytes = base64Bytes(content);
+        step = "upload-url";
+        const ticket = await client.action(backend.storage.requestUploadUrl, {
+          ...{ matterId, filename: fileName, contentType: contentTypeFor(fileName) ?? "", sizeBytes },
+          kind: "generated",
+        });
+        step = "put";
+        const { ok, status } = await put(ticket.uploadUrl, ticket.requiredHeaders, content);
+        if (!ok) throw new Error(`S3 PUT failed (${status})`);
+        step = "save";
+        const stored = { storageKey: ticket.storageKey, sizeBytes };
+        await client.mutation(backend.documents.createGenerated, generatedRecord(matterId, file, stored, Date.now()));
+        return true;
+      } catch (error) {
+        if (count < MAX_ATTEMPTS) {
+          console.warn(`[sync] upload retry ${count}/${MAX_ATTEMPTS} for ${relativePath}:`, error);
+          await pause(FIRST_PAUSE_MS * 2 ** (count - 1));
+          continue;
+        }
+        console.error(`[sync] work-product upload FAILED for ${relativePath} after ${count} attempts:`, error);
+        const message = (error instanceof Error ? error.message : String(error)) || "upload failed";
+        failures.markSyncFailed({ matterId, relativePath, fileName, message, failedAt: Date.now() }, file);
+        // Names of files can name a client.
+        const msg = errorDetail(error, [relativePath, fileName]);
+        const ext = fileExtension(fileName) || "none";
+        reportError("work-product-upload", error, { matterId, attempts: String(count), step, ext, msg });
+        return false;
+      }
+    }
+  }
+
+  async function handleEvent(event: WorkspaceFileEvent): Promise<void> {
+    if (event.matterId !== matterId || event.event === "unlink") return;
+    const { renamedFrom, relativePath } = event;
+    if (!renamedFrom) return upload(event);
+    const place = `${matterId}:${relativePath}`;
+    const outcome = await claims.once(versionOf(event), place, () => rename(renamedFrom, event));
+    if (outcome === "failed") return upload(event);
+    sent.add(versionOf(event));
+    failures.clearSyncFailure(matterId, renamedFrom);
+  }
+
+  async function rename(fromSourcePath: string, { relativePath, fileName }: GeneratedFileEntry): Promise<boolean> {
+    try {
+      const names = { fromSourcePath, toSourcePath: relativePath, filename: fileName };
+      return (await client.mutation(backend.documents.renameGenerated, { matterId, ...names })).renamed;
+    } catch (error) {
+      reportError("work-product-rename", error, { matterId });
+      return false;
+    }
+  }
+
+  async function perform(action: ReconcileAction, file: GeneratedFileEntry | undefined): Promise<void> {
+    const { kind, relativePath } = action;
+    if (kind === "upload") return file && upload(file);
+    if (kind === "pullCloud") {
+      const { documentId } = action;
+      return inTurn(async () => {
+        const { downloadUrl } = await client.action(backend.storage.requestDownloadUrl, { documentId });
+        const { bytes } = await files.pullCloudFile(matterId, relativePath, downloadUrl);
+        console.log(`[sync] "${relativePath}" replaced with the cloud's newer version (${bytes} bytes)`);
+      }).catch((error) => reportError("work-product-reconcile-pull", error, { matterId }));
+    }
+    if (kind === "deleteLocal") {
+      return inTurn(async () => {
+        await files.deleteFile(matterId, relativePath);
+        await files.deleteFile(matterId, textMirrorPath(relativePath));
+      }).catch((error) => reportError("work-product-reconcile-delete", error, { matterId }));
+    }
+    console.warn(
+      `[sync] work product "${relativePath}" was deleted in the cloud but changed locally afterwards — left on disk, not re-uploaded`,
+    );
+    reportCaught("work-product-reconcile-conflict", "local-newer-than-delete", { matterId });
+  }
+
+  return {
+    upload,
+    handleEvent,
+    /** Once for each opening of the matter: files may have been written while no window was there to hear of them. */
+    async reconcile(cloud: CloudListing): Promise<void> {
+      try {
+        const local = await files.listGenerated(matterId);
+        const byPath = new Map(local.map((file) => [file.relativePath, file]));
+        const plan = planWorkProductReconcile(local, cloud);
+        await Promise.all(plan.map((action) => perform(action, byPath.get(action.relativePath))));
+      } catch (error) {
+        console.warn("[sync] reconciliation listing failed:", error);
+        reportError("work-product-reconcile", error, { matterId });
+      }
+    },
+  };
+}
+
+const base64Bytes = (text: string) => (text.length / 4) * 3 - (text.endsWith("==") ? 2 : text.endsWith("=") ? 1 : 0);
