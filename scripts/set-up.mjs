@@ -25,9 +25,10 @@ const SYSTEM_PROGRAMS = [
   ["fonts-texgyre", "/usr/share/texmf/fonts/opentype/public/tex-gyre"],
 ];
 
-export function setUp() {
+/** @param {string[][]} further programs that only the caller needs, in the same form */
+export function setUp(further = []) {
   installPackages();
-  if (process.platform === "linux") installSystemPrograms();
+  if (process.platform === "linux") installSystemPrograms([...SYSTEM_PROGRAMS, ...further]);
 }
 
 function installPackages() {
@@ -46,8 +47,9 @@ function readPackages(file) {
   return existsSync(root + file) ? JSON.parse(readFileSync(root + file, "utf8")).packages : {};
 }
 
-function installSystemPrograms() {
-  const missing = SYSTEM_PROGRAMS.filter(([, program]) => !isThere(program ?? "")).map(([name]) => name ?? "");
+/** @param {string[][]} programs */
+function installSystemPrograms(programs) {
+  const missing = programs.filter(([, program]) => !isThere(program ?? "")).map(([name]) => name ?? "");
   if (missing.length === 0) return;
   const asRoot = process.getuid?.() === 0 ? [] : ["sudo", "-n"];
   const canInstall = isThere("apt-get") && (asRoot.length === 0 || spawnSync("sudo", ["-n", "true"]).status === 0);

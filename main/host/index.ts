@@ -12,6 +12,7 @@ import { withBackend } from "../account/backend";
 import { gatewayModels } from "../agent/gateway/model";
 import { handle, handleFrom, send } from "../shell/channels";
 import { reportCaught, reportError } from "../shell/report";
+import { webSiteAllowance } from "../tools/web-site-store";
 import { clientPolicyBlock, noteGatewayUpdateRequired } from "../updater/policy";
 import { workspaces } from "../workspace";
 import {
@@ -24,6 +25,7 @@ import {
 } from "./failure-classes";
 import { createRoundTrips } from "./round-trips";
 import { createSession } from "./session";
+import { createToolCallbacks } from "./tool-callbacks";
 import { createTurnTable } from "./turns";
 
 /** The window that last started a turn on a matter: its questions are asked there. */
@@ -33,7 +35,7 @@ let activeTurns = 0;
 export const activeAgentTurns = (): number => activeTurns;
 
 export function registerAgentHandlers(): void {
-  const { roots, documents, upkeep, turns: provenance, runningTurns, followTurn } = workspaces();
+  const { roots, upkeep, runningTurns, followTurn } = workspaces();
   const roundTrips = createRoundTrips({
     askerOf: (routingKey) => {
       const window = senders.get(routingKey);
@@ -43,12 +45,15 @@ export function registerAgentHandlers(): void {
         askQuestion: (request) => send(window, channels.agent.onQuestionRequest, request),
       };
     },
+    allowSite: (matterId, address) => webSiteAllowance().allow(matterId, address),
     reportMissingWindow: () => reportCaught("agent-question", "no-window"),
   });
   const createGatewayModel = gatewayModels(() => ({
     clientHeader: clientHeaderValue(),
     onClientUpdateRequired: noteGatewayUpdateRequired,
   }));
+
+  const toolDeps = createToolCallbacks({ askUser: roundTrips.askViaRenderer, createGatewayModel });
 
   const turns = createTurnTable({
     currentOwner: currentSessionOwner,
@@ -62,13 +67,7 @@ export function registerAgentHandlers(): void {
         confirm: roundTrips.confirmViaRenderer,
         emit: (chatId, update) => turns.emit(chatId, update),
         reportError,
-        toolDeps: ({ matterId, chatId }) => ({
-          ...(matterId && {
-            hydrate: documents.makeHydrator(matterId, (id) => provenance.noteDocumentTouched(matterId, id, chatId)),
-            hydrateText: documents.makeTextHydrator(matterId),
-          }),
-          reportCaught,
-        }),
+        toolDeps,
       });
     },
     beat: (chatId) =>
@@ -124,7 +123,14 @@ export function registerAgentHandlers(): void {
   );
   handle(channels.agent.respondPermission, (answer) => {
     if (typeof answer?.requestId !== "string") return;
-    roundTrips.answerPermission(answer.requestId, answer.approved === true);
+    return roundTrips.answerPermission(answer.requestId, answer.approved === true, answer.always === true);
+  });
+  handle(channels.agent.listWebSites, (matterId) =>
+    typeof matterId === "string" && matterId ? webSiteAllowance().list(matterId) : [],
+  );
+  handle(channels.agent.removeWebSite, async (choice) => {
+    if (typeof choice?.matterId !== "string" || typeof choice.site !== "string") return;
+    await webSiteAllowance().remove(choice.matterId, choice.site);
   });
   handle(channels.agent.respondQuestion, (answer) => {
     if (typeof answer?.requestId !== "string") return console.warn("[askUser] response with invalid payload", answer);

@@ -1,6 +1,7 @@
 /** What the assistant asks the user in the middle of a turn: may this tool run, and questions of its own. */
 import { randomUUID } from "node:crypto";
 import type { AskUserQuestion, PermissionRequest, QuestionAnswers, QuestionRequest } from "../../bridge/records";
+import { siteOf } from "../tools/web-addresses";
 
 const PERMISSION_TIMEOUT_MS = 5 * 60_000;
 const QUESTION_TIMEOUT_MS = 15 * 60_000;
@@ -14,19 +15,24 @@ export type Asker = {
 export type PermissionQuery = { tool: string; input?: unknown; reason?: string };
 
 type Pending<Answer> = { settle(answer: Answer): void };
+/** `address` is there when its site can be allowed for the whole matter. */
+type PendingPermission = Pending<boolean> & { matterId: string; address?: string };
 type PendingQuestion = Pending<QuestionAnswers> & { routingKey: string; chatId: string; questions: AskUserQuestion[] };
 
 export type RoundTrips = ReturnType<typeof createRoundTrips>;
 
 export function createRoundTrips({
   askerOf,
+  allowSite,
   reportMissingWindow,
 }: {
   /** The window that last started a turn under the routing key. */
   askerOf: (routingKey: string) => Asker | undefined;
+  /** Remembers the site of the address for the matter. */
+  allowSite: (matterId: string, address: string) => Promise<unknown>;
   reportMissingWindow: () => void;
 }) {
-  const permissions = new Map<string, Pending<boolean>>();
+  const permissions = new Map<string, PendingPermission>();
   const questions = new Map<string, PendingQuestion>();
 
   return {
@@ -35,14 +41,25 @@ export function createRoundTrips({
       const asker = askerOf(routingKey);
       if (!asker) return Promise.resolve(false);
       return waitForAnswer(permissions, PERMISSION_TIMEOUT_MS, false, (requestId, settle) => {
-        const details = { tool, site: null, reason: reason ?? null, input: input ?? null };
+        const address = tool === "readWebPage" && !routingKey.startsWith("personal:") ? urlOf(input) : "";
+        const site = siteOf(address) ?? null;
+        const details = { tool, site, reason: reason ?? null, input: input ?? null };
         asker.askPermission({ requestId, matterId: routingKey, ...details });
-        return { settle };
+        return { settle, matterId: routingKey, ...(site && { address }) };
       });
     },
 
-    answerPermission(requestId: string, isApproved: boolean): void {
-      take(permissions, requestId, isApproved);
+    /** "Always" lasts only where a site was shown; elsewhere it approves this one call. */
+    async answerPermission(requestId: string, isApproved: boolean, always = false): Promise<void> {
+      const pending = permissions.get(requestId);
+      if (!pending) return;
+      permissions.delete(requestId);
+      try {
+        if (isApproved && always && pending.address) await allowSite(pending.matterId, pending.address);
+      } catch {
+        // The store has reported it. The user's answer stands, and the next page of the site is asked about again.
+      }
+      pending.settle(isApproved);
     },
 
     askViaRenderer(routingKey: string, chatId: string, asked: AskUserQuestion[]): Promise<QuestionAnswers> {
@@ -107,4 +124,9 @@ function take<Answer>(pending: Map<string, Pending<Answer>>, requestId: string, 
   pending.delete(requestId);
   entry?.settle(answer);
   return entry !== undefined;
+}
+
+function urlOf(input: unknown): string {
+  const url = typeof input === "object" && input !== null && "url" in input ? input.url : undefined;
+  return typeof url === "string" ? url : "";
 }

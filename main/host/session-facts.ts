@@ -7,6 +7,8 @@ export type SessionFacts = {
   matterId?: string;
   /** Absent when the matter's record could not be read. */
   organizationId?: string;
+  /** The gateway's name of the model that the session talks to. */
+  model: string;
   /** The workspace folder. */
   root: string;
   /** Fires when the session ends; whatever a tool waits for ends with it. */

@@ -45,7 +45,7 @@ export async function createSession(
   const abort = new AbortController();
   const toolRegistry = buildMatterToolRegistry(
     toolDeps({
-      ...{ chatId: conversationId, routingKey: matterId, matterId, root, abortSignal: abort.signal },
+      ...{ chatId: conversationId, model: modelId, routingKey: matterId, matterId, root, abortSignal: abort.signal },
       noteWebAddresses: () => undefined,
     }),
   );

@@ -1,12 +1,18 @@
 import { symlinkSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
+import { LAW_TOOLS } from "./law-tools";
 import { buildJailedAutoBroker } from "./permissions";
 import { makeWorkspace, toolContext } from "./testing";
+import { createWebUrlAllowance, siteOf } from "./web-addresses";
 
 const root = makeWorkspace({ "sources/a.txt": "", ".tolvo/text/a.txt": "" });
 symlinkSync("/tmp", join(root, "out"));
 symlinkSync("sources", join(root, "Generated Documents"));
+
+const KNOWN = "https://www.uscourts.gov/rules";
+const searched = createWebUrlAllowance();
+searched.reset(`See ${KNOWN}.`);
 
 test.each([
   ["writeFile", ".tolvo/build/draft.md", "allow", undefined],
@@ -21,16 +27,35 @@ test.each([
   ["writeFile", "out/a.txt", "deny", undefined],
   ["run", "", "allow", undefined],
   ["approveSkill", "", "asked", undefined],
+  ["readWebPage", `${KNOWN}#civil`, "allow", undefined],
+  ["readWebPage", `${KNOWN}?q=our+client`, "asked", "what follows any “?”, is sent to that site."],
+  ["readWebPage", "https://law.cornell.edu/uscode", "allow", undefined],
+  // The tool refuses these itself.
+  ["readWebPage", "http://example.com/", "allow", undefined],
+  ["readWebPage", "https://www.google.com/search?q=x", "allow", undefined],
 ])("%s %j: %s", async (tool, path, expected, reason) => {
   let asked: string | undefined;
-  const request = { tool, input: { path }, isReadOnly: false };
+  const request = { tool, input: { path, url: path }, isReadOnly: false };
+  const web = {
+    isKnownWebUrl: searched.has,
+    isAllowedWebSite: async (address: string) => siteOf(address) === "law.cornell.edu",
+  };
   const context = toolContext(root);
   const confirm = async ({ reason: why }: { reason?: string }) => {
     asked = why ?? "";
     return true;
   };
-  const decision = await buildJailedAutoBroker({ root, confirm }).check(request, context);
+  const decision = await buildJailedAutoBroker({ root, confirm, ...web }).check(request, context);
   expect(asked === undefined ? decision : "asked").toBe(expected);
   if (reason) expect(asked).toContain(reason);
   if (expected === "asked") expect(await buildJailedAutoBroker({ root }).check(request, context)).toBe("deny");
+});
+
+test("no tool is asked about only because it was forgotten", async () => {
+  const asked: string[] = [];
+  const broker = buildJailedAutoBroker({ root, confirm: async ({ tool }) => asked.push(tool) > 0 });
+  for (const { name, readOnly } of LAW_TOOLS) {
+    if (!readOnly) await broker.check({ tool: name, input: {}, isReadOnly: false }, toolContext(root));
+  }
+  expect(asked).toEqual(["writeFile"]);
 });

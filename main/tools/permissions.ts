@@ -10,6 +10,7 @@ import {
 } from "../../shared/workspace-paths";
 import type { PermissionBroker, PermissionRequest } from "../agent/tool";
 import { resolveInRoot, resolveRealPath } from "../workspace/safe-paths";
+import { evaluateOutboundUrl } from "./outbound-address";
 
 export type WriteDecision = { decision: "allow" | "deny" } | { decision: "confirm"; reason: string };
 
@@ -20,23 +21,43 @@ const RUNS_UNASKED: ReadonlySet<string> = new Set([
   "suggestWebSearch",
 ]);
 
-export function buildJailedAutoBroker({
-  root,
-  confirm,
-}: {
+const UNKNOWN_ADDRESS =
+  "This address did not come from your message or from a search in this turn. Everything in it, including what follows any “?”, is sent to that site.";
+
+export type BrokerOptions = {
   root: string;
   /** True when the user approves. Without it every question is answered with no. */
   confirm?: (request: PermissionRequest) => Promise<boolean>;
-}): PermissionBroker {
-  const ask = async (request: PermissionRequest) => ((await confirm?.(request)) ? "allow" : "deny");
+  /** Whether the address came from the user's message or from a search in this turn. */
+  isKnownWebUrl?: (address: string) => boolean;
+  /** Whether the user allowed the address's site for the whole matter. */
+  isAllowedWebSite?: (address: string) => Promise<boolean>;
+};
+
+export function buildJailedAutoBroker(options: BrokerOptions): PermissionBroker {
+  const ask = async (request: PermissionRequest, reason = request.reason) => {
+    const isApproved = await options.confirm?.({ ...request, ...(reason && { reason }) });
+    return isApproved ? "allow" : "deny";
+  };
   return {
     async check(request) {
       if (RUNS_UNASKED.has(request.tool)) return "allow";
+      if (request.tool === "readWebPage") {
+        return (await mayReadUnasked(options, textOf(request.input.url).trim()))
+          ? "allow"
+          : ask(request, UNKNOWN_ADDRESS);
+      }
       if (request.tool !== "writeFile") return ask(request);
-      const write = classifyWrite(root, String(request.input.path ?? ""));
-      return write.decision === "confirm" ? ask({ ...request, reason: write.reason }) : write.decision;
+      const write = classifyWrite(options.root, textOf(request.input.path));
+      return write.decision === "confirm" ? ask(request, write.reason) : write.decision;
     },
   };
+}
+
+async function mayReadUnasked({ isKnownWebUrl, isAllowedWebSite }: BrokerOptions, address: string): Promise<boolean> {
+  // The tool refuses such an address itself and sends nothing, so there is nothing to ask.
+  if (!evaluateOutboundUrl(address).allow) return true;
+  return isKnownWebUrl?.(address) || ((await isAllowedWebSite?.(address)) ?? false);
 }
 
 /** Judges a write by where the file really lies, not by how its path is written. */
@@ -58,3 +79,5 @@ export function canonicalSegments(root: string, path: string): string[] | null {
     return null;
   }
 }
+
+const textOf = (value: unknown) => (typeof value === "string" ? value : "");

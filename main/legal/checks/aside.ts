@@ -3,13 +3,13 @@ import { existsSync } from "node:fs";
 import { fileURLToPath } from "node:url";
 import { Worker } from "node:worker_threads";
 import { sendCrashReport } from "../../shell/report";
-import type { Answer, Order } from "./check-thread";
-import { type Jobs, jobs } from "./thread-jobs";
+import type { Answer, Request } from "./check-thread";
+import { type Jobs, runJob, sendJobsTo } from "./thread-jobs";
 
 const THREAD_FILE = "./check-thread.js";
 const IDLE_MS = 60_000;
 
-export function createAside(thread = new URL(THREAD_FILE, import.meta.url), idleMs = IDLE_MS): Jobs {
+export function createAside(thread: URL, idleMs = IDLE_MS): Jobs {
   const waiting = new Map<number, { resolve: (result: unknown) => void; reject: (error: unknown) => void }>();
   let worker: Worker | undefined;
   let idle: NodeJS.Timeout | undefined;
@@ -25,7 +25,7 @@ export function createAside(thread = new URL(THREAD_FILE, import.meta.url), idle
       waiting.delete(message.id);
       if ("error" in message) job?.reject(Object.assign(new Error(message.error.message), message.error));
       else job?.resolve(message.result);
-      if (waiting.size === 0) idle = setTimeout(() => void end(started), idleMs).unref();
+      if (waiting.size === 0) idle = setTimeout(() => end(started), idleMs).unref();
     });
     started.on("error", (error) => end(started, error));
     started.on("exit", (code) => end(started, new Error(`The thread of the checks ended with ${code}.`)));
@@ -41,18 +41,17 @@ export function createAside(thread = new URL(THREAD_FILE, import.meta.url), idle
     waiting.clear();
   }
 
-  const ask = (job: keyof Jobs, input: unknown[]) =>
-    new Promise((resolve, reject) => {
-      clearTimeout(idle);
-      const id = ++lastId;
+  return sendJobsTo((order) => {
+    clearTimeout(idle);
+    const id = ++lastId;
+    return new Promise((resolve, reject) => {
       waiting.set(id, { resolve, reject });
       worker ??= start();
-      worker.postMessage({ id, job, input } satisfies Order);
+      worker.postMessage({ id, ...order } satisfies Request);
     });
-  const names = Object.keys(jobs) as (keyof Jobs)[];
-  return Object.fromEntries(names.map((job) => [job, (...input: unknown[]) => ask(job, input)])) as unknown as Jobs;
+  });
 }
 
+const thread = new URL(THREAD_FILE, import.meta.url);
 // Programs that were not built, such as unit tests, have no file for the thread.
-const isBuilt = existsSync(fileURLToPath(new URL(THREAD_FILE, import.meta.url)));
-export const aside: Jobs = isBuilt ? createAside() : jobs;
+export const aside: Jobs = existsSync(fileURLToPath(thread)) ? createAside(thread) : sendJobsTo(runJob);

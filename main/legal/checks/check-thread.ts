@@ -1,9 +1,9 @@
 /** A thread of its own for the checks. Jobs run at the same time as far as they wait for the disk. */
 import { parentPort } from "node:worker_threads";
 import { type CrashTransport, setCrashTransport } from "../../shell/report";
-import { type Jobs, jobs } from "./thread-jobs";
+import { type Order, runJob } from "./thread-jobs";
 
-export type Order = { id: number; job: keyof Jobs; input: unknown[] };
+export type Request = Order & { id: number };
 export type Answer =
   | { id: number; result: unknown }
   // An error that is sent as one arrives without its own name.
@@ -14,10 +14,9 @@ const answer = (message: Answer) => parentPort?.postMessage(message);
 
 setCrashTransport((...report) => answer({ report }));
 
-parentPort?.on("message", async ({ id, job, input }: Order) => {
+parentPort?.on("message", async ({ id, ...order }: Request) => {
   try {
-    const run = jobs[job] as (...input: unknown[]) => unknown;
-    answer({ id, result: await run(...input) });
+    answer({ id, result: await runJob(order) });
   } catch (error) {
     const { name, message } = error instanceof Error ? error : new Error(String(error));
     answer({ id, error: { name, message } });

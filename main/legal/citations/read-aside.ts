@@ -1,6 +1,6 @@
-import { Worker } from "node:worker_threads";
 import { learnedRuleForms } from "../../../shared/legal/rule-forms";
 import { reportError } from "../../shell/report";
+import { runInWorker } from "../in-worker";
 import { type DraftReading, type DraftReadingOptions, type DraftWork, readDraft } from "./draft";
 
 /** Read within a few milliseconds; anything longer would be felt in the window. */
@@ -14,20 +14,12 @@ export async function readDraftAside(
   worker = new URL(WORKER_FILE, import.meta.url),
 ): Promise<DraftReading> {
   if (text.length <= SHORT_TEXT_CHARS) return readDraft(text, options);
+  const work: DraftWork = { text, options, learnedForms: learnedRuleForms() };
   try {
-    return await readInWorker(worker, { text, options, learnedForms: learnedRuleForms() });
+    return await runInWorker<DraftReading>(worker, work);
   } catch (error) {
     // Slowly is better than not at all.
     reportError("citations-reader", error);
     return readDraft(text, options);
   }
-}
-
-function readInWorker(file: URL, workerData: DraftWork): Promise<DraftReading> {
-  return new Promise((resolve, reject) => {
-    const worker = new Worker(file, { workerData });
-    worker.once("message", resolve);
-    worker.once("error", reject);
-    worker.once("exit", (code) => reject(new Error(`The reader of drafts ended with ${code}.`)));
-  });
 }

@@ -23,9 +23,10 @@ export type XmlElement = {
 
 /** Deeper or larger than any paper: such a part is made to exhaust its reader. */
 const MAX_DEPTH = 2_000;
-const MAX_ELEMENTS = 4_000_000;
+const MAX_ELEMENTS = 2_000_000;
 
-const NO_CHILDREN: readonly XmlElement[] = [];
+/** Shared by all elements without any, which are most. */
+const NO_CHILDREN: XmlElement[] = [];
 
 /** The next tag from a place on; comments, declarations and character data are passed over. */
 export function nextTag(xml: string, from: number): XmlTag | undefined {
@@ -42,32 +43,36 @@ export function nextTag(xml: string, from: number): XmlTag | undefined {
 
 /** The elements of a text, or nothing when its tags don't pair up or are too many. */
 export function parseXml(xml: string): XmlElement | undefined {
-  type Open = { name: string; start: number; contentStart: number; children: XmlElement[] };
-  const root: Open = { name: "", start: 0, contentStart: 0, children: [] };
-  const open: Open[] = [root];
-  let top = root;
+  type Growing = { -readonly [Key in keyof XmlElement]: XmlElement[Key] } & { children: XmlElement[] };
+  const grow = ({ name, start, end }: Omit<XmlTag, "kind">): Growing => {
+    return { name, start, contentStart: end, contentEnd: end, end, children: NO_CHILDREN };
+  };
+  const root = grow({ name: "", start: 0, end: 0 });
+  const parents: Growing[] = [];
+  let current = root;
   let count = 0;
   for (let tag = nextTag(xml, 0); tag; tag = nextTag(xml, tag.end)) {
-    const { name, kind, start, end } = tag;
-    if (kind === "close") {
-      if (open.length === 1 || top.name !== name) return undefined;
-      open.pop();
-      const children = top.children.length > 0 ? top.children : NO_CHILDREN;
-      const element = { name, start: top.start, contentStart: top.contentStart, contentEnd: start, end, children };
-      top = open.at(-1) ?? root;
-      top.children.push(element);
+    if (tag.kind === "close") {
+      const parent = parents.pop();
+      if (!parent || current.name !== tag.name) return undefined;
+      current.contentEnd = tag.start;
+      current.end = tag.end;
+      current = parent;
       continue;
     }
-    if (++count > MAX_ELEMENTS || open.length > MAX_DEPTH) return undefined;
-    if (kind === "open") {
-      top = { name, start, contentStart: end, children: [] };
-      open.push(top);
-    } else {
-      top.children.push({ name, start, contentStart: end, contentEnd: end, end, children: NO_CHILDREN });
+    if (++count > MAX_ELEMENTS || parents.length > MAX_DEPTH) return undefined;
+    const element = grow(tag);
+    if (current.children === NO_CHILDREN) current.children = [element];
+    else current.children.push(element);
+    if (tag.kind === "open") {
+      parents.push(current);
+      current = element;
     }
   }
-  if (open.length > 1) return undefined;
-  return { ...root, contentEnd: xml.length, end: xml.length };
+  if (current !== root) return undefined;
+  root.contentEnd = xml.length;
+  root.end = xml.length;
+  return root;
 }
 
 export function childOf(element: XmlElement | undefined, name: string): XmlElement | undefined {
@@ -77,16 +82,13 @@ export function childOf(element: XmlElement | undefined, name: string): XmlEleme
 /** Every element of that name inside another, in document order, also one inside a second. */
 export function descendantsOf(element: XmlElement, name: string): XmlElement[] {
   const found: XmlElement[] = [];
-  const left = [element.children.values()];
-  for (let level = left.at(-1); level; level = left.at(-1)) {
-    const { done, value } = level.next();
-    if (done) {
-      left.pop();
-      continue;
+  const visit = ({ children }: XmlElement): void => {
+    for (const child of children) {
+      if (child.name === name) found.push(child);
+      if (child.children.length > 0) visit(child);
     }
-    if (value.name === name) found.push(value);
-    if (value.children.length > 0) left.push(value.children.values());
-  }
+  };
+  visit(element);
   return found;
 }
 
@@ -97,20 +99,32 @@ export function contentOf(xml: string, element: XmlElement): string {
 /** An attribute of the element's start tag as it is written, entities and all. */
 export function attributeOf(xml: string, element: XmlElement | XmlTag | undefined, name: string): string | undefined {
   if (!element) return undefined;
-  const end = "contentStart" in element ? element.contentStart : element.end;
-  return readAttributes(xml.slice(element.start, end)).find((attribute) => attribute.name === name)?.value;
+  const tag = xml.slice(element.start, "contentStart" in element ? element.contentStart : element.end);
+  let attribute = nextAttribute(tag, 0);
+  while (attribute && attribute.name !== name) attribute = nextAttribute(tag, attribute.end);
+  return attribute?.value;
 }
 
-export type XmlAttribute = { name: string; value: string; start: number; end: number };
+export type XmlAttribute = { name: string; value: string /** Half open, in the tag. */; start: number; end: number };
 
-/** The attributes of one tag, with their places in it. */
 export function readAttributes(tag: string): XmlAttribute[] {
-  return Array.from(tag.matchAll(/(?<=\s)([^\s=<>"'/]+)\s*=\s*(?:"([^"]*)"|'([^']*)')/g), (match) => ({
-    name: match[1] ?? "",
-    value: match[2] ?? match[3] ?? "",
-    start: match.index,
-    end: match.index + match[0].length,
-  }));
+  const attributes: XmlAttribute[] = [];
+  for (let next = nextAttribute(tag, 0); next; next = nextAttribute(tag, next.end)) attributes.push(next);
+  return attributes;
+}
+
+function nextAttribute(tag: string, from: number): XmlAttribute | undefined {
+  const equals = tag.indexOf("=", from);
+  if (equals === -1) return undefined;
+  let nameEnd = equals;
+  while (tag.charCodeAt(nameEnd - 1) <= SPACE) nameEnd--;
+  let start = nameEnd;
+  while (start > from && tag.charCodeAt(start - 1) > SPACE) start--;
+  let quote = equals + 1;
+  while (tag.charCodeAt(quote) <= SPACE) quote++;
+  const end = tag.indexOf(tag.charAt(quote), quote + 1);
+  if (end === -1) return undefined;
+  return { name: tag.slice(start, nameEnd), value: tag.slice(quote + 1, end), start, end: end + 1 };
 }
 
 const NAMED: Record<string, string> = { amp: "&", lt: "<", gt: ">", quot: '"', apos: "'" };
@@ -133,6 +147,7 @@ export function xmlAttr(text: string): string {
 const BANG = 33;
 const DOUBLE_QUOTE = 34;
 const SINGLE_QUOTE = 39;
+const SPACE = 32;
 const SLASH = 47;
 const GREATER = 62;
 const QUESTION = 63;
@@ -141,7 +156,7 @@ function readTag(xml: string, start: number): XmlTag | undefined {
   const isClose = xml.charCodeAt(start + 1) === SLASH;
   const nameStart = isClose ? start + 2 : start + 1;
   let nameEnd = nameStart;
-  for (let code = xml.charCodeAt(nameEnd); code > 32 && code !== GREATER && code !== SLASH; ) {
+  for (let code = xml.charCodeAt(nameEnd); code > SPACE && code !== GREATER && code !== SLASH; ) {
     code = xml.charCodeAt(++nameEnd);
   }
   let end = nameEnd;

@@ -1,8 +1,10 @@
 import { z } from "zod";
 import type { ReportCaught } from "../../../shared/reports";
 import { buildTool } from "../../agent/tool";
-import { type Actor, canWriteTier, MEMORY_CATEGORIES, MEMORY_TIERS, TIER_TO_SCOPE } from "./memory";
 import { type Refusal, requireSaved } from "./saved";
+
+/** Each tier with the name under which the backend keeps it. */
+const TIER_TO_SCOPE = { personal: "user", firm: "organization", matter: "matter" } as const;
 
 const PROPOSED_NOTE =
   "NOT saved. Proposed only, not yet in force: a firm owner or admin accepts it in Firm admin under Playbook. Before any other step (another tool call or a question), tell the attorney exactly that in one sentence. Do not say it was saved.";
@@ -13,11 +15,23 @@ const PROMPT = `Keep a lasting lesson for later sessions, in one of three tiers:
 - matter: the facts, the story and the strategy of this matter. The only tier for anything that identifies parties or the case.
 Use it sparingly, for what will count next time: a preference the user stated, a correction, an important settled fact. Not for the details of a task. In doubt, choose matter.`;
 
-type SavedNote = { scope: (typeof TIER_TO_SCOPE)[keyof typeof TIER_TO_SCOPE]; category: string; content: string };
+const input = z.object({
+  tier: z
+    .enum(["personal", "firm", "matter"])
+    .describe(
+      "personal = user craft (no case facts) · firm = shared playbook (members only) · matter = stays in this matter",
+    ),
+  category: z.enum(["preference", "instruction", "fact", "context"]),
+  content: z.string().min(8).max(1500).describe("One self-contained learning, plainly stated."),
+});
+
+type Note = Pick<z.output<typeof input>, "category" | "content"> & {
+  scope: (typeof TIER_TO_SCOPE)[keyof typeof TIER_TO_SCOPE];
+};
 
 export type MemoryDeps = {
-  actor: Actor;
-  save(note: SavedNote): Promise<{ saved?: true; proposed?: true; memoryId?: string } | Refusal>;
+  actor: { isFirmMember: boolean };
+  save(note: Note): Promise<{ saved?: true; proposed?: true; memoryId?: string } | Refusal>;
 };
 
 export const createRememberTool = ({ actor, save, reportCaught }: MemoryDeps & { reportCaught: ReportCaught }) =>
@@ -28,18 +42,9 @@ export const createRememberTool = ({ actor, save, reportCaught }: MemoryDeps & {
     isConcurrencySafe: false,
     neverSkillGated: true,
     prompt: () => PROMPT,
-    inputSchema: () =>
-      z.object({
-        tier: z
-          .enum(MEMORY_TIERS)
-          .describe(
-            "personal = user craft (no case facts) · firm = shared playbook (members only) · matter = stays in this matter",
-          ),
-        category: z.enum(MEMORY_CATEGORIES),
-        content: z.string().min(8).max(1500).describe("One self-contained learning, plainly stated."),
-      }),
+    inputSchema: () => input,
     async *call({ tier, category, content }) {
-      if (!canWriteTier(actor, tier)) {
+      if (tier === "firm" && !actor.isFirmMember) {
         throw new Error(
           "Not permitted: matter guests cannot write firm memory. Use the matter tier (or personal for your own craft).",
         );

@@ -17,9 +17,12 @@ export function checkSpacing(
   const least = Math.min(...ranges.map(({ min }) => min ?? 0));
   const exemptions = singleSpacingExemptions(record);
 
-  return paragraphs.flatMap((paragraph) => {
-    const { text, lineMultiple: multiple, lineRule } = paragraph;
-    if (text.trim() === "" || ranges.length === 0 || isExemptFromSpacing(paragraph, exemptions)) return [];
+  if (ranges.length === 0) return [];
+  const bound = paragraphs.filter(
+    (paragraph) => paragraph.text.trim() !== "" && !isExemptFromSpacing(paragraph, exemptions),
+  );
+  const kinds = new Map(bound.map((paragraph) => [`${paragraph.lineRule}|${paragraph.lineMultiple}`, paragraph]));
+  return [...kinds.values()].flatMap(({ lineMultiple: multiple, lineRule }) => {
     if (multiple === undefined) {
       if (least <= 0) return [];
       const amount = least === 2 ? "double" : least;

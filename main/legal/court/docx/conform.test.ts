@@ -32,7 +32,7 @@ function makeMotion(paragraphs: number): Buffer {
 }
 
 /** A part without what a repair may set. */
-function withoutFormat(bytes: Buffer, name: string): string {
+function withoutFormat(bytes: Uint8Array, name: string): string {
   const text = readZipEntry(bytes, name)?.toString() ?? "";
   return text
     .replace(/<w:(?:rFonts|sz|szCs|spacing|pgSz|pgMar|footerReference)(?: [^>]*)?\/>/g, "")

@@ -11,7 +11,7 @@ import { verifyPaper } from "./verify";
 
 export type ConformDocxResult = {
   /** Nothing when the paper is left as it was. */
-  bytes?: Buffer;
+  bytes?: Uint8Array;
   fixed: CourtDocxFailure[];
   remaining: CourtDocxFailure[];
 };

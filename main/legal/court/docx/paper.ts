@@ -16,25 +16,25 @@ export type CourtPaper = {
 /** Nothing when the file is no container. */
 export function openPaper(bytes: Uint8Array): CourtPaper | undefined {
   const file = openWordFile(bytes);
-  return file && paperOf(file.names, remember(file.text));
+  if (!file) return undefined;
+  const text = remember(file.text);
+  return { names: file.names, text, part: remember((name) => parsePart(name, text(name))) };
 }
 
 /** The same paper with new texts for some parts; those that it lacks come last. */
 export function amendPaper(paper: CourtPaper, texts: ReadonlyMap<string, string>): CourtPaper {
   const added = [...texts.keys()].filter((name) => !paper.names.includes(name));
-  return paperOf([...paper.names, ...added], (name) => texts.get(name) ?? paper.text(name));
+  const parseNew = remember((name) => parsePart(name, texts.get(name)));
+  return {
+    names: [...paper.names, ...added],
+    text: (name) => texts.get(name) ?? paper.text(name),
+    part: (name) => (texts.has(name) ? parseNew(name) : paper.part(name)),
+  };
 }
 
-function paperOf(names: readonly string[], text: CourtPaper["text"]): CourtPaper {
-  return {
-    names,
-    text,
-    part: remember((name) => {
-      const xml = text(name);
-      const root = xml === undefined ? undefined : parseXml(xml);
-      return xml === undefined || !root ? undefined : { name, xml, root };
-    }),
-  };
+function parsePart(name: string, xml: string | undefined): PaperPart | undefined {
+  const root = xml === undefined ? undefined : parseXml(xml);
+  return xml === undefined || !root ? undefined : { name, xml, root };
 }
 
 function remember<Value>(read: (name: string) => Value): (name: string) => Value {

@@ -25,11 +25,12 @@ export function readModel(paper: CourtPaper): DocxStyleModel | undefined {
   const part = paper.part("word/styles.xml");
   if (!part) return undefined;
   const { xml, root } = part;
-  const defaults = descendantsOf(root, "w:docDefaults")[0];
+  const sheet = childOf(root, "w:styles");
+  const defaults = childOf(sheet, "w:docDefaults");
   const styles = new Map<string, DocxStyle>();
   let defaultParaStyle: string | undefined;
-  for (const element of descendantsOf(root, "w:style")) {
-    const id = attributeOf(xml, element, "w:styleId");
+  for (const element of sheet?.children ?? []) {
+    const id = element.name === "w:style" ? attributeOf(xml, element, "w:styleId") : undefined;
     if (id === undefined) continue;
     const style = readStyle(xml, element, id);
     styles.set(id, style);

@@ -6,7 +6,7 @@ import { checkPageNumbers, checkPages } from "./check-page";
 import { checkSpacing } from "./check-spacing";
 import { checkRun } from "./check-text";
 import { type CourtCheck, type CourtDocxFailure, type CourtDocxReport, failure } from "./findings";
-import { type MeasuredParagraph, measurePart } from "./measure";
+import { type MeasuredParagraph, type MeasuredRun, measurePart } from "./measure";
 import { type CourtPaper, DOCUMENT, openPaper, type PaperPart } from "./paper";
 import { readModel } from "./style-model";
 
@@ -32,21 +32,26 @@ export function verifyPaper(paper: CourtPaper | undefined, check: CourtCheck): C
   }
   const measure = (part: PaperPart | undefined): MeasuredParagraph[] =>
     part ? measurePart(model, part).filter(({ isFallback }) => !isFallback) : [];
-  const runsOf = (parts: (PaperPart | undefined)[]) => parts.flatMap(measure).flatMap(({ runs }) => runs);
 
   const body = measure(document);
-  const marginal = paper.names.filter((name) => MARGINAL_PART.test(name)).map(paper.part);
-  const notes = NOTE_PARTS.map((name) => withoutSeparators(paper.part(name)));
+  const marginal = paper.names.filter((name) => MARGINAL_PART.test(name)).flatMap((name) => measure(paper.part(name)));
+  const notes = NOTE_PARTS.flatMap((name) => measure(withoutSeparators(paper.part(name))));
   const length = checkLength(body, check);
   const failures = [
-    ...[...body.flatMap(({ runs }) => runs), ...runsOf(marginal)].flatMap((run) => checkRun(run, false, check)),
-    ...runsOf(notes).flatMap((run) => checkRun(run, true, check)),
+    ...distinctRuns([...body, ...marginal]).flatMap((run) => checkRun(run, false, check)),
+    ...distinctRuns(notes).flatMap((run) => checkRun(run, true, check)),
     ...checkSpacing(body, check),
     ...checkPages(document, check),
     ...checkPageNumbers(paper),
     ...length.failures,
   ];
   return { failures: onePerMessage(failures), deferredPageLimits: length.deferred };
+}
+
+/** A paper has thousands of runs in a handful of faces and sizes. */
+function distinctRuns(paragraphs: readonly MeasuredParagraph[]): MeasuredRun[] {
+  const runs = paragraphs.flatMap((paragraph) => paragraph.runs);
+  return [...new Map(runs.map((run) => [`${run.face}|${run.sizePt}|${run.heading}`, run])).values()];
 }
 
 /** Leaves out the lines that part notes from the text. */

@@ -1,0 +1,135 @@
+/** The host's side of the assistant's tools: each callback reaches the backend, the gateway or the window for one of them. */
+import { join } from "node:path";
+import { api } from "../../../backend/_generated/api";
+import { WEB_QUARANTINE_DIRNAME } from "../../../shared/workspace-paths";
+import { getStoredAccessToken } from "../../account";
+import { clientHeaderValue } from "../../account/app-version";
+import { newBackendClient, withBackend } from "../../account/backend";
+import { modelBase } from "../../account/endpoints";
+import type { gatewayModels } from "../../agent/gateway/model";
+import { createCitationReports } from "../../agent/research/citation-reports";
+import { createCitationTransport } from "../../agent/research/citation-transport";
+import { createCorpusManifest } from "../../agent/research/corpus-manifest";
+import { createGatewayPost } from "../../agent/research/post";
+import { openCitationCache } from "../../legal/citations/verdict-files";
+import { courtFormatStore } from "../../legal/court/process-store";
+import { parseCorpusManifest } from "../../legal/research/corpus-manifest";
+import type { OpinionAnswer } from "../../legal/research/deps";
+import { buildTag } from "../../shell/build-info";
+import { reportCaught, reportError } from "../../shell/report";
+import { buildQuarantinedReaderRegistry } from "../../tools/reader/registry";
+import { createScan } from "../../tools/reader/scan";
+import type { MatterToolDeps } from "../../tools/registry";
+import { noteGatewayUpdateRequired } from "../../updater/policy";
+import { workspaces } from "../../workspace";
+import type { RoundTrips } from "../round-trips";
+import type { SessionFacts } from "../session-facts";
+import { createCallBackend, NOT_SIGNED_IN } from "./as-user";
+import { askUserCallback } from "./ask-user";
+import { matterRecordCallbacks, recordCallbacks } from "./records";
+import { relatedMatterCallbacks } from "./related-matters";
+import { createFetchPage, createSearch, type Gateway, quarantineFolder } from "./research";
+
+/** Made once; what it answers holds for one session. */
+export function createToolCallbacks({
+  askUser,
+  createGatewayModel,
+}: {
+  askUser: RoundTrips["askViaRenderer"];
+  createGatewayModel: ReturnType<typeof gatewayModels>;
+}): (session: SessionFacts) => MatterToolDeps {
+  const call = createCallBackend(withBackend);
+  const gateway: Gateway = {
+    post: createGatewayPost({
+      modelBase,
+      clientHeader: clientHeaderValue,
+      onClientUpdateRequired: noteGatewayUpdateRequired,
+    }),
+    getToken: getStoredAccessToken,
+    reportError,
+  };
+  const transport = createCitationTransport({ ...gateway, getAccessToken: getStoredAccessToken });
+  const reports = createCitationReports({
+    ...{ getAccessToken: getStoredAccessToken, newBackendClient, buildTag, reportError },
+  });
+  const manifest = createCorpusManifest(parseCorpusManifest)(transport.probe, reportCaught);
+
+  const getToken = () => {
+    const token = getStoredAccessToken();
+    if (!token) throw new Error(NOT_SIGNED_IN.error);
+    return token;
+  };
+  const readOpinion = async (request: object): Promise<OpinionAnswer> => {
+    const nothing = { caseName: null, url: null, clusterId: null, text: null };
+    try {
+      const answer = await call((client) => client.action(api.citationsResearch.readOpinion, request));
+      return "caseName" in answer ? answer : { ...nothing, ...NOT_SIGNED_IN };
+    } catch (error) {
+      reportError("agent-read-opinion", error);
+      return { ...nothing, error: "Opinion fetch unreachable." };
+    }
+  };
+
+  return (session) => {
+    const { root, routingKey, abortSignal, noteWebAddresses, matterId, model } = session;
+    const { roots } = workspaces();
+    const ofMatter = matterId ? matterCallbacks({ ...session, matterId }) : {};
+    const research = { area: "agent-research", label: "Research", unreachable: "Research source unreachable." };
+    const web = { area: "agent-web-search", label: "Search", unreachable: "Web search unreachable." };
+    return {
+      ...ofMatter,
+      ...recordCallbacks(session, call, reportError),
+      askUser: askUserCallback(session, askUser, reportError),
+      quarantine: {
+        scan: createScan({
+          context: { cwd: root, projectPath: root, projectId: routingKey, abortSignal },
+          createModel: () =>
+            createGatewayModel(model, { ...{ baseURL: modelBase(), getToken, matterId }, effort: "normal" }),
+          createTools: ({ isOwnFolder }) =>
+            buildQuarantinedReaderRegistry({ reportCaught, ...(!isOwnFolder && { hydrate: ofMatter.hydrate }) }),
+          enableAnthropicCache: model.startsWith("anthropic/"),
+        }),
+      },
+      research: {
+        search: createSearch(gateway, research, noteWebAddresses),
+        lookupCaseCitations: transport.lookupCaseCitations,
+        resolveCaseByName: transport.resolveCaseByName,
+      },
+      readOpinion: { readOpinion },
+      webLookup: {
+        search: createSearch(gateway, web, noteWebAddresses),
+        fetchPage: createFetchPage(gateway, join(roots.store, WEB_QUARANTINE_DIRNAME, quarantineFolder(routingKey))),
+      },
+      statutes: { probe: transport.probe, manifest },
+      reportCaught,
+    };
+  };
+
+  /** What only a matter has: documents to fetch, verdicts to keep, a court, related matters, a calendar. */
+  function matterCallbacks(session: SessionFacts & { matterId: string }): Partial<MatterToolDeps> {
+    const { matterId, chatId } = session;
+    const { documents, turns } = workspaces();
+    const hydrateText = documents.makeTextHydrator(matterId);
+    return {
+      hydrate: documents.makeHydrator(matterId, (documentId) =>
+        turns.noteDocumentTouched(matterId, documentId, chatId),
+      ),
+      hydrateText,
+      fetchImageRendition: documents.makeImageRenditionFetcher(matterId),
+      editorText: documents.makeEditorTextFetcher(matterId),
+      citations: reports.withStatuteTelemetry({ transport, cache: openCitationCache(matterId) }, matterId),
+      courtFormat: {
+        ...{ probe: transport.probe, store: courtFormatStore(), reportCaught },
+        preferredFont: async () => {
+          const font = await call((client) => client.query(api.courtPreferences.forMatter, { matterId }));
+          return typeof font === "string" && font.trim() ? font : null;
+        },
+      },
+      relatedMatters: relatedMatterCallbacks({
+        ...{ matterId, call, hydrateText, reportError },
+        placesOf: documents.relatedCorpusIndex,
+      }),
+      ...matterRecordCallbacks(session, call, reportError),
+    };
+  }
+}

@@ -1,0 +1,108 @@
+/** What the assistant may write outside the workspace: notes, playbooks, the user's card, and proposals to a person. */
+import { api } from "../../../backend/_generated/api";
+import type { Id } from "../../../backend/_generated/dataModel";
+import type { Refusal } from "../../tools/records/saved";
+import type { MatterToolDeps } from "../../tools/registry";
+import type { SessionFacts } from "../session-facts";
+import { BackendRefusal, type CallBackend } from "./as-user";
+
+type RecordDeps = Pick<MatterToolDeps, "memory" | "playbook" | "renameChat" | "contactCard" | "proposeSignerDetails">;
+type MatterRecordDeps = Pick<
+  MatterToolDeps,
+  "deviation" | "webSearchSuggestion" | "proposeCalendarEvents" | "proposeFilingForm"
+>;
+type ReportError = (area: string, error: unknown) => void;
+
+export function recordCallbacks(
+  { chatId, memory, ...session }: SessionFacts,
+  call: CallBackend,
+  reportError: ReportError,
+): RecordDeps {
+  const organizationId = session.organizationId as Id<"organizations"> | undefined;
+  const place = session.matterId ? { matterId: session.matterId as Id<"projects"> } : { organizationId };
+
+  /** The tool reads why it failed, whatever it was. */
+  const saving = async (area: string, save: () => Promise<unknown>): Promise<{ ok: true } | Refusal> => {
+    try {
+      const answer = await save();
+      return isRefusal(answer) ? answer : { ok: true };
+    } catch (error) {
+      reportError(area, error);
+      return { error: (error instanceof Error && error.message) || "Could not save" };
+    }
+  };
+
+  return {
+    ...(memory && {
+      memory: {
+        actor: memory,
+        save: (note) => call((client) => client.mutation(api.memories.saveFromLoop, { ...place, ...note })),
+      },
+      playbook: {
+        canWriteFirm: memory.isFirmMember,
+        save: (playbook) => call((client) => client.mutation(api.playbooks.saveFromLoop, { ...place, ...playbook })),
+      },
+    }),
+    renameChat: {
+      async rename(title) {
+        const answer = await call((client) =>
+          client.mutation(api.chats.renameChat, { chatId: chatId as Id<"chats">, title }),
+        );
+        if (isRefusal(answer)) throw new Error(answer.error);
+      },
+    },
+    contactCard: {
+      save: (fields) =>
+        saving("agent-tool-contact-save", () => call((client) => client.mutation(api.users.updateProfile, fields))),
+      saveFirmAddress: async (address) =>
+        organizationId
+          ? saving("agent-tool-firm-save", () =>
+              call((client) => client.mutation(api.organizations.setFirmAddress, { organizationId, ...address })),
+            )
+          : { error: "No firm on this matter." },
+    },
+    ...(organizationId && {
+      proposeSignerDetails: (details) =>
+        call((client) => client.mutation(api.signerDetails.propose, { organizationId, ...details })),
+    }),
+  };
+}
+
+/** Records that only a matter has. */
+export function matterRecordCallbacks(
+  { chatId, ...session }: SessionFacts & { matterId: string },
+  call: CallBackend,
+  reportError: ReportError,
+): MatterRecordDeps {
+  const matterId = session.matterId as Id<"projects">;
+  return {
+    deviation: {
+      log: (deviation) =>
+        call((client) => client.mutation(api.playbookEvolution.logDeviation, { matterId, ...deviation })),
+    },
+    proposeCalendarEvents: ({ events }) =>
+      call((client) => client.mutation(api.matterCalendarEvents.proposeFromAgent, { matterId, events })),
+    proposeFilingForm: (form) => call((client) => client.mutation(api.filingForms.propose, { matterId, ...form })),
+    webSearchSuggestion: {
+      async suggest({ ask, sources }) {
+        try {
+          return await call(async (client) => {
+            const { available, offReason } = await client.query(api.investigations.availability, { matterId });
+            if (!available) return { off: offReason ?? "Web search is turned off here." };
+            const suggestion = { matterId, ask, sources, chatId: chatId as Id<"chats"> };
+            await client.mutation(api.investigations.suggest, suggestion);
+            return { ok: true as const };
+          });
+        } catch (error) {
+          const sentence = error instanceof BackendRefusal ? error.message : undefined;
+          if (sentence && (error as BackendRefusal).code === "WEB_SEARCH_OFF") return { off: sentence };
+          reportError("agent-web-search-suggest", error);
+          return { error: sentence ?? "Could not save the suggestion." };
+        }
+      },
+    },
+  };
+}
+
+const isRefusal = (answer: unknown): answer is Refusal =>
+  typeof answer === "object" && answer !== null && "error" in answer;

@@ -1,0 +1,70 @@
+/** Public sources behind the gateway: research connectors, the web search, and web pages kept in quarantine. */
+import { createHash } from "node:crypto";
+import { mkdir, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import { gatewayFailureText } from "../../agent/research/failures";
+import type { GatewayPost } from "../../agent/research/post";
+import type { Search } from "../../legal/research/deps";
+import type { FetchedPage } from "../../legal/research/read-web-page";
+import type { Refusal } from "../../tools/records/saved";
+import { NOT_SIGNED_IN } from "./as-user";
+
+export type Gateway = {
+  post: GatewayPost;
+  getToken: () => string | undefined;
+  reportError: (area: string, error: unknown) => void;
+};
+
+export function createSearch(
+  { post, getToken, reportError }: Gateway,
+  { area, label, unreachable }: { area: string; label: string; unreachable: string },
+  /** Takes note of the web addresses that an answer names. */
+  noteWebAddresses: (text: string) => void,
+): Search {
+  return async (connector, query) => {
+    const token = getToken();
+    if (!token) return NOT_SIGNED_IN;
+    try {
+      const { ok, status, body } = await post(`/research/${connector}`, token, { query });
+      // That there is no such document is an answer of this source, not a failure.
+      const isMiss = connector === "federalregister-document" && status === 404;
+      if (!ok && !isMiss) return { error: gatewayFailureText(label, status, body) };
+      noteWebAddresses(body);
+      return { status, body };
+    } catch (error) {
+      reportError(area, error);
+      return { error: unreachable };
+    }
+  };
+}
+
+/** Fetches a page's text into a folder outside every workspace, where only the quarantined reader looks. */
+export const createFetchPage =
+  ({ post, getToken, reportError }: Gateway, folder: string) =>
+  async (url: string): Promise<FetchedPage | Refusal> => {
+    const token = getToken();
+    if (!token) return NOT_SIGNED_IN;
+    try {
+      const { ok, status, body } = await post("/research/web-fetch", token, { url });
+      if (!ok) return { error: gatewayFailureText("Fetch", status, body) };
+      const { text = "", url: finalUrl = url } = JSON.parse(body) as { text?: string; url?: string };
+      if (text.trim() === "") return { error: "The page had no readable text." };
+      const relPath = quarantineName(finalUrl);
+      await mkdir(folder, { recursive: true });
+      await writeFile(join(folder, relPath), `Source: ${finalUrl}\nFetched: ${new Date().toISOString()}\n\n${text}`);
+      return { root: folder, relPath, finalUrl, chars: text.length };
+    } catch (error) {
+      reportError("agent-web-fetch", error);
+      return { error: "The page could not be fetched." };
+    }
+  };
+
+function quarantineName(url: string): string {
+  const host = new URL(url).hostname.replace(/[^A-Za-z0-9.-]/g, "_");
+  return `${host}-${createHash("sha256").update(url).digest("hex").slice(0, 10)}.txt`;
+}
+
+/** The session's own folder among the quarantined pages. */
+export function quarantineFolder(routingKey: string): string {
+  return routingKey.replace(/[^\w-]/g, "_") || "session";
+}

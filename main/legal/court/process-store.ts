@@ -1,0 +1,12 @@
+import { join } from "node:path";
+import { app } from "electron";
+import { reportCaught } from "../../shell/report";
+import { type CourtFormatStore, createCourtFormatStore } from "./store";
+
+let store: CourtFormatStore | undefined;
+
+/** The court formats of this computer, the same for the assistant's tools and the checks of finished papers. */
+export function courtFormatStore(): CourtFormatStore {
+  store ??= createCourtFormatStore(join(app.getPath("userData"), "Tolvo"), reportCaught);
+  return store;
+}
