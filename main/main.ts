@@ -7,6 +7,7 @@ import { registerFileHandlers } from "./account/files";
 import { registerMainBusyHandler, startAutoInstall } from "./auto-install";
 import { activeAgentTurns, registerAgentHandlers } from "./host";
 import { initWhatsNew } from "./services";
+import { registerCiteCheckHandlers } from "./services/cite-check";
 import { registerScreenshotHandlers } from "./shell/app-handlers";
 import { buildAppMenu } from "./shell/app-menu";
 import { logBuildIdentity } from "./shell/build-info";
@@ -21,6 +22,11 @@ import { bringForward, createWindow } from "./shell/window";
 import { initAutoUpdater } from "./updater";
 import { initClientPolicy } from "./updater/policy";
 import { registerFilesystemHandlers } from "./workspace/handlers";
+import {
+  registerCaseImportHandlers,
+  registerClipboardFilesHandler,
+  registerNativeIntakeHandlers,
+} from "./workspace/intake/handlers";
 
 const links = createLinkQueue(handleAuthDeepLink);
 
@@ -58,6 +64,10 @@ async function start(): Promise<void> {
   registerAuthHandlers();
   registerFileHandlers();
   registerFilesystemHandlers();
+  registerClipboardFilesHandler();
+  registerCaseImportHandlers();
+  registerNativeIntakeHandlers();
+  registerCiteCheckHandlers();
   registerAgentHandlers();
   registerScreenshotHandlers();
   registerUploadGuardHandlers(activeAgentTurns);

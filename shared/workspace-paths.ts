@@ -19,6 +19,8 @@ export const TOLVO_SKILLS_DIR = ".tolvo/skills";
 export const TOLVO_LETTERHEAD_DIR = ".tolvo/letterhead";
 export const TOLVO_KNOWLEDGE_DIR = ".tolvo/knowledge";
 export const TOLVO_RENDER_DIR = ".tolvo/render";
+/** The assistant's scratch copies: specifications, test renders, working drafts. */
+export const TOLVO_BUILD_DIR = ".tolvo/build";
 export const TOLVO_APPROVED_SKILLS_FILE = ".tolvo/approved-skills.json";
 export const TOLVO_LEGACY_CITATION_CACHE_FILE = ".tolvo/citation-cache.json";
 /** Below the user-data `Tolvo` folder, not inside a workspace. */

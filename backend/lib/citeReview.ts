@@ -1,4 +1,5 @@
 import { parseCitations } from "../../shared/legal/parse-citations";
+import { AUTHORITY_NEEDED } from "../../shared/work-product";
 import type { Doc, Id } from "../_generated/dataModel";
 
 type Report = Doc<"citationReports">;
@@ -8,7 +9,7 @@ export type NamedCite = { raw: string; filename: string; page?: number; quote?: 
 
 const RECORD_CITE =
   /\[([^\]\n"]+?\.\w{2,5})(?:,? *(?:at )?p(?:p|gs?|ages?)?\.? *(\d+)[^\]:"\n]*)?(?: *: *"([^"\n]+)")?\](?!\()/g;
-const PLACEHOLDER = /\[AUTHORITY NEEDED[^\]]*\]/gi;
+const PLACEHOLDER = new RegExp(`\\[${AUTHORITY_NEEDED}[^\\]]*\\]`, "gi");
 const CASE_SITE = "https://www.courtlistener.com";
 
 export const countPlaceholders = (text: string): number => text.match(PLACEHOLDER)?.length ?? 0;

@@ -11,8 +11,12 @@ import { BrowserWindow, ensureHost } from "./window";
 type OpenOptions = Electron.OpenDialogOptions;
 type WithWindow<Options> = [options: Options] | [window: BrowserWindow, options: Options];
 
-const split = <Options>(args: WithWindow<Options>): [BrowserWindow | undefined, Options] =>
-  args.length === 2 ? args : [BrowserWindow.getFocusedWindow() ?? BrowserWindow.getAllWindows()[0], args[0]];
+/** A window without a page of ours can show nothing; then the one that the user looks at does. */
+function split<Options>(args: WithWindow<Options>): [BrowserWindow | undefined, Options] {
+  const [named, options] = args.length === 2 ? args : [undefined, args[0]];
+  const open = BrowserWindow.getAllWindows().filter((window) => window.webContents.isConnected);
+  return [open.find((window) => window === named) ?? open.find((window) => window.isFocused()) ?? open[0], options];
+}
 
 export const dialog = {
   async showMessageBox(...args: WithWindow<Electron.MessageBoxOptions>): Promise<Electron.MessageBoxReturnValue> {
@@ -136,10 +140,14 @@ export const systemPreferences = {
   promptTouchID: (_reason: string): Promise<void> => Promise.reject(new Error("There is no fingerprint reader.")),
 };
 
+type ClipboardItem = { types: string[]; getType: (type: string) => Promise<Blob> };
+
+/** What a page may read of it, the page reads itself; files reach it only through a test. */
 export const clipboard = {
-  availableFormats: (): string[] => [],
-  readText: (): string => "",
-  read: (_format: string): string => "",
-  readBuffer: (_format: string): Buffer => Buffer.alloc(0),
-  writeText: (_text: string): void => {},
+  async read(): Promise<ClipboardItem[]> {
+    const content = record<Record<string, string>>("clipboardRead", null) ?? {};
+    return [{ types: Object.keys(content), getType: async (type) => new Blob([content[type] ?? ""]) }];
+  },
+  readText: async (): Promise<string> => record<string>("clipboardReadText", null) ?? "",
+  writeText: async (_text: string): Promise<void> => {},
 };

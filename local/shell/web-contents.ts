@@ -91,6 +91,10 @@ export class WebContents extends EventEmitter {
     for (const message of this.waiting.splice(0)) send(message);
   }
 
+  get isConnected(): boolean {
+    return this.sendToPage !== undefined;
+  }
+
   disconnect(): void {
     this.sendToPage = undefined;
     for (const answer of this.asked.values()) answer(undefined);

@@ -71,9 +71,11 @@ export class BrowserWindow extends EventEmitter {
     this.title = title;
     this.visible = show;
     windows.set(this.id, this);
-    this.target = options.adoptsPage
-      ? new Promise((done) => (this.targetFound = done))
-      : host.then((running) => running.openTarget({ visible: show, width, height }));
+    // A window of one point is only there to own a dialog, and a dialog is shown by a page here.
+    this.target =
+      options.adoptsPage || width * height === 1
+        ? new Promise((done) => (this.targetFound = done))
+        : host.then((running) => running.openTarget({ visible: show, width, height }));
     this.webContents = new WebContents(this.target, options.webPreferences, options.adoptsPage);
     void this.attach().catch(() => {});
     windowEvents.emit("created", this);
@@ -117,6 +119,8 @@ export class BrowserWindow extends EventEmitter {
   getNormalBounds = (): Rectangle => ({ ...this.bounds });
   getSize = (): [number, number] => [this.bounds.width, this.bounds.height];
   setSize = (width: number, height: number): void => this.setBounds({ width, height });
+  /** Nothing: it is the browser's. */
+  getNativeWindowHandle = (): Buffer => Buffer.alloc(0);
   setMenuBarVisibility = (_isVisible: boolean): void => {};
   setProgressBar = (_progress: number): void => {};
   flashFrame = (_isFlashing: boolean): void => {};

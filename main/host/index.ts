@@ -1,93 +1,55 @@
-/** The assistant's host: puts its parts together and answers the window's `agent` channels. */
+/** Answers the window's `agent` channels. */
 import { randomUUID } from "node:crypto";
 import type { BrowserWindow } from "electron";
-import { api } from "../../backend/_generated/api";
-import type { Id } from "../../backend/_generated/dataModel";
 import { channels } from "../../bridge/channels";
 import type { AgentStartParams } from "../../bridge/records";
-import type { AgentUpdate, QueryUpdate } from "../../shared/chat";
-import { currentSessionOwner, getStoredAccessToken, onSignedInUserGone } from "../account";
-import { clientHeaderValue } from "../account/app-version";
-import { withBackend } from "../account/backend";
-import { gatewayModels } from "../agent/gateway/model";
+import type { AgentUpdate } from "../../shared/chat";
+import { onSignedInUserGone } from "../account";
 import { handle, handleFrom, send } from "../shell/channels";
 import { reportCaught, reportError } from "../shell/report";
 import { webSiteAllowance } from "../tools/web-site-store";
-import { clientPolicyBlock, noteGatewayUpdateRequired } from "../updater/policy";
+import { clientPolicyBlock } from "../updater/policy";
 import { workspaces } from "../workspace";
-import {
-  classifyToolError,
-  classifyTurnError,
-  invalidInputShape,
-  isExpectedDenial,
-  sanitizedError,
-  toolErrorTags,
-} from "./failure-classes";
+import { assembleHost } from "./assemble";
+import { sanitizedError } from "./failure-classes";
 import { createRoundTrips } from "./round-trips";
-import { createSession } from "./session";
-import { createToolCallbacks } from "./tool-callbacks";
-import { createTurnTable } from "./turns";
+import { createTurnWindows } from "./turn-windows";
+import { reportUpdate } from "./update-reports";
 
-/** The window that last started a turn on a matter: its questions are asked there. */
-const senders = new Map<string, BrowserWindow>();
 let activeTurns = 0;
 /** Assistant turns that run now. */
 export const activeAgentTurns = (): number => activeTurns;
 
 export function registerAgentHandlers(): void {
-  const { roots, upkeep, runningTurns, followTurn } = workspaces();
+  const stopTurn = (chatId: string) => {
+    roundTrips.dismissQuestionsOf(chatId);
+    turns.cancelTurn(chatId);
+  };
+  const windows = createTurnWindows<BrowserWindow>(stopTurn);
   const roundTrips = createRoundTrips({
     askerOf: (routingKey) => {
-      const window = senders.get(routingKey);
-      if (!window || window.isDestroyed()) return undefined;
-      return {
-        askPermission: (request) => send(window, channels.agent.onPermissionRequest, request),
-        askQuestion: (request) => send(window, channels.agent.onQuestionRequest, request),
-      };
+      const window = windows.windowFor(routingKey);
+      return (
+        window && {
+          askPermission: (request) => send(window, channels.agent.onPermissionRequest, request),
+          askQuestion: (request) => send(window, channels.agent.onQuestionRequest, request),
+        }
+      );
     },
     allowSite: (matterId, address) => webSiteAllowance().allow(matterId, address),
     reportMissingWindow: () => reportCaught("agent-question", "no-window"),
   });
-  const createGatewayModel = gatewayModels(() => ({
-    clientHeader: clientHeaderValue(),
-    onClientUpdateRequired: noteGatewayUpdateRequired,
-  }));
-
-  const toolDeps = createToolCallbacks({ askUser: roundTrips.askViaRenderer, createGatewayModel });
-
-  const turns = createTurnTable({
-    currentOwner: currentSessionOwner,
-    createSession: (params, owner) => {
-      const { matterId } = params;
-      if (matterId) upkeep.pruneStaleMirrors(matterId).catch((error) => reportError("corpus-prune", error));
-      return createSession(params, owner, {
-        roots,
-        createGatewayModel,
-        getToken: getStoredAccessToken,
-        confirm: roundTrips.confirmViaRenderer,
-        emit: (chatId, update) => turns.emit(chatId, update),
-        reportError,
-        toolDeps,
-      });
-    },
-    beat: (chatId) =>
-      withBackend((client) => client.mutation(api.chats.heartbeatStreaming, { chatId: chatId as Id<"chats"> })),
-    onTurn: runningTurns,
-    reportError,
-  });
+  const { turns, imports, dismiss } = assembleHost(roundTrips);
   turns.startSessionSweeper();
-  onSignedInUserGone((reason) => {
-    roundTrips.dismissAll();
-    turns.clearAllAgentSessions(reason);
-  });
+  onSignedInUserGone(dismiss);
 
   handleFrom(channels.agent.start, async (window, params) => {
     if (!isStartable(params)) {
       throw new Error("agent:start requires { conversationId, message } plus matterId or organizationId");
     }
+    const { conversationId, matterId, organizationId } = params;
     const turnId = acceptTurnId(params.turnId, randomUUID);
-    const push = (update: AgentUpdate) =>
-      send(window, channels.agent.onEvent, { conversationId: params.conversationId, turnId, update });
+    const push = (update: AgentUpdate) => send(window, channels.agent.onEvent, { conversationId, turnId, update });
     const block = clientPolicyBlock();
     if (block) {
       console.warn("[agent] turn refused: client update required");
@@ -95,8 +57,8 @@ export function registerAgentHandlers(): void {
       push({ type: "done" });
       return;
     }
-    senders.set(params.matterId ?? `personal:${params.organizationId}`, window);
-    const followed = followTurn(params);
+    const leaveWindow = windows.begin(window, matterId ?? `personal:${organizationId}`, conversationId);
+    const followed = workspaces().followTurn(params);
     activeTurns++;
     try {
       await turns.startTurn(params, (update) => {
@@ -106,20 +68,30 @@ export function registerAgentHandlers(): void {
       });
       push({ type: "done" });
     } catch (error) {
-      console.warn(`[agent] turn threw: ${messageOf(error)}`);
+      const message = error instanceof Error ? error.message : String(error);
+      console.warn(`[agent] turn threw: ${message}`);
       reportError("agent-turn", sanitizedError(error));
-      push({ type: "error", error: messageOf(error) });
+      push({ type: "error", error: message });
     } finally {
       activeTurns--;
+      leaveWindow();
       await followed.settle();
     }
   });
   handle(channels.agent.cancel, (chatId) => {
-    roundTrips.dismissQuestionsOf(chatId);
-    turns.cancelTurn(chatId);
+    if (typeof chatId === "string") stopTurn(chatId);
   });
   handle(channels.agent.interject, (chatId, text, from?: string) =>
-    typeof chatId === "string" && typeof text === "string" ? turns.interjectTurn(chatId, text, from) : false,
+    typeof chatId === "string" && typeof text === "string"
+      ? turns.interjectTurn(chatId, text, typeof from === "string" ? from : undefined)
+      : false,
+  );
+  handle(channels.agent.proceedWithImports, (chatId) => {
+    if (typeof chatId === "string") imports.proceedWithImports(chatId);
+  });
+  handle(
+    channels.agent.importOverrideActive,
+    (chatId) => typeof chatId === "string" && imports.importOverrideActive(chatId),
   );
   handle(channels.agent.respondPermission, (answer) => {
     if (typeof answer?.requestId !== "string") return;
@@ -134,10 +106,7 @@ export function registerAgentHandlers(): void {
   });
   handle(channels.agent.respondQuestion, (answer) => {
     if (typeof answer?.requestId !== "string") return console.warn("[askUser] response with invalid payload", answer);
-    const answers = typeof answer.answers === "object" ? answer.answers : null;
-    if (!roundTrips.answerQuestion(answer.requestId, answers)) {
-      console.warn(`[askUser] response for UNKNOWN request ${answer.requestId}`);
-    }
+    roundTrips.answerQuestion(answer.requestId, typeof answer.answers === "object" ? answer.answers : null);
   });
   handle(channels.agent.pendingQuestions, (matterId, chatId) =>
     typeof matterId === "string" ? roundTrips.pendingQuestions(matterId, chatId) : [],
@@ -157,31 +126,3 @@ function isStartable(params: Partial<AgentStartParams> | undefined): params is A
     (isText(params?.matterId) || isText(params?.organizationId))
   );
 }
-
-/** Tells the makers what went wrong, by class alone. */
-function reportUpdate(update: QueryUpdate): void {
-  if (update.type === "error" && !isExpectedDenial(update.error)) {
-    console.warn(`[agent] turn failed: ${update.error}`);
-    reportCaught("agent-turn", classifyTurnError(update.error));
-  }
-  if (update.type === "tool-error") {
-    console.warn(`[agent] tool ${update.toolName} failed: ${update.error}`);
-    const reason = update.expected ? undefined : classifyToolError(update.error);
-    if (!reason) return;
-    if (update.toolName === "askUser" && reason === "timeout") {
-      console.info("[agent-tool] askUser timed out — proceeding on assumption");
-      return;
-    }
-    const fields = reason === "invalid-input" ? invalidInputShape(update.error) : undefined;
-    reportCaught("agent-tool", reason, {
-      tool: update.toolName,
-      ...(fields && { fields }),
-      ...toolErrorTags(update.error),
-    });
-  }
-  if (update.type === "completed" && update.stopReason && update.stopReason !== "end_turn") {
-    console.warn(`[agent] turn ended early: ${update.stopReason}`);
-  }
-}
-
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));

@@ -1,110 +1,265 @@
 /** Builds the session of a chat: its folder, its tools, what it may change, its prompt and its engine. */
 import { api } from "../../backend/_generated/api";
 import type { AgentStartParams } from "../../bridge/records";
-import { withBackend } from "../account/backend";
-import { modelBase } from "../account/endpoints";
+import type { withBackend } from "../account/backend";
 import type { SessionOwner } from "../account/identity";
+import type { FinishGate } from "../agent/conversation";
 import { QueryEngine } from "../agent/engine";
 import { createFenceNonce } from "../agent/fence";
-import type { gatewayModels } from "../agent/gateway/model";
 import type { PermissionRequest, ToolContext } from "../agent/tool";
+import type { ToolRegistry } from "../agent/tool-registry";
 import type { reportError } from "../shell/report";
 import { buildJailedAutoBroker } from "../tools/permissions";
 import { buildMatterToolRegistry, type MatterToolDeps } from "../tools/registry";
+import { createWebUrlAllowance } from "../tools/web-addresses";
 import type { WorkspaceRoots } from "../workspace/roots";
+import { loadClientLibraryOverview } from "./context/client-library-overview";
+import { loadCorpusOverview } from "./context/corpus-overview";
+import type { createFirmFiles } from "./context/firm-files";
+import type { MemoryNotes, PromptContextLoader } from "./context/prompt-context";
 import { toHistory } from "./history";
+import { type HostModels, LOCAL_SIZING_MODEL } from "./models";
+import { localIsoDate } from "./prompts/day";
+import type { LetterheadFile } from "./prompts/letterhead";
+import { buildMatterSystemPrompt } from "./prompts/matter-prompt";
+import { assembleMemoryPrompt } from "./prompts/memory";
+import { buildPersonalSystemPrompt } from "./prompts/personal-prompt";
+import { websiteBriefFiles } from "./prompts/websites";
 import type { SessionFacts } from "./session-facts";
-import { buildMatterSystemPrompt, localIsoDate } from "./system-prompt";
 import type { AgentSession, TurnTable } from "./turns";
+import { placeLetterhead, placeWebsiteBriefs, removeLegacyWebPages } from "./workspace-files";
 
-const LOCAL_SIZING_MODEL = "anthropic/claude-sonnet-5";
 const DEFAULT_CONTEXT_BUDGET_TOKENS = 200_000;
+
+/** A session as its finish gate sees it. */
+export type GatedSession = {
+  matterId: string;
+  root: string;
+  chatId: string;
+  stop: AbortSignal;
+  gateTurn: AgentSession["gateTurn"];
+  citations?: MatterToolDeps["citations"];
+};
 
 export type SessionServices = {
   roots: WorkspaceRoots;
+  asUser: typeof withBackend;
+  context: PromptContextLoader;
+  firmFiles: ReturnType<typeof createFirmFiles>;
   /** The host callbacks of the session's tools; a tool is there only with its callback. */
   toolDeps: (session: SessionFacts) => MatterToolDeps;
-  createGatewayModel: ReturnType<typeof gatewayModels>;
-  getToken: () => string | undefined;
+  models: HostModels;
   /** Asks the user in the window that started the turn. */
   confirm: (routingKey: string, request: PermissionRequest) => Promise<boolean>;
-  /** Sends an update of the host's own into the chat's running turn. */
-  emit: TurnTable["emit"];
+  /** Whether the user has allowed the address's site for the whole matter. */
+  isAllowedSite: (matterId: string, address: string) => Promise<boolean>;
+  createFinishGate: (session: GatedSession) => FinishGate;
+  turns: Pick<TurnTable, "emit" | "noteServedFamily">;
   reportError: typeof reportError;
+};
+
+/** What the prompt of every kind of session is made from, besides what is read from the backend. */
+type PromptParts = {
+  registry: ToolRegistry;
+  fenceNonce: string;
+  skillListing: string;
+  letterheadFile: LetterheadFile | undefined;
+};
+
+type SessionPlace = {
+  params: AgentStartParams;
+  root: string;
+  routingKey: string;
+  organizationId?: string;
 };
 
 export async function createSession(
   params: AgentStartParams,
   owner: SessionOwner | undefined,
-  { roots, toolDeps, createGatewayModel, getToken, confirm, emit, reportError }: SessionServices,
+  services: SessionServices,
 ): Promise<AgentSession> {
-  const { conversationId, matterId, matterName = "Untitled matter", message, effort = "normal" } = params;
-  if (!matterId) throw new Error("The Desk can't run turns yet. Ask in a matter instead.");
-  const { root } = roots.ensureWorkspace(matterId);
-  const modelId = params.model ?? LOCAL_SIZING_MODEL;
+  const { conversationId: chatId, matterId, message, effort = "normal", model: modelId = LOCAL_SIZING_MODEL } = params;
+  const { context, firmFiles, models, turns, reportError } = services;
+  const history = loadHistory(chatId, message, services);
+  const matter = matterId ? await context.loadSessionMatter(matterId) : undefined;
+  const organizationId = matterId ? matter?.organizationId : params.organizationId;
+  const place: SessionPlace = { params, ...(await openWorkspace(params, services)), organizationId };
+  const { root, routingKey } = place;
+
+  const [letterhead, , memory] = await Promise.all([
+    firmFiles.syncFirmLetterhead(organizationId),
+    firmFiles.syncFirmSkills(organizationId),
+    matterId ? context.loadMemory(matterId) : undefined,
+    removeLegacyWebPages(root, reportError),
+  ]);
   const abort = new AbortController();
-  const toolRegistry = buildMatterToolRegistry(
-    toolDeps({
-      ...{ chatId: conversationId, model: modelId, routingKey: matterId, matterId, root, abortSignal: abort.signal },
-      noteWebAddresses: () => undefined,
-    }),
-  );
+  const webUrls = createWebUrlAllowance();
+  const toolDeps = services.toolDeps({
+    ...{ chatId, routingKey, matterId, organizationId, root, model: modelId, abortSignal: abort.signal },
+    noteWebAddresses: webUrls.note,
+    memory: matterId ? memory : { isFirmMember: true },
+  });
+  const registry = buildMatterToolRegistry(toolDeps);
   const toolContext: ToolContext = {
-    cwd: root,
-    projectPath: root,
-    projectId: matterId,
-    abortSignal: abort.signal,
+    ...{ cwd: root, projectPath: root, projectId: routingKey, abortSignal: abort.signal },
     permissionBroker: buildJailedAutoBroker({
       root,
-      confirm: (request) => answerUnlessAborted(confirm(matterId, request), abort.signal),
+      confirm: (request) => answerUnlessAborted(services.confirm(routingKey, request), abort.signal),
+      isKnownWebUrl: webUrls.has,
+      isAllowedWebSite: matterId ? (address) => services.isAllowedSite(matterId, address) : undefined,
     }),
   };
 
-  const fenceNonce = createFenceNonce();
-  const buildPrompt = () =>
-    buildMatterSystemPrompt({ matterName, tools: toolRegistry, fenceNonce, today: localIsoDate(new Date()) });
-  const prompt: AgentSession["prompt"] = {
-    text: buildPrompt(),
-    next: async () => {
-      const text = buildPrompt();
-      return text === prompt.text ? undefined : text;
-    },
+  const parts: PromptParts = {
+    registry,
+    fenceNonce: createFenceNonce(),
+    skillListing: "",
+    letterheadFile: await placeLetterhead(root, letterhead, reportError),
   };
+  const prompt = matterId
+    ? await matterPrompt(matterId, matter, memory, place, parts, services)
+    : await personalPrompt(params.organizationId ?? "", place, parts, services);
 
   const gateTurn: AgentSession["gateTurn"] = { current: { modelMessage: message, message, effort } };
-  const model = createGatewayModel(modelId, {
-    baseURL: modelBase(),
-    getToken: () => {
-      const token = getToken();
-      if (!token) throw new Error("Not signed in — the agent needs an active session to reach the model.");
-      return token;
-    },
-    matterId,
-    effort: () => gateTurn.current.effort,
-    threadId: conversationId,
-    onContextBudget: (tokens) => engine.setMaxContextTokens(tokens),
-    onUpstreamPing: () => emit(conversationId, { type: "model_activity" }),
-    onUpstreamReasoning: (reasoning) => emit(conversationId, { type: "model_activity", reasoning }),
-  });
-  const engine = new QueryEngine({
-    model,
-    toolRegistry,
+  const engine: QueryEngine = new QueryEngine({
+    model: models.chatModel(modelId, {
+      matterId,
+      effort: () => gateTurn.current.effort,
+      threadId: chatId,
+      onContextBudget: (tokens) => engine.setMaxContextTokens(tokens),
+      onUpstreamPing: () => turns.emit(chatId, { type: "model_activity" }),
+      onUpstreamReasoning: (reasoning) => turns.emit(chatId, { type: "model_activity", reasoning }),
+      onServedFamily: (family) => turns.noteServedFamily(chatId, family),
+    }),
+    toolRegistry: registry,
     toolContext,
     systemPrompt: prompt.text,
-    untrustedFenceNonce: fenceNonce,
+    untrustedFenceNonce: parts.fenceNonce,
+    finishGate:
+      matterId === undefined
+        ? undefined
+        : services.createFinishGate({
+            ...{ matterId, root, chatId, stop: abort.signal, gateTurn, citations: toolDeps.citations },
+          }),
     enableAnthropicCache: modelId.startsWith("anthropic/"),
     maxContextTokens: DEFAULT_CONTEXT_BUDGET_TOKENS,
-    initialMessages: await loadHistory(conversationId, message, reportError),
+    initialMessages: await history,
   });
 
   const now = Date.now();
-  const times = { createdAt: now, lastTurnAt: now };
-  return { engine, matterId, model: modelId, abort, ...times, running: false, gateTurn, prompt, owner };
+  return {
+    ...{ engine, matterId, model: modelId, abort, createdAt: now, lastTurnAt: now, running: false },
+    ...{ gateTurn, prompt, owner, resetWebAddresses: webUrls.reset },
+  };
 }
 
-async function loadHistory(chatId: string, message: string, reportError: SessionServices["reportError"]) {
+async function openWorkspace(
+  { matterId, organizationId }: AgentStartParams,
+  services: SessionServices,
+): Promise<{ root: string; routingKey: string }> {
+  if (matterId) return { root: services.roots.ensureWorkspace(matterId).root, routingKey: matterId };
+  if (!organizationId) throw new Error("A session needs a matterId or an organizationId");
+  await requireDeskSeat(organizationId, services);
+  return {
+    root: services.roots.ensurePersonalWorkspace(organizationId).root,
+    routingKey: `personal:${organizationId}`,
+  };
+}
+
+/** The Desk belongs to the firm's own people. */
+async function requireDeskSeat(organizationId: string, { asUser, reportError }: SessionServices): Promise<void> {
+  let role: string | null | undefined;
   try {
-    const rows = await withBackend((client) => client.query(api.chats.listMessages, { chatId }));
+    role = await asUser((client) => client.query(api.organizationMembers.myRole, { organizationId }));
+  } catch (error) {
+    reportError("desk-seat", error);
+    throw new Error("Tolvo couldn't confirm your place in this firm. Check your connection and try again.");
+  }
+  if (role === "owner" || role === "admin" || role === "member") return;
+  reportError("desk-seat", new Error("no-seat"));
+  throw new Error("The Desk is for members of this firm.");
+}
+
+type SessionPrompt = AgentSession["prompt"];
+
+/** `read` gives what may have changed since the last turn, or nothing when it can't be had. */
+function livePrompt<Live>(
+  first: Live,
+  build: (live: Live) => string,
+  read: () => Promise<Live | undefined>,
+): SessionPrompt {
+  const prompt: SessionPrompt = {
+    text: build(first),
+    next: async () => {
+      const live = await read();
+      const text = live && build(live);
+      return text === prompt.text ? undefined : text;
+    },
+  };
+  return prompt;
+}
+
+async function matterPrompt(
+  matterId: string,
+  matter: Awaited<ReturnType<PromptContextLoader["loadSessionMatter"]>>,
+  memory: MemoryNotes | undefined,
+  { params, root, organizationId }: SessionPlace,
+  parts: PromptParts,
+  { context, asUser, reportError }: SessionServices,
+): Promise<SessionPrompt> {
+  const [facts, corpus, library, clientBrief, partyBriefs] = await Promise.all([
+    context.loadMatterPromptContext(matterId, matter),
+    loadCorpusOverview(asUser, matterId),
+    loadClientLibraryOverview(asUser, matterId, reportError),
+    context.loadClientBrief(matterId),
+    context.loadPartyBriefs(matterId),
+  ]);
+  const { orgProfile } = facts;
+  await placeWebsiteBriefs(root, websiteBriefFiles({ orgProfile, clientBrief, partyBriefs }), reportError);
+  const fixed = {
+    ...{ ...facts, ...parts, clientBrief, partyBriefs },
+    matterName: params.matterName ?? "Untitled matter",
+    corpusOverview: [corpus, library.overview].filter(Boolean).join("\n\n"),
+    hasClientLibrary: library.hasClientLibrary,
+    memoryContext: memory && assembleMemoryPrompt(memory),
+  };
+  return livePrompt(
+    facts,
+    (live) => buildMatterSystemPrompt({ ...fixed, ...live, today: localIsoDate(new Date()) }),
+    async () => {
+      const live = await context.readMatterLivePromptInputs(matterId, organizationId);
+      return live && { ...facts, ...live };
+    },
+  );
+}
+
+async function personalPrompt(
+  organizationId: string,
+  { params }: SessionPlace,
+  parts: PromptParts,
+  { context, asUser, reportError }: SessionServices,
+): Promise<SessionPrompt> {
+  const [facts, chat] = await Promise.all([
+    context.loadPersonalPromptContext(organizationId),
+    asUser((client) => client.query(api.chats.getChat, { chatId: params.conversationId })).catch((error) => {
+      reportError("agent-personal-mode", error);
+      return undefined;
+    }),
+  ]);
+  const mode = chat?.personalKind === "desk" ? "desk" : "setup";
+  return livePrompt(
+    facts,
+    (live) => buildPersonalSystemPrompt({ ...parts, ...live, mode, today: localIsoDate(new Date()) }),
+    async () => {
+      const seat = await context.readSeatLivePromptInputs(organizationId);
+      return seat && { ...facts, ...seat };
+    },
+  );
+}
+
+async function loadHistory(chatId: string, message: string, { asUser, reportError }: SessionServices) {
+  try {
+    const rows = await asUser((client) => client.query(api.chats.listMessages, { chatId }));
     return toHistory(rows ?? [], message);
   } catch (error) {
     console.warn("[agent-host] history hydration failed (starting fresh):", error);

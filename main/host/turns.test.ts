@@ -1,12 +1,15 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import type { QueryUpdate } from "../../shared/chat";
 import type { SessionOwner } from "../account/identity";
-import { type AgentSession, createTurnTable } from "./turns";
+import { type ImportGateOutcome, SETTLED } from "./import-gate";
+import { type AgentSession, createTurnTable, type EndedTurn } from "./turns";
 
 let owner: SessionOwner | undefined;
 let built: (AgentSession & { prompts: string[] })[];
 let counts: Record<string, number>;
 let buildMs: number;
+let imported: ImportGateOutcome;
+let ended: EndedTurn[];
 
 /** An engine that streams words until it is stopped or told to end. */
 function makeSession(sessionOwner: SessionOwner | undefined): AgentSession & { prompts: string[] } {
@@ -32,6 +35,7 @@ function makeSession(sessionOwner: SessionOwner | undefined): AgentSession & { p
     lastTurnAt: 0,
     running: false,
     gateTurn: { current: { modelMessage: "", message: "", effort: "normal" } },
+    resetWebAddresses: () => undefined,
     prompt: { text: "old", next: async () => "new" },
     owner: sessionOwner,
   };
@@ -49,6 +53,8 @@ function setUp() {
       return session;
     },
     currentOwner: () => owner,
+    imports: { waitForCorpusImports: async () => imported, isWaiting: () => false, cancel() {}, clear() {} },
+    afterTurn: (turn) => ended.push(turn),
     beat: async () => undefined,
     onTurn: { started: count("running", 1), settled: count("running", -1) },
     reportError: (_area, error) => {
@@ -66,6 +72,8 @@ beforeEach(() => {
   built = [];
   counts = {};
   buildMs = 0;
+  imported = SETTLED;
+  ended = [];
   vi.spyOn(console, "log").mockReturnValue();
 });
 

@@ -2,8 +2,11 @@
 import type { AgentStartParams, Effort } from "../../bridge/records";
 import type { QueryUpdate } from "../../shared/chat";
 import { canReuseSession, type SessionOwner } from "../account/identity";
+import { corpusGateReminder, type ImportGate, type ImportGateOutcome, SETTLED } from "./import-gate";
 
 const TURN_HEARTBEAT_MS = 45_000;
+/** A prompt that was read longer ago, because the turn had to wait, is read again. */
+const PROMPT_READ_MAX_AGE_MS = 5_000;
 const PROMPT_READ_BUDGET_MS = 3_000;
 const SESSION_IDLE_TTL_MS = 30 * 60_000;
 const SESSION_SWEEP_MS = 5 * 60_000;
@@ -23,10 +26,29 @@ export type AgentSession = {
   lastTurnAt: number;
   running: boolean;
   /** The turn as the model's headers and the finish gate see it. */
-  gateTurn: { current: { modelMessage: string; message: string; effort: Effort } };
+  gateTurn: { current: GateTurn };
+  /** Forgets the web addresses of earlier turns, and knows those that the user writes now. */
+  resetWebAddresses: (message: string) => void;
   prompt: { text: string; next: () => Promise<string | undefined> };
   /** Whom the session was built for; it serves nobody else. */
   owner: SessionOwner | undefined;
+};
+
+export type GateTurn = {
+  /** With what the host put before it. */ modelMessage: string;
+  message: string;
+  effort: Effort;
+};
+
+/** A matter's turn that has ended by itself, for the passes that look at what it left. */
+export type EndedTurn = {
+  matterId: string;
+  effort: Effort;
+  turnStartedAt: number;
+  /** When it ended. */
+  anchorMs: number;
+  /** The model families that served it, and must not review their own work. */
+  reviewExclude: string[];
 };
 
 export type OnUpdate = (update: QueryUpdate) => void;
@@ -45,26 +67,36 @@ export type TurnTable = ReturnType<typeof createTurnTable>;
 export function createTurnTable({
   createSession,
   currentOwner,
+  imports,
   beat,
   onTurn,
+  afterTurn,
   reportError,
   now = Date.now,
 }: {
   createSession: (params: AgentStartParams, owner: SessionOwner | undefined) => Promise<AgentSession>;
   currentOwner: () => SessionOwner | undefined;
+  imports: Pick<ImportGate, "waitForCorpusImports" | "isWaiting" | "cancel" | "clear">;
   /** Tells the backend that the chat's reply is still being written. */
   beat: (chatId: string) => Promise<unknown>;
   /** Counts the turns that run on a matter. */
   onTurn: { started: (matterId: string | undefined) => void; settled: (matterId: string | undefined) => void };
+  /** Begins the work that goes on behind the user's back. */
+  afterTurn: (turn: EndedTurn) => void;
   reportError: (area: string, error: unknown) => void;
   now?: () => number;
 }) {
   const sessions = new Map<string, AgentSession>();
   const startingTurns = new Map<string, AbortController>();
   const turnEmitters = new Map<string, OnUpdate>();
+  /** The model families that have served each chat's current turn. */
+  const draftedByTurn = new Map<string, Set<string>>();
 
   function end(chatId: string, session: AgentSession): void {
-    if (sessions.get(chatId) === session) sessions.delete(chatId);
+    if (sessions.get(chatId) === session) {
+      sessions.delete(chatId);
+      draftedByTurn.delete(chatId);
+    }
     session.engine.abort();
     session.abort.abort();
   }
@@ -78,19 +110,27 @@ export function createTurnTable({
     return isUsable ? session : undefined;
   }
 
-  /** The session to run on with its prompt brought up to date, or nothing when the turn was stopped meanwhile. */
-  async function prepare(params: AgentStartParams, stop: AbortSignal): Promise<AgentSession | undefined> {
-    const chatId = params.conversationId;
+  /** The session to run on, with its prompt brought up to date; nothing when the turn was stopped meanwhile. */
+  async function prepare(params: AgentStartParams, onUpdate: OnUpdate, stop: AbortSignal) {
+    const { conversationId: chatId, matterId } = params;
     const owner = currentOwner();
     const reused = takeReusable(chatId, owner);
-    if (reused) {
-      const text = await readPrompt(reused.prompt.next, stop, reportError);
-      if (stop.aborted || reused.abort.signal.aborted) return undefined;
+    // Read while the turn waits for its documents, not after.
+    const read = reused && { at: now(), prompt: startReading(reused.prompt.next, reportError) };
+    const imported = matterId ? await imports.waitForCorpusImports(chatId, matterId, onUpdate, stop) : SETTLED;
+    if (imported.reason === "cancelled" || stop.aborted) return undefined;
+
+    if (reused && read) {
+      const isOld = now() - read.at > PROMPT_READ_MAX_AGE_MS;
+      const prompt = isOld ? startReading(reused.prompt.next, reportError) : read.prompt;
+      const text = await awaitPromptRead(prompt, stop, reportError);
+      if (stop.aborted) return undefined;
       if (text !== undefined) {
         reused.engine.updateSystemPrompt(text);
         reused.prompt.text = text;
       }
-      return reused;
+      // A long wait may have outlived the session.
+      if (!reused.abort.signal.aborted) return { session: reused, imported };
     }
     const built = await createSession(params, owner);
     if (stop.aborted) {
@@ -98,7 +138,7 @@ export function createTurnTable({
       return undefined;
     }
     sessions.set(chatId, built);
-    return built;
+    return { session: built, imported };
   }
 
   async function startTurn(params: AgentStartParams, onUpdate: OnUpdate): Promise<void> {
@@ -107,25 +147,30 @@ export function createTurnTable({
     startingTurns.get(chatId)?.abort();
     const start = new AbortController();
     startingTurns.set(chatId, start);
-    let session: AgentSession | undefined;
+    let ready: { session: AgentSession; imported: ImportGateOutcome } | undefined;
     try {
-      session = await prepare(params, start.signal);
+      ready = await prepare(params, onUpdate, start.signal);
     } finally {
       if (startingTurns.get(chatId) === start) startingTurns.delete(chatId);
     }
-    if (!session) return onUpdate(STOPPED_BEFORE_IT_RAN);
+    if (!ready || start.signal.aborted) return onUpdate(STOPPED_BEFORE_IT_RAN);
 
+    const { session, imported } = ready;
     const { message, effort = "normal" } = params;
-    session.lastTurnAt = now();
+    const modelMessage = [corpusGateReminder(imported), message].filter(Boolean).join("\n\n");
+    const turnStartedAt = now();
+    session.lastTurnAt = turnStartedAt;
     session.running = true;
-    session.gateTurn.current = { modelMessage: message, message, effort };
+    session.gateTurn.current = { modelMessage, message, effort };
+    session.resetWebAddresses(message);
+    draftedByTurn.set(chatId, new Set());
     turnEmitters.set(chatId, onUpdate);
     const heartbeat = setInterval(() => {
       beat(chatId).catch((error) => reportError("turn-heartbeat", error));
     }, TURN_HEARTBEAT_MS);
     onTurn.started(session.matterId);
     try {
-      for await (const update of session.engine.run(message)) {
+      for await (const update of session.engine.run(modelMessage)) {
         session.lastTurnAt = now();
         onUpdate(update);
       }
@@ -135,7 +180,13 @@ export function createTurnTable({
       session.running = false;
       onTurn.settled(session.matterId);
     }
+    const { matterId } = session;
+    // A session that was ended meanwhile left its work unfinished on purpose.
+    if (!matterId || sessions.get(chatId) !== session) return;
+    afterTurn({ matterId, effort, turnStartedAt, anchorMs: now(), reviewExclude: draftExclusions(chatId) });
   }
+
+  const draftExclusions = (chatId: string): string[] => [...(draftedByTurn.get(chatId) ?? [])];
 
   function sweepIdleSessions(at = now()): number {
     const idle = [...sessions].filter(([, session]) => shouldEvictIdleSession(session, at));
@@ -148,6 +199,7 @@ export function createTurnTable({
 
     /** Ends whatever waits, starts or runs on the chat; its next turn begins with a new session. */
     cancelTurn(chatId: string): void {
+      imports.cancel(chatId);
       startingTurns.get(chatId)?.abort();
       const session = sessions.get(chatId);
       if (session) end(chatId, session);
@@ -155,6 +207,7 @@ export function createTurnTable({
 
     interjectTurn(chatId: string, text: string, from?: string): boolean {
       const session = sessions.get(chatId);
+      if (imports.isWaiting(chatId)) return false;
       if (!session?.running || session.abort.signal.aborted) return false;
       return session.engine.interject(text, from);
     },
@@ -164,7 +217,13 @@ export function createTurnTable({
       turnEmitters.get(chatId)?.(update);
     },
 
+    draftExclusions,
+    noteServedFamily(chatId: string, family: string): void {
+      draftedByTurn.get(chatId)?.add(family);
+    },
+
     clearAllAgentSessions(reason: string): number {
+      imports.clear();
       const count = startingTurns.size + sessions.size;
       for (const start of startingTurns.values()) start.abort();
       startingTurns.clear();
@@ -175,6 +234,7 @@ export function createTurnTable({
           reportError("agent-clear-sessions", error);
         }
       }
+      draftedByTurn.clear();
       console.log(`[agent-host] cleared ${count} agent session(s) (${reason})`);
       return count;
     },
@@ -200,29 +260,36 @@ export function shouldEvictIdleSession(
   return !running && now - lastTurnAt > ttlMs;
 }
 
-/** A prompt that takes too long to read is left as it was: the turn does not wait for it. */
-async function readPrompt(
+/** A read that fails leaves the prompt as it is, also when nobody waits for it any more. */
+function startReading(
   read: () => Promise<string | undefined>,
+  reportError: (area: string, error: unknown) => void,
+): Promise<string | undefined> {
+  return read().catch((error) => {
+    reportError("agent-renderer-roundtrip", error);
+    return undefined;
+  });
+}
+
+/** Gives nothing when the turn is stopped, or when the read takes so long that the turn goes on without it. */
+function awaitPromptRead(
+  read: Promise<string | undefined>,
   stop: AbortSignal,
   reportError: (area: string, error: unknown) => void,
 ): Promise<string | undefined> {
-  let giveUp: (nothing: undefined) => void = () => undefined;
-  const givenUp = new Promise<undefined>((resolve) => {
-    giveUp = resolve;
+  return new Promise((resolve) => {
+    const finish = (text?: string) => {
+      clearTimeout(timer);
+      stop.removeEventListener("abort", onStop);
+      resolve(text);
+    };
+    const onStop = () => finish();
+    const timer = setTimeout(() => {
+      reportError("agent-prompt-refresh-timeout", new Error("prompt refresh timed out"));
+      finish();
+    }, PROMPT_READ_BUDGET_MS);
+    stop.addEventListener("abort", onStop);
+    void read.then(finish);
+    if (stop.aborted) finish();
   });
-  const timer = setTimeout(() => {
-    reportError("agent-prompt-refresh-timeout", new Error("prompt refresh timed out"));
-    giveUp(undefined);
-  }, PROMPT_READ_BUDGET_MS);
-  const onStop = () => giveUp(undefined);
-  stop.addEventListener("abort", onStop);
-  try {
-    return await Promise.race([read(), givenUp]);
-  } catch (error) {
-    reportError("agent-renderer-roundtrip", error);
-    return undefined;
-  } finally {
-    clearTimeout(timer);
-    stop.removeEventListener("abort", onStop);
-  }
 }

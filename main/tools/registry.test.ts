@@ -8,6 +8,7 @@ const refuse = async () => ({ error: "Not now." });
 const everything: MatterToolDeps = {
   reportCaught,
   hydrate: async () => ({ ok: true }),
+  skills: [],
   askUser: async () => null,
   memory: { actor: { isFirmMember: true }, save: refuse },
   playbook: { canWriteFirm: true, save: refuse },

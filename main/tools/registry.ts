@@ -46,12 +46,17 @@ import { createSuggestWebSearchTool, type WebSearchSuggestionDeps } from "./reco
 import { bundledRgPath } from "./ripgrep";
 import { createRunTool } from "./run";
 import { createSearchTool } from "./search";
+import type { SkillApprovalsStore } from "./skills/approvals";
+import type { SkillRecord } from "./skills/load";
+import { createUseSkillTool } from "./skills/use-skill";
 import { createWriteFileTool } from "./write-file";
 
 export type MatterToolDeps = Partial<ReadDocumentDeps> &
   Pick<ViewDocumentDeps, "fetchImageRendition"> & {
     hydrateText?: HydrateText;
     rgPath?: string;
+    skills?: SkillRecord[];
+    skillApprovals?: SkillApprovalsStore;
     askUser?: AskUserDeps["ask"];
     memory?: MemoryDeps;
     playbook?: PlaybookDeps;
@@ -84,7 +89,7 @@ export function buildMatterToolRegistry(deps: MatterToolDeps): ToolRegistry {
 }
 
 function* workspaceTools({ run = runInSandbox, ...deps }: MatterToolDeps): Generator<Tool> {
-  const { hydrate, rgPath = bundledRgPath(), reportCaught } = deps;
+  const { hydrate, rgPath = bundledRgPath(), skills, skillApprovals, reportCaught } = deps;
   yield createReadFileTool(deps);
   yield createReadDocumentTool({ ...deps, run });
   yield createViewDocumentTool({ ...deps, run });
@@ -93,6 +98,7 @@ function* workspaceTools({ run = runInSandbox, ...deps }: MatterToolDeps): Gener
   yield createListFilesTool();
   yield createSearchTool({ rgPath, reportCaught });
   yield createRunTool(run);
+  if (skills) yield createUseSkillTool(skills, skillApprovals);
 }
 
 function* recordTools({ reportCaught, ...deps }: MatterToolDeps): Generator<Tool> {

@@ -1,6 +1,5 @@
 /** Reads a matter's documents from the backend, as the signed-in person. */
 import type { ConvexHttpClient } from "convex/browser";
-import { makeFunctionReference } from "convex/server";
 import { api } from "../../backend/_generated/api";
 import type { Id } from "../../backend/_generated/dataModel";
 import { withBackend } from "../account/backend";
@@ -12,10 +11,6 @@ import { drainPages, type Page } from "./stores/drain-pages";
 const ROWS_PER_PAGE = 150;
 const MAX_PAGES = 1334;
 const RELATED_TTL_MS = 10 * 60_000;
-
-const unsavedTextAt = makeFunctionReference<"query", { matterId: string; path: string }, { text: string } | null>(
-  "liveDrafts:unsavedTextAt",
-);
 
 /** The documents of other matters change seldom and may be many. */
 const relatedRows = new Map<string, { at: number; rows: DocumentRow[] }>();
@@ -46,9 +41,6 @@ export const documentBackend: DocumentBackend = {
     (await withBackend((client) =>
       client.action(api.storage.requestRenditionUrl, { documentId: documentId as Id<"documents">, soft: true }),
     )) ?? null,
-
-  unsavedText: async (matterId, path) =>
-    (await withBackend((client) => client.query(unsavedTextAt, { matterId, path })))?.text ?? null,
 };
 
 async function loadRelated(client: ConvexHttpClient, matterId: string): Promise<MatterFeeds["related"]> {

@@ -25,8 +25,8 @@ export type DocumentBackend = {
   downloadUrl(documentId: string): Promise<string | null>;
   /** The picture that stands for a photo no program here can show; no address while it is being made. */
   renditionUrl(documentId: string): Promise<{ downloadUrl?: string } | null>;
-  /** The text of a draft that has edits nobody has saved yet. */
-  unsavedText(matterId: string, path: string): Promise<string | null>;
+  /** The text of a draft that has edits nobody has saved yet; absent where drafts can't be edited by several. */
+  unsavedText?(matterId: string, path: string): Promise<string | null>;
 };
 
 export type MatterDocuments = ReturnType<typeof createMatterDocuments>;
@@ -173,7 +173,7 @@ export function createMatterDocuments({
       (matterId: string) =>
       async (path: string): Promise<string | null> => {
         try {
-          return await backend.unsavedText(matterId, path);
+          return (await backend.unsavedText?.(matterId, path)) ?? null;
         } catch (error) {
           reportError("editor-text-fetch", error, { matterId });
           return null;

@@ -5,12 +5,14 @@ import { channels } from "../../bridge/channels";
 import { currentSessionOwner } from "../account";
 import { assertAllowedUrl } from "../account/endpoints";
 import { streamToFile } from "../account/transfer";
-import { deleteCitationCache } from "../legal/citations/verdict-files";
+import { deleteCitationCache, openCitationCache } from "../legal/citations/verdict-files";
+import { courtFormatStore } from "../legal/court/process-store";
+import { citationReports, citationTransport } from "../services/research";
 import { sendToAll } from "../shell/channels";
 import { reportCaught, reportError } from "../shell/report";
 import { documentBackend } from "./document-backend";
 import { createMatterDocuments } from "./documents";
-import { DELIVERY_CHECKS } from "./generated/delivery-checks";
+import { deliveryChecks } from "./generated/delivery-checks";
 import { createDeliveryGate } from "./generated/delivery-gate";
 import { createFileRecords, listDeskFiles } from "./generated/file-records";
 import { createHostWrites } from "./generated/host-writes";
@@ -83,7 +85,16 @@ function make() {
 
   const runningTurns = createRunningTurns((matterId) => sendToAll(channels.workspace.onTurnSettled, { matterId }));
   const hostWrites = createHostWrites();
-  const gate = createDeliveryGate({ checks: DELIVERY_CHECKS, matterRoot, reportError });
+  const checks = deliveryChecks(
+    {},
+    {
+      citationDeps: (matterId) => ({ transport: citationTransport, cache: openCitationCache(matterId) }),
+      publishCiteChecks: citationReports.publishCorpusCiteChecks,
+      courtFormats: () => courtFormatStore().all(),
+      reportCaught,
+    },
+  );
+  const gate = createDeliveryGate({ checks, matterRoot, reportError });
   const generated = createFileRecords({
     ...{ matterRoot, gate, reportCaught },
     ...{ docTypeFor: docTypes.docTypeFor, provenanceFor: turns.provenanceFor },

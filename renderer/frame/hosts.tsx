@@ -1,5 +1,6 @@
 import type { ReactNode } from "react";
 import { WorkPlaceHost } from "../chat/turn/work-place-host";
+import { LocalMirrorReclaimSweep } from "../matter/mirror/reclaim-sweep";
 import { AskHost } from "./ask/ask-host";
 import { CloseGuardHost } from "./close-guard-host";
 import { DesktopPlatformProvider } from "./desktop-platform";
@@ -19,6 +20,7 @@ export const GlobalHosts = ({ children }: { children: ReactNode }) => (
       <CloseGuardHost />
       <WhatsNewHost />
       <BetaSync />
+      <LocalMirrorReclaimSweep />
       {children}
     </DesktopPlatformProvider>
   </>

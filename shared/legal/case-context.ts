@@ -107,7 +107,8 @@ const REPORTER_INDEX_THINS_FROM: Record<string, number> = {
   "f.3d": 2020,
   "u.s.": 2014,
 };
-const CASE_CITE_INDEX_GAP_FROM_YEAR = 2019;
+/** From then on the case index lacks reporter citations of most courts. */
+export const CASE_CITE_INDEX_GAP_FROM_YEAR = 2019;
 
 /** Whether a miss says nothing about the case, because the index lacks this reporter for that year. */
 export function isIndexGap(

@@ -3,24 +3,19 @@ import { join } from "node:path";
 import { api } from "../../../backend/_generated/api";
 import { WEB_QUARANTINE_DIRNAME } from "../../../shared/workspace-paths";
 import { getStoredAccessToken } from "../../account";
-import { clientHeaderValue } from "../../account/app-version";
-import { newBackendClient, withBackend } from "../../account/backend";
+import { withBackend } from "../../account/backend";
 import { modelBase } from "../../account/endpoints";
 import type { gatewayModels } from "../../agent/gateway/model";
-import { createCitationReports } from "../../agent/research/citation-reports";
-import { createCitationTransport } from "../../agent/research/citation-transport";
 import { createCorpusManifest } from "../../agent/research/corpus-manifest";
-import { createGatewayPost } from "../../agent/research/post";
 import { openCitationCache } from "../../legal/citations/verdict-files";
 import { courtFormatStore } from "../../legal/court/process-store";
 import { parseCorpusManifest } from "../../legal/research/corpus-manifest";
 import type { OpinionAnswer } from "../../legal/research/deps";
-import { buildTag } from "../../shell/build-info";
+import { citationReports, citationTransport, researchGateway } from "../../services/research";
 import { reportCaught, reportError } from "../../shell/report";
 import { buildQuarantinedReaderRegistry } from "../../tools/reader/registry";
 import { createScan } from "../../tools/reader/scan";
 import type { MatterToolDeps } from "../../tools/registry";
-import { noteGatewayUpdateRequired } from "../../updater/policy";
 import { workspaces } from "../../workspace";
 import type { RoundTrips } from "../round-trips";
 import type { SessionFacts } from "../session-facts";
@@ -28,7 +23,7 @@ import { createCallBackend, NOT_SIGNED_IN } from "./as-user";
 import { askUserCallback } from "./ask-user";
 import { matterRecordCallbacks, recordCallbacks } from "./records";
 import { relatedMatterCallbacks } from "./related-matters";
-import { createFetchPage, createSearch, type Gateway, quarantineFolder } from "./research";
+import { createFetchPage, createSearch, quarantineFolder } from "./research";
 
 /** Made once; what it answers holds for one session. */
 export function createToolCallbacks({
@@ -39,20 +34,7 @@ export function createToolCallbacks({
   createGatewayModel: ReturnType<typeof gatewayModels>;
 }): (session: SessionFacts) => MatterToolDeps {
   const call = createCallBackend(withBackend);
-  const gateway: Gateway = {
-    post: createGatewayPost({
-      modelBase,
-      clientHeader: clientHeaderValue,
-      onClientUpdateRequired: noteGatewayUpdateRequired,
-    }),
-    getToken: getStoredAccessToken,
-    reportError,
-  };
-  const transport = createCitationTransport({ ...gateway, getAccessToken: getStoredAccessToken });
-  const reports = createCitationReports({
-    ...{ getAccessToken: getStoredAccessToken, newBackendClient, buildTag, reportError },
-  });
-  const manifest = createCorpusManifest(parseCorpusManifest)(transport.probe, reportCaught);
+  const manifest = createCorpusManifest(parseCorpusManifest)(citationTransport.probe, reportCaught);
 
   const getToken = () => {
     const token = getStoredAccessToken();
@@ -91,16 +73,19 @@ export function createToolCallbacks({
         }),
       },
       research: {
-        search: createSearch(gateway, research, noteWebAddresses),
-        lookupCaseCitations: transport.lookupCaseCitations,
-        resolveCaseByName: transport.resolveCaseByName,
+        search: createSearch(researchGateway, research, noteWebAddresses),
+        lookupCaseCitations: citationTransport.lookupCaseCitations,
+        resolveCaseByName: citationTransport.resolveCaseByName,
       },
       readOpinion: { readOpinion },
       webLookup: {
-        search: createSearch(gateway, web, noteWebAddresses),
-        fetchPage: createFetchPage(gateway, join(roots.store, WEB_QUARANTINE_DIRNAME, quarantineFolder(routingKey))),
+        search: createSearch(researchGateway, web, noteWebAddresses),
+        fetchPage: createFetchPage(
+          researchGateway,
+          join(roots.store, WEB_QUARANTINE_DIRNAME, quarantineFolder(routingKey)),
+        ),
       },
-      statutes: { probe: transport.probe, manifest },
+      statutes: { probe: citationTransport.probe, manifest },
       reportCaught,
     };
   };
@@ -117,9 +102,12 @@ export function createToolCallbacks({
       hydrateText,
       fetchImageRendition: documents.makeImageRenditionFetcher(matterId),
       editorText: documents.makeEditorTextFetcher(matterId),
-      citations: reports.withStatuteTelemetry({ transport, cache: openCitationCache(matterId) }, matterId),
+      citations: citationReports.withStatuteTelemetry(
+        { transport: citationTransport, cache: openCitationCache(matterId) },
+        matterId,
+      ),
       courtFormat: {
-        ...{ probe: transport.probe, store: courtFormatStore(), reportCaught },
+        ...{ probe: citationTransport.probe, store: courtFormatStore(), reportCaught },
         preferredFont: async () => {
           const font = await call((client) => client.query(api.courtPreferences.forMatter, { matterId }));
           return typeof font === "string" && font.trim() ? font : null;

@@ -1,4 +1,112 @@
+/** The checks of a finished paper, in the order in which they look at it and in which their findings are shown. */
+import { basename } from "node:path";
+import type { ReviewHit } from "../../../bridge/records";
+import type { ReportCaught } from "../../../shared/reports";
+import type { DeliverableChecks } from "../../legal/checks/contract";
+import { courtRuleReviewItems } from "../../legal/citations/review-items";
+import type { CitationVerdict } from "../../legal/citations/verdict";
+import type { CitationVerifierDeps } from "../../legal/citations/verify-run";
+import type { CourtFormatRecord } from "../../legal/court/record";
+import { listSourceRelsWithMirror } from "../safe-paths";
 import type { DeliveryCheck } from "./delivery-gate";
 
-/** In the order in which they look at a paper, and in which their findings are shown. */
-export const DELIVERY_CHECKS: readonly DeliveryCheck[] = [];
+const MATCH_CHARS = 200;
+
+export type CheckSurroundings = {
+  citationDeps: (matterId: string) => CitationVerifierDeps;
+  publishCiteChecks: (matterId: string, fileName: string, verdicts: readonly CitationVerdict[]) => void;
+  courtFormats: () => CourtFormatRecord[];
+  reportCaught: ReportCaught;
+};
+
+/** A check that this build lacks is left out. */
+export function deliveryChecks(
+  checks: Partial<DeliverableChecks>,
+  { citationDeps, publishCiteChecks, courtFormats, reportCaught }: CheckSurroundings,
+): DeliveryCheck[] {
+  const { scanDeliverableFile, filingSetCheckForFile, courtFormatCheckForFile, evaluateRequirements } = checks;
+  const { proseQuoteReviewItems, absenceClaimReviewItems, citationReviewItems } = checks;
+  const list: (DeliveryCheck | undefined)[] = [
+    scanDeliverableFile && {
+      needs: "file",
+      async run({ absPath }) {
+        const scan = await scanDeliverableFile(absPath);
+        const { scanned, hits, emptyBody, renderDefect } = scan;
+        return { scan, scanned, hits, ...(emptyBody && { emptyBody }), ...(renderDefect && { renderDefect }) };
+      },
+    },
+    filingSetCheckForFile && {
+      needs: "sound",
+      async run({ matterId, path }) {
+        const filingSet = (await filingSetCheckForFile(matterId, path)) ?? null;
+        return { filingSet, hits: filingSet && !filingSet.defect ? filingSet.hits : [] };
+      },
+    },
+    courtFormatCheckForFile && {
+      needs: "sound",
+      async run({ matterId, absPath, scan }) {
+        const { hits, violation, pendingPageLimit } = await courtFormatCheckForFile(matterId, absPath, scan);
+        const broken = violation?.violations.map(({ message }) =>
+          wholePaperHit("court_format", `${message} (${violation.checkedAgainst})`),
+        );
+        return {
+          hits: [...hits, ...(broken ?? [])],
+          ...(violation && { courtFormat: violation }),
+          ...(pendingPageLimit && { pendingPageLimit }),
+        };
+      },
+    },
+    evaluateRequirements && {
+      needs: "text",
+      guardedAs: "delivery-gate-requirements",
+      async run({ matterRoot, path, scan: { units = [], unitKind = "line", docxFont } }) {
+        const report = (reason: string) => reportCaught("delivery-gate-requirements", reason);
+        const sources = listSourceRelsWithMirror(matterRoot, report).map((source) => source.toLowerCase());
+        const failures = await evaluateRequirements(units.join("\n"), {
+          fileName: basename(path).toLowerCase(),
+          sourceFiles: [...new Set(sources.flatMap((source) => [source, basename(source)]))],
+          courtFormats: courtFormats(),
+          docxFont,
+        });
+        return {
+          hits: failures.map(({ id, label, message }) => ({
+            ...wholePaperHit(`requirement_${id}`, label),
+            ...{ unitKind, snippet: message.slice(0, MATCH_CHARS) },
+          })),
+        };
+      },
+    },
+    proseQuoteReviewItems && {
+      needs: "text",
+      run: async ({ matterRoot, path, scan: { units = [], unitKind = "line" } }) => ({
+        hits: await proseQuoteReviewItems(units, unitKind, { root: matterRoot, deliverableRel: path }),
+      }),
+    },
+    absenceClaimReviewItems && {
+      needs: "text",
+      run: async ({ matterRoot, scan: { units = [], unitKind = "line" } }) => ({
+        hits: await absenceClaimReviewItems(units, unitKind, { root: matterRoot, audience: "attorney" }),
+      }),
+    },
+    citationReviewItems && {
+      needs: "text",
+      guardedAs: "delivery-gate-citations",
+      async run({ matterId, path, scan: { units = [], unitKind = "line" } }) {
+        let verdicts: CitationVerdict[] = [];
+        const hits = await citationReviewItems(units, unitKind, {
+          ...citationDeps(matterId),
+          onVerdicts(found) {
+            verdicts = found;
+            publishCiteChecks(matterId, basename(path), found);
+          },
+        });
+        return { hits: [...hits, ...courtRuleReviewItems(units, unitKind, verdicts)], citationsSwept: true };
+      },
+    },
+  ];
+  return list.filter((check) => check !== undefined);
+}
+
+const wholePaperHit = (pattern: string, match: string): ReviewHit => ({
+  ...{ pattern, match: match.slice(0, MATCH_CHARS), unit: 0, unitKind: "paragraph", snippet: "" },
+});

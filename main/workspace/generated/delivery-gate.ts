@@ -1,7 +1,6 @@
 /** Every generated file passes here before anybody sees it as finished: the checks look at it one after another. */
-import type { ReviewFlags, ReviewHit } from "../../../bridge/records";
-
-export type PaperText = { units: string[]; unitKind: ReviewHit["unitKind"]; bodyFont?: unknown };
+import type { ReviewFlags } from "../../../bridge/records";
+import type { DeliverableScan, FilingSetVerdict } from "../../legal/checks/contract";
 
 /** The paper as the checks before have left it. */
 export type CheckedPaper = {
@@ -10,20 +9,12 @@ export type CheckedPaper = {
   /** From the matter's root. */
   path: string;
   absPath: string;
-  text?: PaperText;
+  scan: DeliverableScan;
   flags: ReviewFlags;
 };
 
-/** Papers that are filed together and are judged together. */
-export type FilingSetFinding = {
-  defect?: { detail: string; rules: string[] };
-  /** The paths of all papers of the set, and of those that are at fault. */
-  members: string[];
-  atFault: string[];
-};
-
 /** `filingSet` is null when the paper was looked at and belongs to no set. */
-export type Findings = Partial<ReviewFlags> & { text?: PaperText; filingSet?: FilingSetFinding | null };
+export type Findings = Partial<ReviewFlags> & { scan?: DeliverableScan; filingSet?: FilingSetVerdict | null };
 
 export type DeliveryCheck = {
   /** `sound`: only while the file could be read and has no defect. `text`: only when there is text to judge as well. */
@@ -56,12 +47,13 @@ export function createDeliveryGate({
 
   function judgeSet(
     { matterId, path, flags }: CheckedPaper,
-    set: FilingSetFinding | null,
+    set: FilingSetVerdict | null,
     onCleared?: (paths: string[]) => void,
   ): void {
     const ofMatter = refused.get(matterId) ?? new Set<string>();
     if (set?.defect) {
-      flags.renderDefect = { code: "filing_set", ...set.defect };
+      const { detail, rules } = set.defect;
+      flags.renderDefect = { code: "filing_set", detail, rules };
       ofMatter.add(path);
     } else ofMatter.delete(path);
     const cleared =
@@ -83,14 +75,15 @@ export function createDeliveryGate({
       onCleared?: (paths: string[]) => void,
     ): Promise<ReviewFlags> {
       const flags: ReviewFlags = { scanned: false, hits: [], citationsSwept: false };
-      const paper: CheckedPaper = { matterId, matterRoot: matterRoot(matterId), path, absPath, flags };
+      const scan: DeliverableScan = { scanned: false, hits: [] };
+      const paper: CheckedPaper = { matterId, matterRoot: matterRoot(matterId), path, absPath, scan, flags };
       for (const check of checks) {
         if (!isReadyFor(check, paper)) continue;
         try {
-          const { hits = [], text, filingSet, ...found } = (await check.run(paper)) ?? {};
+          const { hits = [], scan: read, filingSet, ...found } = (await check.run(paper)) ?? {};
           flags.hits.push(...hits);
           Object.assign(flags, found);
-          paper.text = text ?? paper.text;
+          paper.scan = read ?? paper.scan;
           if (filingSet !== undefined) judgeSet(paper, filingSet, onCleared);
         } catch (error) {
           if (!check.guardedAs) throw error;
@@ -120,7 +113,7 @@ export function createDeliveryGate({
   };
 }
 
-function isReadyFor({ needs }: DeliveryCheck, { flags, text }: CheckedPaper): boolean {
+function isReadyFor({ needs }: DeliveryCheck, { flags, scan }: CheckedPaper): boolean {
   const isSound = flags.scanned && !flags.emptyBody && !flags.renderDefect;
-  return needs === "file" || (isSound && (needs === "sound" || (text?.units.length ?? 0) > 0));
+  return needs === "file" || (isSound && (needs === "sound" || (scan.units?.length ?? 0) > 0));
 }

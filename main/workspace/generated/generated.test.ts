@@ -147,7 +147,7 @@ test("the checks look in their order, stop at a broken paper, and clear the pape
     {
       needs: "file",
       run: async ({ path }) => ({
-        ...{ scanned: true, hits: [hit("todo")], text: { units: ["text"], unitKind: "paragraph" } },
+        ...{ scanned: true, hits: [hit("todo")], scan: { scanned: true, hits: [], units: ["text"] } },
         ...(path === "empty" && { emptyBody: true }),
       }),
     },
@@ -156,7 +156,7 @@ test("the checks look in their order, stop at a broken paper, and clear the pape
       run: async ({ path }) => ({
         filingSet: {
           ...(atFault.includes(path) && { defect: { detail: "The dates differ.", rules: ["dates"] } }),
-          ...{ members: ["motion", "brief"], atFault },
+          ...{ hits: [], members: ["motion", "brief"], atFault },
         },
       }),
     },

@@ -2,6 +2,7 @@
 import { isValidElement, memo, type ReactNode, useContext, useMemo, useRef } from "react";
 import type { Components } from "react-markdown";
 import { isAuthorityHref, parseAuthorityHref, parseCiteHref } from "../../../shared/cite-link";
+import { NEXT_STEPS } from "../../../shared/work-product";
 import { SafeMarkdown } from "../../kit";
 import type { DocumentMap } from "./citations";
 import { AuthoritiesListContext, AuthorityOpenContext, type ReplyAuthority } from "./contexts";
@@ -77,7 +78,7 @@ const ELEMENTS: Components = {
 function nextStepsOf(code: ReactNode): string | undefined {
   if (!isValidElement<{ className?: string; children?: ReactNode }>(code)) return undefined;
   const { className = "", children } = code.props;
-  return className.startsWith("language-next-steps") ? String(children ?? "") : undefined;
+  return className.startsWith(`language-${NEXT_STEPS}`) ? String(children ?? "") : undefined;
 }
 
 function AppLink({

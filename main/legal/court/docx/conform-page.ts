@@ -4,7 +4,7 @@ import { type PageMargins, pageMargins, paperTwips, TWIPS_PER_INCH } from "../pa
 import type { CourtFormatRecord } from "../record";
 import { isOtherPaper, MARGIN_TOLERANCE_TWIPS, marginTwips, SIDES, sectionsOf } from "./check-page";
 import { fontsTag, type RunTargets, sizeTags } from "./conform-text";
-import { type Edit, insert, isSingleTag, replace, setAttr, setChild } from "./edits";
+import { type Edit, insert, isSingleTag, placeBefore, replace, setAttr, setChild } from "./edits";
 import { firstPageBandTwips } from "./measure";
 import { type CourtPaper, DOCUMENT, type PaperPart } from "./paper";
 
@@ -34,7 +34,7 @@ function conformPaper(xml: string, section: XmlElement, paperSize: string | null
 /** Margins are only ever widened. */
 function conformMargins(part: PaperPart, section: XmlElement, margins: PageMargins, isFirst: boolean): Edit[] {
   const old = childOf(section, "w:pgMar");
-  const before = old ? part.xml.slice(old.start, old.end) : NO_MARGINS;
+  const before = old ? part.xml.slice(old.start, old.contentStart) : NO_MARGINS;
   let after = before;
   for (const side of SIDES) {
     const startsLower = isFirst && side === "top" && margins.firstPageTop > margins.top;
@@ -43,7 +43,9 @@ function conformMargins(part: PaperPart, section: XmlElement, margins: PageMargi
     const current = old ? marginTwips(part.xml, section, side) : 0;
     if (current === undefined || current + MARGIN_TOLERANCE_TWIPS < need) after = setAttr(after, `w:${side}`, need);
   }
-  return after === before ? [] : [setChild(section, "w:pgMar", after, AFTER_PAGE_MARGINS)];
+  if (after === before) return [];
+  if (old) return [{ start: old.start, end: old.contentStart, text: after }];
+  return [insert(placeBefore(section, AFTER_PAGE_MARGINS), after)];
 }
 
 const W_NS = "http://schemas.openxmlformats.org/wordprocessingml/2006/main";

@@ -129,8 +129,8 @@ test.each<[string, Partial<CourtFormatRecord>, string, string]>([
   [
     "narrow margins",
     {},
-    '<w:pgMar w:top="720" w:left="2160" w:bottom="1440" w:right="1440"/>',
-    '<w:pgSz w:w="12240" w:h="15840"/><w:pgMar w:top="1440" w:left="2160" w:bottom="1440" w:right="1440"/>',
+    '<w:pgMar w:top="720" w:left="2160" w:bottom="1440" w:right="1440"></w:pgMar>',
+    '<w:pgSz w:w="12240" w:h="15840"/><w:pgMar w:top="1440" w:left="2160" w:bottom="1440" w:right="1440"></w:pgMar>',
   ],
   [
     "a high first page",

@@ -1,0 +1,127 @@
+/** Puts the parts of the host together: what a session is built from, and what goes on around its turns. */
+import { homedir } from "node:os";
+import { join } from "node:path";
+import { app } from "electron";
+import { api } from "../../backend/_generated/api";
+import type { Id } from "../../backend/_generated/dataModel";
+import { TOLVO_SKILLS_DIR } from "../../shared/workspace-paths";
+import { currentSessionOwner, getStoredAccessToken } from "../account";
+import { clientHeaderValue } from "../account/app-version";
+import { withBackend } from "../account/backend";
+import { assertAllowedUrl } from "../account/endpoints";
+import { streamToFile } from "../account/transfer";
+import { gatewayModels } from "../agent/gateway/model";
+import { courtFormatStore } from "../legal/court/process-store";
+import { reportCaught, reportError } from "../shell/report";
+import { webSiteAllowance } from "../tools/web-site-store";
+import { noteGatewayUpdateRequired } from "../updater/policy";
+import { workspaces } from "../workspace";
+import { createFirmFiles } from "./context/firm-files";
+import { createPromptContextLoader } from "./context/prompt-context";
+import { createFinishGate } from "./gate/finish-gate";
+import { createImportGate, type ImportStatus } from "./import-gate";
+import { createHostModels, LOCAL_SIZING_MODEL } from "./models";
+import { type PassServices, runPostTurnPasses } from "./review/passes";
+import type { RoundTrips } from "./round-trips";
+import { createSession, type SessionServices } from "./session";
+import { createToolCallbacks } from "./tool-callbacks";
+import { createTurnTable, type TurnTable } from "./turns";
+
+export function assembleHost(roundTrips: RoundTrips) {
+  const { roots, documents, upkeep, generated, docTypes, runningTurns } = workspaces();
+  const createGatewayModel = gatewayModels(() => ({
+    clientHeader: clientHeaderValue(),
+    onClientUpdateRequired: noteGatewayUpdateRequired,
+  }));
+  const models = createHostModels(createGatewayModel, getStoredAccessToken);
+  const context = createPromptContextLoader({ asUser: withBackend, reportError });
+  const toolDeps = createToolCallbacks({ askUser: roundTrips.askViaRenderer, createGatewayModel });
+  const reviews = { models, reportCaught, reportError };
+  /** Fires when the signed-in person goes, and is then made anew for the next. */
+  let presence = new AbortController();
+
+  const imports = createImportGate({
+    readStatus: readImportStatus,
+    async fetchTexts(matterId, paths) {
+      // A list of documents from a minute ago says that what has just come in is not ready.
+      documents.invalidateCorpusCatalog(matterId);
+      await Promise.all(paths.map(documents.makeTextHydrator(matterId)));
+    },
+    reportError,
+  });
+
+  const sessions: SessionServices = {
+    ...{ roots, asUser: withBackend, context, toolDeps, models, reportError },
+    firmFiles: createFirmFiles({
+      home: homedir(),
+      asUser: withBackend,
+      download(url, path) {
+        assertAllowedUrl(url);
+        return streamToFile(url, path, { checkRedirect: assertAllowedUrl });
+      },
+      reportError,
+    }),
+    confirm: roundTrips.confirmViaRenderer,
+    isAllowedSite: (matterId, address) => webSiteAllowance().allows(matterId, address),
+    createFinishGate: (session) =>
+      createFinishGate(session, {
+        ...reviews,
+        courtFormats: () => courtFormatStore().all(),
+        filingFormOf: context.filingFormOf,
+        draftExclusions: (chatId) => turns.draftExclusions(chatId),
+      }),
+    turns: {
+      emit: (chatId, update) => turns.emit(chatId, update),
+      noteServedFamily: (chatId, family) => turns.noteServedFamily(chatId, family),
+    },
+  };
+  const passes: Omit<PassServices, "checks"> = {
+    ...reviews,
+    asUser: withBackend,
+    matterRoot: roots.matterWorkspaceRoot,
+    listGenerated: generated.list,
+    skillFor: docTypes.skillFor,
+    skillFolders: (root) => [join(root, TOLVO_SKILLS_DIR), join(homedir(), TOLVO_SKILLS_DIR), bundledSkillsDir()],
+    toolDeps: (matterId, root, abortSignal) =>
+      toolDeps({
+        ...{ chatId: "", routingKey: matterId, matterId, model: LOCAL_SIZING_MODEL, root, abortSignal },
+        noteWebAddresses: () => undefined,
+      }),
+  };
+
+  const turns: TurnTable = createTurnTable({
+    currentOwner: currentSessionOwner,
+    createSession: (params, owner) => {
+      const { matterId } = params;
+      if (matterId) upkeep.pruneStaleMirrors(matterId).catch((error) => reportError("corpus-prune", error));
+      return createSession(params, owner, sessions);
+    },
+    imports,
+    beat: (chatId) =>
+      withBackend((client) => client.mutation(api.chats.heartbeatStreaming, { chatId: chatId as Id<"chats"> })),
+    onTurn: runningTurns,
+    afterTurn: (turn) => void runPostTurnPasses({ ...turn, stop: presence.signal }, passes),
+    reportError,
+  });
+  return {
+    ...{ turns, imports },
+    /** Ends whatever works for the person who has gone. */
+    dismiss(reason: string): void {
+      presence.abort();
+      presence = new AbortController();
+      roundTrips.dismissAll();
+      turns.clearAllAgentSessions(reason);
+    },
+  };
+}
+
+/** The skills that ship with the application. */
+const bundledSkillsDir = () =>
+  join(app.isPackaged ? process.resourcesPath : join(app.getAppPath(), "resources"), "skills");
+
+async function readImportStatus(matterId: string): Promise<ImportStatus> {
+  const status = await withBackend((client) => client.query(api.documents.importGateStatus, { matterId }));
+  if (!status) throw new Error("not signed in");
+  if (!status.readable) throw new Error("matter not readable");
+  return status;
+}

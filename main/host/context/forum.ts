@@ -1,0 +1,42 @@
+/** Where a matter is heard, as its record and the court index tell it. */
+import type { CourtIndexEntry } from "../../../shared/legal/court";
+import { courtIndexEntry, isStateCode } from "../../../shared/legal/courts/court-index";
+import { courtIdFor } from "../../../shared/legal/courts/identify-court";
+
+type ForumFields = { court?: string; courtSystem?: string; jurisdiction?: string; caseNumber?: string };
+export type Forum = { court?: string; jurisdiction?: string; caseNumber?: string };
+
+export function matterForum(matter: ForumFields | undefined, index?: readonly CourtIndexEntry[]): Forum | undefined {
+  const typed = textOf(matter?.court);
+  const id = courtOf(matter, index);
+  const forum = {
+    court: (id && courtIndexEntry(id, index)?.court) || typed,
+    jurisdiction: textOf(matter?.jurisdiction),
+    caseNumber: textOf(matter?.caseNumber),
+  };
+  return Object.values(forum).some(Boolean) ? forum : undefined;
+}
+
+/** The state whose bar number a paper for the matter's court carries; none when the court spans states. */
+export function matterCourtBarState(
+  matter: ForumFields | undefined,
+  index?: readonly CourtIndexEntry[],
+): string | undefined {
+  const id = courtOf(matter, index);
+  return id && barStateOf(id);
+}
+
+export function barStateOf(courtId: string): string | undefined {
+  const [, jurisdiction = "", rest = ""] = /^([a-z]{2})-(.*)$/.exec(courtId) ?? [];
+  if (jurisdiction !== "us") return jurisdiction || undefined;
+  const state = /^(?:district|bankruptcy)-([a-z]{2})[a-z]*$/.exec(rest)?.[1] ?? "";
+  return isStateCode(state) ? state : undefined;
+}
+
+function courtOf(matter: ForumFields | undefined, index?: readonly CourtIndexEntry[]): string | undefined {
+  const court = textOf(matter?.court);
+  const { courtSystem, jurisdiction } = matter ?? {};
+  return court && courtIdFor({ court, courtSystem, jurisdiction }, index);
+}
+
+export const textOf = (value: string | null | undefined): string | undefined => value?.trim() || undefined;

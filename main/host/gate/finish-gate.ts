@@ -1,0 +1,225 @@
+/** Stands between the assistant's last reply and the end of its turn: what it wrote is checked, and sent back when it fails. */
+import { statSync } from "node:fs";
+import { join } from "node:path";
+import type { ReportCaught } from "../../../shared/reports";
+import { GENERATED_DIR } from "../../../shared/workspace-paths";
+import type { FinishGate, FinishGateRequest } from "../../agent/conversation";
+import type { DeliverableChecks, DeliverableScan } from "../../legal/checks/contract";
+import { courtRuleGateFindings } from "../../legal/citations/review-items";
+import { readsAsCourtFiling } from "../../legal/court/docx/gate";
+import type { CourtFormatRecord } from "../../legal/court/record";
+import { listFilesRel, listSourceRelsWithMirror } from "../../workspace/safe-paths";
+import type { ConfirmedFilingForm } from "../context/prompt-context";
+import type { HostModels } from "../models";
+import { checkAgainstFilingForm } from "../prompts/filing-form";
+import { type Deliverable, filingFactCheck, runCriticPass } from "../review/critic";
+import { criticNotReviewedMessage } from "../review/critic-reply";
+import type { GatedSession } from "../session";
+import type { GateTurn } from "../turns";
+import { nearTwinName, workingCopyMarker } from "./file-names";
+import { FAILURES, HEADINGS, notCheckedMessage, section } from "./messages";
+
+export type FinishGateServices = {
+  /** Without them only the names of files are looked at. */
+  checks?: DeliverableChecks;
+  models: HostModels;
+  /** The host's own records, which no tool of the assistant can write. */
+  courtFormats: () => CourtFormatRecord[];
+  filingFormOf: (matterId: string) => ConfirmedFilingForm | undefined;
+  draftExclusions: (chatId: string) => string[];
+  reportCaught: ReportCaught;
+  reportError: (area: string, error: unknown) => void;
+};
+
+type Window = Pick<FinishGateRequest, "runStartedAt" | "changedSince">;
+type Paper = { name: string; abs: string };
+
+/** What is gathered while the files are looked at, in the order in which it is found. */
+type Findings = {
+  failures: string[];
+  notChecked: string[];
+  deliverables: Deliverable[];
+  /** Word files that were judged, and those that only belong to the same filing. */
+  filingPapers: Paper[];
+  setOnlyPapers: Paper[];
+};
+
+const CHECKS_FAILED_REASON = "its content checks could not run";
+const isCriticOn = () => process.env.TOLVO_CRITIC !== "0";
+
+export function createFinishGate(session: GatedSession, services: FinishGateServices): FinishGate {
+  const { root, matterId, chatId, stop, gateTurn } = session;
+  const { reportCaught, reportError, models } = services;
+  const hasCritic = isCriticOn();
+  const report = (reason: string) => reportCaught("delivery-gate", reason);
+  const review = { matterId, reviewExclude: () => services.draftExclusions(chatId), stop };
+
+  async function judge(gate: FinishGateRequest): Promise<string | undefined> {
+    const { request, effort } = finishGateInputs(gate, gateTurn.current);
+    const found: Findings = { failures: [], notChecked: [], deliverables: [], filingPapers: [], setOnlyPapers: [] };
+    const folder = join(root, GENERATED_DIR);
+    found.failures.push(...checkNames(folder, listFilesRel(folder, report), gate));
+    const sourceFiles = sourceNames(listSourceRelsWithMirror(root, report));
+    for (const name of listFilesRel(folder, report)) {
+      await checkFile({ name, abs: join(folder, name) }, gate, sourceFiles, session, services, found);
+    }
+
+    const { filingPapers, setOnlyPapers, deliverables } = found;
+    const filingSet = await services.checks?.filingSetGateForRun({
+      root,
+      files: filingPapers.length > 0 ? [...filingPapers, ...setOnlyPapers] : [],
+      complete: isCriticOn() ? filingFactCheck({ ...review, effort }, models) : undefined,
+    });
+    const critic =
+      hasCritic && deliverables.length > 0
+        ? await runCriticPass({ ...review, root, effort, request, deliverables }, services)
+        : undefined;
+    if (stop.aborted) return undefined;
+    const sections = [
+      section(HEADINGS.deliveryGate, [...found.failures, ...(filingSet?.defects ?? [])]),
+      section(HEADINGS.filingSet, filingSet?.review ?? []),
+      notCheckedMessage(found.notChecked),
+      critic && criticNotReviewedMessage(critic),
+      section(HEADINGS.reviewingAttorney, critic?.findings.map((finding) => `- ${finding}`) ?? []),
+    ];
+    return sections.filter(Boolean).join("\n\n") || undefined;
+  }
+
+  return async (gate) => {
+    try {
+      return await judge(gate);
+    } catch (error) {
+      // A turn ends with unchecked files rather than never.
+      reportError("delivery-gate", error);
+      return undefined;
+    }
+  };
+}
+
+/** The user's own words, unless the run answers a note that came after them. */
+export function finishGateInputs({ userMessage }: Pick<FinishGateRequest, "userMessage">, turn: GateTurn) {
+  const isOwnMessage = userMessage === undefined || userMessage === turn.modelMessage;
+  return { request: isOwnMessage ? turn.message : userMessage, effort: turn.effort };
+}
+
+/** A later pass judges only what has changed since the one before, but still knows the run's other papers. */
+export function gateFileScope(
+  modifiedMs: number,
+  { runStartedAt, changedSince }: Window,
+): "out" | "judge" | "set-only" {
+  if (modifiedMs < runStartedAt) return "out";
+  return modifiedMs >= changedSince ? "judge" : "set-only";
+}
+
+/** Whether a file's content is checked, and what there is to say when it is not. */
+export function contentCheckPlan(
+  { scanned, emptyBody, units = [] }: Pick<DeliverableScan, "scanned" | "emptyBody" | "units">,
+  isHostReadable: boolean,
+): { isChecked: boolean; note?: string } {
+  if (scanned && !emptyBody && units.length > 0) return { isChecked: true };
+  if (!isHostReadable) return { isChecked: false };
+  const why = emptyBody ? "it has no text" : scanned ? "it has no readable text" : "the file could not be opened";
+  return { isChecked: false, note: `its content was not checked, because ${why}` };
+}
+
+function checkNames(folder: string, names: readonly string[], { runStartedAt, changedSince }: Window): string[] {
+  const born = names.flatMap((name) => {
+    const birth = statSync(join(folder, name), { throwIfNoEntry: false })?.birthtimeMs;
+    return birth === undefined ? [] : [{ name, birth }];
+  });
+  const older = born.filter(({ birth }) => birth < runStartedAt).map(({ name }) => name);
+  return born
+    .filter(({ birth }) => birth >= changedSince)
+    .flatMap(({ name }) => {
+      const twin = nearTwinName(name, older);
+      if (twin) return [FAILURES.nearTwin(name, twin)];
+      const marker = workingCopyMarker(name);
+      return marker ? [FAILURES.workingCopy(name, marker)] : [];
+    });
+}
+
+async function checkFile(
+  paper: Paper,
+  window: Window,
+  sourceFiles: readonly string[],
+  { matterId, root, citations }: GatedSession,
+  services: FinishGateServices,
+  found: Findings,
+): Promise<void> {
+  const { name, abs } = paper;
+  const { checks, reportError } = services;
+  const { failures, notChecked } = found;
+  if (!checks) return;
+  try {
+    const modified = statSync(abs, { throwIfNoEntry: false })?.mtimeMs;
+    const scope = modified === undefined ? "out" : gateFileScope(modified, window);
+    if (scope === "out") return;
+    const scan = await checks.scanDeliverableFile(abs);
+    const plan = contentCheckPlan(scan, isHostReadable(name));
+    const isWordFile = scan.unitKind === "paragraph";
+    if (scope === "set-only") {
+      if (plan.isChecked && isWordFile) found.setOnlyPapers.push(paper);
+      return;
+    }
+    failures.push(...(await checkWhole(paper, scan, matterId, checks, services)));
+    const { units = [], unitKind = "line", docxFont } = scan;
+    if (!plan.isChecked) {
+      if (plan.note) notChecked.push(`- ${name}: ${plan.note}`);
+      return;
+    }
+    const text = units.join("\n");
+    found.deliverables.push({ name, text });
+    if (isWordFile) found.filingPapers.push(paper);
+
+    const context = { fileName: name.toLowerCase(), sourceFiles, docxFont, courtFormats: services.courtFormats() };
+    for (const { message } of await checks.evaluateRequirements(text, context)) failures.push(`- ${name}: ${message}`);
+    const options = { root, audience: "model" as const };
+    const deliverableRel = `${GENERATED_DIR}/${name}`;
+    const quotes = await checks.proseQuoteReviewItems(units, unitKind, { ...options, deliverableRel });
+    const absences = await checks.absenceClaimReviewItems(units, unitKind, options);
+    for (const { snippet } of [...quotes, ...absences]) failures.push(`- ${name}: ${snippet}`);
+    try {
+      const rules = citations ? await courtRuleGateFindings(units, unitKind, citations) : [];
+      for (const { snippet } of rules) failures.push(`- ${name}: ${snippet}`);
+    } catch (error) {
+      reportError("delivery-gate-court-rules", error);
+      notChecked.push(`- ${name}: its court-rule citations could not be checked`);
+    }
+  } catch (error) {
+    reportError("delivery-gate", error);
+    notChecked.push(`- ${name}: ${CHECKS_FAILED_REASON}`);
+  }
+}
+
+/** Faults of the file as a whole, which need no reading of its sentences. */
+async function checkWhole(
+  { name, abs }: Paper,
+  scan: DeliverableScan,
+  matterId: string,
+  checks: DeliverableChecks,
+  { filingFormOf }: FinishGateServices,
+): Promise<string[]> {
+  const { renderDefect, scanned, emptyBody, units = [] } = scan;
+  if (renderDefect?.code === "stand_in_record") return [FAILURES.drawnRecord(name, renderDefect.detail)];
+  if (!scanned) return [];
+  if (emptyBody) return [FAILURES.emptyBody(name)];
+  if (renderDefect) return [FAILURES.broken(name, renderDefect.detail)];
+  const { defect } = await checks.courtFormatCheckForFile(matterId, abs, scan);
+  const confirmed = filingFormOf(matterId);
+  const isFiling = confirmed && /\.docx$/i.test(name) && readsAsCourtFiling(units);
+  return [
+    ...(defect ? [FAILURES.courtFormat(name, defect)] : []),
+    ...(isFiling
+      ? checkAgainstFilingForm(units, confirmed.form).map(({ message }) =>
+          FAILURES.filingForm(name, message, confirmed.sourceTitle),
+        )
+      : []),
+  ];
+}
+
+const isHostReadable = (name: string) => /\.(?:docx|md|txt|csv|html?)$/i.test(name);
+
+/** Each source by its path and by its bare name. */
+const sourceNames = (paths: readonly string[]): string[] => [
+  ...new Set(paths.flatMap((path) => [path, path.slice(path.lastIndexOf("/") + 1)]).map((name) => name.toLowerCase())),
+];

@@ -1,0 +1,40 @@
+/** The models of the host: the one that talks to the user, and those that look over its work. */
+import type { Effort } from "../../bridge/records";
+import { modelBase } from "../account/endpoints";
+import type { gatewayModels } from "../agent/gateway/model";
+import type { ModelHandle } from "../agent/model";
+
+/** The gateway decides by the role which model serves a call; the name only has to be one of the provider's. */
+export const LOCAL_SIZING_MODEL = "anthropic/claude-sonnet-5";
+
+type CreateGatewayModel = ReturnType<typeof gatewayModels>;
+type ModelOptions = Omit<Parameters<CreateGatewayModel>[1], "baseURL" | "getToken">;
+
+export type ReviewRole = "deliverable_critic" | "citation_resolution" | "coverage_check";
+export type ReviewCall = {
+  role: ReviewRole;
+  matterId: string;
+  effort: Effort;
+  /** Model families that drafted the work, and must not judge it. */
+  reviewExclude?: () => string[];
+};
+
+export type HostModels = ReturnType<typeof createHostModels>;
+
+export function createHostModels(createGatewayModel: CreateGatewayModel, getToken: () => string | undefined) {
+  const create = (modelId: string, refusal: string, options: ModelOptions): ModelHandle =>
+    createGatewayModel(modelId, {
+      ...options,
+      baseURL: modelBase(),
+      getToken: () => {
+        const token = getToken();
+        if (!token) throw new Error(refusal);
+        return token;
+      },
+    });
+  return {
+    chatModel: (modelId: string, options: ModelOptions) =>
+      create(modelId, "Not signed in — the agent needs an active session to reach the model.", options),
+    reviewModel: (call: ReviewCall) => create(LOCAL_SIZING_MODEL, "Not signed in.", call),
+  };
+}

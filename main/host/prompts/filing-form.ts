@@ -1,0 +1,107 @@
+/** The form of the papers that the firm has filed in a case: told to the assistant, and held against what it writes. */
+import type { ConfirmedFilingForm } from "../context/prompt-context";
+
+type FilingForm = ConfirmedFilingForm["form"];
+type FormRow = FilingForm["captionLeft"][number];
+export type FormFinding = { part: "caption" | "signature" | "certificate"; message: string };
+
+const HEAD_UNITS = 60;
+const CERTIFICATE_WORDS = 8;
+
+export function filingFormPromptBlock({ form, sourceTitle }: ConfirmedFilingForm): string {
+  const { captionLeft, captionRight, footerTitle, signatureLines, signatureIndentIn, certificateText } = form;
+  return [
+    "## THIS MATTER'S FILING FORM (confirmed by the attorney)",
+    `The attorney confirmed that court papers in this matter follow "${sourceTitle}", a paper this firm filed in the case. Use this form as written on every court paper here; do not re-read the filed paper for its form, and do not call proposeFilingForm unless a LATER filed paper of the firm's is in a different form. The court's rules still win where they conflict; say so when they do.`,
+    `Caption rows, left (party side): [${captionLeft.map(rowText).join(", ")}]`,
+    `Caption rows, right (case-number side, level with the left by index): [${captionRight.map(rowText).join(", ")}]`,
+    "The closing rule under the caption is drawn by the script; never a row.",
+    footerTitle
+      ? 'Footer: the paper\'s title above the page number ("footerTitle": true).'
+      : "Footer: the page number only.",
+    `Signature block, in this order${signatureIndentIn === undefined ? "" : ` (indentIn ${signatureIndentIn})`}:`,
+    ...signatureLines.map((line) => `  ${line || "(blank line)"}`),
+    certificateText
+      ? `Certificate of service, in the firm's wording (write the current paper's title, recipients and date into it): ${certificateText}`
+      : "Certificate of service: none was on the filed paper; follow the skill.",
+    "Every court paper is compared with this form before delivery.",
+  ].join("\n");
+}
+
+function rowText({ text, bold, indentIn }: FormRow): string {
+  const marks = { ...(bold && { bold }), ...(indentIn && { indentIn }) };
+  return JSON.stringify(Object.keys(marks).length > 0 ? { text, ...marks } : text);
+}
+
+/** Where a court paper, given as its paragraphs, departs from the form. */
+export function checkAgainstFilingForm(units: readonly string[], form: FilingForm): FormFinding[] {
+  const lines = units.map(norm);
+  const findings = captionFindings(lines.slice(0, HEAD_UNITS), form);
+  if (isOrder(lines)) return findings; // signed by the judge, served by nobody
+
+  const signature = form.signatureLines.filter((line) => !isDated(norm(line)));
+  const missing = firstMissingInOrder(signature, lines);
+  if (missing !== undefined) {
+    findings.push({
+      part: "signature",
+      message: `The signature block does not follow this matter's confirmed form: the line "${missing}" is missing or out of order. Print the block as the firm filed it.`,
+    });
+  }
+  const wanted = form.certificateText ?? "";
+  const heading = lines.findIndex((line) => line.startsWith("certificate of service"));
+  const sentence = heading < 0 ? undefined : lines.slice(heading + 1).find(Boolean);
+  if (opening(wanted) && sentence && opening(sentence) !== opening(wanted)) {
+    const words = wanted.trim().split(/\s+/).slice(0, CERTIFICATE_WORDS).join(" ");
+    findings.push({
+      part: "certificate",
+      message: `The certificate of service does not follow this matter's confirmed form: it should open "${words}…", in the firm's own wording.`,
+    });
+  }
+  return findings;
+}
+
+function captionFindings(head: readonly string[], form: FilingForm): FormFinding[] {
+  const sides = { "party side": form.captionLeft, "case-number side": form.captionRight };
+  for (const [side, rows] of Object.entries(sides)) {
+    const wanted = rows.map(({ text }) => text);
+    const missing = firstMissingInOrder(wanted, head);
+    if (missing === undefined) continue;
+    const message = `The caption does not follow this matter's confirmed form: its ${side} should read "${missing}" where the filed paper does, line for line.`;
+    return [{ part: "caption", message }];
+  }
+  return [];
+}
+
+/** `haystack` is normalized already. A wanted line has to be a whole one there, after the one before it. */
+export function firstMissingInOrder(wanted: readonly string[], haystack: readonly string[]): string | undefined {
+  let from = 0;
+  for (const line of wanted) {
+    const key = norm(line);
+    if (key === "") continue;
+    const at = haystack.indexOf(key, from);
+    if (at < 0) return line;
+    from = at + 1;
+  }
+  return undefined;
+}
+
+const norm = (text: string) =>
+  text.replace(/[‘’]/g, "'").replace(/[“”]/g, '"').replace(/\s+/g, " ").trim().toLowerCase();
+
+const ORDER_TITLE =
+  /^[[(]?\s*(?:proposed[\])]?\s*)?(?:(?:agreed|final|amended|corrected)\s+)*(?:order|judgment|decree)\b/;
+
+const isOrder = (lines: readonly string[]) =>
+  lines.slice(0, HEAD_UNITS).some((line) => ORDER_TITLE.test(line)) ||
+  lines.some((line) => line.includes("done and ordered"));
+
+const MONTH = /\b(?:january|february|march|april|may|june|july|august|september|october|november|december)\b/;
+const isDated = (line: string) => /^dated?:/.test(line) || (/^(?:dated?|this)\b/.test(line) && MONTH.test(line));
+
+const opening = (text: string) =>
+  norm(text)
+    .replace(/[^a-z0-9\s]/g, "")
+    .split(" ")
+    .filter(Boolean)
+    .slice(0, CERTIFICATE_WORDS)
+    .join(" ");

@@ -1,0 +1,28 @@
+/**
+ * Fills a text file: `{{name}}` is a value; what stands between `{{#name}}` and `{{/name}}` is there only with the
+ * value, between `{{^name}}` and `{{/name}}` only without it. A blank value counts as none, and a line that
+ * consisted of it alone goes. Whatever a value contains stays as it is.
+ */
+export type TextValues = Readonly<Record<string, string | boolean | undefined>>;
+
+const TAG_ON_ITS_LINE = /^(\{\{[#^/]\w+\}\})\n/gm;
+const SECTION = /\{\{([#^])(\w+)\}\}([\s\S]*?)\{\{\/\2\}\}/g;
+const VALUE_ON_ITS_LINE = /^\{\{(\w+)\}\}\n?/gm;
+const VALUE = /\{\{(\w+)\}\}/g;
+
+export function fillText(file: string, values: TextValues): string {
+  const textFor = (name: string): string => {
+    if (!(name in values)) throw new Error(`The text asks for "${name}", which nobody gives.`);
+    return String(values[name] || "");
+  };
+  const isGiven = (name: string) => textFor(name).trim() !== "";
+  const choose = (text: string): string =>
+    text.replace(SECTION, (_section, kind: string, name: string, inside: string) =>
+      isGiven(name) === (kind === "#") ? choose(inside) : "",
+    );
+  return choose(file.replace(TAG_ON_ITS_LINE, "$1"))
+    .replace(VALUE_ON_ITS_LINE, (line, name: string) => (isGiven(name) ? line : ""))
+    .replace(/\n{3,}/g, "\n\n")
+    .trim()
+    .replace(VALUE, (_tag, name: string) => textFor(name));
+}

@@ -1,0 +1,124 @@
+/** After a turn: finds and verifies the authorities for which its drafts still hold placeholders. */
+import { join } from "node:path";
+import { api } from "../../../backend/_generated/api";
+import type { Id } from "../../../backend/_generated/dataModel";
+import type { GeneratedFileEntry, ReviewHit } from "../../../bridge/records";
+import { AUTHORITY_NEEDED } from "../../../shared/work-product";
+import type { DeliverableChecks } from "../../legal/checks/contract";
+import { buildMatterToolRegistry } from "../../tools/registry";
+import { fillText } from "../prompts/fill-text";
+import { appendAudit } from "./audit";
+import CITATION_RESOLUTION from "./citation-resolution.txt?raw";
+import { capToolCalls, runHeadless } from "./headless-run";
+import type { PassServices, ReviewedTurn } from "./passes";
+
+export const RESOLUTION_EXTENSIONS: ReadonlySet<string> = new Set([".md", ".txt", ".docx"]);
+export const RESOLUTION_MAX_FILES_PER_TURN = 3;
+const RESOLUTION_PATTERNS: ReadonlySet<string> = new Set(["authority_needed", "cite_placeholder"]);
+const RESOLUTION_TIMEOUT_MS = 4 * 60_000;
+const RESOLUTION_MAX_VERIFY_CALLS = 4;
+const RESOLUTION_MAX_TURNS = 30;
+const MAX_OUTPUT_TOKENS = 16_000;
+
+const SYSTEM_PROMPT = fillText(CITATION_RESOLUTION, {
+  AUTHORITY_NEEDED,
+  maxVerifyCalls: String(RESOLUTION_MAX_VERIFY_CALLS),
+});
+
+const VERIFY_BUDGET_SPENT = {
+  summary: `Verification budget for this pass is spent (${RESOLUTION_MAX_VERIFY_CALLS} calls). Do not verify further. Insert only citations already verified above; leave every other placeholder exactly as it is, and finish with your one-line summary.`,
+  verdicts: [],
+};
+
+const placeholdersIn = (hits: readonly ReviewHit[] = []) => hits.filter((hit) => RESOLUTION_PATTERNS.has(hit.pattern));
+
+export async function runCitationResolutionPass(turn: ReviewedTurn, services: PassServices): Promise<void> {
+  const { matterId, turnStartedAt } = turn;
+  const files = await services.listGenerated(matterId, {
+    ...{ since: turnStartedAt, extensions: RESOLUTION_EXTENSIONS, gate: "reuse" },
+  });
+  const targets = files.filter((file) => placeholdersIn(file.reviewFlags?.hits).length > 0);
+  for (const file of targets.slice(0, RESOLUTION_MAX_FILES_PER_TURN)) {
+    if (!turn.stop.aborted) await resolveFile(file, turn, services);
+  }
+}
+
+async function resolveFile(file: GeneratedFileEntry, turn: ReviewedTurn, services: PassServices): Promise<void> {
+  const { relativePath } = file;
+  const { reportError } = services;
+  const before = placeholdersIn(file.reviewFlags?.hits);
+  try {
+    await runOn(relativePath, before, turn, services);
+  } catch (error) {
+    console.warn(`[citation-resolution] pass failed for ${relativePath}:`, error);
+    reportError("citation-resolution", error);
+  }
+  if (turn.stop.aborted) return;
+  try {
+    await record(file, before.length, turn, services, services.checks);
+  } catch (error) {
+    reportError("citation-audit", error);
+  }
+}
+
+async function runOn(
+  path: string,
+  placeholders: readonly ReviewHit[],
+  { matterId, effort, stop }: ReviewedTurn,
+  { matterRoot, models, toolDeps, reportCaught }: PassServices,
+): Promise<void> {
+  const root = matterRoot(matterId);
+  const { hydrate, hydrateText, citations, statutes } = toolDeps(matterId, root, stop);
+  const toolRegistry = buildMatterToolRegistry({ hydrate, hydrateText, citations, statutes, reportCaught });
+  capToolCalls(toolRegistry, "verifyCitations", RESOLUTION_MAX_VERIFY_CALLS, () => VERIFY_BUDGET_SPENT);
+  const { errors, ended } = await runHeadless({
+    ...{ root, matterId, toolRegistry, systemPrompt: SYSTEM_PROMPT, stop },
+    model: models.reviewModel({ role: "citation_resolution", matterId, effort }),
+    maxOutputTokens: MAX_OUTPUT_TOKENS,
+    maxTurns: RESOLUTION_MAX_TURNS,
+    timeoutMs: RESOLUTION_TIMEOUT_MS,
+    message: [
+      `Deliverable: ${path}`,
+      "Unresolved citation placeholders:",
+      ...placeholders.map(({ unitKind, unit, match }) => `- ${unitKind} ${unit}: ${match}`),
+      "Resolve them per your instructions.",
+    ].join("\n"),
+  });
+  for (const error of errors) {
+    console.warn(`[citation-resolution] model error for ${path}: ${error}`);
+    reportCaught("citation-resolution", "model-error");
+  }
+  if (ended === "timed-out") console.warn(`[citation-resolution] ${path}: stopped at the 4-minute budget`);
+}
+
+/** What counts is what the file holds now, not what the model says. */
+async function record(
+  { relativePath, fileName }: GeneratedFileEntry,
+  before: number,
+  { matterId, anchorMs }: ReviewedTurn,
+  { matterRoot, asUser, reportError }: PassServices,
+  { scanDeliverableFile }: Pick<DeliverableChecks, "scanDeliverableFile">,
+): Promise<void> {
+  const root = matterRoot(matterId);
+  const left = placeholdersIn((await scanDeliverableFile(join(root, relativePath))).hits);
+  const resolved = Math.max(0, before - left.length);
+  const line = JSON.stringify({
+    ...{ at: new Date().toISOString(), file: relativePath },
+    ...{ placeholdersBefore: before, placeholdersAfter: left.length, resolved },
+  });
+  await appendAudit(root, "citation-passes.jsonl", line);
+  console.log(`[citation-resolution] ${line}`);
+  if (resolved === 0) return;
+  const remaining = left.map(({ unitKind, unit, match }) => (unitKind === "line" ? `line ${unit}: ${match}` : match));
+  try {
+    await asUser((client) =>
+      client.mutation(api.chats.appendCitationResolutionNote, {
+        ...{ filename: fileName, before, remaining, anchorMs },
+        matterId: matterId as Id<"projects">,
+      }),
+    );
+  } catch (error) {
+    console.warn("[citation-resolution] note failed (audit stands):", error);
+    reportError("citation-resolution-note", error);
+  }
+}

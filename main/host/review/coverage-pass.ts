@@ -1,0 +1,141 @@
+/** After a turn: holds its documents against the checklists of the skills that made them. */
+import { readFile } from "node:fs/promises";
+import { join } from "node:path";
+import { api } from "../../../backend/_generated/api";
+import type { Id } from "../../../backend/_generated/dataModel";
+import type { GeneratedFileEntry } from "../../../bridge/records";
+import { errorCode } from "../../../shared/reports";
+import { buildQuarantinedReaderRegistry } from "../../tools/reader/registry";
+import { classifyTurnError } from "../failure-classes";
+import { appendAudit } from "./audit";
+import { applicableItems, parseChecklist, runAutoChecks } from "./checklist";
+import { RESOLUTION_EXTENSIONS, RESOLUTION_MAX_FILES_PER_TURN } from "./citation-pass";
+import COVERAGE_PROMPT from "./coverage.txt?raw";
+import { runHeadless } from "./headless-run";
+import type { PassServices, ReviewedTurn } from "./passes";
+
+const COVERAGE_TEXT_CAP = 45_000;
+const COVERAGE_TIMEOUT_MS = 3 * 60_000;
+const MAX_OUTPUT_TOKENS = 4000;
+const MAX_GAP_CHARS = 300;
+/** A document's opening tells more of what it covers than its end. */
+const OPENING_SHARE = 0.7;
+const ELISION = "\n\n[… middle of document elided for review length — the document continues uninterrupted …]\n\n";
+
+export async function runCoveragePass(turn: ReviewedTurn, services: PassServices): Promise<void> {
+  const { matterId, turnStartedAt } = turn;
+  const files = await services.listGenerated(matterId, {
+    ...{ since: turnStartedAt, extensions: RESOLUTION_EXTENSIONS, gate: "none" },
+  });
+  for (const file of files.slice(0, RESOLUTION_MAX_FILES_PER_TURN)) {
+    if (turn.stop.aborted) return;
+    try {
+      await coverFile(file, turn, services);
+    } catch (error) {
+      console.warn(`[coverage] pass failed for ${file.relativePath}:`, error);
+      services.reportError("coverage-pass", error);
+    }
+  }
+}
+
+async function coverFile(file: GeneratedFileEntry, turn: ReviewedTurn, services: PassServices): Promise<void> {
+  const { relativePath, fileName } = file;
+  const { matterId, anchorMs } = turn;
+  const { matterRoot, skillFor, skillFolders, checks, asUser, reportCaught, reportError } = services;
+  const root = matterRoot(matterId);
+  const skill = await skillFor(matterId, relativePath);
+  const checklist = skill && (await checklistForSkill(skill, skillFolders(root)));
+  if (!checklist) return;
+  const { units = [] } = await checks.scanDeliverableFile(join(root, relativePath));
+  if (units.length === 0) return;
+
+  const document = clipForCoverage(units.join("\n"));
+  const sections = parseChecklist(checklist, (error) => reportCaught("deliverable-checklist", errorCode(error)));
+  const items = applicableItems(sections, document);
+  if (items.length === 0) return;
+  const { missing, review } = runAutoChecks(items, document);
+  const gaps = [...missing, ...(review.length > 0 ? await judge(review, relativePath, document, turn, services) : [])];
+
+  const line = JSON.stringify({
+    ...{ at: new Date().toISOString(), file: relativePath, skill, itemsChecked: items.length, gaps },
+  });
+  await appendAudit(root, "coverage-passes.jsonl", line).catch((error) => reportError("coverage-audit", error));
+  console.log(`[coverage] ${line}`);
+  if (gaps.length === 0 || turn.stop.aborted) return;
+  try {
+    await asUser((client) =>
+      client.mutation(api.chats.appendCoverageGapNote, {
+        matterId: matterId as Id<"projects">,
+        filename: fileName,
+        gaps,
+        anchorMs,
+      }),
+    );
+  } catch (error) {
+    console.warn("[coverage] gap note failed (audit stands):", error);
+    reportError("coverage-gap-note", error);
+  }
+}
+
+/** The gaps that a model finds; none when it could not judge. */
+async function judge(
+  items: readonly string[],
+  path: string,
+  document: string,
+  { matterId, effort, reviewExclude, stop }: ReviewedTurn,
+  { matterRoot, models, reportCaught, reportError }: PassServices,
+): Promise<string[]> {
+  try {
+    const { answer, ended, errors } = await runHeadless({
+      ...{ root: matterRoot(matterId), matterId, systemPrompt: COVERAGE_PROMPT.trim(), stop },
+      model: models.reviewModel({ role: "coverage_check", matterId, effort, reviewExclude: () => reviewExclude }),
+      toolRegistry: buildQuarantinedReaderRegistry({ reportCaught }),
+      maxOutputTokens: MAX_OUTPUT_TOKENS,
+      timeoutMs: COVERAGE_TIMEOUT_MS,
+      message: [
+        "Checklist items:",
+        ...items.map((item) => `- ${item}`),
+        "",
+        `Deliverable (${path}):`,
+        "---",
+        document,
+        "---",
+      ].join("\n"),
+    });
+    if (ended === "timed-out") console.warn(`[coverage] ${path}: judgment pass stopped at its time budget`);
+    if (ended) return [];
+    const [error] = errors;
+    if (error !== undefined) {
+      console.warn(`[coverage] judgment pass failed for ${path}: ${error}`);
+      reportCaught("coverage-judgment", `model:${classifyTurnError(error)}`);
+      return [];
+    }
+    return gapsIn(answer);
+  } catch (error) {
+    console.warn(`[coverage] judgment pass failed for ${path}:`, error);
+    reportError("coverage-judgment", error);
+    return [];
+  }
+}
+
+export function gapsIn(answer: string): string[] {
+  return answer.split("\n").flatMap((line) => {
+    const gap = /^GAP:\s*(\S.*)$/.exec(line.trim())?.[1];
+    return gap ? [gap.slice(0, MAX_GAP_CHARS)] : [];
+  });
+}
+
+export function clipForCoverage(text: string, cap = COVERAGE_TEXT_CAP): string {
+  if (text.length <= cap) return text;
+  const opening = Math.floor(cap * OPENING_SHARE);
+  return text.slice(0, opening) + ELISION + text.slice(text.length - (cap - opening));
+}
+
+/** The first readable one: the matter's copy of the skill, the user's own, the application's. */
+async function checklistForSkill(skill: string, folders: readonly string[]): Promise<string | undefined> {
+  for (const folder of folders) {
+    const text = await readFile(join(folder, skill, "CHECKLIST.md"), "utf8").catch(() => undefined);
+    if (text !== undefined) return text;
+  }
+  return undefined;
+}

@@ -1,0 +1,206 @@
+/** Has what a turn delivers reviewed by a second model, which must not be of the family that drafted it. */
+
+import type { Effort } from "../../../bridge/records";
+import type { ReportCaught } from "../../../shared/reports";
+import { NEUTRAL_FROM_IN_MATTER, SIGNER_PLACEHOLDER } from "../../../shared/work-product";
+import { completeOnce } from "../../agent/complete-once";
+import type { Complete } from "../../legal/checks/contract";
+import { listSourceRelsWithMirror, readSourceMirrorText } from "../../workspace/safe-paths";
+import type { HostModels } from "../models";
+import { fillText } from "../prompts/fill-text";
+import { appendAudit } from "./audit";
+import CRITIC_PROMPT from "./critic-prompt.txt?raw";
+import { type CriticOutcome, type NotReviewedReason, parseCriticReply } from "./critic-reply";
+import { startReviewDeadline } from "./deadline";
+
+export type Deliverable = { /** Its path below the generated documents. */ name: string; text: string };
+type CitedSource = { name: string; text: string };
+
+export type CriticOptions = {
+  root: string;
+  matterId: string;
+  effort: Effort;
+  /** What the user asked for. */
+  request: string;
+  deliverables: readonly Deliverable[];
+  reviewExclude: () => string[];
+  stop: AbortSignal;
+};
+
+export type ReviewServices = {
+  models: Pick<HostModels, "reviewModel">;
+  reportCaught: ReportCaught;
+  reportError: (area: string, error: unknown) => void;
+};
+
+const CRITIC_TIMEOUT_MS = 3 * 60_000;
+/** The model's reasoning spends from it too. */
+const MAX_OUTPUT_TOKENS = 16_000;
+const CRITIC_CAPS = { perDeliverable: 60_000, deliverablesTotal: 100_000, perSource: 20_000, sourcesTotal: 80_000 };
+/** A shorter name is found in any text. */
+const MIN_STEM_CHARS = 4;
+const CUT_MARK = "\n[…truncated…]";
+const AUDIT_FILE = "critic-passes.jsonl";
+
+const CRITIC_SYSTEM_PROMPT = fillText(CRITIC_PROMPT, { NEUTRAL_FROM_IN_MATTER, SIGNER_PLACEHOLDER });
+
+/** Nothing when the user stopped the turn. */
+export async function runCriticPass(
+  { root, matterId, effort, request, deliverables, reviewExclude, stop }: CriticOptions,
+  { models, reportCaught, reportError }: ReviewServices,
+): Promise<CriticOutcome | undefined> {
+  const deadline = startReviewDeadline(stop, CRITIC_TIMEOUT_MS);
+  const names = deliverables.map((deliverable) => deliverable.name);
+  const notReviewed = (reason: NotReviewedReason): CriticOutcome => {
+    reportCaught("deliverable-critic", reason);
+    return { reviewed: false, reason, findings: [] };
+  };
+  const audit = async (record: object) => {
+    const line = JSON.stringify({ at: new Date().toISOString(), ...record });
+    console.log(`[critic] ${line}`);
+    await appendAudit(root, AUDIT_FILE, line).catch((error) => reportError("critic-audit", error));
+  };
+  const timedOut = async () => {
+    console.warn(`[critic] stopped at the ${CRITIC_TIMEOUT_MS / 60_000}-minute limit`);
+    await audit({ deliverables: names, outcome: "timed-out" });
+    return notReviewed("timed-out");
+  };
+
+  try {
+    const allSourceNames = listSourceRelsWithMirror(root, (reason) => reportCaught("critic-source-list", reason));
+    const citedSources = await readCitedSources(root, deliverables, allSourceNames, reportError);
+    const answer = await completeOnce(
+      models.reviewModel({ role: "deliverable_critic", matterId, effort, reviewExclude }),
+      {
+        system: CRITIC_SYSTEM_PROMPT,
+        prompt: buildCriticPrompt({ request, deliverables, citedSources, allSourceNames }),
+        maxOutputTokens: MAX_OUTPUT_TOKENS,
+        abortSignal: deadline.signal,
+      },
+    );
+    const ended = deadline.ended();
+    if (ended) return ended === "stopped" ? undefined : await timedOut();
+    const outcome = parseCriticReply(answer);
+    await audit({
+      deliverables: names,
+      citedSources: citedSources.map((source) => source.name),
+      findings: outcome.findings,
+      outcome: outcome.reviewed ? "reviewed" : outcome.reason,
+    });
+    return outcome.reviewed ? outcome : notReviewed(outcome.reason);
+  } catch (error) {
+    const ended = deadline.ended();
+    if (ended === "stopped") {
+      reportCaught("critic-pass", "stopped");
+      return undefined;
+    }
+    if (ended === "timed-out") return timedOut();
+    if (isReviewUnavailable(error)) {
+      console.warn("[critic] review unavailable — no reviewer independent of the drafter");
+      reportCaught("critic-pass", "review_unavailable");
+      await audit({ deliverables: names, reviewUnavailable: true });
+      return notReviewed("no-independent-model");
+    }
+    console.warn("[critic] pass failed:", error);
+    reportError("critic-pass", error);
+    return notReviewed("call-failed");
+  } finally {
+    deadline.clear();
+  }
+}
+
+/** Compares the papers of one filing with each other, for the check of filing sets. */
+export const filingFactCheck =
+  (
+    call: { matterId: string; effort: Effort; reviewExclude: () => string[]; stop: AbortSignal },
+    models: Pick<HostModels, "reviewModel">,
+  ): Complete =>
+  ({ abortSignal, ...request }) => {
+    const { stop, ...options } = call;
+    return completeOnce(models.reviewModel({ role: "deliverable_critic", ...options }), {
+      ...request,
+      abortSignal: AbortSignal.any([abortSignal, stop]),
+    });
+  };
+
+export function isReviewUnavailable(error: unknown): boolean {
+  const { message, responseBody } = (error ?? {}) as { message?: unknown; responseBody?: unknown };
+  return `${message} ${responseBody}`.includes("review_unavailable");
+}
+
+async function readCitedSources(
+  root: string,
+  deliverables: readonly Deliverable[],
+  sourceNames: readonly string[],
+  reportError: ReviewServices["reportError"],
+): Promise<CitedSource[]> {
+  const sources: CitedSource[] = [];
+  const cited = selectCitedSources(
+    deliverables.map(({ text }) => text),
+    sourceNames,
+  );
+  let withoutText = 0;
+  for (const name of cited) {
+    try {
+      const text = await readSourceMirrorText(root, name);
+      if (text === null) withoutText++;
+      else sources.push({ name, text });
+    } catch (error) {
+      reportError("critic-source-read", error);
+    }
+  }
+  if (withoutText > 0)
+    console.log(`[critic] ${withoutText} of ${cited.length} cited document(s) have no extracted text`);
+  return sources;
+}
+
+/** The matter's documents that the texts mention, by path or by bare name, with or without their extension. */
+export function selectCitedSources(texts: readonly string[], sourceNames: readonly string[]): string[] {
+  const nameOfKey = new Map(sourceNames.map((name) => [name, name]));
+  for (const name of sourceNames) {
+    const bare = name.slice(name.lastIndexOf("/") + 1);
+    if (!nameOfKey.has(bare)) nameOfKey.set(bare, name);
+  }
+  const text = texts.join("\n").toLowerCase();
+  const cited = [...nameOfKey].filter(([key]) => {
+    const stem = key.toLowerCase().replace(/\.[a-z0-9]{2,5}$/, "");
+    // The stem begins the whole name, so it is found wherever that is.
+    return stem.length >= MIN_STEM_CHARS && text.includes(stem);
+  });
+  return [...new Set(cited.map(([, name]) => name))];
+}
+
+export function buildCriticPrompt({
+  request,
+  deliverables,
+  citedSources,
+  allSourceNames,
+}: {
+  request: string;
+  deliverables: readonly Deliverable[];
+  citedSources: readonly CitedSource[];
+  allSourceNames: readonly string[];
+}): string {
+  const { perDeliverable, deliverablesTotal, perSource, sourcesTotal } = CRITIC_CAPS;
+  return [
+    "## THE REQUEST",
+    request.trim() || "(no request text available)",
+    "\n## DELIVERABLES WRITTEN THIS RUN",
+    ...clipAll("DELIVERABLE", deliverables, perDeliverable, deliverablesTotal),
+    "\n## SOURCE DOCUMENTS THE DELIVERABLES ENGAGE WITH (extracted text)",
+    ...(citedSources.length > 0 ? clipAll("SOURCE", citedSources, perSource, sourcesTotal) : ["(none matched)"]),
+    "\n## ALL DOCUMENTS IN THE MATTER (names only)",
+    ...(allSourceNames.length > 0 ? allSourceNames : ["(none)"]),
+  ].join("\n");
+}
+
+/** Each text up to its own limit, and all of them up to a common one. */
+function clipAll(label: string, texts: readonly CitedSource[], perText: number, total: number): string[] {
+  let left = total;
+  return texts.flatMap(({ name, text }) => {
+    const limit = Math.max(0, Math.min(perText, left));
+    const clipped = text.length > limit ? text.slice(0, limit) + CUT_MARK : text;
+    left -= clipped.length;
+    return [`### ${label}: ${name}`, clipped];
+  });
+}

@@ -1,0 +1,21 @@
+/** Checks the citations of a text that somebody pastes into the Cite-Check screen. */
+import { channels } from "../../bridge/channels";
+import type { CitecheckResult } from "../../bridge/records";
+import { openCitationCache } from "../legal/citations/verdict-files";
+import { verifyCitationsInText } from "../legal/citations/verify";
+import { handle } from "../shell/channels";
+import { citationTransport } from "./research";
+
+const MAX_TEXT_CHARS = 60_000;
+const CITECHECK_SCREEN_CACHE_ID = "_citecheck-screen";
+
+export function registerCiteCheckHandlers(): void {
+  const cache = openCitationCache(CITECHECK_SCREEN_CACHE_ID);
+  handle(channels.citecheck.verify, async (text): Promise<CitecheckResult> => {
+    if (typeof text !== "string" || text.trim() === "") return { error: "Nothing to check." };
+    if (text.length > MAX_TEXT_CHARS) {
+      return { error: `Over the ${MAX_TEXT_CHARS / 1000}k-character limit — check a section at a time.` };
+    }
+    return { results: await verifyCitationsInText(text, { transport: citationTransport, cache }) };
+  });
+}

@@ -1,0 +1,27 @@
+/** The one way of this process to the research sources, and what it tells the backend of their answers. */
+import { getStoredAccessToken } from "../account";
+import { clientHeaderValue } from "../account/app-version";
+import { newBackendClient } from "../account/backend";
+import { modelBase } from "../account/endpoints";
+import { createCitationReports } from "../agent/research/citation-reports";
+import { createCitationTransport } from "../agent/research/citation-transport";
+import { createGatewayPost } from "../agent/research/post";
+import { buildTag } from "../shell/build-info";
+import { reportError } from "../shell/report";
+import { noteGatewayUpdateRequired } from "../updater/policy";
+
+export const researchGateway = {
+  post: createGatewayPost({
+    modelBase,
+    clientHeader: clientHeaderValue,
+    onClientUpdateRequired: noteGatewayUpdateRequired,
+  }),
+  getToken: getStoredAccessToken,
+  reportError,
+};
+
+export const citationTransport = createCitationTransport({ ...researchGateway, getAccessToken: getStoredAccessToken });
+
+export const citationReports = createCitationReports({
+  ...{ getAccessToken: getStoredAccessToken, newBackendClient, buildTag, reportError },
+});

@@ -1,0 +1,134 @@
+/** Reads the case folders that a firm brings along. Only what lies inside the folder that the user chose is ever read. */
+import { readdir, realpath, stat } from "node:fs/promises";
+import { isAbsolute, join, relative, resolve, sep } from "node:path";
+import type { CaseFolder, CaseFolderFiles, CaseFolderScan } from "../../../bridge/records";
+import { isJunkName } from "../../../shared/file-names";
+import { errorCode, type ReportCaught } from "../../../shared/reports";
+import { hashFile } from "../file-hash";
+import { resolveInRoot } from "../safe-paths";
+import { folderIdentity, type ScannedFile } from "./fingerprint";
+import { walkFolder } from "./walk-folder";
+
+export const CHOSEN_ROOT_LIFETIME_MS = 24 * 60 * 60_000;
+const MAX_FOLDERS = 500;
+const MAX_SUBDIRS = 200;
+const CENSUS_CAP = 3_000;
+const SCAN_CAP = 4_000;
+const HASH_BATCH = 500;
+
+export function createCaseImport(reportCaught: ReportCaught, now = Date.now) {
+  let chosen: { root: string; usedAt: number } | undefined;
+
+  /** Each use keeps the choice alive for another day. */
+  function liveRoot(): string | undefined {
+    if (chosen && now() - chosen.usedAt > CHOSEN_ROOT_LIFETIME_MS) chosen = undefined;
+    if (chosen) chosen.usedAt = now();
+    return chosen?.root;
+  }
+
+  /** The case folder, or nothing when it is none that the user has let us read. */
+  async function acceptFolder(path: unknown): Promise<string | undefined> {
+    const root = liveRoot();
+    if (!root || typeof path !== "string" || !isAbsolute(path) || !isInside(root, resolve(path))) return undefined;
+    try {
+      const isOurs = isInside(await realpath(root), await realpath(path));
+      return isOurs && (await stat(path)).isDirectory() ? resolve(path) : undefined;
+    } catch (error) {
+      reportCaught("case-import-folder", errorCode(error));
+      return undefined;
+    }
+  }
+
+  async function listFiles(folder: string, max: number, area: string, onLost?: (error: unknown) => void) {
+    const files: ScannedFile[] = [];
+    const onUnreadable = (_path: string, error: unknown) => reportCaught(area, errorCode(error));
+    for await (const { absPath, relativePath, isFile } of walkFolder(folder, onUnreadable)) {
+      if (files.length >= max) return { files, truncated: true };
+      const found = isFile && (await stat(absPath).catch((error) => void onLost?.(error)));
+      if (found) files.push({ relativePath, size: found.size, mtimeMs: found.mtimeMs });
+    }
+    return { files, truncated: false };
+  }
+
+  async function describeFolder(name: string, absPath: string): Promise<CaseFolder> {
+    const entries = await readdir(absPath, { withFileTypes: true }).catch((error) => {
+      reportCaught("case-import-scan", errorCode(error));
+      return [];
+    });
+    const wanted = entries.filter((entry) => !isJunkName(entry.name));
+    const direct = wanted.filter((entry) => entry.isFile());
+    const files: ScannedFile[] = [];
+    for (const entry of direct) {
+      const found = await stat(join(absPath, entry.name)).catch(() => undefined);
+      if (found) files.push({ relativePath: entry.name, size: found.size, mtimeMs: found.mtimeMs });
+    }
+    const subdirs: CaseFolder["subdirs"] = [];
+    let totalBytes = sumOf(files);
+    for (const entry of wanted.filter((candidate) => candidate.isDirectory()).slice(0, MAX_SUBDIRS)) {
+      const path = join(absPath, entry.name);
+      const report = (error: unknown) => reportCaught("case-import-census", errorCode(error));
+      const census = await listFiles(path, CENSUS_CAP, "case-import-census", report);
+      for (const file of census.files) files.push({ ...file, relativePath: `${entry.name}/${file.relativePath}` });
+      const counts = { fileCount: census.files.length, totalBytes: sumOf(census.files), truncated: census.truncated };
+      totalBytes += counts.totalBytes;
+      subdirs.push({ name: entry.name, absPath: path, ...counts, ...folderIdentity(census.files) });
+    }
+    const fileCount = direct.length + subdirs.reduce((sum, subdir) => sum + subdir.fileCount, 0);
+    const truncated = subdirs.some((subdir) => subdir.truncated);
+    return {
+      ...{ name, absPath, fileCount, totalBytes, truncated, ...folderIdentity(files) },
+      ...{ directFileCount: direct.length, subdirs },
+    };
+  }
+
+  return {
+    chooseRoot(root: string): void {
+      chosen = { root: resolve(root), usedAt: now() };
+    },
+
+    acceptFolder,
+
+    async scanRoot(): Promise<CaseFolderScan | null> {
+      const root = liveRoot();
+      if (!root) return null;
+      try {
+        const entries = (await readdir(root, { withFileTypes: true })).filter((entry) => !isJunkName(entry.name));
+        const names = entries.filter((entry) => entry.isDirectory()).map((entry) => entry.name);
+        const folders: CaseFolder[] = [];
+        for (const name of names.slice(0, MAX_FOLDERS)) folders.push(await describeFolder(name, join(root, name)));
+        const looseFiles = entries.filter((entry) => entry.isFile()).length;
+        return { folders, looseFiles, capped: names.length > MAX_FOLDERS };
+      } catch (error) {
+        reportCaught("case-import-scan", errorCode(error));
+        return null;
+      }
+    },
+
+    async scanFolder(path: unknown): Promise<CaseFolderFiles | null> {
+      const folder = await acceptFolder(path);
+      return folder ? listFiles(folder, SCAN_CAP, "case-import-scan") : null;
+    },
+
+    async hashFiles(path: unknown, relativePaths: unknown): Promise<Record<string, string>> {
+      const folder = await acceptFolder(path);
+      const hashes: Record<string, string> = {};
+      if (!folder || !Array.isArray(relativePaths)) return hashes;
+      for (const relativePath of relativePaths.slice(0, HASH_BATCH)) {
+        if (typeof relativePath !== "string") continue;
+        try {
+          hashes[relativePath] = await hashFile(resolveInRoot(folder, relativePath));
+        } catch (error) {
+          reportCaught("case-import-hash", errorCode(error));
+        }
+      }
+      return hashes;
+    },
+  };
+}
+
+export function isInside(root: string, path: string): boolean {
+  const way = relative(root, path);
+  return way !== ".." && !way.startsWith(`..${sep}`) && !isAbsolute(way);
+}
+
+const sumOf = (files: readonly ScannedFile[]) => files.reduce((sum, { size }) => sum + size, 0);

@@ -1,0 +1,22 @@
+/** Recognises a case folder that was imported before, wherever it lies by now, by the names and sizes of its oldest files. */
+import { createHash } from "node:crypto";
+
+export type ScannedFile = { relativePath: string; size: number; mtimeMs: number };
+export type FolderIdentity = { fingerprint: string; anchors: string[] };
+
+const FINGERPRINT_VERSION = "fp1";
+const FINGERPRINT_ANCHORS = 32;
+const ANCHOR_HASH_CHARS = 16;
+
+/** Nothing for an empty folder. */
+export function folderIdentity(files: readonly ScannedFile[]): FolderIdentity | undefined {
+  if (files.length === 0) return undefined;
+  const anchors = files
+    .toSorted((a, b) => a.mtimeMs - b.mtimeMs || (a.relativePath < b.relativePath ? -1 : 1))
+    .slice(0, FINGERPRINT_ANCHORS)
+    .map(({ relativePath, size }) => sha256(`${relativePath}\0${size}`).slice(0, ANCHOR_HASH_CHARS))
+    .sort();
+  return { fingerprint: `${FINGERPRINT_VERSION}:${sha256(anchors.join("\n"))}`, anchors };
+}
+
+const sha256 = (text: string) => createHash("sha256").update(text).digest("hex");

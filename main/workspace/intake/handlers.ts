@@ -1,0 +1,106 @@
+/** Lets the window bring outside files into a matter, by paste, by import of case folders, and by the system's dialog. */
+import { stat } from "node:fs/promises";
+import { dirname, join, resolve } from "node:path";
+import { app, dialog } from "electron";
+import { channels, innerChannels } from "../../../bridge/channels";
+import { errorCode } from "../../../shared/reports";
+import { filterPutHeaders } from "../../account/address-guard";
+import { assertAllowedPutUrl } from "../../account/endpoints";
+import { putFile, putFileRange } from "../../account/transfer";
+import { handle, handleFrom, send } from "../../shell/channels";
+import { reportCaught } from "../../shell/report";
+import { hashFile } from "../file-hash";
+import { resolveInRoot } from "../safe-paths";
+import { createCaseImport } from "./case-import";
+import { clipboardPaths } from "./clipboard-paths";
+import { createLastFolders, pickFiles, pickFolder } from "./native-pick";
+import { createPickedFiles } from "./picked-files";
+import { closePickerHost, withPickerHost } from "./picker-host";
+import { readPasted } from "./read-pasted";
+
+const MAX_HASH_BYTES = 256 * 1024 ** 2;
+const HASH_BATCH = 100;
+
+export function registerClipboardFilesHandler(): void {
+  handle(channels.clipboard.readFiles, async () => readPasted(await clipboardPaths()));
+}
+
+export function registerCaseImportHandlers(): void {
+  const cases = createCaseImport(reportCaught);
+  const { caseImport } = channels;
+
+  handleFrom(caseImport.chooseRoot, async (window) => {
+    const { canceled, filePaths } = await dialog.showOpenDialog(window, {
+      title: "Pick the folder that holds your case folders",
+      properties: ["openDirectory"],
+    });
+    const [root] = filePaths;
+    if (canceled || !root) return null;
+    cases.chooseRoot(root);
+    return root;
+  });
+  handle(caseImport.scanRoot, cases.scanRoot);
+  handle(caseImport.scanFolder, cases.scanFolder);
+  handle(caseImport.hashFiles, cases.hashFiles);
+  handle(caseImport.uploadFile, async (path, relativePath, url, headers) => {
+    assertAllowedPutUrl(url);
+    const folder = await cases.acceptFolder(path);
+    if (!folder) return { ok: false, status: 0 };
+    return putFile(url, filterPutHeaders(headers), resolveInRoot(folder, relativePath));
+  });
+}
+
+export function registerNativeIntakeHandlers(): void {
+  const picked = createPickedFiles();
+  const lastFolders = createLastFolders(join(app.getPath("userData"), "intake-last-dir.json"), reportCaught);
+  const { intake } = channels;
+
+  handleFrom(intake.pick, async (window, kind, matter) => {
+    const matterId = typeof matter === "string" ? matter : "";
+    const isFolder = kind === "folder";
+    const defaultPath = await lastFolders.find(matterId);
+    const answer = await withPickerHost(window, (host) =>
+      dialog.showOpenDialog(host, {
+        title: isFolder ? "Choose a folder to add to this matter" : "Choose files to add to this matter",
+        properties: isFolder ? ["openDirectory"] : ["openFile", "multiSelections"],
+        ...(defaultPath && { defaultPath }),
+      }),
+    );
+    const [first] = answer?.filePaths ?? [];
+    if (!answer || answer.canceled || !first) return null;
+    const found = isFolder ? await pickFolder(resolve(first)) : await pickFiles(answer.filePaths);
+    await lastFolders.remember(dirname(resolve(first)), matterId);
+    for (const { absPath } of found.files) picked.add(absPath, matterId);
+    return { ...found, dir: (await lastFolders.find(matterId)) ?? "" };
+  });
+  handle(intake.cancelPick, closePickerHost);
+  handle(intake.rememberDir, (path, matterId) => lastFolders.rememberParentOf(path, matterId));
+
+  handle(intake.hash, async (paths) => {
+    const hashes: Record<string, string> = {};
+    for (const path of Array.isArray(paths) ? paths.slice(0, HASH_BATCH) : []) {
+      if (typeof path !== "string") continue;
+      try {
+        const file = picked.requirePicked(path);
+        if ((await stat(file)).size <= MAX_HASH_BYTES) hashes[path] = await hashFile(file);
+      } catch (error) {
+        reportCaught("intake-hash", errorCode(error));
+      }
+    }
+    return hashes;
+  });
+
+  handleFrom(innerChannels.intakePut, async (window, { absPath, url, headers, token, start, end }) => {
+    if (typeof absPath !== "string" || typeof url !== "string") return { ok: false, status: 0, etag: null };
+    assertAllowedPutUrl(url);
+    const file = picked.requirePickedFor(absPath, url);
+    const options =
+      typeof token === "string"
+        ? { onProgress: (sent: number) => send(window, innerChannels.intakeProgress, { token, sent }) }
+        : {};
+    if (typeof start === "number" && typeof end === "number") {
+      return putFileRange(url, filterPutHeaders(headers), file, start, end, options);
+    }
+    return { ...(await putFile(url, filterPutHeaders(headers), file, options)), etag: null };
+  });
+}

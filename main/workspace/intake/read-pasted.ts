@@ -1,0 +1,25 @@
+import { readFile, stat } from "node:fs/promises";
+import { basename } from "node:path";
+
+/** Larger files are dragged, which sends them from the disk. */
+const PASTE_MAX_BYTES = 200 * 1024 ** 2;
+
+export type PastedFiles = { files: { name: string; bytes: Uint8Array }[]; note?: string };
+
+/** The copied files with a note on those that stay out. */
+export async function readPasted(paths: readonly string[]): Promise<PastedFiles> {
+  const files: PastedFiles["files"] = [];
+  const skipped: string[] = [];
+  for (const path of paths) {
+    const name = basename(path);
+    try {
+      const found = await stat(path);
+      if (!found.isFile()) skipped.push(`${name} (folder — drag folders instead)`);
+      else if (found.size > PASTE_MAX_BYTES) skipped.push(`${name} (over 200 MB — drag it instead)`);
+      else files.push({ name, bytes: await readFile(path) });
+    } catch {
+      skipped.push(name);
+    }
+  }
+  return { files, ...(skipped.length > 0 && { note: `Skipped: ${skipped.join(", ")}` }) };
+}

@@ -1,0 +1,22 @@
+import { useConvex } from "convex/react";
+import { useEffect } from "react";
+import { sweepLocalMatters } from "./reclaim";
+
+const SWEEP_INTERVAL_MS = 24 * 60 * 60_000;
+
+/** Sweeps when the window opens and once a day; draws nothing. */
+export function LocalMirrorReclaimSweep() {
+  const client = useConvex();
+  useEffect(() => {
+    const stop = new AbortController();
+    const sweep = () =>
+      void sweepLocalMatters({ client, files: api.workspace, storage: localStorage, signal: stop.signal });
+    sweep();
+    const timer = setInterval(sweep, SWEEP_INTERVAL_MS);
+    return () => {
+      clearInterval(timer);
+      stop.abort();
+    };
+  }, [client]);
+  return null;
+}
