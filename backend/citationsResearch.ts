@@ -62,7 +62,7 @@ export const readOpinion = action({
       opinion = found;
     }
     const { text } = opinion;
-    const pinpointOffset = pinpoint ? text.indexOf(`*${pinpoint}`) : -1;
+    const pinpointOffset = pinpoint ? text.search(new RegExp(`\\*${Math.floor(pinpoint)}(?!\\d)`)) : -1;
     return {
       caseName: opinion.caseName ?? null,
       url: opinion.url ?? null,

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { cleanup, fireEvent, render, screen } from "@testing-library/react";
+import { ConvexProvider, ConvexReactClient } from "convex/react";
 import { afterEach, describe, expect, test, vi } from "vitest";
 import type { AskUserQuestion } from "../../../shared/chat";
 import { AssistantMarkdown } from "../reply/assistant-markdown";
@@ -9,12 +10,16 @@ import { GuidedQuestionCard } from "./question-card";
 
 afterEach(cleanup);
 
+/** Nothing here cites a related matter, so it never connects. */
+const unused = new ConvexReactClient("https://backend.invalid");
 const documents = new Map([["lease.pdf", "lease1"]]);
 const numbers = new Map([["lease1", 1]]);
 
 describe("a reply", () => {
   const draw = (text: string, open = vi.fn()) => (
-    <AssistantMarkdown text={text} filenameToDocId={documents} citeNumbers={numbers} onOpenDocument={open} />
+    <ConvexProvider client={unused}>
+      <AssistantMarkdown text={text} filenameToDocId={documents} citeNumbers={numbers} onOpenDocument={open} />
+    </ConvexProvider>
   );
 
   test("opens its sources at the cited words, with the newest handler", () => {
