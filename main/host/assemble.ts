@@ -8,7 +8,7 @@ import { TOLVO_SKILLS_DIR } from "../../shared/workspace-paths";
 import { currentSessionOwner, getStoredAccessToken } from "../account";
 import { clientHeaderValue } from "../account/app-version";
 import { withBackend } from "../account/backend";
-import { assertAllowedUrl } from "../account/endpoints";
+import { assertAllowedUrl, modelBase } from "../account/endpoints";
 import { streamToFile } from "../account/transfer";
 import { gatewayModels } from "../agent/gateway/model";
 import { courtFormatStore } from "../legal/court/process-store";
@@ -33,7 +33,9 @@ export function assembleHost(roundTrips: RoundTrips) {
     clientHeader: clientHeaderValue(),
     onClientUpdateRequired: noteGatewayUpdateRequired,
   }));
-  const models = createHostModels(createGatewayModel, getStoredAccessToken);
+  const models = createHostModels({
+    ...{ createGatewayModel, modelBase, getToken: getStoredAccessToken, currentOwner: currentSessionOwner },
+  });
   const context = createPromptContextLoader({ asUser: withBackend, reportError });
   const toolDeps = createToolCallbacks({ askUser: roundTrips.askViaRenderer, createGatewayModel });
   const reviews = { models, reportCaught, reportError };
