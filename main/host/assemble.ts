@@ -28,7 +28,7 @@ import { createToolCallbacks } from "./tool-callbacks";
 import { createTurnTable, type TurnTable } from "./turns";
 
 export function assembleHost(roundTrips: RoundTrips) {
-  const { roots, documents, upkeep, generated, docTypes, runningTurns } = workspaces();
+  const { roots, checks, documents, upkeep, generated, docTypes, runningTurns } = workspaces();
   const createGatewayModel = gatewayModels(() => ({
     clientHeader: clientHeaderValue(),
     onClientUpdateRequired: noteGatewayUpdateRequired,
@@ -68,6 +68,7 @@ export function assembleHost(roundTrips: RoundTrips) {
     createFinishGate: (session) =>
       createFinishGate(session, {
         ...reviews,
+        checks,
         courtFormats: () => courtFormatStore().all(),
         filingFormOf: context.filingFormOf,
         draftExclusions: (chatId) => turns.draftExclusions(chatId),
@@ -77,8 +78,9 @@ export function assembleHost(roundTrips: RoundTrips) {
       noteServedFamily: (chatId, family) => turns.noteServedFamily(chatId, family),
     },
   };
-  const passes: Omit<PassServices, "checks"> = {
+  const passes: PassServices = {
     ...reviews,
+    checks,
     asUser: withBackend,
     matterRoot: roots.matterWorkspaceRoot,
     listGenerated: generated.list,
