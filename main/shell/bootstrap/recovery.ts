@@ -85,7 +85,7 @@ export function createRecovery(deps: RecoveryDependencies) {
     const report = postCrashReport(error);
     // Before any dialog, so that a crash inside one still leaves a trace.
     writeMarker(error);
-    await deps.whenReady();
+    await deps.whenReady().catch(() => {});
     try {
       await Promise.race([report, wait(CRASH_REPORT_WAIT_MS)]);
       if (decision.action === "loop-guard") {
