@@ -113,7 +113,9 @@ describe("a question card", () => {
 
 test.each([
   ["1 Main St\nFloor 2\nAlbany, NY 12207", "1 Main St\nFloor 2\nAlbany, NY 12207"],
-  ["1 Main St\nnowhere", "1 Main St"],
+  ["1 Main St\nFloor 2", "1 Main St\nFloor 2"],
+  ["1 Main St\nAlbany,", "1 Main St\nAlbany,"],
+  [",  12207", ",  12207"],
   ["Albany, ny 12207-1234", "Albany, NY 12207-1234"],
 ])("the address %j is kept as %j", (value, kept) => expect(addressLines(addressParts(value))).toBe(kept));
 

@@ -10,7 +10,7 @@ import { AuthorityOpenContext, NextStepsAskContext, type ReplyAuthority } from "
 import { clearAskReturn, peekAskReturn } from "../turn/pending-ask";
 import type { ChatId } from "../turn/turn-driver";
 import { JumpControl } from "./jump-control";
-import { MessageBubble } from "./message-bubble";
+import { MessageBubble, type MessageBubbleProps } from "./message-bubble";
 import { type ChatMessage, plainText } from "./message-text";
 import { PulseCard } from "./pulse-card";
 import { ThreadRow } from "./thread-row";
@@ -70,7 +70,7 @@ type MessageThreadProps = ChatBodyProps & {
   viewerId?: string;
   earlier: "none" | "more" | "loading";
   loadEarlier: () => void;
-  restartFrom?: (message: ChatMessage, text: string) => void;
+  restartFrom?: MessageBubbleProps["onRestart"];
   /** Stands below the newest message. */
   after?: ReactNode;
 };

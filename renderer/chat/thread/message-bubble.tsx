@@ -30,7 +30,8 @@ export type MessageBubbleProps = {
   pendingQuestion?: PendingQuestion;
   onRespondQuestion: (requestId: string, answers: QuestionAnswers) => void;
   onRetry?: () => void;
-  onRestart?: (message: ChatMessage, text: string) => void;
+  /** False when the chat could not be taken back to here. */
+  onRestart?: (message: ChatMessage, text: string) => Promise<boolean>;
   authorName?: string;
 };
 
