@@ -8,7 +8,7 @@ import { TOLVO_SKILLS_DIR } from "../../shared/workspace-paths";
 import { currentSessionOwner, getStoredAccessToken } from "../account";
 import { clientHeaderValue } from "../account/app-version";
 import { withBackend } from "../account/backend";
-import { assertAllowedUrl } from "../account/endpoints";
+import { assertAllowedUrl, modelBase } from "../account/endpoints";
 import { streamToFile } from "../account/transfer";
 import { gatewayModels } from "../agent/gateway/model";
 import { courtFormatStore } from "../legal/court/process-store";
@@ -28,12 +28,14 @@ import { createToolCallbacks } from "./tool-callbacks";
 import { createTurnTable, type TurnTable } from "./turns";
 
 export function assembleHost(roundTrips: RoundTrips) {
-  const { roots, documents, upkeep, generated, docTypes, runningTurns } = workspaces();
+  const { roots, checks, documents, upkeep, generated, docTypes, runningTurns } = workspaces();
   const createGatewayModel = gatewayModels(() => ({
     clientHeader: clientHeaderValue(),
     onClientUpdateRequired: noteGatewayUpdateRequired,
   }));
-  const models = createHostModels(createGatewayModel, getStoredAccessToken);
+  const models = createHostModels({
+    ...{ createGatewayModel, modelBase, getToken: getStoredAccessToken, currentOwner: currentSessionOwner },
+  });
   const context = createPromptContextLoader({ asUser: withBackend, reportError });
   const toolDeps = createToolCallbacks({ askUser: roundTrips.askViaRenderer, createGatewayModel });
   const reviews = { models, reportCaught, reportError };
@@ -66,6 +68,7 @@ export function assembleHost(roundTrips: RoundTrips) {
     createFinishGate: (session) =>
       createFinishGate(session, {
         ...reviews,
+        checks,
         courtFormats: () => courtFormatStore().all(),
         filingFormOf: context.filingFormOf,
         draftExclusions: (chatId) => turns.draftExclusions(chatId),
@@ -75,8 +78,9 @@ export function assembleHost(roundTrips: RoundTrips) {
       noteServedFamily: (chatId, family) => turns.noteServedFamily(chatId, family),
     },
   };
-  const passes: Omit<PassServices, "checks"> = {
+  const passes: PassServices = {
     ...reviews,
+    checks,
     asUser: withBackend,
     matterRoot: roots.matterWorkspaceRoot,
     listGenerated: generated.list,
