@@ -15,7 +15,7 @@ const KEPT_CONTEXTS = ["os", "app", "runtime", "device"];
 
 export type CrashEvent = {
   message: string;
-  level: "warning" | "fatal";
+  level: "warning" | "error" | "fatal";
   tags: Record<string, string>;
   contexts?: Record<string, unknown>;
   request?: unknown;
@@ -33,14 +33,17 @@ export function initCrashReporting(post: typeof fetch = fetch, reportsTo = addre
   hasStarted = true;
   const endpoint = storeEndpoint(reportsTo);
   if (!endpoint) return;
-  const send = (message: string, level: CrashEvent["level"], tags: Record<string, string>) => {
-    const body = JSON.stringify(phiSafeEvent({ ...eventFrame(), message, level, tags }));
+  const send = (message: string, level: CrashEvent["level"], tags: Record<string, string>, fingerprint?: string[]) => {
+    const event = { ...eventFrame(), message, level, tags, ...(fingerprint && { fingerprint }) };
+    const body = JSON.stringify(phiSafeEvent(event));
     const headers = { "content-type": "application/json", "x-sentry-auth": endpoint.auth };
     post(endpoint.url, { method: "POST", headers, body, signal: AbortSignal.timeout(SEND_LIMIT_MS) }).catch((error) =>
       console.warn(`[crash] not reported: ${message}`, error),
     );
   };
-  setCrashTransport((message, tags) => send(message, "warning", tags));
+  setCrashTransport((message, tags, { level = "warning", fingerprint } = {}) =>
+    send(message, level, tags, fingerprint),
+  );
   process.on("uncaughtExceptionMonitor", (error) => {
     const { reason, tags } = errorReport(error, { message: true });
     send(`[uncaught] ${reason}`, "fatal", tags);
