@@ -13,6 +13,7 @@ import { streamToFile } from "../account/transfer";
 import { gatewayModels } from "../agent/gateway/model";
 import { courtFormatStore } from "../legal/court/process-store";
 import { reportCaught, reportError } from "../shell/report";
+import { loadSkills } from "../tools/skills/load";
 import { webSiteAllowance } from "../tools/web-site-store";
 import { noteGatewayUpdateRequired } from "../updater/policy";
 import { workspaces } from "../workspace";
@@ -63,6 +64,14 @@ export function assembleHost(roundTrips: RoundTrips) {
       },
       reportError,
     }),
+    loadSkills: ({ root, firmFolder }) =>
+      loadSkills({
+        bundled: bundledSkillsDir(),
+        user: join(homedir(), TOLVO_SKILLS_DIR),
+        project: [join(root, TOLVO_SKILLS_DIR)],
+        firm: firmFolder,
+        onWarn: (warning) => console.warn(`[skills] ${warning}`),
+      }),
     confirm: roundTrips.confirmViaRenderer,
     isAllowedSite: (matterId, address) => webSiteAllowance().allows(matterId, address),
     createFinishGate: (session) =>
