@@ -2,6 +2,7 @@
 import { type ReactNode, useMemo, useState } from "react";
 import { usePlatform } from "../../frame/platform";
 import { SecondaryButton } from "../../kit";
+import type { PendingQuestion, QuestionAnswers } from "../questions/question-rules";
 import type { OpenDocument } from "../reply/assistant-markdown";
 import { AuthorityDrawer } from "../reply/authority-drawer";
 import type { DocumentMap } from "../reply/citations";
@@ -9,10 +10,9 @@ import { AuthorityOpenContext, NextStepsAskContext, type ReplyAuthority } from "
 import { clearAskReturn, peekAskReturn } from "../turn/pending-ask";
 import type { ChatId } from "../turn/turn-driver";
 import { JumpControl } from "./jump-control";
-import { MessageBubble } from "./message-bubble";
+import { MessageBubble, type MessageBubbleProps } from "./message-bubble";
 import { type ChatMessage, plainText } from "./message-text";
 import { PulseCard } from "./pulse-card";
-import type { PendingQuestion, QuestionAnswers } from "./question-card";
 import { ThreadRow } from "./thread-row";
 import { useChatMessages } from "./use-chat-messages";
 import { usePulse } from "./use-pulse";
@@ -70,7 +70,7 @@ type MessageThreadProps = ChatBodyProps & {
   viewerId?: string;
   earlier: "none" | "more" | "loading";
   loadEarlier: () => void;
-  restartFrom?: (message: ChatMessage, text: string) => void;
+  restartFrom?: MessageBubbleProps["onRestart"];
   /** Stands below the newest message. */
   after?: ReactNode;
 };
