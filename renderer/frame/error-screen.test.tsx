@@ -7,6 +7,10 @@ import { reportCaught } from "./session/report";
 
 afterEach(cleanup);
 
+function Broken(): never {
+  throw new TypeError("no title in '/home/ann/Smith v. Jones.docx'");
+}
+
 test("a window that fails says so, names its report, and tells nothing of the matter", async () => {
   vi.spyOn(console, "error").mockImplementation(() => {});
   vi.spyOn(console, "warn").mockImplementation(() => {});
@@ -14,9 +18,6 @@ test("a window that fails says so, names its report, and tells nothing of the ma
   vi.stubGlobal("api", { crash: { report } });
   connectCrashReports();
   reportCaught("matter-header", "refused", { matterId: "m1" });
-  const Broken = () => {
-    throw new TypeError("no title in '/home/ann/Smith v. Jones.docx'");
-  };
 
   render(
     <ErrorBoundary>
