@@ -39,7 +39,7 @@ export function assembleHost(roundTrips: RoundTrips) {
   });
   const context = createPromptContextLoader({ asUser: withBackend, reportError });
   const toolDeps = createToolCallbacks({ askUser: roundTrips.askViaRenderer, createGatewayModel });
-  const reviews = { models, reportCaught, reportError };
+  const reviews = { checks, models, reportCaught, reportError };
   /** Fires when the signed-in person goes, and is then made anew for the next. */
   let presence = new AbortController();
 
@@ -77,7 +77,6 @@ export function assembleHost(roundTrips: RoundTrips) {
     createFinishGate: (session) =>
       createFinishGate(session, {
         ...reviews,
-        checks,
         courtFormats: () => courtFormatStore().all(),
         filingFormOf: context.filingFormOf,
         draftExclusions: (chatId) => turns.draftExclusions(chatId),
@@ -89,7 +88,6 @@ export function assembleHost(roundTrips: RoundTrips) {
   };
   const passes: PassServices = {
     ...reviews,
-    checks,
     asUser: withBackend,
     matterRoot: roots.matterWorkspaceRoot,
     listGenerated: generated.list,
