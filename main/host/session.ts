@@ -11,6 +11,7 @@ import type { ToolRegistry } from "../agent/tool-registry";
 import type { reportError } from "../shell/report";
 import { buildJailedAutoBroker } from "../tools/permissions";
 import { buildMatterToolRegistry, type MatterToolDeps } from "../tools/registry";
+import { formatSkillListing, type SkillRecord } from "../tools/skills/load";
 import { createWebUrlAllowance } from "../tools/web-addresses";
 import { NoDeskOwnerError, type WorkspaceRoots } from "../workspace/roots";
 import { loadClientLibraryOverview } from "./context/client-library-overview";
@@ -46,6 +47,8 @@ export type SessionServices = {
   asUser: typeof withBackend;
   context: PromptContextLoader;
   firmFiles: ReturnType<typeof createFirmFiles>;
+  /** The skills of a session: those that ship, the firm's, the user's and the workspace's own. */
+  loadSkills: (place: { root: string; firmFolder: string | undefined }) => SkillRecord[];
   /** The host callbacks of the session's tools; a tool is there only with its callback. */
   toolDeps: (session: SessionFacts) => MatterToolDeps;
   models: HostModels;
@@ -86,18 +89,20 @@ export async function createSession(
   const place: SessionPlace = { params, ...(await openWorkspace(params, services)), organizationId };
   const { root, routingKey } = place;
 
-  const [letterhead, , memory] = await Promise.all([
+  const [letterhead, firmFolder, memory] = await Promise.all([
     firmFiles.syncFirmLetterhead(organizationId),
     firmFiles.syncFirmSkills(organizationId),
     matterId ? context.loadMemory(matterId) : undefined,
     removeLegacyWebPages(root, reportError),
   ]);
+  const skills = services.loadSkills({ root, firmFolder });
   const abort = new AbortController();
   const webUrls = createWebUrlAllowance();
   const toolDeps = services.toolDeps({
     ...{ chatId, routingKey, matterId, organizationId, root, model: modelId, abortSignal: abort.signal },
     noteWebAddresses: webUrls.note,
     memory: matterId ? memory : { isFirmMember: true },
+    skills,
   });
   const registry = buildMatterToolRegistry(toolDeps);
   const toolContext: ToolContext = {
@@ -113,7 +118,7 @@ export async function createSession(
   const parts: PromptParts = {
     registry,
     fenceNonce: createFenceNonce(),
-    skillListing: "",
+    skillListing: formatSkillListing(skills),
     letterheadFile: await placeLetterhead(root, letterhead, reportError),
   };
   const prompt = matterId
