@@ -1,4 +1,5 @@
 import { normalizeFilename } from "../../../shared/file-names";
+import { DocActionsButton } from "../../viewer/doc-actions";
 import { FileTypeIcon } from "../files/file-type-icon";
 import type { OpenDocument } from "../reply/assistant-markdown";
 import type { DocumentMap } from "../reply/citations";
@@ -24,16 +25,20 @@ export function DocumentCard(props: { filename: string; filenameToDocId: Documen
       </span>
     </>
   );
-  const look = "flex w-full items-center gap-3.5 rounded-card border border-line bg-surface py-3 pr-3 pl-3.5 text-left";
+  const look = "relative flex w-full items-center gap-3.5 rounded-card border border-line bg-surface py-3 pr-3 pl-3.5";
   if (!documentId) return <div className={look}>{content}</div>;
   return (
-    <button
-      type="button"
-      onClick={() => props.onOpenDocument(documentId)}
-      className={`${look} transition-colors duration-(--fast) hover:border-line-strong`}
-    >
-      {content}
-    </button>
+    <div className={`${look} transition-colors duration-(--fast) hover:border-line-strong`}>
+      {/* The whole card opens the document, except where its actions are. */}
+      <button
+        type="button"
+        onClick={() => props.onOpenDocument(documentId)}
+        className="flex min-w-0 flex-1 items-center gap-3.5 text-left after:absolute after:inset-0 after:rounded-card"
+      >
+        {content}
+      </button>
+      <DocActionsButton documentId={documentId} filename={filename} size="sm" />
+    </div>
   );
 }
 
