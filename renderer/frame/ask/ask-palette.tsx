@@ -6,11 +6,8 @@ import { AskComposer } from "../../chat/compose/ask-composer";
 import { setPendingAsk } from "../../chat/turn/pending-ask";
 import { BaseModal, Icon, useEscapeKey, useModalExit } from "../../kit";
 import { usePlatform } from "../platform";
-import { hasScreen } from "../screens";
 import { useUser } from "../session/user";
-import { type AskItem, addressOf, askedMatter, DESTINATIONS, suggest } from "./ask-rules";
-
-const PAGES = DESTINATIONS.filter(({ to }) => to.startsWith("external:") || hasScreen(to));
+import { type AskItem, addressOf, askedMatter, suggest } from "./ask-rules";
 
 /** One field that opens a matter or page by its name, and takes a question to where it belongs. */
 export function AskPalette({ onClose }: { onClose: () => void }) {
@@ -28,7 +25,7 @@ export function AskPalette({ onClose }: { onClose: () => void }) {
   // A layer of its own while something is selected: the first Escape only clears the selection.
   useEscapeKey(() => setSelection(-1), selection >= 0);
 
-  const items = suggest(text, matters, clients, PAGES);
+  const items = suggest(text, matters, clients);
   const selected = items[selection];
   const matterId = askedMatter({ text, items, selected, path: pathname });
   const leave = (go: () => void) => {
@@ -140,6 +137,6 @@ function useNamesOnFile() {
   const { activeOrg } = useUser();
   const firm = activeOrg ? { organizationId: activeOrg._id } : "skip";
   const matters = useQuery(backend.projects.list, firm) ?? [];
-  const clients = useQuery(backend.clients.list, hasScreen("/clients") ? firm : "skip") ?? [];
+  const clients = useQuery(backend.clients.list, firm) ?? [];
   return { matters, clients };
 }
