@@ -60,7 +60,7 @@ export class WebContents extends EventEmitter {
     });
     // A change of the address inside the document starts and stops without loading anything.
     browser.on("Page.frameStoppedLoading", (_params, from) => {
-      if (from === sessionId) this.loading = false;
+      if (from === sessionId && this.loaderId && this.loaderId === this.loadedId) this.loading = false;
     });
     browser.on("Page.loadEventFired", (_params, from) => {
       if (from === sessionId && this.loaderId) this.finishLoading(this.loaderId);

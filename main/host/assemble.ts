@@ -13,6 +13,7 @@ import { streamToFile } from "../account/transfer";
 import { gatewayModels } from "../agent/gateway/model";
 import { courtFormatStore } from "../legal/court/process-store";
 import { reportCaught, reportError } from "../shell/report";
+import { loadSkills } from "../tools/skills/load";
 import { webSiteAllowance } from "../tools/web-site-store";
 import { noteGatewayUpdateRequired } from "../updater/policy";
 import { workspaces } from "../workspace";
@@ -38,7 +39,7 @@ export function assembleHost(roundTrips: RoundTrips) {
   });
   const context = createPromptContextLoader({ asUser: withBackend, reportError });
   const toolDeps = createToolCallbacks({ askUser: roundTrips.askViaRenderer, createGatewayModel });
-  const reviews = { models, reportCaught, reportError };
+  const reviews = { checks, models, reportCaught, reportError };
   /** Fires when the signed-in person goes, and is then made anew for the next. */
   let presence = new AbortController();
 
@@ -63,12 +64,19 @@ export function assembleHost(roundTrips: RoundTrips) {
       },
       reportError,
     }),
+    loadSkills: ({ root, firmFolder }) =>
+      loadSkills({
+        bundled: bundledSkillsDir(),
+        user: join(homedir(), TOLVO_SKILLS_DIR),
+        project: [join(root, TOLVO_SKILLS_DIR)],
+        firm: firmFolder,
+        onWarn: (warning) => console.warn(`[skills] ${warning}`),
+      }),
     confirm: roundTrips.confirmViaRenderer,
     isAllowedSite: (matterId, address) => webSiteAllowance().allows(matterId, address),
     createFinishGate: (session) =>
       createFinishGate(session, {
         ...reviews,
-        checks,
         courtFormats: () => courtFormatStore().all(),
         filingFormOf: context.filingFormOf,
         draftExclusions: (chatId) => turns.draftExclusions(chatId),
@@ -80,7 +88,6 @@ export function assembleHost(roundTrips: RoundTrips) {
   };
   const passes: PassServices = {
     ...reviews,
-    checks,
     asUser: withBackend,
     matterRoot: roots.matterWorkspaceRoot,
     listGenerated: generated.list,
@@ -115,6 +122,7 @@ export function assembleHost(roundTrips: RoundTrips) {
       presence = new AbortController();
       roundTrips.dismissAll();
       turns.clearAllAgentSessions(reason);
+      context.forget();
     },
   };
 }

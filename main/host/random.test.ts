@@ -148,6 +148,7 @@ test.each(Array.from({ length: ROUNDS }, (_, seed) => seed + 1))("round %i ends 
     roots: createWorkspaceRoots({ userData: folder, currentUserId: () => person, reportCaught: reportError }),
     context: createPromptContextLoader({ asUser, reportError }),
     firmFiles: createFirmFiles({ home: folder, asUser, download: async () => undefined, reportError }),
+    loadSkills: () => [],
     toolDeps: (session) => ({
       askUser: askUserCallback(session, roundTrips.askViaRenderer, reportError),
       run: run as never,

@@ -26,6 +26,15 @@ test.each([
     ],
   ],
   [
+    "a name without emphasis begins after its signal word",
+    "We agree. See Roe v. Wade, 410 U.S. 113 (1973). The Court of Appeals in Smith & Sons, Inc. v. Poe, 1 F.3d 2, erred.",
+    "We agree. See [Roe v. Wade, 410 U.S. 113 (1973)](0). The Court of Appeals in [Smith & Sons, Inc. v. Poe, 1 F.3d 2](1), erred.",
+    [
+      ["410 U.S. 113", "Roe v. Wade", undefined, "(1973)"],
+      ["1 F.3d 2", "Smith & Sons, Inc. v. Poe", undefined, undefined],
+    ],
+  ],
+  [
     "everybody's name and what is a link already stay as they are",
     "*State v. Poe*, 1 F.3d 2 (11th Cir. 1993), *State*, [Roe v. Wade, 410 U.S. 113 (1973)](https://law.test)",
     "[*State v. Poe*, 1 F.3d 2 (11th Cir. 1993)](0), *State*, [Roe v. Wade, 410 U.S. 113 (1973)](https://law.test)",

@@ -1,5 +1,6 @@
 /** Finds the court decisions that a reply cites and turns each citation into a link that opens the opinion. */
 import { AUTHORITY_HREF_PREFIX } from "../../../shared/cite-link";
+import type { Span } from "../../../shared/legal/citation";
 import { parseCitations } from "../../../shared/legal/parse-citations";
 import type { ReplyAuthority } from "./contexts";
 
@@ -13,6 +14,13 @@ const NAME_AT_END = new RegExp(`(?:(\\*\\*|\\*|__|_)(${CASE_NAME})\\1?|(${CASE_N
 const LONGEST_NAME = 400;
 const PINPOINT_AFTER = /^,\s*(\d{1,5})(?!\d)/;
 const COURT_YEAR_AFTER = /^\s*(\([^()\r\n]{0,40}\b(?:1[89]|20)\d\d\))/;
+
+/**
+ * Without emphasis nothing says where a name begins: it has no plain words but a few, and no signal before it.
+ * "We agree. See Roe v. Wade" is "Roe v. Wade".
+ */
+const BEFORE_NAME =
+  /^(?:.*(?<!\S)(?!(?:of|the|and|for|de|la|du|van|von|ex|rel\.) )\p{Ll}\S* +(?=.* vs?\.\s))?(?:(?:See|Cf\.|But|Accord|Compare|Contra|Under|In|As|And)[ ,]+(?!re ))*/u;
 
 /** What is a link already stays one. */
 const LINK = /\[[^\]]*\]\([^)]*\)/g;
@@ -92,8 +100,7 @@ function findPlaces(text: string): Place[] {
   let cursor = 0;
   spans.forEach((span, at) => {
     if (span.start < cursor) return;
-    const name = NAME_AT_END.exec(text.slice(Math.max(cursor, span.start - LONGEST_NAME), span.start));
-    const start = name ? span.start - name[0].length : span.start;
+    const { caseName, start } = findName(text, cursor, span);
     let end = span.end;
     const pinpoint = PINPOINT_AFTER.exec(text.slice(end, end + 20));
     // Of "410 U.S. 113, 93 S. Ct. 705" the second number begins the next citation.
@@ -101,7 +108,6 @@ function findPlaces(text: string): Place[] {
     if (pinpoint && !isNextCitation) end += pinpoint[0].length;
     const courtYear = COURT_YEAR_AFTER.exec(text.slice(end, end + 80));
     if (courtYear) end += courtYear[0].length;
-    const caseName = (name?.[2] ?? name?.[3])?.trim();
     places.push({
       start,
       end,
@@ -114,6 +120,15 @@ function findPlaces(text: string): Place[] {
     cursor = end;
   });
   return places;
+}
+
+function findName(text: string, from: number, span: Span): { caseName?: string; start: number } {
+  const found = NAME_AT_END.exec(text.slice(Math.max(from, span.start - LONGEST_NAME), span.start));
+  if (!found) return { start: span.start };
+  const start = span.start - found[0].length;
+  const [, , emphasised, plain = ""] = found;
+  const lead = emphasised ? "" : (BEFORE_NAME.exec(plain)?.[0] ?? "");
+  return { caseName: (emphasised ?? plain.slice(lead.length)).trim(), start: start + lead.length };
 }
 
 function shortFormBinder(authorities: ReplyAuthority[]): ((text: string) => string) | undefined {

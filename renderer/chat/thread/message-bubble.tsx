@@ -1,5 +1,7 @@
 /** One message of a chat: what a person asked, or what the assistant said and did. */
 import { Fragment, memo, useEffect, useMemo, useState } from "react";
+import { GuidedQuestionCard } from "../questions/question-card";
+import type { PendingQuestion, QuestionAnswers } from "../questions/question-rules";
 import { type CiteNumbers, type OpenDocument, SourcesList } from "../reply/assistant-markdown";
 import { AuthoritiesList } from "../reply/authority-drawer";
 import type { DocumentMap } from "../reply/citations";
@@ -10,7 +12,6 @@ import { ErrorTurnCard } from "./error-card";
 import { FirmMemoryProposalCard } from "./memory-card";
 import { type BlockGroup, groupBlocks, progressFingerprint } from "./message-groups";
 import { type ChatMessage, normalizeBlocks, replyText } from "./message-text";
-import { GuidedQuestionCard, type PendingQuestion, type QuestionAnswers } from "./question-card";
 import { AssistantActions } from "./reply-actions";
 import { stopNote } from "./stop-reasons";
 import { ToolRunGroup } from "./tool-steps";
@@ -29,7 +30,8 @@ export type MessageBubbleProps = {
   pendingQuestion?: PendingQuestion;
   onRespondQuestion: (requestId: string, answers: QuestionAnswers) => void;
   onRetry?: () => void;
-  onRestart?: (message: ChatMessage, text: string) => void;
+  /** False when the chat could not be taken back to here. */
+  onRestart?: (message: ChatMessage, text: string) => Promise<boolean>;
   authorName?: string;
 };
 
@@ -133,7 +135,7 @@ function MessageGroup({ group, isGrowing, ...props }: GroupProps) {
         </div>
       );
     case "document":
-      return <DocumentCard filename={group.block.filename} {...{ filenameToDocId, onOpenDocument }} />;
+      return <DocumentCard block={group.block} {...{ filenameToDocId, onOpenDocument }} />;
     case "question":
       return (
         <GuidedQuestionCard
