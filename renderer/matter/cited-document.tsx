@@ -27,7 +27,10 @@ export function CitedDocument({ place, onClose }: { place: CitedPlace; onClose: 
     target?.scrollIntoView({ block: target.matches("mark") ? "center" : "start" });
   }, [isLoaded, documentId, page, quote, openedAt]);
   return (
-    <aside className="flex w-[42%] max-w-160 min-w-80 flex-none flex-col border-l border-line bg-surface">
+    <aside
+      aria-label="Document"
+      className="flex w-[42%] max-w-160 min-w-80 flex-none flex-col border-l border-line bg-surface"
+    >
       <header className="flex h-14 flex-none items-center gap-3 border-b border-line pr-3 pl-5">
         <FileTypeIcon filename={document?.filename ?? ""} size={24} />
         <h2 className="min-w-0 flex-1 truncate font-semibold" title={document?.filename}>
@@ -37,7 +40,14 @@ export function CitedDocument({ place, onClose }: { place: CitedPlace; onClose: 
           <X />
         </HeaderIconBtn>
       </header>
-      <div ref={reader} className="min-h-0 flex-1 overflow-y-auto px-5 py-4 font-serif text-read">
+      <div
+        ref={reader}
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: without a mouse it is scrolled by keys
+        tabIndex={0}
+        role="document"
+        aria-label="Text of the document"
+        className="min-h-0 flex-1 overflow-y-auto px-5 py-4 font-serif text-read -outline-offset-2"
+      >
         {!pages && <Bones widths={[90, 80, 95, 60]} />}
         {pages?.length === 0 && (
           <p className="font-sans text-body text-muted">

@@ -1,6 +1,7 @@
 import { Check, Copy, File, Pencil, RotateCcw } from "lucide-react";
 import { type ReactNode, useEffect, useState } from "react";
 import { PlainButton, PrimaryButton, relativeTime } from "../../kit";
+import { MessageHeading } from "./message-heading";
 import { splitAttachedTail } from "./message-text";
 
 type UserBubbleProps = {
@@ -34,6 +35,7 @@ function SaidBubble(props: UserBubbleProps & { onEdit: () => void }) {
   const [isCopied, copy] = useCopy(text);
   return (
     <div className="group relative mt-4 flex max-w-[80%] flex-col items-end self-end">
+      <MessageHeading>Question</MessageHeading>
       {props.authorName && (
         <span className="mb-1 font-mono text-stamp font-medium tracking-[0.04em] text-muted uppercase">
           {props.authorName}
