@@ -95,6 +95,12 @@ const ELEMENTS: Components = {
     const steps = nextStepsOf(children);
     return steps === undefined ? <pre>{children}</pre> : <NextStepsCard>{steps}</NextStepsCard>;
   },
+  ul: ({ children }) => <ul dir="auto">{children}</ul>,
+  ol: ({ children, start }) => (
+    <ol dir="auto" start={start}>
+      {children}
+    </ol>
+  ),
   table: ({ children }) => (
     <div className="reply-table">
       <table>{children}</table>

@@ -123,7 +123,7 @@ function MessageGroup({ group, isGrowing, ...props }: GroupProps) {
   switch (group.kind) {
     case "text":
       return (
-        <div className="grid gap-3">
+        <div className="grid grid-cols-[minmax(0,1fr)] gap-3">
           {group.texts.map(({ text, at }) => {
             const isStreaming = isGrowing && at === group.texts.at(-1)?.at;
             if (!text) return null;
