@@ -115,7 +115,9 @@ export function registerAgentHandlers(): void {
   });
   handle(channels.agent.respondQuestion, (answer) => {
     if (typeof answer?.requestId !== "string") return console.warn("[askUser] response with invalid payload", answer);
-    roundTrips.answerQuestion(answer.requestId, typeof answer.answers === "object" ? answer.answers : null);
+    const answers = typeof answer.answers === "object" ? answer.answers : null;
+    if (roundTrips.answerQuestion(answer.requestId, answers)) return;
+    console.warn(`[askUser] response for UNKNOWN request ${answer.requestId}`);
   });
   handle(channels.agent.pendingQuestions, (matterId, chatId) =>
     typeof matterId === "string" ? roundTrips.pendingQuestions(matterId, chatId) : [],
