@@ -57,11 +57,16 @@ export async function scriptModel(...replies: Reply[]): Promise<void> {
   if (!response.ok) throw new Error(`The gateway refused the script: ${await response.text()}`);
 }
 
+/** Drops what an earlier test has laid out: the offline model answers by itself. */
+export async function unscriptModel(): Promise<void> {
+  await fetch(`${(await addresses()).gateway}/local/script`, { method: "DELETE" });
+}
+
 /** Lays out answers to a native dialog: "showOpenDialog" takes lists of paths, "showSaveDialog" a path, "showMessageBox" a button's number. */
 export const answerDialog = (dialog: string, ...replies: unknown[]) => direct({ answer: dialog, replies });
 
 /** What the application asked of the operating system since the last call: dialogs, notices, opened links. */
-export const takeAsked = () => direct({ takeAsked: true }) as Promise<Asked[]>;
+export const takeAsked = (window?: Page) => direct({ takeAsked: true }, window) as Promise<Asked[]>;
 
 export const clickMenu = (...labels: string[]) => direct({ clickMenu: labels });
 
@@ -81,8 +86,9 @@ function connect() {
   return connection;
 }
 
-async function direct(order: Order): Promise<unknown> {
-  const page = await mainWindow();
+/** Speaks to the shell of the shared application, or of another window's. */
+export async function direct(order: Order, window?: Page): Promise<unknown> {
+  const page = window ?? (await mainWindow());
   const response = await page.request.post(`${new URL(page.url()).origin}/__shell/direct`, { data: order });
   if (!response.ok()) throw new Error(`The shell refused the order (${response.status()}).`);
   return response.json();
