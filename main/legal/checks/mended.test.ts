@@ -79,7 +79,7 @@ test("each fault of a turn's papers reaches the assistant in full, and mended pa
     {
       ...{ matterId: "m1", root, chatId: "c1", stop: new AbortController().signal },
       gateTurn: { current: { modelMessage: "Draft", message: "Draft", effort: "normal" } },
-      citations: { transport: transportTo(gateway.url, "test") },
+      citations: { transport: transportTo(gateway.url, "test"), cache: new Map() },
     },
     {
       models: {
