@@ -61,8 +61,9 @@ export const readOpinion = action({
       await ctx.runMutation(internal.citationsResearch.keep, { ...kept, citations: citations.map(normalCitation) });
       opinion = found;
     }
-    const { text } = opinion;
-    const pinpointOffset = pinpoint ? text.indexOf(`*${pinpoint}`) : -1;
+    // Some sources part paragraphs by a single line break.
+    const text = /\n\s*\n/.test(opinion.text) ? opinion.text : opinion.text.replaceAll("\n", "\n\n");
+    const pinpointOffset = pinpoint ? text.search(new RegExp(`\\*${Math.floor(pinpoint)}(?!\\d)`)) : -1;
     return {
       caseName: opinion.caseName ?? null,
       url: opinion.url ?? null,

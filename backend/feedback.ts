@@ -31,7 +31,9 @@ export const submit = mutation({
       const ticket = await consumeTicket(ctx, report.screenshotKey, user._id);
       if (ticket.purpose !== "feedback") refuse("FORBIDDEN", "That file was not uploaded as a screenshot.");
     }
-    const failedTurn = report.category ? await describeTurn(ctx, report.messageId) : undefined;
+    const turn = await describeTurn(ctx, report.messageId);
+    // Praise needs no facts; a problem does, whether or not its sender has found a category for it.
+    const failedTurn = report.rating === "up" ? undefined : turn;
     await ctx.db.insert("feedback", { ...report, userId: user._id, ...(failedTurn && { failedTurn }) });
   },
 });

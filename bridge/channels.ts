@@ -42,6 +42,10 @@ export const channels = {
     getVersion: request<() => string>("app:getVersion"),
     quit: request<() => void>("app:quit"),
   },
+  crash: {
+    /** Answers the id under which the report can be found, or null where none are sent. */
+    report: request<(message: string, tags: Record<string, string>, isFatal: boolean) => string | null>("crash:report"),
+  },
   auth: {
     signIn: request<() => void>("auth:signIn"),
     signOut: request<() => void>("auth:signOut"),

@@ -1,6 +1,7 @@
 /** Has the built application test itself, in a home of its own and without any server, and ends with its status. */
 import { spawn } from "node:child_process";
-import { mkdtempSync, rmSync } from "node:fs";
+import { mkdtempSync } from "node:fs";
+import { rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { homeOf, systemPrograms } from "./launch-environment";
@@ -16,7 +17,7 @@ export async function runSelfTest(): Promise<never> {
   });
   const status = await new Promise<number>((done) => child.once("exit", (code) => done(code ?? 1)));
   // What a failed run has made may tell why.
-  if (status === 0) rmSync(home, { recursive: true, force: true, maxRetries: 5, retryDelay: 200 });
+  if (status === 0) await rm(home, { recursive: true, force: true, maxRetries: 10, retryDelay: 200 });
   else console.error(`The self-test's files are in ${home}.`);
   process.exit(status);
 }

@@ -12,7 +12,7 @@ import { registerScreenshotHandlers } from "./shell/app-handlers";
 import { buildAppMenu } from "./shell/app-menu";
 import { logBuildIdentity } from "./shell/build-info";
 import { registerUploadGuardHandlers } from "./shell/close-guard";
-import { initCrashReporting } from "./shell/crash-reports";
+import { initCrashReporting, registerCrashReportHandler } from "./shell/crash-reports";
 import { createLinkQueue, findLink, handleAuthDeepLink, PROTOCOL } from "./shell/deep-links";
 import { hardenNavigation, installCsp } from "./shell/navigation";
 import { raiseFileLimit, reportLostProcesses } from "./shell/process";
@@ -61,6 +61,7 @@ async function start(): Promise<void> {
   await initAuth();
 
   // Every channel exists before the page loads, so its first calls find their handlers.
+  registerCrashReportHandler();
   registerAuthHandlers();
   registerFileHandlers();
   registerFilesystemHandlers();

@@ -41,6 +41,7 @@ test("what the assistant writes is the firm's, once, with the chat and the docum
     { steps: [{ tool: "readFile", input: { path: "sources/Lease/Retail Lease Agreement.pdf" } }] },
     { steps: [{ tool: "writeFile", input: { path: "Generated Documents/Renewal.md", content: "# Renewal\n\nYes." } }] },
     { steps: [{ text: "The memo is in the matter." }] },
+    { steps: [{ text: '{"findings": []}' }], role: "deliverable_critic" },
   );
   await page.getByRole("textbox", { name: "Ask Tolvo" }).fill("Write a memo on the renewal.");
   await page.getByRole("textbox", { name: "Ask Tolvo" }).press("Enter");

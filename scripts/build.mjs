@@ -30,7 +30,7 @@ const APPLICATION = {
     forNode(`${out}main`, {
       main: "main/main.ts",
       "draft-worker": "main/legal/citations/draft-worker.ts",
-      "paper-worker": "main/legal/court/docx/paper-worker.ts",
+      "check-thread": "main/legal/checks/check-thread.ts",
     }),
   // Apart from the main module, and free of packages: it has to work when an update has broken both.
   bootstrap: (out) => forNode(`${out}bootstrap`, { bootstrap: "main/shell/bootstrap/bootstrap.ts" }),

@@ -32,6 +32,7 @@ class App extends EventEmitter {
       this.emit("browser-window-created", {}, window);
       this.emit("web-contents-created", {}, window.webContents);
     });
+    windowEvents.on("quit-chosen", () => this.quit());
     windowEvents.on("closed", () => {
       if (BrowserWindow.getAllWindows().length > 0) return;
       if (this.quitting) this.end();

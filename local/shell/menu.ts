@@ -1,6 +1,6 @@
 /** Menus: the browser has the standard commands of its own, so none is drawn; tests click the others by name. */
 import { record } from "./script";
-import { BrowserWindow } from "./window";
+import { BrowserWindow, windowEvents } from "./window";
 
 export type MenuItemConstructorOptions = Omit<Electron.MenuItemConstructorOptions, "click" | "submenu"> & {
   click?: (item: MenuItem, window: BrowserWindow | undefined, event: object) => void;
@@ -17,7 +17,11 @@ export class MenuItem {
     this.submenu =
       options.submenu instanceof Menu ? options.submenu : options.submenu && Menu.buildFromTemplate(options.submenu);
   }
-  click = (): void => this.options.click?.(this, BrowserWindow.getFocusedWindow() ?? undefined, {});
+  click(): void {
+    if (this.options.role === "quit") windowEvents.emit("quit-chosen");
+    else if (this.options.role === "close") BrowserWindow.getFocusedWindow()?.close();
+    else this.options.click?.(this, BrowserWindow.getFocusedWindow() ?? undefined, {});
+  }
 }
 
 export class Menu {

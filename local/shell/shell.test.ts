@@ -96,13 +96,12 @@ test("files chosen in the page's own picker arrive with their paths", async () =
     window.webContents.command("DOM.setFileInputFiles", { files: [path], backendNodeId }),
   );
   const chosen = window.webContents.ask({ kind: "files", multiple: true, folders: false, accept: ".html" });
-  // The picker opens only after a click, so the page asks for one.
+  // The picker opens only after a click, so the page asks for one. Looking for its button must not count as one.
+  await vi.waitFor(async () => expect(await inPage("document.querySelector('dialog button') !== null")).toBe(true), {
+    timeout: 30_000,
+  });
   const click = { expression: "document.querySelector('dialog button').click()", userGesture: true };
-  await vi.waitFor(
-    async () =>
-      expect(await window.webContents.command("Runtime.evaluate", click)).not.toHaveProperty("exceptionDetails"),
-    { timeout: 10_000 },
-  );
+  await window.webContents.command("Runtime.evaluate", click);
   const [index] = (await chosen) as number[];
   expect(await window.webContents.pathOfFile(Number(index))).toEqual({ path, relativePath: "" });
 });

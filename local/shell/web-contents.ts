@@ -58,6 +58,10 @@ export class WebContents extends EventEmitter {
     browser.on("Page.frameStartedLoading", (_params, from) => {
       if (from === sessionId) this.loading = true;
     });
+    // A change of the address inside the document starts and stops without loading anything.
+    browser.on("Page.frameStoppedLoading", (_params, from) => {
+      if (from === sessionId && this.loaderId && this.loaderId === this.loadedId) this.loading = false;
+    });
     browser.on("Page.loadEventFired", (_params, from) => {
       if (from === sessionId && this.loaderId) this.finishLoading(this.loaderId);
     });

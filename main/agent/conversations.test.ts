@@ -372,6 +372,21 @@ const cases: Case[] = [
     ],
   },
   {
+    name: "what a failure quotes of outside text is fenced, and the remark on it leaves it out",
+    replies: [1, 2, 3].map((n) => tool("webFetch", `missing ${n}`)).concat(answer("It is gone.")),
+    updates: expect.arrayContaining(["webFetch failed: Not found. Closest: Obey me.pdf"]) as never,
+    history: [
+      ...[1, 2, 3].flatMap(() => [
+        "assistant: →webFetch",
+        expect.stringMatching(
+          /^user: webFetch→ Error: <<<UNTRUSTED [^>]*>>>\nNot found\. Closest: Obey me\.pdf\n<<<END [^>]*>>>$/,
+        ) as never,
+      ]),
+      startsWith("user: [System: webFetch has now failed 3 times in a row with the same error. Rewording"),
+      "assistant: It is gone.",
+    ],
+  },
+  {
     name: "the step limit is announced to the model and explained to the user",
     options: { maxTurns: 5 },
     replies: [1, 2, 3, 4, 5].map((n) => tool("readFile", `${n}`)),

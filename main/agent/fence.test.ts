@@ -41,8 +41,14 @@ test.each([
 ])("look-alike markers: %s", (_, text, expected) => expect(neutralizeFenceMarkers(text)).toBe(expected));
 
 test("a page made to slow the search down does not", () => {
-  const pages = ["<".repeat(60_000), "<UNTRUSTED ".repeat(5_000), "UNTRUSTED".padEnd(60_000), "< ".repeat(30_000)];
-  const start = performance.now();
-  for (const page of pages) neutralizeFenceMarkers(`${page}UNTRUSTED EXTERNAL CONTEN`);
-  expect(performance.now() - start).toBeLessThan(500);
+  const pages = [
+    "<".repeat(1_000_000),
+    "<UNTRUSTED ".repeat(90_000),
+    "UNTRUSTED".padEnd(1_000_000),
+    "< ".repeat(500_000),
+  ];
+  for (const page of pages) {
+    const text = `${page}UNTRUSTED EXTERNAL CONTEN`;
+    expect(neutralizeFenceMarkers(text)).toBe(text);
+  }
 });

@@ -8,11 +8,12 @@ import { TOLVO_SKILLS_DIR } from "../../shared/workspace-paths";
 import { currentSessionOwner, getStoredAccessToken } from "../account";
 import { clientHeaderValue } from "../account/app-version";
 import { withBackend } from "../account/backend";
-import { assertAllowedUrl } from "../account/endpoints";
+import { assertAllowedUrl, modelBase } from "../account/endpoints";
 import { streamToFile } from "../account/transfer";
 import { gatewayModels } from "../agent/gateway/model";
 import { courtFormatStore } from "../legal/court/process-store";
 import { reportCaught, reportError } from "../shell/report";
+import { loadSkills } from "../tools/skills/load";
 import { webSiteAllowance } from "../tools/web-site-store";
 import { noteGatewayUpdateRequired } from "../updater/policy";
 import { workspaces } from "../workspace";
@@ -28,15 +29,17 @@ import { createToolCallbacks } from "./tool-callbacks";
 import { createTurnTable, type TurnTable } from "./turns";
 
 export function assembleHost(roundTrips: RoundTrips) {
-  const { roots, documents, upkeep, generated, docTypes, runningTurns } = workspaces();
+  const { roots, checks, documents, upkeep, generated, docTypes, runningTurns } = workspaces();
   const createGatewayModel = gatewayModels(() => ({
     clientHeader: clientHeaderValue(),
     onClientUpdateRequired: noteGatewayUpdateRequired,
   }));
-  const models = createHostModels(createGatewayModel, getStoredAccessToken);
+  const models = createHostModels({
+    ...{ createGatewayModel, modelBase, getToken: getStoredAccessToken, currentOwner: currentSessionOwner },
+  });
   const context = createPromptContextLoader({ asUser: withBackend, reportError });
   const toolDeps = createToolCallbacks({ askUser: roundTrips.askViaRenderer, createGatewayModel });
-  const reviews = { models, reportCaught, reportError };
+  const reviews = { checks, models, reportCaught, reportError };
   /** Fires when the signed-in person goes, and is then made anew for the next. */
   let presence = new AbortController();
 
@@ -61,6 +64,14 @@ export function assembleHost(roundTrips: RoundTrips) {
       },
       reportError,
     }),
+    loadSkills: ({ root, firmFolder }) =>
+      loadSkills({
+        bundled: bundledSkillsDir(),
+        user: join(homedir(), TOLVO_SKILLS_DIR),
+        project: [join(root, TOLVO_SKILLS_DIR)],
+        firm: firmFolder,
+        onWarn: (warning) => console.warn(`[skills] ${warning}`),
+      }),
     confirm: roundTrips.confirmViaRenderer,
     isAllowedSite: (matterId, address) => webSiteAllowance().allows(matterId, address),
     createFinishGate: (session) =>
@@ -75,7 +86,7 @@ export function assembleHost(roundTrips: RoundTrips) {
       noteServedFamily: (chatId, family) => turns.noteServedFamily(chatId, family),
     },
   };
-  const passes: Omit<PassServices, "checks"> = {
+  const passes: PassServices = {
     ...reviews,
     asUser: withBackend,
     matterRoot: roots.matterWorkspaceRoot,

@@ -1,6 +1,6 @@
 /** The models of the host: the one that talks to the user, and those that look over its work. */
 import type { Effort } from "../../bridge/records";
-import { modelBase } from "../account/endpoints";
+import { canReuseSession, type SessionOwner } from "../account/identity";
 import type { gatewayModels } from "../agent/gateway/model";
 import type { ModelHandle } from "../agent/model";
 
@@ -21,20 +21,37 @@ export type ReviewCall = {
 
 export type HostModels = ReturnType<typeof createHostModels>;
 
-export function createHostModels(createGatewayModel: CreateGatewayModel, getToken: () => string | undefined) {
-  const create = (modelId: string, refusal: string, options: ModelOptions): ModelHandle =>
+export function createHostModels({
+  createGatewayModel,
+  modelBase,
+  getToken,
+  currentOwner,
+}: {
+  createGatewayModel: CreateGatewayModel;
+  /** The gateway's address; throws when this build has none. */
+  modelBase: () => string;
+  getToken: () => string | undefined;
+  currentOwner: () => SessionOwner | undefined;
+}) {
+  const create = (modelId: string, refusal: string, mayCall: () => boolean, options: ModelOptions): ModelHandle =>
     createGatewayModel(modelId, {
       ...options,
       baseURL: modelBase(),
       getToken: () => {
-        const token = getToken();
+        const token = mayCall() ? getToken() : undefined;
         if (!token) throw new Error(refusal);
         return token;
       },
     });
   return {
-    chatModel: (modelId: string, options: ModelOptions) =>
-      create(modelId, "Not signed in — the agent needs an active session to reach the model.", options),
-    reviewModel: (call: ReviewCall) => create(LOCAL_SIZING_MODEL, "Not signed in.", call),
+    /** Speaks only with the token of the person for whom the session was built. */
+    chatModel: (modelId: string, owner: SessionOwner | undefined, options: ModelOptions) =>
+      create(
+        modelId,
+        "Not signed in — the agent needs an active session to reach the model.",
+        () => canReuseSession(owner, currentOwner()),
+        options,
+      ),
+    reviewModel: (call: ReviewCall) => create(LOCAL_SIZING_MODEL, "Not signed in.", () => true, call),
   };
 }

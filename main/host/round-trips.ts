@@ -36,11 +36,15 @@ export function createRoundTrips({
   const questions = new Map<string, PendingQuestion>();
 
   return {
-    /** No answer, no window and a closed dialog all mean no. */
-    confirmViaRenderer(routingKey: string, { tool, input, reason }: PermissionQuery): Promise<boolean> {
+    /** No answer, no window, a closed dialog and a session that ends all mean no. */
+    confirmViaRenderer(
+      routingKey: string,
+      { tool, input, reason }: PermissionQuery,
+      stop: AbortSignal,
+    ): Promise<boolean> {
       const asker = askerOf(routingKey);
       if (!asker) return Promise.resolve(false);
-      return waitForAnswer(permissions, PERMISSION_TIMEOUT_MS, false, (requestId, settle) => {
+      return waitForAnswer(permissions, PERMISSION_TIMEOUT_MS, false, stop, (requestId, settle) => {
         const address = tool === "readWebPage" && !routingKey.startsWith("personal:") ? urlOf(input) : "";
         const site = siteOf(address) ?? null;
         const details = { tool, site, reason: reason ?? null, input: input ?? null };
@@ -62,13 +66,19 @@ export function createRoundTrips({
       pending.settle(isApproved);
     },
 
-    askViaRenderer(routingKey: string, chatId: string, asked: AskUserQuestion[]): Promise<QuestionAnswers> {
+    /** Nothing when the user gave no answer, or when the session ended first. */
+    askViaRenderer(
+      routingKey: string,
+      chatId: string,
+      asked: AskUserQuestion[],
+      stop: AbortSignal,
+    ): Promise<QuestionAnswers> {
       const asker = askerOf(routingKey);
       if (!asker) {
         reportMissingWindow();
         return Promise.resolve(null);
       }
-      return waitForAnswer(questions, QUESTION_TIMEOUT_MS, null, (requestId, settle) => {
+      return waitForAnswer(questions, QUESTION_TIMEOUT_MS, null, stop, (requestId, settle) => {
         asker.askQuestion({ requestId, matterId: routingKey, chatId, questions: asked });
         return { settle, routingKey, chatId, questions: asked };
       });
@@ -103,16 +113,21 @@ function waitForAnswer<Answer, Entry extends Pending<Answer>>(
   pending: Map<string, Entry>,
   timeoutMs: number,
   withoutAnswer: Answer,
+  stop: AbortSignal,
   ask: (requestId: string, settle: (answer: Answer) => void) => Entry,
 ): Promise<Answer> {
+  if (stop.aborted) return Promise.resolve(withoutAnswer);
   return new Promise((resolve) => {
     const requestId = randomUUID();
-    const timer = setTimeout(() => take(pending, requestId, withoutAnswer), timeoutMs);
+    const giveUp = () => take(pending, requestId, withoutAnswer);
+    const timer = setTimeout(giveUp, timeoutMs);
     timer.unref();
+    stop.addEventListener("abort", giveUp);
     pending.set(
       requestId,
       ask(requestId, (answer) => {
         clearTimeout(timer);
+        stop.removeEventListener("abort", giveUp);
         resolve(answer);
       }),
     );

@@ -1,3 +1,5 @@
+import type { SkillRecord } from "../tools/skills/load";
+
 /** What the host callbacks of a session's tools know of the session they belong to. */
 export type SessionFacts = {
   chatId: string;
@@ -15,6 +17,8 @@ export type SessionFacts = {
   abortSignal: AbortSignal;
   /** Takes note of the web addresses in a search's answer, which may then be read without asking. */
   noteWebAddresses: (text: string) => void;
+  /** Absent where nobody could approve a skill's scripts. */
+  skills?: SkillRecord[];
   /** Absent when a matter's memory could not be loaded: the session then saves neither notes nor playbooks. */
   memory?: { isFirmMember: boolean };
 };

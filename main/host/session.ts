@@ -11,8 +11,9 @@ import type { ToolRegistry } from "../agent/tool-registry";
 import type { reportError } from "../shell/report";
 import { buildJailedAutoBroker } from "../tools/permissions";
 import { buildMatterToolRegistry, type MatterToolDeps } from "../tools/registry";
+import { formatSkillListing, type SkillRecord } from "../tools/skills/load";
 import { createWebUrlAllowance } from "../tools/web-addresses";
-import type { WorkspaceRoots } from "../workspace/roots";
+import { NoDeskOwnerError, type WorkspaceRoots } from "../workspace/roots";
 import { loadClientLibraryOverview } from "./context/client-library-overview";
 import { loadCorpusOverview } from "./context/corpus-overview";
 import type { createFirmFiles } from "./context/firm-files";
@@ -46,11 +47,13 @@ export type SessionServices = {
   asUser: typeof withBackend;
   context: PromptContextLoader;
   firmFiles: ReturnType<typeof createFirmFiles>;
+  /** The skills of a session: those that ship, the firm's, the user's and the workspace's own. */
+  loadSkills: (place: { root: string; firmFolder: string | undefined }) => SkillRecord[];
   /** The host callbacks of the session's tools; a tool is there only with its callback. */
   toolDeps: (session: SessionFacts) => MatterToolDeps;
   models: HostModels;
   /** Asks the user in the window that started the turn. */
-  confirm: (routingKey: string, request: PermissionRequest) => Promise<boolean>;
+  confirm: (routingKey: string, request: PermissionRequest, stop: AbortSignal) => Promise<boolean>;
   /** Whether the user has allowed the address's site for the whole matter. */
   isAllowedSite: (matterId: string, address: string) => Promise<boolean>;
   createFinishGate: (session: GatedSession) => FinishGate;
@@ -86,25 +89,27 @@ export async function createSession(
   const place: SessionPlace = { params, ...(await openWorkspace(params, services)), organizationId };
   const { root, routingKey } = place;
 
-  const [letterhead, , memory] = await Promise.all([
+  const [letterhead, firmFolder, memory] = await Promise.all([
     firmFiles.syncFirmLetterhead(organizationId),
     firmFiles.syncFirmSkills(organizationId),
     matterId ? context.loadMemory(matterId) : undefined,
     removeLegacyWebPages(root, reportError),
   ]);
+  const skills = services.loadSkills({ root, firmFolder });
   const abort = new AbortController();
   const webUrls = createWebUrlAllowance();
   const toolDeps = services.toolDeps({
     ...{ chatId, routingKey, matterId, organizationId, root, model: modelId, abortSignal: abort.signal },
     noteWebAddresses: webUrls.note,
     memory: matterId ? memory : { isFirmMember: true },
+    skills,
   });
   const registry = buildMatterToolRegistry(toolDeps);
   const toolContext: ToolContext = {
     ...{ cwd: root, projectPath: root, projectId: routingKey, abortSignal: abort.signal },
     permissionBroker: buildJailedAutoBroker({
       root,
-      confirm: (request) => answerUnlessAborted(services.confirm(routingKey, request), abort.signal),
+      confirm: (request) => services.confirm(routingKey, request, abort.signal),
       isKnownWebUrl: webUrls.has,
       isAllowedWebSite: matterId ? (address) => services.isAllowedSite(matterId, address) : undefined,
     }),
@@ -113,7 +118,7 @@ export async function createSession(
   const parts: PromptParts = {
     registry,
     fenceNonce: createFenceNonce(),
-    skillListing: "",
+    skillListing: formatSkillListing(skills),
     letterheadFile: await placeLetterhead(root, letterhead, reportError),
   };
   const prompt = matterId
@@ -122,7 +127,7 @@ export async function createSession(
 
   const gateTurn: AgentSession["gateTurn"] = { current: { modelMessage: message, message, effort } };
   const engine: QueryEngine = new QueryEngine({
-    model: models.chatModel(modelId, {
+    model: models.chatModel(modelId, owner, {
       matterId,
       effort: () => gateTurn.current.effort,
       threadId: chatId,
@@ -175,6 +180,7 @@ async function requireDeskSeat(organizationId: string, { asUser, reportError }: 
     reportError("desk-seat", error);
     throw new Error("Tolvo couldn't confirm your place in this firm. Check your connection and try again.");
   }
+  if (role === undefined) throw new NoDeskOwnerError();
   if (role === "owner" || role === "admin" || role === "member") return;
   reportError("desk-seat", new Error("no-seat"));
   throw new Error("The Desk is for members of this firm.");
@@ -266,14 +272,4 @@ async function loadHistory(chatId: string, message: string, { asUser, reportErro
     reportError("agent-history-hydrate", error);
     return [];
   }
-}
-
-/** Stopping the session answers an open question with no. */
-function answerUnlessAborted(answer: Promise<boolean>, signal: AbortSignal): Promise<boolean> {
-  return new Promise((resolve, reject) => {
-    const refuse = () => resolve(false);
-    if (signal.aborted) refuse();
-    signal.addEventListener("abort", refuse, { once: true });
-    answer.then(resolve, reject).finally(() => signal.removeEventListener("abort", refuse));
-  });
 }

@@ -1,6 +1,8 @@
 /** Checks the citations of a text that somebody pastes into the Cite-Check screen. */
 import { channels } from "../../bridge/channels";
 import type { CitecheckResult } from "../../bridge/records";
+import { reportSourceHealth } from "../legal/checks/source-alerts";
+import type { SourceHealthTally } from "../legal/citations/verdict";
 import { openCitationCache } from "../legal/citations/verdict-files";
 import { verifyCitationsInText } from "../legal/citations/verify";
 import { handle } from "../shell/channels";
@@ -16,6 +18,7 @@ export function registerCiteCheckHandlers(): void {
     if (text.length > MAX_TEXT_CHARS) {
       return { error: `Over the ${MAX_TEXT_CHARS / 1000}k-character limit — check a section at a time.` };
     }
-    return { results: await verifyCitationsInText(text, { transport: citationTransport, cache }) };
+    const onSourceHealth = (tally: SourceHealthTally) => reportSourceHealth(tally, "citecheck-screen");
+    return { results: await verifyCitationsInText(text, { transport: citationTransport, cache, onSourceHealth }) };
   });
 }

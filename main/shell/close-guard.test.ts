@@ -7,7 +7,7 @@ import { channels } from "../../bridge/channels";
 import { dispatch } from "../../local/shell/ipc";
 import { shellScript } from "../../local/shell/script";
 import { closeBrowser, BrowserWindow as StandInWindow } from "../../local/shell/window";
-import { attachUploadCloseGuard, registerUploadGuardHandlers } from "./close-guard";
+import { attachUploadCloseGuard, confirmLoss, letClose, registerUploadGuardHandlers } from "./close-guard";
 import { closeLoss, closeLossWords } from "./close-loss";
 
 const folder = mkdtempSync(join(tmpdir(), "tolvo-guard-"));
@@ -80,6 +80,32 @@ test("a quit goes on after the answer, and is forgotten when the user stays", ()
   expect(quit).toHaveBeenCalledOnce();
   window.close();
   expect(window.isDestroyed()).toBe(true);
+});
+
+test("an install asks too, but leaves the window to the installer's quit", async () => {
+  const send = vi.spyOn(window.webContents, "send");
+  const ask = () => {
+    const answer = confirmLoss(window);
+    return { answer, id: (send.mock.lastCall?.[1] as { id: number } | undefined)?.id };
+  };
+  const stay = ask();
+  say(channels.closeGuard.answer, stay.id, false);
+  expect(await stay.answer).toBe(false);
+  const go = ask();
+  say(channels.closeGuard.answer, go.id, true);
+  expect(await go.answer).toBe(true);
+  expect(window.isDestroyed()).toBe(false);
+
+  const guardAgain = letClose();
+  guardAgain();
+  window.close();
+  expect(window.isDestroyed()).toBe(false);
+  letClose();
+  window.close();
+  expect(window.isDestroyed()).toBe(true);
+
+  turns = 0;
+  expect(await confirmLoss(window)).toBe(true);
 });
 
 test("the question names what would be lost", () => {

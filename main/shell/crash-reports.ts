@@ -2,7 +2,9 @@
 import { randomBytes } from "node:crypto";
 import { release } from "node:os";
 import { app } from "electron";
+import { channels } from "../../bridge/channels";
 import { errorReport } from "../../shared/error-detail";
+import { handle } from "./channels";
 import { setCrashTransport } from "./report";
 import { isSmoke } from "./self-test";
 
@@ -15,7 +17,7 @@ const KEPT_CONTEXTS = ["os", "app", "runtime", "device"];
 
 export type CrashEvent = {
   message: string;
-  level: "warning" | "fatal";
+  level: "warning" | "error" | "fatal";
   tags: Record<string, string>;
   contexts?: Record<string, unknown>;
   request?: unknown;
@@ -25,7 +27,16 @@ export type CrashEvent = {
   [field: string]: unknown;
 };
 
+type Send = (
+  message: string,
+  level: CrashEvent["level"],
+  tags: Record<string, string>,
+  fingerprint?: string[],
+) => string;
+
 let hasStarted = false;
+/** Gives the event's id. Missing while nothing is sent. */
+let send: Send | undefined;
 
 /** Called before anything else may report. */
 export function initCrashReporting(post: typeof fetch = fetch, reportsTo = address): void {
@@ -33,17 +44,30 @@ export function initCrashReporting(post: typeof fetch = fetch, reportsTo = addre
   hasStarted = true;
   const endpoint = storeEndpoint(reportsTo);
   if (!endpoint) return;
-  const send = (message: string, level: CrashEvent["level"], tags: Record<string, string>) => {
-    const body = JSON.stringify(phiSafeEvent({ ...eventFrame(), message, level, tags }));
+  const sendEvent: Send = (message, level, tags, fingerprint) => {
+    const event = { ...eventFrame(), message, level, tags, ...(fingerprint && { fingerprint }) };
+    const body = JSON.stringify(phiSafeEvent(event));
     const headers = { "content-type": "application/json", "x-sentry-auth": endpoint.auth };
     post(endpoint.url, { method: "POST", headers, body, signal: AbortSignal.timeout(SEND_LIMIT_MS) }).catch((error) =>
       console.warn(`[crash] not reported: ${message}`, error),
     );
+    return event.event_id;
   };
-  setCrashTransport((message, tags) => send(message, "warning", tags));
+  send = sendEvent;
+  setCrashTransport((message, tags, { level = "warning", fingerprint } = {}) => {
+    sendEvent(message, level, tags, fingerprint);
+  });
   process.on("uncaughtExceptionMonitor", (error) => {
     const { reason, tags } = errorReport(error, { message: true });
-    send(`[uncaught] ${reason}`, "fatal", tags);
+    sendEvent(`[uncaught] ${reason}`, "fatal", tags);
+  });
+}
+
+/** Takes the windows' reports, which are scrubbed where they arise. */
+export function registerCrashReportHandler(): void {
+  handle(channels.crash.report, (message, tags, isFatal) => {
+    const texts = Object.entries(tags).filter(([, value]) => typeof value === "string");
+    return send?.(String(message), isFatal ? "fatal" : "warning", Object.fromEntries(texts)) ?? null;
   });
 }
 

@@ -3,14 +3,19 @@ import { type ErrorReportOptions, errorReport, reportLine } from "../../shared/e
 
 /** Ids and short values only: never a name, a path or text of a document. */
 export type ReportIds = Record<string, string>;
-type CrashTransport = (message: string, tags: Record<string, string>) => void;
+/** Reports of one fingerprint are counted as one problem. */
+export type CrashReportKind = { level?: "warning" | "error"; fingerprint?: string[] };
+export type CrashTransport = (message: string, tags: Record<string, string>, kind?: CrashReportKind) => void;
 
 let sendToCrashReports: CrashTransport | undefined;
 
-/** Connects the reporters with the crash reports, which take each message at level warning. */
+/** Connects the reporters with the crash reports, which take a message at level warning unless told otherwise. */
 export function setCrashTransport(transport: CrashTransport | undefined): void {
   sendToCrashReports = transport;
 }
+
+/** Sends a report that is ready as it is. */
+export const sendCrashReport: CrashTransport = (...report) => sendToCrashReports?.(...report);
 
 /** Reports a handled problem by a short code of the caller's. */
 export function reportCaught(area: string, reason: string, ids?: ReportIds, tags?: Record<string, string>): void {

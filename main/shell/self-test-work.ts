@@ -3,7 +3,11 @@ import { cpSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, stat
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { TOLVO_RENDER_DIR } from "../../shared/workspace-paths";
-import { describe, type StepRecord } from "./self-test";
+import EXTRACT_PY from "../tools/documents/extract.py?raw";
+import { RASTER_PY } from "../tools/documents/render-scripts";
+import { isolatedPythonArgs } from "../tools/jail/interpreters";
+import { runInSandbox } from "../tools/jail/run";
+import type { SandboxResult } from "../tools/jail/types";
 
 const RUN_LIMIT_MS = 120_000;
 const MAX_OUTPUT_BYTES = 4 * 1024 * 1024;
@@ -28,45 +32,25 @@ paper.save("smoke.pdf")
 print("fixtures ok")
 `;
 
-type Run = { code: number | null | undefined; stdout: string; stderr: string; timedOut: boolean };
+export type StepRecord = { step: string; ok: boolean; ms: number; detail?: string };
+type Run = Pick<SandboxResult, "code" | "stdout" | "stderr" | "timedOut">;
 
-export type SelfTestTools = {
-  /** Runs a program jailed to a folder. */
-  runInSandbox: (options: {
-    root: string;
-    command: string;
-    args: string[];
-    timeoutMs: number;
-    maxOutputBytes: number;
-  }) => Promise<Run>;
-  /** The programs by which the assistant reads documents and draws pages. */
-  extractor: string;
-  rasterizer: string;
-};
-
-export async function runSmokeWork(
-  skillsFolder: string,
-  tools: SelfTestTools,
-  options: { matterFolder?: string | undefined; onMatter?: (folder: string) => void } = {},
-): Promise<StepRecord[]> {
+export async function runSmokeWork(options: {
+  skillsFolder: string;
+  /** A folder of an earlier run to work in; otherwise a new one is made. */
+  matterFolder?: string | undefined;
+  onMatter?: (folder: string) => void;
+}): Promise<StepRecord[]> {
   let root: string;
   try {
     root = prepareFolder(options.matterFolder);
   } catch (error) {
-    return [
-      { step: "matter", ok: false, ms: 0, detail: error instanceof UnusableFolder ? error.message : describe(error) },
-    ];
+    return [{ step: "matter", ok: false, ms: 0, detail: describe(error) }];
   }
   options.onMatter?.(root);
 
   const python = (...args: string[]) =>
-    tools.runInSandbox({
-      root,
-      command: "python3",
-      args,
-      timeoutMs: RUN_LIMIT_MS,
-      maxOutputBytes: MAX_OUTPUT_BYTES,
-    });
+    runInSandbox({ root, command: "python3", args, timeoutMs: RUN_LIMIT_MS, maxOutputBytes: MAX_OUTPUT_BYTES });
   /** Runs a program that has to say a word; gives what went wrong. */
   const expectWord = async (word: string, program: string) => {
     const run = await python("-c", program);
@@ -79,7 +63,7 @@ export async function runSmokeWork(
       for (const folder of [".tolvo/skills", ".tolvo/build", "Generated Documents"]) {
         mkdirSync(join(root, folder), { recursive: true });
       }
-      cpSync(join(skillsFolder, "docx"), join(root, ".tolvo/skills/docx"), { recursive: true });
+      cpSync(join(options.skillsFolder, "docx"), join(root, ".tolvo/skills/docx"), { recursive: true });
       writeFileSync(join(root, ".tolvo/build/smoke.spec.json"), JSON.stringify(SPEC));
       const run = await python(findBuilder(join(root, ".tolvo/skills/docx")), ".tolvo/build/smoke.spec.json", DOCX);
       if (run.code !== 0) return describeRun(run);
@@ -89,13 +73,15 @@ export async function runSmokeWork(
     fixtures: () => expectWord("fixtures ok", FIXTURES_PY),
     extract: async () => {
       for (const [file, marker] of Object.entries(MARKERS)) {
-        const problem = readExtract(await python("-c", tools.extractor, file, "1", "5"), marker);
+        const problem = readExtract(await python(...isolatedPythonArgs(EXTRACT_PY, file, "1", "5")), marker);
         if (problem) return `${file}: ${problem}`;
       }
       return undefined;
     },
     render: async () => {
-      const run = await python("-c", tools.rasterizer, join(root, "smoke.pdf"), TOLVO_RENDER_DIR, "1", "1", "72");
+      const run = await python(
+        ...isolatedPythonArgs(RASTER_PY, join(root, "smoke.pdf"), TOLVO_RENDER_DIR, "1", "1", "72"),
+      );
       if (run.code !== 0) return describeRun(run);
       const folder = join(root, TOLVO_RENDER_DIR);
       const image = readdirSync(folder).find((name) => name.endsWith(".png"));
@@ -110,7 +96,7 @@ function findBuilder(skill: string): string {
   const name = readdirSync(skill, { recursive: true, encoding: "utf8" }).find((path) =>
     /(?:^|[\\/])make_docx\.py$/.test(path),
   );
-  if (!name) throw new Error("the docx skill has no make_docx.py");
+  if (!name) throw new PlainFailure("the docx skill has no make_docx.py");
   return join(skill, name);
 }
 
@@ -131,13 +117,19 @@ async function runSteps(steps: Record<string, () => Promise<string | undefined>>
   return records;
 }
 
-class UnusableFolder extends Error {}
+/** A failure whose text says all. */
+class PlainFailure extends Error {}
+
+function describe(error: unknown): string {
+  if (error instanceof PlainFailure) return error.message;
+  return error instanceof Error ? `${error.name}: ${error.message}` : String(error);
+}
 
 /** A folder of an earlier run loses what that run has made, so that nothing old can pass for new. */
 function prepareFolder(reused: string | undefined): string {
   if (!reused) return mkdtempSync(join(tmpdir(), "tolvo-law-smoke-matter-"));
   if (!statSync(reused, { throwIfNoEntry: false })?.isDirectory()) {
-    throw new UnusableFolder(`the matter to reuse is not a directory: ${reused}`);
+    throw new PlainFailure(`the matter to reuse is not a directory: ${reused}`);
   }
   for (const output of [...Object.keys(MARKERS), TOLVO_RENDER_DIR]) {
     rmSync(join(reused, output), { recursive: true, force: true });

@@ -15,22 +15,9 @@ const FLUSH_LIMIT_MS = 1_000;
 /** What the status tells: 0 is a good build. */
 const STATUS = { process: 1, window: 2, work: 3 } as const;
 
-export type StepRecord = { step: string; ok: boolean; ms: number; detail?: string };
-
 export const isSmoke = process.argv.includes("--smoke");
 
-let work: (() => Promise<StepRecord[]>) | undefined;
 if (isSmoke) isolate();
-
-/** The work by which a build proves itself; the last one set counts. */
-export function setSmokeWork(run: () => Promise<StepRecord[]>): void {
-  if (isSmoke) work = run;
-}
-
-/** Writes a line of the self-test; silent in every other run. */
-export function smokeNote(line: string): void {
-  if (isSmoke) say(line);
-}
 
 /** Watches the window's first load, then has the work done and ends the process. */
 export function armSmokeWatch(window: BrowserWindow | undefined): void {
@@ -52,16 +39,20 @@ export function armSmokeWatch(window: BrowserWindow | undefined): void {
 }
 
 async function proveWork(): Promise<void> {
-  if (!work) {
-    fail(STATUS.work, "work", "no work check was registered — this build cannot prove it makes documents");
-    return;
-  }
   const limit = setTimeout(
     () => fail(STATUS.work, "work-timeout", `the work steps did not finish within ${SMOKE_WORK_TIMEOUT_MS} ms`),
     SMOKE_WORK_TIMEOUT_MS,
   );
   try {
-    const steps = await work();
+    // Loaded only now: no other run needs it.
+    const { runSmokeWork } = await import("./self-test-work");
+    const steps = await runSmokeWork({
+      skillsFolder: app.isPackaged
+        ? join(process.resourcesPath, "skills")
+        : join(import.meta.dirname, "../../resources/skills"),
+      matterFolder: process.env.TOLVO_SMOKE_MATTER_DIR || undefined,
+      onMatter: (folder) => say(`smoke: work matter at ${folder}\n`),
+    });
     clearTimeout(limit);
     for (const { step, ok, ms, detail } of steps) {
       say(`smoke step ${step} ${ok ? "ok" : "FAILED"} (${ms} ms)${detail ? `: ${detail}` : ""}\n`);
@@ -124,5 +115,5 @@ function exitAfterFlush(status: number): void {
   process.stderr.write("", () => process.stdout.write("", exit));
 }
 
-export const describe = (error: unknown): string =>
+const describe = (error: unknown): string =>
   error instanceof Error ? `${error.name}: ${error.message}` : String(error);

@@ -57,7 +57,10 @@ const question = z.object({
     .describe("True when several choices may hold at once"),
 });
 
-export type AskUserDeps = { ask(questions: AskUserQuestion[]): Promise<QuestionAnswers> };
+export type AskUserDeps = {
+  /** `stop` fires when nobody waits for the answers any more. */
+  ask(questions: AskUserQuestion[], stop: AbortSignal): Promise<QuestionAnswers>;
+};
 
 export const createAskUserTool = ({ ask }: AskUserDeps) =>
   buildTool({
@@ -75,9 +78,9 @@ export const createAskUserTool = ({ ask }: AskUserDeps) =>
           .transform((questions) => questions.slice(0, MAX_QUESTIONS))
           .describe("One to four questions"),
       }),
-    async *call({ questions }) {
+    async *call({ questions }, { abortSignal }) {
       yield { type: "ask", stage: "waiting", questions: questions.length };
-      const answers = await ask(questions);
+      const answers = await ask(questions, abortSignal);
       if (!answers) throw new Error(NO_ANSWER);
       yield { type: "ask", stage: "answered" };
       return { answers };

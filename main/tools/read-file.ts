@@ -1,4 +1,5 @@
 import { existsSync, readdirSync, statSync } from "node:fs";
+import { open } from "node:fs/promises";
 import { extname } from "node:path";
 import { z } from "zod";
 import { errorCode, type ReportCaught } from "../../shared/reports";
@@ -11,6 +12,7 @@ import { type LinePlace, type LineWindow, readLineWindow } from "./line-window";
 const READ_MAX_CHARS = TOOL_RESULT_MAX_CHARS;
 const MIRROR_SWAP_BYTES = 2 * 1024 * 1024;
 const BINARY_DOC_EXTS = new Set([".pdf", ".docx", ".doc", ".xlsx", ".pptx", ".rtf", ".odt"]);
+const BINARY_PROBE_BYTES = 8192;
 const TIMEOUT_MS = 60_000;
 
 const PROMPT = `Read a file of the workspace by its workspace-relative path. One call returns at most ${READ_MAX_CHARS} characters. When there is more, the result's "next" and its note give the exact next call (an offset, plus startChar inside a very long line). Cite a quoted document inline as [path p.N: "exact quote"].`;
@@ -109,7 +111,23 @@ async function findSource(
       note: `Large file (${size} bytes) — served its server-extracted text instead (the same content readDocument returns).`,
     };
   }
+  if (await isBinary(file)) {
+    return {
+      answer: `${path} is not a text file. Use readDocument for its text, or viewDocument to look at a picture or a scan.`,
+    };
+  }
   return { file, isDocument: false };
+}
+
+/** Text holds no zero bytes. */
+async function isBinary(path: string): Promise<boolean> {
+  const file = await open(path);
+  try {
+    const { buffer, bytesRead } = await file.read(Buffer.alloc(BINARY_PROBE_BYTES), 0, BINARY_PROBE_BYTES, 0);
+    return buffer.subarray(0, bytesRead).includes(0);
+  } finally {
+    await file.close();
+  }
 }
 
 function skillOf(path: string): string | undefined {

@@ -49,6 +49,7 @@ import { createSearchTool } from "./search";
 import type { SkillApprovalsStore } from "./skills/approvals";
 import type { SkillRecord } from "./skills/load";
 import { createUseSkillTool } from "./skills/use-skill";
+import { createViewVideoTool } from "./video/view-video";
 import { createWriteFileTool } from "./write-file";
 
 export type MatterToolDeps = Partial<ReadDocumentDeps> &
@@ -93,6 +94,7 @@ function* workspaceTools({ run = runInSandbox, ...deps }: MatterToolDeps): Gener
   yield createReadFileTool(deps);
   yield createReadDocumentTool({ ...deps, run });
   yield createViewDocumentTool({ ...deps, run });
+  yield createViewVideoTool({ run, reportCaught, ...(hydrate && { hydrate }) });
   if (hydrate) yield createMaterializeDocumentsTool({ hydrate, reportCaught });
   yield createWriteFileTool({ reportCaught });
   yield createListFilesTool();

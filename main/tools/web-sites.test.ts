@@ -66,7 +66,11 @@ test.each([
     allowSite,
     reportMissingWindow: () => undefined,
   });
-  const answer = trips.confirmViaRenderer(key, { tool, input: { url: "https://a.gov/x" } });
+  const answer = trips.confirmViaRenderer(
+    key,
+    { tool, input: { url: "https://a.gov/x" } },
+    new AbortController().signal,
+  );
   expect(asked[0]).toMatchObject({ matterId: key, tool, site });
   await trips.answerPermission(asked[0]?.requestId ?? "", true, true);
   // The site could not be kept; the page is read all the same.

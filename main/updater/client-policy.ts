@@ -124,7 +124,7 @@ export function resolveUpdateAction(snapshot: UpdaterSnapshot): ClientPolicyStat
   return snapshot.packaged && !snapshot.stalled ? "downloading" : "download-page";
 }
 
-function describe({ state, minVersion, softMinVersion, blockAt }: Verdict, version: string | undefined): string {
+function describe({ state, minVersion, softMinVersion, blockAt }: Verdict, version = " (no version)"): string {
   const soft = softMinVersion ? ` / soft ${softMinVersion}` : "";
   const deadline = blockAt === undefined ? "" : ` (block at ${new Date(blockAt).toISOString()})`;
   return `${state}: v${version} vs min ${minVersion}${soft}${deadline}`;

@@ -17,7 +17,7 @@ import { writeFileInRoot } from "./safe-paths";
 const FIRST_BUDGET_PASS_MS = 30_000;
 
 export function registerFilesystemHandlers(): void {
-  const { roots, documents, budget, hostWrites, generated, watcher, sidecars } = workspaces();
+  const { roots, checks, documents, budget, hostWrites, generated, watcher, sidecars } = workspaces();
   const { workspace } = channels;
 
   handle(workspace.resolve, (matterId) => roots.ensureWorkspace(matterId));
@@ -80,6 +80,9 @@ export function registerFilesystemHandlers(): void {
       throw error;
     }
   });
+
+  handle(workspace.courtFormatCheck, checks.courtFormatViolationFor);
+  handle(workspace.conformCourtFormat, checks.conformCourtFormatFile);
 
   handle(workspace.listLocalMatterIds, async () => {
     await budget.markReclaimSweep();

@@ -5,6 +5,8 @@ import { channels } from "../../bridge/channels";
 import { currentSessionOwner } from "../account";
 import { assertAllowedUrl } from "../account/endpoints";
 import { streamToFile } from "../account/transfer";
+import { createDeliverableChecks } from "../legal/checks";
+import { reportSourceHealth } from "../legal/checks/source-alerts";
 import { deleteCitationCache, openCitationCache } from "../legal/citations/verdict-files";
 import { courtFormatStore } from "../legal/court/process-store";
 import { citationReports, citationTransport } from "../services/research";
@@ -85,16 +87,22 @@ function make() {
 
   const runningTurns = createRunningTurns((matterId) => sendToAll(channels.workspace.onTurnSettled, { matterId }));
   const hostWrites = createHostWrites();
-  const checks = deliveryChecks(
-    {},
-    {
-      citationDeps: (matterId) => ({ transport: citationTransport, cache: openCitationCache(matterId) }),
+  const courtFormats = () => courtFormatStore().all();
+  const checks = createDeliverableChecks({
+    ...{ matterRoot, courtFormats, resolveInWorkspace: roots.resolveInWorkspace },
+    turnSiblingsOf: turns.turnSiblingsOf,
+  });
+  const gate = createDeliveryGate({
+    checks: deliveryChecks(checks, {
+      citationDeps: (matterId) => ({
+        ...{ transport: citationTransport, cache: openCitationCache(matterId) },
+        onSourceHealth: (tally) => reportSourceHealth(tally, "delivery-gate"),
+      }),
       publishCiteChecks: citationReports.publishCorpusCiteChecks,
-      courtFormats: () => courtFormatStore().all(),
-      reportCaught,
-    },
-  );
-  const gate = createDeliveryGate({ checks, matterRoot, reportError });
+      ...{ courtFormats, reportCaught },
+    }),
+    ...{ matterRoot, reportError },
+  });
   const generated = createFileRecords({
     ...{ matterRoot, gate, reportCaught },
     ...{ docTypeFor: docTypes.docTypeFor, provenanceFor: turns.provenanceFor },
@@ -122,6 +130,7 @@ function make() {
   return {
     ...{
       sidecars,
+      checks,
       roots,
       documents,
       budget,

@@ -1,11 +1,15 @@
 import { Component, type ErrorInfo, type ReactNode } from "react";
 import { PrimaryButton } from "../kit";
 import { BrandLogo } from "./brand";
-import { reportError } from "./session/report";
+import { captureException } from "./crash-reports";
+
+type Props = { children: ReactNode };
+/** The reference names the crash report to whoever helps. */
+type State = { hasFailed: boolean; reference?: string };
 
 /** Takes the place of the whole window when a failure got past every section's own boundary. */
-export class ErrorBoundary extends Component<{ children: ReactNode }, { hasFailed: boolean }> {
-  override state = { hasFailed: false };
+export class ErrorBoundary extends Component<Props, State> {
+  override state: State = { hasFailed: false };
 
   static getDerivedStateFromError() {
     return { hasFailed: true };
@@ -13,7 +17,10 @@ export class ErrorBoundary extends Component<{ children: ReactNode }, { hasFaile
 
   override componentDidCatch(error: unknown, { componentStack }: ErrorInfo) {
     console.error("App error:", error, componentStack);
-    reportError("app-root", error, undefined, { message: true });
+    captureException(error).then(
+      (id) => this.setState({ reference: id?.slice(0, 8).toUpperCase() }),
+      (failure) => console.warn("[crash] not reported:", failure),
+    );
   }
 
   override render() {
@@ -26,6 +33,7 @@ export class ErrorBoundary extends Component<{ children: ReactNode }, { hasFaile
           Your work is safe. Everything is saved in the matter, not in this window.
         </p>
         <PrimaryButton onClick={() => window.location.reload()}>Reload</PrimaryButton>
+        {this.state.reference && <p className="font-mono text-small text-muted">Reference {this.state.reference}</p>}
       </main>
     );
   }

@@ -1,6 +1,9 @@
 import { Navigate, Route, Routes } from "react-router";
-import { HOME_SCREENS, START_PATH } from "./screens";
+import { ClientDetailScreen, ClientsScreen, CompanyScreen } from "./screens/client-screens";
+import { COMING_PAGES, START_PATH } from "./screens/coming-pages";
 import { MatterWorkspaceScreen } from "./screens/matter-workspace-screen";
+import { MattersList } from "./screens/matters-list";
+import { ComingScreen } from "./screens/not-here-yet";
 import { TopBarProvider } from "./session/top-bar";
 import { AppShell, MainLayout } from "./shell/app-shell";
 
@@ -15,8 +18,15 @@ export const AppRoutes = () => (
   <Routes>
     <Route element={<AppShell />}>
       <Route element={<HomeShell />}>
-        {HOME_SCREENS.map(({ path, Screen }) => (
-          <Route key={path} path={path} element={<Screen />} />
+        <Route path="/matters" element={<MattersList />} />
+        <Route path="/clients" element={<ClientsScreen />} />
+        <Route path="/clients/:partyId" element={<ClientDetailScreen />} />
+        <Route path="/clients/:partyId/websites" element={<ClientDetailScreen />} />
+        <Route path="/company" element={<CompanyScreen />} />
+        <Route path="/company/websites" element={<CompanyScreen />} />
+        <Route path="/citecheck" element={<Navigate to="/tools/citecheck" replace />} />
+        {COMING_PAGES.map((page) => (
+          <Route key={page.path} path={page.path} element={<ComingScreen {...page} />} />
         ))}
       </Route>
       <Route path="/matters/:matterId" element={<MatterWorkspaceScreen />} />

@@ -1,3 +1,4 @@
+import { connectCrashReports } from "./crash-reports";
 import {
   applyResumeRoute,
   restartBusyReasons,
@@ -8,6 +9,7 @@ import {
 
 /** What the window has to do once, before anything is drawn. */
 export function startWindow(): void {
+  connectCrashReports();
   const root = document.documentElement;
   root.dataset.platform = api.app.platform;
   root.classList.add("tolvo-tokens");

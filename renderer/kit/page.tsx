@@ -16,7 +16,7 @@ export function EmptyState(props: {
         <div className="mb-2 grid size-10 place-items-center rounded-control bg-sunken text-muted">{props.icon}</div>
       )}
       {props.title && <h3 className="font-semibold">{props.title}</h3>}
-      {props.sub && <p className="max-w-[40ch] text-muted">{props.sub}</p>}
+      {props.sub && <p className="max-w-[40ch] text-balance text-muted">{props.sub}</p>}
       {props.children && <div className="mt-3">{props.children}</div>}
     </div>
   );

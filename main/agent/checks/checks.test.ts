@@ -66,6 +66,16 @@ test.each<[string, Record<string, unknown>, unknown, string[]]>([
     ["Generated Documents/The Reply.docx"],
   ],
   ["run", { command: "python3", args: ["-c", "save('My Memo.docx') or out.pdf"] }, {}, ["My Memo.docx", "out.pdf"]],
+  [
+    "run",
+    { command: "python3", args: ["make_filing.py", "filing.json"] },
+    {
+      code: 0,
+      stdout:
+        "Wrote Generated Documents/Motion.docx (401 words).\nWrote Generated Documents/The Order.docx (60 words).\n",
+    },
+    ["Generated Documents/Motion.docx", "Generated Documents/The Order.docx"],
+  ],
   ["run", { command: "python3", args: ["Reply.docx"] }, { code: 1 }, []],
   ["run", { command: "python3", args: ["Reply.docx"] }, { code: null }, []],
   ["readFile", { path: "a.docx" }, undefined, []],

@@ -1,4 +1,4 @@
-/** Which documents a successful tool call left in the workspace, as far as its arguments tell. */
+/** Which documents a successful tool call left in the workspace, as far as its arguments and its output tell. */
 
 type Arguments = Record<string, unknown>;
 
@@ -6,6 +6,7 @@ const DOC_EXT = "(?:docx|xlsx|pdf|pptx|md|csv)";
 const WRITTEN_DOC_RE = /\.(?:md|txt|html?|csv|docx|xlsx|pdf|rtf)$/i;
 const WHOLE_PATH = new RegExp(`^[^"'\\n]{1,300}\\.${DOC_EXT}$`, "i");
 const QUOTED_PATH = new RegExp(`["']([^"'\\n]{1,300}?\\.${DOC_EXT})["']`, "gi");
+const REPORTED_PATH = new RegExp(`^Wrote ([^"'\\n]{1,300}?\\.${DOC_EXT})\\b`, "gim");
 const QUOTED_SPAN = /["'][^"'\n]*["']/g;
 const BARE_PATH = new RegExp(`^[^\\s"']{1,300}\\.${DOC_EXT}$`, "i");
 /** The matter's own material; a file there is never a product of the assistant. */
@@ -32,7 +33,14 @@ function pathsOf(toolName: string, args: Arguments, result: unknown): string[] {
   if (toolName !== "run" || hasFailed(result)) return [];
   const commandPaths = typeof args.command === "string" ? pathsInText(args.command) : [];
   const texts = Array.isArray(args.args) ? args.args.filter((arg) => typeof arg === "string") : [];
-  return [...commandPaths, ...texts.flatMap((arg) => (WHOLE_PATH.test(arg.trim()) ? [arg.trim()] : pathsInText(arg)))];
+  const argumentPaths = texts.flatMap((arg) => (WHOLE_PATH.test(arg.trim()) ? [arg.trim()] : pathsInText(arg)));
+  return [...new Set([...commandPaths, ...argumentPaths, ...reportedPaths(result)])];
+}
+
+/** The builders of papers read the names of their files from a specification, and print a line for each. */
+function reportedPaths(result: unknown): string[] {
+  const output = typeof result === "object" && result !== null && "stdout" in result ? result.stdout : undefined;
+  return typeof output === "string" ? Array.from(output.matchAll(REPORTED_PATH), (match) => match[1] ?? "") : [];
 }
 
 /** A program that ended without an exit code was refused or killed. */

@@ -5,6 +5,8 @@ import type { ReportCaught } from "../../../shared/reports";
 import { GENERATED_DIR } from "../../../shared/workspace-paths";
 import type { FinishGate, FinishGateRequest } from "../../agent/conversation";
 import type { DeliverableChecks, DeliverableScan } from "../../legal/checks/contract";
+import { generatedMirrorRel } from "../../legal/checks/record/record-quotes";
+import { isHostScannableDeliverable } from "../../legal/checks/scan/scan-file";
 import { courtRuleGateFindings } from "../../legal/citations/review-items";
 import { readsAsCourtFiling } from "../../legal/court/docx/gate";
 import type { CourtFormatRecord } from "../../legal/court/record";
@@ -20,8 +22,7 @@ import { nearTwinName, workingCopyMarker } from "./file-names";
 import { FAILURES, HEADINGS, notCheckedMessage, section } from "./messages";
 
 export type FinishGateServices = {
-  /** Without them only the names of files are looked at. */
-  checks?: DeliverableChecks;
+  checks: DeliverableChecks;
   models: HostModels;
   /** The host's own records, which no tool of the assistant can write. */
   courtFormats: () => CourtFormatRecord[];
@@ -58,14 +59,17 @@ export function createFinishGate(session: GatedSession, services: FinishGateServ
     const { request, effort } = finishGateInputs(gate, gateTurn.current);
     const found: Findings = { failures: [], notChecked: [], deliverables: [], filingPapers: [], setOnlyPapers: [] };
     const folder = join(root, GENERATED_DIR);
-    found.failures.push(...checkNames(folder, listFilesRel(folder, report), gate));
-    const sourceFiles = sourceNames(listSourceRelsWithMirror(root, report));
-    for (const name of listFilesRel(folder, report)) {
-      await checkFile({ name, abs: join(folder, name) }, gate, sourceFiles, session, services, found);
-    }
+    const names = listFilesRel(folder, report);
+    found.failures.push(...checkNames(folder, names, gate));
+    const papers = names
+      .map((name) => ({ name, abs: join(folder, name) }))
+      .filter(({ abs }) => scopeOf(abs, gate) !== "out");
+    // Most turns write nothing, and a matter may hold many thousands of sources.
+    const sourceFiles = papers.length > 0 ? sourceNames(listSourceRelsWithMirror(root, report)) : [];
+    for (const paper of papers) await checkFile(paper, gate, sourceFiles, session, services, found);
 
     const { filingPapers, setOnlyPapers, deliverables } = found;
-    const filingSet = await services.checks?.filingSetGateForRun({
+    const filingSet = await services.checks.filingSetGateForRun({
       root,
       files: filingPapers.length > 0 ? [...filingPapers, ...setOnlyPapers] : [],
       complete: isCriticOn() ? filingFactCheck({ ...review, effort }, models) : undefined,
@@ -76,8 +80,8 @@ export function createFinishGate(session: GatedSession, services: FinishGateServ
         : undefined;
     if (stop.aborted) return undefined;
     const sections = [
-      section(HEADINGS.deliveryGate, [...found.failures, ...(filingSet?.defects ?? [])]),
-      section(HEADINGS.filingSet, filingSet?.review ?? []),
+      section(HEADINGS.deliveryGate, [...found.failures, ...filingSet.defects]),
+      section(HEADINGS.filingSet, filingSet.review),
       notCheckedMessage(found.notChecked),
       critic && criticNotReviewedMessage(critic),
       section(HEADINGS.reviewingAttorney, critic?.findings.map((finding) => `- ${finding}`) ?? []),
@@ -109,6 +113,12 @@ export function gateFileScope(
 ): "out" | "judge" | "set-only" {
   if (modifiedMs < runStartedAt) return "out";
   return modifiedMs >= changedSince ? "judge" : "set-only";
+}
+
+/** A file that has gone meanwhile is out. */
+function scopeOf(path: string, window: Window) {
+  const modified = statSync(path, { throwIfNoEntry: false })?.mtimeMs;
+  return modified === undefined ? "out" : gateFileScope(modified, window);
 }
 
 /** Whether a file's content is checked, and what there is to say when it is not. */
@@ -149,19 +159,15 @@ async function checkFile(
   const { name, abs } = paper;
   const { checks, reportError } = services;
   const { failures, notChecked } = found;
-  if (!checks) return;
   try {
-    const modified = statSync(abs, { throwIfNoEntry: false })?.mtimeMs;
-    const scope = modified === undefined ? "out" : gateFileScope(modified, window);
-    if (scope === "out") return;
     const scan = await checks.scanDeliverableFile(abs);
-    const plan = contentCheckPlan(scan, isHostReadable(name));
+    const plan = contentCheckPlan(scan, isHostScannableDeliverable(name));
     const isWordFile = scan.unitKind === "paragraph";
-    if (scope === "set-only") {
+    if (scopeOf(abs, window) === "set-only") {
       if (plan.isChecked && isWordFile) found.setOnlyPapers.push(paper);
       return;
     }
-    failures.push(...(await checkWhole(paper, scan, matterId, checks, services)));
+    failures.push(...(await checkWhole(paper, scan, matterId, services)));
     const { units = [], unitKind = "line", docxFont } = scan;
     if (!plan.isChecked) {
       if (plan.note) notChecked.push(`- ${name}: ${plan.note}`);
@@ -174,7 +180,7 @@ async function checkFile(
     const context = { fileName: name.toLowerCase(), sourceFiles, docxFont, courtFormats: services.courtFormats() };
     for (const { message } of await checks.evaluateRequirements(text, context)) failures.push(`- ${name}: ${message}`);
     const options = { root, audience: "model" as const };
-    const deliverableRel = `${GENERATED_DIR}/${name}`;
+    const deliverableRel = generatedMirrorRel(name);
     const quotes = await checks.proseQuoteReviewItems(units, unitKind, { ...options, deliverableRel });
     const absences = await checks.absenceClaimReviewItems(units, unitKind, options);
     for (const { snippet } of [...quotes, ...absences]) failures.push(`- ${name}: ${snippet}`);
@@ -196,8 +202,7 @@ async function checkWhole(
   { name, abs }: Paper,
   scan: DeliverableScan,
   matterId: string,
-  checks: DeliverableChecks,
-  { filingFormOf }: FinishGateServices,
+  { checks, filingFormOf }: FinishGateServices,
 ): Promise<string[]> {
   const { renderDefect, scanned, emptyBody, units = [] } = scan;
   if (renderDefect?.code === "stand_in_record") return [FAILURES.drawnRecord(name, renderDefect.detail)];
@@ -216,8 +221,6 @@ async function checkWhole(
       : []),
   ];
 }
-
-const isHostReadable = (name: string) => /\.(?:docx|md|txt|csv|html?)$/i.test(name);
 
 /** Each source by its path and by its bare name. */
 const sourceNames = (paths: readonly string[]): string[] => [

@@ -19,7 +19,7 @@ const COVERAGE_TIMEOUT_MS = 3 * 60_000;
 const MAX_OUTPUT_TOKENS = 4000;
 const MAX_GAP_CHARS = 300;
 /** A document's opening tells more of what it covers than its end. */
-const OPENING_SHARE = 0.7;
+const OPENING_TENTHS = 7;
 const ELISION = "\n\n[… middle of document elided for review length — the document continues uninterrupted …]\n\n";
 
 export async function runCoveragePass(turn: ReviewedTurn, services: PassServices): Promise<void> {
@@ -127,7 +127,7 @@ export function gapsIn(answer: string): string[] {
 
 export function clipForCoverage(text: string, cap = COVERAGE_TEXT_CAP): string {
   if (text.length <= cap) return text;
-  const opening = Math.floor(cap * OPENING_SHARE);
+  const opening = Math.floor((cap * OPENING_TENTHS) / 10);
   return text.slice(0, opening) + ELISION + text.slice(text.length - (cap - opening));
 }
 

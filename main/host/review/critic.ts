@@ -5,6 +5,7 @@ import type { ReportCaught } from "../../../shared/reports";
 import { NEUTRAL_FROM_IN_MATTER, SIGNER_PLACEHOLDER } from "../../../shared/work-product";
 import { completeOnce } from "../../agent/complete-once";
 import type { Complete } from "../../legal/checks/contract";
+import { selectCitedSources } from "../../legal/checks/requirements/cited-sources";
 import { listSourceRelsWithMirror, readSourceMirrorText } from "../../workspace/safe-paths";
 import type { HostModels } from "../models";
 import { fillText } from "../prompts/fill-text";
@@ -37,8 +38,6 @@ const CRITIC_TIMEOUT_MS = 3 * 60_000;
 /** The model's reasoning spends from it too. */
 const MAX_OUTPUT_TOKENS = 16_000;
 const CRITIC_CAPS = { perDeliverable: 60_000, deliverablesTotal: 100_000, perSource: 20_000, sourcesTotal: 80_000 };
-/** A shorter name is found in any text. */
-const MIN_STEM_CHARS = 4;
 const CUT_MARK = "\n[…truncated…]";
 const AUDIT_FILE = "critic-passes.jsonl";
 
@@ -135,7 +134,7 @@ async function readCitedSources(
   reportError: ReviewServices["reportError"],
 ): Promise<CitedSource[]> {
   const sources: CitedSource[] = [];
-  const cited = selectCitedSources(
+  const cited = citedNames(
     deliverables.map(({ text }) => text),
     sourceNames,
   );
@@ -154,20 +153,14 @@ async function readCitedSources(
   return sources;
 }
 
-/** The matter's documents that the texts mention, by path or by bare name, with or without their extension. */
-export function selectCitedSources(texts: readonly string[], sourceNames: readonly string[]): string[] {
+/** Papers cite a document by its path or by its bare name. */
+function citedNames(texts: readonly string[], sourceNames: readonly string[]): string[] {
   const nameOfKey = new Map(sourceNames.map((name) => [name, name]));
   for (const name of sourceNames) {
     const bare = name.slice(name.lastIndexOf("/") + 1);
     if (!nameOfKey.has(bare)) nameOfKey.set(bare, name);
   }
-  const text = texts.join("\n").toLowerCase();
-  const cited = [...nameOfKey].filter(([key]) => {
-    const stem = key.toLowerCase().replace(/\.[a-z0-9]{2,5}$/, "");
-    // The stem begins the whole name, so it is found wherever that is.
-    return stem.length >= MIN_STEM_CHARS && text.includes(stem);
-  });
-  return [...new Set(cited.map(([, name]) => name))];
+  return [...new Set(selectCitedSources(texts, [...nameOfKey.keys()]).flatMap((key) => nameOfKey.get(key) ?? []))];
 }
 
 export function buildCriticPrompt({

@@ -23,12 +23,7 @@ export type PassServices = ReviewServices & {
   asUser: typeof withBackend;
 };
 
-export async function runPostTurnPasses(
-  turn: ReviewedTurn,
-  { checks, ...others }: Omit<PassServices, "checks"> & Partial<PassServices>,
-): Promise<void> {
-  if (!checks) return;
-  const services = { ...others, checks };
+export async function runPostTurnPasses(turn: ReviewedTurn, services: PassServices): Promise<void> {
   await runCitationResolutionPass(turn, services).catch((error) => {
     console.warn("[citation-resolution] pass error:", error);
     services.reportError("citation-resolution", error);

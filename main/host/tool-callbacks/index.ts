@@ -1,5 +1,6 @@
 /** The host's side of the assistant's tools: each callback reaches the backend, the gateway or the window for one of them. */
 import { join } from "node:path";
+import { app } from "electron";
 import { api } from "../../../backend/_generated/api";
 import { WEB_QUARANTINE_DIRNAME } from "../../../shared/workspace-paths";
 import { getStoredAccessToken } from "../../account";
@@ -13,9 +14,11 @@ import { parseCorpusManifest } from "../../legal/research/corpus-manifest";
 import type { OpinionAnswer } from "../../legal/research/deps";
 import { citationReports, citationTransport, researchGateway } from "../../services/research";
 import { reportCaught, reportError } from "../../shell/report";
+import { runInSandbox } from "../../tools/jail/run";
 import { buildQuarantinedReaderRegistry } from "../../tools/reader/registry";
 import { createScan } from "../../tools/reader/scan";
 import type { MatterToolDeps } from "../../tools/registry";
+import { createFileSkillApprovalsStore } from "../../tools/skills/approvals";
 import { workspaces } from "../../workspace";
 import type { RoundTrips } from "../round-trips";
 import type { SessionFacts } from "../session-facts";
@@ -52,14 +55,18 @@ export function createToolCallbacks({
     }
   };
 
+  const skillApprovals = createFileSkillApprovalsStore(join(app.getPath("userData"), "skill-approvals.json"));
+
   return (session) => {
-    const { root, routingKey, abortSignal, noteWebAddresses, matterId, model } = session;
-    const { roots } = workspaces();
+    const { root, routingKey, abortSignal, noteWebAddresses, matterId, model, skills } = session;
+    const { roots, docTypes } = workspaces();
     const ofMatter = matterId ? matterCallbacks({ ...session, matterId }) : {};
     const research = { area: "agent-research", label: "Research", unreachable: "Research source unreachable." };
     const web = { area: "agent-web-search", label: "Search", unreachable: "Web search unreachable." };
     return {
       ...ofMatter,
+      ...(skills && { skills, skillApprovals }),
+      run: matterId && skills ? docTypes.withAttribution(matterId, skills, runInSandbox) : runInSandbox,
       ...recordCallbacks(session, call, reportError),
       askUser: askUserCallback(session, askUser, reportError),
       quarantine: {

@@ -1,5 +1,6 @@
 /** Repairs an installation whose main module can't load: reports it, and offers the last good version. */
-import { createWriteStream, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
+import { mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
+import { open } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { pipeline } from "node:stream/promises";
 import {
@@ -85,7 +86,7 @@ export function createRecovery(deps: RecoveryDependencies) {
     const report = postCrashReport(error);
     // Before any dialog, so that a crash inside one still leaves a trace.
     writeMarker(error);
-    await deps.whenReady();
+    await deps.whenReady().catch(() => {});
     try {
       await Promise.race([report, wait(CRASH_REPORT_WAIT_MS)]);
       if (decision.action === "loop-guard") {
@@ -159,7 +160,9 @@ export function createRecovery(deps: RecoveryDependencies) {
           yield chunk;
         }
       };
-      await pipeline(response.body, count, createWriteStream(part));
+      // Opened first: a stream that opens its file itself may do so after the download has failed and was cleared away.
+      const file = await open(part, "w");
+      await pipeline(response.body, count, file.createWriteStream());
       if (total > 0 && received !== total) throw new Error(`short download: ${received} of ${total} bytes`);
       renameSync(part, path);
       say(`downloaded ${received} bytes → ${path}`);

@@ -83,7 +83,7 @@ export const createReadDocumentTool = ({ run, hydrate, hydrateText, editorText }
         if (!local.ok) return nothing(notLocal(path, local.reason));
         const { size } = statSync(file);
         if (size > PLAIN_TEXT_MAX_BYTES) return { ...nothing(tooLarge(path, size)), truncated: true };
-        return answer(request, unpaged(await readFile(file, "utf8")));
+        return answer(request, unpaged(decodeText(await readFile(file))));
       }
 
       const mirror = await readMirror(root, path, hydrateText);
@@ -117,6 +117,12 @@ function answer(
 
 export function joinNotes(...parts: (string | undefined)[]): string | undefined {
   return parts.filter(Boolean).join(" ") || undefined;
+}
+
+/** Programs on Windows still write UTF-16, and say so in the first two bytes. */
+function decodeText(bytes: Buffer): string {
+  const mark = bytes.subarray(0, 2).toString("hex");
+  return new TextDecoder({ fffe: "utf-16le", feff: "utf-16be" }[mark] ?? "utf-8").decode(bytes);
 }
 
 /** The text that the server extracted, unless there is next to nothing in it. */

@@ -37,6 +37,8 @@ export type SkillRecord = Freshness & {
   verifiedAgainst?: string;
   qaConcerns?: string[];
   docType?: SkillDocType;
+  /** Skills of the application whose scripts this one's scripts import. */
+  uses?: string[];
 };
 
 export type SkillFile = { name: string; bytes: Buffer };
@@ -154,6 +156,7 @@ function readSkill(dir: string, folderName: string, source: SkillSource, warn: W
     ...(typeof verifiedAgainst === "string" && { verifiedAgainst }),
     ...(qaConcerns.length > 0 && { qaConcerns }),
     ...(docType && { docType }),
+    ...(source === "bundled" && Array.isArray(data.uses) && { uses: data.uses }),
   };
 }
 

@@ -8,18 +8,24 @@ import { consumePendingAsk, PENDING_ASK_EVENT } from "../turn/pending-ask";
 import { cancelLocalTurn } from "../turn/running-turns";
 import type { ChatId } from "../turn/turn-driver";
 import type { MatterId } from "../turn/use-matter-send";
-import { noteBanner } from "./note-banner";
+import { AttachButton } from "./attach-menu";
+import { ComposeBanners } from "./compose-banners";
+import { EnhanceButtons } from "./enhance-buttons";
 import { type Draft, useDraft } from "./use-draft";
-import { isAnswered, useLiveChat } from "./use-live-chat";
+import { useImportBanner } from "./use-import-banner";
+import { useLiveChat } from "./use-live-chat";
+import { usePromptEnhance } from "./use-prompt-enhance";
 import { useRelay } from "./use-relay";
 import { useSendJob } from "./use-send-job";
+import { useSpeechDraft } from "./use-speech-draft";
+import { usePinDictationTail, VoiceListeningRow } from "./voice-field";
 
 const TYPING_BEAT_MS = 2000;
 
 export type ComposeHandle = {
   /** Sends a text as if the user had written it, without touching the draft; false when it is empty. */
   sendText: (text: string) => boolean;
-};
+} & ReturnType<typeof useSpeechDraft>["handle"];
 
 /** Puts the cursor where the next question goes, if a composer is on screen. */
 export const focusComposer = (): void =>
@@ -29,15 +35,19 @@ export type MatterComposeProps = {
   matterId: MatterId;
   activeChatId?: ChatId;
   onActiveChat: (chatId: ChatId) => void;
+  /** Opens a page of the matter: after a question "investigate", and "documents" to add some. */
+  onTab?: (section: string) => void;
   /** Where the chat's voice control stands. */
   voiceSlot?: ReactNode;
   sendRef?: Ref<ComposeHandle>;
 };
 
-export function MatterCompose({ matterId, activeChatId, onActiveChat, voiceSlot, sendRef }: MatterComposeProps) {
+export function MatterCompose(props: MatterComposeProps) {
+  const { matterId, activeChatId, onActiveChat, onTab } = props;
   const field = useRef<HTMLTextAreaElement>(null);
   const chat = useLiveChat(activeChatId);
   const draft = useDraft(matterId, activeChatId, chat.isBlank);
+  const enhancer = usePromptEnhance(draft.text, draft.change, field, matterId);
   const job = useSendJob({
     matterId,
     chat,
@@ -46,22 +56,36 @@ export function MatterCompose({ matterId, activeChatId, onActiveChat, voiceSlot,
       onActiveChat(started);
     },
     onSent: ({ chatId, text, isDraft }) => {
-      if (isDraft) draft.removeSent(chatId, text);
+      onTab?.("investigate");
+      if (!isDraft) return;
+      draft.removeSent(chatId, text);
+      enhancer.disarm();
     },
+    // What was written elsewhere, such as a changed question, has no other place left.
+    onFailed: ({ chatId, text, isDraft }) => isDraft || draft.putBack(chatId, text),
   });
   useRelay(chat, job.relayed);
   const stop = useStop(activeChatId);
   const noteTyping = useTypingBeat(matterId, activeChatId);
+  const imports = useImportBanner(matterId, chat);
   const canSend = draft.text.trim() !== "" && !job.isSending;
   const send = () => {
     if (canSend) job.run(draft.text.trim(), true);
   };
   useHandedOverAsk(matterId, draft, field, send);
+  const speech = useSpeechDraft({
+    ...{ text: draft.text, change: draft.change, field, canSend: !job.isSending },
+    send: (text) => job.run(text, true),
+  });
+  const { voice } = speech;
+  const isHearing = voice.state === "hearing";
+  usePinDictationTail(field, isHearing, draft.text);
   const isNewChat = activeChatId !== undefined && chat.tail?.length === 0;
   useEffect(() => {
     if (isNewChat && !document.querySelector("[role=dialog]")) field.current?.focus();
   }, [isNewChat]);
-  useImperativeHandle(sendRef, () => ({
+  useImperativeHandle(props.sendRef, () => ({
+    ...speech.handle,
     sendText(text) {
       if (text.trim()) job.run(text.trim(), false);
       return text.trim() !== "";
@@ -69,76 +93,84 @@ export function MatterCompose({ matterId, activeChatId, onActiveChat, voiceSlot,
   }));
 
   const onKeyDown = (press: KeyboardEvent) => {
-    if (press.key === "Escape" && draft.undoClear()) press.preventDefault();
+    if (press.key === "Escape" && (enhancer.undo() || draft.undoClear())) press.preventDefault();
     // The Return that takes a suggestion of an input method is not meant for the message.
     if (press.key !== "Enter" || press.shiftKey || press.nativeEvent.isComposing) return;
     press.preventDefault();
     send();
   };
+  const clear = () => {
+    draft.clear();
+    enhancer.disarm();
+    field.current?.focus();
+  };
   const isOwnTurn = chat.streaming !== undefined && !chat.heldBy;
-  const note = job.noteHere && chat.tail && !isAnswered(chat.tail, job.noteHere) ? job.noteHere : undefined;
+  const placeholder = (voice.state !== "off" && voice.hint) || "Ask Tolvo about this matter…";
   return (
-    <form
-      data-voice-chat=""
-      onSubmit={(event) => {
-        event.preventDefault();
-        send();
-      }}
-      className="rounded-sheet border border-line-field bg-surface transition-colors duration-(--fast) focus-within:border-focus focus-within:ring-1 focus-within:ring-focus"
-    >
-      {job.waitingHere ? (
-        <Banner>
-          {chat.heldBy ?? "A teammate"} is getting an answer — yours goes to Tolvo as soon as it can take it.
-        </Banner>
-      ) : (
-        note && chat.streaming && <Banner>{noteBanner(chat.streaming)}</Banner>
-      )}
-      <textarea
-        ref={field}
-        data-draft-field=""
-        aria-label="Ask Tolvo"
-        rows={3}
-        placeholder="Ask Tolvo about this matter…"
-        value={draft.text}
-        onChange={(event) => {
-          draft.change(event.target.value);
-          noteTyping();
+    <>
+      <form
+        data-voice-chat=""
+        onSubmit={(event) => {
+          event.preventDefault();
+          send();
         }}
-        onKeyDown={onKeyDown}
-        className="field-sizing-content block max-h-[204px] min-h-[84px] w-full resize-none bg-transparent px-4 pt-3 text-read outline-none placeholder:text-muted"
-      />
-      {job.error && (
-        <div className="px-3 pt-2">
-          <ModalError>{job.error}</ModalError>
-        </div>
-      )}
-      <div className="flex items-center gap-3 py-2 pr-2 pl-3.5">
-        {voiceSlot}
-        <ToolbarIconButton
-          prominence="action"
-          label="Clear draft"
-          disabled={!draft.text.trim()}
-          onClick={() => {
-            draft.clear();
-            field.current?.focus();
+        className={`rounded-sheet border bg-surface transition-colors duration-(--fast) ${
+          isHearing
+            ? "border-accent ring-1 ring-accent"
+            : "border-line-field focus-within:border-focus focus-within:ring-1 focus-within:ring-focus"
+        }`}
+      >
+        <ComposeBanners chat={chat} job={job} imports={imports} />
+        {voice.state !== "off" && (
+          <VoiceListeningRow
+            hearing={isHearing}
+            label={voice.label ?? (isHearing ? "Listening" : voice.hint)}
+            className="px-4 pt-2"
+          />
+        )}
+        <textarea
+          ref={field}
+          data-draft-field=""
+          aria-label="Ask Tolvo"
+          rows={3}
+          dir="auto"
+          placeholder={placeholder}
+          value={draft.text}
+          onChange={(event) => {
+            draft.change(event.target.value);
+            noteTyping();
           }}
-        >
-          <ClearIcon />
-        </ToolbarIconButton>
-        <span className="flex-1" />
-        {isOwnTurn && (
-          <ToolbarIconButton label="Stop" onClick={stop}>
-            <span className="size-2.5 rounded-[2px] bg-danger" />
+          onKeyDown={onKeyDown}
+          className="field-sizing-content block max-h-[204px] min-h-[84px] w-full resize-none bg-transparent px-4 pt-3 text-read outline-none placeholder:text-muted"
+        />
+        {job.error && (
+          <div className="px-3 pt-2">
+            <ModalError>{job.error}</ModalError>
+          </div>
+        )}
+        <div className="flex items-center gap-3 py-2 pr-2 pl-3.5">
+          {onTab && <AttachButton matterId={matterId} onUploadDocs={() => onTab("documents")} />}
+          <EnhanceButtons enhancer={enhancer} />
+          {props.voiceSlot}
+          <ToolbarIconButton prominence="action" label="Clear draft" disabled={!draft.text.trim()} onClick={clear}>
+            <ClearIcon />
           </ToolbarIconButton>
-        )}
-        {(!chat.streaming || canSend) && (
-          <PrimaryButton type="submit" size="ask" disabled={!canSend} data-tip={sendTip(chat)}>
-            <SendGlyph />
-            Ask Tolvo
-          </PrimaryButton>
-        )}
-      </div>
-    </form>
+          <span className="flex-1" />
+          {isOwnTurn && (
+            <ToolbarIconButton label="Stop" onClick={stop}>
+              <span className="size-2.5 rounded-[2px] bg-danger" />
+            </ToolbarIconButton>
+          )}
+          {(!chat.streaming || canSend) && (
+            <PrimaryButton type="submit" size="ask" disabled={!canSend} data-tip={sendTip(chat)}>
+              <SendGlyph />
+              Ask Tolvo
+            </PrimaryButton>
+          )}
+        </div>
+      </form>
+      {enhancer.dialog}
+    </>
   );
 }
 
@@ -146,12 +178,6 @@ function sendTip({ heldBy, streaming }: ReturnType<typeof useLiveChat>): string 
   if (heldBy) return "Queued — sends when the current answer lands";
   return streaming ? "Interrupt and send" : "Send";
 }
-
-const Banner = ({ children }: { children: ReactNode }) => (
-  <p role="status" className="border-b border-line px-4 py-2 text-ui text-muted">
-    {children}
-  </p>
-);
 
 /** Ends the running turn: through its driver, or where this window drives none, at both of its ends. */
 function useStop(chatId: ChatId | undefined): () => void {

@@ -1,8 +1,7 @@
 import { useEffect, useLayoutEffect, useRef, useState } from "react";
 import { useLatest } from "../../kit";
 import { blankDraftKey, chatDraftKey, readDraft, storeDraft, withoutSent } from "./stored-drafts";
-
-const UNDO_CLEAR_MS = 3000;
+import { useClearUndo } from "./use-clear-undo";
 
 export type Draft = ReturnType<typeof useDraft>;
 
@@ -10,7 +9,6 @@ export type Draft = ReturnType<typeof useDraft>;
 export function useDraft(matterId: string, chatId: string | undefined, isBlankChat: boolean) {
   const [draft, setDraft] = useState(() => (chatId ? readDraft(chatDraftKey(chatId)) : ""));
   const latest = useLatest({ draft, chatId, isBlankChat });
-  const cleared = useRef({ text: "", at: 0 });
 
   const change = (text: string) => {
     setDraft(text);
@@ -18,6 +16,8 @@ export function useDraft(matterId: string, chatId: string | undefined, isBlankCh
     if (chatId) storeDraft(chatDraftKey(chatId), text);
     if (isBlankChat || !text) storeDraft(blankDraftKey(matterId), text);
   };
+
+  const cleared = useClearUndo(draft, change);
 
   const shownChat = useRef(chatId);
   useLayoutEffect(() => {
@@ -34,22 +34,19 @@ export function useDraft(matterId: string, chatId: string | undefined, isBlankCh
   return {
     text: draft,
     change,
-    clear() {
-      if (draft.trim()) cleared.current = { text: draft, at: Date.now() };
-      change("");
-    },
-    /** Brings back what was just cleared; false when there is nothing to bring back. */
-    undoClear(): boolean {
-      const { text, at } = cleared.current;
-      if (draft.trim() || !text || Date.now() - at >= UNDO_CLEAR_MS) return false;
-      cleared.current = { text: "", at: 0 };
-      change(text);
-      return true;
-    },
+    clear: cleared.clear,
+    undoClear: cleared.undo,
     /** The question began a chat: what was typed after it moves there. */
     moveTo(startedChat: string, sent: string) {
       storeDraft(chatDraftKey(startedChat), withoutSent(latest.current.draft, sent));
       storeDraft(blankDraftKey(matterId), "");
+    },
+    /** Puts a text that could not be sent before whatever its chat's draft holds. */
+    putBack(chatOfText: string | undefined, text: string) {
+      const join = (draft: string) => (draft.trim() ? `${text}\n\n${draft}` : text);
+      const key = chatOfText ? chatDraftKey(chatOfText) : blankDraftKey(matterId);
+      storeDraft(key, join(readDraft(key)));
+      if (latest.current.chatId === chatOfText) setDraft(join);
     },
     /** Takes the sent text out of the draft it came from, whatever chat is shown by now. */
     removeSent(sentFrom: string | undefined, text: string) {

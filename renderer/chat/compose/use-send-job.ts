@@ -35,6 +35,7 @@ export function useSendJob(options: {
   onActiveChat: (chatId: ChatId, question: Message) => void;
   /** Called with each message that went through, and the chat it was written in. */
   onSent: (message: Message) => void;
+  onFailed: (message: Message) => void;
 }) {
   const { chat, matterId } = options;
   const { agent } = usePlatform();
@@ -101,6 +102,7 @@ export function useSendJob(options: {
         latest.current.onSent(message);
       } catch (failure) {
         reportCaught("chat-send", errName(failure));
+        latest.current.onFailed(message);
         setError(extractError(failure) ?? "Could not send message");
       }
       outbox.messages.shift();

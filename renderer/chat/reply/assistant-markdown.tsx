@@ -5,9 +5,10 @@ import { isAuthorityHref, parseAuthorityHref, parseCiteHref } from "../../../sha
 import { NEXT_STEPS } from "../../../shared/work-product";
 import { SafeMarkdown } from "../../kit";
 import type { DocumentMap } from "./citations";
-import { AuthoritiesListContext, AuthorityOpenContext, type ReplyAuthority } from "./contexts";
+import { AuthoritiesListContext, AuthorityOpenContext } from "./contexts";
 import { NextStepsCard } from "./next-steps-card";
-import { linkedBlocks, type SourceEntry } from "./reply-blocks";
+import { useRelatedCiteIdsInChat } from "./related-cites";
+import { linkReply, type SourceEntry } from "./reply-blocks";
 import "./reply.css";
 
 export type OpenDocument = (documentId: string, page?: number, quote?: string) => void;
@@ -20,19 +21,22 @@ type ReplyTextProps = {
   onOpenDocument: OpenDocument;
 };
 
-const NO_AUTHORITIES: ReplyAuthority[] = [];
-
 export function AssistantMarkdown({ text, filenameToDocId, citeNumbers, onOpenDocument }: ReplyTextProps) {
-  const blocks = useMemo(
-    () => linkedBlocks(text, filenameToDocId).map((content, place) => ({ content, place })),
-    [text, filenameToDocId],
+  const related = useRelatedCiteIdsInChat(text);
+  const documents = useMemo(
+    () => (related ? new Map([...filenameToDocId, ...related]) : filenameToDocId),
+    [filenameToDocId, related],
   );
+  const { blocks, authorities } = useMemo(() => {
+    const linked = linkReply(text, documents);
+    return { ...linked, blocks: linked.blocks.map((content, place) => ({ content, place })) };
+  }, [text, documents]);
   // Blocks are drawn once, so they keep this function while the one behind it may change.
   const latestOpen = useRef(onOpenDocument);
   latestOpen.current = onOpenDocument;
   const open = useRef<OpenDocument>((...target) => latestOpen.current(...target));
   return (
-    <AuthoritiesListContext value={NO_AUTHORITIES}>
+    <AuthoritiesListContext value={authorities}>
       <div className="reply" data-reply-prose="">
         {blocks.map(({ content, place }) => (
           <MarkdownBlock key={place} content={content} citeNumbers={citeNumbers} onOpenDocument={open.current} />
@@ -92,7 +96,14 @@ function AppLink({
   if (isAuthorityHref(href)) {
     const authority = authorities[parseAuthorityHref(href) ?? -1];
     if (!authority || !openAuthority) return children;
-    return <TextLink onClick={() => openAuthority(authority)}>{children}</TextLink>;
+    return (
+      <TextLink
+        tip="Open this authority — read the opinion and confirm the cite"
+        onClick={() => openAuthority(authority)}
+      >
+        {children}
+      </TextLink>
+    );
   }
   const { documentId, page, quote, isPlace, isNamed } = parseCiteHref(href);
   const open = () => onOpenDocument(documentId, page, quote);

@@ -38,26 +38,22 @@ export function NextStepsCard({ children }: { children: string }) {
       </div>
       {items.map((item, place) => (
         <div key={item} className="flex items-start gap-2.5 py-[7px]">
-          {items.length > 1 && ask && (
-            <span className="mt-0.5 flex">
-              <CheckBox
-                label={`Include: ${item}`}
-                checked={!left.has(place)}
-                disabled={isSent}
-                onChange={() => toggle(place)}
-              />
-            </span>
-          )}
-          {isLive ? (
-            <button
-              type="button"
-              className="min-w-0 flex-1 text-left"
-              onClick={() => (items.length > 1 ? toggle(place) : send(items))}
+          {items.length > 1 && ask ? (
+            <CheckBox
+              label={`Include: ${item}`}
+              checked={!left.has(place)}
+              disabled={isSent}
+              onChange={() => toggle(place)}
             >
-              {item}
-            </button>
+              <span className="min-w-0">{item}</span>
+            </CheckBox>
           ) : (
-            <span className="min-w-0 flex-1">{item}</span>
+            // No button, whose words a copy of the reply would lose; the button beside it does the same.
+            // biome-ignore lint/a11y/useKeyWithClickEvents: as above
+            // biome-ignore lint/a11y/noStaticElementInteractions: as above
+            <span className={`min-w-0 flex-1 ${isLive ? "cursor-pointer" : ""}`} onClick={() => send(items)}>
+              {item}
+            </span>
           )}
           {items.length === 1 && ask && (
             <PrimaryButton size="sm" disabled={isSent} onClick={() => send(items)}>

@@ -1,7 +1,9 @@
 /**
- * A reply as the blocks it is drawn in, with its citations linked. A growing reply is cut and linked many times a
- * second, so finished blocks are remembered and only the last one is worked on.
+ * A reply as the blocks it is drawn in, with everything in it linked that can be opened. A growing reply is cut and
+ * linked many times a second, so finished blocks are remembered and only the last one is worked on.
  */
+import { normalizeFilename } from "../../../shared/file-names";
+import { linkAuthorities } from "./authorities";
 import {
   CITE_LINK_RE,
   citeTitle,
@@ -10,22 +12,35 @@ import {
   linkCitations,
   tieMarksToWords,
 } from "./citations";
+import type { ReplyAuthority } from "./contexts";
+import { setCodeAside } from "./inert-code";
 import { splitMarkdownBlocks } from "./markdown-blocks";
+import { linkReviewNotePlaces } from "./review-notes";
 
 export type SourceEntry = { n: number; docId: string; title: string };
-export type CiteFootnotes = { numbers: ReadonlyMap<string, number>; entries: SourceEntry[] };
+export type CiteFootnotes = {
+  numbers: ReadonlyMap<string, number>;
+  entries: SourceEntry[];
+  authorities: ReplyAuthority[];
+};
 
 const MAX_REMEMBERED = 5000;
 const remembered = new WeakMap<DocumentMap, Map<string, LinkedText>>();
 
-export function linkedBlocks(text: string, documents: DocumentMap): string[] {
+export function linkReply(text: string, documents: DocumentMap): { blocks: string[]; authorities: ReplyAuthority[] } {
+  const noted = linkReviewNotePlaces(text, (name) => documents.get(normalizeFilename(name)));
+  const pieces = splitMarkdownBlocks(noted).map(setCodeAside);
+  const { blocks, authorities } = linkAuthorities(pieces.map((piece) => piece.text));
   let recording: string | undefined;
-  return splitMarkdownBlocks(text).map((block) => {
-    const linked = linkBlock(block, documents, recording);
-    recording = linked.recording;
-    return linked.text;
+  const linked = blocks.map((block, at) => {
+    const found = linkBlock(block, documents, recording);
+    recording = found.recording;
+    return pieces[at]?.putBack(found.text) ?? found.text;
   });
+  return { blocks: linked, authorities };
 }
+
+export const linkedBlocks = (text: string, documents: DocumentMap): string[] => linkReply(text, documents).blocks;
 
 function linkBlock(block: string, documents: DocumentMap, recording: string | undefined): LinkedText {
   const known = remembered.get(documents) ?? new Map<string, LinkedText>();
@@ -40,17 +55,18 @@ function linkBlock(block: string, documents: DocumentMap, recording: string | un
   return tied;
 }
 
-/** The numbers under which a reply lists its documents, in order of first citation. */
+/** The documents of a reply by number, in order of first citation, and the cases it rests on. */
 export function buildCiteFootnotes(replyText: string, documents: DocumentMap): CiteFootnotes {
   const numbers = new Map<string, number>();
   const entries: SourceEntry[] = [];
-  for (const block of linkedBlocks(replyText, documents)) {
-    for (const [, label = "", docId = ""] of block.matchAll(CITE_LINK_RE)) {
-      if (numbers.has(docId)) continue;
+  const { blocks, authorities } = linkReply(replyText, documents);
+  for (const block of blocks) {
+    for (const [link, label = "", docId = ""] of block.matchAll(CITE_LINK_RE)) {
+      if (numbers.has(docId) || link.includes("?as=place")) continue;
       const n = numbers.size + 1;
       numbers.set(docId, n);
       entries.push({ n, docId, title: citeTitle(label) });
     }
   }
-  return { numbers, entries };
+  return { numbers, entries, authorities };
 }

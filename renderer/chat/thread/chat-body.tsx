@@ -1,18 +1,21 @@
 /** One chat as a column of messages, the newest at the end. Scrolls in whatever box its host gives it. */
-import { useMemo, useState } from "react";
+import { type ReactNode, useMemo, useState } from "react";
 import { usePlatform } from "../../frame/platform";
 import { SecondaryButton } from "../../kit";
+import type { PendingQuestion, QuestionAnswers } from "../questions/question-rules";
 import type { OpenDocument } from "../reply/assistant-markdown";
+import { AuthorityDrawer } from "../reply/authority-drawer";
 import type { DocumentMap } from "../reply/citations";
-import { NextStepsAskContext } from "../reply/contexts";
+import { AuthorityOpenContext, NextStepsAskContext, type ReplyAuthority } from "../reply/contexts";
 import { clearAskReturn, peekAskReturn } from "../turn/pending-ask";
 import type { ChatId } from "../turn/turn-driver";
 import { JumpControl } from "./jump-control";
-import { MessageBubble } from "./message-bubble";
+import { MessageBubble, type MessageBubbleProps } from "./message-bubble";
 import { type ChatMessage, plainText } from "./message-text";
-import type { PendingQuestion, QuestionAnswers } from "./question-card";
+import { PulseCard } from "./pulse-card";
 import { ThreadRow } from "./thread-row";
 import { useChatMessages } from "./use-chat-messages";
+import { usePulse } from "./use-pulse";
 import { useScrollFollow } from "./use-scroll-follow";
 import { useTurnAnnouncement } from "./use-turn-announcement";
 import { useTurnCare } from "./use-turn-care";
@@ -38,8 +41,10 @@ export function ChatBody(props: ChatBodyProps) {
   const chat = useChatMessages(chatId, props.onResend);
   useTurnCare(chatId, chat.messages?.at(-1));
   const announcement = useTurnAnnouncement(chat.messages?.at(-1));
+  const { pulse, close } = usePulse(chatId, chat.messages, chat.viewerId);
+  const [authority, setAuthority] = useState<ReplyAuthority>();
   return (
-    <>
+    <AuthorityOpenContext value={setAuthority}>
       <p aria-live="polite" className="sr-only">
         {announcement}
       </p>
@@ -48,9 +53,15 @@ export function ChatBody(props: ChatBodyProps) {
       ) : chat.messages.length === 0 ? (
         <ChatIntro />
       ) : (
-        <MessageThread {...props} {...chat} messages={chat.messages} />
+        <MessageThread
+          {...props}
+          {...chat}
+          messages={chat.messages}
+          after={pulse && <PulseCard chatId={chatId} {...pulse} onDone={close} />}
+        />
       )}
-    </>
+      <AuthorityDrawer authority={authority} onClose={() => setAuthority(undefined)} />
+    </AuthorityOpenContext>
   );
 }
 
@@ -59,7 +70,9 @@ type MessageThreadProps = ChatBodyProps & {
   viewerId?: string;
   earlier: "none" | "more" | "loading";
   loadEarlier: () => void;
-  restartFrom?: (message: ChatMessage, text: string) => void;
+  restartFrom?: MessageBubbleProps["onRestart"];
+  /** Stands below the newest message. */
+  after?: ReactNode;
 };
 
 export function MessageThread(props: MessageThreadProps) {
@@ -118,6 +131,7 @@ export function MessageThread(props: MessageThreadProps) {
           </ThreadRow>
         ))}
         {newest?.role === "assistant" && newest.status === "complete" && <ReturnButton chatId={chatId} />}
+        {props.after}
       </div>
       <JumpControl
         isShown={scroll.showsJump}

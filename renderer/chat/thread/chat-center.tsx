@@ -9,6 +9,7 @@ import { type ComposeHandle, MatterCompose } from "../compose/matter-compose";
 import { useDocumentMap } from "../files/lite-docs";
 import type { OpenDocument } from "../reply/assistant-markdown";
 import type { DocumentMap } from "../reply/citations";
+import { RelatedCiteMatterContext } from "../reply/related-cites";
 import { EFFORT_PICKER_ENABLED, readEffortPref } from "../turn/effort";
 import type { ChatId } from "../turn/turn-driver";
 import { type MatterId, useMatterSend } from "../turn/use-matter-send";
@@ -41,41 +42,43 @@ export function ChatCenter(props: ChatCenterProps) {
   const composer = useRef<ComposeHandle>(null);
   const sendPrompt = useSendPrompt(props, composer);
   return (
-    <div className="flex min-h-0 flex-1 flex-col">
-      <ChatHeader {...props} chatId={chatId} filenameToDocId={filenameToDocId} />
-      <div className="min-h-0 flex-1 overflow-y-auto [scrollbar-width:thin]">
-        {chatId ? (
-          <ChatBody
-            chatId={chatId}
-            filenameToDocId={filenameToDocId}
-            onOpenDocument={onOpenDocument}
-            pendingQuestion={question}
-            onRespondQuestion={respond}
-            onResend={sendPrompt}
-            showAuthors={chats?.[0]?.sharedMatter === true}
-          />
-        ) : chats ? (
-          <ChatEmptyState onSendPrompt={sendPrompt} />
-        ) : (
-          <ChatBodySkeleton />
-        )}
-      </div>
-      <div className="relative flex-none pb-4 before:pointer-events-none before:absolute before:inset-x-0 before:-top-6 before:h-6 before:bg-linear-to-b before:from-transparent before:to-canvas">
-        <div className="relative mx-auto w-[min(var(--thread),100%-48px)]">
-          <TypingLine matterId={matterId} chatId={chatId} />
-          {mayAsk(access) ? (
-            <MatterCompose
-              matterId={matterId}
-              activeChatId={activeChatId}
-              onActiveChat={onActiveChat}
-              sendRef={composer}
+    <RelatedCiteMatterContext value={matterId}>
+      <div className="flex min-h-0 flex-1 flex-col">
+        <ChatHeader {...props} chatId={chatId} filenameToDocId={filenameToDocId} />
+        <div className="min-h-0 flex-1 overflow-y-auto [scrollbar-width:thin]">
+          {chatId ? (
+            <ChatBody
+              chatId={chatId}
+              filenameToDocId={filenameToDocId}
+              onOpenDocument={onOpenDocument}
+              pendingQuestion={question}
+              onRespondQuestion={respond}
+              onResend={sendPrompt}
+              showAuthors={chats?.[0]?.sharedMatter === true}
             />
+          ) : chats ? (
+            <ChatEmptyState onSendPrompt={sendPrompt} />
           ) : (
-            <GuestWatchNote />
+            <ChatBodySkeleton />
           )}
         </div>
+        <div className="relative flex-none pb-4 before:pointer-events-none before:absolute before:inset-x-0 before:-top-6 before:h-6 before:bg-linear-to-b before:from-transparent before:to-canvas">
+          <div className="relative mx-auto w-[min(var(--thread),100%-48px)]">
+            <TypingLine matterId={matterId} chatId={chatId} />
+            {mayAsk(access) ? (
+              <MatterCompose
+                matterId={matterId}
+                activeChatId={activeChatId}
+                onActiveChat={onActiveChat}
+                sendRef={composer}
+              />
+            ) : (
+              <GuestWatchNote />
+            )}
+          </div>
+        </div>
       </div>
-    </div>
+    </RelatedCiteMatterContext>
   );
 }
 

@@ -1,20 +1,22 @@
 // @vitest-environment happy-dom
 import { cleanup, fireEvent, render, screen } from "@testing-library/react";
+import { ConvexProvider, ConvexReactClient } from "convex/react";
 import { afterEach, describe, expect, test, vi } from "vitest";
-import type { AskUserQuestion } from "../../../shared/chat";
 import { AssistantMarkdown } from "../reply/assistant-markdown";
 import { NextStepsAskContext } from "../reply/contexts";
-import type { StepBlock } from "../turn/turn-state";
-import { GuidedQuestionCard } from "./question-card";
 
 afterEach(cleanup);
 
+/** Nothing here cites a related matter, so it never connects. */
+const unused = new ConvexReactClient("https://backend.invalid");
 const documents = new Map([["lease.pdf", "lease1"]]);
 const numbers = new Map([["lease1", 1]]);
 
 describe("a reply", () => {
   const draw = (text: string, open = vi.fn()) => (
-    <AssistantMarkdown text={text} filenameToDocId={documents} citeNumbers={numbers} onOpenDocument={open} />
+    <ConvexProvider client={unused}>
+      <AssistantMarkdown text={text} filenameToDocId={documents} citeNumbers={numbers} onOpenDocument={open} />
+    </ConvexProvider>
   );
 
   test("opens its sources at the cited words, with the newest handler", () => {
@@ -55,45 +57,5 @@ describe("a reply", () => {
     fireEvent.click(button);
     fireEvent.click(button);
     expect(ask.mock.calls).toEqual([["Please do the following:\n1. Draft it\n2. Wait"]]);
-  });
-});
-
-describe("a question of the assistant", () => {
-  const question = (text: string, labels: string[], more: Partial<AskUserQuestion> = {}): AskUserQuestion => ({
-    question: text,
-    header: text,
-    multiSelect: false,
-    options: labels.map((label) => ({ label, description: "" })),
-    ...more,
-  });
-  const block: StepBlock = { type: "tool_call", id: "q", toolName: "askUser", label: "", status: "running" };
-  const show = (...questions: AskUserQuestion[]) => {
-    const respond = vi.fn();
-    render(<GuidedQuestionCard block={block} pending={{ requestId: "r", questions }} onRespond={respond} />);
-    return respond;
-  };
-
-  test("with one choice is answered by one click", () => {
-    const respond = show(question("Court?", ["State", "Federal"]));
-    fireEvent.click(screen.getByRole("button", { name: "Federal" }));
-    expect(respond).toHaveBeenCalledWith("r", { "Court?": "Federal" });
-  });
-
-  test("in several pages is sent when all are answered; typed words stand for the choice", () => {
-    const respond = show(question("Who?", ["Ann", "Bo"], { multiSelect: true }), question("When?", []));
-    fireEvent.click(screen.getByRole("button", { name: "Ann" }));
-    fireEvent.click(screen.getByRole("button", { name: "Bo" }));
-    fireEvent.click(screen.getByRole("button", { name: "Next" }));
-    const submit = screen.getByRole<HTMLButtonElement>("button", { name: "Submit answers" });
-    expect(submit.disabled).toBe(true);
-    fireEvent.change(screen.getByRole("textbox"), { target: { value: " On May 1 " } });
-    fireEvent.click(submit);
-    expect(respond).toHaveBeenCalledWith("r", { "Who?": "Ann, Bo", "When?": "On May 1" });
-  });
-
-  test("can be skipped", () => {
-    const respond = show(question("Why?", []));
-    fireEvent.click(screen.getByRole("button", { name: "Skip" }));
-    expect(respond).toHaveBeenCalledWith("r", null);
   });
 });

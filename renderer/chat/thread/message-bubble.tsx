@@ -1,14 +1,18 @@
 /** One message of a chat: what a person asked, or what the assistant said and did. */
 import { Fragment, memo, useEffect, useMemo, useState } from "react";
+import { GuidedQuestionCard } from "../questions/question-card";
+import type { PendingQuestion, QuestionAnswers } from "../questions/question-rules";
 import { type CiteNumbers, type OpenDocument, SourcesList } from "../reply/assistant-markdown";
+import { AuthoritiesList } from "../reply/authority-drawer";
 import type { DocumentMap } from "../reply/citations";
 import { buildCiteFootnotes } from "../reply/reply-blocks";
 import { StreamingText } from "../reply/streaming-text";
 import { DocumentCard } from "./document-card";
 import { ErrorTurnCard } from "./error-card";
+import { FirmMemoryProposalCard } from "./memory-card";
 import { type BlockGroup, groupBlocks, progressFingerprint } from "./message-groups";
-import { type ChatMessage, normalizeBlocks } from "./message-text";
-import { GuidedQuestionCard, type PendingQuestion, type QuestionAnswers } from "./question-card";
+import { type ChatMessage, normalizeBlocks, replyText } from "./message-text";
+import { AssistantActions } from "./reply-actions";
 import { stopNote } from "./stop-reasons";
 import { ToolRunGroup } from "./tool-steps";
 import { StallHint, StreamCaret, WorkingLine } from "./turn-notes";
@@ -26,7 +30,8 @@ export type MessageBubbleProps = {
   pendingQuestion?: PendingQuestion;
   onRespondQuestion: (requestId: string, answers: QuestionAnswers) => void;
   onRetry?: () => void;
-  onRestart?: (message: ChatMessage, text: string) => void;
+  /** False when the chat could not be taken back to here. */
+  onRestart?: (message: ChatMessage, text: string) => Promise<boolean>;
   authorName?: string;
 };
 
@@ -57,7 +62,7 @@ export function MessageBubbleInner(props: MessageBubbleProps) {
       />
     );
   }
-  if (message.status === "error") return <ErrorTurnCard errorMessage={message.errorMessage} onRetry={props.onRetry} />;
+  if (message.status === "error") return <ErrorTurnCard message={message} onRetry={props.onRetry} />;
   return <AssistantMessage {...props} />;
 }
 
@@ -89,6 +94,7 @@ function AssistantMessage(props: MessageBubbleProps) {
         />
       ))}
       {footnotes.entries.length > 0 && <SourcesList entries={footnotes.entries} onOpenDocument={onOpenDocument} />}
+      {footnotes.authorities.length > 0 && <AuthoritiesList authorities={footnotes.authorities} />}
       {isStreaming && (
         <StallHint
           fingerprint={progressFingerprint(blocks)}
@@ -103,6 +109,7 @@ function AssistantMessage(props: MessageBubbleProps) {
         <Note>Interrupted — this turn stopped before finishing. Send your message again to retry.</Note>
       )}
       {note && <Note>{note}</Note>}
+      {!isStreaming && blocks.length > 0 && <AssistantActions text={replyText(message.content)} message={message} />}
     </div>
   );
 }
@@ -138,9 +145,9 @@ function MessageGroup({ group, isGrowing, ...props }: GroupProps) {
         />
       );
     case "steps":
-      return <ToolRunGroup blocks={group.blocks} />;
+      return <ToolRunGroup blocks={group.blocks} onOpenDocument={onOpenDocument} />;
     case "memory":
-      return null;
+      return <FirmMemoryProposalCard memoryId={group.memoryId} />;
   }
 }
 

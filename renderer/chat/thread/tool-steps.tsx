@@ -1,14 +1,19 @@
 /** What the assistant did between its words: one line that opens to the single steps. */
-import { Check, ChevronRight, CircleX } from "lucide-react";
+import { useQuery } from "convex/react";
+import { ArrowRight, Check, ChevronRight, CircleX, FileText } from "lucide-react";
 import { useState } from "react";
+import { api } from "../../../backend/_generated/api";
+import type { OpenDocument } from "../reply/assistant-markdown";
 import type { StepBlock } from "../turn/turn-state";
 import { summarizeSteps } from "./step-summary";
 
-export function ToolRunGroup({ blocks }: { blocks: StepBlock[] }) {
+type ToolRunProps = { blocks: StepBlock[]; onOpenDocument: OpenDocument };
+
+export function ToolRunGroup({ blocks, onOpenDocument }: ToolRunProps) {
   const isRunning = blocks.some((step) => step.status === "running");
   const [isOpenByHand, setIsOpenByHand] = useState<boolean>();
   const [first] = blocks;
-  if (blocks.length === 1 && first) return <ToolCallChip block={first} />;
+  if (blocks.length === 1 && first) return <ToolCallChip block={first} onOpenDocument={onOpenDocument} />;
   const isOpen = isOpenByHand ?? isRunning;
   return (
     <div className="text-ui text-muted">
@@ -32,7 +37,7 @@ export function ToolRunGroup({ blocks }: { blocks: StepBlock[] }) {
         <ul className="mt-1.5 grid gap-1.5">
           {blocks.map((step) => (
             <li key={step.id}>
-              <ToolCallChip block={step} />
+              <ToolCallChip block={step} onOpenDocument={onOpenDocument} />
             </li>
           ))}
         </ul>
@@ -48,12 +53,40 @@ const LOOK: Record<StepBlock["status"], string> = {
   blocked: "italic text-faint",
 };
 
-export function ToolCallChip({ block }: { block: StepBlock }) {
+export function ToolCallChip({ block, onOpenDocument }: { block: StepBlock; onOpenDocument: OpenDocument }) {
+  const { status, toolName, resultId } = block;
+  const hasDraft = status === "done" && (toolName === "write_document" || toolName === "revise_document");
   return (
-    <p className={`flex items-start gap-2 text-ui ${LOOK[block.status]}`} title={block.detail}>
-      <ToolGlyph status={block.status} />
-      <span className="min-w-0 break-words">{stepLabel(block)}</span>
-    </p>
+    <div className="grid gap-2">
+      <p className={`flex items-start gap-2 text-ui ${LOOK[status]}`} title={block.detail}>
+        <ToolGlyph status={status} />
+        <span className="min-w-0 break-words">{stepLabel(block)}</span>
+      </p>
+      {hasDraft && resultId && <DraftedDocument workProductId={resultId} onOpenDocument={onOpenDocument} />}
+    </div>
+  );
+}
+
+/** The paper that a drafting step made, once the matter holds it. */
+function DraftedDocument(props: { workProductId: string; onOpenDocument: OpenDocument }) {
+  const drafted = useQuery(api.workProduct.get, { workProductId: props.workProductId });
+  const documentId = drafted?.documentId;
+  if (!documentId) return null;
+  return (
+    <button
+      type="button"
+      onClick={() => props.onOpenDocument(documentId)}
+      className="group flex w-full items-center gap-3 rounded-card border border-line bg-surface px-3 py-2.5 text-left text-ink transition-colors duration-(--fast) hover:border-action hover:bg-action hover:text-on-action"
+    >
+      <span className="grid size-8 flex-none place-items-center rounded-control bg-sunken text-muted">
+        <FileText aria-hidden="true" className="icon" />
+      </span>
+      <span className="min-w-0 flex-1">
+        <span className="block truncate font-semibold">{drafted.title || "Document"}</span>
+        <span className="block text-small text-muted group-hover:text-on-action">Document · DOCX</span>
+      </span>
+      <ArrowRight aria-hidden="true" className="icon" />
+    </button>
   );
 }
 

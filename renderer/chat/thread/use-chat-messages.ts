@@ -21,15 +21,16 @@ export function useChatMessages(chatId: ChatId, onResend: (text: string) => void
   const resend = useLatest(onResend);
 
   const restartFrom = useCallback(
-    async (message: ChatMessage, edited: string) => {
+    async (message: ChatMessage, edited: string): Promise<boolean> => {
       const text = edited.trim();
-      if (!text) return;
+      if (!text) return true;
       await agent.cancel(chatId).catch(reportOnly("agent-cancel", { chatId }));
       const isRestarted = await restart({ messageId: message._id }).then(
         () => true,
         () => false, // Another person's turn may run here; the chat stays as it is.
       );
       if (isRestarted) resend.current(text);
+      return isRestarted;
     },
     [agent, chatId, restart, resend],
   );

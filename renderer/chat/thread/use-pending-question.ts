@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useState } from "react";
 import { usePlatform } from "../../frame/platform";
-import type { PendingQuestion, QuestionAnswers } from "./question-card";
+import type { PendingQuestion, QuestionAnswers } from "../questions/question-rules";
 
 /** The question with which the assistant waits in this chat, also after the screen has missed its arrival. */
 export function usePendingQuestion(matterId: string, chatId: string | undefined) {

@@ -7,8 +7,8 @@ type UserBubbleProps = {
   text: string;
   sentAt: number;
   authorName?: string;
-  /** Asks again from here; everything after this message goes. */
-  onRestart?: (text: string) => void;
+  /** Asks again from here; everything after this message goes. False when that was refused. */
+  onRestart?: (text: string) => Promise<boolean>;
   onOpenAttachment?: (name: string) => void;
 };
 
@@ -20,9 +20,9 @@ export function UserBubble(props: UserBubbleProps) {
       text={edited}
       onChange={setEdited}
       onCancel={() => setEdited(undefined)}
-      onSave={() => {
+      onSave={async () => {
         setEdited(undefined);
-        props.onRestart?.(edited);
+        if ((await props.onRestart?.(edited)) === false) setEdited(edited); // Nothing that was written is lost.
       }}
     />
   );
@@ -40,7 +40,11 @@ function SaidBubble(props: UserBubbleProps & { onEdit: () => void }) {
         </span>
       )}
       <div className="relative max-w-full rounded-[14px] rounded-br-none border border-action-line bg-action-soft px-3.5 py-2.5 text-read">
-        {body && <p className="break-words whitespace-pre-wrap">{body}</p>}
+        {body && (
+          <p dir="auto" className="break-words whitespace-pre-wrap">
+            {body}
+          </p>
+        )}
         {files.length > 0 && (
           <div className={`flex flex-wrap gap-1.5 ${body ? "mt-2" : ""}`}>
             {files.map((name) => (
@@ -59,7 +63,7 @@ function SaidBubble(props: UserBubbleProps & { onEdit: () => void }) {
             <BubbleAction
               tip="Redo from here"
               name="Redo from here — re-runs this message and drops everything after it"
-              onClick={() => onRestart(text)}
+              onClick={() => void onRestart(text)}
             >
               <RotateCcw aria-hidden="true" size={14} />
             </BubbleAction>
@@ -93,6 +97,7 @@ function EditedBubble(props: {
         // biome-ignore lint/a11y/noAutofocus: the user has just asked to write here
         autoFocus
         data-draft-field=""
+        dir="auto"
         aria-label="Your message"
         rows={Math.min(8, Math.max(2, lines))}
         value={props.text}

@@ -2,14 +2,12 @@ import { useQuery } from "convex/react";
 import { type KeyboardEvent, useRef, useState } from "react";
 import { useLocation } from "react-router";
 import { api as backend } from "../../../backend/_generated/api";
+import { AskComposer } from "../../chat/compose/ask-composer";
 import { setPendingAsk } from "../../chat/turn/pending-ask";
-import { BaseModal, Icon, PrimaryButton, SendGlyph, useEscapeKey, useModalExit } from "../../kit";
+import { BaseModal, Icon, useEscapeKey, useModalExit } from "../../kit";
 import { usePlatform } from "../platform";
-import { hasScreen } from "../screens";
 import { useUser } from "../session/user";
-import { type AskItem, addressOf, askedMatter, DESTINATIONS, suggest } from "./ask-rules";
-
-const PAGES = DESTINATIONS.filter(({ to }) => to.startsWith("external:") || hasScreen(to));
+import { type AskItem, addressOf, askedMatter, suggest } from "./ask-rules";
 
 /** One field that opens a matter or page by its name, and takes a question to where it belongs. */
 export function AskPalette({ onClose }: { onClose: () => void }) {
@@ -18,6 +16,7 @@ export function AskPalette({ onClose }: { onClose: () => void }) {
   const { matters, clients } = useNamesOnFile();
   const [text, setText] = useState("");
   const [selection, setSelection] = useState(-1);
+  const [isReviewing, setIsReviewing] = useState(false);
   const leaveFor = useRef<() => void>(undefined);
   const { isExiting, beginExit } = useModalExit(() => {
     onClose();
@@ -26,7 +25,7 @@ export function AskPalette({ onClose }: { onClose: () => void }) {
   // A layer of its own while something is selected: the first Escape only clears the selection.
   useEscapeKey(() => setSelection(-1), selection >= 0);
 
-  const items = suggest(text, matters, clients, PAGES);
+  const items = suggest(text, matters, clients);
   const selected = items[selection];
   const matterId = askedMatter({ text, items, selected, path: pathname });
   const leave = (go: () => void) => {
@@ -45,13 +44,13 @@ export function AskPalette({ onClose }: { onClose: () => void }) {
       navigate(`/matters/${matterId}`);
     });
   };
-  const onKeyDown = (press: KeyboardEvent) => {
+  const onKey = (press: KeyboardEvent): boolean => {
     if (press.key === "ArrowDown" && items.length > 0) setSelection(Math.min(selection + 1, items.length - 1));
     else if (press.key === "ArrowUp" && selection >= 0) setSelection(selection - 1);
-    else if (press.key !== "Enter" || (press.shiftKey && !press.metaKey && !press.ctrlKey)) return;
-    else if (selected && !press.metaKey && !press.ctrlKey) open(selected);
-    else ask();
+    else if (press.key === "Enter" && selected && !press.shiftKey && !press.metaKey && !press.ctrlKey) open(selected);
+    else return false;
     press.preventDefault();
+    return true;
   };
   return (
     <BaseModal
@@ -61,50 +60,29 @@ export function AskPalette({ onClose }: { onClose: () => void }) {
       rounded
       closeOnBackdrop
       isExiting={isExiting}
-      onRequestClose={beginExit}
+      onRequestClose={() => !isReviewing && beginExit()}
       bodyClassName=""
     >
-      <div className="flex items-start gap-3 px-5 py-4">
-        <textarea
-          // biome-ignore lint/a11y/noAutofocus: the palette is opened to type in it
-          autoFocus
-          rows={1}
-          value={text}
-          onChange={(event) => {
-            setText(event.target.value);
-            setSelection(-1);
-          }}
-          onKeyDown={onKeyDown}
-          aria-label="Ask Tolvo, or find a matter"
-          placeholder="Ask Tolvo, or find a matter or a client"
-          data-draft-field=""
-          className="field-sizing-content max-h-[260px] min-h-6 flex-1 resize-none bg-transparent text-head outline-none placeholder:text-muted"
-        />
-        <kbd className="mt-0.5 rounded-mark border border-line px-1.5 font-sans text-small text-muted">Esc</kbd>
-      </div>
-      {items.length > 0 && (
-        <div className="border-t border-line px-2 pt-2 pb-1.5">
-          <h2 className="px-3 pb-1 text-small text-muted">Open</h2>
-          {items.map((item, place) => (
-            <button
-              key={`${item.kind} ${item.id}`}
-              type="button"
-              tabIndex={-1}
-              onPointerMove={() => setSelection(place)}
-              onClick={() => open(item)}
-              className={`flex h-9 w-full items-center gap-3 rounded-control px-3 text-left ${place === selection ? "bg-action-soft" : ""}`}
-            >
-              <Icon name={ICON[item.kind] ?? (item.kind === "nav" ? item.icon : "")} className="icon-sm text-muted" />
-              <span className="min-w-0 flex-1 truncate">{item.label}</span>
-              <span className="text-small text-muted">{KIND[item.kind]}</span>
-              {place === selection && <span className="text-muted">↵</span>}
-            </button>
-          ))}
-        </div>
-      )}
-      <div className="flex min-h-12 items-center gap-3 border-t border-line py-2 pr-3 pl-5 text-small text-muted">
-        <p className="min-w-0 flex-1">
-          {selected ? (
+      <AskComposer
+        variant="dialog"
+        autoFocus
+        label="Ask Tolvo, or find a matter"
+        placeholder="Ask Tolvo, or find a matter or a client"
+        draft={text}
+        setDraft={(typed) => {
+          setText(typed);
+          setSelection(-1);
+        }}
+        onKey={onKey}
+        onSubmit={ask}
+        canSubmit={matterId !== undefined}
+        onReviewOpenChange={setIsReviewing}
+        body={
+          items.length > 0 &&
+          !isReviewing && <Suggestions items={items} selection={selection} onSelect={setSelection} onOpen={open} />
+        }
+        footerNote={
+          selected ? (
             "↵ opens the selection. ⌘↵ asks Tolvo instead."
           ) : matterId ? (
             <>
@@ -116,16 +94,38 @@ export function AskPalette({ onClose }: { onClose: () => void }) {
             </>
           ) : (
             "Type a name to open a matter. A question needs a matter to be asked in."
-          )}
-        </p>
-        {text.trim() && (
-          <PrimaryButton size="ask" onClick={ask} disabled={!matterId}>
-            <SendGlyph />
-            Ask Tolvo
-          </PrimaryButton>
-        )}
-      </div>
+          )
+        }
+      />
     </BaseModal>
+  );
+}
+
+function Suggestions(props: {
+  items: AskItem[];
+  selection: number;
+  onSelect: (place: number) => void;
+  onOpen: (item: AskItem) => void;
+}) {
+  return (
+    <div className="border-t border-line px-2 pt-2 pb-1.5">
+      <h2 className="px-3 pb-1 text-small text-muted">Open</h2>
+      {props.items.map((item, place) => (
+        <button
+          key={`${item.kind} ${item.id}`}
+          type="button"
+          tabIndex={-1}
+          onPointerMove={() => props.onSelect(place)}
+          onClick={() => props.onOpen(item)}
+          className={`flex h-9 w-full items-center gap-3 rounded-control px-3 text-left ${place === props.selection ? "bg-action-soft" : ""}`}
+        >
+          <Icon name={ICON[item.kind] ?? (item.kind === "nav" ? item.icon : "")} className="icon-sm text-muted" />
+          <span className="min-w-0 flex-1 truncate">{item.label}</span>
+          <span className="text-small text-muted">{KIND[item.kind]}</span>
+          {place === props.selection && <span className="text-muted">↵</span>}
+        </button>
+      ))}
+    </div>
   );
 }
 
@@ -137,6 +137,6 @@ function useNamesOnFile() {
   const { activeOrg } = useUser();
   const firm = activeOrg ? { organizationId: activeOrg._id } : "skip";
   const matters = useQuery(backend.projects.list, firm) ?? [];
-  const clients = useQuery(backend.clients.list, hasScreen("/clients") ? firm : "skip") ?? [];
+  const clients = useQuery(backend.clients.list, firm) ?? [];
   return { matters, clients };
 }

@@ -4,7 +4,7 @@ import { useLocation, useNavigate } from "react-router";
 import { api as backend } from "../../../backend/_generated/api";
 import { Avatar, Icon, type IconName, MENU, MenuSurface, RowMenuItem, reportError, useEdition } from "../../kit";
 import { BrandLogo, BrandMark } from "../brand";
-import { hasScreen } from "../screens";
+import { START_PATH } from "../screens/coming-pages";
 import { useAuth } from "../session/auth";
 import { useUser } from "../session/user";
 import { openWeb, siteName } from "../web";
@@ -53,7 +53,7 @@ export function AppSidebar({ min, onToggleMin }: SidebarProps) {
       <FirmSwitcher key={`firm ${min}`} min={min} />
       <div className="-mx-1 flex min-h-0 flex-1 flex-col overflow-x-hidden overflow-y-auto p-1 [scrollbar-width:none]">
         <nav aria-label="Main" className="grid gap-0.5">
-          {NAV.filter(({ to }) => hasScreen(to)).map((entry) => {
+          {NAV.map((entry) => {
             const isCompany = entry.id === "clients" && inHouse;
             return (
               <NavEntry
@@ -68,7 +68,7 @@ export function AppSidebar({ min, onToggleMin }: SidebarProps) {
         </nav>
         <div className="min-h-4 flex-1" />
         <nav aria-label="Firm" className="grid gap-0.5">
-          {isFirmAdmin && hasScreen("/firm-admin") && (
+          {isFirmAdmin && (
             <NavEntry
               icon="shield"
               label={profile.adminTitle}
@@ -145,14 +145,14 @@ function FirmSwitcher({ min }: { min: boolean }) {
     if (organizationId === activeOrg._id) return;
     try {
       await switchTo({ organizationId });
-      navigate("/today");
+      navigate(START_PATH);
     } catch (error) {
       reportError("firm-switcher", error, { organizationId });
     }
   };
   const label = canSwitch ? `Working in ${activeOrg.name} — click to switch firm` : activeOrg.name;
   return (
-    <div className="relative mb-3 flex-none">
+    <div className="relative mb-2 flex-none">
       <button
         type="button"
         title={label}
@@ -230,16 +230,14 @@ function AccountButton({ min }: { min: boolean }) {
           onClose={() => setIsOpen(false)}
           className={`absolute bottom-full left-0 z-(--z-menu) mb-1 min-w-44 animate-enter ${MENU}`}
         >
-          {hasScreen("/settings") && (
-            <RowMenuItem
-              icon={<Icon name="settings" className="icon-sm" />}
-              label="Settings"
-              onClick={() => {
-                setIsOpen(false);
-                navigate("/settings");
-              }}
-            />
-          )}
+          <RowMenuItem
+            icon={<Icon name="settings" className="icon-sm" />}
+            label="Settings"
+            onClick={() => {
+              setIsOpen(false);
+              navigate("/settings");
+            }}
+          />
           <RowMenuItem
             icon={<Icon name="logout" className="icon-sm" />}
             label="Sign out"

@@ -1,14 +1,19 @@
 import { isRecord } from "../../http";
 import type { Block, Content, ModelCall } from "../call";
 
-/** A tool call of the present turn with what came back; `result` is missing when the tool failed. */
-export type Finding = { tool: string; input: Record<string, unknown>; result?: Record<string, unknown> };
+/** A tool call of the present turn with what came back: a result, or the words with which the tool failed. */
+export type Finding = {
+  tool: string;
+  input: Record<string, unknown>;
+  result?: Record<string, unknown>;
+  failure?: string;
+};
 
 export type Turn = {
   question: string;
   findings: Finding[];
-  /** The application asks for more after the model has answered already. */
-  isAnswered: boolean;
+  /** What the application says of the answer that the model has given already. */
+  remark?: string;
 };
 
 /** What was asked last, and what the tools have brought since. */
@@ -25,20 +30,28 @@ export function readTurn({ messages }: ModelCall): Turn {
       ? []
       : content.flatMap((block): Finding[] => {
           if (block.type !== "tool_use" || !block.name || !isRecord(block.input)) return [];
-          const result = readResult(results.get(block.id));
-          return [{ tool: block.name, input: block.input, ...(result && { result }) }];
+          return [{ tool: block.name, input: block.input, ...readResult(results.get(block.id)) }];
         }),
   );
   return {
-    question: textOf(messages[asked]?.content ?? ""),
+    question: withoutReminders(textOf(messages[asked]?.content ?? "")),
     findings,
-    isAnswered: since.some((message) => message.role === "assistant" && !hasToolCall(message.content)),
+    ...(since.some((message) => message.role === "assistant" && !hasToolCall(message.content)) && {
+      remark: textOf(since.at(-1)?.content ?? ""),
+    }),
   };
 }
 
-/** Notes that the application itself puts into the conversation stand in square brackets. */
+/** The application's own notes begin with a mark in square brackets. */
+const NOTE =
+  /^\[(?:System|Delivery gate|Filing set review|Some checks did not run|Pre-delivery review|Reviewing attorney)/;
+
 function isQuestion(text: string): boolean {
-  return text !== "" && !text.startsWith("[System");
+  return text !== "" && !NOTE.test(text);
+}
+
+function withoutReminders(text: string): string {
+  return text.replace(/<system-reminder>[\s\S]*?<\/system-reminder>/g, "").trim();
 }
 
 function textOf(content: Content): string {
@@ -54,13 +67,14 @@ function hasToolCall(content: Content): boolean {
 }
 
 /** Results are JSON, often between two lines that warn of outside text. */
-function readResult(block: Block | undefined): Record<string, unknown> | undefined {
-  if (!block || block.is_error) return undefined;
-  const text = textOf(block.content ?? "");
+function readResult(block: Block | undefined): Pick<Finding, "result" | "failure"> {
+  const text = textOf(block?.content ?? "");
+  const failure = text.replace(/<<<[^>]*>>>/g, "").replace(/^Error:\s*/, "");
+  if (block?.is_error || text.startsWith("Error:")) return { failure };
   try {
     const result = JSON.parse(text.slice(text.indexOf("{"), text.lastIndexOf("}") + 1)) as unknown;
-    return isRecord(result) ? result : undefined;
+    return isRecord(result) ? { result } : { failure };
   } catch {
-    return undefined;
+    return { failure };
   }
 }

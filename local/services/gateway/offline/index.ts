@@ -2,12 +2,18 @@ import { isRecord } from "../../http";
 import type { ModelCall } from "../call";
 import type { Step } from "../script";
 import { type Finding, readTurn } from "./conversation";
+import { continueDemonstration, DEMONSTRATION_LIST, findDemonstration, paperAskedFor } from "./demonstrations";
 import { findPassages, type Passage, quotePattern, termsOf } from "./passages";
 
 const MAX_DOCUMENTS_READ = 3;
 
 const WHO_ANSWERS =
   "*This is the offline model of a local start: it finds and quotes passages by their words and gives no legal opinion.*";
+
+const WHO_DRAFTED =
+  "*This is the offline model of a local start. It drafts this one paper for the example firm, with the tools that a real model uses.*";
+
+const NO_DRAFT = "Without a real model I can draft only the papers of a demonstration. Ask for them in their matters:";
 
 const NO_FILES = "I see no documents here yet. Add some, or wait until they have been read, then ask again.";
 
@@ -18,14 +24,14 @@ export type OfflineReply = { steps: Step[]; reasoning?: string };
  * the matter's documents, and says plainly that all it can do is quote from them.
  */
 export function answerOffline(call: ModelCall): OfflineReply {
-  const { question, findings, isAnswered } = readTurn(call);
+  const { question, findings, remark } = readTurn(call);
   const tools = new Set(call.tools?.map((tool) => tool.name));
   const terms = termsOf(question);
   const reader = tools.has("readDocument") ? "readDocument" : "readFile";
   const did = (tool: string) => !tools.has(tool) || findings.some((finding) => finding.tool === tool);
 
-  if (isAnswered) return say("There is nothing I can add: the offline model only quotes from the documents.");
-  if (terms.length === 0 && !/\b(files?|documents?|list|summar)/i.test(question)) return say(greeting(tools.size > 0));
+  if (remark !== undefined) return say(answerToRemark(remark));
+  if (terms.length === 0 && !/\b(files?|documents?|list|summar)/i.test(question)) return say(greeting(tools));
   if (!did("listFiles")) {
     return {
       steps: [{ text: "I'll look at what the matter holds.\n\n" }, { tool: "listFiles", input: {} }],
@@ -33,6 +39,13 @@ export function answerOffline(call: ModelCall): OfflineReply {
     };
   }
   const files = filesOf(findings);
+  const paper = tools.has("run") ? paperAskedFor(question) : undefined;
+  if (paper) {
+    const demonstration = findDemonstration(paper, files);
+    if (!demonstration) return say(`${NO_DRAFT}\n\n${DEMONSTRATION_LIST}\n\n${WHO_ANSWERS}`);
+    const steps = continueDemonstration(demonstration, findings.filter(isSinceListing), new Date());
+    return { steps: steps.some((step) => "tool" in step) ? steps : [...steps, { text: `\n\n${WHO_DRAFTED}` }] };
+  }
   if (terms.length > 0 && files.length > 0 && !did("search")) {
     return {
       steps: [{ tool: "search", input: { query: `\\b(${terms.map(quotePattern).join("|")})`, ignoreCase: true } }],
@@ -53,15 +66,29 @@ export function answerOffline(call: ModelCall): OfflineReply {
   return say(passages.length > 0 ? quoteAnswer(passages) : fileAnswer(files, terms.length > 0));
 }
 
+const isSinceListing = ({ tool }: Finding) => tool !== "listFiles";
+
 function say(text: string): OfflineReply {
   return { steps: [{ text }] };
 }
 
-function greeting(hasTools: boolean): string {
-  const offer = hasTools
-    ? "Ask about the matter, for example *What notice does the lease require?*, and I'll look for the answer in its documents."
-    : "I can't see any documents from here.";
-  return `Hello. ${offer}\n\n${WHO_ANSWERS}`;
+/** The application sends back what its checks have found. Nothing here can mend a draft. */
+function answerToRemark(remark: string): string {
+  if (/^\[(?:Pre-delivery review|Some checks) did not run/.test(remark)) {
+    return "No second model has reviewed this draft, for a local start has none. Read it with extra care before it goes out.";
+  }
+  if (!remark.startsWith("[") || remark.startsWith("[System"))
+    return "There is nothing I can add: the offline model only quotes from the documents.";
+  return `The checks have a remark that I can't act on without a real model:\n\n> ${remark.replace(/\n+/g, "\n> ")}`;
+}
+
+function greeting(tools: Set<string | undefined>): string {
+  const offer =
+    tools.size > 0
+      ? "Ask about the matter, for example *What notice does the lease require?*, and I'll look for the answer in its documents."
+      : "I can't see any documents from here.";
+  const papers = tools.has("run") ? [`I can also show how a paper is drafted:\n\n${DEMONSTRATION_LIST}`] : [];
+  return [`Hello. ${offer}`, ...papers, WHO_ANSWERS].join("\n\n");
 }
 
 function filesOf(findings: Finding[]): string[] {

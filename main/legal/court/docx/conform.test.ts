@@ -1,7 +1,4 @@
-import { execFileSync } from "node:child_process";
-import { mkdtempSync, readFileSync } from "node:fs";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { readFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import { documentXml, W } from "../../word/testing";
 import { listZipEntries, openZip, readZipEntry } from "../../word/zip";
@@ -25,12 +22,6 @@ function conform(file: Buffer, rules: Partial<CourtFormatRecord> = {}) {
   return conformCourtDocx(file, record, record.render, { title });
 }
 
-function makeMotion(paragraphs: number): Buffer {
-  const file = join(mkdtempSync(join(tmpdir(), "motion-")), "motion.docx");
-  execFileSync("/usr/bin/python3", [`${SAMPLES}/motion.py`, file, String(paragraphs)]);
-  return readFileSync(file);
-}
-
 /** A part without what a repair may set. */
 function withoutFormat(bytes: Uint8Array, name: string): string {
   const text = readZipEntry(bytes, name)?.toString() ?? "";
@@ -40,14 +31,14 @@ function withoutFormat(bytes: Uint8Array, name: string): string {
 }
 
 test.each([
-  ["a motion by python-docx", () => makeMotion(3)],
-  ["a Word file with tracked changes", () => readFileSync(`${SAMPLES}/tracked-changes.docx`)],
-  ["a Word file with notes and a table", () => readFileSync(`${SAMPLES}/various-table-footnote.docx`)],
-  ["a motion saved by LibreOffice", () => readFileSync(`${SAMPLES}/libreoffice.docx`)],
-])("%s is repaired, and nothing else in it changes", (_, read) => {
+  ["a motion by python-docx", "python-docx"],
+  ["a Word file with tracked changes", "tracked-changes"],
+  ["a Word file with notes and a table", "various-table-footnote"],
+  ["a motion saved by LibreOffice", "libreoffice"],
+])("%s is repaired, and nothing else in it changes", (_, name) => {
   const record = presetCourtFormat("us-district-flsd");
   if (!record) throw new Error("no preset");
-  const file = read();
+  const file = readFileSync(`${SAMPLES}/${name}.docx`);
   const before = verifyCourtDocx(file, record, record.render, { title });
   const { bytes, fixed, remaining } = conformCourtDocx(file, record, record.render, { title });
   expect(measured(before).length).toBeGreaterThan(0);
@@ -64,6 +55,27 @@ test.each([
     if (isSetAnew) expect(withoutFormat(bytes, name)).toContain(withoutFormat(file, name).slice(0, -"</w:ftr>".length));
     else if (!isAddedTo) expect(readZipEntry(bytes, name)).toEqual(readZipEntry(file, name));
   }
+});
+
+test("a motion by python-docx has exactly these faults", () => {
+  const record = presetCourtFormat("us-district-flsd") ?? courtRecord();
+  const file = readFileSync(`${SAMPLES}/python-docx.docx`);
+  const { failures } = verifyCourtDocx(file, record, record.render, { title });
+  expect(failures.map(({ message }) => message)).toEqual([
+    "Some text is set in Cambria; the whole document must be Times New Roman (S.D. Fla. L.R. 5.1).",
+    "Some text is 11-point; S.D. Fla. L.R. 5.1 requires at least 12-point.",
+    "Body text must be 12-point throughout; some is 11-point.",
+    "Some text is set in Calibri; the whole document must be Times New Roman (S.D. Fla. L.R. 5.1).",
+    "Some text is set in Arial; the whole document must be Times New Roman (S.D. Fla. L.R. 5.1).",
+    "Some text is 9-point; S.D. Fla. L.R. 5.1 requires at least 12-point.",
+    "Body text must be 12-point throughout; some is 9-point.",
+    "Text must be spaced at least 1.5 lines (S.D. Fla. L.R. 5.1); some is 1.15.",
+    "Text must be spaced at least 1.5 lines (S.D. Fla. L.R. 5.1); some is 1.",
+    "The page isn't letter size (S.D. Fla. L.R. 5.1).",
+    'The right margin is 0.75"; S.D. Fla. L.R. 5.1 requires at least 1".',
+    'The left margin is 0.75"; S.D. Fla. L.R. 5.1 requires at least 1".',
+    "Pages must be numbered consecutively.",
+  ]);
 });
 
 test.each<[string, string, string]>([

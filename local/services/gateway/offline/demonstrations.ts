@@ -1,0 +1,81 @@
+/**
+ * Work that the offline model can show from beginning to end: it reads, drafts and builds with the application's own
+ * tools, but from a text that is laid out for one matter of the example firm.
+ */
+import type { Step } from "../script";
+import type { Finding } from "./conversation";
+import letter from "./demonstrations/letter.json";
+import motion from "./demonstrations/motion.json";
+import table from "./demonstrations/table.json";
+
+type Demonstration = {
+  kind: string;
+  matter: string;
+  /** The document by which the matter is known. */
+  needs: string;
+  /** `content` is the text of a file, which may be written as an object. */
+  rounds: { say: string; calls: { tool: string; input: object }[] }[];
+  answer: string[];
+};
+
+const DEMONSTRATIONS: Demonstration[] = [letter, motion, table];
+const KINDS: Record<string, RegExp> = {
+  letter: /\b(letter|reply|respond|response)\b/i,
+  motion: /\b(motion|brief)\b/i,
+  table: /\b(table|chronology|timeline|spreadsheet)\b/i,
+};
+const WANTS_WORK = /\b(draft|write|prepare|build|make|create|put together)\b/i;
+const SHOWN_FAILURE_CHARACTERS = 300;
+
+/** The kind of paper that somebody asks for. */
+export function paperAskedFor(question: string): string | undefined {
+  return WANTS_WORK.test(question) ? Object.keys(KINDS).find((kind) => KINDS[kind]?.test(question)) : undefined;
+}
+
+export function findDemonstration(kind: string, files: string[]): Demonstration | undefined {
+  return DEMONSTRATIONS.find((demonstration) => demonstration.kind === kind && files.includes(demonstration.needs));
+}
+
+/** What can be shown where, as sentences to ask. */
+export const DEMONSTRATION_LIST = DEMONSTRATIONS.map(({ kind, matter }) => `- in *${matter}*: "Draft a ${kind}"`).join(
+  "\n",
+);
+
+/** The next calls, or the answer once all are done. `findings` are those since the files were listed. */
+export function continueDemonstration({ rounds, answer }: Demonstration, findings: Finding[], today: Date): Step[] {
+  const failure = findings.map(failureOf).find(Boolean);
+  if (failure) return [{ text: `I had to stop: ${failure}` }];
+  let calls = 0;
+  const next = rounds.find((round) => {
+    calls += round.calls.length;
+    return findings.length < calls;
+  });
+  if (!next) return [{ text: withDates(answer.join("\n\n"), today) }];
+  return [
+    { text: `${next.say}\n\n` },
+    ...next.calls.map(({ tool, input }) => ({
+      tool,
+      input: JSON.parse(withDates(JSON.stringify(asTexts(input)), today)),
+    })),
+  ];
+}
+
+function failureOf({ tool, result, failure }: Finding): string | undefined {
+  const code = result?.code;
+  const words = failure ?? (typeof code === "number" && code !== 0 ? String(result?.stderr) : undefined);
+  return words === undefined ? undefined : `${tool} said "${words.trim().slice(0, SHOWN_FAILURE_CHARACTERS)}"`;
+}
+
+function asTexts(input: object): object {
+  const texts = Object.entries(input).map(([name, value]) => {
+    const isFile = name === "content" && typeof value !== "string";
+    return [name, isFile ? JSON.stringify(value, null, 2) : value];
+  });
+  return Object.fromEntries(texts);
+}
+
+function withDates(text: string, today: Date): string {
+  const inTwoWeeks = new Date(today.getTime() + 14 * 24 * 60 * 60 * 1000);
+  const print = (day: Date) => day.toLocaleDateString("en-US", { dateStyle: "long" });
+  return text.replaceAll("{{today}}", print(today)).replaceAll("{{inTwoWeeks}}", print(inTwoWeeks));
+}

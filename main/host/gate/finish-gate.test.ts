@@ -1,0 +1,245 @@
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, utimesSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { dirname, join } from "node:path";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { ModelCallError } from "../../agent/model";
+import { createScriptedModel, type ScriptedReply } from "../../agent/testing/script";
+import type { DeliverableChecks, DeliverableScan } from "../../legal/checks/contract";
+import type { ReviewCall } from "../models";
+import { buildCriticPrompt } from "../review/critic";
+import { parseCriticReply } from "../review/critic-reply";
+import { nearTwinName, workingCopyMarker } from "./file-names";
+import { contentCheckPlan, createFinishGate, finishGateInputs, gateFileScope } from "./finish-gate";
+
+test.each([
+  ["Motion to Dismss.docx", "Motion to Dismiss.docx"], // a letter is missing
+  ["Motion to Dimsiss.docx", "Motion to Dismiss.docx"], // two are swapped
+  ["Brief v2.docx", undefined],
+  ["Brief v3.docx", undefined], // beside "Brief v2.docx"
+  ["sub/Motion to Dismss.docx", undefined],
+  ["Motion to Dismss.pdf", undefined],
+  ["Letter to Jon.docx", undefined], // one keystroke from two
+])("%s is taken for %s", (name, twin) => {
+  const older = ["Motion to Dismiss.docx", "Brief v2.docx", "Letter to Joan.docx", "Letter to John.docx"];
+  expect(nearTwinName(name, older)).toBe(twin);
+});
+
+test.each([
+  ["Brief v2.docx", "v2"],
+  ["Memo_FINAL.md", "FINAL"],
+  ["a/Memo copy 3.docx", "copy 3"],
+  ["Memo (2).docx", "(2)"],
+  ["final.docx", undefined],
+  ["(2).docx", undefined],
+  ["Renewal.docx", undefined],
+])("%s is marked as a working copy by %s", (name, marker) => expect(workingCopyMarker(name)).toBe(marker));
+
+test("a second look judges what changed since the first", () => {
+  const window = { runStartedAt: 100, changedSince: 200 };
+  expect([99, 100, 199, 200].map((time) => gateFileScope(time, window))).toEqual([
+    "out",
+    "set-only",
+    "set-only",
+    "judge",
+  ]);
+  const turn = { modelMessage: "<reminder> Draft it", message: "Draft it", effort: "turbo" as const };
+  expect(finishGateInputs({ userMessage: "<reminder> Draft it" }, turn).request).toBe("Draft it");
+  expect(finishGateInputs({ userMessage: "And sign it" }, turn)).toEqual({ request: "And sign it", effort: "turbo" });
+});
+
+test.each([
+  [{ scanned: true, units: ["a"] }, true, undefined],
+  [{ scanned: false }, false, "the file could not be opened"],
+  [{ scanned: true, emptyBody: true as const, units: [] }, false, "it has no text"],
+  [{ scanned: true, units: [] }, false, "it has no readable text"],
+])("the scan %j is checked: %s", (scan, isChecked, why) => {
+  const plan = contentCheckPlan(scan, true);
+  expect([plan.isChecked, plan.note?.split("because ")[1]]).toEqual([isChecked, why]);
+  expect(contentCheckPlan(scan, false).note).toBeUndefined();
+});
+
+test.each([
+  ['Here: ```{"findings": [{"deliverable": "a.docx", "issue": " No date. "}, {}]}```', ["a.docx: No date."]],
+  ['{"findings": []}', []],
+  [`{"findings": [${Array(10).fill('{"issue":"x"}').join()}]}`, Array(8).fill("x")],
+  [" ", "empty-reply"],
+  ['{"findings": [{"issue": "cut', "no-json"],
+  ['{"findings": [{"issue": {}}', "unparseable"],
+  ['{"findings": [{}]}', "unparseable"],
+  ["{}", "no-findings-array"],
+])("the reviewer's answer %s reads as %j", (answer, expected) => {
+  const outcome = parseCriticReply(answer);
+  expect(outcome.reviewed ? outcome.findings : outcome.reason).toEqual(expected);
+});
+
+test("the reviewer gets as much text as fits, in order", () => {
+  const deliverables = [7, 5, 1].map((size) => ({ name: `${size}`, text: "x".repeat(size * 10_000) }));
+  const prompt = buildCriticPrompt({ request: " ", deliverables, citedSources: [], allSourceNames: [] });
+  const sizes = [...prompt.matchAll(/^x*$/gm)].map(([line]) => line.length).filter(Boolean);
+  expect(sizes).toEqual([60_000, 39_986]);
+  expect(prompt).toContain("(no request text available)");
+  expect(prompt).toContain("### DELIVERABLE: 1\n\n[…truncated…]");
+});
+
+let root: string;
+beforeEach(() => {
+  root = mkdtempSync(join(tmpdir(), "matter-"));
+  for (const name of ["log", "warn"] as const) vi.spyOn(console, name).mockReturnValue();
+});
+afterEach(() => rmSync(root, { recursive: true, force: true }));
+
+function write(path: string, text = "", modified?: number): void {
+  mkdirSync(dirname(join(root, path)), { recursive: true });
+  writeFileSync(join(root, path), text);
+  if (modified !== undefined) utimesSync(join(root, path), modified / 1000, modified / 1000);
+}
+
+const SCANS: Record<string, DeliverableScan> = {
+  "Broken.docx": {
+    scanned: true,
+    hits: [],
+    units: ["x"],
+    unitKind: "paragraph",
+    renderDefect: { code: "dangling_picture", detail: "A picture is missing." } as never,
+  },
+  "Empty.md": { scanned: true, hits: [], emptyBody: true, units: [] },
+  "Record.pdf": {
+    scanned: false,
+    hits: [],
+    renderDefect: { code: "stand_in_record", detail: "These pages were drawn." } as never,
+  },
+  "Photo.png": { scanned: false, hits: [] },
+};
+
+function setUp(reply: ScriptedReply) {
+  const calls: ReviewCall[] = [];
+  const stop = new AbortController();
+  const reports: string[] = [];
+  const filingSets: unknown[] = [];
+  const checks: Partial<DeliverableChecks> = {
+    scanDeliverableFile: async (path) =>
+      SCANS[path.split("/").at(-1) ?? ""] ?? {
+        scanned: true,
+        hits: [],
+        units: readFileSync(path, "utf8").split("\n"),
+        unitKind: path.endsWith(".docx") ? "paragraph" : "line",
+      },
+    courtFormatCheckForFile: async () => ({ hits: [] }),
+    evaluateRequirements: async (text) => (text.includes("TODO") ? [{ message: "It has a TODO." } as never] : []),
+    proseQuoteReviewItems: async (units) => {
+      if (units.includes("crash")) throw new Error("crash");
+      return [];
+    },
+    absenceClaimReviewItems: async () => [],
+    filingSetGateForRun: async ({ files }) => {
+      filingSets.push(files.map((file) => file.name));
+      return { defects: [], review: files.length > 1 ? ["- The dates differ."] : [] };
+    },
+  };
+  const clock = { now: Date.now, after: () => () => undefined };
+  const gate = createFinishGate(
+    {
+      ...{ matterId: "m1", root, chatId: "c1", stop: stop.signal },
+      gateTurn: { current: { modelMessage: "Draft", message: "Draft", effort: "normal" } },
+    },
+    {
+      checks: checks as DeliverableChecks,
+      models: {
+        chatModel: () => createScriptedModel([], clock),
+        reviewModel(call) {
+          calls.push(call);
+          return createScriptedModel([reply], clock);
+        },
+      },
+      ...{ courtFormats: () => [], filingFormOf: () => undefined, draftExclusions: () => ["abc123"] },
+      reportCaught: (area, reason) => reports.push(`${area} ${reason}`),
+      reportError: (area) => reports.push(area),
+    },
+  );
+  const run = (changedSince = 0) => gate({ runStartedAt: 0, changedSince, pass: 1, userMessage: "Draft" });
+  return { run, calls, reports, stop, filingSets };
+}
+
+const READY: ScriptedReply = { steps: [{ text: '{"findings": []}' }] };
+const audits = () =>
+  readFileSync(join(root, ".tolvo/critic-passes.jsonl"), "utf8")
+    .trim()
+    .split("\n")
+    .map((line) => JSON.parse(line));
+
+test("a turn that wrote nothing ends without a review", async () => {
+  const { run, calls } = setUp(READY);
+  expect(await run()).toBeUndefined();
+  write("Generated Documents/Old.md", "old", 1000);
+  expect(await run(2000)).toBeUndefined();
+  expect(calls).toEqual([]);
+});
+
+test("each kind of broken file is sent back with its way out, and a sound one is reviewed", async () => {
+  for (const name of Object.keys(SCANS)) write(`Generated Documents/${name}`);
+  write("Generated Documents/Memo.md", "Lease.pdf says so.\nTODO");
+  write("sources/Lease.pdf");
+  write(".tolvo/text/sources/Lease.pdf.txt", "[p.1]\nSixty days.");
+  const { run, calls } = setUp({
+    steps: [{ text: '{"findings": [{"deliverable": "Memo.md", "issue": "No date."}]}' }],
+  });
+  const feedback = (await run()) ?? "";
+  expect(feedback.split("\n\n").map((section) => section.split("\n").map((line) => line.slice(0, 60)))).toEqual([
+    [
+      expect.stringContaining("[Delivery gate] Before finishing"),
+      "- Broken.docx: the document is BROKEN — A picture is missing.",
+      "- Empty.md: the document body is EMPTY (no text at all). The ",
+      "- Memo.md: It has a TODO.",
+      "- Record.pdf: These pages were drawn. Rebuild it with the evi",
+    ].map((line) => (typeof line === "string" ? line.slice(0, 60) : line)),
+    [
+      expect.stringContaining("[Some checks did not run]"),
+      "- Empty.md: its content was not checked, because it has no t",
+      expect.any(String),
+    ],
+    [expect.stringContaining("[Reviewing attorney"), "- Memo.md: No date."],
+  ]);
+  expect(calls).toMatchObject([{ role: "deliverable_critic", matterId: "m1" }]);
+  expect(calls[0]?.reviewExclude?.()).toEqual(["abc123"]);
+  expect(audits()).toMatchObject([
+    { deliverables: ["Broken.docx", "Memo.md"], citedSources: ["Lease.pdf"], outcome: "reviewed" },
+  ]);
+});
+
+test("papers that an earlier look has passed still count for the filing", async () => {
+  write("Generated Documents/Motion.docx", "a", 1000);
+  write("Generated Documents/Order.docx", "b", 5000);
+  const { run, filingSets } = setUp(READY);
+  expect(await run(3000)).toMatch(/^\[Filing set review\].*\n- The dates differ\.$/);
+  expect(await run(9000)).toBeUndefined();
+  expect(filingSets).toEqual([["Order.docx", "Motion.docx"], []]);
+});
+
+test("a check that fails is named, and the file's other results stand", async () => {
+  write("Generated Documents/Memo.md", "TODO\ncrash");
+  const { run, reports } = setUp(READY);
+  const feedback = await run();
+  expect(feedback).toContain("- Memo.md: It has a TODO.");
+  expect(feedback).toContain("- Memo.md: its content checks could not run");
+  expect(reports).toEqual(["delivery-gate"]);
+});
+
+test.each([
+  [
+    new ModelCallError("refused", { responseBody: '{"code":"review_unavailable"}' }),
+    "no model independent of the one that drafted",
+  ],
+  [new Error("ECONNRESET"), "the reviewing model could not be reached"],
+])("a delivery without its review says so: %s", async (fail, why) => {
+  write("Generated Documents/Memo.md", "Fine.");
+  const { run, reports } = setUp({ steps: [{ fail }] });
+  expect(await run()).toMatch(new RegExp(`^\\[Pre-delivery review did not run\\].*${why}`));
+  expect(reports).toHaveLength(2);
+});
+
+test("Stop ends the review, and nothing is sent back", async () => {
+  write("Generated Documents/Memo.md", "TODO");
+  const { run, stop } = setUp({ steps: [{ act: () => stop.abort() }, { text: "{}" }] });
+  expect(await run()).toBeUndefined();
+  expect(() => audits()).toThrow("ENOENT");
+});

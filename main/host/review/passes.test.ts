@@ -1,0 +1,140 @@
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { dirname, join } from "node:path";
+import { getFunctionName } from "convex/server";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { GeneratedFileEntry } from "../../../bridge/records";
+import { createScriptedModel, type ScriptedReply } from "../../agent/testing/script";
+import { scanFile } from "../../legal/checks/scan/scan-file";
+import type { ReviewCall } from "../models";
+import { applicableItems, parseChecklist, runAutoChecks } from "./checklist";
+import { clipForCoverage, gapsIn } from "./coverage-pass";
+import { type PassServices, runPostTurnPasses } from "./passes";
+
+const CHECKLIST = `# Motions
+- [auto:/certificate of service/gi] Certificate of service
+  of every paper
+- [auto:/(/] Broken pattern
+## When: /motion to compel/i
+- [review] Good-faith conference
+## When: /(/
+- [review] Never asked
+## When: compel
+  ignored
+- [review] After a heading that is no condition
+`;
+
+test("a checklist asks a document only for what its kind needs", () => {
+  const faults: unknown[] = [];
+  const sections = parseChecklist(CHECKLIST, (error) => faults.push(error));
+  const check = (text: string) => runAutoChecks(applicableItems(sections, text), text);
+  expect(check("A Motion to Compel. CERTIFICATE OF SERVICE")).toEqual({
+    missing: [],
+    review: ["Broken pattern", "Good-faith conference"],
+  });
+  expect(check("An answer")).toEqual({
+    missing: ["Certificate of service of every paper"],
+    review: ["Broken pattern"],
+  });
+  expect(faults).toHaveLength(2);
+});
+
+test("the reviewer's answer is read line by line, a long document from both ends", () => {
+  expect(gapsIn("COVERED: x\n  GAP: y — missing\ngap: z\nGAP:")).toEqual(["y — missing"]);
+  const clipped = clipForCoverage(`a${"x".repeat(49_998)}b`);
+  expect(clipped).toMatch(/^ax{31499}\n\n\[… middle .* …\]\n\nx{13499}b$/);
+});
+
+let root: string;
+beforeEach(() => {
+  root = mkdtempSync(join(tmpdir(), "matter-"));
+  for (const name of ["log", "warn"] as const) vi.spyOn(console, name).mockReturnValue();
+});
+afterEach(() => rmSync(root, { recursive: true, force: true }));
+
+function write(path: string, text: string): void {
+  mkdirSync(dirname(join(root, path)), { recursive: true });
+  writeFileSync(join(root, path), text);
+}
+
+/** Runs the passes over the matter's drafts with a model that plays the replies of each role. */
+async function runOver(drafts: Record<string, string>, replies: Partial<Record<ReviewCall["role"], ScriptedReply[]>>) {
+  for (const [name, text] of Object.entries(drafts)) write(`Generated Documents/${name}`, text);
+  const notes: [string, object][] = [];
+  const calls: ReviewCall[] = [];
+  const stop = new AbortController();
+  const services: PassServices = {
+    checks: { scanDeliverableFile: scanFile } as never,
+    models: {
+      reviewModel(call) {
+        calls.push(call);
+        return createScriptedModel(replies[call.role] ?? [], { now: Date.now, after: () => () => undefined });
+      },
+    },
+    ...{
+      reportCaught: () => undefined,
+      reportError: (_area: string, error: unknown) => {
+        throw error;
+      },
+    },
+    matterRoot: () => root,
+    listGenerated: async () =>
+      Promise.all(
+        Object.keys(drafts).map(async (fileName): Promise<GeneratedFileEntry> => {
+          const relativePath = `Generated Documents/${fileName}`;
+          const { scanned, hits } = await scanFile(join(root, relativePath));
+          return {
+            relativePath,
+            fileName,
+            fileSize: 1,
+            modified: "",
+            reviewFlags: { scanned, hits, citationsSwept: false },
+          };
+        }),
+      ),
+    skillFor: async () => "motion",
+    skillFolders: (matter) => [join(matter, ".tolvo/skills")],
+    toolDeps: () => ({ reportCaught: () => undefined }),
+    asUser: async (job) =>
+      job({
+        mutation: async (reference: never, args: object) => void notes.push([getFunctionName(reference), args]),
+      } as never),
+  };
+  const turn = { matterId: "m1", effort: "normal" as const, turnStartedAt: 0, anchorMs: 9, reviewExclude: ["abc123"] };
+  await runPostTurnPasses({ ...turn, stop: stop.signal }, services);
+  return { notes, calls };
+}
+
+const auditOf = (name: string) => JSON.parse(readFileSync(join(root, ".tolvo", name), "utf8").trim());
+
+test("a placeholder that is resolved in the file is noted, whatever the model says", async () => {
+  const text = "See [AUTHORITY NEEDED: notice].\nAnd [cite].";
+  const edit = {
+    tool: "writeFile",
+    input: { path: "Generated Documents/Memo.md", content: "See § 83.56.\nAnd [cite]." },
+  };
+  const { notes, calls } = await runOver(
+    { "Memo.md": text, "Clean.md": "Done." },
+    { citation_resolution: [{ steps: [edit] }, { steps: [{ text: "Resolved 2 of 2" }] }] },
+  );
+  expect(calls.map((call) => call.role)).toEqual(["citation_resolution"]);
+  expect(auditOf("citation-passes.jsonl")).toMatchObject({ placeholdersBefore: 2, placeholdersAfter: 1, resolved: 1 });
+  expect(notes).toEqual([
+    [
+      "chats:appendCitationResolutionNote",
+      { matterId: "m1", filename: "Memo.md", before: 2, remaining: ["line 2: [cite]"], anchorMs: 9 },
+    ],
+  ]);
+});
+
+test("what a document lacks of its kind is noted, and judged by another family than its author's", async () => {
+  write(".tolvo/skills/motion/CHECKLIST.md", CHECKLIST);
+  const answer = { steps: [{ text: "GAP: Good-faith conference — nothing on it" }] };
+  const { notes, calls } = await runOver({ "Motion.md": "MOTION TO COMPEL" }, { coverage_check: [answer] });
+  const gaps = ["Certificate of service of every paper", "Good-faith conference — nothing on it"];
+  expect(notes).toEqual([
+    ["chats:appendCoverageGapNote", { matterId: "m1", filename: "Motion.md", gaps, anchorMs: 9 }],
+  ]);
+  expect(calls[0]?.reviewExclude?.()).toEqual(["abc123"]);
+  expect(auditOf("coverage-passes.jsonl")).toMatchObject({ skill: "motion", itemsChecked: 3, gaps });
+});

@@ -1,0 +1,52 @@
+/** What an attorney has to look at among a paper's citations. */
+import type { ReviewHit } from "../../../bridge/records";
+import { reportCaught } from "../../shell/report";
+import { unitLocator } from "../citations/review-items";
+import type { CitationVerdict } from "../citations/verdict";
+import { isUnlocatedQuote, verifyCitationsInText } from "../citations/verify";
+import type { CitationItemsDeps, DeliverableChecks } from "./contract";
+import { MATCH_CAP } from "./scan/placeholders";
+
+const MAX_CITATION_ITEMS = 15;
+const SNIPPET_CAP = 200;
+/** A source that is silent says nothing about a citation. */
+const FLAGGED = new Set<CitationVerdict["verdict"]>(["not_found", "ambiguous", "misquoted"]);
+
+export const citationReviewItems: DeliverableChecks["citationReviewItems"] = async (units, unitKind, deps) => {
+  const { assumeIrcForBareSections = false } = deps;
+  const verdicts = await verifyCitationsInText(units.join("\n"), deps, { assumeIrcForBareSections });
+  tell(deps, verdicts);
+  const unitAt = unitLocator(units);
+  return verdicts
+    .filter((result) => FLAGGED.has(result.verdict) || isUnlocatedQuote(result))
+    .slice(0, MAX_CITATION_ITEMS)
+    .map((result): ReviewHit => {
+      const { raw, verdict, occurrences } = result;
+      const place = occurrences[0]?.start;
+      const unit = place === undefined ? 0 : unitAt(place) + 1;
+      return {
+        pattern: `citation_${isUnlocatedQuote(result) ? "quote_unlocated" : verdict}`,
+        match: raw.slice(0, MATCH_CAP),
+        unit,
+        unitKind,
+        snippet: `${noteOn(result)}: ${units[unit - 1] ?? raw}`.slice(0, SNIPPET_CAP),
+      };
+    });
+};
+
+function tell({ onVerdicts }: CitationItemsDeps, verdicts: CitationVerdict[]): void {
+  try {
+    onVerdicts?.(verdicts);
+  } catch {
+    reportCaught("citations-telemetry", "host-callback-threw");
+  }
+}
+
+function noteOn(result: CitationVerdict): string {
+  if (isUnlocatedQuote(result)) {
+    return "a quotation attributed to this authority could not be checked — fix the quotation marks or shorten the quote so it can be verified";
+  }
+  return result.verdict === "misquoted"
+    ? "quoted text does not match the authority — fix the quotation to the source's exact words or drop the quotation marks"
+    : (result.detail ?? result.verdict);
+}

@@ -1,0 +1,140 @@
+/** Holds generated court papers to their court's format, and repairs them in place. */
+import { readdirSync } from "node:fs";
+import { readFile, stat } from "node:fs/promises";
+import { basename, extname, join, posix, relative, sep } from "node:path";
+import type { ConformFileResult } from "../../../bridge/records";
+import { errorCode } from "../../../shared/reports";
+import { isGeneratedDocPath } from "../../../shared/workspace-paths";
+import { reportCaught, reportError } from "../../shell/report";
+import { writeFileInRoot } from "../../workspace/safe-paths";
+import { readsAsCourtFiling } from "../court/docx/gate";
+import type { CourtFormatRecord } from "../court/record";
+import { renderWithPreference } from "../court/render";
+import { docxEditorStructure } from "../word/editor-structure";
+import { aside } from "./aside";
+import type { CourtFormatCheck, DeliverableChecks, DeliverableScan } from "./contract";
+import { isWordFile } from "./filing-set/read-papers";
+
+export type CourtFormatPlaces = {
+  matterRoot: (matterId: string) => string;
+  /** Throws when the path leaves the matter's folder. */
+  resolveInWorkspace: (matterId: string, relPath: string) => string;
+  /** The host's own records, never the copies that lie open in a matter's folder. */
+  courtFormats: () => readonly CourtFormatRecord[];
+};
+
+type CourtFormatChecks = Pick<
+  DeliverableChecks,
+  "courtFormatCheckForFile" | "courtFormatViolationFor" | "conformCourtFormatFile"
+>;
+
+const UNCHECKED_NOTE =
+  "This filing's format couldn't be checked against the court's rules just now. Check it before filing.";
+
+export function createCourtFormatChecks({
+  matterRoot,
+  resolveInWorkspace,
+  courtFormats,
+}: CourtFormatPlaces): CourtFormatChecks {
+  /** The court whose rules were fetched for the matter's papers, when it is one. */
+  function matterCourtId(matterId: string): string | undefined {
+    try {
+      const names = readdirSync(join(matterRoot(matterId), ".tolvo/court-formats"));
+      const [courtId, ...others] = names.filter((name) => name.endsWith(".json"));
+      return others.length > 0 ? undefined : courtId?.slice(0, -".json".length);
+    } catch (error) {
+      const reason = errorCode(error);
+      if (reason !== "ENOENT") reportCaught("court-format-gate", reason, { matterId });
+      return undefined;
+    }
+  }
+
+  async function readFiling(matterId: string, absPath: string, { units = [], docxFont }: DeliverableScan) {
+    const bytes = await readFile(absPath);
+    const court = docxEditorStructure(bytes)?.court;
+    const isFiling = court !== undefined || readsAsCourtFiling(units);
+    const courtId = court?.id ?? (isFiling ? matterCourtId(matterId) : undefined);
+    return {
+      bytes,
+      isFiling,
+      title: basename(absPath, extname(absPath)),
+      record: courtId === undefined ? undefined : courtFormats().find(({ id }) => id === courtId),
+      preferredFaces: [court?.font, docxFont?.name],
+      preferredSizePt: court?.fontSizePt,
+    };
+  }
+
+  async function courtFormatCheckForFile(
+    matterId: string,
+    absPath: string,
+    scan: DeliverableScan,
+  ): Promise<CourtFormatCheck> {
+    if (!isWordFile(absPath) || !scan.scanned) return { hits: [] };
+    try {
+      const { bytes, ...filing } = await readFiling(matterId, absPath, scan);
+      return filing.isFiling ? await aside.courtFormatGate(bytes, filing) : { hits: [] };
+    } catch (error) {
+      reportError("court-format-gate", error, { matterId });
+      const pattern = "court_format_unverified";
+      return { hits: [{ pattern, match: pattern, unit: 0, unitKind: "paragraph", snippet: UNCHECKED_NOTE }] };
+    }
+  }
+
+  /** The absolute path of a generated Word file. */
+  function resolvePaper(matterId: string, relPath: string): string | undefined {
+    const absPath = resolveInWorkspace(matterId, relPath);
+    const path = relative(matterRoot(matterId), absPath).replaceAll(sep, posix.sep);
+    return isGeneratedDocPath(path) && isWordFile(path) ? absPath : undefined;
+  }
+
+  return {
+    courtFormatCheckForFile,
+
+    async courtFormatViolationFor(matterId, relPath) {
+      const absPath = resolvePaper(matterId, relPath);
+      if (!absPath) return null;
+      try {
+        const { violation } = await courtFormatCheckForFile(matterId, absPath, await aside.scanFile(absPath));
+        return violation ?? null;
+      } catch (error) {
+        reportCaught("court-format-recheck", errorCode(error), { matterId });
+        return null;
+      }
+    },
+
+    async conformCourtFormatFile(matterId, relPath) {
+      const absPath = resolvePaper(matterId, relPath);
+      if (!absPath) return refusal("not-a-filing");
+      try {
+        const before = await stat(absPath);
+        const filing = await readFiling(matterId, absPath, await aside.scanFile(absPath));
+        const { bytes, record, title, preferredFaces, preferredSizePt } = filing;
+        if (!filing.isFiling) return refusal("not-a-filing");
+        if (!record) return refusal("no-court");
+        const { render } = renderWithPreference(record, preferredFaces, preferredSizePt);
+        const conformed = await aside.conformCourtDocx(bytes, record, render, { title });
+        const remaining = conformed.remaining.map(({ message }) => message);
+        if (!conformed.bytes) return refusal("nothing-to-fix", remaining);
+        // Somebody who saved the paper meanwhile keeps what he wrote.
+        const now = await stat(absPath);
+        if (now.mtimeMs !== before.mtimeMs || now.size !== before.size) return refusal("file-in-use", remaining);
+        try {
+          await writeFileInRoot(matterRoot(matterId), relPath, conformed.bytes);
+        } catch (error) {
+          if (IN_USE.has(errorCode(error))) return refusal("file-in-use", remaining);
+          throw error;
+        }
+        return { ok: true, fixed: conformed.fixed.map(({ message }) => message), remaining };
+      } catch (error) {
+        reportError("court-format-conform", error, { matterId });
+        return refusal("failed");
+      }
+    },
+  };
+}
+
+const IN_USE = new Set(["EBUSY", "EPERM", "EACCES"]);
+
+type Refusal = Extract<ConformFileResult, { ok: false }>;
+
+const refusal = (reason: Refusal["reason"], remaining: string[] = []): Refusal => ({ ok: false, reason, remaining });

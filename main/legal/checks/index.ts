@@ -1,0 +1,28 @@
+/** The checks that every finished paper passes. */
+import { reportError } from "../../shell/report";
+import { aside } from "./aside";
+import { citationReviewItems } from "./citations";
+import type { DeliverableChecks } from "./contract";
+import { type CourtFormatPlaces, createCourtFormatChecks } from "./court-format";
+import { createFilingSetCheck, filingSetGateForRun } from "./filing-set/filing-set";
+import { absenceClaimReviewItems, proseQuoteReviewItems } from "./record/record-checks";
+
+export function createDeliverableChecks({
+  turnSiblingsOf,
+  ...places
+}: CourtFormatPlaces & {
+  /** The files that were written in the same turn; null when none is known to have written the file. */
+  turnSiblingsOf: (matterId: string, relPath: string) => Promise<string[] | null>;
+}): DeliverableChecks {
+  return {
+    scanDeliverableFile: (path) =>
+      aside.scanFile(path).catch((error) => {
+        reportError("deliverable-scan", error);
+        return { scanned: false, hits: [] };
+      }),
+    evaluateRequirements: aside.findMissedRequirements,
+    ...{ citationReviewItems, proseQuoteReviewItems, absenceClaimReviewItems, filingSetGateForRun },
+    filingSetCheckForFile: createFilingSetCheck(places.matterRoot, turnSiblingsOf),
+    ...createCourtFormatChecks(places),
+  };
+}

@@ -1,0 +1,46 @@
+/** Tests what a paper calls missing against the matter's own documents, where it may lie under another name. */
+import type { ReviewHit } from "../../../../bridge/records";
+import type { Audience, UnitKind } from "../contract";
+import { MATCH_CAP } from "../scan/placeholders";
+import { type AbsenceClaim, absenceClaims } from "./absence-claims";
+import { type AbsenceLead, absenceLeads } from "./record-leads";
+import { readRecordTexts } from "./record-texts";
+
+export async function findContradictedAbsences(
+  units: readonly string[],
+  unitKind: UnitKind,
+  { root, audience }: { root: string; audience: Audience },
+): Promise<ReviewHit[]> {
+  const claims = absenceClaims(units);
+  if (claims.length === 0) return [];
+  const leads = await absenceLeads(claims, readRecordTexts(root, { area: "absence-claims-mirror-read" }));
+  return [...leads].flatMap(([claim, all]) => {
+    const shown = audience === "model" ? all : all.filter(({ strong }) => strong);
+    if (shown.length === 0) return [];
+    return [
+      {
+        pattern: "absence_claim_has_leads",
+        match: claim.sentence.slice(0, MATCH_CAP),
+        unit: claim.unit,
+        unitKind,
+        snippet: audience === "model" ? absenceGateMessage(claim, shown) : attorneyNote(shown),
+      },
+    ];
+  });
+}
+
+const NOTE_CHARS = 200;
+const SENTENCE_CHARS = 160;
+
+function placesOf(leads: readonly AbsenceLead[]): string {
+  return leads.map(({ path, page }) => (page === undefined ? path : `${path} p.${page}`)).join("; ");
+}
+
+function attorneyNote(leads: readonly AbsenceLead[]): string {
+  return `Says a record is not in the file; ${placesOf(leads)} may be it.`.slice(0, NOTE_CHARS);
+}
+
+function absenceGateMessage({ sentence }: AbsenceClaim, leads: readonly AbsenceLead[]): string {
+  const shown = sentence.length > SENTENCE_CHARS ? `${sentence.slice(0, SENTENCE_CHARS)}…` : sentence;
+  return `it says a record is not in the file (“${shown}”), but these pages mention it: ${placesOf(leads)}. Open each one before you finish. A record is often filed under another name than the one used in testimony, inside a larger production. If the record is there, correct the document and cite it. If it is not, keep the statement and say in it how you searched (by kind of record, by date and by provider).`;
+}

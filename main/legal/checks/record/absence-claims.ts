@@ -1,0 +1,182 @@
+/** Finds the sentences of a paper that say that a record is missing, and what they call it. */
+import { ACRONYM_STOP, DISTINCTIVE, GENERIC, PROPER_STOP } from "./absence-words";
+
+export type AbsenceTerms = {
+  /** Names of people and places, in lower case. */
+  proper: string[];
+  /** Kinds of record; acronyms as written. */
+  distinctive: string[];
+  generic: string[];
+  /** For each date the forms in which it may be written. */
+  dates: string[][];
+};
+export type AbsenceClaim = { /** Counted from 1. */ unit: number; sentence: string; terms: AbsenceTerms };
+
+const MAX_CLAIMS = 12;
+const MIN_SENTENCE_CHARS = 12;
+const MAX_SENTENCE_CHARS = 600;
+
+export function absenceClaims(units: readonly string[]): AbsenceClaim[] {
+  const claims = new Map<string, AbsenceClaim>();
+  for (const [place, unit] of units.entries()) {
+    if (!DENIAL.test(unit)) continue;
+    for (const sentence of sentencesOf(unit)) {
+      if (sentence.length < MIN_SENTENCE_CHARS || sentence.length > MAX_SENTENCE_CHARS) continue;
+      const key = sentence.toLowerCase();
+      if (claims.has(key) || /\?\s*["”']?$/.test(sentence) || !soundsLikeAbsence(sentence)) continue;
+      const terms = absenceTerms(sentence);
+      if (terms.proper.length + terms.distinctive.length + terms.dates.length === 0) continue;
+      claims.set(key, { unit: place + 1, sentence, terms });
+      if (claims.size === MAX_CLAIMS) return [...claims.values()];
+    }
+  }
+  return [...claims.values()];
+}
+
+/** Every sentence that says that something is missing holds one of these. */
+const DENIAL = /\bno\b|not\b|n['’]t\b|\bnever\b|\bmissing\b|\babsent\b|\bunavailable\b|\bunable\b/i;
+
+const ABBREVIATED =
+  /(?:^|[^A-Za-z0-9])(?:Dr|Mr|Mrs|Ms|Jr|Sr|Prof|Hon|Inc|Co|Corp|Ltd|St|Nos?|vs?|Exh?|Dep|Tr|Univ|Ctr|Med|Hosp|Dept|Fla|Cal|Tex|Ga|Ala|Mo|Kan|Ill|[A-Z])\.$/;
+
+/** Each with one blank for any white space. */
+function sentencesOf(unit: string): string[] {
+  const sentences: string[] = [];
+  for (const piece of unit.split(/(?<=[.!?]["”']?)\s+(?=[A-Z“"([])/)) {
+    const before = sentences.at(-1);
+    if (before !== undefined && ABBREVIATED.test(before)) sentences[sentences.length - 1] = `${before} ${piece}`;
+    else sentences.push(piece);
+  }
+  return sentences.map((sentence) => sentence.replace(/\s+/g, " ").trim());
+}
+
+const PLACE = String.raw`\b(?:the|this|our|your|its|their|any) (?:(?:client|case|discovery|medical) )?(?:files?|records?|matter|materials|productions?|documents|discovery|disclosures)\b`;
+const IN = String.raw`\b(?:in|included in|part of|among|found in|contained in|present in|located in)`;
+const HANDED_OVER = "(?:produced|provided|received|located|found|disclosed|turned over|furnished)";
+const HANDED_OVER_OR_KNOWN = "(?:produced|provided|received|located|found|disclosed|turned over|furnished|identified)";
+const IS = "(?:is|are|was|were)";
+const DOES_NOT = `(?:does|do|did)(?: not|n['’]t)`;
+const CANNOT = `(?:could|can) ?(?:not|n['’]t)`;
+
+const ABSENCE_RE = new RegExp(
+  [
+    String.raw`\b${IS} not ${IN} ${PLACE}`,
+    String.raw`\b(?:has|have|had) not (?:(?:yet|then) )?(?:been )?${HANDED_OVER}\b`,
+    String.raw`\b(?:was|were) not ${HANDED_OVER}\b`,
+    String.raw`\bno [^?!]{1,120}? (?:is|are|was|were|appears?|exists?) (?:in|within|among) ${PLACE}`,
+    String.raw`\b(?:we|I) (?:do|did)(?: not|n['’]t) have\b`,
+    String.raw`\b(?:missing|absent) from ${PLACE}`,
+    String.raw`\b${CANNOT} (?:be )?(?:locate|located|find|found)\b`,
+    String.raw`\bnot (?:in|within) ${PLACE}`,
+    String.raw`\b(?:does|do|did) ?(?:not|n['’]t) appear (?:anywhere )?(?:in|within|among) ${PLACE}`,
+    String.raw`\b(?:(?:we|I) (?:have|had|found)|has|have|had|there ${IS}) no records? of\b`,
+  ].join("|"),
+  "i",
+);
+
+/** These say that something is missing; what it is has to be a record. */
+const ABSENCE_GUARDED = [
+  String.raw`\bthere ${IS} (?:no|not any) (?<subject>[^?!]{1,120}?) (?:in|within|among|from) ${PLACE}`,
+  String.raw`\bno (?<subject>[^?!]{1,120}?) (?:has|have|had) (?:(?:ever|yet) )?been ${HANDED_OVER_OR_KNOWN}\b`,
+  String.raw`\bno (?<subject>[^?!]{1,120}?) (?:was|were) (?:ever )?${HANDED_OVER_OR_KNOWN}\b`,
+  `${PLACE} (?:${DOES_NOT} (?:contain|include|reflect|show|have)|(?:contains|contained|includes|included|has|had|reflects|shows) no) (?<subject>[^?!]{1,120})`,
+  String.raw`\b(?:we|I) (?:have|had|found|located|received) no (?<subject>[^?!]{1,120})`,
+  String.raw`^(?<clause>[^?!]{1,160}?) ${IS} (?:still )?(?:missing|absent|unavailable|not available)\b`,
+  String.raw`\bnever (?:been )?${HANDED_OVER}\b`,
+  String.raw`\bunable to (?:locate|find|obtain)\b`,
+].map((source) => new RegExp(source, "gi"));
+
+function soundsLikeAbsence(sentence: string): boolean {
+  if (ABSENCE_RE.test(sentence)) return true;
+  return ABSENCE_GUARDED.some((phrasing) =>
+    Array.from(sentence.matchAll(phrasing)).some(({ groups }) => {
+      // "Although the X-ray was taken, the technician was unavailable" speaks of the technician.
+      const subject = groups?.clause?.split(/[,;:] /).at(-1) ?? groups?.subject ?? sentence;
+      return namesRecord(subject);
+    }),
+  );
+}
+
+const PLACES_RE = new RegExp(
+  [
+    String.raw`(?:${IN}|\b(?:within|from)) ${PLACE}`,
+    String.raw`${PLACE}(?= (?:${DOES_NOT}|contain(?:s|ed)|include[sd]|has no|had no|reflects|shows)\b)`,
+    String.raw`\bno records? of\b`,
+  ].join("|"),
+  "gi",
+);
+
+/** Without the words for the place that was searched: "the file" names no record that could be missing. */
+const withoutPlaces = (text: string) => text.replace(PLACES_RE, " ");
+
+/** A term as a whole word. */
+export function wordPattern(term: string, flags = ""): RegExp {
+  const escaped = term.replace(/[.*+?^${}()|[\]\\]/g, "\\$&");
+  return new RegExp(`(?<![A-Za-z0-9])(?:${escaped})(?![A-Za-z0-9])`, flags);
+}
+
+const DISTINCTIVE_WORDS = DISTINCTIVE.map((term) => ({ term, pattern: wordPattern(term, "i") }));
+const GENERIC_WORDS = GENERIC.map((term) => ({ term, pattern: wordPattern(term, "i") }));
+
+function namesRecord(subject: string): boolean {
+  const text = withoutPlaces(subject);
+  const isIn = ({ pattern }: { pattern: RegExp }) => pattern.test(text);
+  return DISTINCTIVE_WORDS.some(isIn) || GENERIC_WORDS.some(isIn) || acronymsIn(text).length > 0;
+}
+
+function acronymsIn(text: string): string[] {
+  const words = text.match(/(?<![A-Za-z0-9])[A-Z]{2,6}(?![A-Za-z0-9])/g) ?? [];
+  return words.filter((word) => !ACRONYM_STOP.has(word));
+}
+
+export function absenceTerms(sentence: string): AbsenceTerms {
+  const text = withoutPlaces(sentence);
+  const termsIn = (words: typeof GENERIC_WORDS) =>
+    words.filter(({ pattern }) => pattern.test(text)).map(({ term }) => term);
+  const kinds = termsIn(DISTINCTIVE_WORDS);
+  const acronyms = acronymsIn(text).filter((word) => !kinds.includes(word.toLowerCase()));
+  return {
+    proper: namesIn(text),
+    distinctive: [...new Set([...kinds, ...acronyms])],
+    generic: termsIn(GENERIC_WORDS),
+    dates: datesIn(text),
+  };
+}
+
+function namesIn(text: string): string[] {
+  const names = Array.from(text.matchAll(/(?<![A-Za-z])[A-Z][a-z]{3,}(?![A-Za-z])/g)).filter(({ 0: word, index }) => {
+    const isFirst = text.slice(0, index).trim() === "";
+    const isWithSurname = /^\s+[A-Z][a-z]/.test(text.slice(index + word.length));
+    return !PROPER_STOP.has(word) && (!isFirst || isWithSurname);
+  });
+  return [...new Set(names.map(([word]) => word.toLowerCase()))];
+}
+
+const MONTHS = "january february march april may june july august september october november december".split(" ");
+const WRITTEN_DATE = new RegExp(String.raw`\b(${MONTHS.join("|")})\s+(\d{1,2})\b(?:,?\s+(\d{4})\b)?`, "gi");
+const NUMERIC_DATE = /\b(\d{1,2})[/-](\d{1,2})[/-](\d{4}|\d{2})\b/g;
+
+function datesIn(text: string): string[][] {
+  const written = Array.from(text.matchAll(WRITTEN_DATE), ([, month = "", day, year]) =>
+    dateVariants(MONTHS.indexOf(month.toLowerCase()) + 1, Number(day), year ? Number(year) : undefined),
+  );
+  const numeric = Array.from(text.matchAll(NUMERIC_DATE), ([, month, day, year = ""]) => ({
+    month: Number(month),
+    day: Number(day),
+    year: Number(year.length === 2 ? `20${year}` : year),
+  })).filter(({ month, day }) => month >= 1 && month <= 12 && day >= 1 && day <= 31);
+  return [...written, ...numeric.map(({ month, day, year }) => dateVariants(month, day, year))];
+}
+
+function dateVariants(month: number, day: number, year?: number): string[] {
+  const name = MONTHS[month - 1] ?? "";
+  const [mm, dd] = [month, day].map((number) => String(number).padStart(2, "0"));
+  const abbreviated = name.slice(0, 3);
+  const always = [
+    ...[`${name} ${day}`, `${abbreviated} ${day}`, `${abbreviated}. ${day}`],
+    ...[`${month}/${day}`, `${mm}/${dd}`, `${month}-${day}`],
+  ];
+  if (year === undefined) return always;
+  const yy = String(year).slice(-2);
+  return [...always, `${month}/${day}/${year}`, `${month}/${day}/${yy}`, `${mm}/${dd}/${year}`, `${year}-${mm}-${dd}`];
+}

@@ -1,0 +1,64 @@
+/** Tells by the citations around a quotation whether it is from an authority or from the record. */
+import { findReporterCitations, isLikelyCaseCite, type Piece } from "../../../../shared/legal/case-citations";
+import { lastUpTo } from "../../../../shared/legal/plain-text";
+
+export const AUTHORITY_MARK = "§";
+export const RECORD_MARK = "¤";
+
+/**
+ * Puts a mark in the place of every citation that reads like a page of the record, or like an authority, and is not:
+ * "Fla. R. Civ. P. 1.510(c)", "550 U.S. at 570", and "Id. at 12" after either. Positions stay as they are.
+ */
+export function markCitedSources(source: string): string {
+  const text = source.replace(/\s/g, " ");
+  const authorities = [...piecesOf(text, RULE_CITE), ...findReporterCitations(text), ...shortCaseCites(text)];
+  const named = [
+    ...[...authorities, ...piecesOf(text, OTHER_AUTHORITY)].map(({ start }) => ({ start, mark: AUTHORITY_MARK })),
+    ...piecesOf(text, RECORD_NAME).map(({ start }) => ({ start, mark: RECORD_MARK })),
+  ].sort((a, b) => a.start - b.start);
+  const places = named.map(({ start }) => start);
+
+  const marked = [
+    ...authorities.map((piece) => ({ ...piece, mark: AUTHORITY_MARK })),
+    ...piecesOf(text, BACK_REFERENCE).map((piece) => ({
+      ...piece,
+      mark: named[lastUpTo(places, piece.start - 1)]?.mark ?? AUTHORITY_MARK,
+    })),
+  ].sort((a, b) => a.start - b.start);
+  const kept: string[] = [];
+  let place = 0;
+  for (const { start, end, mark } of marked) {
+    if (start < place) continue;
+    kept.push(source.slice(place, start), mark.padEnd(end - start));
+    place = end;
+  }
+  return kept.join("") + source.slice(place);
+}
+
+const ABBREVIATION = String.raw`[A-Z][A-Za-z]{0,15}\. ?`;
+const RULE_NUMBER = String.raw`\d[\w.()]*(?:, ?\([^()]{0,40}\))*`;
+const RULE_CITE = new RegExp(
+  String.raw`(?:${ABBREVIATION}){0,8}R\. ?(?:${ABBREVIATION}){0,3}P\. ?${RULE_NUMBER}|(?:Fla\. ?)?R\. ?Jud\. ?Admin\. ?${RULE_NUMBER}`,
+  "g",
+);
+
+const REPORTER_WORD = "[A-Z][A-Za-z0-9.']{0,14}";
+const SHORT_CASE_CITE = new RegExp(
+  String.raw`(?<![\w$]|\d[.,])\d{1,4} ${REPORTER_WORD}(?: (?:${REPORTER_WORD}|\d[a-z]{1,2}\.?)){0,3},? at \d{1,5}`,
+  "g",
+);
+
+function shortCaseCites(text: string): Piece[] {
+  return piecesOf(text, SHORT_CASE_CITE).filter(({ start, end }) =>
+    isLikelyCaseCite(text, start, text.slice(start, end).replace(/,? at /, " ")),
+  );
+}
+
+const OTHER_AUTHORITY = /§|\b(?:U\. ?S\. ?C\.|C\. ?F\. ?R\.|Stat\.|Const\.)|\bv\. [A-Z]/g;
+const RECORD_NAME =
+  /\b(?:Exhibit|Ex\.|Exh\.|Dep\.|Decl\.|Aff\.|Tr\.|App\.|R\.|ECF|Dkt\.|Deposition|Declaration|Affidavit|Transcript)(?= )/g;
+const BACK_REFERENCE = /\b(?:(?:[Ii]d\.|[Ii]bid\.|supra)(?: ?,? at \d{1,5})?|(?:[Aa]nte|[Pp]ost|infra) ?, at \d{1,5})/g;
+
+function piecesOf(text: string, pattern: RegExp): Piece[] {
+  return Array.from(text.matchAll(pattern), ({ index, 0: found }) => ({ start: index, end: index + found.length }));
+}

@@ -1,0 +1,170 @@
+/** Finds quoted words in a text, however a typesetter, a scanner or a lawyer has altered them on the way. */
+
+/** One way to write what is written in many; the same for a quotation and for the text that it is looked for in. */
+export function normalizeForQuoteMatch(text: string): string {
+  return withoutLineNumbers(text)
+    .toLowerCase()
+    .replace(/[‘’ʼ“”"]/g, "'")
+    .replace(/[–—]/g, "-")
+    .replace(/\s+/g, " ")
+    .replace(/\b\d{1,3}· ?·?/g, " ")
+    .replace(/·+/g, " ")
+    .replace(/(?<=\w)- ?(?=\w)/g, "")
+    .replace(/ {2,}/g, " ")
+    .trim();
+}
+
+/** Pleading paper numbers its lines down one side, up to this number. */
+const RAIL_MAX = 28;
+const RAIL_MIN_RUN = 3;
+/** A reader of PDFs may put a number on a line of its own, with what stood beside it in between. */
+const MAX_LINES_BETWEEN = { bare: 6, besideText: 1 };
+const NUMBER_AT_START = /^[ \t]*(\d{1,2})(?:[ \t]+|\r?$)/;
+const NUMBER_AT_END = /(?:^|[ \t])(\d{1,2})[ \t]*\r?$/;
+
+function withoutLineNumbers(text: string): string {
+  if (!text.includes("\n")) return text;
+  const lines = text.split("\n");
+  removeRail(lines, NUMBER_AT_START);
+  removeRail(lines, NUMBER_AT_END);
+  return lines.join("\n");
+}
+
+/** Numbers that count on line by line are no part of the text. */
+function removeRail(lines: string[], place: RegExp): void {
+  let run: number[] = [];
+  let last = 0;
+  let between = 0;
+  const finish = () => {
+    if (run.length >= RAIL_MIN_RUN) for (const line of run) lines[line] = (lines[line] ?? "").replace(place, " ");
+    run = [];
+  };
+  for (const [index, line] of lines.entries()) {
+    const found = place.exec(line);
+    if (!found) {
+      if (line.trim() !== "") between++;
+      continue;
+    }
+    const number = Number(found[1]);
+    const isBare = found[0].trim() === line.trim();
+    if (number !== last + 1 || between > MAX_LINES_BETWEEN[isBare ? "bare" : "besideText"]) finish();
+    if (number >= 1 && number <= RAIL_MAX) run.push(index);
+    last = number;
+    between = 0;
+  }
+  finish();
+}
+
+const ELLIPSIS_GAP_MAX = 1500;
+const ALTERATION_GAP_MAX = 24;
+const MIN_CHARS = 8;
+
+/** A stretch of a quotation that has to stand in the source as it is. */
+export type QuotePiece = {
+  text: string;
+  /** How many characters may lie between the piece before and this one. */
+  gapBefore: number;
+  /** The piece may not begin, or end, inside a word. */
+  wordStart: boolean;
+  wordEnd: boolean;
+};
+
+const LEFT_OUT = /(…|\.\.\.|\. \. \.|\[[^[\]]{1,30}\])/;
+
+/** Cuts a normalized quotation where it leaves out or changes words; nothing when too few are left to look for. */
+export function quotePieces(quotation: string): QuotePiece[] | undefined {
+  const tokens = quotation
+    .split(LEFT_OUT)
+    .filter(Boolean)
+    .map((text) => ({ text, kind: kindOf(text) }));
+  const pieces: QuotePiece[] = [];
+  let gap = 0;
+  let isAtWordEdge = true;
+  let isAltered = false;
+  let literalChars = 0;
+  for (const [index, { text, kind }] of tokens.entries()) {
+    if (kind === "ellipsis") {
+      gap += ELLIPSIS_GAP_MAX;
+      isAtWordEdge = true;
+    } else if (kind === "alteration") {
+      gap += ALTERATION_GAP_MAX;
+      isAtWordEdge = false;
+      isAltered = true;
+    } else {
+      const next = tokens[index + 1];
+      const wordEnd = !next || next.kind === "ellipsis";
+      const piece = trimMarks(text, isAtWordEdge, wordEnd);
+      if (piece.trim() === "") continue;
+      pieces.push({ text: piece, gapBefore: pieces.length > 0 ? gap : 0, wordStart: isAtWordEdge, wordEnd });
+      literalChars += piece.trim().length;
+      gap = 0;
+      isAtWordEdge = false;
+    }
+  }
+  return pieces.length === 0 || (isAltered && literalChars < MIN_CHARS) ? undefined : pieces;
+}
+
+function kindOf(token: string): "ellipsis" | "alteration" | "literal" {
+  const inner = /^\[([^[\]]{1,30})\]$/.exec(token)?.[1]?.trim();
+  if (/^(?:…|\.\.\.|\. \. \.)$/.test(inner ?? token)) return "ellipsis";
+  return inner === undefined ? "literal" : "alteration";
+}
+
+const MARKS = " \t\n,;:.!?";
+
+function trimMarks(text: string, atStart: boolean, atEnd: boolean): string {
+  let start = 0;
+  let end = text.length;
+  if (atStart) while (start < end && MARKS.includes(text.charAt(start))) start++;
+  if (atEnd) while (end > start && MARKS.includes(text.charAt(end - 1))) end--;
+  return text.slice(start, end);
+}
+
+/** Whether a text holds a quotation, both normalized. */
+export function needleMatches(text: string, quotation: string): boolean {
+  const [first, ...others] = quotePieces(quotation) ?? [];
+  if (!first) return false;
+  if (others.length === 0) return !occurrences(text, first).next().done;
+  let reachable = Array.from(occurrences(text, first), (start) => start + first.text.length);
+  for (const piece of others) {
+    if (reachable.length === 0) return false;
+    const ends: number[] = [];
+    let nearest = -1;
+    for (const start of occurrences(text, piece)) {
+      while ((reachable[nearest + 1] ?? Number.POSITIVE_INFINITY) <= start) nearest++;
+      const end = reachable[nearest];
+      if (end !== undefined && start - end <= piece.gapBefore) ends.push(start + piece.text.length);
+    }
+    reachable = ends;
+  }
+  return reachable.length > 0;
+}
+
+/** Every place of a piece in a text, overlapping ones too. */
+function* occurrences(text: string, { text: piece, wordStart, wordEnd }: QuotePiece): Generator<number> {
+  // A piece that repeats itself would be compared whole at each of its places: only what is new there is.
+  const period = periodOf(piece);
+  const renewal = piece.slice(piece.length - period);
+  for (let start = text.indexOf(piece); start >= 0; ) {
+    const end = start + piece.length;
+    const startsInWord = wordStart && isWordChar(piece, 0) && isWordChar(text, start - 1);
+    const endsInWord = wordEnd && isWordChar(piece, piece.length - 1) && isWordChar(text, end);
+    if (!startsInWord && !endsInWord) yield start;
+    start = text.startsWith(renewal, end) ? start + period : text.indexOf(piece, start + period);
+  }
+}
+
+/** By how many characters a text has to be moved to lie on itself again. */
+function periodOf(text: string): number {
+  const borders = [0];
+  for (let end = 1, border = 0; end < text.length; end++) {
+    while (border > 0 && text[border] !== text[end]) border = borders[border - 1] ?? 0;
+    if (text[border] === text[end]) border++;
+    borders.push(border);
+  }
+  return text.length - (borders.at(-1) ?? 0);
+}
+
+function isWordChar(text: string, place: number): boolean {
+  return /[\p{L}\p{N}]/u.test(text.charAt(place));
+}

@@ -1,0 +1,67 @@
+/** Holds a paper's quotations of the record to the matter's own documents: the words have to stand there. */
+import type { ReviewHit } from "../../../../bridge/records";
+import { GENERATED_DIR } from "../../../../shared/workspace-paths";
+import type { RecordQuoteOptions, UnitKind } from "../contract";
+import { MATCH_CAP } from "../scan/placeholders";
+import { claimedRecordQuotes, type RecordQuoteClaim } from "./claimed-quotes";
+import { needleMatches, normalizeForQuoteMatch } from "./quote-text";
+import { type RecordText, readRecordTexts } from "./record-texts";
+
+const MAX_HITS = 12;
+
+/** The workspace path of a generated file. */
+export function generatedMirrorRel(name: string): string {
+  return `${GENERATED_DIR}/${name}`;
+}
+
+export async function findMisquotations(
+  units: readonly string[],
+  unitKind: UnitKind,
+  { root, deliverableRel, audience = "attorney" }: RecordQuoteOptions,
+): Promise<ReviewHit[]> {
+  const claims = claimedRecordQuotes(units);
+  if (claims.length === 0) return [];
+  const texts = readRecordTexts(root, { except: deliverableRel, area: "prose-quotes-mirror-read" });
+  const absent = await quotesAbsentFrom(claims, texts);
+  const write = audience === "model" ? proseQuoteMessage : proseQuoteAttorneyNote;
+  return absent.slice(0, MAX_HITS).map(({ quote, unit }) => ({
+    pattern: "quote_not_in_record",
+    match: quote.slice(0, MATCH_CAP),
+    unit,
+    unitKind,
+    snippet: write(quote),
+  }));
+}
+
+async function quotesAbsentFrom(
+  claims: readonly RecordQuoteClaim[],
+  texts: AsyncIterable<RecordText>,
+): Promise<RecordQuoteClaim[]> {
+  const pending = new Map(claims.map((claim) => [normalizeForQuoteMatch(claim.quote), claim]));
+  for await (const { text } of texts) {
+    const record = normalizeForQuoteMatch(text);
+    for (const quotation of pending.keys()) if (needleMatches(record, quotation)) pending.delete(quotation);
+    if (pending.size === 0) break;
+  }
+  return [...pending.values()];
+}
+
+const SHOWN_WHOLE = 160;
+const SHOWN_HEAD = 80;
+const SHOWN_TAIL = 40;
+
+function proseQuoteMessage(quote: string): string {
+  const hidden = quote.length - SHOWN_HEAD - SHOWN_TAIL;
+  const shown =
+    quote.length <= SHOWN_WHOLE
+      ? quote
+      : `${quote.slice(0, SHOWN_HEAD).trimEnd()} [… ${hidden} characters of the quotation not shown …] ${quote.slice(-SHOWN_TAIL).trimStart()}`;
+  return `“${shown}” is in quotation marks and attributed to a source, but those words appear in no document in this matter. Quote the source's exact words (verbatim, from the extracted text) or remove the quotation marks and paraphrase — quotation marks assert verbatim text.`;
+}
+
+const NOTE_QUOTE_CHARS = 83;
+
+function proseQuoteAttorneyNote(quote: string): string {
+  const shown = quote.length <= NOTE_QUOTE_CHARS ? quote : `${quote.slice(0, NOTE_QUOTE_CHARS - 1).trimEnd()}…`;
+  return `Quoted words not found in the matter's documents: “${shown}”. Quote the source exactly or paraphrase without quotation marks.`;
+}

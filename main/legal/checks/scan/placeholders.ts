@@ -1,0 +1,65 @@
+/** Finds what a writer left in a paper to be filled in. */
+import type { ReviewHit } from "../../../../bridge/records";
+
+const MAX_HITS = 25;
+const SNIPPET_PAD = 60;
+const SNIPPET_CAP = 200;
+
+/** The longest text of a hit that names its place in the paper. */
+export const MATCH_CAP = 120;
+
+/** A match may run to a closing mark that is looked for only once: many openings without one stay cheap. */
+type Placeholder = { id: string; pattern: RegExp; closing?: { mark: string; isOptional?: true } };
+
+const PATTERNS: readonly Placeholder[] = [
+  { id: "authority_needed", pattern: /\[AUTHORITY NEEDED\b/gi, closing: { mark: "]", isOptional: true } },
+  { id: "cite_placeholder", pattern: /\[(?:cite|citation)\b/gi, closing: { mark: "]" } },
+  { id: "bullet_placeholder", pattern: /\[(?:[●•]|_{3,})\]/g },
+  { id: "todo", pattern: /\bTODO\b/g },
+  { id: "tbd", pattern: /\bTBD\b/g },
+  // "24-cv-XXXX" is how a case number is written before the clerk gives one.
+  { id: "xxx", pattern: /(?<!-)\bX{3,}\b(?!-)/g },
+  { id: "template_field", pattern: /\{\{[^{}\n]+\}\}/g },
+  { id: "template_literal", pattern: /\$\{[^{}\n]+\}/g },
+];
+
+export function scanPlaceholders(units: readonly string[], unitKind: ReviewHit["unitKind"]): ReviewHit[] {
+  const hits: ReviewHit[] = [];
+  for (const [place, unit] of units.entries()) {
+    for (const placeholder of PATTERNS) {
+      for (const { start, end } of matchesOf(placeholder, unit)) {
+        hits.push({
+          pattern: placeholder.id,
+          match: unit.slice(start, end).slice(0, MATCH_CAP),
+          unit: place + 1,
+          unitKind,
+          snippet: snippetAround(unit, start, end - start),
+        });
+        if (hits.length === MAX_HITS) return hits;
+      }
+    }
+  }
+  return hits;
+}
+
+function* matchesOf({ pattern, closing }: Placeholder, text: string) {
+  let after = 0;
+  for (const { index: start, 0: found } of text.matchAll(pattern)) {
+    if (start < after) continue;
+    after = start + found.length;
+    if (closing) {
+      const close = text.indexOf(closing.mark, after);
+      if (close < 0 && !closing.isOptional) return;
+      after = close < 0 ? text.length : close + 1;
+    }
+    yield { start, end: after };
+  }
+}
+
+/** A match with some words on either side. */
+export function snippetAround(text: string, start: number, length: number): string {
+  const from = Math.max(0, start - SNIPPET_PAD);
+  const to = Math.min(text.length, start + length + SNIPPET_PAD);
+  const around = `${from > 0 ? "…" : ""}${text.slice(from, to)}${to < text.length ? "…" : ""}`;
+  return around.replace(/\s+/g, " ").trim().slice(0, SNIPPET_CAP);
+}

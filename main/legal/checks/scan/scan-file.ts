@@ -1,0 +1,78 @@
+/** Reads a generated file once for all checks, and finds what must never leave the house in it. */
+import { readFile } from "node:fs/promises";
+import { extname } from "node:path";
+import type { ReviewHit } from "../../../../bridge/records";
+import { errorCode } from "../../../../shared/reports";
+import { reportCaught } from "../../../shell/report";
+import { docxBodyFont } from "../../word/docx-details";
+import { docxNoteParagraphs, docxParagraphs } from "../../word/docx-text";
+import type { DeliverableScan } from "../contract";
+import { standInRecordDefect } from "./drawn-records";
+import { stripHtmlTags } from "./html-text";
+import { scanPlaceholders } from "./placeholders";
+import { danglingPictureDefect, dateFieldFindings } from "./word-defects";
+
+const TEXT_EXTENSIONS = [".md", ".txt", ".csv", ".html", ".htm"];
+
+/** Whether the file is of a kind whose text the checks can read. */
+export function isHostScannableDeliverable(path: string): boolean {
+  const extension = extensionOf(path);
+  return extension === ".docx" || TEXT_EXTENSIONS.includes(extension);
+}
+
+export async function scanFile(path: string): Promise<DeliverableScan> {
+  const extension = extensionOf(path);
+  try {
+    if (TEXT_EXTENSIONS.includes(extension))
+      return scanText(await readFile(path, "utf8"), extension.startsWith(".htm"));
+    if (extension === ".docx") return scanWordFile(await readFile(path));
+    const defect = extension === ".pdf" ? await standInRecordDefect(path) : undefined;
+    return { scanned: false, hits: [], ...(defect && { renderDefect: defect }) };
+  } catch (error) {
+    reportCaught("deliverable-scan", errorCode(error));
+    return { scanned: false, hits: [] };
+  }
+}
+
+function extensionOf(path: string): string {
+  return extname(path).toLowerCase();
+}
+
+function scanText(text: string, isHtml: boolean): DeliverableScan {
+  const units = (isHtml ? stripHtmlTags(text) : text).split(/\r?\n/);
+  return {
+    scanned: true,
+    hits: scanPlaceholders(units, "line"),
+    ...(isEmptyBody(units) && { emptyBody: true }),
+    units,
+    unitKind: "line",
+  };
+}
+
+function scanWordFile(bytes: Uint8Array): DeliverableScan {
+  const body = docxParagraphs(bytes);
+  if (!body) return { scanned: false, hits: [] };
+  const docxFont = docxBodyFont(bytes);
+  const dates = dateFieldFindings(bytes);
+  const renderDefect = dates.defect ?? danglingPictureDefect(bytes);
+  const notes = docxNoteParagraphs(bytes);
+  const units = [...body, ...notes.map(({ text }) => text)];
+
+  const withNote = (hit: ReviewHit): ReviewHit => {
+    const note = notes[hit.unit - 1 - body.length];
+    return note ? { ...hit, snippet: `In ${note.kind} ${note.note}: ${hit.snippet}` } : hit;
+  };
+  return {
+    scanned: true,
+    hits: [...scanPlaceholders(units, "paragraph").map(withNote), ...dates.hits],
+    ...(isEmptyBody(body) && { emptyBody: true }),
+    ...(renderDefect && { renderDefect }),
+    units,
+    unitKind: "paragraph",
+    ...(docxFont && { docxFont }),
+  };
+}
+
+function isEmptyBody(units: readonly string[]): boolean {
+  return units.every((unit) => unit.trim() === "");
+}

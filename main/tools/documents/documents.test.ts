@@ -1,0 +1,211 @@
+import { cpSync, existsSync, mkdirSync, readdirSync, symlinkSync, utimesSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { fileURLToPath } from "node:url";
+import { beforeAll, expect, test } from "vitest";
+import { runInSandbox } from "../jail/run";
+import type { SandboxResult, SandboxRunOptions } from "../jail/types";
+import { makeWorkspace, runTool, toolContext } from "../testing";
+import { garbledRatio } from "./garbled-text";
+import { createMaterializeDocumentsTool } from "./materialize-documents";
+import { pageSlice } from "./page-window";
+import { createReadDocumentTool } from "./read-document";
+import { createViewDocumentTool } from "./view-document";
+
+const reports: unknown[][] = [];
+const reportCaught = (...report: unknown[]) => reports.push(report);
+const papers = fileURLToPath(new URL("../../../local/services/seed/files", import.meta.url));
+const readDocument = createReadDocumentTool({ run: runInSandbox });
+const viewDocument = createViewDocumentTool({ run: runInSandbox, reportCaught });
+
+let root = "";
+beforeAll(() => {
+  process.env.TOLVO_SKILL_PYTHON = "/usr/bin/python3";
+  root = makeWorkspace({
+    "sources/long.txt": "x".repeat(150_000),
+    ".tolvo/text/sources/photo.heic.txt": "[p.1]\nA kitchen with a wet ceiling, seen from the door.",
+    ".tolvo/text/sources/mail.eml.txt": `[p.1]\n${"y".repeat(39)}`,
+    "sources/mail.eml": "Subject: roof",
+    "sources/huge.csv": "z".repeat(17 * 1024 ** 2),
+    "sources/broken.docx": "no archive",
+  });
+  writeFileSync(join(root, "sources/windows.txt"), Buffer.from("\ufeff§ 1 Zoë", "utf16le"));
+  for (const matter of readdirSync(papers)) cpSync(join(papers, matter), join(root, "sources"), { recursive: true });
+});
+
+const pages = (...lengths: number[]) =>
+  lengths.map((length, index) => `[p.${index + 1}]\n${"a".repeat(length)}`).join("\n\n");
+
+test.each([
+  [
+    pages(...Array(100).fill(1000)),
+    1,
+    0,
+    { endPage: 25, truncated: false, next: { startPage: 26 } },
+    /1–25 of 100\. Continue with startPage: 26\.$/,
+  ],
+  [
+    pages(30_000, 40_000),
+    1,
+    0,
+    { endPage: 1, truncated: true, next: { startPage: 2 } },
+    /Page 2 did not fit .* NOT been read/,
+  ],
+  [
+    pages(150_000),
+    1,
+    0,
+    { partialPage: 1, truncated: true, next: { startPage: 1, startChar: 60_000 } },
+    /no page breaks .* continues by startChar\.$/,
+  ],
+  [
+    pages(150_000),
+    1,
+    120_000,
+    { endPage: 1, truncated: false },
+    /^Showing the rest of page 1 \(characters 120001–150000\) of 1 page\. That is the end/,
+  ],
+  [
+    pages(10, 20),
+    2,
+    20,
+    { isPastEnd: true },
+    /^startChar 20 is past the end of page 2 \(20 characters\)\. Nothing further/,
+  ],
+  [pages(10, 20), 1, 12, { next: { startPage: 2 } }, /^startChar 12 is past .* Continue with startPage: 2\.$/],
+  [pages(10, 20), 3, 0, { isPastEnd: true, totalPages: 2 }, /past the last page \(2 pages\) — nothing further/],
+  ["plain", 2, 0, { isPastEnd: true }, /no page breaks, so there is no page 2\. It is 5 characters/],
+  [`${pages(10)}\n[p.1]\nquoted\nsee [p.7] there`, 1, 0, { endPage: 1, totalPages: 1 }, /^Showing pages 1–1 of 1\./],
+])("a window of a text that begins %.8j, from page %i and character %i", (text, page, char, expected, note) => {
+  const window = pageSlice(text, page, 25, char);
+  expect(window).toMatchObject(expected);
+  expect(window.note).toMatch(note);
+});
+
+test("a long text is read whole by following the next call of each result", async () => {
+  let read = "";
+  for (let next: object | undefined = {}; next; ) {
+    const result = await runTool(readDocument, { path: "sources/long.txt", ...next }, toolContext(root));
+    read += result.text;
+    next = result.next;
+  }
+  expect(read).toBe("x".repeat(150_000));
+});
+
+test.each([
+  ["Supply Agreement.pdf", /^\[p\.1\]\n/, /That is the end of the document\.$/],
+  ["Demand letter.docx", /./, undefined],
+  ["Rent ledger 2026.xlsx", /^# Rent 2026\nMonth\tBase rent/, undefined],
+  ["Opinion (scanned).pdf", /^\[p\.1\]/, /likely scanned .* viewDocument/],
+  ["photo.heic", /wet ceiling/, /^Read from server-extracted text/],
+  ["mail.eml", /^$/, /^No readable text is available .* with readFile\.$/],
+  ["windows.txt", /^§ 1 Zoë$/, undefined],
+  ["huge.csv", /^$/, /is 17 MB of plain text — too large/],
+  ["gone.pdf", /^$/, /could not be fetched \(file is not materialized locally\)\. Its server-extracted text/],
+])("%s is read, or refused with the way on", async (name, text, note) => {
+  const result = await runTool(readDocument, { path: `sources/${name}` }, toolContext(root));
+  expect(result.text).toMatch(text);
+  if (note) expect(result.note).toMatch(note);
+  else expect(result.note).toBeUndefined();
+});
+
+test("a draft is read as the editor shows it; a broken file says so", async () => {
+  const editorText = async () => "as typed";
+  const draft = createReadDocumentTool({ run: runInSandbox, editorText });
+  const result = await runTool(draft, { path: "sources/Demand letter.docx" }, toolContext(root));
+  expect(result).toMatchObject({ text: "as typed", note: expect.stringMatching(/^This draft has unsaved edits/) });
+  await expect(runTool(readDocument, { path: "sources/broken.docx" }, toolContext(root))).rejects.toThrow(
+    "Could not extract sources/broken.docx: ",
+  );
+});
+
+test("a bad text layer is told from a good one", () => {
+  const clean = "the notice of default was sent ".repeat(10);
+  const rubbish = "t,he no1ice dflktrx";
+  expect(garbledRatio(`${clean} ${rubbish}`)).toBeLessThan(0.15);
+  expect(garbledRatio(`${clean.slice(0, 150)} ${rubbish.repeat(3)}`)).toBeGreaterThan(0.15);
+  expect(garbledRatio(rubbish)).toBe(0);
+});
+
+test("pages are looked at, and nothing of it stays behind", async () => {
+  const look = (input: object) => runTool(viewDocument, input, toolContext(root));
+  const seen = await look({ path: "sources/Retail Lease Agreement.pdf", startPage: 2, maxPages: 1 });
+  expect(seen).toMatchObject({ totalPages: 4, endPage: 2, images: [{ pageNumber: 2, mediaType: "image/png" }] });
+  expect(seen.note).toBe("Showing pages 2–2 of 4. Call again with a later startPage for more.");
+  expect(Buffer.from(seen.images[0].data, "base64").readUInt32BE(20)).toBe(1568);
+  expect(await look({ path: "sources/Retail Lease Agreement.pdf", startPage: 9 })).toMatchObject({
+    images: [],
+    note: expect.stringContaining("No pages rendered"),
+  });
+  await expect(look({ path: "sources/Demand letter.docx" })).rejects.toThrow(
+    /read other files with readDocument \[stage:render-error\]/,
+  );
+  await expect(look({ path: "sources/photo.heic" })).rejects.toThrow(/\[stage:heic-fetch\]$/);
+  expect(readdirSync(join(root, ".tolvo/render"))).toEqual([]);
+});
+
+test("a script's files are read back only where it was told to leave them", async () => {
+  const scratchOf = ({ args = [] }: SandboxRunOptions) =>
+    join(root, args.find((each) => each.startsWith(".tolvo/render/")) ?? "");
+  const files = ["../x.png", "p1.gif", "p2.png", "p3.png", "p4.jpg"];
+  const run = async (options: SandboxRunOptions): Promise<SandboxResult> => {
+    const folder = scratchOf(options);
+    symlinkSync("/etc/passwd", join(folder, "p2.png"));
+    writeFileSync(join(folder, "p3.png"), Buffer.alloc(3_750_001));
+    writeFileSync(join(folder, "p4.jpg"), "picture");
+    const images = files.map((file, index) => ({ page: index, file }));
+    const stdout = `noise\n${JSON.stringify({ totalPages: 4, rendered: [2, 3, 4], images })}`;
+    return {
+      ...{ code: 0, stdout, stderr: "", timedOut: false, truncated: false },
+      ...{ killedReason: null, networkEnforced: true, jailEnforced: true },
+    };
+  };
+  const tool = createViewDocumentTool({ run, reportCaught });
+  const { images, note } = await runTool(tool, { path: "sources/Complaint.pdf" }, toolContext(root));
+  expect(images).toEqual([{ mediaType: "image/jpeg", data: Buffer.from("picture").toString("base64"), pageNumber: 4 }]);
+  expect(note).toMatch(/^Pages 3 were too large .* Pages 2 rendered but could not be read back/);
+});
+
+test("old renders are swept, and a link in their place leads nowhere", async () => {
+  const own = makeWorkspace({
+    "victim/keep.txt": "",
+    "a.pdf": "",
+    ".tolvo/render/old/p1.png": "",
+    ".tolvo/render/new/p1.png": "",
+  });
+  const hoursAgo = new Date(Date.now() - 31 * 60_000);
+  for (const path of [".tolvo/render/old", "victim/keep.txt"]) utimesSync(join(own, path), hoursAgo, hoursAgo);
+  const look = (workspace: string) => runTool(viewDocument, { path: "a.pdf" }, toolContext(workspace));
+  await expect(look(own)).rejects.toThrow("could not open PDF");
+  expect(readdirSync(join(own, ".tolvo/render"))).toEqual(["new"]);
+
+  const other = makeWorkspace({ "a.pdf": "" });
+  mkdirSync(join(other, ".tolvo"));
+  symlinkSync(join(own, "victim"), join(other, ".tolvo/render"));
+  await expect(look(other)).rejects.toThrow("could not open PDF");
+  expect(existsSync(join(own, "victim/keep.txt"))).toBe(true);
+});
+
+test("documents are fetched in bulk, with a reason for each that can't be", async () => {
+  const own = makeWorkspace({ "Generated Documents/memo.docx": "", "sources/here.pdf": "" });
+  const asked: unknown[] = [];
+  const hydrate = async (path: string, options?: object) => {
+    asked.push(options);
+    if (path.endsWith("wrong.pdf")) return { ok: false as const, reason: "no document in this matter has that path" };
+    writeFileSync(join(own, path), "");
+    return { ok: true as const };
+  };
+  reports.length = 0;
+  const tool = createMaterializeDocumentsTool({ hydrate, reportCaught });
+  const fetchAll = (...paths: string[]) => runTool(tool, { paths }, toolContext(own));
+  const result = await fetchAll("Generated Documents/memo.docx", "sources/new.pdf", "sources/wrong.pdf", "");
+  expect(result).toEqual({
+    alreadyLocal: ["Generated Documents/memo.docx"],
+    fetched: ["sources/new.pdf"],
+    failed: [{ path: "sources/wrong.pdf", reason: "no document in this matter has that path" }],
+  });
+  expect(asked).toEqual([{ allowOversize: true }, { allowOversize: true }]);
+  expect(reports).toEqual([]);
+  expect((await fetchAll("../other/x.pdf")).failed[0].reason).toContain("Path escapes matter workspace");
+  expect(reports).toEqual([["corpus-hydrate", "hydrate-failures", { failed: "1", total: "1" }]]);
+  await expect(fetchAll(...Array(101).fill("x"))).rejects.toThrow("Invalid input: paths");
+});

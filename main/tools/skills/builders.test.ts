@@ -1,0 +1,136 @@
+/** The skills that ship with the application, as the assistant uses them: in the jail, by their own examples. */
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { dirname, join } from "node:path";
+import { beforeAll, expect, test } from "vitest";
+import { toBuilderRecord } from "../../legal/court/builder-record";
+import { courtFormatGate } from "../../legal/court/docx/gate";
+import type { CourtFormatRecord } from "../../legal/court/record";
+import { courtRecord } from "../../legal/court/testing";
+import { docxParagraphs } from "../../legal/word/docx-text";
+import { docxEditorStructure } from "../../legal/word/editor-structure";
+import { runInSandbox } from "../jail/run";
+import { makeWorkspace, runTool, toolContext } from "../testing";
+import { loadSkills } from "./load";
+import { createUseSkillTool } from "./use-skill";
+
+const skills = loadSkills({ bundled: join(import.meta.dirname, "../../../resources/skills") });
+const root = makeWorkspace({});
+const open = (name: string) => runTool(createUseSkillTool(skills), { name }, toolContext(root));
+
+const courts: Record<string, CourtFormatRecord> = {
+  "fl-trial": courtRecord({ id: "fl-trial" }),
+  "us-district-flsd": courtRecord({
+    ...{ id: "us-district-flsd", margins: { all: 1, firstPageTop: 2 }, minSizePt: 14, lineSpacing: "double" },
+    typeface: { allowed: ["Century Schoolbook"] },
+  }),
+};
+
+beforeAll(async () => {
+  process.env.TOLVO_SKILL_PYTHON = "/usr/bin/python3";
+  mkdirSync(join(root, ".tolvo/court-formats"), { recursive: true });
+  for (const [id, record] of Object.entries(courts)) {
+    writeFileSync(join(root, `.tolvo/court-formats/${id}.json`), JSON.stringify(toBuilderRecord(record)));
+  }
+  const pages = `import fitz, os
+os.makedirs("sources")
+for name, count in (("moreno", 60), ("agreement", 2), ("scan", 7)):
+    paper = fitz.open()
+    for number in range(count): paper.new_page().insert_text((72, 72), f"{name} {number + 1}")
+    paper.save(f"sources/{name}.pdf")
+paper[0].get_pixmap().save("sources/schedule.jpg")`;
+  expect(await run("python3", ["-c", pages])).toBe("");
+});
+
+async function run(command: string, args: string[]): Promise<string> {
+  const { code, stdout, stderr } = await runInSandbox({ root, command, args });
+  return code === 0 ? stdout : stderr || `exit ${code}`;
+}
+
+/** Runs the command that the instructions give, on the example that they show. */
+async function buildExample(name: string, change: (spec: string) => string = (spec) => spec): Promise<string> {
+  // What an earlier skill has left there must not help this one.
+  rmSync(join(root, ".tolvo/skills"), { recursive: true, force: true });
+  const { instructions } = await open(name);
+  const [, command = ""] = /`python3 ([^`]+)`/.exec(instructions) ?? [];
+  const [, example = ""] = /```json\n([\s\S]+?)\n```/.exec(instructions) ?? [];
+  const file = `.tolvo/build/${name}.json`;
+  mkdirSync(join(root, dirname(file)), { recursive: true });
+  writeFileSync(join(root, file), change(example));
+  const args = command.match(/"[^"]+"|\S+/g)?.map((arg) => arg.replaceAll('"', "")) ?? [];
+  return run(
+    "python3",
+    args.map((arg) => arg.replace(/.*<name>\.json/, file).replace("<Title>", name)),
+  );
+}
+
+const documents = () => readdirSync(join(root, "Generated Documents"));
+
+test.each([
+  ["docx", "docx.docx"],
+  ["legal-memo", "legal-memo.docx"],
+  ["reference-table", "reference-table.docx"],
+  ["xlsx", "xlsx.xlsx"],
+  ["pdf", "pdf.pdf"],
+  ["evidence-packet", "evidence-packet.pdf"],
+  ["court-filing", "Proposed Order.docx"],
+  ["court-notice", "Notice of Hearing.docx"],
+  ["fl-motion", "Motion to Compel.docx"],
+])("the example of %s builds", async (name, file) => {
+  expect(await buildExample(name)).toMatch(/^Wrote Generated Documents\//);
+  expect(documents()).toContain(file);
+});
+
+test("every paper of a filing keeps its court's format and opens for editing", async () => {
+  await buildExample("court-filing");
+  const record = courts["us-district-flsd"];
+  for (const title of ["Motion to Compel", "Declaration of Elena Alvarez", "Proposed Order"]) {
+    const bytes = readFileSync(join(root, `Generated Documents/${title}.docx`));
+    const gate = courtFormatGate(bytes, { title, isFiling: true, record, preferredFaces: [] });
+    expect([title, gate.defect, gate.hits]).toEqual([title, undefined, []]);
+    const { spec, court } = docxEditorStructure(bytes) ?? {};
+    expect(court).toMatchObject({ id: "us-district-flsd", font: "Century Schoolbook", fontSizePt: 14, lineSpacing: 2 });
+    const [first, ...rest] = JSON.parse(spec ?? "").sections;
+    expect(first).toMatchObject({ caption: { first: { names: ["ELENA ALVAREZ"] } }, headingLevel: 1 });
+    expect(rest.at(-1) ?? first).toHaveProperty(title === "Motion to Compel" ? "certificateOfService" : "signature");
+  }
+});
+
+test("a letter goes out on the firm's letterhead, with its placeholders filled and its model letter left behind", async () => {
+  expect(await buildExample("demand-letter")).toContain("there is no file .tolvo/letterhead/letterhead.docx");
+  const template = `import docx, os
+paper = docx.Document()
+head = paper.sections[0].header.paragraphs[0]
+for piece in ("To [Recip", "ient Name], ", "[Month D, YYYY], [Matter Name]"): head.add_run(piece)
+paper.add_paragraph("The model letter")
+paper.save("letterhead.docx")`;
+  expect(await run("python3", ["-c", template])).toBe("");
+  const onLetterhead = (spec: string) => spec.replace(".tolvo/letterhead/letterhead.docx", "letterhead.docx");
+  expect(
+    await buildExample("demand-letter", (spec) => onLetterhead(spec).replace("[Matter Name]", "[Other]")),
+  ).toContain("the letterhead asks for [Matter Name]");
+  expect(await buildExample("demand-letter", onLetterhead)).toContain("Wrote");
+  const read = `import docx; print(docx.Document("Generated Documents/demand-letter.docx").sections[0].header.paragraphs[0].text)`;
+  expect(await run("python3", ["-c", read])).toBe("To Thomas Reyes, Esq., March 9, 2026, Alvarez v. Harbor\n");
+  const text = docxParagraphs(readFileSync(join(root, "Generated Documents/demand-letter.docx")))?.join("\n");
+  expect(text).toContain("We represent Elena Alvarez.");
+  expect(text).not.toContain("The model letter");
+});
+
+test.each([
+  ["an unknown block", "docx", '"type": "quote"', '"type": "quotation"', "'quotation' is no type of block"],
+  ["a footnote without a text", "docx", '"footnotes": {"1"', '"footnotes": {"2"', "refers to [^1]"],
+  ["a row that is too short", "docx", '"May 3, 2025", ', "", "row 1 has 1 cells, the header has 2"],
+  ["a court that was not resolved", "fl-motion", "fl-trial", "fl-dca", "Call courtFormat with that court first"],
+  ["pages that a file does not have", "evidence-packet", "43-49", "58-61", "outside the file, which has 60 pages"],
+  ["text where a number belongs", "xlsx", "12.5", '"12.5 h"', "instead of a number"],
+])("%s is named, and nothing is written", async (_, skill, from, to, complaint) => {
+  const before = documents();
+  expect(await buildExample(skill, (spec) => spec.replace(from, to))).toContain(complaint);
+  expect(documents()).toEqual(before);
+});
+
+test("the skills without a builder are whole", async () => {
+  expect(skills.filter(({ qaConcerns }) => qaConcerns).map(({ name }) => name)).toEqual([]);
+  await open("app-help");
+  expect(existsSync(join(root, ".tolvo/skills/app-help/user-guide.md"))).toBe(true);
+});

@@ -1,0 +1,44 @@
+import { useEffect, useState } from "react";
+import { usePlatform } from "../../frame/platform";
+import { reportOnly } from "../../kit";
+import { useCorpusLite } from "../files/lite-docs";
+import { type ImportBanner, importBannerState } from "./import-banner";
+import type { LiveChat } from "./use-live-chat";
+
+/** The banner over the composer, and the way to start without what is still being read. */
+export function useImportBanner(
+  matterId: string,
+  { chatId, streaming }: LiveChat,
+): { banner: ImportBanner | undefined; proceed: () => void } {
+  const { agent } = usePlatform();
+  const { rows: documents } = useCorpusLite(matterId);
+  const [overridden, setOverridden] = useState<string>();
+  const isStreaming = streaming !== undefined;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a turn that ends may have taken the choice back
+  useEffect(() => {
+    if (!chatId) return;
+    let isCurrent = true;
+    agent
+      .importOverrideActive(chatId)
+      .then(
+        (isActive) => isCurrent && setOverridden(isActive ? chatId : undefined),
+        reportOnly("import-override", { chatId }),
+      );
+    return () => {
+      isCurrent = false;
+    };
+  }, [agent, chatId, isStreaming]);
+  const banner = importBannerState({
+    documents,
+    streaming: isStreaming,
+    streamingContent: streaming?.content,
+    canProceed: chatId !== undefined,
+    overrideActive: chatId !== undefined && overridden === chatId,
+  });
+  const proceed = () => {
+    if (!chatId) return;
+    setOverridden(chatId);
+    agent.proceedWithImports(chatId).catch(reportOnly("import-proceed", { chatId }));
+  };
+  return { banner, proceed };
+}

@@ -1,0 +1,77 @@
+/** A question of the assistant: a form while it waits, a line for each answer afterwards. */
+import { Check } from "lucide-react";
+import type { ReactNode } from "react";
+import type { StepBlock } from "../turn/turn-state";
+import { PendingQuestions } from "./pending-questions";
+import { answerLookup, type PendingQuestion, type QuestionAnswers } from "./question-rules";
+import { forgetKeptAnswers } from "./use-kept-answers";
+
+export function GuidedQuestionCard(props: {
+  block: StepBlock;
+  pending?: PendingQuestion;
+  onRespond: (requestId: string, answers: QuestionAnswers) => void;
+}) {
+  const { block, pending } = props;
+  if (block.status === "done" || block.answers) return <AnsweredQuestions block={block} />;
+  if (block.status === "error" || block.status === "blocked") {
+    const isUnanswered = !block.detail || block.detail.startsWith("The user did not answer");
+    return (
+      <Line>
+        {isUnanswered || block.status === "blocked"
+          ? "Question went unanswered — Tolvo continued with its best judgment."
+          : "Tolvo couldn't display a question — it continued with its best judgment."}
+      </Line>
+    );
+  }
+  if (!pending?.questions.length || !isAskedBy(block, pending)) {
+    return (
+      <Line>
+        <span className="animate-wait">Tolvo is asking a question…</span>
+      </Line>
+    );
+  }
+  const respond = (answers: QuestionAnswers) => {
+    forgetKeptAnswers(pending.requestId);
+    props.onRespond(pending.requestId, answers);
+  };
+  return (
+    <PendingQuestions
+      key={pending.requestId}
+      requestId={pending.requestId}
+      questions={pending.questions}
+      onSubmit={respond}
+      onDismiss={() => respond(null)}
+    />
+  );
+}
+
+/** A request that nobody answered may still be at hand when the next question is being written. */
+function isAskedBy({ questions }: StepBlock, pending: PendingQuestion): boolean {
+  return !questions?.length || questions[0]?.question === pending.questions[0]?.question;
+}
+
+const Line = ({ children }: { children: ReactNode }) => <p className="text-ui text-muted italic">{children}</p>;
+
+function AnsweredQuestions({ block }: { block: StepBlock }) {
+  const questions = block.questions ?? [];
+  return (
+    <ul className="grid gap-1 text-ui text-soft">
+      {questions.length === 0 && <AnsweredLine>You answered Tolvo's question</AnsweredLine>}
+      {questions.map(({ question, header }) => (
+        <AnsweredLine key={question}>
+          <span className="text-muted" title={question}>
+            {header || question}
+          </span>{" "}
+          <span className="whitespace-pre-line text-ink">{answerLookup(block.answers, question) || "—"}</span>
+        </AnsweredLine>
+      ))}
+    </ul>
+  );
+}
+
+const AnsweredLine = ({ children }: { children: ReactNode }) => (
+  <li className="flex items-start gap-2">
+    <Check aria-hidden="true" strokeWidth={2} className="mt-[3px] size-3.5 flex-none text-success" />
+    <span className="min-w-0 break-words">{children}</span>
+  </li>
+);

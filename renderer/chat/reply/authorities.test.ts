@@ -1,0 +1,79 @@
+import { expect, test } from "vitest";
+import { preprocessAuthorities } from "./authorities";
+import { pageMarksOf, paragraphsOf } from "./opinion-text";
+import { linkReply } from "./reply-blocks";
+
+test.each([
+  [
+    "a case in full, and later by its first party",
+    "See *Maxton, Inc. v. Lo Galbo*, 68 N.Y.2d 373, 378 (1986). [verified: courtlistener] As *Maxton, Inc.* holds, Maxton, Inc. wins.",
+    "See [*Maxton, Inc. v. Lo Galbo*, 68 N.Y.2d 373, 378 (1986)](0). As [*Maxton, Inc.*](0) holds, Maxton, Inc. wins.",
+    [["68 N.Y.2d 373", "Maxton, Inc. v. Lo Galbo", 378, "(1986)"]],
+  ],
+  [
+    "the same case twice is one, with the first pinpoint",
+    "In re Gault, 387 U.S. 1, 27–28 (1967); again 387 U.S. 1, 30.",
+    "[In re Gault, 387 U.S. 1, 27](0)–28 (1967); again [387 U.S. 1, 30](0).",
+    [["387 U.S. 1", "In re Gault", 27, undefined]],
+  ],
+  [
+    "the volume of a parallel citation is no pinpoint",
+    "Roe v. Wade, 410 U.S. 113, 93 S. Ct. 705 (1973)",
+    "[Roe v. Wade, 410 U.S. 113](0), [93 S. Ct. 705 (1973)](1)",
+    [
+      ["410 U.S. 113", "Roe v. Wade", undefined, undefined],
+      ["93 S. Ct. 705", undefined, undefined, "(1973)"],
+    ],
+  ],
+  [
+    "a name without emphasis begins after its signal word",
+    "We agree. See Roe v. Wade, 410 U.S. 113 (1973). The Court of Appeals in Smith & Sons, Inc. v. Poe, 1 F.3d 2, erred.",
+    "We agree. See [Roe v. Wade, 410 U.S. 113 (1973)](0). The Court of Appeals in [Smith & Sons, Inc. v. Poe, 1 F.3d 2](1), erred.",
+    [
+      ["410 U.S. 113", "Roe v. Wade", undefined, "(1973)"],
+      ["1 F.3d 2", "Smith & Sons, Inc. v. Poe", undefined, undefined],
+    ],
+  ],
+  [
+    "everybody's name and what is a link already stay as they are",
+    "*State v. Poe*, 1 F.3d 2 (11th Cir. 1993), *State*, [Roe v. Wade, 410 U.S. 113 (1973)](https://law.test)",
+    "[*State v. Poe*, 1 F.3d 2 (11th Cir. 1993)](0), *State*, [Roe v. Wade, 410 U.S. 113 (1973)](https://law.test)",
+    [["1 F.3d 2", "State v. Poe", undefined, "(11th Cir. 1993)"]],
+  ],
+])("%s", (_, reply, linked, cases) => {
+  const { text, authorities } = preprocessAuthorities(reply);
+  expect(text.replaceAll("tolvo-cite:case?i=", "")).toBe(linked);
+  expect(authorities.map((each) => [each.citation, each.caseName, each.pinpoint, each.courtYear])).toEqual(cases);
+});
+
+test("cases are counted through all blocks of a reply, and code is left alone", () => {
+  const documents = new Map([["a.pdf", "doc1"]]);
+  const { blocks, authorities } = linkReply(
+    "*Poe v. Doe*, 1 F.3d 2 (1993)\n\n```\n2 F.3d 3 [a.pdf]\n```\n\nRun `[a.pdf]`, see [a.pdf] and 3 F.3d 4 (1994), unlike *Poe*.",
+    documents,
+  );
+  expect(blocks[1]).toBe("```\n2 F.3d 3 [a.pdf]\n```");
+  expect(blocks[2]).toBe(
+    "Run `[a.pdf]`, see\u2060[a.pdf](tolvo-cite:doc1) and [3 F.3d 4 (1994)](tolvo-cite:case?i=1), unlike [*Poe*](tolvo-cite:case?i=0).",
+  );
+  expect(authorities.map(({ i }) => i)).toEqual([0, 1]);
+});
+
+test("hostile names cost no more than their length", () => {
+  const text = `${"A, Inc. ".repeat(50_000)}v. B, 1 F.3d 2 (1993)`;
+  expect(preprocessAuthorities(text)).toBeTruthy();
+});
+
+test("an opinion opens at the paragraph of the cited page", () => {
+  const text = "First.\n\n\nSecond *37 line\nof it.\n\n \n\nThird *123456.";
+  expect(paragraphsOf(text, text.indexOf("*37")).map((each) => [each.text, each.isPinpoint])).toEqual([
+    ["First.", false],
+    ["Second *37 line\nof it.", true],
+    ["Third *123456.", false],
+  ]);
+  expect(pageMarksOf("Second *37 line *123456").map((piece) => piece.page ?? piece.text)).toEqual([
+    "Second ",
+    "37",
+    " line *123456",
+  ]);
+});

@@ -1,0 +1,157 @@
+/** Finds the court decisions that a reply cites and turns each citation into a link that opens the opinion. */
+import { AUTHORITY_HREF_PREFIX } from "../../../shared/cite-link";
+import type { Span } from "../../../shared/legal/citation";
+import { parseCitations } from "../../../shared/legal/parse-citations";
+import type { ReplyAuthority } from "./contexts";
+
+/** A note of where an authority was looked up, meant for the checks and not for the reader. */
+const SOURCE_TAG = /\s*\[verified:\s*[^\]\r\n]{1,60}\]/g;
+
+const PARTY = "(?:[^*_,;[\\]\\r\\n]|,\\s*(?:Inc|LLC|L\\.L\\.C|Ltd|Corp|Co|P\\.A|LLP|L\\.P|N\\.A|S\\.A)\\b)";
+const CASE_NAME = `(?:\\p{Lu}${PARTY}{0,80}\\s+vs?\\.\\s+${PARTY}{1,60}|(?:In re|Ex parte)\\s${PARTY}{1,60})`;
+const NAME_AT_END = new RegExp(`(?:(\\*\\*|\\*|__|_)(${CASE_NAME})\\1?|(${CASE_NAME})),\\s*$`, "u");
+/** No name is longer, so nothing before it has to be searched. */
+const LONGEST_NAME = 400;
+const PINPOINT_AFTER = /^,\s*(\d{1,5})(?!\d)/;
+const COURT_YEAR_AFTER = /^\s*(\([^()\r\n]{0,40}\b(?:1[89]|20)\d\d\))/;
+
+/**
+ * Without emphasis nothing says where a name begins: it has no plain words but a few, and no signal before it.
+ * "We agree. See Roe v. Wade" is "Roe v. Wade".
+ */
+const BEFORE_NAME =
+  /^(?:.*(?<!\S)(?!(?:of|the|and|for|de|la|du|van|von|ex|rel\.) )\p{Ll}\S* +(?=.* vs?\.\s))?(?:(?:See|Cf\.|But|Accord|Compare|Contra|Under|In|As|And)[ ,]+(?!re ))*/u;
+
+/** What is a link already stays one. */
+const LINK = /\[[^\]]*\]\([^)]*\)/g;
+
+/** Parties of so many cases that their name alone means none of them. */
+const EVERYBODYS = ["state", "united states", "u.s.", "people", "commonwealth"];
+
+type Place = {
+  start: number;
+  end: number;
+  citation: string;
+  caseName?: string;
+  pinpoint?: number;
+  courtYear?: string;
+  display: string;
+};
+
+export function preprocessAuthorities(input: string): { text: string; authorities: ReplyAuthority[] } {
+  const linked = linkAuthorities([input]);
+  return { text: linked.blocks.join(""), authorities: linked.authorities };
+}
+
+/** Links the cases of a text that comes in blocks. The blocks are read one by one, the list is one for all. */
+export function linkAuthorities(blocks: string[]): { blocks: string[]; authorities: ReplyAuthority[] } {
+  const authorities: ReplyAuthority[] = [];
+  const linked = blocks.map((block) => {
+    const { text, places } = readCases(block);
+    let output = "";
+    let cursor = 0;
+    for (const place of places) {
+      output += `${text.slice(cursor, place.start)}[${place.display}](${AUTHORITY_HREF_PREFIX}${indexOf(place, authorities)})`;
+      cursor = place.end;
+    }
+    return output + text.slice(cursor);
+  });
+  const bind = shortFormBinder(authorities);
+  return { blocks: bind ? linked.map(bind) : linked, authorities };
+}
+
+/** Links each emphasised short form of a case that the text also cites in full. */
+export function bindShortForms(text: string, authorities: ReplyAuthority[]): string {
+  return shortFormBinder(authorities)?.(text) ?? text;
+}
+
+function indexOf({ start: _, end: __, ...place }: Place, authorities: ReplyAuthority[]): number {
+  const known = authorities.find(({ citation }) => citation === place.citation);
+  if (known) {
+    known.caseName ??= place.caseName;
+    return known.i;
+  }
+  authorities.push({ i: authorities.length, ...place });
+  return authorities.length - 1;
+}
+
+const MAX_REMEMBERED = 2000;
+const remembered = new Map<string, { text: string; places: Place[] }>();
+
+/** A growing reply is read many times a second; only its last block is new each time. */
+function readCases(block: string): { text: string; places: Place[] } {
+  const known = remembered.get(block);
+  if (known) return known;
+  const text = block.replace(SOURCE_TAG, "");
+  const read = { text, places: findPlaces(text) };
+  if (remembered.size >= MAX_REMEMBERED) remembered.clear();
+  remembered.set(block, read);
+  return read;
+}
+
+function findPlaces(text: string): Place[] {
+  const links = Array.from(text.matchAll(LINK), (link) => ({ start: link.index, end: link.index + link[0].length }));
+  const spans = parseCitations(text, { court: undefined })
+    .filter(({ kind }) => kind === "case")
+    .flatMap(({ raw, occurrences }) => occurrences.map((span) => ({ ...span, citation: raw.replace(/\s+/g, " ") })))
+    .filter((span) => !links.some((link) => span.start < link.end && link.start < span.end))
+    .sort((a, b) => a.start - b.start);
+  const places: Place[] = [];
+  let cursor = 0;
+  spans.forEach((span, at) => {
+    if (span.start < cursor) return;
+    const { caseName, start } = findName(text, cursor, span);
+    let end = span.end;
+    const pinpoint = PINPOINT_AFTER.exec(text.slice(end, end + 20));
+    // Of "410 U.S. 113, 93 S. Ct. 705" the second number begins the next citation.
+    const isNextCitation = pinpoint && end + pinpoint[0].length > (spans[at + 1]?.start ?? Number.POSITIVE_INFINITY);
+    if (pinpoint && !isNextCitation) end += pinpoint[0].length;
+    const courtYear = COURT_YEAR_AFTER.exec(text.slice(end, end + 80));
+    if (courtYear) end += courtYear[0].length;
+    places.push({
+      start,
+      end,
+      citation: span.citation,
+      ...(caseName && { caseName }),
+      ...(pinpoint && !isNextCitation && { pinpoint: Number(pinpoint[1]) }),
+      ...(courtYear?.[1] && { courtYear: courtYear[1] }),
+      display: text.slice(start, end).trim(),
+    });
+    cursor = end;
+  });
+  return places;
+}
+
+function findName(text: string, from: number, span: Span): { caseName?: string; start: number } {
+  const found = NAME_AT_END.exec(text.slice(Math.max(from, span.start - LONGEST_NAME), span.start));
+  if (!found) return { start: span.start };
+  const start = span.start - found[0].length;
+  const [, , emphasised, plain = ""] = found;
+  const lead = emphasised ? "" : (BEFORE_NAME.exec(plain)?.[0] ?? "");
+  return { caseName: (emphasised ?? plain.slice(lead.length)).trim(), start: start + lead.length };
+}
+
+function shortFormBinder(authorities: ReplyAuthority[]): ((text: string) => string) | undefined {
+  const byForm = new Map<string, number>();
+  for (const { i, caseName } of authorities) {
+    const form = caseName && shortForm(caseName);
+    if (form && !byForm.has(form)) byForm.set(form, i);
+  }
+  if (byForm.size === 0) return undefined;
+  const forms = [...byForm.keys()].map((form) => form.replace(/[.*+?^${}()|[\]\\]/g, "\\$&")).join("|");
+  // A link is taken whole, so that nothing inside one is linked again.
+  const pattern = new RegExp(`${LINK.source}|(?<![*_])(\\*\\*|\\*|__|_)(${forms})\\1(?![*_])`, "g");
+  return (text) =>
+    text.replace(pattern, (whole, _marker: string | undefined, form: string | undefined) =>
+      form === undefined ? whole : `[${whole}](${AUTHORITY_HREF_PREFIX}${byForm.get(form)})`,
+    );
+}
+
+function shortForm(caseName: string): string | undefined {
+  const [firstParty = ""] = caseName.split(/\s+vs?\.\s+/);
+  const form = firstParty.replace(/^(?:In re|Ex parte)\s/, "").trim();
+  return form.length >= 2 && !EVERYBODYS.includes(form.toLowerCase()) ? form : undefined;
+}
+
+/** How an authority reads outside of markdown. */
+export const withoutEmphasis = (display: string): string => display.replace(/[*_]/g, "");

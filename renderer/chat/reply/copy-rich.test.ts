@@ -1,0 +1,35 @@
+// @vitest-environment happy-dom
+import { expect, test, vi } from "vitest";
+import { copyRichText, turnHtmlFromDom } from "./copy-rich";
+
+test("a copied reply keeps its words, tables and links, and nothing that acts or loads", () => {
+  const area = document.createElement("div");
+  area.innerHTML = [
+    '<h3 class="x">Held</h3><p onclick="x()">See <a role="button" tabindex="0"><em>Roe</em>, 1 F.3d 2</a>.\u2060<button>1</button></p>',
+    '<p><a href="https://law.test" target="_blank">law</a> <a href="javascript:x()">bad</a> <img src="http://t.test/x" alt="plan"><img src="y"></p>',
+    '<ol start="3"><li>three</li></ol><table><tbody><tr><td colspan="2" data-x="1">cell</td></tr></tbody></table>',
+    "<pre><code>a</code></pre><p><code>b</code><script>x()</script></p>",
+  ].join("");
+  const html = turnHtmlFromDom([area]);
+  expect(html.replace(/ style="[^"]*"/g, " s")).toBe(
+    [
+      "<div><h3>Held</h3><p>See <span>Roe, 1 F.3d 2</span>.</p>",
+      '<p><a href="https://law.test">law</a> <span>bad</span> [plan]</p>',
+      '<ol start="3"><li>three</li></ol><table s><tbody><tr><td colspan="2" s>cell</td></tr></tbody></table>',
+      "<pre s><code>a</code></pre><p><code s>b</code></p></div>",
+    ].join(""),
+  );
+  expect(area.querySelector("button")).not.toBeNull();
+});
+
+test("where the rich form is refused the words are copied", async () => {
+  const writeText = vi.fn(async () => {});
+  const refuse = async () => Promise.reject(new Error("refused"));
+  vi.stubGlobal("ClipboardItem", class {});
+  vi.stubGlobal("navigator", { clipboard: { write: refuse, writeText } });
+  expect(await copyRichText("words", "<div></div>")).toBe(true);
+  expect(writeText).toHaveBeenCalledWith("words");
+  vi.stubGlobal("navigator", { clipboard: { write: refuse, writeText: refuse } });
+  expect(await copyRichText("words", "<div></div>")).toBe(false);
+  vi.unstubAllGlobals();
+});

@@ -1,0 +1,87 @@
+/** Puts a reply on the clipboard as it reads: for a word processor or an e-mail, and as plain text beside it. */
+import { errName, isNavigableHref, reportCaught } from "../../kit";
+
+/** Nothing that acts, loads or only makes sense on this screen goes along. */
+const DROP_ELEMENTS = new Set([
+  ...["IMG", "PICTURE", "SOURCE", "VIDEO", "AUDIO", "TRACK", "IFRAME", "FRAME", "OBJECT", "EMBED", "LINK", "STYLE"],
+  ...["SCRIPT", "META", "BASE", "TEMPLATE", "NOSCRIPT", "CANVAS", "MAP", "AREA", "FORM", "INPUT", "BUTTON"],
+  ...["SELECT", "TEXTAREA", "SVG", "MATH", "DIALOG"],
+]);
+const KEEP_ATTRS: Record<string, string[]> = {
+  A: ["href"],
+  TD: ["colspan", "rowspan"],
+  TH: ["colspan", "rowspan"],
+  OL: ["start"],
+};
+
+/** Mail programs drop style sheets and keep what an element says of itself. */
+const TABLE_STYLE = "border-collapse: collapse; margin: 8px 0";
+const CELL_STYLE = "border: 1px solid #b0aca4; padding: 4px 10px; text-align: left";
+const PRE_STYLE =
+  "font-family: Consolas, Menlo, monospace; font-size: 90%; background: #f4f2ee; padding: 8px 10px; border: 1px solid #dad5cc";
+const CODE_STYLE = "font-family: Consolas, Menlo, monospace; font-size: 90%";
+
+export function turnHtmlFromDom(areas: Element[]): string {
+  const pieces = areas.map((area) => {
+    const copy = area.cloneNode(true) as Element;
+    cleanForEmail(copy);
+    inlineEmailStyles(copy);
+    return copy.innerHTML.replaceAll("\u2060", ""); // It only held a mark to its word, and the marks are gone.
+  });
+  return `<div>${pieces.join("\n")}</div>`;
+}
+
+export function cleanForEmail(root: Element): void {
+  for (const element of [...root.children]) {
+    const tag = element.tagName.toUpperCase();
+    if (DROP_ELEMENTS.has(tag)) {
+      const alt = tag === "IMG" ? element.getAttribute("alt")?.trim() : undefined;
+      if (alt) element.replaceWith(`[${alt}]`);
+      else element.remove();
+      continue;
+    }
+    for (const name of element.getAttributeNames()) {
+      if (!KEEP_ATTRS[tag]?.includes(name.toLowerCase())) element.removeAttribute(name);
+    }
+    cleanForEmail(element);
+    if (tag === "A" && !isNavigableHref(element.getAttribute("href"))) unwrapToSpan(element);
+  }
+}
+
+export function unwrapToSpan(element: Element): void {
+  const span = element.ownerDocument.createElement("span");
+  span.textContent = element.textContent;
+  element.replaceWith(span);
+}
+
+export function inlineEmailStyles(root: Element): void {
+  for (const table of root.querySelectorAll("table")) table.setAttribute("style", TABLE_STYLE);
+  for (const cell of root.querySelectorAll("th, td")) cell.setAttribute("style", CELL_STYLE);
+  for (const pre of root.querySelectorAll("pre")) pre.setAttribute("style", PRE_STYLE);
+  for (const code of root.querySelectorAll("code")) {
+    if (code.parentElement?.tagName !== "PRE") code.setAttribute("style", CODE_STYLE);
+  }
+}
+
+/** True when something was copied; without the rich form at least the words. */
+export async function copyRichText(plain: string, html: string | undefined): Promise<boolean> {
+  const clipboard: Clipboard | undefined = navigator.clipboard;
+  if (!clipboard) return false;
+  if (html && typeof ClipboardItem !== "undefined" && typeof clipboard.write === "function") {
+    const forms = { "text/html": html, "text/plain": plain };
+    const blobs = Object.entries(forms).map(([type, text]) => [type, new Blob([text], { type })]);
+    try {
+      await clipboard.write([new ClipboardItem(Object.fromEntries(blobs))]);
+      return true;
+    } catch (error) {
+      reportCaught("copy-rich", errName(error));
+    }
+  }
+  try {
+    await clipboard.writeText(plain);
+    return true;
+  } catch (error) {
+    reportCaught("copy-plain", errName(error));
+    return false;
+  }
+}

@@ -1,0 +1,43 @@
+import { useMutation } from "convex/react";
+import { useEffect, useRef, useState } from "react";
+import { api } from "../../../backend/_generated/api";
+import { reportOnly } from "../../kit";
+import type { ChatId } from "../turn/turn-driver";
+import type { ChatMessage } from "./message-text";
+
+/** Once a window, whatever the backend would say. */
+let pulseAskedThisSession = false;
+
+/** What the backend wants back with the rating; it is there while the user is asked how the answer was. */
+export type Pulse = { trigger?: string };
+
+/** Asks whether to ask, each time an answer to the user's own question has been finished before their eyes. */
+export function usePulse(
+  chatId: ChatId,
+  messages: ChatMessage[] | undefined,
+  viewerId: string | undefined,
+): { pulse: Pulse | undefined; close: () => void } {
+  const noteTurn = useMutation(api.pulse.noteTurn);
+  const [pulse, setPulse] = useState<Pulse>();
+  const seen = useRef<Pick<ChatMessage, "_id" | "status">>(undefined);
+  useEffect(() => {
+    const newest = messages?.at(-1);
+    const before = seen.current;
+    seen.current = newest;
+    const hasFinished = newest?.role === "assistant" && newest.status === "complete";
+    if (!hasFinished || before?._id !== newest._id || before.status !== "streaming") return;
+    if (pulseAskedThisSession || !viewerId) return;
+    if (messages?.findLast((message) => message.role === "user")?.authorUserId !== viewerId) return;
+    const { content } = newest;
+    const producedDocument = Array.isArray(content) && content.some((block) => block.type === "document");
+    noteTurn({ chatId, producedDocument }).then(
+      ({ ask, trigger }) => {
+        if (!ask) return;
+        pulseAskedThisSession = true;
+        setPulse({ trigger });
+      },
+      reportOnly("pulse-note", { chatId }),
+    );
+  }, [chatId, messages, viewerId, noteTurn]);
+  return { pulse, close: () => setPulse(undefined) };
+}

@@ -1,0 +1,35 @@
+import { useQuery } from "convex/react";
+import { api as backend } from "../../../backend/_generated/api";
+import type { Id } from "../../../backend/_generated/dataModel";
+import { SteadyLabel, useEdition } from "../../kit";
+import { usePlatform } from "../platform";
+
+const KINDS = ["Company", "Client"];
+
+/** The top bar of a client's page, or of the company that a legal department works for. */
+export function ClientHeader({ partyId }: { partyId: Id<"parties"> }) {
+  const { navigate, AskButton } = usePlatform();
+  const party = useQuery(backend.parties.get, { partyId });
+  const { inHouse, companyPartyId } = useEdition(party?.organizationId);
+  const isCompany = inHouse && companyPartyId === partyId;
+  const kind = isCompany ? "Company" : "Client";
+  const name = party?.name || kind;
+  return (
+    <header className="flex h-14 flex-none items-center gap-3 pr-5 pl-6">
+      <div className="grid min-w-0 flex-1 justify-items-start">
+        <button
+          type="button"
+          data-tip={isCompany ? "Company" : "All clients"}
+          onClick={() => navigate(isCompany ? "/company" : "/clients")}
+          className="text-small text-muted hover:text-ink hover:underline [&>span]:justify-items-start"
+        >
+          <SteadyLabel show={kind} labels={KINDS} />
+        </button>
+        <h1 title={name} className="w-full truncate font-semibold">
+          {name}
+        </h1>
+      </div>
+      <AskButton />
+    </header>
+  );
+}

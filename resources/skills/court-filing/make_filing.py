@@ -1,0 +1,63 @@
+"""Builds the papers of one filing, all with the same caption: make_filing.py SPECIFICATION.json"""
+import copy
+import os
+import sys
+
+sys.path.insert(0, os.path.join(os.path.dirname(os.path.abspath(__file__)), "..", "docx"))
+from make_docx import build, count_words, read_spec, save  # noqa: E402
+from page import SpecError  # noqa: E402
+
+SHARED = ("court_format", "font", "font_size", "paper")
+OWN = ("line_spacing", "wordLimit", "footnotes", "footer_title")
+PARTS = ("file", "title", "blocks", "wherefore", "certificates", "signature", "certificate_of_service")
+
+
+def to_document(filing, paper):
+    """One paper as a specification for the Word builder, its parts in the order in which courts expect them."""
+    if unknown := sorted(set(paper) - {*PARTS, *OWN}):
+        raise SpecError(f"{paper.get('file', 'A paper')}: unknown {', '.join(unknown)}.")
+    if absent := [key for key in ("file", "title", "blocks") if not paper.get(key)]:
+        raise SpecError(f"{paper.get('file', 'A paper')} has no {' and no '.join(absent)}.")
+    blocks = [
+        {"type": "caption", **filing["caption"]},
+        {"type": "heading", "level": 1, "text": paper["title"]},
+        *paper["blocks"],
+    ]
+    if "wherefore" in paper:
+        blocks.append({"type": "wherefore", **paper["wherefore"]})
+    for certificate in paper.get("certificates", []):
+        texts = certificate["text"] if isinstance(certificate["text"], list) else [certificate["text"]]
+        blocks.append({"type": "heading", "text": certificate["label"]})
+        blocks += [{"type": "paragraph", "text": text} for text in texts]
+    for kind in ("signature", "certificate_of_service"):
+        # A paper may have one of its own, or none: false.
+        if block := paper.get(kind, filing.get(kind)):
+            blocks.append({"type": kind, **block})
+    settings = {key: filing[key] for key in SHARED if key in filing} | {key: paper[key] for key in OWN if key in paper}
+    return copy.deepcopy({**settings, "blocks": blocks})
+
+
+def main(arguments):
+    if len(arguments) != 1:
+        raise SpecError(__doc__)
+    filing = read_spec(arguments[0])
+    if unknown := sorted(set(filing) - {*SHARED, "caption", "signature", "certificate_of_service", "papers"}):
+        raise SpecError(f"Unknown: {', '.join(unknown)}.")
+    if not filing.get("caption") or not filing.get("papers"):
+        raise SpecError('The filing needs a "caption", which its papers share, and "papers".')
+    # All are built before any is written: papers filed together never differ by a failed one.
+    built = [
+        (paper["file"], build(document), document)
+        for paper in filing["papers"]
+        for document in [to_document(filing, paper)]
+    ]
+    for file, data, document in built:
+        save(file, data)
+        print(f"Wrote {file} ({count_words(document['blocks']):,} words).")
+
+
+if __name__ == "__main__":
+    try:
+        main(sys.argv[1:])
+    except (SpecError, OSError) as error:
+        sys.exit(str(error))

@@ -1,0 +1,311 @@
+"""Turns the blocks of a specification into the body of a Word document."""
+import re
+
+import court
+import inline
+import letter
+from numbering import reference
+from page import SpecError
+from word import attribute, border, cell, field, indent, paragraph, row, run, spacing, tab, table
+
+RULE = "A6A6A6"
+HEAD_FILL = "F2F2F2"
+WORD_TWIPS = 125  # a wide letter of the table's type
+CELL_PADDING = 240
+FIGURE = re.compile(r"[\s$€£()\d.,%–-]*$")
+FOOTNOTE = re.compile(r"\[\^([^\]]+)\]")
+
+
+class Body:
+    """The document as it grows, with what its parts share: footnotes, lists and marked places."""
+
+    def __init__(self, page, spec):
+        self.page = page
+        self.notes = {str(name): text for name, text in (spec.get("footnotes") or {}).items()}
+        self.used_notes = []
+        self.lists = []  # the form of each list: its number is its place, from 1
+        self.headings = []
+        self.authorities = [entry for block in spec["blocks"] for entry in authority_entries(block)]
+        self.parts = []
+
+    def text(self, text, properties=""):
+        """A text with its markup, its footnotes and the marks from which a table of authorities is made."""
+        text = inline.typeset(text or "")
+        runs, citations = [], self.citations_in(inline.plain(text))
+        position = 0
+        for characters, marks in inline.parse(text):
+            for number, piece in enumerate(FOOTNOTE.split(characters)):
+                if number % 2:
+                    runs.append(self.footnote(piece))
+                    continue
+                while citations and citations[0][0] <= position + len(piece):
+                    at, mark = citations.pop(0)
+                    cut = max(0, at - position)
+                    runs.append(run(piece[:cut], marks, properties) if cut else "")
+                    runs.append(mark)
+                    piece, position = piece[cut:], position + cut
+                if piece:
+                    runs.append(run(piece, marks, properties))
+                position += len(piece)
+        return "".join(runs)
+
+    def footnote(self, name):
+        if name not in self.notes:
+            raise SpecError(f'footnotes: the text refers to [^{name}], which "footnotes" does not hold.')
+        if name not in self.used_notes:
+            self.used_notes.append(name)
+        number = self.used_notes.index(name) + 1
+        return f'<w:r><w:rPr><w:rStyle w:val="FootnoteReference"/></w:rPr><w:footnoteReference w:id="{number}"/></w:r>'
+
+    def citations_in(self, text):
+        """Where authorities are cited, in order, each with the hidden field that Word counts."""
+        found = []
+        for long, short, category in self.authorities:
+            for name in {inline.plain(long), short or ""} - {""}:
+                for match in re.finditer(re.escape(name), text):
+                    entry = attribute(inline.plain(long).replace('"', "”"))
+                    instruction = f'TA \\l "{entry}" \\s "{entry[:60]}" \\c {category}'
+                    hidden = f"<w:r><w:rPr><w:vanish/></w:rPr>{{}}</w:r>"
+                    code = f'<w:instrText xml:space="preserve"> {instruction} </w:instrText>'
+                    ends = [f'<w:fldChar w:fldCharType="{end}"/>' for end in ("begin", "end")]
+                    found.append((match.start(), "".join(hidden.format(part) for part in (ends[0], code, ends[1]))))
+        return sorted(found, key=lambda place: place[0])
+
+    def list_number(self, form):
+        """Court papers number their paragraphs through; elsewhere each list begins anew."""
+        if form == "paragraphs" and form in self.lists:
+            number = self.lists.index(form) + 1
+        else:
+            self.lists.append(form)
+            number = len(self.lists)
+        return reference(number)
+
+    def add(self, *parts):
+        self.parts.extend(parts)
+
+    def keep_last(self):
+        """No signature stands alone on a page: the paragraph before it goes along."""
+        if self.parts and isinstance(self.parts[-1], str) and "<w:keepNext/>" not in self.parts[-1]:
+            self.parts[-1] = re.sub(r"(<w:pStyle [^>]*/>)", r"\1<w:keepNext/>", self.parts[-1], count=1)
+
+
+def write_blocks(body, blocks):
+    for number, block in enumerate(blocks, 1):
+        kind = block.get("type")
+        if kind not in BLOCKS:
+            raise SpecError(f"blocks[{number}]: {kind!r} is no type of block. Types: {', '.join(sorted(BLOCKS))}.")
+        try:
+            BLOCKS[kind](body, block)
+        except (KeyError, TypeError, AttributeError, ValueError) as error:
+            raise SpecError(f"blocks[{number}] ({kind}): {missing(error)}") from error
+
+
+def missing(error):
+    return (
+        f"{error} is missing."
+        if isinstance(error, KeyError)
+        else f"its values have another form than SKILL.md shows ({error})."
+    )
+
+
+def write_title(body, title_block):
+    """Above the text of a memo, report or table. Court papers have a caption and a heading instead."""
+    if banner := title_block.get("banner"):
+        body.add(paragraph(body.text(banner), "Banner"))
+    if title := title_block.get("title"):
+        body.add(paragraph(body.text(title), "Title"))
+    if byline := title_block.get("byline"):
+        body.add(paragraph(body.text(byline), "Byline"))
+    lines = title_block.get("lines") or []
+    for number, (label, value) in enumerate(lines, 1):
+        text = run(f"{label.rstrip(':')}:", ("bold",)) + run("\t") + body.text(value)
+        body.add(ruled(text, "HeaderLine") if number == len(lines) else paragraph(text, "HeaderLine"))
+
+
+def ruled(content, style):
+    line = f"<w:pBdr>{border('bottom', 6, RULE, 8)}</w:pBdr>"
+    return paragraph(content, style, number=line, space=spacing(0, 14, 1))
+
+
+def heading(body, block):
+    level = int(block.get("level", 2 if body.page.court else 1))
+    if not 1 <= level <= 6:
+        raise ValueError("a heading's level is 1 to 6")
+    name = f"_Toc{len(body.headings) + 1}"
+    body.headings.append((name, level, inline.plain(block["text"])))
+    place = len(body.headings)
+    marked = (
+        f'<w:bookmarkStart w:id="{place}" w:name="{name}"/>{body.text(block["text"])}<w:bookmarkEnd w:id="{place}"/>'
+    )
+    body.add(paragraph(marked, f"Heading{level}"))
+
+
+def text_paragraph(body, block):
+    align = block.get("align")
+    if align not in (None, "left", "center", "right"):
+        raise ValueError("align is left, center or right")
+    # An aligned line stands by itself; only running text is indented.
+    place = indent() if align and body.page.court else ""
+    body.add(paragraph(body.text(block["text"]), "BodyText", place=place, align=align))
+
+
+def bullets(body, block):
+    write_list(body, block["items"], "ListBullet", "court-bullets" if body.page.court else "bullets")
+
+
+def numbered(body, block):
+    write_list(body, block["items"], "ListNumber", "paragraphs" if body.page.court else "numbers")
+
+
+def write_list(body, items, style, form):
+    number = body.list_number(form)
+    for place, item in enumerate(items, 1):
+        after = spacing(after=8) if place == len(items) and not body.page.court else ""
+        body.add(paragraph(body.text(item), style, number=number, space=after))
+
+
+def quote(body, block):
+    body.add(paragraph(body.text(block["text"]), "Quote"))
+
+
+def page_break(body, block):
+    body.add('<w:p><w:r><w:br w:type="page"/></w:r></w:p>')
+
+
+def data_table(body, block):
+    headers, rows = block["headers"], block["rows"]
+    uneven = next((number for number, cells in enumerate(rows, 1) if len(cells) != len(headers)), None)
+    if uneven:
+        raise ValueError(f"row {uneven} has {len(rows[uneven - 1])} cells, the header has {len(headers)}")
+    widths = column_widths(block.get("widths"), [headers, *rows], body.page.text_width)
+
+    aligns = ["right" if all(FIGURE.match(text) for text in column) else None for column in zip(*rows)]
+
+    def cells(texts, shade="", bold=False):
+        content = [f"**{text}**" if bold and text.strip() else text for text in texts]
+        return [
+            cell(
+                "".join(paragraph(body.text(line), "TableText", align=align) for line in text.split("\n")),
+                width,
+                shade=shade,
+            )
+            for text, width, align in zip(content, widths, aligns or [None] * len(texts))
+        ]
+
+    lines = "".join(border(side, 4, RULE) for side in ("top", "bottom", "insideH"))
+    # Without a word in its head, the table is a list of pairs.
+    head = [row(cells(headers, HEAD_FILL, bold=True), header=True)] if any(text.strip() for text in headers) else []
+    table_rows = [*head, *(row(cells(texts)) for texts in rows)]
+    if caption := block.get("caption"):
+        body.add(paragraph(body.text(f"**{caption}**"), "BodyText", keep=True, space=spacing(8, 4), place=indent()))
+    # Without a paragraph behind it, a table would touch the next one.
+    gap = '<w:spacing w:before="0" w:after="0" w:line="160" w:lineRule="exact"/>'
+    body.add(table(table_rows, widths, lines), paragraph("", "TableText", space=gap))
+
+
+def column_widths(shares, rows, total):
+    """By the given shares or by how much a column says, but never narrower than its longest word."""
+    columns = [[inline.plain(text) for text in column] for column in zip(*rows)]
+    words = [max((len(word) for text in column for word in text.split()), default=1) for column in columns]
+    longest = [max((len(text) for text in column[1:]), default=0) for column in columns]
+    shares = shares or [max(min(length, 45), word + 2) for length, word in zip(longest, words)]
+    least = [min(word * WORD_TWIPS + CELL_PADDING, total / len(columns)) for word in words]
+    spare = total - sum(least)
+    wanted = [max(0, total * share / sum(shares) - floor) for share, floor in zip(shares, least)]
+    return [round(floor + spare * want / (sum(wanted) or 1)) for floor, want in zip(least, wanted)]
+
+
+def contents(body, block):
+    """Filled in at the end, when all headings are known."""
+    table_heading(body, block, "TABLE OF CONTENTS", "Contents")
+    body.add(("contents", int(block.get("levels", 3))))
+
+
+def table_heading(body, block, in_court, elsewhere):
+    """A heading that stands in no table itself."""
+    text = block.get("heading") or (in_court if body.page.court else elsewhere)
+    align = "center" if body.page.court else None
+    body.add(
+        paragraph(
+            body.text(f"**{text}**"),
+            "BodyText",
+            keep=True,
+            space=spacing(12, 8),
+            place=indent(),
+            align=align,
+            outline=0,
+        )
+    )
+
+
+def authority_entries(block):
+    if block.get("type") != "table_of_authorities":
+        return []
+    return [
+        (inline.typeset(item["cite"]), item.get("short"), category)
+        for category, group in enumerate(block.get("groups", []), 1)
+        for item in group.get("items", [])
+    ]
+
+
+def table_of_authorities(body, block):
+    """Word fills in the pages; until then each entry shows without one."""
+    table_heading(body, block, "TABLE OF AUTHORITIES", "Authorities")
+    end = tab(body.page.text_width / 1440, "right", "dot")
+    for category, group in enumerate(block["groups"], 1):
+        body.add(paragraph(body.text(f"**{group['heading']}**"), "BodyText", keep=True, place=indent()))
+        entries = [
+            body_entry(item["cite"]) for item in sorted(group["items"], key=lambda item: inline.plain(item["cite"]))
+        ]
+        begin = f'<w:r><w:fldChar w:fldCharType="begin"/></w:r><w:r><w:instrText xml:space="preserve"> TOA \\h \\c "{category}" \\p </w:instrText></w:r><w:r><w:fldChar w:fldCharType="separate"/></w:r>'
+        close = '<w:r><w:fldChar w:fldCharType="end"/></w:r>'
+        for number, entry in enumerate(entries):
+            content = (begin if number == 0 else "") + entry + (close if number == len(entries) - 1 else "")
+            body.add(paragraph(content, "TableofAuthorities", tabs=end))
+
+
+def body_entry(cite):
+    return "".join(run(characters, marks) for characters, marks in inline.parse(cite))
+
+
+def finish(body):
+    """The body's XML, with the table of contents in its place."""
+    return "".join(part if isinstance(part, str) else contents_xml(body, part[1]) for part in body.parts)
+
+
+def contents_xml(body, levels):
+    # The first level of a court paper is its title.
+    first = 2 if body.page.court else 1
+    last = first + levels - 1
+    entries = [entry for entry in body.headings if first <= entry[1] <= last]
+    if not entries:
+        return ""
+    end = tab(body.page.text_width / 1440, "right", "dot")
+    begin = f'<w:r><w:fldChar w:fldCharType="begin"/></w:r><w:r><w:instrText xml:space="preserve"> TOC \\o "{first}-{last}" \\h \\z </w:instrText></w:r><w:r><w:fldChar w:fldCharType="separate"/></w:r>'
+    close = '<w:r><w:fldChar w:fldCharType="end"/></w:r>'
+    lines = []
+    for number, (name, level, text) in enumerate(entries):
+        page = field(f"PAGEREF {name} \\h")
+        link = f'<w:hyperlink w:anchor="{name}">{run(text)}<w:r><w:tab/></w:r>{page}</w:hyperlink>'
+        content = (begin if number == 0 else "") + link + (close if number == len(entries) - 1 else "")
+        lines.append(paragraph(content, f"TOC{min(level - first + 1, 4)}", tabs=end))
+    return "".join(lines)
+
+
+BLOCKS = {
+    "heading": heading,
+    "paragraph": text_paragraph,
+    "bullets": bullets,
+    "numbered": numbered,
+    "quote": quote,
+    "table": data_table,
+    "page_break": page_break,
+    "table_of_contents": contents,
+    "table_of_authorities": table_of_authorities,
+    "caption": court.caption,
+    "wherefore": court.wherefore,
+    "signature": court.signature,
+    "certificate_of_service": court.certificate_of_service,
+    "letter_opening": letter.opening,
+    "letter_closing": letter.closing,
+}

@@ -1,0 +1,199 @@
+"""
+The parts that only court papers have: caption, relief, signature and certificate of service.
+The editor of the application draws the same records in the same way.
+"""
+import math
+
+from page import SpecError, twips
+from styles import FIRST_LINE
+from word import cell, indent, paragraph, row, run, spacing, tab, table
+
+PARTIES_WIDTH = {"parenthesis": 3.4, "termination-line": 3.25}
+PARENTHESIS_WIDTH = 0.35
+TERMINATOR = "_" * 40 + "/"
+SIGNATURE_INDENT = 3.25
+SIGNATURE_RULE = "_" * 32
+
+
+def caption(body, block):
+    if not body.page.court:
+        raise SpecError("caption: a captioned paper needs its court's rules. Call courtFormat, then set court_format.")
+    layout = block.setdefault("layout", usual_layout(body.page.court["id"]))
+    if layout not in PARTIES_WIDTH:
+        raise ValueError(f"layout is one of {', '.join(PARTIES_WIDTH)}")
+    for line in block["court"]:
+        body.add(paragraph(body.text(f"**{line}**"), "TolvoCaption", align="center", keep=True))
+    body.add(paragraph("", "TolvoCaption", keep=True))
+    (parenthesis_caption if layout == "parenthesis" else terminated_caption)(body, block)
+
+
+def usual_layout(court_id):
+    return "termination-line" if court_id.startswith("fl-") or court_id.startswith("us-district-fl") else "parenthesis"
+
+
+def party_lines(block):
+    """The left column: (text, indent in inches) for each line, blank ones between the groups."""
+    first, second = block["first"], block.get("second")
+
+    def group(party, ending):
+        names = list(party["names"])
+        return [(name, 0) for name in names[:-1]] + [(names[-1] + ",", 0), ("", 0), (party["label"] + ending, 1)]
+
+    lines = [(block["heading"], 0), ("", 0)] if "heading" in block else []
+    lines += group(first, "," if second else ".")
+    if second:
+        lines += [("", 0), (block.get("connector", "v."), 0.5), ("", 0), *group(second, ".")]
+    return lines
+
+
+def parenthesis_caption(body, block):
+    """Each line has a parenthesis of its own beside it, so long names are broken here and not by Word."""
+    size = body.page.size
+    left = [line for text, place in party_lines(block) for line in broken(text, place, size)]
+    cases = block["caseLines"]
+    start = max(0, (len(left) - len(cases)) // 2)
+    left += [("", 0)] * (start + len(cases) - len(left))
+    widths = [twips(PARTIES_WIDTH["parenthesis"]), twips(PARENTHESIS_WIDTH)]
+    widths.append(body.page.text_width - sum(widths))
+    rows = []
+    for number, (text, place) in enumerate(left):
+        case = cases[number - start] if 0 <= number - start < len(cases) else ""
+        contents = [(text, indent(place)), (")", ""), (case, indent(0.15))]
+        rows.append(
+            row(
+                cell(paragraph(body.text(words), "TolvoCaption", keep=True, place=where), width)
+                for (words, where), width in zip(contents, widths)
+            )
+        )
+    body.add(table(rows, widths), paragraph("", "TolvoCaption", keep=True))
+
+
+def broken(text, place, size):
+    """About as many characters as fit; capitals are wider."""
+    width = max(
+        12,
+        math.floor(
+            (PARTIES_WIDTH["parenthesis"] - 0.2 - place) * 72 / (size * (0.62 if text == text.upper() else 0.5))
+        ),
+    )
+    lines, line = [], ""
+    for word in text.split():
+        if line and len(line) + 1 + len(word) > width:
+            lines.append(line)
+            line = word
+        else:
+            line = f"{line} {word}".strip()
+    lines.append(line)
+    return [(line, place + (0.25 if number else 0)) for number, line in enumerate(lines)]
+
+
+def terminated_caption(body, block):
+    cases = block["caseLines"]
+    lead = len(cases) if block.get("partiesBelowCaseLines") else 0
+    left = [("", 0)] * lead + party_lines(block)
+    widths = [twips(PARTIES_WIDTH["termination-line"])]
+    widths.append(body.page.text_width - widths[0])
+
+    def column(lines, width):
+        content = (
+            paragraph(body.text(text), "TolvoCaption", keep=True, place=indent(place / 3)) for text, place in lines
+        )
+        return cell("".join(content), width)
+
+    body.add(table([row([column(left, widths[0]), column([(text, 0) for text in cases], widths[1])])], widths))
+    terminator = block.get("terminator", TERMINATOR)
+    body.add(paragraph(run(terminator), "TolvoCaption", keep=True, space=spacing(0, 12, body.page.spacing("caption"))))
+
+
+def wherefore(body, block):
+    numbered = block.get("style") == "numbered"
+    body.add(paragraph(body.text(block["lead"]), "BodyText", keep=True))
+    number = body.list_number("relief-numbers" if numbered else "relief")
+    for item in block["items"]:
+        body.add(paragraph(body.text(item), "ListNumber", number=number))
+
+
+def signature(body, block):
+    body.keep_last()
+    parts = signature_parts(block, body.page.size)
+    for number, part in enumerate(parts):
+        style, text, options = part
+        body.add(
+            paragraph(body.text(text), style, keep=number < len(parts) - 1 and style == "TolvoSignature", **options)
+        )
+
+
+def signature_parts(record, size):
+    """(style, text, how it stands) for each line, from the attestation down to those who get copies."""
+    place = record.get("indentIn", SIGNATURE_INDENT)
+    kind = record.get("kind")
+    line = "TolvoSignature"
+    room = size * (2 if kind == "filer" else 3)
+    parts = [("BodyText", text, {}) for text in record.get("attestation", [])]
+    if kind == "filer":
+        parts += head_parts(record, place, size)
+
+    def at_indent(text, above=0):
+        return (line, text, {"place": indent(place), **({"space": spacing(above)} if above else {})})
+
+    above = record.get("linesAbove", [])
+    parts += [at_indent(text, 0 if number else room) for number, text in enumerate(above)]
+    if record.get("esign"):
+        parts.append(at_indent(f"/s/ {record.get('esignName') or record['lines'][0]}", 0 if above else room))
+    else:
+        parts.append(at_indent(literal(SIGNATURE_RULE), room))
+    parts += [at_indent(text) for text in record["lines"]]
+    if kind == "filer" and "dateLine" in record and record.get("dateLinePosition") == "below":
+        parts.append(at_indent(record["dateLine"], size))
+    if jurat := record.get("jurat"):
+        parts += [
+            (line, text, {"space": spacing(0 if number else size * 2)}) for number, text in enumerate(jurat["text"])
+        ]
+        parts.append(at_indent(literal(SIGNATURE_RULE), size * 3))
+        parts += [at_indent(text) for text in jurat.get("lines") or ["Notary Public"]]
+    if copies := record.get("copiesTo"):
+        parts.append(("TolvoServiceList", "Copies furnished to:", {"space": spacing(size * 2)}))
+        parts += [("TolvoServiceList", text, {"place": indent(0.5)}) for text in copies]
+    return parts
+
+
+def head_parts(record, place, size):
+    """Date and closing share a line, unless the signature stands at the margin."""
+    date = record.get("dateLine") if record.get("dateLinePosition", "above") == "above" else None
+    closing = record.get("closing")
+    above = {"space": spacing(size * 2)}
+    if date and closing and place <= 0:
+        return [("TolvoSignature", date, above), ("TolvoSignature", closing, {})]
+    if not date and not closing:
+        return []
+    text = "\t".join([date or "", closing]) if closing and place > 0 else date or closing
+    return [("TolvoSignature", text, {**above, "tabs": tab(place) if place > 0 else ""})]
+
+
+def certificate_of_service(body, block):
+    size, style = body.page.size, "TolvoCertificateOfService"
+    heading = body.text(f"**{block.get('heading', 'CERTIFICATE OF SERVICE')}**")
+    # Marked as a heading, so that its words count as the certificate's and not as the paper's.
+    body.add(paragraph(heading, style, keep=True, space=spacing(size * 2, 12), align="center", outline=0))
+    last = not (block.get("served") or block.get("serviceList") or block.get("signature"))
+    body.add(paragraph(body.text(block["text"]), style, keep=not last, place=indent(first=FIRST_LINE)))
+    if served := block.get("served"):
+        number = body.list_number("relief-numbers")
+        for item in served:
+            body.add(paragraph(body.text(item), style, keep=True, number=number, place=indent(1, -0.5)))
+    bulleted = block.get("serviceListStyle") == "bullets"
+    for recipient in block.get("serviceList", []):
+        lines = recipient["lines"] if isinstance(recipient, dict) else recipient
+        for number, text in enumerate(lines):
+            first = number == 0
+            after = spacing(0 if not first or bulleted else 8)
+            listed = body.list_number("service") if bulleted and first else ""
+            place = indent(0.5, -0.25) if listed else indent(0.5 if bulleted else 1)
+            body.add(paragraph(body.text(text), "TolvoServiceList", keep=True, number=listed, space=after, place=place))
+    if "signature" in block:
+        signature(body, {**block["signature"], "kind": "filer"})
+
+
+def literal(text):
+    """Underscores that draw a line are no markup."""
+    return text.replace("_", "\\_")

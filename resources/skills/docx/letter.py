@@ -1,0 +1,43 @@
+"""How a letter begins and ends. Its sender stands in the letterhead, or above the date when there is none."""
+from word import indent, paragraph, run, spacing, tab
+
+LINE = "LetterLine"
+ROOM_TO_SIGN = 36
+
+
+def opening(body, block):
+    for number, text in enumerate(block.get("sender", [])):
+        body.add(paragraph(body.text(f"**{text}**" if number == 0 else text), LINE))
+    after = spacing(24 if block.get("sender") else 12, 18)
+    body.add(paragraph(body.text(block["date"]), LINE, space=after))
+    for text in block.get("delivery", []):
+        body.add(paragraph(body.text(f"**{text}**"), LINE))
+    if block.get("delivery"):
+        body.add(paragraph("", LINE))
+    for text in block["recipient"]:
+        body.add(paragraph(body.text(text), LINE))
+    if subject := block.get("re"):
+        lines = [subject] if isinstance(subject, str) else subject
+        for number, text in enumerate(lines):
+            first = number == 0
+            content = run("Re:", ("bold",)) + run("\t") if first else run("\t")
+            room = spacing(14 if first else 0, 0)
+            body.add(
+                paragraph(content + body.text(f"**{text}**"), LINE, tabs=tab(0.5), space=room, place=indent(0.5, -0.5))
+            )
+    body.add(paragraph(body.text(block.get("salutation", "To whom it may concern:")), LINE, space=spacing(14, 8)))
+
+
+def closing(body, block):
+    body.keep_last()
+    body.add(paragraph(body.text(block.get("closing", "Sincerely,")), LINE, keep=True, space=spacing(8, ROOM_TO_SIGN)))
+    # One paragraph: no page ends inside it.
+    body.add(paragraph(body.text("\n".join(block["signer"])), LINE, whole=True))
+    if initials := block.get("initials"):
+        body.add(paragraph(body.text(initials), LINE, space=spacing(14)))
+    for label, entries in (("Enclosures:", block.get("enclosures")), ("cc:", block.get("cc"))):
+        for number, text in enumerate(entries or []):
+            content = run(label if number == 0 else "") + run("\t") + body.text(text)
+            width = 1 if label == "Enclosures:" else 0.5
+            room = spacing(14 if number == 0 else 0, 0)
+            body.add(paragraph(content, LINE, tabs=tab(width), space=room, place=indent(width, -width)))

@@ -1,0 +1,292 @@
+"""Builds a Word document from a specification: make_docx.py SPECIFICATION.json OUTPUT.docx"""
+import datetime
+import json
+import os
+import re
+import sys
+from xml.sax.saxutils import escape
+
+import inline
+from blocks import Body, finish, write_blocks, write_title
+from numbering import numbering_xml
+from package import DOCUMENT, OFFICE, WORD_TYPE, Package, fill_placeholders, open_placeholders, read_package
+from page import SpecError, read_page, twips
+from structure import structure_xml
+from styles import WORD, styles_xml
+from word import field, paragraph, run, tab
+
+LINKS = f'xmlns:r="{OFFICE}"'
+KEYS = {
+    *("court_format", "font", "font_size", "line_spacing", "wordLimit", "paper", "orientation"),
+    *("title_block", "blocks", "footnotes", "letterhead", "footer_title", "continuation"),
+}
+
+
+def build(spec):
+    """The bytes of the document."""
+    check_keys(spec)
+    page = read_page(spec)
+    state_words(spec, page)
+    template = read_package(spec["letterhead"]["template"]) if spec.get("letterhead") else None
+    if template:
+        take_margins(page, letterhead_section(template))
+    body = Body(page, spec)
+    write_title(body, spec.get("title_block") or {})
+    write_blocks(body, spec["blocks"])
+    content = finish(body)
+    package = on_letterhead(template, spec, page, body, content) if template else new_package(spec, page, body, content)
+    write_properties(package, spec)
+    return package.save()
+
+
+def check_keys(spec):
+    if not isinstance(spec, dict) or not isinstance(spec.get("blocks"), list) or not spec["blocks"]:
+        raise SpecError('The specification needs "blocks", a list with at least one block.')
+    if unknown := sorted(set(spec) - KEYS):
+        raise SpecError(f"Unknown: {', '.join(unknown)}. Known: {', '.join(sorted(KEYS))}.")
+
+
+def state_words(spec, page):
+    """Some courts want the signature block to say how long the paper is and how long it may be."""
+    statement = (page.court or {}).get("word_statement")
+    signature = next(
+        (block for block in spec["blocks"] if block.get("type") == "signature" and block.get("kind") == "filer"), None
+    )
+    if not statement or not signature:
+        return
+    if "wordLimit" not in spec:
+        limits = "; ".join(f"{limit['document']}: {limit['words']:,}" for limit in statement["limits"])
+        raise SpecError(
+            f"wordLimit: {statement['rule']} wants the word limit and the word count in the signature block. Give the limit that holds for this paper ({limits}), or null when none does."
+        )
+    if limit := spec["wordLimit"]:
+        count = count_words(spec["blocks"])
+        signature["lines"] = [*signature["lines"], f"Word limit: {limit:,}", f"Words in this filing: {count:,}"]
+
+
+def count_words(blocks):
+    """Caption, signature and certificates are not the paper's words."""
+    texts = []
+    for block in blocks:
+        if block["type"] in ("caption", "signature", "certificate_of_service"):
+            continue
+        texts += [block.get("text", ""), block.get("lead", ""), *block.get("items", []), *block.get("headers", [])]
+        texts += [text for cells in block.get("rows", []) for text in cells]
+    return sum(len(inline.plain(text).split()) for text in texts if isinstance(text, str))
+
+
+def new_package(spec, page, body, content):
+    package = Package()
+    package.write("word/styles.xml", styles_xml(page), "styles", f"{WORD_TYPE}.styles+xml")
+    package.write("word/settings.xml", settings_xml(body), "settings", f"{WORD_TYPE}.settings+xml")
+    write_lists_and_notes(package, body)
+    footer = package.write("word/footer1.xml", footer_xml(spec, page), "footer", f"{WORD_TYPE}.footer+xml")
+    references = f'<w:footerReference w:type="default" r:id="{footer}"/>'
+    if continuation := spec.get("continuation"):
+        header = package.write("word/header1.xml", continuation_xml(continuation), "header", f"{WORD_TYPE}.header+xml")
+        references = f'<w:headerReference w:type="default" r:id="{header}"/>'
+    band = first_page_band(page)
+    section = section_xml(page, references, bool(continuation))
+    package.write(
+        DOCUMENT,
+        f"<w:document {WORD} {LINKS}><w:body>{band}{content}{section}</w:body></w:document>",
+        content_type=f"{WORD_TYPE}.document.main+xml",
+    )
+    if structure := structure_xml(spec, page):
+        package.write("customXml/tolvoStructure.xml", structure)
+        package.links.append(("rIdStructure", "customXml", "../customXml/tolvoStructure.xml"))
+    return package
+
+
+def on_letterhead(package, spec, page, body, content):
+    """The letterhead keeps its page, headers, footers and typeface; only the text is new."""
+    styles = package.part_of("styles", "word/styles.xml")
+    own_styles, renamed = own_letter_styles(package.text(styles) or f"<w:styles {WORD}></w:styles>", page)
+    package.write(styles, own_styles, "styles", f"{WORD_TYPE}.styles+xml")
+    write_lists_and_notes(package, body)
+
+    def restyled(xml):
+        return re.sub(r'(<w:[pr]Style w:val=")(\w+)"', lambda match: f'{match[1]}{renamed[match[2]]}"', xml)
+
+    start = re.search(r"<w:document[^>]*>", package.text(DOCUMENT))[0]
+    section = letterhead_section(package) or section_xml(page, "", False)
+    package.write(
+        DOCUMENT,
+        f"{start}<w:body>{restyled(content)}{section}</w:body></w:document>",
+        content_type=f"{WORD_TYPE}.document.main+xml",
+    )
+    if body.used_notes:
+        notes = package.part_of("footnotes", "word/footnotes.xml")
+        package.write(notes, restyled(package.text(notes)))
+    values = {name: escape(str(value)) for name, value in (spec["letterhead"].get("values") or {}).items()}
+    for link in package.links:
+        if link[1] in ("header", "footer"):
+            name = package.target(link)
+            filled = fill_placeholders(package.text(name), values)
+            if wanted := open_placeholders(filled):
+                raise SpecError(f"letterhead.values: the letterhead asks for {', '.join(wanted)}.")
+            package.write(name, filled)
+    return package
+
+
+def own_letter_styles(template, page):
+    """Our styles beside the letterhead's, under names of their own, so that neither changes the other."""
+    default = re.search(r'<w:style [^>]*w:default="1"[^>]*>', template)
+    base = (
+        re.search(r'w:styleId="([^"]+)"', default[0])[1] if default and 'w:type="paragraph"' in default[0] else "Normal"
+    )
+    ours = re.findall(r"<w:style .*?</w:style>", styles_xml(page))
+    renamed = {re.search(r'w:styleId="(\w+)"', style)[1]: None for style in ours}
+    renamed = {name: base if name == "Normal" else f"Tolvo{name.removeprefix('Tolvo')}" for name in renamed}
+    added = []
+    for style in ours:
+        if 'w:styleId="Normal"' in style:
+            continue
+        style = re.sub(
+            r'(w:styleId|<w:basedOn w:val|<w:next w:val)="(\w+)"',
+            lambda match: f'{match[1]}="{renamed[match[2]]}"',
+            style,
+        )
+        added.append(re.sub(r'<w:name w:val="', '<w:name w:val="Tolvo ', style))
+    end = template.rindex("</w:styles>")
+    return template[:end] + "".join(added) + template[end:], renamed
+
+
+def letterhead_section(package):
+    """The section that names the headers; a model letter may have further ones behind it."""
+    sections = re.findall(r"<w:sectPr[ >].*?</w:sectPr>", package.text(DOCUMENT), flags=re.S)
+    named = [section for section in sections if "Reference" in section]
+    return next(iter(named or sections), "")
+
+
+def take_margins(page, section):
+    width = re.search(r'<w:pgSz [^>]*w:w="(\d+)"', section)
+    sides = {side: re.search(rf'<w:pgMar [^>]*w:{side}="(\d+)"', section) for side in page.margins}
+    page.margins = {side: int(found[1]) / 1440 if found else page.margins[side] for side, found in sides.items()}
+    if width:
+        page.width = int(width[1])
+
+
+def write_lists_and_notes(package, body):
+    if body.lists:
+        name = package.part_of("numbering", "word/numbering.xml")
+        package.write(name, numbering_xml(body.lists, package.text(name)), "numbering", f"{WORD_TYPE}.numbering+xml")
+    if body.used_notes:
+        name = package.part_of("footnotes", "word/footnotes.xml")
+        package.write(name, footnotes_xml(body), "footnotes", f"{WORD_TYPE}.footnotes+xml")
+
+
+def footnotes_xml(body):
+    notes = [
+        f'<w:footnote w:type="{kind}" w:id="{number}"><w:p><w:r><w:{mark}/></w:r></w:p></w:footnote>'
+        for kind, number, mark in (
+            ("separator", -1, "separator"),
+            ("continuationSeparator", 0, "continuationSeparator"),
+        )
+    ]
+    for number, name in enumerate(body.used_notes, 1):
+        mark = '<w:r><w:rPr><w:rStyle w:val="FootnoteReference"/></w:rPr><w:footnoteRef/></w:r>'
+        text = paragraph(mark + run(" ") + body.text(body.notes[name]), "FootnoteText")
+        notes.append(f'<w:footnote w:id="{number}">{text}</w:footnote>')
+    return f"<w:footnotes {WORD}>{''.join(notes)}</w:footnotes>"
+
+
+def settings_xml(body):
+    # Tables of contents and authorities get their page numbers when Word opens the paper.
+    updates = (
+        '<w:updateFields w:val="true"/>'
+        if any(not isinstance(part, str) for part in body.parts) or body.authorities
+        else ""
+    )
+    compat = '<w:compat><w:compatSetting w:name="compatibilityMode" w:uri="http://schemas.microsoft.com/office/word" w:val="15"/></w:compat>'
+    separators = '<w:footnotePr><w:footnote w:id="-1"/><w:footnote w:id="0"/></w:footnotePr>' if body.used_notes else ""
+    return f'<w:settings {WORD}><w:defaultTabStop w:val="720"/>{updates}{separators}{compat}</w:settings>'
+
+
+def footer_xml(spec, page):
+    title = spec.get("footer_title")
+    if page.court:
+        lines = [paragraph(run(title), "Footer")] if title else []
+        lines.append(paragraph(field("PAGE", "1"), "Footer"))
+    else:
+        pages = run("Page ") + field("PAGE", "1") + run(" of ") + field("NUMPAGES", "1")
+        title = title or inline.plain((spec.get("title_block") or {}).get("title", ""))
+        lines = [paragraph(run(title) + run("\t") + pages, "Footer", tabs=tab(page.text_width / 1440, "right"))]
+    return f"<w:ftr {WORD} {LINKS}>{''.join(lines)}</w:ftr>"
+
+
+def continuation_xml(lines):
+    """At the head of a letter's later pages: to whom, when, and which page."""
+    content = [paragraph(run(line), "Header") for line in lines]
+    content.append(paragraph(run("Page ") + field("PAGE", "2"), "Header"))
+    content.append(paragraph("", "Header"))
+    return f"<w:hdr {WORD} {LINKS}>{''.join(content)}</w:hdr>"
+
+
+def first_page_band(page):
+    """Where a court wants the first page to begin lower than the others."""
+    extra = page.margins.get("firstPageTop", 0) - page.margins["top"]
+    if extra <= 0:
+        return ""
+    height = f'<w:spacing w:before="0" w:after="0" w:line="{twips(extra)}" w:lineRule="exact"/>'
+    return paragraph("", "CourtFirstPageSpace", space=height)
+
+
+def section_xml(page, references, first_page_differs):
+    width, height = page.twips
+    turned = ' w:orient="landscape"' if page.landscape else ""
+    margins = " ".join(f'w:{side}="{twips(page.margins[side])}"' for side in ("top", "right", "bottom", "left"))
+    return (
+        f'<w:sectPr>{references}<w:pgSz w:w="{width}" w:h="{height}"{turned}/>'
+        f'<w:pgMar {margins} w:header="720" w:footer="720" w:gutter="0"/>{"<w:titlePg/>" * first_page_differs}</w:sectPr>'
+    )
+
+
+def write_properties(package, spec):
+    title = inline.plain((spec.get("title_block") or {}).get("title", ""))
+    made = datetime.datetime.now(datetime.timezone.utc).strftime("%Y-%m-%dT%H:%M:%SZ")
+    schema = "http://schemas.openxmlformats.org/package/2006/metadata/core-properties"
+    dates = "".join(
+        f'<dcterms:{name} xsi:type="dcterms:W3CDTF">{made}</dcterms:{name}>' for name in ("created", "modified")
+    )
+    package.write(
+        "docProps/core.xml",
+        f'<cp:coreProperties xmlns:cp="{schema}" xmlns:dc="http://purl.org/dc/elements/1.1/"'
+        ' xmlns:dcterms="http://purl.org/dc/terms/" xmlns:xsi="http://www.w3.org/2001/XMLSchema-instance">'
+        f"<dc:title>{escape(title)}</dc:title>{dates}</cp:coreProperties>",
+        content_type="application/vnd.openxmlformats-package.core-properties+xml",
+    )
+
+
+def save(path, data):
+    """Written beside the file first: a failure leaves the earlier version whole."""
+    if not path.lower().endswith(".docx"):
+        raise SpecError(f"{path}: the output is a .docx file.")
+    os.makedirs(os.path.dirname(path) or ".", exist_ok=True)
+    with open(path + ".part", "wb") as file:
+        file.write(data)
+    os.replace(path + ".part", path)
+
+
+def read_spec(path):
+    try:
+        with open(path, encoding="utf-8") as file:
+            return json.load(file)
+    except json.JSONDecodeError as error:
+        raise SpecError(f"{path} is no JSON: {error}.")
+
+
+def main(arguments):
+    if len(arguments) != 2:
+        raise SpecError(__doc__)
+    source, output = arguments
+    spec = read_spec(source)
+    save(output, build(spec))
+    print(f"Wrote {output} ({count_words(spec['blocks']):,} words).")
+
+
+if __name__ == "__main__":
+    try:
+        main(sys.argv[1:])
+    except (SpecError, OSError) as error:
+        sys.exit(str(error))

@@ -1,0 +1,71 @@
+"""The paper as a list of sections, kept inside the file: from it the application opens the paper for editing."""
+import base64
+import json
+
+# Sections hold at most one block of each kind, in this order.
+RANKS = {
+    "caption": (-1, "caption"),
+    "paragraph": (0, None),
+    "page_break": (0, None),
+    "wherefore": (1.5, "wherefore"),
+    "bullets": (2, "bullets"),
+    "numbered": (3, "numbered"),
+    "table": (6, "table"),
+    "quote": (7, "quote"),
+    "signature": (8, "signature"),
+    "certificate_of_service": (9, "certificateOfService"),
+}
+
+
+def structure_xml(spec, page):
+    """Nothing for a paper that holds more than sections can."""
+    sections = to_sections(spec["blocks"])
+    if sections is None or spec.get("footnotes") or spec.get("letterhead"):
+        return None
+    kept = {key: value for key, value in spec.items() if key not in ("blocks", "footnotes")}
+    payload = {"v": 1, "spec": {**kept, "sections": sections}}
+    if page.court:
+        payload["court"] = {
+            "id": page.court["id"],
+            "font": page.font,
+            "fontSizePt": page.size,
+            "lineSpacing": page.line,
+            "rule": page.court.get("rule", ""),
+        }
+    text = base64.b64encode(json.dumps(payload, ensure_ascii=False).encode("utf-8")).decode("ascii")
+    return f"<tolvoStructure>{text}</tolvoStructure>"
+
+
+def to_sections(blocks):
+    sections, rank = [], -1
+
+    def begin():
+        sections.append({"heading": "", "content": []})
+
+    for block in blocks:
+        kind = block["type"]
+        if kind == "heading":
+            if not sections or rank != -1 or sections[-1]["heading"]:
+                begin()
+            sections[-1]["heading"] = block["text"]
+            if (level := block.get("level", 2)) != 2:
+                sections[-1]["headingLevel"] = level
+            rank = 0
+            continue
+        if kind not in RANKS:
+            return None
+        own_rank, member = RANKS[kind]
+        if not sections or rank > own_rank or (member and member in sections[-1]):
+            begin()
+        rank = own_rank
+        if member:
+            sections[-1][member] = value_of(kind, block)
+        else:
+            align = f"::{block['align']}:: " if block.get("align") else ""
+            sections[-1]["content"].append("<<page-break>>" if kind == "page_break" else align + block["text"])
+    return sections
+
+
+def value_of(kind, block):
+    record = {key: value for key, value in block.items() if key != "type"}
+    return record["items"] if kind in ("bullets", "numbered") else record["text"] if kind == "quote" else record

@@ -1,0 +1,240 @@
+"""Assembles pages of the record into one indexed, stamped PDF: assemble_packet.py MANIFEST.json OUTPUT.pdf"""
+import io
+import json
+import os
+import sys
+
+import fitz
+from PIL import Image, ImageOps, ImageSequence
+
+LETTER = fitz.paper_rect("letter")
+MARGIN = 72
+SERIF, BOLD = "tiro", "tibo"
+GREY = (0.35, 0.35, 0.35)
+# The name by which the application knows that these are the record's own pages.
+PRODUCER = "Tolvo evidence-packet"
+PICTURES = (".png", ".jpg", ".jpeg", ".tif", ".tiff", ".bmp", ".webp")
+
+
+class ManifestError(Exception):
+    """What is wrong with a manifest, in words that say how to mend it."""
+
+
+def read_pages(text, count):
+    """'1-3, 7' as page numbers from 0; everything when nothing is said."""
+    if text in (None, "", "all"):
+        return list(range(count))
+    pages = []
+    for part in str(text).replace("–", "-").split(","):
+        first, _, last = part.strip().partition("-")
+        if not first.strip().isdigit() or (last and not last.strip().isdigit()):
+            raise ManifestError(f"pages: {text!r} is not of the form 1-3, 7.")
+        numbers = range(int(first), int(last or first) + 1)
+        if not numbers or numbers[0] < 1 or numbers[-1] > count:
+            raise ManifestError(f"pages: {part.strip()} is outside the file, which has {count} pages.")
+        pages += [number - 1 for number in numbers]
+    return pages
+
+
+def open_source(path):
+    """A PDF, or a picture as pages of their own."""
+    if not os.path.isfile(path):
+        raise ManifestError(
+            f"{path} is not on this computer. Fetch it with materializeDocuments, or give the exhibit an insert."
+        )
+    if path.lower().endswith(PICTURES):
+        return picture_pages(path)
+    if not path.lower().endswith(".pdf"):
+        raise ManifestError(f"{path} is neither a PDF nor a picture. Only the record's own pages go into a packet.")
+    source = fitz.open(path)
+    if source.needs_pass:
+        raise ManifestError(f"{path} is locked with a password. Ask for a copy that opens without one.")
+    return source
+
+
+def picture_pages(path):
+    """A scan may hold several pages; a wide one gets a wide page."""
+    document = fitz.open()
+    with Image.open(path) as picture:
+        for frame in ImageSequence.Iterator(picture):
+            buffer = io.BytesIO()
+            ImageOps.exif_transpose(frame).convert("RGB").save(buffer, "JPEG", quality=90)
+            width, height = (
+                (LETTER.height, LETTER.width) if frame.width > frame.height else (LETTER.width, LETTER.height)
+            )
+            page = document.new_page(width=width, height=height)
+            page.insert_image(fitz.Rect(36, 36, width - 36, height - 36), stream=buffer.getvalue())
+    return document
+
+
+def write_centred(page, lines, top):
+    """Lines of (text, font, size), one below the other, broken where they are too wide."""
+    for text, font, size in lines:
+        for line in wrapped(text, font, size, page.rect.width - 2 * MARGIN):
+            width = fitz.get_text_length(line, fontname=font, fontsize=size)
+            page.insert_text(((page.rect.width - width) / 2, top), line, fontname=font, fontsize=size)
+            top += size * 1.35
+        top += size * 0.5
+
+
+def wrapped(text, font, size, width):
+    lines, line = [], ""
+    for word in printable(text).split():
+        longer = f"{line} {word}".strip()
+        if line and fitz.get_text_length(longer, fontname=font, fontsize=size) > width:
+            lines.append(line)
+            line = word
+        else:
+            line = longer
+    return [*lines, line]
+
+
+def printable(text):
+    """The built-in typefaces know the Latin letters only."""
+    plain = str(text).translate(
+        {0x2018: "'", 0x2019: "'", 0x201C: '"', 0x201D: '"', 0x2013: "-", 0x2014: "-", 0x2026: "..."}
+    )
+    return plain.encode("latin-1", "replace").decode("latin-1")
+
+
+def slip_sheet(packet, exhibit):
+    page = packet.new_page(width=LETTER.width, height=LETTER.height)
+    lines = [(exhibit["label"], BOLD, 30)]
+    if exhibit.get("title"):
+        lines.append((exhibit["title"], SERIF, 15))
+    if exhibit.get("insert"):
+        lines.append((f"To be inserted: {exhibit['insert']}", SERIF, 12))
+    write_centred(page, lines, LETTER.height * 0.42)
+
+
+def assemble(manifest):
+    """The packet, where each exhibit begins in it, from page 1, and which of its pages are the record's own."""
+    packet, starts, record = fitz.open(), [], []
+    for exhibit in manifest["exhibits"]:
+        if not exhibit.get("label") or not (exhibit.get("file") or exhibit.get("insert")):
+            raise ManifestError(
+                'Each exhibit needs a "label", and a "file" with its pages or an "insert" that says what is to be added.'
+            )
+        first = packet.page_count
+        if manifest.get("slip_sheets", True) or exhibit.get("insert"):
+            slip_sheet(packet, exhibit)
+        if exhibit.get("file"):
+            with open_source(exhibit["file"]) as source:
+                for number in read_pages(exhibit.get("pages"), source.page_count):
+                    packet.insert_pdf(source, from_page=number, to_page=number)
+                    record.append(packet.page_count - 1)
+        starts.append(first + 1)
+    return packet, starts, record
+
+
+def index_pages(manifest, starts):
+    """Title and index; how many pages they take shifts every number in them."""
+    exhibits = list(zip(manifest["exhibits"], starts))
+    taken = 1
+    while True:
+        index = fitz.open()
+        page, top = new_index_page(index, manifest)
+        links = []
+        for exhibit, start in exhibits:
+            lines = wrapped(
+                f"{exhibit['label']}. {exhibit.get('title') or exhibit.get('insert') or ''}".strip(" ."), SERIF, 12, 400
+            )
+            if top + len(lines) * 16 > LETTER.height - MARGIN:
+                page, top = new_index_page(index, None)
+            number = str(start + taken)
+            for line in lines:
+                page.insert_text((MARGIN, top), line, fontname=SERIF, fontsize=12)
+                top += 16
+            width = fitz.get_text_length(number, fontname=SERIF, fontsize=12)
+            page.insert_text((LETTER.width - MARGIN - width, top - 16), number, fontname=SERIF, fontsize=12)
+            draw_leader(page, lines[-1], width, top - 16)
+            links.append(
+                (page.number, fitz.Rect(MARGIN, top - 16 * len(lines) - 12, LETTER.width - MARGIN, top - 12), start)
+            )
+            top += 8
+        if index.page_count == taken:
+            return index, links
+        taken = index.page_count
+
+
+def new_index_page(index, manifest):
+    page = index.new_page(width=LETTER.width, height=LETTER.height)
+    if not manifest:
+        return page, MARGIN + 12
+    heading = [(line, BOLD, 12) for line in manifest.get("caption", [])] + [(manifest["title"], BOLD, 16)]
+    write_centred(page, heading, MARGIN + 12)
+    top = (
+        MARGIN
+        + 40
+        + sum(
+            len(wrapped(text, font, size, LETTER.width - 2 * MARGIN)) * size * 1.35 + size * 0.5
+            for text, font, size in heading
+        )
+    )
+    return page, top
+
+
+def draw_leader(page, text, number_width, top):
+    left = MARGIN + fitz.get_text_length(text, fontname=SERIF, fontsize=12) + 6
+    right = LETTER.width - MARGIN - number_width - 6
+    if right > left:
+        page.draw_line((left, top), (right, top), color=GREY, width=0.5, dashes="[1 3] 0")
+
+
+def stamp(packet, record, stamps):
+    """A number on each page of the record, below its text and readable however the page is turned."""
+    prefix, number, digits = stamps.get("prefix", ""), int(stamps.get("start", 1)), int(stamps.get("digits", 6))
+    for page in (packet[place] for place in record):
+        text = printable(f"{prefix}{number:0{digits}d}")
+        page.wrap_contents()
+        shape = page.rect
+        width = fitz.get_text_length(text, fontname="helv", fontsize=9)
+        place = fitz.Point(shape.width - width - 24, shape.height - 14)
+        box = fitz.Rect(place.x - 3, place.y - 9, place.x + width + 3, place.y + 4)
+        page.draw_rect(box * page.derotation_matrix, color=None, fill=(1, 1, 1))
+        page.insert_text(place * page.derotation_matrix, text, fontname="helv", fontsize=9, rotate=page.rotation)
+        number += 1
+    return f"{prefix}{int(stamps.get('start', 1)):0{digits}d}", f"{prefix}{number - 1:0{digits}d}"
+
+
+def build(manifest):
+    if not manifest.get("title") or not manifest.get("exhibits"):
+        raise ManifestError('The manifest needs a "title" and "exhibits".')
+    packet, starts, record = assemble(manifest)
+    stamped = stamp(packet, record, manifest["bates"]) if manifest.get("bates") else None
+    index, links = index_pages(manifest, starts)
+    before = index.page_count
+    packet.insert_pdf(index, start_at=0)
+    for number, place, start in links:
+        packet[number].insert_link({"kind": fitz.LINK_GOTO, "from": place, "page": start + before - 1})
+    outline = [[1, "Index", 1]]
+    outline += [[1, exhibit["label"], start + before] for exhibit, start in zip(manifest["exhibits"], starts)]
+    packet.set_toc(outline)
+    packet.set_metadata({"title": manifest["title"], "producer": PRODUCER})
+    return packet, stamped
+
+
+def save(document, output):
+    """Written beside the file first: a failure leaves the earlier version whole."""
+    os.makedirs(os.path.dirname(output) or ".", exist_ok=True)
+    document.save(output + ".part", garbage=3, deflate=True)
+    os.replace(output + ".part", output)
+
+
+def main(arguments):
+    if len(arguments) != 2 or not arguments[1].lower().endswith(".pdf"):
+        raise ManifestError(__doc__)
+    with open(arguments[0], encoding="utf-8") as file:
+        manifest = json.load(file)
+    packet, stamped = build(manifest)
+    output = arguments[1]
+    save(packet, output)
+    numbers = f", stamped {stamped[0]} to {stamped[1]}" if stamped else ""
+    print(f"Wrote {output}: {len(manifest['exhibits'])} exhibits, {packet.page_count} pages{numbers}.")
+
+
+if __name__ == "__main__":
+    try:
+        main(sys.argv[1:])
+    except (ManifestError, json.JSONDecodeError, OSError, RuntimeError) as error:
+        sys.exit(str(error))

@@ -1,0 +1,46 @@
+"""Joins, takes out, turns and numbers pages: edit_pdf.py SPECIFICATION.json OUTPUT.pdf"""
+import json
+import os
+import sys
+
+sys.path.insert(0, os.path.join(os.path.dirname(os.path.abspath(__file__)), "..", "evidence-packet"))
+import fitz  # noqa: E402
+from assemble_packet import PRODUCER, ManifestError, open_source, read_pages, save, stamp  # noqa: E402
+
+
+def build(spec):
+    if not spec.get("parts"):
+        raise ManifestError('The specification needs "parts".')
+    result = fitz.open()
+    for part in spec["parts"]:
+        turn = int(part.get("turn", 0))
+        if turn % 90:
+            raise ManifestError(f"turn: {turn} is not 90, 180 or 270.")
+        with open_source(part["file"]) as source:
+            for number in read_pages(part.get("pages"), source.page_count):
+                result.insert_pdf(source, from_page=number, to_page=number)
+                page = result[-1]
+                page.set_rotation((page.rotation + turn) % 360)
+    stamped = stamp(result, range(result.page_count), spec["bates"]) if spec.get("bates") else None
+    # Its pages are the sources' own, as in a packet.
+    result.set_metadata({"title": spec.get("title", ""), "producer": PRODUCER})
+    return result, stamped
+
+
+def main(arguments):
+    if len(arguments) != 2 or not arguments[1].lower().endswith(".pdf"):
+        raise ManifestError(__doc__)
+    with open(arguments[0], encoding="utf-8") as file:
+        result, stamped = build(json.load(file))
+    save(result, arguments[1])
+    numbers = f", stamped {stamped[0]} to {stamped[1]}" if stamped else ""
+    print(f"Wrote {arguments[1]}: {result.page_count} pages{numbers}.")
+
+
+if __name__ == "__main__":
+    try:
+        main(sys.argv[1:])
+    except KeyError as error:
+        sys.exit(f"{error} is missing.")
+    except (ManifestError, json.JSONDecodeError, OSError, RuntimeError) as error:
+        sys.exit(str(error))

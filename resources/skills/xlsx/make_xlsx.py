@@ -1,0 +1,157 @@
+"""Builds an Excel workbook from a specification: make_xlsx.py SPECIFICATION.json OUTPUT.xlsx"""
+import datetime
+import json
+import os
+import re
+import sys
+
+from openpyxl import Workbook
+from openpyxl.styles import Alignment, Border, Font, PatternFill, Side
+from openpyxl.utils import get_column_letter
+
+FORMATS = {
+    "text": "@",
+    "number": "#,##0.##",
+    "money": '"$"#,##0.00;[Red]-"$"#,##0.00',
+    "percent": "0.0%",
+    "date": "mmm d, yyyy",
+}
+WIDEST = 60
+GREY = Side(style="thin", color="A6A6A6")
+
+
+class SpecError(Exception):
+    """What is wrong with a specification, in words that say how to mend it."""
+
+
+def build(spec):
+    if not spec.get("sheets"):
+        raise SpecError('The specification needs "sheets".')
+    workbook = Workbook()
+    workbook.remove(workbook.active)
+    for sheet in spec["sheets"]:
+        add_sheet(workbook, sheet)
+    return workbook
+
+
+def add_sheet(workbook, spec):
+    name, columns = spec["name"], spec["columns"]
+    if len(name) > 31 or re.search(r"[\[\]:*?/\\]", name):
+        raise SpecError(f"{name}: a sheet's name has at most 31 characters and none of [ ] : * ? / \\.")
+    sheet = workbook.create_sheet(name)
+    top = 1
+    if title := spec.get("title"):
+        sheet.cell(1, 1, title).font = Font(bold=True, size=14)
+        top = 3
+    for number, column in enumerate(columns, 1):
+        cell = sheet.cell(top, number, column["header"])
+        cell.font, cell.fill = Font(bold=True), PatternFill("solid", fgColor="F2F2F2")
+        cell.border = Border(bottom=GREY)
+        cell.alignment = alignment(column, "bottom")
+    for offset, values in enumerate(spec["rows"], 1):
+        if len(values) != len(columns):
+            raise SpecError(f"{name}, row {offset}: {len(values)} values for {len(columns)} columns.")
+        for number, (column, value) in enumerate(zip(columns, values), 1):
+            fill(sheet.cell(top + offset, number), column, value, columns, f"{name}, row {offset}")
+    last = top + len(spec["rows"])
+    add_totals(sheet, columns, top + 1, last)
+    for number, note in enumerate(spec.get("notes", [])):
+        sheet.cell(last + 3 + number, 1, note).font = Font(italic=True, color="595959")
+    lay_out(sheet, columns, spec["rows"], top, last)
+
+
+def is_figure(column):
+    return column.get("format", "text") in ("number", "money", "percent")
+
+
+def alignment(column, vertical):
+    """Words keep their distance from the figures of the column before."""
+    if is_figure(column):
+        return Alignment(horizontal="right", vertical=vertical, wrap_text=vertical == "bottom")
+    return Alignment(horizontal="left", vertical=vertical, wrap_text=True, indent=1)
+
+
+def fill(cell, column, value, columns, place):
+    kind = column.get("format", "text")
+    if kind not in FORMATS:
+        raise SpecError(f"{column['header']}: format is one of {', '.join(FORMATS)}.")
+    if formula := column.get("formula"):
+        cell.value = in_row(formula, columns, cell.row)
+    elif kind == "date" and value:
+        try:
+            cell.value = datetime.date.fromisoformat(value)
+        except ValueError:
+            raise SpecError(f"{place}: {value!r} is no date of the form YYYY-MM-DD.")
+    elif is_figure(column) and isinstance(value, str):
+        raise SpecError(f"{place}: {column['header']} holds the text {value!r} instead of a number.")
+    else:
+        cell.value = value
+        # Text from a document that begins with "=" is no formula.
+        if isinstance(value, str):
+            cell.data_type = "s"
+    cell.number_format = FORMATS[kind]
+    cell.alignment = alignment(column, "top")
+
+
+def in_row(formula, columns, row):
+    letters = {column["header"]: get_column_letter(number) for number, column in enumerate(columns, 1)}
+
+    def place(match):
+        if match[1] not in letters:
+            raise SpecError(f"formula {formula}: there is no column {match[1]!r}.")
+        return f"{letters[match[1]]}{row}"
+
+    return re.sub(r"\{([^}]+)\}", place, formula)
+
+
+def add_totals(sheet, columns, first, last):
+    if last < first or not any(column.get("total") for column in columns):
+        return
+    for number, column in enumerate(columns, 1):
+        cell = sheet.cell(last + 1, number)
+        cell.font, cell.border = Font(bold=True), Border(top=GREY)
+        if column.get("total"):
+            letter = get_column_letter(number)
+            cell.value = f"=SUM({letter}{first}:{letter}{last})"
+            cell.number_format = FORMATS[column.get("format", "number")]
+        elif number == 1:
+            cell.value = "Total"
+
+
+def lay_out(sheet, columns, rows, top, last):
+    for number, column in enumerate(columns, 1):
+        texts = [column["header"], *(str(values[number - 1] or "") for values in rows)]
+        room = 14 if is_figure(column) or column.get("format") == "date" else 10
+        sheet.column_dimensions[get_column_letter(number)].width = min(
+            WIDEST, max(room, *(len(text) + 2 for text in texts))
+        )
+    sheet.freeze_panes = sheet.cell(top + 1, 1)
+    sheet.auto_filter.ref = f"A{top}:{get_column_letter(len(columns))}{last}"
+    sheet.print_title_rows = f"{top}:{top}"
+    sheet.page_setup.orientation = "landscape"
+    sheet.page_setup.fitToWidth, sheet.page_setup.fitToHeight = 1, 0
+    sheet.sheet_properties.pageSetUpPr.fitToPage = True
+    sheet.oddFooter.center.text = "Page &P of &N"
+
+
+def main(arguments):
+    if len(arguments) != 2 or not arguments[1].lower().endswith(".xlsx"):
+        raise SpecError(__doc__)
+    with open(arguments[0], encoding="utf-8") as file:
+        spec = json.load(file)
+    workbook = build(spec)
+    output = arguments[1]
+    os.makedirs(os.path.dirname(output) or ".", exist_ok=True)
+    workbook.save(output + ".part")
+    os.replace(output + ".part", output)
+    counts = ", ".join(f"{sheet['name']} {len(sheet['rows'])} rows" for sheet in spec["sheets"])
+    print(f"Wrote {output}: {counts}.")
+
+
+if __name__ == "__main__":
+    try:
+        main(sys.argv[1:])
+    except KeyError as error:
+        sys.exit(f"{error} is missing.")
+    except (SpecError, json.JSONDecodeError, OSError) as error:
+        sys.exit(str(error))

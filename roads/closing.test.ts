@@ -1,0 +1,69 @@
+import type { Locator, Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { clickMenu, mainWindow, restart, screenshot, scriptModel } from "./application";
+
+const LONG_ANSWER = Array.from({ length: 60 }, (_, place) => `Line ${place + 1}. Notice counts on receipt.`).join(
+  "\n\n",
+);
+
+async function askForLongAnswer(): Promise<Page> {
+  const page = await mainWindow();
+  await page.evaluate(() => {
+    location.hash = "#/matters";
+  });
+  await page.getByText("Hartwell Bakehouse: lease").click();
+  await page.getByRole("textbox", { name: "Ask Tolvo" }).fill("When does the lease end?");
+  await page.getByRole("textbox", { name: "Ask Tolvo" }).press("Enter");
+  return page;
+}
+
+const question = (page: Page) => page.getByRole("dialog").filter({ hasText: "Tolvo is still working on an answer." });
+
+/** Clicks what ends the application, and starts it again for the next road. */
+async function clickToTheEnd(page: Page, button: Locator): Promise<void> {
+  const closed = page.waitForEvent("close");
+  // The page may be gone before the click is reported.
+  await button.click().catch(() => {});
+  await closed;
+  await restart();
+}
+
+test("quitting in the middle of an answer asks first, and does what the user says", async () => {
+  await scriptModel({ steps: [{ text: LONG_ANSWER }] });
+  const page = await askForLongAnswer();
+  await page.getByText("Line 2.").waitFor();
+  await clickMenu("File", "quit");
+  await question(page).waitFor();
+  await screenshot(page, "question before closing");
+  await question(page).getByRole("button", { name: "Keep Tolvo open" }).click();
+  await question(page).waitFor({ state: "detached" });
+  await page.getByText("Line 60.").waitFor();
+
+  await scriptModel({ steps: [{ text: LONG_ANSWER }] });
+  await askForLongAnswer();
+  await page.getByText("Line 2.").last().waitFor();
+  await clickMenu("File", "quit");
+  await clickToTheEnd(page, question(page).getByRole("button", { name: "Close anyway" }));
+});
+
+test("a build that the gateway refuses is covered, and can only be updated or closed", async () => {
+  await scriptModel({ steps: [{ status: 426, body: { error: { minVersion: "9.0.0", message: "Too old for us." } } }] });
+  const page = await askForLongAnswer();
+  const overlay = page.getByRole("alertdialog", { name: "Update required" });
+  await overlay.getByText("Too old for us. Tolvo 9.0.0 or newer is required.").waitFor();
+  expect(await overlay.getByRole("button").allInnerTexts()).toEqual([
+    "Quit Tolvo",
+    expect.stringMatching(/^Download from localhost/),
+  ]);
+  const updates = await page.evaluate(async () => {
+    const heard: { type: string; error?: string }[] = [];
+    api.agent.onEvent(({ conversationId, update }) => conversationId === "refused" && heard.push(update));
+    await api.agent.start({ conversationId: "refused", message: "Hello", organizationId: "any" });
+    return heard;
+  });
+  expect(updates).toEqual([
+    { type: "error", error: "Too old for us. [code:client_update_required]" },
+    { type: "done" },
+  ]);
+  await clickToTheEnd(page, overlay.getByRole("button", { name: "Quit Tolvo" }));
+});
