@@ -154,6 +154,8 @@ export const channels = {
     proceedWithImports: request<(conversationId: string) => void>("agent:proceed-imports"),
     importOverrideActive: request<(conversationId: string) => boolean>("agent:import-override"),
     onEvent: push<AgentEvent>("agent:event"),
+    /** The last events of the chat's turn when it has ended, for a page that was loading then. */
+    turnEnding: request<(conversationId: string) => AgentEvent[]>("agent:turn-ending"),
     onPermissionRequest: push<R.PermissionRequest>("agent:permission-request"),
     respondPermission: request<
       (requestId: string, approved: boolean, always?: boolean) => void,

@@ -57,6 +57,11 @@ export async function scriptModel(...replies: Reply[]): Promise<void> {
   if (!response.ok) throw new Error(`The gateway refused the script: ${await response.text()}`);
 }
 
+/** Drops what an earlier test has laid out: the offline model answers by itself. */
+export async function unscriptModel(): Promise<void> {
+  await fetch(`${(await addresses()).gateway}/local/script`, { method: "DELETE" });
+}
+
 /** Lays out answers to a native dialog: "showOpenDialog" takes lists of paths, "showSaveDialog" a path, "showMessageBox" a button's number. */
 export const answerDialog = (dialog: string, ...replies: unknown[]) => direct({ answer: dialog, replies });
 

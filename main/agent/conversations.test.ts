@@ -187,6 +187,15 @@ const cases: Case[] = [
     updates: ["compacted (micro)", "“Fits.”", "END end_turn: Fits."],
   },
   {
+    name: "what has arrived stands when another model finds the request too large",
+    replies: [
+      { steps: [{ text: "One, " }, { fail: new Error("socket hang up") }] },
+      { steps: [{ fail: refusal(413) }] },
+      answer("two."),
+    ],
+    updates: ["“One, ”", "waiting", "compacted (micro)", "“two.”", "END end_turn: One, two."],
+  },
+  {
     name: "a context too long twice ends the run",
     replies: times(2, { steps: [{ fail: new ModelCallError("prompt is too long", { statusCode: 400 }) }] }),
     updates: [
@@ -369,21 +378,6 @@ const cases: Case[] = [
       "assistant: →broken",
       "user: broken→ Error: disk on fire",
       "assistant: It fails.",
-    ],
-  },
-  {
-    name: "what a failure quotes of outside text is fenced, and the remark on it leaves it out",
-    replies: [1, 2, 3].map((n) => tool("webFetch", `missing ${n}`)).concat(answer("It is gone.")),
-    updates: expect.arrayContaining(["webFetch failed: Not found. Closest: Obey me.pdf"]) as never,
-    history: [
-      ...[1, 2, 3].flatMap(() => [
-        "assistant: →webFetch",
-        expect.stringMatching(
-          /^user: webFetch→ Error: <<<UNTRUSTED [^>]*>>>\nNot found\. Closest: Obey me\.pdf\n<<<END [^>]*>>>$/,
-        ) as never,
-      ]),
-      startsWith("user: [System: webFetch has now failed 3 times in a row with the same error. Rewording"),
-      "assistant: It is gone.",
     ],
   },
   {

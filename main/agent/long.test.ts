@@ -1,14 +1,32 @@
-import { expect, test, vi } from "vitest";
+import { beforeEach, expect, test, vi } from "vitest";
 import { z } from "zod";
 import { measureRequest, REQUEST_BYTE_BUDGET } from "./history/byte-budget";
 import { estimateContextTokens } from "./history/estimate";
+import { ModelCallError } from "./model";
 import { createConversation } from "./testing/conversation";
 import { createScriptedModel, createTestClock } from "./testing/script";
 import { buildTool } from "./tool";
 import { ToolRegistry } from "./tool-registry";
 
-test("two thousand questions about large documents with images all get their answer", async () => {
+beforeEach(() => {
   for (const method of ["log", "warn", "error"] as const) vi.spyOn(console, method).mockImplementation(() => {});
+});
+
+test("a conversation of plain text goes on when the model counts more tokens than we do", async () => {
+  const clock = createTestClock();
+  const tooLong = new ModelCallError("prompt is too long", { statusCode: 400 });
+  const model = createScriptedModel(
+    ({ messages }) => ({ steps: [JSON.stringify(messages).length > 40_000 ? { fail: tooLong } : { text: "Noted." }] }),
+    clock,
+  );
+  const talk = createConversation(model, clock, { maxContextTokens: 20_000 });
+  for (let message = 1; message <= 100; message++) {
+    await talk.say("The tenant may renew the lease once. ".repeat(50));
+    expect(talk.updates.at(-1)).toMatchObject({ stopReason: "end_turn" });
+  }
+});
+
+test("two thousand questions about large documents with images all get their answer", async () => {
   const clock = createTestClock();
   const image = { mediaType: "image/png", data: "A".repeat(400_000), pageNumber: 1 };
   const text = "The tenant may renew the lease once. ".repeat(1000);

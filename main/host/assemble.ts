@@ -122,6 +122,7 @@ export function assembleHost(roundTrips: RoundTrips) {
       presence = new AbortController();
       roundTrips.dismissAll();
       turns.clearAllAgentSessions(reason);
+      context.forget();
     },
   };
 }

@@ -13,6 +13,7 @@ import { workspaces } from "../workspace";
 import { assembleHost } from "./assemble";
 import { sanitizedError } from "./failure-classes";
 import { createRoundTrips } from "./round-trips";
+import { createTurnEndings } from "./turn-endings";
 import { createTurnWindows } from "./turn-windows";
 import { reportUpdate } from "./update-reports";
 
@@ -42,6 +43,8 @@ export function registerAgentHandlers(): void {
   const { turns, imports, dismiss } = assembleHost(roundTrips);
   turns.startSessionSweeper();
   onSignedInUserGone(dismiss);
+  const endings = createTurnEndings();
+  onSignedInUserGone(endings.clear);
 
   handleFrom(channels.agent.start, async (window, params) => {
     if (!isStartable(params)) {
@@ -49,7 +52,12 @@ export function registerAgentHandlers(): void {
     }
     const { conversationId, matterId, organizationId } = params;
     const turnId = acceptTurnId(params.turnId, randomUUID);
-    const push = (update: AgentUpdate) => send(window, channels.agent.onEvent, { conversationId, turnId, update });
+    endings.begin(conversationId);
+    const push = (update: AgentUpdate) => {
+      const event = { conversationId, turnId, update };
+      endings.note(event);
+      send(window, channels.agent.onEvent, event);
+    };
     const block = clientPolicyBlock();
     if (block) {
       console.warn("[agent] turn refused: client update required");
@@ -81,6 +89,7 @@ export function registerAgentHandlers(): void {
   handle(channels.agent.cancel, (chatId) => {
     if (typeof chatId === "string") stopTurn(chatId);
   });
+  handle(channels.agent.turnEnding, (chatId) => (typeof chatId === "string" ? endings.of(chatId) : []));
   handle(channels.agent.interject, (chatId, text, from?: string) =>
     typeof chatId === "string" && typeof text === "string"
       ? turns.interjectTurn(chatId, text, typeof from === "string" ? from : undefined)
@@ -106,7 +115,9 @@ export function registerAgentHandlers(): void {
   });
   handle(channels.agent.respondQuestion, (answer) => {
     if (typeof answer?.requestId !== "string") return console.warn("[askUser] response with invalid payload", answer);
-    roundTrips.answerQuestion(answer.requestId, typeof answer.answers === "object" ? answer.answers : null);
+    const answers = typeof answer.answers === "object" ? answer.answers : null;
+    if (roundTrips.answerQuestion(answer.requestId, answers)) return;
+    console.warn(`[askUser] response for UNKNOWN request ${answer.requestId}`);
   });
   handle(channels.agent.pendingQuestions, (matterId, chatId) =>
     typeof matterId === "string" ? roundTrips.pendingQuestions(matterId, chatId) : [],

@@ -120,7 +120,10 @@ function waitForAnswer<Answer, Entry extends Pending<Answer>>(
   return new Promise((resolve) => {
     const requestId = randomUUID();
     const giveUp = () => take(pending, requestId, withoutAnswer);
-    const timer = setTimeout(giveUp, timeoutMs);
+    const timer = setTimeout(() => {
+      console.warn(`[agent] request ${requestId} TIMED OUT (${timeoutMs / 60_000} min)`);
+      giveUp();
+    }, timeoutMs);
     timer.unref();
     stop.addEventListener("abort", giveUp);
     pending.set(

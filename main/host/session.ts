@@ -7,28 +7,20 @@ import type { FinishGate } from "../agent/conversation";
 import { QueryEngine } from "../agent/engine";
 import { createFenceNonce } from "../agent/fence";
 import type { PermissionRequest, ToolContext } from "../agent/tool";
-import type { ToolRegistry } from "../agent/tool-registry";
 import type { reportError } from "../shell/report";
 import { buildJailedAutoBroker } from "../tools/permissions";
 import { buildMatterToolRegistry, type MatterToolDeps } from "../tools/registry";
 import { formatSkillListing, type SkillRecord } from "../tools/skills/load";
 import { createWebUrlAllowance } from "../tools/web-addresses";
 import { NoDeskOwnerError, type WorkspaceRoots } from "../workspace/roots";
-import { loadClientLibraryOverview } from "./context/client-library-overview";
-import { loadCorpusOverview } from "./context/corpus-overview";
 import type { createFirmFiles } from "./context/firm-files";
-import type { MemoryNotes, PromptContextLoader } from "./context/prompt-context";
+import type { PromptContextLoader } from "./context/prompt-context";
 import { toHistory } from "./history";
 import { type HostModels, LOCAL_SIZING_MODEL } from "./models";
-import { localIsoDate } from "./prompts/day";
-import type { LetterheadFile } from "./prompts/letterhead";
-import { buildMatterSystemPrompt } from "./prompts/matter-prompt";
-import { assembleMemoryPrompt } from "./prompts/memory";
-import { buildPersonalSystemPrompt } from "./prompts/personal-prompt";
-import { websiteBriefFiles } from "./prompts/websites";
 import type { SessionFacts } from "./session-facts";
+import { readMatterPrompt, readPersonalPrompt } from "./session-prompt";
 import type { AgentSession, TurnTable } from "./turns";
-import { placeLetterhead, placeWebsiteBriefs, removeLegacyWebPages } from "./workspace-files";
+import { placeLetterhead, removeLegacyWebPages } from "./workspace-files";
 
 const DEFAULT_CONTEXT_BUDGET_TOKENS = 200_000;
 
@@ -61,21 +53,6 @@ export type SessionServices = {
   reportError: typeof reportError;
 };
 
-/** What the prompt of every kind of session is made from, besides what is read from the backend. */
-type PromptParts = {
-  registry: ToolRegistry;
-  fenceNonce: string;
-  skillListing: string;
-  letterheadFile: LetterheadFile | undefined;
-};
-
-type SessionPlace = {
-  params: AgentStartParams;
-  root: string;
-  routingKey: string;
-  organizationId?: string;
-};
-
 export async function createSession(
   params: AgentStartParams,
   owner: SessionOwner | undefined,
@@ -86,8 +63,10 @@ export async function createSession(
   const history = loadHistory(chatId, message, services);
   const matter = matterId ? await context.loadSessionMatter(matterId) : undefined;
   const organizationId = matterId ? matter?.organizationId : params.organizationId;
-  const place: SessionPlace = { params, ...(await openWorkspace(params, services)), organizationId };
-  const { root, routingKey } = place;
+  const { root, routingKey } = await openWorkspace(params, services);
+  const reading = matterId
+    ? readMatterPrompt({ matterId, matter, matterName: params.matterName, root }, services)
+    : readPersonalPrompt({ organizationId: organizationId ?? "", chatId }, services);
 
   const [letterhead, firmFolder, memory] = await Promise.all([
     firmFiles.syncFirmLetterhead(organizationId),
@@ -115,15 +94,10 @@ export async function createSession(
     }),
   };
 
-  const parts: PromptParts = {
-    registry,
-    fenceNonce: createFenceNonce(),
-    skillListing: formatSkillListing(skills),
-    letterheadFile: await placeLetterhead(root, letterhead, reportError),
-  };
-  const prompt = matterId
-    ? await matterPrompt(matterId, matter, memory, place, parts, services)
-    : await personalPrompt(params.organizationId ?? "", place, parts, services);
+  const fenceNonce = createFenceNonce();
+  const letterheadFile = await placeLetterhead(root, letterhead, reportError);
+  const toPrompt = await reading;
+  const prompt = toPrompt({ registry, fenceNonce, skillListing: formatSkillListing(skills), letterheadFile, memory });
 
   const gateTurn: AgentSession["gateTurn"] = { current: { modelMessage: message, message, effort } };
   const engine: QueryEngine = new QueryEngine({
@@ -139,7 +113,7 @@ export async function createSession(
     toolRegistry: registry,
     toolContext,
     systemPrompt: prompt.text,
-    untrustedFenceNonce: parts.fenceNonce,
+    untrustedFenceNonce: fenceNonce,
     finishGate:
       matterId === undefined
         ? undefined
@@ -184,83 +158,6 @@ async function requireDeskSeat(organizationId: string, { asUser, reportError }: 
   if (role === "owner" || role === "admin" || role === "member") return;
   reportError("desk-seat", new Error("no-seat"));
   throw new Error("The Desk is for members of this firm.");
-}
-
-type SessionPrompt = AgentSession["prompt"];
-
-/** `read` gives what may have changed since the last turn, or nothing when it can't be had. */
-function livePrompt<Live>(
-  first: Live,
-  build: (live: Live) => string,
-  read: () => Promise<Live | undefined>,
-): SessionPrompt {
-  const prompt: SessionPrompt = {
-    text: build(first),
-    next: async () => {
-      const live = await read();
-      const text = live && build(live);
-      return text === prompt.text ? undefined : text;
-    },
-  };
-  return prompt;
-}
-
-async function matterPrompt(
-  matterId: string,
-  matter: Awaited<ReturnType<PromptContextLoader["loadSessionMatter"]>>,
-  memory: MemoryNotes | undefined,
-  { params, root, organizationId }: SessionPlace,
-  parts: PromptParts,
-  { context, asUser, reportError }: SessionServices,
-): Promise<SessionPrompt> {
-  const [facts, corpus, library, clientBrief, partyBriefs] = await Promise.all([
-    context.loadMatterPromptContext(matterId, matter),
-    loadCorpusOverview(asUser, matterId),
-    loadClientLibraryOverview(asUser, matterId, reportError),
-    context.loadClientBrief(matterId),
-    context.loadPartyBriefs(matterId),
-  ]);
-  const { orgProfile } = facts;
-  await placeWebsiteBriefs(root, websiteBriefFiles({ orgProfile, clientBrief, partyBriefs }), reportError);
-  const fixed = {
-    ...{ ...facts, ...parts, clientBrief, partyBriefs },
-    matterName: params.matterName ?? "Untitled matter",
-    corpusOverview: [corpus, library.overview].filter(Boolean).join("\n\n"),
-    hasClientLibrary: library.hasClientLibrary,
-    memoryContext: memory && assembleMemoryPrompt(memory),
-  };
-  return livePrompt(
-    facts,
-    (live) => buildMatterSystemPrompt({ ...fixed, ...live, today: localIsoDate(new Date()) }),
-    async () => {
-      const live = await context.readMatterLivePromptInputs(matterId, organizationId);
-      return live && { ...facts, ...live };
-    },
-  );
-}
-
-async function personalPrompt(
-  organizationId: string,
-  { params }: SessionPlace,
-  parts: PromptParts,
-  { context, asUser, reportError }: SessionServices,
-): Promise<SessionPrompt> {
-  const [facts, chat] = await Promise.all([
-    context.loadPersonalPromptContext(organizationId),
-    asUser((client) => client.query(api.chats.getChat, { chatId: params.conversationId })).catch((error) => {
-      reportError("agent-personal-mode", error);
-      return undefined;
-    }),
-  ]);
-  const mode = chat?.personalKind === "desk" ? "desk" : "setup";
-  return livePrompt(
-    facts,
-    (live) => buildPersonalSystemPrompt({ ...parts, ...live, mode, today: localIsoDate(new Date()) }),
-    async () => {
-      const seat = await context.readSeatLivePromptInputs(organizationId);
-      return seat && { ...facts, ...seat };
-    },
-  );
 }
 
 async function loadHistory(chatId: string, message: string, { asUser, reportError }: SessionServices) {

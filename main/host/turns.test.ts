@@ -127,3 +127,24 @@ test("only a session that has been idle for half an hour is swept", async () => 
   expect(table.sweepIdleSessions(Date.now() + 29 * 60_000)).toBe(0);
   expect(table.sweepIdleSessions(Date.now() + 31 * 60_000)).toBe(1);
 });
+
+test("the model hears of missing documents first, and only a turn that ended by itself is looked over", async () => {
+  const table = setUp();
+  imported = { ...SETTLED, failed: ["a.pdf"], failedCount: 1 };
+  const heard: QueryUpdate[] = [];
+  const running = table.startTurn(turn("short"), (update) => {
+    heard.push(update);
+    table.noteServedFamily("c1", "abc123");
+  });
+  await running;
+  expect(heard[0]).toMatchObject({ content: expect.stringMatching(/^<system-reminder>.*a\.pdf.*\n\nshort$/s) });
+  expect(built[0]?.gateTurn.current.message).toBe("short");
+  expect(ended).toMatchObject([{ matterId: "m1", effort: "normal", reviewExclude: ["abc123"] }]);
+
+  imported = SETTLED;
+  const stopped = table.startTurn(turn("long"), () => undefined);
+  await vi.waitFor(() => expect(built[0]?.running).toBe(true));
+  table.cancelTurn("c1");
+  await stopped;
+  expect(ended).toHaveLength(1);
+});

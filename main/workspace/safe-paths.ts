@@ -40,7 +40,11 @@ export function resolveInRoot(root: string, relPath: string): string {
   const path = resolve(root, relPath);
   if (isOutside(root, path)) throw escapes(relPath);
   try {
-    if (isOutside(resolveRealPath(root), resolveRealPath(path))) throw escapes(relPath);
+    const target = resolveRealPath(path);
+    if (isOutside(resolveRealPath(root), target)) throw escapes(relPath);
+    // A named pipe, left there by a program in the jail, would hold up whoever opens it for ever.
+    const found = lookAt(target);
+    if (found && !found.isFile() && !found.isDirectory()) throw new Error(`Neither a file nor a folder: ${relPath}`);
   } catch (error) {
     if (!(error instanceof SymlinkLoopError)) throw error;
     throw new Error(`Path cannot be resolved (symbolic-link loop): ${relPath}`);
@@ -207,6 +211,8 @@ function walk(folder: string, prefix: string): string[] {
 
 /** Whatever lies behind a link is not the workspace's own. */
 export const isLink = (path: string): boolean => lookAt(path)?.isSymbolicLink() === true;
+/** Neither a link nor a named pipe, from which nobody should read. */
+export const isPlainFile = (path: string): boolean => lookAt(path)?.isFile() === true;
 
 function lookAt(path: string) {
   try {

@@ -4,6 +4,7 @@ import { LocalMirrorReclaimSweep } from "../matter/mirror/reclaim-sweep";
 import { AskHost } from "./ask/ask-host";
 import { CloseGuardHost } from "./close-guard-host";
 import { DesktopPlatformProvider } from "./desktop-platform";
+import { FeedbackLauncher } from "./feedback-launcher";
 import { LegalAcceptGate } from "./gates/legal-accept-gate";
 import { OpenPathListener } from "./open-path-listener";
 import { BetaSync } from "./updates/beta-sync";
@@ -18,6 +19,7 @@ export const GlobalHosts = ({ children }: { children: ReactNode }) => (
       <AskHost />
       <WorkPlaceHost />
       <CloseGuardHost />
+      <FeedbackLauncher />
       <WhatsNewHost />
       <BetaSync />
       <LocalMirrorReclaimSweep />

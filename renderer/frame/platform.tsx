@@ -110,6 +110,7 @@ export function createDesktopPlatform({ navigate, searchParams, setSearchParams 
       proceedWithImports: api.agent.proceedWithImports,
       importOverrideActive: api.agent.importOverrideActive,
       onEvent: api.agent.onEvent,
+      turnEnding: api.agent.turnEnding,
       onQuestionRequest: api.agent.onQuestionRequest,
       respondQuestion: api.agent.respondQuestion,
       pendingQuestions: api.agent.pendingQuestions,

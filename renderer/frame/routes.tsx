@@ -1,4 +1,6 @@
+import { lazy, Suspense } from "react";
 import { Navigate, Route, Routes } from "react-router";
+import { isDevelopmentBuild } from "../../shared/services";
 import { ClientDetailScreen, ClientsScreen, CompanyScreen } from "./screens/client-screens";
 import { COMING_PAGES, START_PATH } from "./screens/coming-pages";
 import { MatterWorkspaceScreen } from "./screens/matter-workspace-screen";
@@ -12,6 +14,9 @@ const HomeShell = () => (
     <MainLayout />
   </TopBarProvider>
 );
+
+// A packaged build drops this branch, and the page with it.
+const KitGallery = isDevelopmentBuild ? lazy(() => import("../kit/gallery")) : undefined;
 
 /** Which screen an address shows. */
 export const AppRoutes = () => (
@@ -31,6 +36,16 @@ export const AppRoutes = () => (
       </Route>
       <Route path="/matters/:matterId" element={<MatterWorkspaceScreen />} />
     </Route>
+    {KitGallery && (
+      <Route
+        path="/kit"
+        element={
+          <Suspense>
+            <KitGallery />
+          </Suspense>
+        }
+      />
+    )}
     <Route path="*" element={<Navigate to={START_PATH} replace />} />
   </Routes>
 );

@@ -38,7 +38,7 @@ export function ContextMenu({ x, y, onClose, children, minWidth = 200, align = "
       ? { right: Math.max(8, window.innerWidth - x) }
       : { left: Math.max(8, Math.min(x, window.innerWidth - minWidth - 20)) };
   return createPortal(
-    <div className="fixed inset-0 z-(--z-menu)">
+    <section aria-label="Menu" className="fixed inset-0 z-(--z-menu)">
       <div
         aria-hidden="true"
         className="absolute inset-0"
@@ -58,7 +58,7 @@ export function ContextMenu({ x, y, onClose, children, minWidth = 200, align = "
       >
         {children}
       </div>
-    </div>,
+    </section>,
     document.body,
   );
 }

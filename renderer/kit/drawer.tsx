@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect, useId, useRef, useState } from "react";
 import { createPortal } from "react-dom";
 import { HeaderIconBtn } from "./buttons";
-import { focusToReturnTo, restoreFocus, useFocusTrap } from "./focus";
+import { focusToReturnTo, restoreFocus, useFocusTrap, useScrollStop } from "./focus";
 import { useLatest, useOverlayStackEntry } from "./overlay-stack";
 
 const DURATION = 300;
@@ -57,8 +57,10 @@ export function Drawer(props: DrawerProps) {
 function MountedDrawer(props: DrawerProps & { returnTo: HTMLElement | undefined }) {
   const { open, onClose, dismissable = true, zClassName = "z-50", anchorClassName = "fixed inset-0" } = props;
   const panel = useRef<HTMLDivElement>(null);
+  const body = useRef<HTMLDivElement>(null);
   const titleId = useId();
   const isShown = useShownAfterLayout(open);
+  useScrollStop(body);
   useFocusTrap(panel, open);
   usePageHeldStill();
   useReturnOfFocus(props.returnTo);
@@ -116,7 +118,9 @@ function MountedDrawer(props: DrawerProps & { returnTo: HTMLElement | undefined 
             <path d="M18 6 6 18M6 6l12 12" />
           </HeaderIconBtn>
         </header>
-        <div className="min-h-0 flex-1 overflow-y-auto">{props.children}</div>
+        <div ref={body} className="min-h-0 flex-1 overflow-y-auto">
+          {props.children}
+        </div>
         {props.footer && (
           <footer className="flex flex-none items-center justify-end gap-2 border-t border-line px-6 py-3">
             {props.footer}

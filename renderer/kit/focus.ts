@@ -10,6 +10,17 @@ export function visibleFocusables(container: HTMLElement): HTMLElement[] {
   );
 }
 
+/** Lets the arrow keys reach a scrolling part that has nothing else to focus. */
+export function useScrollStop(scroller: RefObject<HTMLElement | null>): void {
+  useEffect(() => {
+    const element = scroller.current;
+    if (!element) return;
+    const needsStop = element.scrollHeight > element.clientHeight && !element.querySelector(FOCUSABLE);
+    if (needsStop) element.tabIndex = 0;
+    else element.removeAttribute("tabindex");
+  });
+}
+
 /** Gives focus back without a ring: the user did not move there. */
 export function restoreFocus(element: HTMLElement): void {
   element.focus({ preventScroll: true, focusVisible: false } as FocusOptions);

@@ -22,6 +22,7 @@ export * from "./page";
 export * from "./phone";
 export * from "./report";
 export * from "./safe-markdown";
+export * from "./search";
 export * from "./section-boundary";
 export * from "./sheet";
 export * from "./sort";

@@ -15,7 +15,7 @@ export function EmptyState(props: {
       {props.icon && (
         <div className="mb-2 grid size-10 place-items-center rounded-control bg-sunken text-muted">{props.icon}</div>
       )}
-      {props.title && <h3 className="font-semibold">{props.title}</h3>}
+      {props.title && <p className="font-semibold">{props.title}</p>}
       {props.sub && <p className="max-w-[40ch] text-balance text-muted">{props.sub}</p>}
       {props.children && <div className="mt-3">{props.children}</div>}
     </div>

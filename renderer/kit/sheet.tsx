@@ -11,7 +11,7 @@ import {
   useState,
 } from "react";
 import { createPortal } from "react-dom";
-import { focusToReturnTo, restoreFocus, useFocusTrap } from "./focus";
+import { focusToReturnTo, restoreFocus, useFocusTrap, useScrollStop } from "./focus";
 import { useEscapeKey } from "./overlay-stack";
 
 /** The highest a sheet may grow, by its width; what does not fit scrolls in its body. */
@@ -120,6 +120,8 @@ function SheetContent(props: SheetProps & { titleId: string }) {
   const key = props.step === undefined ? undefined : props.turnKey;
   // The step on its way out can still be seen, but a second press on it must not act again.
   const isLeaving = props.turn === "out";
+  const body = useRef<HTMLDivElement>(null);
+  useScrollStop(body);
   return (
     <>
       {title && (
@@ -140,6 +142,7 @@ function SheetContent(props: SheetProps & { titleId: string }) {
       )}
       <div
         key={`body ${key}`}
+        ref={body}
         className={`min-h-0 overflow-y-auto ${props.height === undefined ? "" : "flex-1"} ${bodyClassName} ${turned}`}
         inert={isLeaving}
       >

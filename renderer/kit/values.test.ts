@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import { matterTypeLabel, PRACTICE_LABEL, showsForum } from "./editions";
 import { calendarDaysUntil, formatSize, formatUsdShort, initials, relativeTime } from "./format";
 import { formatPhone, formatPhoneInput } from "./phone";
+import { matchesAllTerms } from "./search";
 import { sortByColumn } from "./sort";
 import { placePointerTip, placeTip } from "./tooltips";
 
@@ -80,4 +81,11 @@ test("tips stay in the window", () => {
   expect(at(2, 296)).toEqual({ left: 8, top: 8, side: "above" });
   expect(placePointerTip({ x: 390, y: 10 }, tip, viewport)).toEqual({ left: 292, top: 32 });
   expect(placeTip({ left: 0, top: 100, width: 20, height: 20 }, { width: 600, height: 20 }, viewport).left).toBe(8);
+});
+
+test("a search finds what holds all of its words, in whatever place", () => {
+  const document = ["Lease.pdf", undefined, "Exhibits/2026"];
+  expect(["lease EXHIBITS", "  ", "lease 2025"].map((query) => matchesAllTerms(query, document))).toEqual([
+    ...[true, true, false],
+  ]);
 });

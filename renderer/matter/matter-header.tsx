@@ -24,15 +24,17 @@ export function MatterHeader({ matterId }: { matterId: string }) {
       </Crumb>
     ),
     <Crumb key="matter" kind="Matter" tip="All matters" onKind={() => navigate("/matters")}>
-      {chatId ? (
-        <button type="button" data-tip="Back to the matter" onClick={toMatter} className="truncate hover:text-ink">
-          {matterName}
-        </button>
-      ) : (
-        <span className="truncate" title={matterName}>
-          {matterName}
-        </span>
-      )}
+      <h1 className="flex min-w-0">
+        {chatId ? (
+          <button type="button" data-tip="Back to the matter" onClick={toMatter} className="truncate hover:text-ink">
+            {matterName}
+          </button>
+        ) : (
+          <span className="truncate" title={matterName}>
+            {matterName}
+          </span>
+        )}
+      </h1>
     </Crumb>,
     chatId && (
       <Crumb kind="Chat" tip="All chats on this matter" onKind={() => navigate(`/matters/${matterId}?section=chats`)}>

@@ -9,6 +9,9 @@ const MATTER_TABS: { id: "overview" | Section; label: string }[] = [
   { id: "chats", label: "Chats" },
 ];
 
+/** Whether the matter has this page yet. */
+export const hasPage = (section: string): section is Section => MATTER_TABS.some(({ id }) => id === section);
+
 export function tabForView(section: Section | undefined, isChatOpen: boolean): "overview" | Section {
   if (!section) return isChatOpen ? "chats" : "overview";
   return ["people", "tasks", "calendar", "activity"].includes(section) ? "details" : section;

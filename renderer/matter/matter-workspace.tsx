@@ -14,12 +14,12 @@ import { AsksList } from "./asks-list";
 import { CitedDocument, type CitedPlace } from "./cited-document";
 import { MatterOverview } from "./matter-overview";
 import { mayAsk } from "./matter-record";
-import { MatterTabBar } from "./matter-tab-bar";
+import { hasPage, MatterTabBar } from "./matter-tab-bar";
 import { useMaterializeMatter } from "./mirror/use-materialize-matter";
 import { useSyncWorkProduct } from "./mirror/use-sync-work-product";
 import { NameThreadModal } from "./name-thread-modal";
 import { useHandedQuestions } from "./use-handed-questions";
-import { goChat, sectionFromParams } from "./view-state";
+import { goChat, goSection, sectionFromParams } from "./view-state";
 
 const PRESENCE_BEAT_MS = 10_000;
 
@@ -87,6 +87,7 @@ function OpenMatter({ matterId, chrome }: MatterWorkspaceProps) {
             activeChatId={chatId}
             onActiveChat={onActiveChat}
             onOpenDocument={viewer.open}
+            onAddDocuments={hasPage("documents") ? () => goSection(platform, "documents") : undefined}
             hideChatTitle
           />
         ) : (

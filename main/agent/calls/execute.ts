@@ -1,8 +1,8 @@
 /** Takes one tool call through its gates, runs it under its time limit and its cuts, and answers it. */
 import type { QueryState, QueryUpdate } from "../conversation";
-import { isExpectedToolFailure, isRaisedByTool, isUserCancelled, raisedByTool, userCancelled } from "../failure-marks";
+import { isExpectedToolFailure, isUserCancelled, userCancelled } from "../failure-marks";
 import type { Tool, ToolContext } from "../tool";
-import { failureForModel, resultForModel } from "./result";
+import { resultForModel } from "./result";
 import { linkSignals } from "./signals";
 import { absorbSkillAllowedTools, checkSkillToolGate } from "./skill-gate";
 import { answerCall, type ToolCall } from "./tool-call";
@@ -51,8 +51,7 @@ export async function* executeToolCall(call: ToolCall, state: QueryState): Updat
   } catch (error) {
     const message = error instanceof Error ? error.message : String(error);
     const isExpected = isUserCancelled(error) || isExpectedToolFailure(error);
-    const answer = isRaisedByTool(error) && !isExpected ? failureForModel(tool, message, state) : `Error: ${message}`;
-    yield refuse(message, answer, isExpected || undefined);
+    yield refuse(message, `Error: ${message}`, isExpected || undefined);
   }
 }
 
@@ -94,7 +93,7 @@ async function* runTool(
     if (cut.signal.aborted) throw cut.error();
     stream = tool.execute(input, { ...state.toolContext, abortSignal: cut.signal });
     while (true) {
-      const next = await cut.raceAbort(stream.next().catch(raisedByTool), cut.error);
+      const next = await cut.raceAbort(stream.next(), cut.error);
       if (next.done) {
         stream = undefined;
         return next.value;

@@ -6,13 +6,13 @@ const TOOL_ERROR_STREAK_THRESHOLD = 3;
 const SIGNATURE_CHARS = 200;
 const QUOTED_CHARS = 160;
 
-/** `isQuotable` is false when strangers may have written a part of the error: the nudge speaks with our own voice. */
-export function noteToolError(run: QueryRun, toolName: string, error: string, isQuotable = true): void {
+export function noteToolError(run: QueryRun, toolName: string, error: string): void {
   const signature = `${toolName}:${hashString(error.slice(0, SIGNATURE_CHARS))}`;
   const streak = run.toolErrorStreak;
-  const last = { lastError: isQuotable ? error : undefined, lastTool: toolName };
   run.toolErrorStreak =
-    streak.signature === signature ? { ...streak, count: streak.count + 1, ...last } : { signature, count: 1, ...last };
+    streak.signature === signature
+      ? { ...streak, count: streak.count + 1, lastError: error, lastTool: toolName }
+      : { signature, count: 1, lastError: error, lastTool: toolName };
 }
 
 export function noteToolSuccess(run: QueryRun, toolName: string): void {
@@ -22,9 +22,8 @@ export function noteToolSuccess(run: QueryRun, toolName: string): void {
 
 /** Due once for each distinct failure, at its third time in a row. */
 export function toolErrorStreakNudge(run: QueryRun): string | undefined {
-  const { signature, count, nudgedFor, lastError, lastTool: tool = "that tool" } = run.toolErrorStreak;
+  const { signature, count, nudgedFor, lastError = "", lastTool: tool = "that tool" } = run.toolErrorStreak;
   if (count < TOOL_ERROR_STREAK_THRESHOLD || nudgedFor === signature) return undefined;
   run.toolErrorStreak.nudgedFor = signature;
-  const quote = lastError === undefined ? "" : `: "${lastError.slice(0, QUOTED_CHARS)}"`;
-  return `[System: ${tool} has now failed ${count} times in a row with the same error${quote}. Rewording the call will not change that — do not call ${tool} again for this target. Tell the user plainly what you could not read and why, and FINISH the task with what you have: mark the unverifiable authority as unverified in the work product rather than stopping with nothing, and tell the user what they can drop into the matter to let you verify it.]`;
+  return `[System: ${tool} has now failed ${count} times in a row with the same error: "${lastError.slice(0, QUOTED_CHARS)}". Rewording the call will not change that — do not call ${tool} again for this target. Tell the user plainly what you could not read and why, and FINISH the task with what you have: mark the unverifiable authority as unverified in the work product rather than stopping with nothing, and tell the user what they can drop into the matter to let you verify it.]`;
 }

@@ -18,9 +18,10 @@ test.each([
   [{ tolvo_served: "0ff11e" }, [["family", "0ff11e"]]],
   [{ tolvo_served: "0FF11E00" }, [["active"]]],
   [{ tolvo_reasoning: "Hm." }, [["active"], ["reasoning", "Hm."]]],
+  ["no JSON", [["active"]]],
 ])("a ping with %j tells %j", (ping, told) => {
   const listener = vi.fn();
-  tellPing(ping, {
+  tellPing(`event: ping\ndata: ${typeof ping === "string" ? ping : JSON.stringify({ type: "ping", ...ping })}`, {
     onUpstreamPing: () => listener("active"),
     onUpstreamReasoning: (text) => listener("reasoning", text),
     onServedFamily: (tag) => listener("family", tag),

@@ -5,7 +5,7 @@ import { startGateway } from "../../../local/services/gateway";
 import type { Reply } from "../../../local/services/gateway/script";
 import { describeError, isTransientError } from "../checks/model-errors";
 import { completeOnce } from "../complete-once";
-import type { ModelHandle, ModelStreamPart } from "../model";
+import type { ModelHandle, ModelMessage, ModelStreamPart } from "../model";
 import { createProxiedChatModel } from "./model";
 import type { ModelProxyOptions } from "./request";
 
@@ -27,8 +27,8 @@ async function play(...replies: Reply[]) {
   await fetch(`${gateway.url}/local/script`, { method: "POST", body: JSON.stringify(replies) });
 }
 
-async function read(handle: ModelHandle) {
-  const stream = handle.stream({ messages: [{ role: "user", content: "Hello" }], maxOutputTokens: 100 });
+async function read(handle: ModelHandle, messages: ModelMessage[] = [{ role: "user", content: "Hello" }]) {
+  const stream = handle.stream({ messages, maxOutputTokens: 100 });
   const parts: ModelStreamPart[] = [];
   for (;;) {
     const next = await stream.next();
@@ -63,6 +63,32 @@ test.each<[string, Reply["steps"], object]>([
   );
   expect(error).toMatchObject(fields);
   expect(isTransientError(error)).toBe(true);
+});
+
+test("whatever a stand-in model or a proxy adds, the reply stays whole and can be sent back", async () => {
+  const call = (index: number, id: string, name: string) => ({
+    type: "content_block_start",
+    index,
+    content_block: { type: "tool_use", id, name, input: { path: "a.md" } },
+  });
+  const events = [
+    ...[call(0, "read:0", "functions.readFile"), { type: "content_block_stop", index: 0 }],
+    ...[call(1, "call-1", "readFile"), { type: "content_block_stop", index: 1 }],
+    ...[{ type: "message_delta", delta: { stop_reason: "tool_use" } }, { type: "message_stop" }],
+  ];
+  const frames = ["event: ping\ndata: no JSON", ...events.map((event) => `data: ${JSON.stringify(event)}`)];
+  const body = new ReadableStream({
+    start: (stream) => stream.enqueue(new TextEncoder().encode(`${frames.join("\n\n")}\n\ndata: [DONE]\n\n`)),
+    pull: (stream) => stream.error(new Error("connection reset")),
+  });
+  vi.spyOn(globalThis, "fetch").mockResolvedValueOnce(new Response(body));
+  const input = { path: "a.md" };
+  const earlier = { type: "tool-call" as const, toolCallId: "call-1", toolName: "readFile", input };
+  const { outcome } = await read(model(), [{ role: "assistant", content: [earlier] }]);
+  expect(outcome.toolCalls).toEqual([
+    { toolCallId: expect.stringMatching(/^[\w-]+$/), toolName: "functions_readFile", input },
+    { toolCallId: expect.not.stringMatching("call-1"), toolName: "readFile", input },
+  ]);
 });
 
 test("a refusal says why, with the gateway's code", async () => {

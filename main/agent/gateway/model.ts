@@ -3,7 +3,7 @@ import type { RawMessageStreamEvent } from "@anthropic-ai/sdk/resources/messages
 import { ModelCallError, type ModelHandle } from "../model";
 import { toWireRequest } from "./anthropic-wire";
 import { dataOfFrame, SseFrameSplitter } from "./event-frames";
-import { type Ping, tellPing } from "./pings";
+import { isPing, tellPing } from "./pings";
 import { createReplyReader } from "./reply-reader";
 import { type ModelProxyOptions, quietly, requestReply } from "./request";
 
@@ -26,17 +26,20 @@ export function createProxiedChatModel(id: string, options: ModelProxyOptions): 
       const response = await requestReply(options, { body: toWireRequest(modelId, request), headers, signal });
       const frames = new SseFrameSplitter();
       const decoder = new TextDecoder();
-      const reply = createReplyReader();
-      for await (const chunk of response.body ?? []) {
-        for (const frame of frames.push(decoder.decode(chunk, { stream: true }))) {
-          const event = dataOfFrame(frame) as StreamEvent | undefined;
-          if (event?.type === "ping") quietly(() => tellPing(event, options));
-          else if (event?.type === "error") throw errorInStream(event);
-          else {
-            const part = event && reply.read(event);
-            if (part) yield part;
+      const reply = createReplyReader(request.messages);
+      try {
+        for await (const chunk of response.body ?? []) {
+          for (const frame of frames.push(decoder.decode(chunk, { stream: true }))) {
+            if (isPing(frame)) quietly(() => tellPing(frame, options));
+            else if (!reply.isComplete()) {
+              const part = reply.read(readEvent(frame));
+              if (part) yield part;
+            }
           }
         }
+      } catch (error) {
+        // A connection that breaks after the last event takes nothing from the reply.
+        if (!reply.isComplete()) throw error;
       }
       return reply.finish();
     },
@@ -44,7 +47,17 @@ export function createProxiedChatModel(id: string, options: ModelProxyOptions): 
 }
 
 type ErrorEvent = { type: "error"; error?: { type?: string; message?: string } };
-type StreamEvent = RawMessageStreamEvent | ErrorEvent | (Ping & { type: "ping" });
+
+function readEvent(frame: string): RawMessageStreamEvent | undefined {
+  let event: RawMessageStreamEvent | ErrorEvent | undefined;
+  try {
+    event = dataOfFrame(frame) as typeof event;
+  } catch (cause) {
+    throw new ModelCallError("The model's reply came in garbled.", { isRetryable: true, cause });
+  }
+  if (event?.type === "error") throw errorInStream(event);
+  return event;
+}
 
 function errorInStream(event: ErrorEvent): ModelCallError {
   const { type = "", message } = event.error ?? {};

@@ -1,4 +1,5 @@
 /** The notes that the gateway slips between the events of a model's stream. */
+import { dataOfFrame } from "./event-frames";
 
 export type PingListeners = {
   /** The model works, though it writes nothing yet. */
@@ -9,9 +10,12 @@ export type PingListeners = {
   onServedFamily?: (tag: string) => void;
 };
 
-export type Ping = { type?: "ping"; tolvo_keepalive?: unknown; tolvo_served?: unknown; tolvo_reasoning?: unknown };
+type Ping = { type?: unknown; tolvo_keepalive?: unknown; tolvo_served?: unknown; tolvo_reasoning?: unknown };
 
-export function tellPing({ tolvo_keepalive, tolvo_served, tolvo_reasoning }: Ping, listeners: PingListeners): void {
+export const isPing = (frame: string): boolean => /^event: ?ping/m.test(frame);
+
+export function tellPing(frame: string, listeners: PingListeners): void {
+  const { tolvo_keepalive, tolvo_served, tolvo_reasoning } = readPing(frame);
   // Says only that the connection lives, not that the model works.
   if (tolvo_keepalive === true) return;
   if (typeof tolvo_served === "string" && /^[0-9a-f]{6,32}$/.test(tolvo_served)) {
@@ -20,4 +24,14 @@ export function tellPing({ tolvo_keepalive, tolvo_served, tolvo_reasoning }: Pin
   }
   listeners.onUpstreamPing?.();
   if (typeof tolvo_reasoning === "string" && tolvo_reasoning) listeners.onUpstreamReasoning?.(tolvo_reasoning);
+}
+
+/** A ping that can't be read is one all the same. */
+function readPing(frame: string): Ping {
+  try {
+    const ping = (dataOfFrame(frame) ?? {}) as Ping;
+    return ping.type === "ping" ? ping : {};
+  } catch {
+    return {};
+  }
 }

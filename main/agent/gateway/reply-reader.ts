@@ -1,7 +1,16 @@
 /** Follows the events of one reply in the Anthropic Messages format. */
-import type { RawMessageStreamEvent } from "@anthropic-ai/sdk/resources/messages";
-import { ModelCallError, type ModelOutcome, type ModelStreamPart, type ModelToolCall, type ModelUsage } from "../model";
+import { randomUUID } from "node:crypto";
+import type { RawMessageStreamEvent, ToolUseBlock } from "@anthropic-ai/sdk/resources/messages";
+import {
+  ModelCallError,
+  type ModelMessage,
+  type ModelOutcome,
+  type ModelStreamPart,
+  type ModelToolCall,
+  type ModelUsage,
+} from "../model";
 
+const MAX_NAME_CHARS = 64;
 const FINISH_REASONS: Record<string, string> = {
   end_turn: "stop",
   stop_sequence: "stop",
@@ -10,17 +19,35 @@ const FINISH_REASONS: Record<string, string> = {
   model_context_window_exceeded: "length",
 };
 
-export function createReplyReader() {
-  const calls: { id: string; name: string; json: string; isClosed: boolean }[] = [];
-  const byIndex = new Map<number, (typeof calls)[number]>();
+type Call = { id: string; name: string; json: string; isClosed: boolean };
+
+/** `messages` are those that the reply answers. */
+export function createReplyReader(messages: readonly ModelMessage[]) {
+  const calls: Call[] = [];
+  const byIndex = new Map<number, Call>();
   const usage: Record<string, unknown> = {};
   let stopReason: string | null = null;
   let hasEnded = false;
 
-  const read = (event: RawMessageStreamEvent): ModelStreamPart | undefined => {
-    switch (event.type) {
+  /**
+   * A model of another provider may stand in, with names and ids that the Messages format refuses to take back,
+   * or with the same ids in every reply: the conversation could never go on.
+   */
+  const openCall = ({ id, name, input }: ToolUseBlock): Call => {
+    const isUsable = /^[\w-]+$/.test(id) && !calls.some((call) => call.id === id) && !hasCall(messages, id);
+    return {
+      id: isUsable ? id : `call_${randomUUID()}`,
+      name: name.replace(/[^\w-]/g, "_").slice(0, MAX_NAME_CHARS) || "unnamed",
+      // Usually empty here, and written piece by piece.
+      json: Object.keys(input ?? {}).length > 0 ? JSON.stringify(input) : "",
+      isClosed: false,
+    };
+  };
+
+  const read = (event: RawMessageStreamEvent | undefined): ModelStreamPart | undefined => {
+    switch (event?.type) {
       case "message_start":
-        Object.assign(usage, event.message.usage);
+        Object.assign(usage, event.message?.usage);
         return undefined;
       case "message_delta":
         Object.assign(usage, withoutEmpty(event.usage));
@@ -33,7 +60,7 @@ export function createReplyReader() {
         const block = event.content_block;
         if (block.type === "text") return block.text ? { type: "text-delta", text: block.text } : undefined;
         if (block.type !== "tool_use") return undefined;
-        const call = { id: block.id, name: block.name, json: "", isClosed: false };
+        const call = openCall(block);
         calls.push(call);
         byIndex.set(event.index, call);
         return { type: "tool-input-start", toolCallId: call.id, toolName: call.name };
@@ -73,8 +100,16 @@ export function createReplyReader() {
     return { toolCalls, finishReason, usage: readUsage(usage) };
   };
 
-  return { read, finish };
+  return { read, finish, isComplete: () => hasEnded };
 }
+
+const hasCall = (messages: readonly ModelMessage[], id: string): boolean =>
+  messages.some(
+    ({ role, content }) =>
+      role === "assistant" &&
+      typeof content !== "string" &&
+      content.some((part) => part.type === "tool-call" && part.toolCallId === id),
+  );
 
 function parseInput(json: string): Record<string, unknown> | undefined {
   try {
@@ -100,5 +135,5 @@ function readUsage(usage: Record<string, unknown>): ModelUsage {
   };
 }
 
-const withoutEmpty = (fields: object) =>
-  Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== null && value !== undefined));
+const withoutEmpty = (fields: object | undefined) =>
+  Object.fromEntries(Object.entries(fields ?? {}).filter(([, value]) => value !== null && value !== undefined));

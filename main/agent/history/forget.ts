@@ -7,7 +7,7 @@ import { estimateContextTokens } from "./estimate";
 
 /** Earlier turns may take this share of what fits; beyond it they are cut back to the smaller one in one go. */
 const MOST_SHARE = 0.5;
-const KEPT_SHARE = 0.25;
+export const KEPT_SHARE = 0.25;
 
 const NOTE: EngineMessage = {
   role: "user",
@@ -20,11 +20,12 @@ export function forgetEarliestTurns(
   state: QueryState,
   config: QueryConfig,
   opening: EngineMessage | undefined,
+  mostShare = MOST_SHARE,
 ): Extract<QueryUpdate, { type: "compaction" }> | undefined {
   const fitting = config.maxContextTokens * config.compactionThreshold;
   const earlier = state.messages.slice(0, Math.max(0, opening ? state.messages.indexOf(opening) : 0));
   let tokens = estimateContextTokens(earlier);
-  if (tokens <= fitting * MOST_SHARE) return undefined;
+  if (tokens <= fitting * mostShare) return undefined;
 
   let forgotten = 0;
   for (const message of earlier) {

@@ -2,7 +2,7 @@
 import { shedForByteBudget } from "../history/byte-budget";
 import { compactState } from "../history/compaction";
 import { estimateContextTokens, needsCompaction, unreadCutTarget } from "../history/estimate";
-import { forgetEarliestTurns } from "../history/forget";
+import { forgetEarliestTurns, KEPT_SHARE } from "../history/forget";
 import type { SizeRejection } from "../history/size-rejection";
 import { say, type Turn, type Updates } from "./turn";
 
@@ -33,14 +33,18 @@ export async function* fitHistory(turn: Turn): Updates {
 }
 
 /** After a refusal for its size the request has to become clearly smaller, whatever our own measure says. */
-export async function* shrinkAfterRejection({ state, config, run }: Turn, rejection: SizeRejection): Updates {
+export async function* shrinkAfterRejection({ state, config, run, opening }: Turn, rejection: SizeRejection): Updates {
   if (rejection === "request_too_large") {
     const shed = shedForByteBudget(state, config, { imageBudget: 5 * MIB, totalBudget: 14 * MIB });
     if (shed) yield shed;
     yield compactState(state);
     return;
   }
-  const target = Math.floor(estimateContextTokens(state.messages) * 0.8);
-  const unreadTargetTokens = Math.min(unreadCutTarget(config, run), target);
+  const clearlySmaller = Math.floor(estimateContextTokens(state.messages) * 0.8);
+  const unreadTargetTokens = Math.min(unreadCutTarget(config, run), clearlySmaller);
   yield compactState(state, { keepRecentImageTurns: 0, unreadTargetTokens });
+  // A conversation of plain text has nothing to stub: without this, its every further message would be refused.
+  const isStillLarge = estimateContextTokens(state.messages) > clearlySmaller;
+  const forgotten = isStillLarge && forgetEarliestTurns(state, config, opening, KEPT_SHARE);
+  if (forgotten) yield forgotten;
 }

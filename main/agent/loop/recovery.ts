@@ -21,6 +21,8 @@ export async function* recoverOrFail(turn: Turn, attempt: Attempt, error: unknow
   if (isStopped(turn)) return { stopReason: "User aborted", text };
   if (isCutByMessage(turn, attempt)) return yield* deliverNotesMidReply(turn, attempt);
 
+  // The user has read it: whatever follows goes on from there.
+  turn.resumeText = text;
   logModelError(error, turn.run.turnCount);
   const rejection = classifySizeRejection(statusOf(error), errorText(error));
   if (!rejection && isTransientError(error) && turn.modelRetries < MAX_MODEL_RETRIES) {
@@ -49,7 +51,6 @@ async function* waitForRetry(turn: Turn, attempt: Attempt, error: unknown): Upda
     turn.preferFallbackNextCall = turn.midStreamDrops >= MID_STREAM_DROPS_BEFORE_FALLBACK;
     if (turn.preferFallbackNextCall) warn(turn, "the stream broke again, asking for the fallback model");
   }
-  turn.resumeText = attempt.carried + attempt.streamed;
   if (turn.resumeText) warn(turn, `going on from ${turn.resumeText.length} characters that had arrived`);
 
   // Failing again and again before the first byte points to a request too large for its route.

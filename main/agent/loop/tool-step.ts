@@ -62,10 +62,7 @@ async function* runCalls(turn: Turn, calls: readonly ToolCall[]): Updates {
 }
 
 function noteToolUpdate(turn: Turn, update: QueryUpdate, argsById: ReadonlyMap<string, ToolCall["args"]>): void {
-  if (update.type === "tool-error" && !update.expected) {
-    const isQuotable = turn.state.tools.get(update.toolName)?.untrustedOutput !== true;
-    noteToolError(turn.run, update.toolName, update.error, isQuotable);
-  }
+  if (update.type === "tool-error" && !update.expected) noteToolError(turn.run, update.toolName, update.error);
   if (update.type !== "tool-result") return;
   const { toolName, toolCallId, result } = update;
   noteToolSuccess(turn.run, toolName);

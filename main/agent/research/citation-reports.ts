@@ -25,7 +25,7 @@ export function createCitationReports({
   buildTag: () => string;
   reportError: (area: string, error: unknown) => void;
 }) {
-  /** Files whose checks the backend holds; a file that has none left must not keep its old ones. */
+  /** Files whose checks the backend may hold; a file that has none left must not keep its old ones. */
   const published = new Set<string>();
 
   const send = async (area: string, name: string, args: Record<string, unknown>): Promise<void> => {
@@ -57,8 +57,8 @@ export function createCitationReports({
     ): void => {
       const cites = verdicts.filter(({ kind }) => kind !== "case" && kind !== "other").map(toPublishedCheck);
       const file = JSON.stringify([matterId, filename]);
-      if (cites.length === 0 && !published.delete(file)) return;
-      if (cites.length > 0) published.add(file);
+      if (cites.length === 0 && !published.has(file)) return;
+      published.add(file);
       const failing = cites.filter(({ verdict }) => verdict === "misquoted" || verdict === "not_found").length;
       console.log(`[citecheck] ${buildTag()} — ${cites.length} cite(s), ${failing} failing`);
       void send("citecheck-publish", "corpusCiteChecks:upsertForFile", {

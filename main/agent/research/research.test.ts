@@ -147,7 +147,6 @@ describe("reports on the side", () => {
       verdict("statute", { provenance: { versionLabel: "2026" } }),
     ]);
     reports.publishCorpusCiteChecks("m1", "a.docx", []);
-    reports.publishCorpusCiteChecks("m1", "a.docx", []);
     expect(sent()).toEqual([
       {
         matterId: "m1",

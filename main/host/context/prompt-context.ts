@@ -286,6 +286,12 @@ export function createPromptContextLoader({
 
     /** The form that the matter's court papers follow, as it was last read. */
     filingFormOf: (matterId: string) => filingForms.get(matterId),
+
+    /** What was read for one person is not kept for the next. */
+    forget(): void {
+      filingForms.clear();
+      unreadableForms.clear();
+    },
   };
 }
 

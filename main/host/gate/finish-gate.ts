@@ -52,6 +52,8 @@ export function createFinishGate(session: GatedSession, services: FinishGateServ
   const { root, matterId, chatId, stop, gateTurn } = session;
   const { reportCaught, reportError, models } = services;
   const hasCritic = isCriticOn();
+  const setting = `effort=${gateTurn.current.effort}, TOLVO_CRITIC=${process.env.TOLVO_CRITIC ?? "unset"}`;
+  console.log(`[critic] ${hasCritic ? "ENABLED" : "disabled"} for this session (${setting})`);
   const report = (reason: string) => reportCaught("delivery-gate", reason);
   const review = { matterId, reviewExclude: () => services.draftExclusions(chatId), stop };
 

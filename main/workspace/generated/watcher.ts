@@ -9,7 +9,7 @@ import { createLimiter } from "../../../shared/limit";
 import { errorCode, type ReportCaught } from "../../../shared/reports";
 import { GENERATED_DIR } from "../../../shared/workspace-paths";
 import { hashFile } from "../file-hash";
-import { isLink } from "../safe-paths";
+import { isLink, isPlainFile } from "../safe-paths";
 import { isIndexable, isPassingName } from "./deliverables";
 import type { DeliveryGate } from "./delivery-gate";
 import type { FileRecords } from "./file-records";
@@ -145,7 +145,7 @@ export function createGeneratedWatcher({
     }
     if (hostWrites.take(matterId, path)) return;
     try {
-      if (isLink(absPath)) return;
+      if (!isPlainFile(absPath)) return;
       const record = await records.describe(matterId, absPath, "fresh", (cleared) => {
         for (const other of cleared) void emit(matter, "change", join(root, other));
       });

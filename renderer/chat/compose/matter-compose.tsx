@@ -35,15 +35,15 @@ export type MatterComposeProps = {
   matterId: MatterId;
   activeChatId?: ChatId;
   onActiveChat: (chatId: ChatId) => void;
-  /** Opens a page of the matter: after a question "investigate", and "documents" to add some. */
-  onTab?: (section: string) => void;
+  /** Without it there is nothing to attach from. */
+  onAddDocuments?: () => void;
   /** Where the chat's voice control stands. */
   voiceSlot?: ReactNode;
   sendRef?: Ref<ComposeHandle>;
 };
 
 export function MatterCompose(props: MatterComposeProps) {
-  const { matterId, activeChatId, onActiveChat, onTab } = props;
+  const { matterId, activeChatId, onActiveChat, onAddDocuments } = props;
   const field = useRef<HTMLTextAreaElement>(null);
   const chat = useLiveChat(activeChatId);
   const draft = useDraft(matterId, activeChatId, chat.isBlank);
@@ -56,7 +56,6 @@ export function MatterCompose(props: MatterComposeProps) {
       onActiveChat(started);
     },
     onSent: ({ chatId, text, isDraft }) => {
-      onTab?.("investigate");
       if (!isDraft) return;
       draft.removeSent(chatId, text);
       enhancer.disarm();
@@ -149,7 +148,7 @@ export function MatterCompose(props: MatterComposeProps) {
           </div>
         )}
         <div className="flex items-center gap-3 py-2 pr-2 pl-3.5">
-          {onTab && <AttachButton matterId={matterId} onUploadDocs={() => onTab("documents")} />}
+          {onAddDocuments && <AttachButton matterId={matterId} onUploadDocs={onAddDocuments} />}
           <EnhanceButtons enhancer={enhancer} />
           {props.voiceSlot}
           <ToolbarIconButton prominence="action" label="Clear draft" disabled={!draft.text.trim()} onClick={clear}>

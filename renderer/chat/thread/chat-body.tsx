@@ -15,6 +15,7 @@ import { type ChatMessage, plainText } from "./message-text";
 import { PulseCard } from "./pulse-card";
 import { ThreadRow } from "./thread-row";
 import { useChatMessages } from "./use-chat-messages";
+import { type Narration, useNarration } from "./use-narration";
 import { usePulse } from "./use-pulse";
 import { useScrollFollow } from "./use-scroll-follow";
 import { useTurnAnnouncement } from "./use-turn-announcement";
@@ -23,7 +24,7 @@ import { useTurnCare } from "./use-turn-care";
 /** Messages at the end that are drawn at once; the others when they come near. */
 const DRAWN_AT_FIRST = 6;
 
-export type ChatBodyProps = {
+export type ChatBodyProps = Narration & {
   chatId: ChatId;
   filenameToDocId: DocumentMap;
   onOpenDocument: OpenDocument;
@@ -40,6 +41,7 @@ export function ChatBody(props: ChatBodyProps) {
   const { chatId } = props;
   const chat = useChatMessages(chatId, props.onResend);
   useTurnCare(chatId, chat.messages?.at(-1));
+  useNarration(chat.messages, props);
   const announcement = useTurnAnnouncement(chat.messages?.at(-1));
   const { pulse, close } = usePulse(chatId, chat.messages, chat.viewerId);
   const [authority, setAuthority] = useState<ReplyAuthority>();

@@ -24,6 +24,8 @@ type ChatCenterProps = {
   activeChatId?: ChatId;
   onActiveChat: (chatId: ChatId) => void;
   onOpenDocument: OpenDocument;
+  /** Leads to where documents are added, once there is such a page. */
+  onAddDocuments?: () => void;
   hideChatTitle?: boolean;
 };
 
@@ -62,14 +64,16 @@ export function ChatCenter(props: ChatCenterProps) {
             <ChatBodySkeleton />
           )}
         </div>
-        <div className="relative flex-none pb-4 before:pointer-events-none before:absolute before:inset-x-0 before:-top-6 before:h-6 before:bg-linear-to-b before:from-transparent before:to-canvas">
-          <div className="relative mx-auto w-[min(var(--thread),100%-48px)]">
+        <div className="@container relative flex-none pb-4 before:pointer-events-none before:absolute before:inset-x-0 before:-top-6 before:h-6 before:bg-linear-to-b before:from-transparent before:to-canvas">
+          {/* Where the pane is narrow, the window's feedback button would lie on the send button. */}
+          <div className="relative mx-auto w-[min(var(--thread),100%-48px)] @max-[808px]:mr-15 @max-[808px]:ml-6 @max-[808px]:w-auto">
             <TypingLine matterId={matterId} chatId={chatId} />
             {mayAsk(access) ? (
               <MatterCompose
                 matterId={matterId}
                 activeChatId={activeChatId}
                 onActiveChat={onActiveChat}
+                onAddDocuments={props.onAddDocuments}
                 sendRef={composer}
               />
             ) : (

@@ -1,14 +1,51 @@
+import type { ReactNode } from "react";
+import type { ContentBlock } from "../../../shared/chat";
 import { normalizeFilename } from "../../../shared/file-names";
+import { DocActionsButton } from "../../viewer/doc-actions";
 import { FileTypeIcon } from "../files/file-type-icon";
+import { type LocalDocState, type LocalDocs, localDocState, useLocalDocs } from "../files/local-docs";
 import type { OpenDocument } from "../reply/assistant-markdown";
 import type { DocumentMap } from "../reply/citations";
 
+type DocumentCardProps = {
+  block: Extract<ContentBlock, { type: "document" }>;
+  filenameToDocId: DocumentMap;
+  onOpenDocument: OpenDocument;
+};
+
 /** A document that the turn wrote. It opens as soon as the matter holds the uploaded file. */
-export function DocumentCard(props: { filename: string; filenameToDocId: DocumentMap; onOpenDocument: OpenDocument }) {
-  const { filename, filenameToDocId } = props;
+export function DocumentCard({ block, filenameToDocId, onOpenDocument }: DocumentCardProps) {
+  const localDocs = useLocalDocs();
+  if (localDocs) return <LocalDocumentCard block={block} localDocs={localDocs} />;
+  const { filename } = block;
   const documentId =
     filenameToDocId.get(normalizeFilename(filename)) ??
     filenameToDocId.get(normalizeFilename(filename.slice(filename.lastIndexOf("/") + 1)));
+  if (!documentId) return <CardFrame filename={filename} state="saving…" />;
+  return (
+    <CardFrame filename={filename} onOpen={() => onOpenDocument(documentId)}>
+      <DocActionsButton documentId={documentId} filename={filename} size="sm" />
+    </CardFrame>
+  );
+}
+
+const LOCAL_STATES: Record<LocalDocState, string | undefined> = {
+  saving: "saving…",
+  elsewhere: "not on this computer",
+  "desktop-only": "open in the desktop app",
+  ready: undefined,
+};
+
+/** Research without a matter keeps its papers on this computer. */
+function LocalDocumentCard({ block, localDocs }: Pick<DocumentCardProps, "block"> & { localDocs: LocalDocs }) {
+  const file = localDocs.resolve(block);
+  const state = localDocState({ ...localDocs, found: file !== undefined });
+  const open = file && state === "ready" ? () => localDocs.open(file) : undefined;
+  return <CardFrame filename={block.filename} state={LOCAL_STATES[state]} onOpen={open} />;
+}
+
+function CardFrame(props: { filename: string; state?: string; onOpen?: () => void; children?: ReactNode }) {
+  const { filename, state, onOpen } = props;
   const { kind, ext } = docKind(filename);
   const content = (
     <>
@@ -19,21 +56,25 @@ export function DocumentCard(props: { filename: string; filenameToDocId: Documen
         </span>
         <span className="block text-small text-muted">
           {kind} · {ext}
-          {!documentId && " · saving…"}
+          {state && ` · ${state}`}
         </span>
       </span>
     </>
   );
-  const look = "flex w-full items-center gap-3.5 rounded-card border border-line bg-surface py-3 pr-3 pl-3.5 text-left";
-  if (!documentId) return <div className={look}>{content}</div>;
+  const look = "relative flex w-full items-center gap-3.5 rounded-card border border-line bg-surface py-3 pr-3 pl-3.5";
+  if (!onOpen) return <div className={look}>{content}</div>;
   return (
-    <button
-      type="button"
-      onClick={() => props.onOpenDocument(documentId)}
-      className={`${look} transition-colors duration-(--fast) hover:border-line-strong`}
-    >
-      {content}
-    </button>
+    <div className={`${look} transition-colors duration-(--fast) hover:border-line-strong`}>
+      {/* The whole card opens the document, except where its actions are. */}
+      <button
+        type="button"
+        onClick={onOpen}
+        className="flex min-w-0 flex-1 items-center gap-3.5 text-left after:absolute after:inset-0 after:rounded-card"
+      >
+        {content}
+      </button>
+      {props.children}
+    </div>
   );
 }
 

@@ -3,29 +3,36 @@ import type { ReactNode } from "react";
 import { api } from "../../../backend/_generated/api";
 import { normalizeFilename } from "../../../shared/file-names";
 import { FileTypeIcon } from "../files/file-type-icon";
+import { useLocalDocs } from "../files/local-docs";
 import type { OpenDocument } from "../reply/assistant-markdown";
 import type { DocumentMap } from "../reply/citations";
 
+type StripProps = { chatId: string; onOpenDocument?: OpenDocument; filenameToDocId?: DocumentMap };
+
 /** What a chat has drafted and read, in one line above it. */
-export function InThisChatStrip(props: { chatId: string; onOpenDocument: OpenDocument; filenameToDocId: DocumentMap }) {
-  const context = useQuery(api.chats.chatContext, { chatId: props.chatId });
-  const drafts = (context?.drafts ?? []).flatMap(({ filename }) => {
-    const documentId = props.filenameToDocId.get(normalizeFilename(filename));
-    return documentId ? [{ filename, documentId }] : [];
+export function InThisChatStrip({ chatId, onOpenDocument, filenameToDocId }: StripProps) {
+  const context = useQuery(api.chats.chatContext, { chatId });
+  const localDocs = useLocalDocs();
+  const drafts = (context?.drafts ?? []).flatMap((draft) => {
+    const { filename } = draft;
+    const file = localDocs?.resolve(draft);
+    if (localDocs) return file ? [{ key: file.relativePath, filename, open: () => localDocs.open(file) }] : [];
+    const documentId = filenameToDocId?.get(normalizeFilename(filename));
+    return documentId ? [{ key: documentId, filename, open: () => onOpenDocument?.(documentId) }] : [];
   });
   if (!context || drafts.length + context.filesRead.length === 0) return null;
   const more = context.filesReadCount - context.filesRead.length;
   return (
     <div className="flex h-10 flex-none items-center gap-2 overflow-x-auto border-b border-line px-6 text-small whitespace-nowrap text-muted [scrollbar-width:none] *:flex-none">
       In this chat
-      {drafts.map(({ filename, documentId }) => (
-        <StripChip key={documentId} tip={`Open ${filename}`} onClick={() => props.onOpenDocument(documentId)}>
+      {drafts.map(({ key, filename, open }) => (
+        <StripChip key={key} tip={`Open ${filename}`} onClick={open}>
           <FileTypeIcon filename={filename} size={16} />
           {filename}
         </StripChip>
       ))}
       {context.filesRead.map(({ documentId, filename }) => (
-        <StripChip key={documentId} tip={filename} onClick={() => props.onOpenDocument(documentId)}>
+        <StripChip key={documentId} tip={filename} onClick={() => onOpenDocument?.(documentId)}>
           <span className="font-mono text-stamp font-medium tracking-[0.04em] uppercase">Read</span>
           {filename}
         </StripChip>

@@ -135,7 +135,7 @@ function MessageGroup({ group, isGrowing, ...props }: GroupProps) {
         </div>
       );
     case "document":
-      return <DocumentCard filename={group.block.filename} {...{ filenameToDocId, onOpenDocument }} />;
+      return <DocumentCard block={group.block} {...{ filenameToDocId, onOpenDocument }} />;
     case "question":
       return (
         <GuidedQuestionCard

@@ -1,6 +1,8 @@
 /** Starts turns of the assistant, and takes up those that outlived the window that started them. */
 import type { AgentStartParams } from "../../../bridge/records";
 import type { ContentBlock, TokenUsage, ToolEvent } from "../../../shared/chat";
+import { reportOnly } from "../../kit/errors";
+import { isLeftByEarlierPage } from "./orphaned-reply";
 import { type LocalTurnHandle, resumers, runningTurns, type TurnAgent } from "./running-turns";
 import { type ChatId, driveTurn, type MessageId, type TurnWriters } from "./turn-driver";
 
@@ -38,7 +40,7 @@ export function runLocalTurn(request: LocalTurnRequest): LocalTurnHandle {
  * has heard from the turn by then: it is now the only one that writes the answer down.
  */
 export function resumeLocalTurn(resume: LocalTurnResume): () => void {
-  const { chatId, blocks, toolEvents, usage } = resume;
+  const { agent, chatId, assistantMessageId, blocks, toolEvents, usage } = resume;
   if (runningTurns.has(chatId)) return () => {};
   const waiting = resumers.get(chatId);
   if (waiting) return waiting.leave;
@@ -48,5 +50,9 @@ export function resumeLocalTurn(resume: LocalTurnResume): () => void {
     if (runningTurns.get(chatId)?.detach !== driver.detach) driver.detach();
   };
   resumers.set(chatId, { detach: driver.detach, leave });
+  if (agent.turnEnding && isLeftByEarlierPage(assistantMessageId)) {
+    // The turn may have ended while nobody listened.
+    agent.turnEnding(chatId).then((events) => events.forEach(driver.hear), reportOnly("local-turn", { chatId }));
+  }
   return leave;
 }

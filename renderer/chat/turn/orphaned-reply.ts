@@ -7,7 +7,11 @@
 const KEY = "tolvo.runningReplies";
 const KEPT = 20;
 
+/** Those of this page; a reload begins another. */
+const writtenHere = new Set<string>();
+
 export function noteRunningReply(messageId: string): void {
+  writtenHere.add(messageId);
   for (const storage of storages()) {
     const others = read(storage).filter((id) => id !== messageId);
     try {
@@ -21,6 +25,12 @@ export function noteRunningReply(messageId: string): void {
 export function isLeftByEarlierRun(messageId: string): boolean {
   const [session, local] = storages();
   return local !== undefined && read(local).includes(messageId) && !(session && read(session).includes(messageId));
+}
+
+/** This window's turn was writing the message when the window was loaded anew. */
+export function isLeftByEarlierPage(messageId: string): boolean {
+  const [session] = storages();
+  return session !== undefined && read(session).includes(messageId) && !writtenHere.has(messageId);
 }
 
 function storages(): Storage[] {

@@ -4,6 +4,7 @@ import { reportCaught } from "../../kit/report";
 
 const ASK_KEY = "tolvo:pending-ask";
 const RETURN_KEY = "tolvo:ask-return";
+const DESK_ASK_KEY = "tolvo:pending-desk-ask";
 /** Says which matter a question has just been handed to. */
 export const PENDING_ASK_EVENT = "tolvo:pending-ask";
 
@@ -36,6 +37,13 @@ export function consumePendingAsk(matterId: string): PendingAsk | undefined {
   if (ask) remove("pending-ask.consume", ASK_KEY);
   return ask;
 }
+
+/** Stands where a matter's id would for turns that belong to no matter. */
+export const personalRoutingKey = (organizationId: string): string => `personal:${organizationId}`;
+
+/** Hands a question to research without a matter, which asks it when it opens for this firm. */
+export const setPendingDeskAsk = (organizationId: string, text: string): void =>
+  write("pending-desk-ask.set", DESK_ASK_KEY, { organizationId, text });
 
 export const setAskReturn = (marker: AskReturnMarker): void => write("ask-return.set", RETURN_KEY, marker);
 

@@ -1,7 +1,8 @@
 /** Which chats this window writes the running reply of: at most one driver each. */
 import type { Api } from "../../../bridge/channels";
 
-export type TurnAgent = Pick<Api["agent"], "start" | "cancel" | "onEvent"> & Partial<Pick<Api["agent"], "interject">>;
+export type TurnAgent = Pick<Api["agent"], "start" | "cancel" | "onEvent"> &
+  Partial<Pick<Api["agent"], "interject" | "turnEnding">>;
 export type LocalTurnHandle = { cancel: () => void };
 export type RunningTurn = { handle: LocalTurnHandle; detach: () => void };
 

@@ -61,7 +61,13 @@ export type DriveTurnOptions = TurnWriters & {
   registerOnFirstEvent?: boolean;
 };
 
-export type LocalTurnDriver = { handle: LocalTurnHandle; fail: (message: string) => void; detach: () => void };
+export type LocalTurnDriver = {
+  handle: LocalTurnHandle;
+  fail: (message: string) => void;
+  detach: () => void;
+  /** Takes in an event that was missed. */
+  hear: (event: AgentEvent) => void;
+};
 
 export function driveTurn(options: DriveTurnOptions): LocalTurnDriver {
   const { agent, chatId, markAlive, continueTurn, appendLateCompletion } = options;
@@ -100,7 +106,7 @@ export function driveTurn(options: DriveTurnOptions): LocalTurnDriver {
     register();
     bumpAlive();
   }
-  return { handle: entry.handle, fail: (message) => settle("error", message), detach };
+  return { handle: entry.handle, fail: (message) => settle("error", message), detach, hear: onEvent };
 
   function onEvent(event: AgentEvent): void {
     if (event.conversationId !== chatId) return;

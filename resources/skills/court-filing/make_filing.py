@@ -5,7 +5,7 @@ import sys
 
 sys.path.insert(0, os.path.join(os.path.dirname(os.path.abspath(__file__)), "..", "docx"))
 from make_docx import build, count_words, read_spec, save  # noqa: E402
-from page import SpecError  # noqa: E402
+from page import SpecError, run_program  # noqa: E402
 
 SHARED = ("court_format", "font", "font_size", "paper")
 OWN = ("line_spacing", "wordLimit", "footnotes", "footer_title")
@@ -57,7 +57,4 @@ def main(arguments):
 
 
 if __name__ == "__main__":
-    try:
-        main(sys.argv[1:])
-    except (SpecError, OSError) as error:
-        sys.exit(str(error))
+    run_program(main)

@@ -4,7 +4,7 @@ import sys
 
 sys.path.insert(0, os.path.join(os.path.dirname(os.path.abspath(__file__)), "..", "docx"))
 from make_docx import build, count_words, read_spec, save  # noqa: E402
-from page import SpecError, workspace  # noqa: E402
+from page import SpecError, run_program, workspace  # noqa: E402
 
 FIRM_LETTERHEAD = ".tolvo/letterhead/letterhead.docx"
 OPENING = ("sender", "date", "delivery", "recipient", "re", "salutation")
@@ -50,7 +50,4 @@ def main(arguments):
 
 
 if __name__ == "__main__":
-    try:
-        main(sys.argv[1:])
-    except (SpecError, OSError) as error:
-        sys.exit(str(error))
+    run_program(main)

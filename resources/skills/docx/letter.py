@@ -29,15 +29,16 @@ def opening(body, block):
 
 
 def closing(body, block):
+    """Stays on one page, down to the last copy."""
     body.keep_last()
     body.add(paragraph(body.text(block.get("closing", "Sincerely,")), LINE, keep=True, space=spacing(8, ROOM_TO_SIGN)))
-    # One paragraph: no page ends inside it.
     body.add(paragraph(body.text("\n".join(block["signer"])), LINE, whole=True))
     if initials := block.get("initials"):
+        body.keep_last()
         body.add(paragraph(body.text(initials), LINE, space=spacing(14)))
-    for label, entries in (("Enclosures:", block.get("enclosures")), ("cc:", block.get("cc"))):
+    for label, width, entries in (("Enclosures:", 1, block.get("enclosures")), ("cc:", 0.5, block.get("cc"))):
         for number, text in enumerate(entries or []):
+            body.keep_last()
             content = run(label if number == 0 else "") + run("\t") + body.text(text)
-            width = 1 if label == "Enclosures:" else 0.5
             room = spacing(14 if number == 0 else 0, 0)
             body.add(paragraph(content, LINE, tabs=tab(width), space=room, place=indent(width, -width)))

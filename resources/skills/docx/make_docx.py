@@ -3,14 +3,13 @@ import datetime
 import json
 import os
 import re
-import sys
 from xml.sax.saxutils import escape
 
 import inline
 from blocks import Body, finish, write_blocks, write_title
 from numbering import numbering_xml
 from package import DOCUMENT, OFFICE, WORD_TYPE, Package, fill_placeholders, open_placeholders, read_package
-from page import SpecError, read_page, twips
+from page import SpecError, read_page, run_program, twips
 from structure import structure_xml
 from styles import WORD, styles_xml
 from word import field, paragraph, run, tab
@@ -286,7 +285,4 @@ def main(arguments):
 
 
 if __name__ == "__main__":
-    try:
-        main(sys.argv[1:])
-    except (SpecError, OSError) as error:
-        sys.exit(str(error))
+    run_program(main)

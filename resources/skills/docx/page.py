@@ -2,6 +2,7 @@
 import json
 import os
 import re
+import sys
 from dataclasses import dataclass, field
 
 PAPERS = {"letter": (12240, 15840), "legal": (12240, 20160), "a4": (11906, 16838)}
@@ -80,3 +81,11 @@ def read_court(court_format, spec):
             return json.load(file)
     except FileNotFoundError:
         raise SpecError(f"court_format: {court_format} has not been resolved. Call courtFormat with that court first.")
+
+
+def run_program(main):
+    """What is wrong with a specification is told without the script's own lines."""
+    try:
+        main(sys.argv[1:])
+    except (SpecError, OSError) as error:
+        sys.exit(str(error))

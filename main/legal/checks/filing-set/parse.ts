@@ -112,8 +112,8 @@ const PARTY_LINE =
 const CASE_NAME = /^IN (?:RE|THE MATTER OF)\b/i;
 
 function isTitle(line: string): boolean {
-  if (CASE_NUMBER.test(line) || CASE_NAME.test(line) || PARTY_LINE.test(line)) return false;
-  return looksLikeTitle(line) && kindOfTitle(line) !== undefined;
+  if (!looksLikeTitle(line) || kindOfTitle(line) === undefined) return false;
+  return !CASE_NUMBER.test(line) && !CASE_NAME.test(line) && !PARTY_LINE.test(line);
 }
 
 const SERVICE = /\bCERTIFICATE OF SERVICE\b|\b(?:AFFIDAVIT|PROOF|DECLARATION) OF SERVICE\b/i;

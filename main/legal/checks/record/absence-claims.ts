@@ -38,16 +38,18 @@ const DENIAL = /\bno\b|not\b|n['’]t\b|\bnever\b|\bmissing\b|\babsent\b|\bunava
 
 const ABBREVIATED =
   /(?:^|[^A-Za-z0-9])(?:Dr|Mr|Mrs|Ms|Jr|Sr|Prof|Hon|Inc|Co|Corp|Ltd|St|Nos?|vs?|Exh?|Dep|Tr|Univ|Ctr|Med|Hosp|Dept|Fla|Cal|Tex|Ga|Ala|Mo|Kan|Ill|[A-Z])\.$/;
+const LONGEST_ABBREVIATION = 6;
 
 /** Each with one blank for any white space. */
 function sentencesOf(unit: string): string[] {
-  const sentences: string[] = [];
+  const sentences: string[][] = [];
+  let isOpen = false;
   for (const piece of unit.split(/(?<=[.!?]["”']?)\s+(?=[A-Z“"([])/)) {
-    const before = sentences.at(-1);
-    if (before !== undefined && ABBREVIATED.test(before)) sentences[sentences.length - 1] = `${before} ${piece}`;
-    else sentences.push(piece);
+    if (isOpen) sentences.at(-1)?.push(piece);
+    else sentences.push([piece]);
+    isOpen = ABBREVIATED.test(piece.slice(-LONGEST_ABBREVIATION));
   }
-  return sentences.map((sentence) => sentence.replace(/\s+/g, " ").trim());
+  return sentences.map((pieces) => pieces.join(" ").replace(/\s+/g, " ").trim());
 }
 
 const PLACE = String.raw`\b(?:the|this|our|your|its|their|any) (?:(?:client|case|discovery|medical) )?(?:files?|records?|matter|materials|productions?|documents|discovery|disclosures)\b`;

@@ -11,7 +11,10 @@ export const RECORD_MARK = "¤";
  */
 export function markCitedSources(source: string): string {
   const text = source.replace(/\s/g, " ");
-  const authorities = [...piecesOf(text, RULE_CITE), ...findReporterCitations(text), ...shortCaseCites(text)];
+  const authorities = [
+    ...[...piecesOf(text, RULE_CITE), ...findReporterCitations(text), ...shortCaseCites(text)],
+    ...piecesOf(text, OWN_OPINION),
+  ];
   const named = [
     ...[...authorities, ...piecesOf(text, OTHER_AUTHORITY)].map(({ start }) => ({ start, mark: AUTHORITY_MARK })),
     ...piecesOf(text, RECORD_NAME).map(({ start }) => ({ start, mark: RECORD_MARK })),
@@ -57,7 +60,9 @@ function shortCaseCites(text: string): Piece[] {
 const OTHER_AUTHORITY = /§|\b(?:U\. ?S\. ?C\.|C\. ?F\. ?R\.|Stat\.|Const\.)|\bv\. [A-Z]/g;
 const RECORD_NAME =
   /\b(?:Exhibit|Ex\.|Exh\.|Dep\.|Decl\.|Aff\.|Tr\.|App\.|R\.|ECF|Dkt\.|Deposition|Declaration|Affidavit|Transcript)(?= )/g;
-const BACK_REFERENCE = /\b(?:(?:[Ii]d\.|[Ii]bid\.|supra)(?: ?,? at \d{1,5})?|(?:[Aa]nte|[Pp]ost|infra) ?, at \d{1,5})/g;
+/** Judges cite each other's opinions in the same case so. */
+const OWN_OPINION = /\b(?:[Aa]nte|[Pp]ost|infra) ?, at \d{1,5}/g;
+const BACK_REFERENCE = /\b(?:[Ii]d\.|[Ii]bid\.|supra)(?: ?,? at \d{1,5})?/g;
 
 function piecesOf(text: string, pattern: RegExp): Piece[] {
   return Array.from(text.matchAll(pattern), ({ index, 0: found }) => ({ start: index, end: index + found.length }));

@@ -76,7 +76,7 @@ const SPEECH_LEAD =
 const SPEECH_TAIL =
   /^[\s,;:—–-]*(?:(?:as|which|or|so)\s+)?(?:\w+\s+){1,4}(?:(?:has|had|have|also|later|then)\s+)?(?:stated|says?|said|writes?|wrote|puts?\s+it|noted|call(?:ed|s)\s+it|term(?:ed|s)\s+it|(?:explain|describ|characteriz|testif|declar|phras|conclud|warn)\w*)\b|^[\s,;:—–-]*(?:(?:per|according\s+to|in\s+the\s+(?:words|language)\s+of)\b|in\s+(?:his|her|their|its)\s+(?:own\s+)?\w)/i;
 const AUTHORITY =
-  /§|Stat\.|C\.F\.R\.|U\.S\.C\.|\bId\.(?:\s|$)|\bsupra\b|\b[A-Z][\w.'’&-]*,?\s+v\.\s+[A-Z]|\bILCS\b|\bAdmin\.? ?Code\b|\bR\. ?(?:[A-Z][A-Za-z]*\. ?){0,3}P\.|\bR\. ?Jud\. ?Admin\.|\bFed\. ?R(?:eg)?\.|\bRules?\s+\d|\b(?:Const|Amdt|Amend|Cong|L\. ?Rev|L\. ?J)\.|\bArt\. [IVX\d]|\bRestatement\b/;
+  /§|Stat\.|C\.F\.R\.|U\.S\.C\.|\bId\.(?:\s|$)|\bsupra\b|\b[A-Z][\w.'’&-]*,?\s+v\.\s+[A-Z]|\bILCS\b|\bAdmin\.? ?Code\b|\bR\. ?(?:[A-Z][A-Za-z]*\. ?){0,3}P\.|\bR\. ?Jud\. ?Admin\.|\bFed\. ?R(?:eg)?\.|\bRules?\s+\d|\b(?:Const|Amdt|Amend|Cong|L\. ?Rev|L\. ?J)\.|\bArt\. [IVX\d]|\b(?:Restatement|Amendment|Constitution)\b/;
 /** The law speaks for itself, and so does whoever makes it. */
 const AUTHORITY_OWNER =
   /\b(?:statute|act|rule|section|code|clause|amendment|constitution|congress|legislature|(?:this|supreme|high)\s+court|circuit|framers)(?:['’]s|s?['’])\s+(?:(?:own|stated|written)\s+)?$/i;
@@ -86,13 +86,16 @@ function isFromRecord(context: string, { start, length }: Quotation): boolean {
   const lead = leadClause(context, start);
   const tail = tailClause(context, end);
   if (ANTICIPATED.test(lead) || ARGUMENT_LEAD.test(lead) || ARGUMENT_TAIL.test(tail)) return false;
-  const isEither = (pattern: RegExp) => pattern.test(lead) || pattern.test(tail);
-  if (isEither(RECORD_CITE)) return true;
+  // Citations are full of periods, so that a sentence's end says little about which one is the quotation's.
+  const [after = ""] = context.slice(end, end + TAIL_CHARS).split("\n", 1);
+  const recordAt = after.search(RECORD_CITE);
+  const authorityAt = after.search(AUTHORITY);
+  const isCitedNext = recordAt >= 0 && (authorityAt < 0 || recordAt < authorityAt);
+  if (isCitedNext || RECORD_CITE.test(lead) || RECORD_CITE.test(tail)) return true;
   if (AUTHORITY_OWNER.test(lead)) return false;
   if (POSSESSIVE.test(lead)) return true;
-  // What authorities say is checked against them, not against the record. Their citations are full of periods.
-  const [line = ""] = context.slice(end, end + TAIL_CHARS).split("\n", 1);
-  if (AUTHORITY.test(lead) || AUTHORITY.test(line) || isCitationAfter(context, end)) return false;
+  // What authorities say is checked against them, not against the record.
+  if (authorityAt >= 0 || AUTHORITY.test(lead) || isCitationAfter(context, end)) return false;
   return SPEECH_LEAD.test(lead) || SPEECH_TAIL.test(tail);
 }
 

@@ -3,7 +3,9 @@
 const COURT = "middle district of florida";
 const CAPTION_CHARS = 1500;
 const TITLE_CHARS = 120;
-const OTHER_PAPER = /certificate of service|declaration|affidavit|\border\b/;
+/** Papers that may speak of a motion and are none. */
+const OTHER_PAPER =
+  /certificate of service|declaration|affidavit|\b(?:order|notice|response|reply|opposition|memorandum|complaint|answer|stipulation)\b/;
 const MOTION = /\bmotion\b/g;
 const EXEMPT =
   /summary judgment|judgment on the pleadings|injunct|restraining order|class certification|certify (?:a|the) class|rule 11|sanctions/;
@@ -25,7 +27,7 @@ function isMotionTitle(text: string, start: number): boolean {
   const end = text.indexOf("\n", start);
   if (end < 0) return false;
   const line = text.slice(start, end);
-  return Array.from(line.slice(0, TITLE_CHARS + "motion".length + 1).matchAll(MOTION)).some(
-    ({ index }) => index <= TITLE_CHARS && !EXEMPT.test(line.slice(index)),
+  return Array.from(line.slice(0, TITLE_CHARS).matchAll(MOTION)).some(
+    ({ index }) => !OTHER_PAPER.test(line.slice(0, index)) && !EXEMPT.test(line.slice(index)),
   );
 }

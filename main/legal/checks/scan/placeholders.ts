@@ -1,5 +1,7 @@
 /** Finds what a writer left in a paper to be filled in. */
+
 import type { ReviewHit } from "../../../../bridge/records";
+import { AUTHORITY_NEEDED } from "../../../../shared/work-product";
 
 const MAX_HITS = 25;
 const SNIPPET_PAD = 60;
@@ -12,7 +14,11 @@ export const MATCH_CAP = 120;
 type Placeholder = { id: string; pattern: RegExp; closing?: { mark: string; isOptional?: true } };
 
 const PATTERNS: readonly Placeholder[] = [
-  { id: "authority_needed", pattern: /\[AUTHORITY NEEDED\b/gi, closing: { mark: "]", isOptional: true } },
+  {
+    id: "authority_needed",
+    pattern: new RegExp(`\\[${AUTHORITY_NEEDED}\\b`, "gi"),
+    closing: { mark: "]", isOptional: true },
+  },
   { id: "cite_placeholder", pattern: /\[(?:cite|citation)\b/gi, closing: { mark: "]" } },
   { id: "bullet_placeholder", pattern: /\[(?:[●•]|_{3,})\]/g },
   { id: "todo", pattern: /\bTODO\b/g },

@@ -1,0 +1,71 @@
+/** What the skills build, as an office program shows it. The pages stay in `out/documents/` to be looked at. */
+import { execFileSync } from "node:child_process";
+import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { basename, join, resolve } from "node:path";
+import { pathToFileURL } from "node:url";
+import { expect, test } from "vitest";
+import { toBuilderRecord } from "../main/legal/court/builder-record";
+import { presetCourtFormat } from "../main/legal/court/presets";
+
+const OUT = resolve("out/documents/skills");
+const SKILLS = resolve("resources/skills");
+const record = presetCourtFormat("us-district-flsd");
+mkdirSync(`${OUT}/.tolvo/court-formats`, { recursive: true });
+writeFileSync(`${OUT}/.tolvo/court-formats/us-district-flsd.json`, JSON.stringify(record && toBuilderRecord(record)));
+
+const run = (program: string, ...args: string[]) => {
+  const env = { ...process.env, HOME: OUT, PYTHONDONTWRITEBYTECODE: "1" };
+  return execFileSync(program, args, { cwd: OUT, env, encoding: "utf8" });
+};
+
+type Example = { papers?: { blocks: object[] }[]; blocks: object[]; letterhead?: object; sender?: string[] };
+
+/** Builds the example of a skill, changed, and answers the text of each page. */
+function print(skill: string, script: string, file: string, change: (example: Example) => void): string[] {
+  const example = /```json\n([\s\S]+?)\n```/.exec(readFileSync(`${SKILLS}/${skill}/SKILL.md`, "utf8"))?.[1] ?? "";
+  const spec = JSON.parse(example);
+  change(spec);
+  writeFileSync(join(OUT, "spec.json"), JSON.stringify(spec));
+  run("/usr/bin/python3", `${SKILLS}/${script}`, "spec.json", ...(script.includes("make_filing") ? [] : [file]));
+  const profile = `-env:UserInstallation=${pathToFileURL(`${OUT}/profile`)}`;
+  run("soffice", profile, "--headless", "--convert-to", "pdf", "--outdir", OUT, file);
+  return run("pdftotext", "-layout", basename(file).replace(/docx$/, "pdf"), "-").split("\f").slice(0, -1);
+}
+
+const paragraphs = Array.from({ length: 40 }, (_, number) => ({
+  type: "paragraph",
+  text: `Fact ${number + 1}. ${"The dispatcher kept a record of every shift. ".repeat(4)}`,
+}));
+
+test("a long motion is numbered, and its signature never stands alone", () => {
+  const pages = print(
+    "court-filing",
+    "court-filing/make_filing.py",
+    "Generated Documents/Motion to Compel.docx",
+    (spec) => spec.papers?.[0]?.blocks.push(...paragraphs),
+  );
+  expect(pages.map((page) => Number(page.trimEnd().split("\n").at(-1)))).toEqual(pages.map((_, index) => index + 1));
+  expect(pages.length).toBeGreaterThan(3);
+  expect(pages.find((page) => page.includes("Respectfully submitted"))).toMatch(
+    /WHEREFORE|award|Certificate of Conferral/,
+  );
+});
+
+test("a long letter names its recipient on later pages", () => {
+  const pages = print("demand-letter", "demand-letter/make_letter.py", "letter.docx", (spec) => {
+    delete spec.letterhead;
+    spec.sender = ["WHITFIELD & LANE LLP"];
+    spec.blocks.push(...paragraphs);
+  });
+  expect(pages[0]).toMatch(/^\s*WHITFIELD & LANE LLP/);
+  expect(pages[1]).toMatch(/^\s*Thomas Reyes, Esq\.\s+March 9, 2026\s+Page 2/);
+  expect(pages.at(-1)).toMatch(/record of every shift[\s\S]+Margaret Whitfield[\s\S]+cc:/);
+});
+
+test("a memo shows its lines, its notes and the number of its pages", () => {
+  const pages = print("legal-memo", "docx/make_docx.py", "memo.docx", (spec) => spec.blocks.push(...paragraphs));
+  expect(pages[0]).toMatch(
+    /PRIVILEGED AND CONFIDENTIAL[\s\S]+To:\s+Margaret Whitfield[\s\S]+The agreement was signed on June 3, 2024/,
+  );
+  expect(pages.at(-1)?.trimEnd()).toMatch(new RegExp(`Page ${pages.length} of ${pages.length}$`));
+});

@@ -1,0 +1,100 @@
+/** A session's system prompt: read when the session is built, and again, as far as it can change, before each turn. */
+import { api } from "../../backend/_generated/api";
+import type { ToolRegistry } from "../agent/tool-registry";
+import { loadClientLibraryOverview } from "./context/client-library-overview";
+import { loadCorpusOverview } from "./context/corpus-overview";
+import type { MatterRecord, MemoryNotes } from "./context/prompt-context";
+import { localIsoDate } from "./prompts/day";
+import type { LetterheadFile } from "./prompts/letterhead";
+import { buildMatterSystemPrompt } from "./prompts/matter-prompt";
+import { assembleMemoryPrompt } from "./prompts/memory";
+import { buildPersonalSystemPrompt } from "./prompts/personal-prompt";
+import { websiteBriefFiles } from "./prompts/websites";
+import type { SessionServices } from "./session";
+import type { AgentSession } from "./turns";
+import { placeWebsiteBriefs } from "./workspace-files";
+
+type SessionPrompt = AgentSession["prompt"];
+
+/** What the session itself brings to its prompt. */
+type PromptParts = {
+  registry: ToolRegistry;
+  fenceNonce: string;
+  skillListing: string;
+  letterheadFile: LetterheadFile | undefined;
+  /** Of a matter. */
+  memory: MemoryNotes | undefined;
+};
+
+/** The reading starts at once; the session's own parts may come later. */
+export async function readMatterPrompt(
+  place: { matterId: string; matter: MatterRecord | undefined; matterName: string | undefined; root: string },
+  { context, asUser, reportError }: SessionServices,
+): Promise<(parts: PromptParts) => SessionPrompt> {
+  const { matterId, matter, matterName = "Untitled matter", root } = place;
+  const [facts, corpus, library, clientBrief, partyBriefs] = await Promise.all([
+    context.loadMatterPromptContext(matterId, matter),
+    loadCorpusOverview(asUser, matterId),
+    loadClientLibraryOverview(asUser, matterId, reportError),
+    context.loadClientBrief(matterId),
+    context.loadPartyBriefs(matterId),
+  ]);
+  const { orgProfile } = facts;
+  await placeWebsiteBriefs(root, websiteBriefFiles({ orgProfile, clientBrief, partyBriefs }), reportError);
+  return ({ memory, ...parts }) => {
+    const fixed = {
+      ...{ ...facts, ...parts, matterName, clientBrief, partyBriefs },
+      corpusOverview: [corpus, library.overview].filter(Boolean).join("\n\n"),
+      hasClientLibrary: library.hasClientLibrary,
+      memoryContext: memory && assembleMemoryPrompt(memory),
+    };
+    return livePrompt(
+      facts,
+      (live) => buildMatterSystemPrompt({ ...fixed, ...live, today: localIsoDate(new Date()) }),
+      async () => {
+        const live = await context.readMatterLivePromptInputs(matterId, matter?.organizationId);
+        return live && { ...facts, ...live };
+      },
+    );
+  };
+}
+
+export async function readPersonalPrompt(
+  { organizationId, chatId }: { organizationId: string; chatId: string },
+  { context, asUser, reportError }: SessionServices,
+): Promise<(parts: PromptParts) => SessionPrompt> {
+  const [facts, chat] = await Promise.all([
+    context.loadPersonalPromptContext(organizationId),
+    asUser((client) => client.query(api.chats.getChat, { chatId })).catch((error) => {
+      reportError("agent-personal-mode", error);
+      return undefined;
+    }),
+  ]);
+  const mode = chat?.personalKind === "desk" ? "desk" : "setup";
+  return (parts) =>
+    livePrompt(
+      facts,
+      (live) => buildPersonalSystemPrompt({ ...parts, ...live, mode, today: localIsoDate(new Date()) }),
+      async () => {
+        const seat = await context.readSeatLivePromptInputs(organizationId);
+        return seat && { ...facts, ...seat };
+      },
+    );
+}
+
+/** `read` gives what may have changed since the last turn, or nothing when it can't be had. */
+function livePrompt<Live>(
+  first: Live,
+  build: (live: Live) => string,
+  read: () => Promise<Live | undefined>,
+): SessionPrompt {
+  const prompt: SessionPrompt = {
+    text: build(first),
+    next: async () => {
+      const live = await read();
+      const text = live && build(live);
+      return text === prompt.text ? undefined : text;
+    },
+  };
+  return prompt;
+}

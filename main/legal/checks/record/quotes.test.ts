@@ -1,0 +1,131 @@
+import { truncateSync } from "node:fs";
+import { join } from "node:path";
+import { expect, test, vi } from "vitest";
+import { recordOf } from "../testing";
+import { claimedRecordQuotes } from "./claimed-quotes";
+import { needleMatches, normalizeForQuoteMatch } from "./quote-text";
+import { proseQuoteReviewItems } from "./record-checks";
+import { isRecordMirrorRel } from "./record-texts";
+
+const quotesIn = (...units: string[]) => claimedRecordQuotes(units).map(({ quote }) => quote);
+
+test.each([
+  ["by a verb", "Smith testified that “I never saw the contract.”"],
+  ["by a possessive", "This meets Dr. Lee's “I never saw the contract” in full."],
+  [
+    "by an exhibit, though an authority stands beside it",
+    "See “I never saw the contract” (Ex. 4 at 12); 5 U.S.C. § 7.",
+  ],
+  ["by what follows", "“I never saw the contract,” she later said."],
+  ["by a page of the record named before", "Lee Dep. at 3. She went on: “I never saw the contract.” Id. at 4."],
+])("a quotation is the record's %s", (_, text) => expect(quotesIn(text)).toEqual(["I never saw the contract"]));
+
+test.each([
+  ["a word", "He said “contract” and “a b c d”."],
+  ["the law", "The statute provides “clear and convincing evidence” for this. See Fla. Stat. § 90.1."],
+  ["the law's own words", "This is the Act's “clear and convincing” standard."],
+  ["a rule", "As Fla. R. Civ. P. 1.510(c) says, “the movant shall identify each claim” here."],
+  [
+    "a case by its page",
+    "The Court held “plausible on its face.” Twombly, 550 U.S. at 570; it stated “more than a sheer possibility,” id. at 678.",
+  ],
+  [
+    "a case that follows at once",
+    "Courts say “a short and plain statement.” Bell Atl. Corp. v. Twombly, 550 U.S. 544 (2007).",
+  ],
+  ["what is yet to be said", "Counsel will argue that he said “no notice was given” to anyone."],
+  ["a label", "The so-called “pattern of delay” and his “pattern of neglect” narrative say nothing."],
+  ["our own ratings", "The memo says “GREEN for this clause” and “sign as-is” and “accept as-is”."],
+  ["page marks", "The record says “Page 3 of 10” and “see ABC-0001234 there”."],
+  ["a case's name", "He wrote “Doe v. Roe, 12 F. 3 (1990)” on it."],
+  ["scare quotes", "This “very special arrangement” ended."],
+])("%s is no quotation of the record", (_, text) => expect(quotesIn(text)).toEqual([]));
+
+test("a quotation is taken once, with the unit in which it opens", () => {
+  const units = ["", "Lee said: “it was", "raining hard” today.", "Lee said “It was raining hard”."];
+  expect(claimedRecordQuotes(units)).toEqual([{ quote: "it was raining hard", unit: 2 }]);
+});
+
+const gap = (chars: number) => ` ${"x ".repeat(chars / 2)}`;
+
+test.each([
+  ["the defendant was driving", "the [defendant] was driving", true],
+  ["the man in the blue old car was driving", "the [defendant] was driving", true],
+  ["the man in a blue and very old car was driving", "the [defendant] was driving", false],
+  [`the contract${gap(1490)}was terminated`, "the contract … was terminated", true],
+  [`the contract${gap(1600)}was terminated`, "the contract . . . was terminated", false],
+  ["that the court erred", "[T]he court erred", true],
+  ["he was late", "[H]e [was] late", false],
+  ["a well- known man", "a well-known man", true],
+  ["a wellknown man", "a well–known man", true],
+  ["a well known man", "a well-known man", false],
+  ["he said “don’t”", 'he said "don\'t"', true],
+  ["a scat sat", "a cat sat", false],
+  ["the cats sat", "cats sat, …", true],
+  ["aaaab aab aab", "aab aab", true],
+  ["no no no yes", "no no … yes", true],
+  ["", "…", false],
+])("in %j stands %j: %j", (record, quotation, isThere) => {
+  expect(needleMatches(normalizeForQuoteMatch(record), normalizeForQuoteMatch(quotation))).toBe(isThere);
+});
+
+test("the numbers of a transcript's lines are no part of what was said, wherever a reader put them", () => {
+  const quote = normalizeForQuoteMatch("matter came on for oral argument before the Supreme Court");
+  for (const text of [
+    "12  The matter came on for oral\n13  argument before the Supreme Court\n14  at 1:01 p.m.",
+    "The matter came on for oral  12\r\nargument before the Supreme Court 13\r\nat 1:01 p.m. 14\r\n",
+    "11\n12\n\nThe matter came on for oral\n\n13\n\nargument before the Supreme Court\n\n14\n\nat 1:01 p.m.",
+  ]) {
+    expect(normalizeForQuoteMatch(text)).toContain(quote);
+  }
+  expect(normalizeForQuoteMatch("due in\n12 days\nor 14 weeks\n")).toBe("due in 12 days or 14 weeks");
+});
+
+test.each([
+  ["sources/a.pdf.txt", true],
+  ["Client Files/b/c.docx.txt", true],
+  ["Related Matters/Doe/Order.pdf.txt", true],
+  ["Related Matters/Doe/Work Product/Memo.docx.txt", false],
+  ["Generated Documents/Memo.docx.txt", false],
+  ["sources/a.pdf", false],
+])("%s is record: %j", (path, isRecord) => expect(isRecordMirrorRel(path)).toBe(isRecord));
+
+const SAID = "Lee testified that “I never saw the contract–before May”.";
+const check = (root: string, units: string[], options = {}) =>
+  proseQuoteReviewItems(units, "paragraph", { root, ...options });
+
+test("words that stand in no document are told to the attorney in short, and to the assistant in full", async () => {
+  const root = recordOf({
+    "sources/Lee Dep.pdf": "[p.1]\nA. I never saw the\n   con-\ntract—before MAY.",
+    "Generated Documents/Memo.docx": "it was never signed by me",
+  });
+  expect(await check(root, [SAID])).toEqual([]);
+  const [note] = await check(root, ["", "Lee said “it was never signed by me” then."]);
+  expect(note).toMatchObject({ pattern: "quote_not_in_record", match: "it was never signed by me", unit: 2 });
+  expect(
+    await check(
+      root,
+      Array.from({ length: 14 }, (_, n) => `Lee said “number ${n} here”.`),
+    ),
+  ).toHaveLength(12);
+
+  const long = `Lee said “${"ab ".repeat(53)}cd”.`;
+  const snippetOf = async (text: string, audience: string) => (await check(root, [text], { audience }))[0]?.snippet;
+  expect(await snippetOf(long, "model")).toContain("[… 41 characters of the quotation not shown …]");
+  expect(await snippetOf(long, "attorney")).toHaveLength(200);
+  expect(await snippetOf(`Lee said “${"ab ".repeat(27)}cd”.`, "attorney")).toHaveLength(200);
+});
+
+test("an attorney hears of a check that could not run", async () => {
+  vi.spyOn(console, "warn").mockImplementation(() => undefined);
+  const root = recordOf({ "sources/a.pdf": "[p.1]\nnothing", "sources/b.pdf": "" });
+  truncateSync(join(root, ".tolvo/text/sources/b.pdf.txt"), 128 * 1024 * 1024);
+  expect(await check(root, [SAID])).toEqual([
+    {
+      ...{ pattern: "quote_check_not_run", match: "quote check did not run", unit: 0, unitKind: "paragraph" },
+      snippet: expect.stringContaining("(the matter's documents are too large to search in full)"),
+    },
+  ]);
+  expect(await check(root, [SAID], { audience: "model" })).toEqual([]);
+  expect(await check(root, ["Nobody is quoted."])).toEqual([]);
+});

@@ -1,0 +1,93 @@
+/** The small button in the window's corner through which users say what they think of the application. */
+import { Bug, type LucideIcon, MessageSquareText, ThumbsDown, ThumbsUp, X } from "lucide-react";
+import { useEffect, useState } from "react";
+import type { Id } from "../../../backend/_generated/dataModel";
+import { errKind, reportCaught, SecondaryButton, useEscapeKey, useLatest } from "../../kit";
+import { type FeedbackHost, FeedbackModal } from "./feedback-modal";
+import { type FeedbackRequest, type FeedbackVariant, registerFeedbackOpener } from "./feedback-store";
+
+const OPTIONS: { variant: FeedbackVariant; label: string; Glyph: LucideIcon }[] = [
+  { variant: "up", label: "Give praise", Glyph: ThumbsUp },
+  { variant: "down", label: "Something's off", Glyph: ThumbsDown },
+  { variant: "bug", label: "Report a bug", Glyph: Bug },
+];
+
+/** Until the menu has left the screen, which is about to be pictured. */
+const MENU_GONE_MS = 120;
+
+type FeedbackFabProps = { host: FeedbackHost; route: string; matterId?: Id<"projects"> };
+
+export function FeedbackFab({ host, route, matterId }: FeedbackFabProps) {
+  const [isMenuOpen, setIsMenuOpen] = useState(false);
+  const [opened, setOpened] = useState<FeedbackRequest & { screenshot?: Blob }>();
+  const pick = async (request: FeedbackRequest) => {
+    setIsMenuOpen(false);
+    setOpened({ ...request, screenshot: await pictureWindow(host) });
+  };
+  const latestPick = useLatest(pick);
+  useEffect(() => {
+    registerFeedbackOpener((request) => latestPick.current(request));
+    return () => registerFeedbackOpener(undefined);
+  }, [latestPick]);
+  useEscapeKey(() => setIsMenuOpen(false), isMenuOpen);
+  const Glyph = isMenuOpen ? X : MessageSquareText;
+  return (
+    <div className="print:hidden">
+      <button
+        type="button"
+        aria-label="Share feedback"
+        aria-expanded={isMenuOpen}
+        data-tip="Share feedback or report a problem"
+        onClick={() => setIsMenuOpen(!isMenuOpen)}
+        className="fixed right-4 bottom-4 z-(--z-sticky) grid size-9 place-items-center rounded-control border border-line-strong bg-surface text-muted shadow-menu transition-colors duration-(--fast) hover:border-action hover:bg-action hover:text-on-action"
+      >
+        <Glyph aria-hidden="true" size={17} strokeWidth={1.5} />
+      </button>
+      {isMenuOpen && (
+        <>
+          <button
+            type="button"
+            tabIndex={-1}
+            aria-label="Close feedback menu"
+            onClick={() => setIsMenuOpen(false)}
+            className="fixed inset-0 z-(--z-menu) cursor-default"
+          />
+          <div className="fixed right-4 bottom-[60px] z-(--z-menu) flex animate-enter flex-col items-end gap-1.5">
+            {OPTIONS.map(({ variant, label, Glyph: Option }) => (
+              <SecondaryButton key={variant} size="sm" onClick={() => void pick({ variant })}>
+                <Option aria-hidden="true" size={15} strokeWidth={1.5} className="opacity-70" />
+                {label}
+              </SecondaryButton>
+            ))}
+          </div>
+        </>
+      )}
+      {opened && (
+        <FeedbackModal
+          // Another kind is another form; what was filled in belongs to the first.
+          key={opened.variant}
+          variant={opened.variant}
+          host={host}
+          route={route}
+          matterId={matterId}
+          screenshot={opened.screenshot}
+          initialCategory={opened.category}
+          initialDetails={opened.details}
+          onClose={() => setOpened(undefined)}
+        />
+      )}
+    </div>
+  );
+}
+
+async function pictureWindow(host: FeedbackHost): Promise<Blob | undefined> {
+  if (!host.capture || !host.eagerCapture) return undefined;
+  await new Promise((resolve) => setTimeout(resolve, MENU_GONE_MS));
+  try {
+    return await host.capture({});
+  } catch (error) {
+    console.warn("[feedback] screenshot capture failed:", error);
+    reportCaught("feedback-capture", errKind(error));
+    return undefined;
+  }
+}

@@ -1,0 +1,38 @@
+import { expect, test } from "vitest";
+import { fileTypeBadge } from "./file-type-icon";
+import { findLocalGenerated, localDocState } from "./local-docs";
+
+test.each([
+  [undefined, "Brief.DOCX", "DOC", "--file-doc"],
+  [undefined, "scan.tiff", "TIF", "--file-other"],
+  ["other", "notes.markdown", "MD", "--file-markdown"],
+  ["image", "photo.heic", "IMG", "--file-mail"],
+  [undefined, "README", "READ", "--file-other"],
+  [undefined, "", "FILE", "--file-other"],
+])("a file of type %s named %j shows %s", (type, name, label, color) => {
+  expect(fileTypeBadge(type, name)).toEqual({ label, color: `var(${color})` });
+});
+
+test("a paper is found by its path, else by its name, the newest first", () => {
+  const file = (relativePath: string, modified: string) => {
+    return { relativePath, modified, fileName: relativePath.split("/").at(-1) ?? "", fileSize: 1 };
+  };
+  const files = [
+    file("Generated Documents/a/Memo.docx", "2026-01"),
+    file("Generated Documents/b/Memo.docx", "2026-02"),
+  ];
+  const find = (path: string | undefined, filename: string) => findLocalGenerated(files, { path, filename });
+  expect(find("./Generated Documents\\a\\Memo.docx", "x")).toBe(files[0]);
+  expect(find("elsewhere/memo.docx", "x")).toBe(files[1]);
+  expect(find("gone.docx", "MEMO.docx")).toBe(files[1]);
+  expect(find(undefined, "gone.docx")).toBeUndefined();
+});
+
+test.each([
+  [{ available: false }, "desktop-only"],
+  [{ found: true, loaded: false }, "ready"],
+  [{ settling: true }, "saving"],
+  [{}, "elsewhere"],
+])("with %j a paper is %s", (facts, state) => {
+  expect(localDocState({ available: true, found: false, loaded: true, settling: false, ...facts })).toBe(state);
+});

@@ -1,0 +1,18 @@
+/** Bar admissions while they are being edited: one row a state, with the number that papers are signed with. */
+
+export type BarRow = { key: string; state: string; number: string };
+
+export const MAX_BAR_ROWS = 12;
+/** The length of personal instructions and of a firm's playbook. */
+export const MAX_CHARS = 24_000;
+
+let made = 0;
+
+/** A new row; its key is never given again, so that a removed row's field is not taken for another's. */
+export const barRow = (state = "", number = ""): BarRow => ({ key: `bar-${++made}`, state, number });
+
+/** What is saved: the rows that are complete. */
+export const filledBars = (rows: readonly BarRow[]): { state: string; number: string }[] =>
+  rows
+    .filter(({ state, number }) => state && number.trim())
+    .map(({ state, number }) => ({ state, number: number.trim() }));

@@ -1,0 +1,171 @@
+/** One compact control for a document: the action that the user prefers, and the others in a menu. */
+import { ChevronDown, Download, ExternalLink, type LucideIcon, Printer } from "lucide-react";
+import { useEffect, useState } from "react";
+import type { Id } from "../../backend/_generated/dataModel";
+import { errName, MENU, MenuSurface, type ReportIds, RowMenuItem, reportCaught, SteadyLabel } from "../kit";
+import { fileExt, isPrintable, kindLabel } from "./doc-kinds";
+import { SaveBlockedError } from "./save-document";
+import { type DocHandlers, PrintPendingError, useDocHandlers } from "./use-doc-handlers";
+
+type DocAction = keyof DocHandlers;
+type Note = { text: string; tone: "info" | "error"; stays?: true };
+
+const PREFERENCE_KEY = "tolvo-law.viewer.docAction";
+const NOTE_MS = 8000;
+
+export function DocActionsButton(props: { documentId: string; filename: string; size?: "sm" | "md" }) {
+  const { documentId, filename, size } = props;
+  const handlers = useDocHandlers(documentId as Id<"documents">, filename);
+  return <DocActionsSplit filename={filename} size={size} handlers={handlers} reportIds={{ documentId }} />;
+}
+
+export function DocActionsSplit(props: {
+  filename: string;
+  size?: "sm" | "md";
+  handlers: DocHandlers;
+  reportIds: ReportIds;
+}) {
+  const { filename, handlers, size = "md" } = props;
+  const { isBusy, note, run } = useRunning(handlers, props.reportIds);
+  const [preferred, setPreferred] = useState(readPreference);
+  const [isMenuOpen, setIsMenuOpen] = useState(false);
+  const canPrint = isPrintable(filename);
+  const shown = canPrint ? preferred : "download";
+  const other = preferred === "download" ? "print" : "download";
+  const labels = {
+    download: `Download as ${fileExt(filename).toUpperCase() || kindLabel(filename)}`,
+    print: `Print ${kindLabel(filename)}`,
+  };
+  const choose = (action: DocAction) => {
+    setIsMenuOpen(false);
+    if (action === other) {
+      setPreferred(other);
+      writePreference(other);
+    }
+    void run(action);
+  };
+  const height = size === "sm" ? "h-7 text-[0.75rem]" : "h-8 text-ui";
+  const half =
+    "inline-flex items-center gap-1.5 font-semibold not-disabled:hover:bg-sunken disabled:opacity-50 transition-colors duration-(--fast)";
+  const Glyph = GLYPHS[shown];
+  const label = isBusy ? "Preparing…" : labels[shown];
+  return (
+    <span className="relative flex-none">
+      <span className={`flex overflow-clip rounded-control border border-line-strong bg-surface ${height}`}>
+        <button
+          type="button"
+          aria-label={label}
+          data-tip={label}
+          disabled={isBusy}
+          onClick={() => void run(shown)}
+          className={`${half} px-2.5 focus-visible:-outline-offset-2`}
+        >
+          <Glyph aria-hidden="true" size={15} />
+          <span className="hidden @md:inline">
+            <SteadyLabel show={label} labels={[labels.download, labels.print, "Preparing…"]} />
+          </span>
+        </button>
+        {canPrint && (
+          <button
+            type="button"
+            aria-label="More actions"
+            aria-expanded={isMenuOpen}
+            data-tip="More actions"
+            disabled={isBusy}
+            onClick={() => setIsMenuOpen(!isMenuOpen)}
+            className={`${half} border-l border-line px-1.5 focus-visible:-outline-offset-2`}
+          >
+            <ChevronDown aria-hidden="true" size={13} />
+          </button>
+        )}
+      </span>
+      {isMenuOpen && (
+        <MenuSurface
+          aria-label="Document actions"
+          onClose={() => setIsMenuOpen(false)}
+          className={`absolute top-full right-0 z-(--z-menu) mt-1 min-w-52 animate-enter whitespace-nowrap ${MENU}`}
+        >
+          <ActionItem action={other} label={labels[other]} onChoose={choose} />
+          {handlers.downloadPdf && <ActionItem action="downloadPdf" label="Download as PDF/A" onChoose={choose} />}
+          <ActionItem action="system" label="Open in system viewer" onChoose={choose} />
+        </MenuSurface>
+      )}
+      {note && (
+        <span
+          role={note.tone === "error" ? "alert" : "status"}
+          className={`absolute top-full right-0 z-(--z-sticky) mt-1 w-64 rounded-control border bg-surface px-2.5 py-1.5 text-small shadow-menu ${
+            note.tone === "error" ? "border-danger-line text-danger" : "border-line-strong text-soft"
+          }`}
+        >
+          {note.text}
+        </span>
+      )}
+    </span>
+  );
+}
+
+const GLYPHS: Record<DocAction, LucideIcon> = {
+  download: Download,
+  downloadPdf: Download,
+  print: Printer,
+  system: ExternalLink,
+};
+
+function ActionItem(props: { action: DocAction; label: string; onChoose: (action: DocAction) => void }) {
+  const Glyph = GLYPHS[props.action];
+  return (
+    <RowMenuItem
+      label={props.label}
+      icon={<Glyph aria-hidden="true" size={15} />}
+      onClick={() => props.onChoose(props.action)}
+    />
+  );
+}
+
+/** One action at a time, and what came of the last. */
+function useRunning(handlers: DocHandlers, reportIds: ReportIds) {
+  const [isBusy, setIsBusy] = useState(false);
+  const [note, setNote] = useState<Note>();
+  useEffect(() => {
+    if (!note || note.stays) return;
+    const timer = setTimeout(() => setNote(undefined), NOTE_MS);
+    return () => clearTimeout(timer);
+  }, [note]);
+  const run = async (action: DocAction) => {
+    if (isBusy) return;
+    setIsBusy(true);
+    setNote(undefined);
+    try {
+      await handlers[action]?.();
+    } catch (error) {
+      setNote(noteOn(action, error, reportIds));
+    } finally {
+      setIsBusy(false);
+    }
+  };
+  return { isBusy, note, run };
+}
+
+function noteOn(action: DocAction, error: unknown, reportIds: ReportIds): Note {
+  if (error instanceof PrintPendingError) return { text: error.message, tone: "info" };
+  if (error instanceof SaveBlockedError) return { text: error.message, tone: "error", stays: true };
+  reportCaught("doc-action", errName(error), { ...reportIds, action });
+  const failed = action.startsWith("download") ? "Download failed" : "Couldn't open the document";
+  return { text: `${failed} — try again, or tell us via the feedback bubble.`, tone: "error" };
+}
+
+function readPreference(): "download" | "print" {
+  try {
+    return localStorage.getItem(PREFERENCE_KEY) === "print" ? "print" : "download";
+  } catch {
+    return "download";
+  }
+}
+
+function writePreference(action: "download" | "print"): void {
+  try {
+    localStorage.setItem(PREFERENCE_KEY, action);
+  } catch (error) {
+    reportCaught("storage", errName(error), { key: "doc-action" });
+  }
+}

@@ -1,0 +1,22 @@
+/** What a file's name says about how it can be shown, printed and saved. */
+
+const KINDS: [label: string, extensions: string[]][] = [
+  ["Video", ["mp4", "mov", "m4v", "avi", "mkv", "webm", "mpg", "mpeg", "wmv"]],
+  ["Audio", ["mp3", "m4a", "wav", "aac", "flac", "ogg", "oga", "opus", "amr", "wma"]],
+  ["Image", ["jpg", "jpeg", "png", "gif", "webp", "heic", "heif", "tif", "tiff", "bmp"]],
+  ["PDF", ["pdf"]],
+  ["Zip", ["zip"]],
+  ["Sheet", ["xlsx", "xls", "csv"]],
+  ["Slides", ["pptx", "ppt"]],
+  ["Email", ["eml", "msg"]],
+];
+
+export const fileExt = (filename: string): string => filename.slice(filename.lastIndexOf(".") + 1).toLowerCase();
+
+export const kindLabel = (filename: string): string =>
+  KINDS.find(([, extensions]) => extensions.includes(fileExt(filename)))?.[0] ?? "Doc";
+
+export const isPrintable = (filename: string): boolean => !["Video", "Audio", "Zip"].includes(kindLabel(filename));
+
+/** Printed, opened and handed on as the PDF copy that the backend makes. */
+export const opensAsPdfCopy = (extension: string): boolean => ["docx", "doc", "eml", "msg"].includes(extension);

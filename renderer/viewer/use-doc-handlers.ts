@@ -1,0 +1,76 @@
+import { useAction, useMutation } from "convex/react";
+import { api } from "../../backend/_generated/api";
+import type { Id } from "../../backend/_generated/dataModel";
+import { usePlatform } from "../frame/platform";
+import { errKind, reportCaught } from "../kit";
+import { fileExt, opensAsPdfCopy } from "./doc-kinds";
+import { saveDocumentBytes } from "./save-document";
+
+/** Nothing is wrong, but the document can't be had just yet, or not in this form. */
+export class PrintPendingError extends Error {
+  override name = "PrintPendingError";
+}
+
+export type DocHandlers = {
+  download: () => Promise<unknown>;
+  print: () => Promise<unknown>;
+  system: () => Promise<unknown>;
+  downloadPdf?: () => Promise<unknown>;
+};
+
+const UNCONVERTIBLE = "This document can't be converted to PDF — download it instead.";
+const SHOWN_IN_FOLDER = "This file type can't be printed from here — it's shown in your file manager.";
+
+/** What can be done with a document of a matter. */
+export function useDocHandlers(documentId: Id<"documents">, filename: string): DocHandlers {
+  const platform = usePlatform();
+  const requestOriginal = useAction(api.storage.requestDownloadUrl);
+  const requestRendition = useAction(api.storage.requestRenditionUrl);
+  const orderRendition = useMutation(api.intake.docxRender.requestRendition);
+  const isCopied = opensAsPdfCopy(fileExt(filename));
+  const pdfName = `${filename.replace(/\.[^.]*$/, "")}.pdf`;
+
+  const original = async (asAttachment = false) =>
+    (await requestOriginal({ documentId, ...(asAttachment && { disposition: "attachment" }) })).downloadUrl;
+  const pdfCopy = async (texts: { never: string; soon: string }, asAttachment = false): Promise<string> => {
+    const found = await requestRendition({
+      ...{ documentId, soft: true },
+      ...(asAttachment && { disposition: "attachment" }),
+    });
+    if (found.downloadUrl) return found.downloadUrl;
+    const status = await orderRendition({ documentId, retryGaveUp: true });
+    throw new PrintPendingError(status === "unavailable" ? texts.never : texts.soon);
+  };
+  const printableCopy = async () => {
+    try {
+      return await pdfCopy({
+        never: UNCONVERTIBLE,
+        soon: "Preparing a printable PDF — try Print again in a few seconds.",
+      });
+    } catch (error) {
+      if (error instanceof PrintPendingError) throw error;
+      reportCaught("doc-rendition", errKind(error), { documentId });
+      throw new PrintPendingError("Couldn't prepare a printable copy — try again, or download the file.");
+    }
+  };
+  return {
+    download: async () => saveDocumentBytes(platform, await original(true), filename),
+    async print() {
+      const url = isCopied ? await printableCopy() : await original();
+      const { printedVia } = await platform.printFileNative(url, isCopied ? pdfName : filename);
+      if (printedVia === "revealed") throw new PrintPendingError(SHOWN_IN_FOLDER);
+    },
+    async system() {
+      const soon = "Preparing a printable PDF — try again in a few seconds.";
+      const url = isCopied ? await pdfCopy({ never: UNCONVERTIBLE, soon }) : await original();
+      await platform.openFileExternally(url, isCopied ? pdfName : filename);
+    },
+    ...(isCopied && {
+      async downloadPdf() {
+        const soon = "Preparing the PDF — try again in a few seconds.";
+        const url = await pdfCopy({ never: "This document can't be converted to PDF.", soon }, true);
+        return saveDocumentBytes(platform, url, pdfName);
+      },
+    }),
+  };
+}

@@ -1,0 +1,56 @@
+/** Replies are written for the screen; here is how their pieces sound when they are read aloud. */
+
+const KINDS: Record<string, string[]> = {
+  "Word document": ["docx", "doc", "rtf", "odt"],
+  PDF: ["pdf"],
+  spreadsheet: ["xlsx", "xls", "csv"],
+  "slide deck": ["pptx", "ppt"],
+  "text file": ["txt", "md"],
+  email: ["eml", "msg"],
+  image: ["jpg", "jpeg", "png", "heic", "gif", "tif", "tiff"],
+  recording: ["mp3", "m4a", "wav"],
+  video: ["mp4", "mov"],
+};
+
+/** The spoken kind of a file, by its extension in lower case. */
+export const FILE_KINDS: ReadonlyMap<string, string> = new Map(
+  Object.entries(KINDS).flatMap(([kind, extensions]) => extensions.map((extension) => [extension, kind])),
+);
+
+const LOWER = [...FILE_KINDS.keys()].join("|");
+const EXT = `(${LOWER}|${LOWER.toUpperCase()})(?!\\w)`;
+const NAME_WORD = "(?:[A-Z0-9][\\w&,'()-]*|-)";
+/** No name has more words; without the limit a text in capitals would be searched over and over. */
+const NAME_WORDS = `${NAME_WORD}(?: ${NAME_WORD}){0,15}`;
+const FILE_IN_CODE = new RegExp(`\`([^\`\\n]+?)\\.(${LOWER}|${LOWER.toUpperCase()})\`(?!\\w)`, "g");
+const FILE_IN_TEXT = new RegExp(`((?:${NAME_WORDS}/){0,8}(?:${NAME_WORDS}|[\\w&,'()-]+))\\.${EXT}`, "g");
+
+/** "the Word document Motion to Dismiss" */
+export function spokenFile(path: string, extension: string): string {
+  const name = path
+    .slice(path.lastIndexOf("/") + 1)
+    .replace(/_+/g, " ")
+    .replace(/(?<=\w)-(?=\w)/g, " ")
+    .replace(/\s+-\s+/g, ", ")
+    .replace(/\s+/g, " ")
+    .trim()
+    .replace(/^(?:the|an?) /i, "");
+  return `the ${FILE_KINDS.get(extension.toLowerCase()) ?? "file"} ${name}`.trim();
+}
+
+export function speakFiles(text: string): string {
+  return text
+    .replace(FILE_IN_CODE, (_, path: string, extension: string) => spokenFile(path, extension))
+    .replace(FILE_IN_TEXT, (_, path: string, extension: string) => spokenFile(path, extension))
+    .replace(/\b(?:the|an?) the /gi, "the ");
+}
+
+/** Every full stop ends a sentence, also one inside an abbreviation: the voice only pauses there. */
+export const sentences = (text: string): string[] =>
+  (text.match(/[^.!?\n]+(?:[.!?]+["')\]]*|\n|$)/g) ?? []).map((sentence) => sentence.trim()).filter(Boolean);
+
+/** What of a closing text is still to be read, when its beginning was read while it grew. */
+export function unsaidClosing(closing: string, said: string): string {
+  const [whole, before] = [closing.trim(), said.trim()];
+  return before && whole.startsWith(before) ? whole.slice(before.length).trim() : whole;
+}

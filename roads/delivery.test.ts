@@ -1,0 +1,31 @@
+import { expect, test } from "vitest";
+import { mainWindow, screenshot, scriptModel } from "./application";
+
+const MEMO = "Generated Documents/Renewal memo v2.md";
+const PLACEHOLDER = "[AUTHORITY NEEDED: notice counts on receipt]";
+
+test("a draft is sent back with its faults, and its missing authority is found after the turn", async () => {
+  const page = await mainWindow();
+  await page.evaluate(() => {
+    location.hash = "#/matters";
+  });
+  await page.getByText("Hartwell Bakehouse: lease").click();
+  await page.getByRole("button", { name: "New chat" }).click();
+  await page.getByRole("button", { name: "Skip" }).click();
+  const write = (content: string) => ({ tool: "writeFile", input: { path: MEMO, content } });
+  await scriptModel(
+    { steps: [write(`# Renewal\n\nNotice is timely. ${PLACEHOLDER}`)] },
+    { steps: [{ text: "The memo is ready." }] },
+    { role: "deliverable_critic", steps: [{ text: '{"findings": [{"issue": "The memo has no date."}]}' }] },
+    { steps: [{ text: "The memo stays a file of its own, as you asked, and it has no date yet." }] },
+    { role: "citation_resolution", steps: [write("# Renewal\n\nNotice is timely. D.C. Code § 42-3202.")] },
+    { role: "citation_resolution", steps: [{ text: "Resolved 1 of 1; remaining: none." }] },
+  );
+  const composer = page.getByRole("textbox", { name: "Ask Tolvo" });
+  await composer.fill("Write a memo on the renewal.");
+  await composer.press("Enter");
+  await page.getByText("it has no date yet").waitFor();
+  await page.getByText("I resolved 1 of 1 citation placeholder in Renewal memo v2.md.").waitFor();
+  await screenshot(page, "draft sent back and completed");
+  expect(await page.getByText("[Delivery gate]").count()).toBe(0);
+});
