@@ -1,5 +1,5 @@
 import { spawn } from "node:child_process";
-import { readFileSync, rmSync } from "node:fs";
+import { mkdirSync, readFileSync, rmSync } from "node:fs";
 import { rm } from "node:fs/promises";
 import { expect, test } from "vitest";
 import { withoutDeveloperSettings } from "./start";
@@ -29,6 +29,7 @@ test("a build whose page or whose work fails says so by its status", async () =>
   expect(withoutPage.status).toBe(2);
 
   const log = "out/roads/self-test.log";
+  mkdirSync("out/roads", { recursive: true });
   rmSync(log, { force: true });
   const withoutFolder = await selfTest({ TOLVO_SMOKE_MATTER_DIR: "package.json", TOLVO_SMOKE_LOG: log });
   expect(withoutFolder.status).toBe(3);

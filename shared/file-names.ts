@@ -10,3 +10,6 @@ export function normalizeFilename(name: string): string {
 export function isJunkName(name: string): boolean {
   return /^\.|^~\$|^__MACOSX$|^node_modules$/.test(name) || /^(?:thumbs\.db|desktop\.ini)$/i.test(name);
 }
+
+/** As it is shown: without the characters that turn a part of it round, so that "invoice\u202efdp.exe" looks like no PDF. */
+export const shownFilename = (name: string): string => name.replace(/[\p{Cc}\u202a-\u202e\u2066-\u2069]/gu, "");

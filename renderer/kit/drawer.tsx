@@ -93,7 +93,7 @@ function MountedDrawer(props: DrawerProps & { returnTo: HTMLElement | undefined 
           width ? "" : `w-full ${props.maxWidthClassName ?? "max-w-[720px]"}`
         } ${isShown ? "" : "translate-x-full"}`}
       >
-        <header className="flex h-14 flex-none items-center gap-1 border-b border-line pr-3 pl-6">
+        <div className="flex h-14 flex-none items-center gap-1 border-b border-line pr-3 pl-6">
           <div id={titleId} className="min-w-0 flex-1">
             {typeof props.title === "string" ? (
               <h2 className="truncate text-head font-semibold" title={props.title}>
@@ -117,14 +117,14 @@ function MountedDrawer(props: DrawerProps & { returnTo: HTMLElement | undefined 
           <HeaderIconBtn label="Close" title="Close · Esc" onClick={onClose}>
             <path d="M18 6 6 18M6 6l12 12" />
           </HeaderIconBtn>
-        </header>
+        </div>
         <div ref={body} className="min-h-0 flex-1 overflow-y-auto">
           {props.children}
         </div>
         {props.footer && (
-          <footer className="flex flex-none items-center justify-end gap-2 border-t border-line px-6 py-3">
+          <div className="flex flex-none items-center justify-end gap-2 border-t border-line px-6 py-3">
             {props.footer}
-          </footer>
+          </div>
         )}
       </div>
     </div>,

@@ -56,6 +56,7 @@ const OutsideLink = ({ href, children }: { href: string; children: ReactNode }) 
     href={href}
     target="_blank"
     rel="noopener noreferrer"
+    data-tip={href}
     className="font-medium text-action underline decoration-line-strong underline-offset-3 hover:decoration-current"
   >
     {children}

@@ -125,11 +125,7 @@ function SheetContent(props: SheetProps & { titleId: string }) {
   return (
     <>
       {title && (
-        <header
-          key={`head ${key}`}
-          className={`flex flex-none items-start gap-4 px-6 pt-5 ${turned}`}
-          inert={isLeaving}
-        >
+        <div key={`head ${key}`} className={`flex flex-none items-start gap-4 px-6 pt-5 ${turned}`} inert={isLeaving}>
           <div className="min-w-0 flex-1">
             {eyebrow && <p className="text-small text-muted">§ {eyebrow}</p>}
             <h2 id={props.titleId} className="text-head font-semibold">
@@ -138,7 +134,7 @@ function SheetContent(props: SheetProps & { titleId: string }) {
             {description && <p className="text-ui text-muted">{description}</p>}
           </div>
           {headerExtra}
-        </header>
+        </div>
       )}
       <div
         key={`body ${key}`}
@@ -149,11 +145,11 @@ function SheetContent(props: SheetProps & { titleId: string }) {
         {props.children}
       </div>
       {footer && (
-        <footer className="flex-none border-t border-line px-6 py-3">
+        <div className="flex-none border-t border-line px-6 py-3">
           <div key={`foot ${key}`} className={`flex items-center justify-end gap-2 ${turned}`} inert={isLeaving}>
             {footer}
           </div>
-        </footer>
+        </div>
       )}
     </>
   );

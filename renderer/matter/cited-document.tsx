@@ -3,6 +3,7 @@ import { useQuery } from "convex/react";
 import { X } from "lucide-react";
 import { useEffect, useRef } from "react";
 import { api } from "../../backend/_generated/api";
+import { shownFilename } from "../../shared/file-names";
 import { FileTypeIcon } from "../chat/files/file-type-icon";
 import { Bones, HeaderIconBtn } from "../kit";
 import { findQuote, reflow } from "./find-quote";
@@ -18,6 +19,7 @@ export type CitedPlace = {
 export function CitedDocument({ place, onClose }: { place: CitedPlace; onClose: () => void }) {
   const { documentId, page, quote, openedAt } = place;
   const document = useQuery(api.documents.get, { documentId });
+  const filename = shownFilename(document?.filename ?? "");
   const pages = useQuery(api.documents.getExtractedPages, { documentId });
   const reader = useRef<HTMLDivElement>(null);
   const isLoaded = pages !== undefined;
@@ -27,17 +29,27 @@ export function CitedDocument({ place, onClose }: { place: CitedPlace; onClose: 
     target?.scrollIntoView({ block: target.matches("mark") ? "center" : "start" });
   }, [isLoaded, documentId, page, quote, openedAt]);
   return (
-    <aside className="flex w-[42%] max-w-160 min-w-80 flex-none flex-col border-l border-line bg-surface">
+    <aside
+      aria-label="Document"
+      className="flex w-[42%] max-w-160 min-w-80 flex-none flex-col border-l border-line bg-surface"
+    >
       <header className="flex h-14 flex-none items-center gap-3 border-b border-line pr-3 pl-5">
-        <FileTypeIcon filename={document?.filename ?? ""} size={24} />
-        <h2 className="min-w-0 flex-1 truncate font-semibold" title={document?.filename}>
-          {document?.filename ?? "Document"}
+        <FileTypeIcon filename={filename} size={24} />
+        <h2 className="min-w-0 flex-1 truncate font-semibold" title={filename}>
+          {filename || "Document"}
         </h2>
         <HeaderIconBtn label="Close the document" onClick={onClose}>
           <X />
         </HeaderIconBtn>
       </header>
-      <div ref={reader} className="min-h-0 flex-1 overflow-y-auto px-5 py-4 font-serif text-read">
+      <div
+        ref={reader}
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: without a mouse it is scrolled by keys
+        tabIndex={0}
+        role="document"
+        aria-label="Text of the document"
+        className="min-h-0 flex-1 overflow-y-auto px-5 py-4 font-serif text-read -outline-offset-2"
+      >
         {!pages && <Bones widths={[90, 80, 95, 60]} />}
         {pages?.length === 0 && (
           <p className="font-sans text-body text-muted">

@@ -76,6 +76,16 @@ for place in ${JSON.stringify([link, root])}:
   expect(stdout).toBe("True\nRead-only file system\nRead-only file system\n");
 });
 
+test("a program reads the folders and reaches the network that it is given", async () => {
+  const other = join(home, "other matter");
+  const script = `import socket
+print(open("${other}/secret.txt").read(), socket.create_connection(("127.0.0.1", ${port})).recv(9))
+open("${other}/x", "w")`;
+  const result = await python(script, { readableRoots: [other, join(home, "missing")], allowNetwork: true });
+  expect(result).toMatchObject({ stdout: "got in b'got in'\n", networkEnforced: false, jailEnforced: true });
+  expect(result.stderr).toContain("Read-only file system");
+});
+
 /** Each attempt prints "got in" when it succeeds. */
 const ATTEMPTS: [string, () => string][] = [
   ["read another matter", () => "print(open('../other matter/secret.txt').read())"],

@@ -71,7 +71,10 @@ async function runProgram(
   const end = await ended;
   watch.programEnded();
   const leftovers = run ? await endLeftovers(run, plan, watch) : NOBODY_LEFT;
-  if (!("startError" in end) && !(await Promise.race([closed.then(() => true), delay(STDIO_DRAIN_GRACE_MS, false)]))) {
+  if (
+    !("startError" in end) &&
+    !(await Promise.race([closed.then(() => true), delay(STDIO_DRAIN_GRACE_MS, false, { ref: false })]))
+  ) {
     reportCaught("sandbox-run", "stdio-held-after-exit");
     child.stdout.destroy();
     child.stderr.destroy();

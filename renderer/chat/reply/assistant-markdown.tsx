@@ -6,6 +6,7 @@ import { NEXT_STEPS } from "../../../shared/work-product";
 import { SafeMarkdown } from "../../kit";
 import type { DocumentMap } from "./citations";
 import { AuthoritiesListContext, AuthorityOpenContext } from "./contexts";
+import { headingLevels, TOP_LEVEL } from "./markdown-blocks";
 import { NextStepsCard } from "./next-steps-card";
 import { useRelatedCiteIdsInChat } from "./related-cites";
 import { linkReply, type SourceEntry } from "./reply-blocks";
@@ -29,7 +30,11 @@ export function AssistantMarkdown({ text, filenameToDocId, citeNumbers, onOpenDo
   );
   const { blocks, authorities } = useMemo(() => {
     const linked = linkReply(text, documents);
-    return { ...linked, blocks: linked.blocks.map((content, place) => ({ content, place })) };
+    const levels = headingLevels(linked.blocks);
+    return {
+      ...linked,
+      blocks: linked.blocks.map((content, place) => ({ content, place, level: levels[place] ?? TOP_LEVEL })),
+    };
   }, [text, documents]);
   // Blocks are drawn once, so they keep this function while the one behind it may change.
   const latestOpen = useRef(onOpenDocument);
@@ -38,22 +43,22 @@ export function AssistantMarkdown({ text, filenameToDocId, citeNumbers, onOpenDo
   return (
     <AuthoritiesListContext value={authorities}>
       <div className="reply" data-reply-prose="">
-        {blocks.map(({ content, place }) => (
-          <MarkdownBlock key={place} content={content} citeNumbers={citeNumbers} onOpenDocument={open.current} />
+        {blocks.map(({ place, ...block }) => (
+          <MarkdownBlock key={place} {...block} citeNumbers={citeNumbers} onOpenDocument={open.current} />
         ))}
       </div>
     </AuthoritiesListContext>
   );
 }
 
-type BlockProps = { content: string; citeNumbers: CiteNumbers; onOpenDocument: OpenDocument };
+type BlockProps = { content: string; level: number; citeNumbers: CiteNumbers; onOpenDocument: OpenDocument };
 
 /** Drawn again only when its own text changes: of a streaming reply that is the last block. */
 export const MarkdownBlock = memo(
-  function MarkdownBlock({ content, citeNumbers, onOpenDocument }: BlockProps) {
+  function MarkdownBlock({ content, level, citeNumbers, onOpenDocument }: BlockProps) {
     return (
       <SafeMarkdown
-        components={ELEMENTS}
+        components={elementsAt(level)}
         renderAppLink={(href, children) => (
           <AppLink href={href} citeNumbers={citeNumbers} onOpenDocument={onOpenDocument}>
             {children}
@@ -64,14 +69,38 @@ export const MarkdownBlock = memo(
       </SafeMarkdown>
     );
   },
-  (before, after) => before.content === after.content,
+  (before, after) => before.content === after.content && before.level === after.level,
 );
+
+/** Headings look as they were written; their place among all headings of the screen is for those who hear them. */
+function elementsAt(level: number): Components {
+  const known = elementsByLevel.get(level);
+  if (known) return known;
+  const heading = (Tag: "h1" | "h2" | "h3" | "h4" | "h5" | "h6") =>
+    function Heading({ children }: { children?: ReactNode }) {
+      return <Tag aria-level={level}>{children}</Tag>;
+    };
+  const headings = Object.fromEntries(
+    (["h1", "h2", "h3", "h4", "h5", "h6"] as const).map((tag) => [tag, heading(tag)]),
+  );
+  const elements: Components = { ...ELEMENTS, ...headings };
+  elementsByLevel.set(level, elements);
+  return elements;
+}
+
+const elementsByLevel = new Map<number, Components>();
 
 const ELEMENTS: Components = {
   pre: ({ children }) => {
     const steps = nextStepsOf(children);
     return steps === undefined ? <pre>{children}</pre> : <NextStepsCard>{steps}</NextStepsCard>;
   },
+  ul: ({ children }) => <ul dir="auto">{children}</ul>,
+  ol: ({ children, start }) => (
+    <ol dir="auto" start={start}>
+      {children}
+    </ol>
+  ),
   table: ({ children }) => (
     <div className="reply-table">
       <table>{children}</table>
@@ -90,7 +119,7 @@ function AppLink({
   citeNumbers,
   onOpenDocument,
   children,
-}: Omit<BlockProps, "content"> & { href: string; children: ReactNode }) {
+}: Omit<BlockProps, "content" | "level"> & { href: string; children: ReactNode }) {
   const authorities = useContext(AuthoritiesListContext);
   const openAuthority = useContext(AuthorityOpenContext);
   if (isAuthorityHref(href)) {
@@ -192,7 +221,7 @@ function TextLink({ tip, onClick, children }: { tip?: string; onClick: () => voi
 export function SourcesList(props: { entries: SourceEntry[]; onOpenDocument: OpenDocument }) {
   return (
     <div className="flex flex-wrap gap-x-4.5 gap-y-1 text-ui text-soft">
-      <h4 className="w-full text-small font-semibold text-muted">Sources</h4>
+      <h3 className="w-full text-small font-semibold text-muted">Sources</h3>
       {props.entries.map(({ n, docId, title }) => (
         <button
           key={docId}

@@ -11,7 +11,7 @@ export function AuthoritiesList({ authorities }: { authorities: ReplyAuthority[]
   const open = useContext(AuthorityOpenContext);
   return (
     <div className="flex flex-wrap gap-x-4.5 gap-y-1 text-ui text-soft">
-      <h4 className="w-full text-small font-semibold text-muted">Authorities</h4>
+      <h3 className="w-full text-small font-semibold text-muted">Authorities</h3>
       {authorities.map((authority) => (
         <button
           key={authority.i}
@@ -81,7 +81,7 @@ function Opinion({ authority, reading }: { authority: ReplyAuthority; reading: R
   const url = reading.state === "loading" ? undefined : reading.url;
   return (
     <div className="flex h-full flex-col">
-      <header className="border-b border-line px-6 py-4">
+      <div className="border-b border-line px-6 py-4">
         <p className="font-mono text-stamp font-medium tracking-[0.04em] text-muted uppercase">Authority</p>
         <h3 className="mt-1 font-semibold break-words">{authority.caseName ?? "Unnamed case"}</h3>
         <p className="text-soft">
@@ -90,7 +90,7 @@ function Opinion({ authority, reading }: { authority: ReplyAuthority; reading: R
           {courtYear && ` ${courtYear}`}
         </p>
         {reading.state === "ready" && <p className="mt-1 text-small text-success">Resolved to a published opinion.</p>}
-      </header>
+      </div>
       <div className="min-h-0 flex-1">
         {reading.state === "loading" && (
           <p role="status" className="flex items-center gap-2 px-6 py-5 text-muted">
@@ -105,7 +105,7 @@ function Opinion({ authority, reading }: { authority: ReplyAuthority; reading: R
         )}
         {reading.state === "ready" && <OpinionReader {...reading} pinpoint={pinpoint} />}
       </div>
-      <footer className="flex flex-none items-center gap-4 border-t border-line px-6 py-3">
+      <div className="flex flex-none items-center gap-4 border-t border-line px-6 py-3">
         {isNavigableHref(url) && (
           <a
             href={url}
@@ -117,7 +117,7 @@ function Opinion({ authority, reading }: { authority: ReplyAuthority; reading: R
           </a>
         )}
         <CopyCitation display={withoutEmphasis(authority.display)} />
-      </footer>
+      </div>
     </div>
   );
 }

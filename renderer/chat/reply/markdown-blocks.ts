@@ -25,3 +25,18 @@ export function splitMarkdownBlocks(markdown: string): string[] {
   close();
   return blocks;
 }
+
+/** A message's own heading stands above those in its text. */
+export const TOP_LEVEL = 3;
+
+/** The level of each block's heading when none is left out, whatever levels the writer has used. */
+export function headingLevels(blocks: readonly string[]): (number | undefined)[] {
+  const above: number[] = [];
+  return blocks.map((block) => {
+    const written = /^\s{0,3}(#{1,6})\s/.exec(block)?.[1]?.length;
+    if (written === undefined) return undefined;
+    while ((above.at(-1) ?? 0) >= written) above.pop();
+    above.push(written);
+    return TOP_LEVEL - 1 + above.length;
+  });
+}

@@ -45,7 +45,7 @@ export function ChatCenter(props: ChatCenterProps) {
   const sendPrompt = useSendPrompt(props, composer);
   return (
     <RelatedCiteMatterContext value={matterId}>
-      <div className="flex min-h-0 flex-1 flex-col">
+      <main className="flex min-h-0 flex-1 flex-col">
         <ChatHeader {...props} chatId={chatId} filenameToDocId={filenameToDocId} />
         <div className="min-h-0 flex-1 overflow-y-auto [scrollbar-width:thin]">
           {chatId ? (
@@ -81,7 +81,7 @@ export function ChatCenter(props: ChatCenterProps) {
             )}
           </div>
         </div>
-      </div>
+      </main>
     </RelatedCiteMatterContext>
   );
 }

@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
 import type { ContentBlock } from "../../../shared/chat";
-import { normalizeFilename } from "../../../shared/file-names";
+import { normalizeFilename, shownFilename } from "../../../shared/file-names";
 import { DocActionsButton } from "../../viewer/doc-actions";
 import { FileTypeIcon } from "../files/file-type-icon";
 import { type LocalDocState, type LocalDocs, localDocState, useLocalDocs } from "../files/local-docs";
@@ -45,7 +45,8 @@ function LocalDocumentCard({ block, localDocs }: Pick<DocumentCardProps, "block"
 }
 
 function CardFrame(props: { filename: string; state?: string; onOpen?: () => void; children?: ReactNode }) {
-  const { filename, state, onOpen } = props;
+  const { state, onOpen } = props;
+  const filename = shownFilename(props.filename);
   const { kind, ext } = docKind(filename);
   const content = (
     <>

@@ -13,7 +13,7 @@ export function ErrorTurnCard({ message, onRetry }: { message: ChatMessage; onRe
   const { title, body, retryable } = friendlyError(errorMessage);
   return (
     <div className="max-w-[80%] self-start rounded-card border border-warning-line bg-warning-soft px-4 py-3 text-ui">
-      <p className="text-body font-semibold">{title}</p>
+      <h2 className="text-body font-semibold">{title}</h2>
       <p className="mt-1 text-soft">{body}</p>
       <div className="mt-3 flex flex-wrap gap-2">
         {onRetry && retryable && (

@@ -1,7 +1,7 @@
 import { useQuery } from "convex/react";
 import type { ReactNode } from "react";
 import { api } from "../../../backend/_generated/api";
-import { normalizeFilename } from "../../../shared/file-names";
+import { normalizeFilename, shownFilename } from "../../../shared/file-names";
 import { FileTypeIcon } from "../files/file-type-icon";
 import { useLocalDocs } from "../files/local-docs";
 import type { OpenDocument } from "../reply/assistant-markdown";
@@ -26,15 +26,13 @@ export function InThisChatStrip({ chatId, onOpenDocument, filenameToDocId }: Str
     <div className="flex h-10 flex-none items-center gap-2 overflow-x-auto border-b border-line px-6 text-small whitespace-nowrap text-muted [scrollbar-width:none] *:flex-none">
       In this chat
       {drafts.map(({ key, filename, open }) => (
-        <StripChip key={key} tip={`Open ${filename}`} onClick={open}>
+        <StripChip key={key} name={filename} tip="Open " onClick={open}>
           <FileTypeIcon filename={filename} size={16} />
-          {filename}
         </StripChip>
       ))}
       {context.filesRead.map(({ documentId, filename }) => (
-        <StripChip key={documentId} tip={filename} onClick={() => onOpenDocument?.(documentId)}>
+        <StripChip key={documentId} name={filename} onClick={() => onOpenDocument?.(documentId)}>
           <span className="font-mono text-stamp font-medium tracking-[0.04em] uppercase">Read</span>
-          {filename}
         </StripChip>
       ))}
       {more > 0 && <span>+{more} more</span>}
@@ -42,13 +40,19 @@ export function InThisChatStrip({ chatId, onOpenDocument, filenameToDocId }: Str
   );
 }
 
-const StripChip = ({ tip, onClick, children }: { tip: string; onClick: () => void; children: ReactNode }) => (
-  <button
-    type="button"
-    data-tip={tip}
-    onClick={onClick}
-    className="inline-flex h-6 items-center gap-1.5 rounded-control border border-line bg-surface px-2 text-soft hover:border-line-strong hover:text-ink"
-  >
-    {children}
-  </button>
-);
+type StripChipProps = { name: string; tip?: string; onClick: () => void; children: ReactNode };
+
+function StripChip({ name, tip = "", onClick, children }: StripChipProps) {
+  const shown = shownFilename(name);
+  return (
+    <button
+      type="button"
+      data-tip={tip + shown}
+      onClick={onClick}
+      className="inline-flex h-6 max-w-72 items-center gap-1.5 rounded-control border border-line bg-surface px-2 text-soft hover:border-line-strong hover:text-ink"
+    >
+      {children}
+      <span className="truncate">{shown}</span>
+    </button>
+  );
+}

@@ -31,7 +31,7 @@ export function FirmMemoryProposalCard({ memoryId }: { memoryId: string }) {
     <Collapse open={Boolean(card)} appear>
       {card && (
         <section aria-label="Proposed firm-wide note" className="rounded-card border border-line bg-surface px-4 py-3">
-          <h4 className="text-ui font-semibold">Proposed firm-wide note</h4>
+          <h3 className="text-ui font-semibold">Proposed firm-wide note</h3>
           <p className="mt-1 break-words whitespace-pre-line">{card.content}</p>
           {card.state === "waiting" && card.canDecide && !isLater && (
             <>

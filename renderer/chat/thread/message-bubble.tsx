@@ -11,6 +11,7 @@ import { DocumentCard } from "./document-card";
 import { ErrorTurnCard } from "./error-card";
 import { FirmMemoryProposalCard } from "./memory-card";
 import { type BlockGroup, groupBlocks, progressFingerprint } from "./message-groups";
+import { MessageHeading } from "./message-heading";
 import { type ChatMessage, normalizeBlocks, replyText } from "./message-text";
 import { AssistantActions } from "./reply-actions";
 import { stopNote } from "./stop-reasons";
@@ -83,6 +84,7 @@ function AssistantMessage(props: MessageBubbleProps) {
   const groups = groupBlocks(blocks);
   return (
     <div className="flex flex-col gap-4" data-assistant-message="">
+      <MessageHeading>Answer</MessageHeading>
       {blocks.length === 0 && isStreaming && <WorkingLine>{workingLabel ?? "Thinking…"}</WorkingLine>}
       {groups.map((group) => (
         <MessageGroup
@@ -121,7 +123,7 @@ function MessageGroup({ group, isGrowing, ...props }: GroupProps) {
   switch (group.kind) {
     case "text":
       return (
-        <div className="grid gap-3">
+        <div className="grid grid-cols-[minmax(0,1fr)] gap-3">
           {group.texts.map(({ text, at }) => {
             const isStreaming = isGrowing && at === group.texts.at(-1)?.at;
             if (!text) return null;

@@ -1,6 +1,8 @@
 import { Check, Copy, File, Pencil, RotateCcw } from "lucide-react";
 import { type ReactNode, useEffect, useState } from "react";
+import { shownFilename } from "../../../shared/file-names";
 import { PlainButton, PrimaryButton, relativeTime } from "../../kit";
+import { MessageHeading } from "./message-heading";
 import { splitAttachedTail } from "./message-text";
 
 type UserBubbleProps = {
@@ -34,6 +36,7 @@ function SaidBubble(props: UserBubbleProps & { onEdit: () => void }) {
   const [isCopied, copy] = useCopy(text);
   return (
     <div className="group relative mt-4 flex max-w-[80%] flex-col items-end self-end">
+      <MessageHeading>Question</MessageHeading>
       {props.authorName && (
         <span className="mb-1 font-mono text-stamp font-medium tracking-[0.04em] text-muted uppercase">
           {props.authorName}
@@ -135,14 +138,14 @@ function AttachedFile({ name, onOpen }: { name: string; onOpen?: (name: string) 
   const content = (
     <>
       <File aria-hidden="true" size={12} className="flex-none" />
-      <span className="truncate">{name}</span>
+      <span className="truncate">{shownFilename(name)}</span>
     </>
   );
   if (!onOpen) return <span className={look}>{content}</span>;
   return (
     <button
       type="button"
-      title={`Open ${name}`}
+      title={`Open ${shownFilename(name)}`}
       onClick={() => onOpen(name)}
       className={`${look} hover:border-line-strong hover:text-ink`}
     >
