@@ -14,3 +14,11 @@ export const insertRows = internalMutation({
     return ids;
   },
 });
+
+/** Names the company whose legal department an organisation is; each of the two rows needs the other's id. */
+export const setCompany = internalMutation({
+  args: { organizationId: v.id("organizations"), companyPartyId: v.id("parties") },
+  handler: async (ctx, { organizationId, companyPartyId }) => {
+    await ctx.db.patch(organizationId, { companyPartyId });
+  },
+});

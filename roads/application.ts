@@ -66,7 +66,7 @@ export async function unscriptModel(): Promise<void> {
 export const answerDialog = (dialog: string, ...replies: unknown[]) => direct({ answer: dialog, replies });
 
 /** What the application asked of the operating system since the last call: dialogs, notices, opened links. */
-export const takeAsked = () => direct({ takeAsked: true }) as Promise<Asked[]>;
+export const takeAsked = (window?: Page) => direct({ takeAsked: true }, window) as Promise<Asked[]>;
 
 export const clickMenu = (...labels: string[]) => direct({ clickMenu: labels });
 
@@ -86,8 +86,9 @@ function connect() {
   return connection;
 }
 
-async function direct(order: Order): Promise<unknown> {
-  const page = await mainWindow();
+/** Speaks to the shell of the shared application, or of another window's. */
+export async function direct(order: Order, window?: Page): Promise<unknown> {
+  const page = window ?? (await mainWindow());
   const response = await page.request.post(`${new URL(page.url()).origin}/__shell/direct`, { data: order });
   if (!response.ok()) throw new Error(`The shell refused the order (${response.status()}).`);
   return response.json();

@@ -1,14 +1,19 @@
-/** Another person of the firm at another computer, beside the application that all roads share. */
+/** Another person at another computer, beside the application that all roads share. */
 import { spawn } from "node:child_process";
 import { chromium, type Page } from "playwright-core";
 import { onTestFinished } from "vitest";
 import { addresses } from "./application";
 import { withoutDeveloperSettings } from "./start";
 
-export async function joinAs(email: string): Promise<Page> {
+export type Colleague = { page: Page; stop: () => Promise<void> };
+
+export const joinAs = async (email: string): Promise<Page> => (await startColleague(["--sign-in", email])).page;
+
+/** Takes up the computer of a colleague who has stopped, with what was left on it. */
+export async function startColleague(args: string[] = [], settings: NodeJS.ProcessEnv = {}): Promise<Colleague> {
   const { data } = await addresses();
-  const child = spawn(process.execPath, ["scripts/start.mjs", "--join", data, "--headless", "--sign-in", email], {
-    env: { ...withoutDeveloperSettings(process.env), TOLVO_SHELL: "browser" },
+  const child = spawn(process.execPath, ["scripts/start.mjs", "--join", data, "--headless", ...args], {
+    env: { ...withoutDeveloperSettings(process.env), TOLVO_SHELL: "browser", TOLVO_SCRIPTED: "1", ...settings },
     stdio: ["ignore", "pipe", "pipe"],
   });
   const exited = new Promise((done) => child.once("exit", done));
@@ -24,12 +29,13 @@ export async function joinAs(email: string): Promise<Page> {
     child.once("exit", () => fail(new Error(`The colleague could not join:\n${output}`)));
   });
   const browser = await chromium.connectOverCDP(debugging);
-  onTestFinished(async () => {
+  const stop = async () => {
     await browser.close();
     child.kill("SIGTERM");
     await exited;
-  });
+  };
+  onTestFinished(stop);
   const page = browser.contexts()[0]?.pages()[0];
   if (!page) throw new Error("The colleague has no window.");
-  return page;
+  return { page, stop };
 }

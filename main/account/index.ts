@@ -7,6 +7,7 @@ import { reportCaught, reportError } from "../shell/report";
 import { liveWindow } from "../shell/window";
 import { type Account, createAccount } from "./account";
 import { DEPLOY_SLUG, WEB_URL } from "./endpoints";
+import { openPracticeStore } from "./practice-store";
 import { createAccountSeal, openSealedStore } from "./sealed-store";
 
 /**
@@ -15,6 +16,9 @@ import { createAccountSeal, openSealedStore } from "./sealed-store";
  * ordinary road: the one-time state, the callback, the stored pair.
  */
 const signInAs = isDevelopmentBuild ? process.env.TOLVO_SIGN_IN_AS : undefined;
+
+/** Lets the lock be tried on a machine that has no protected store. */
+const isPractice = isDevelopmentBuild && process.env.TOLVO_TRY_LOCK === "1";
 
 let made: Account | undefined;
 
@@ -25,7 +29,7 @@ function account(): Account {
     slug: DEPLOY_SLUG,
     webUrl: WEB_URL,
     isPackaged: app.isPackaged,
-    openSealedStore,
+    openSealedStore: isPractice ? openPracticeStore : openSealedStore,
     accountSeal: createAccountSeal(safeStorage),
     isWindowFocused: () => BrowserWindow.getFocusedWindow() !== null,
     openInBrowser:
@@ -71,7 +75,7 @@ export const getFreshAccessToken: Account["getFreshAccessToken"] = (...args) => 
 export const getStoredAccessToken: Account["getStoredAccessToken"] = () => account().getStoredAccessToken();
 
 export const currentSessionOwner: Account["currentSessionOwner"] = () => account().currentSessionOwner();
-/** The one listener that hears when the signed-in person is gone or another. */
+/** Tells for the rest of the run when the signed-in person is gone or another. */
 export const onSignedInUserGone: Account["onSignedInUserGone"] = (listener) => account().onSignedInUserGone(listener);
 
 // For the links of the application's own scheme, by which a packaged build is called back.

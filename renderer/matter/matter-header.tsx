@@ -20,18 +20,18 @@ export function MatterHeader({ matterId }: { matterId: string }) {
   const crumbs = [
     client && (
       <Crumb kind="Client" tip="All clients" onKind={() => navigate("/clients")}>
-        <span className="truncate">{client.name}</span>
+        <bdi className="truncate">{client.name}</bdi>
       </Crumb>
     ),
     <Crumb key="matter" kind="Matter" tip="All matters" onKind={() => navigate("/matters")}>
       <h1 className="flex min-w-0">
         {chatId ? (
           <button type="button" data-tip="Back to the matter" onClick={toMatter} className="truncate hover:text-ink">
-            {matterName}
+            <bdi>{matterName}</bdi>
           </button>
         ) : (
           <span className="truncate" title={matterName}>
-            {matterName}
+            <bdi>{matterName}</bdi>
           </span>
         )}
       </h1>
@@ -64,7 +64,7 @@ export function MatterHeader({ matterId }: { matterId: string }) {
 }
 
 const Crumb = (props: { kind: string; tip: string; onKind: () => void; children: ReactNode }) => (
-  <div className="grid min-w-12 shrink-3 justify-items-start font-medium text-soft last:shrink last:font-semibold last:text-ink">
+  <div className="grid min-w-12 justify-items-start font-medium text-soft last:font-semibold last:text-ink">
     <button
       type="button"
       data-tip={props.tip}

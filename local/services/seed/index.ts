@@ -30,6 +30,7 @@ export async function seedFirm(options: { backend: Backend; objects: Objects; no
     organizationId,
     parties: await insertParties(insert, organizationId, people, options.now),
   };
+  await insertLegalDepartment(insert, people, options.backend);
   const matterIds = await insertMatters(firm);
   await Promise.all([
     ...entries(matters).map(([name, matter]) => fillMatter(firm, matter, matterIds[name])),
@@ -102,6 +103,25 @@ async function insertOffice(insert: Insert, people: Ids<PersonName, "users">, no
   ]);
   await insert("playbooks", [{ organizationId, markdown: PLAYBOOK, updatedAt: now }]);
   return organizationId;
+}
+
+/** A second place of work for the firm's owner, with the other edition of the application. */
+async function insertLegalDepartment(insert: Insert, people: Ids<PersonName, "users">, backend: Backend) {
+  const [organizationId] = await insert("organizations", [
+    {
+      name: "Brightwater Analytics Legal",
+      isPersonal: false,
+      slug: "brightwater-legal",
+      edition: "in_house",
+      timeZone: "America/New_York",
+    },
+  ]);
+  if (!organizationId) throw new Error("The backend gave no id for the legal department.");
+  const [companyPartyId = ""] = await insert("parties", [{ ...parties.brightwater, organizationId }]);
+  await backend.runInternal("seed:setCompany", { organizationId, companyPartyId });
+  await insert("organizationMembers", [
+    { organizationId, userId: people.owner, role: "admin", status: "active", seatType: "attorney" },
+  ]);
 }
 
 async function insertParties(insert: Insert, organizationId: Id<"organizations">, people: Firm["people"], now: number) {

@@ -54,12 +54,17 @@ export function recordCallbacks(
     contactCard: {
       save: (fields) =>
         saving("agent-tool-contact-save", () => call((client) => client.mutation(api.users.updateProfile, fields))),
-      saveFirmAddress: async (address) =>
-        organizationId
-          ? saving("agent-tool-firm-save", () =>
-              call((client) => client.mutation(api.organizations.setFirmAddress, { organizationId, ...address })),
-            )
-          : { error: "No firm on this matter." },
+      saveFirmAddress: (address) =>
+        saving("agent-tool-firm-save", () =>
+          call(async (client) => {
+            const { matterId } = session;
+            // The matter's record may have been out of reach when the session began.
+            const matter = !organizationId && matterId ? await client.query(api.projects.get, { matterId }) : null;
+            const firm = organizationId ?? matter?.organizationId;
+            if (!firm) return { error: "No firm on this matter." };
+            return client.mutation(api.organizations.setFirmAddress, { organizationId: firm, ...address });
+          }),
+        ),
     },
     ...(organizationId && {
       proposeSignerDetails: (details) =>

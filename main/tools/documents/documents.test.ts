@@ -1,7 +1,8 @@
 import { cpSync, existsSync, mkdirSync, readdirSync, symlinkSync, utimesSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
-import { beforeAll, expect, test } from "vitest";
+import { beforeAll, expect, test, vi } from "vitest";
+import { createChance } from "../../agent/testing/random-conversation";
 import { runInSandbox } from "../jail/run";
 import type { SandboxResult, SandboxRunOptions } from "../jail/types";
 import { makeWorkspace, runTool, toolContext } from "../testing";
@@ -10,6 +11,9 @@ import { createMaterializeDocumentsTool } from "./materialize-documents";
 import { pageSlice } from "./page-window";
 import { createReadDocumentTool } from "./read-document";
 import { createViewDocumentTool } from "./view-document";
+
+// Programs start in the jail, which takes its time on a busy machine.
+vi.setConfig({ testTimeout: 30_000 });
 
 const reports: unknown[][] = [];
 const reportCaught = (...report: unknown[]) => reports.push(report);
@@ -79,6 +83,27 @@ test.each([
   const window = pageSlice(text, page, 25, char);
   expect(window).toMatchObject(expected);
   expect(window.note).toMatch(note);
+});
+
+test("whatever its pages measure, a document is read whole by following the next call of each window", () => {
+  const chance = createChance(7);
+  for (let round = 0; round < 200; round++) {
+    const lengths = Array.from({ length: chance.below(12) + 1 }, () =>
+      chance.pick([3, 900, 30_000, 59_990, 60_001, 130_000]),
+    );
+    const text = lengths
+      .map((length, index) => `[p.${index + 1}]\n${"abcdefg".repeat(length).slice(0, length)}`)
+      .join("\n\n");
+    let read = "";
+    for (let next: { startPage: number; startChar?: number } | undefined = { startPage: 1 }; next; ) {
+      const window = pageSlice(text, next.startPage, chance.below(5) + 1, next.startChar);
+      expect(window.text.length).toBeLessThanOrEqual(60_100);
+      read += window.text;
+      next = window.next;
+    }
+    const words = (whole: string) => whole.replace(/\[p\.\d+\](?: \(characters [^)]*\))?|\n/g, "");
+    expect(words(read)).toBe(words(text));
+  }
 });
 
 test("a long text is read whole by following the next call of each result", async () => {

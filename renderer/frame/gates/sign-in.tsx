@@ -38,7 +38,9 @@ export function SignIn({ notice }: { notice?: string | null }) {
           </p>
         )}
       </main>
-      <p className="pb-8 text-center font-mono text-stamp tracking-[0.2em] uppercase opacity-60">{siteName()}</p>
+      <footer className="pb-8 text-center font-mono text-stamp tracking-[0.2em] uppercase opacity-60">
+        {siteName()}
+      </footer>
     </div>
   );
 }

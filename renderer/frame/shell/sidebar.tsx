@@ -43,7 +43,7 @@ export function AppSidebar({ min, onToggleMin }: SidebarProps) {
       onClick={toggleOnBlank}
       data-tip={min ? "Click to maximize the sidebar" : undefined}
       data-tip-blank={min ? "" : undefined}
-      className={`flex flex-none flex-col border-r border-line bg-sunken px-3 pb-3 transition-[width] duration-(--calm) ease-out ${
+      className={`flex flex-none flex-col border-r border-line bg-sunken px-3 pb-2 transition-[width] duration-(--calm) ease-out ${
         min ? "w-[72px]" : "w-[248px]"
       }`}
     >
@@ -92,7 +92,7 @@ export function AppSidebar({ min, onToggleMin }: SidebarProps) {
           )}
         </nav>
       </div>
-      <div className="mt-2 grid flex-none grid-cols-[minmax(0,1fr)] gap-2">
+      <div className="mt-1 grid flex-none grid-cols-[minmax(0,1fr)] gap-2">
         {!min && <UpdateNotes updates={updates} />}
         <RelaunchCard updates={updates} isNarrow={min} />
         <AccountButton key={`account ${min}`} min={min} />
@@ -203,7 +203,7 @@ function AccountButton({ min }: { min: boolean }) {
   const [isOpen, setIsOpen] = useState(false);
   const name = user?.name ?? "";
   return (
-    <div className="relative border-t border-line pt-2">
+    <div className="relative border-t border-line pt-1.5">
       <button
         type="button"
         title={name || "Account"}

@@ -61,14 +61,11 @@ class Body:
         """Where authorities are cited, in order, each with the hidden field that Word counts."""
         found = []
         for long, short, category in self.authorities:
-            for name in {inline.plain(long), short or ""} - {""}:
-                for match in re.finditer(re.escape(name), text):
-                    entry = attribute(inline.plain(long).replace('"', "”"))
-                    instruction = f'TA \\l "{entry}" \\s "{entry[:60]}" \\c {category}'
-                    hidden = f"<w:r><w:rPr><w:vanish/></w:rPr>{{}}</w:r>"
-                    code = f'<w:instrText xml:space="preserve"> {instruction} </w:instrText>'
-                    ends = [f'<w:fldChar w:fldCharType="{end}"/>' for end in ("begin", "end")]
-                    found.append((match.start(), "".join(hidden.format(part) for part in (ends[0], code, ends[1]))))
+            entry = inline.plain(long)
+            for name in {entry, short or ""} - {""}:
+                found += [
+                    (match.start(), citation_mark(entry, category)) for match in re.finditer(re.escape(name), text)
+                ]
         return sorted(found, key=lambda place: place[0])
 
     def list_number(self, form):
@@ -87,6 +84,16 @@ class Body:
         """No signature stands alone on a page: the paragraph before it goes along."""
         if self.parts and isinstance(self.parts[-1], str) and "<w:keepNext/>" not in self.parts[-1]:
             self.parts[-1] = re.sub(r"(<w:pStyle [^>]*/>)", r"\1<w:keepNext/>", self.parts[-1], count=1)
+
+
+def citation_mark(entry, category):
+    text = attribute(entry.replace('"', "”"))
+    parts = (
+        '<w:fldChar w:fldCharType="begin"/>',
+        f'<w:instrText xml:space="preserve"> TA \\l "{text}" \\s "{text[:60]}" \\c {category} </w:instrText>',
+        '<w:fldChar w:fldCharType="end"/>',
+    )
+    return "".join(f"<w:r><w:rPr><w:vanish/></w:rPr>{part}</w:r>" for part in parts)
 
 
 def write_blocks(body, blocks):
@@ -257,8 +264,7 @@ def table_of_authorities(body, block):
         entries = [
             body_entry(item["cite"]) for item in sorted(group["items"], key=lambda item: inline.plain(item["cite"]))
         ]
-        begin = f'<w:r><w:fldChar w:fldCharType="begin"/></w:r><w:r><w:instrText xml:space="preserve"> TOA \\h \\c "{category}" \\p </w:instrText></w:r><w:r><w:fldChar w:fldCharType="separate"/></w:r>'
-        close = '<w:r><w:fldChar w:fldCharType="end"/></w:r>'
+        begin, close = field_around(f'TOA \\h \\c "{category}" \\p')
         for number, entry in enumerate(entries):
             content = (begin if number == 0 else "") + entry + (close if number == len(entries) - 1 else "")
             body.add(paragraph(content, "TableofAuthorities", tabs=end))
@@ -266,6 +272,13 @@ def table_of_authorities(body, block):
 
 def body_entry(cite):
     return "".join(run(characters, marks) for characters, marks in inline.parse(cite))
+
+
+def field_around(instruction):
+    """What stands before and behind the paragraphs that Word makes anew."""
+    code = f'<w:instrText xml:space="preserve"> {instruction} </w:instrText>'
+    parts = ['<w:fldChar w:fldCharType="begin"/>', code, '<w:fldChar w:fldCharType="separate"/>']
+    return "".join(f"<w:r>{part}</w:r>" for part in parts), '<w:r><w:fldChar w:fldCharType="end"/></w:r>'
 
 
 def finish(body):
@@ -281,8 +294,7 @@ def contents_xml(body, levels):
     if not entries:
         return ""
     end = tab(body.page.text_width / 1440, "right", "dot")
-    begin = f'<w:r><w:fldChar w:fldCharType="begin"/></w:r><w:r><w:instrText xml:space="preserve"> TOC \\o "{first}-{last}" \\h \\z </w:instrText></w:r><w:r><w:fldChar w:fldCharType="separate"/></w:r>'
-    close = '<w:r><w:fldChar w:fldCharType="end"/></w:r>'
+    begin, close = field_around(f'TOC \\o "{first}-{last}" \\h \\z')
     lines = []
     for number, (name, level, text) in enumerate(entries):
         page = field(f"PAGEREF {name} \\h")

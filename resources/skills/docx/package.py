@@ -24,7 +24,7 @@ PLACEHOLDERS = (
 class Package:
     def __init__(self, parts=None):
         self.parts = parts or {}
-        self.defaults = {"rels": f"application/vnd.openxmlformats-package.relationships+xml", "xml": "application/xml"}
+        self.defaults = {"rels": "application/vnd.openxmlformats-package.relationships+xml", "xml": "application/xml"}
         self.overrides = {}
         self.links = []  # of the document: (id, kind, target)
         if parts:

@@ -1,0 +1,85 @@
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { expectAccessible } from "./accessible";
+import { addresses, direct, screenshot, takeAsked } from "./application";
+import { joinAs, startColleague } from "./colleague";
+
+const WITH_LOCK = { TOLVO_TRY_LOCK: "1" };
+
+test("an owner of two firms invites somebody new, who signs up, joins, and unlocks the window the next day", async () => {
+  // Another one at every run: whoever has joined can't be invited again.
+  const email = `nora.${Date.now()}@firm.example`;
+  const owner = await joinAs("owner@firm.example");
+  await invite(owner, email);
+  await switchFirm(owner);
+
+  const firstDay = await startColleague([], WITH_LOCK);
+  await expectAccessible(firstDay.page, "sign-in");
+  await signUp(firstDay.page, email);
+  await firstDay.page.getByText("Eleanor Whitcombe invited you as a member.").waitFor();
+  await expectAccessible(firstDay.page, "invitation");
+  await screenshot(firstDay.page, "invitation");
+  await firstDay.page.getByRole("button", { name: "Accept invitation" }).click();
+  await firstDay.page.getByText("No matters yet").waitFor();
+  await firstDay.page.getByRole("button", { name: "Whitcombe Hale LLP" }).waitFor();
+  await firstDay.stop();
+
+  const { page } = await startColleague([], WITH_LOCK);
+  await page.getByText(email).waitFor();
+  await expectAccessible(page, "locked");
+  // Once the finger is refused, once it is taken.
+  await direct({ answer: "showMessageBox", replies: [1, 0] }, page);
+  await page.getByRole("button", { name: /^Unlock with/ }).press("Enter");
+  await expect.poll(() => takeAsked(page)).toHaveLength(1);
+  await page.getByRole("heading", { name: /^Tolvo is locked/ }).click();
+  await page.getByRole("button", { name: "Nora Quist" }).click();
+  await page.getByRole("menuitem", { name: "Sign out" }).click();
+  await page.getByRole("button", { name: "Sign in" }).waitFor();
+});
+
+/** Each place of work has its own words. */
+async function switchFirm(page: Page): Promise<void> {
+  const entries = () => page.getByRole("navigation").getByRole("button").allInnerTexts();
+  await expect.poll(entries).toEqual(["Today", "Research", "Clients", "Matters", "Team", "Tools", "Firm admin"]);
+  await page.getByRole("button", { name: /^Working in Whitcombe Hale LLP/ }).press("Enter");
+  await page.keyboard.press("ArrowDown");
+  await page.keyboard.press("Enter");
+  await page.getByRole("button", { name: /^Working in Brightwater/ }).waitFor();
+  await expect.poll(entries).toEqual(["Today", "Research", "Company", "Matters", "Team", "Tools", "Admin"]);
+  await page.getByRole("button", { name: "Company" }).click();
+  await page.getByRole("heading", { name: "Brightwater Analytics, Inc." }).waitFor();
+  await expectAccessible(page);
+}
+
+async function signUp(window: Page, email: string): Promise<void> {
+  await window.getByRole("button", { name: "Sign in" }).click();
+  const asked = await takeAsked(window);
+  const address = asked.find(({ kind }) => kind === "openExternal")?.details;
+  const browser = await window.context().newPage();
+  await browser.goto(String(address));
+  await browser.getByText("Somebody new").click();
+  await browser.getByLabel("First name").fill("Nora");
+  await browser.getByLabel("Last name").fill("Quist");
+  await browser.getByLabel("E-mail").fill(email);
+  await browser.getByRole("button", { name: "Create account" }).click();
+  await browser.getByText("Signed in").first().waitFor();
+  await browser.close();
+}
+
+/** There is no page for invitations yet, so the owner's own session asks the backend. */
+async function invite(owner: Page, email: string): Promise<void> {
+  const { backend } = await addresses();
+  const { accessToken } = await owner.evaluate(() => api.auth.getSession());
+  const call = async (kind: "query" | "mutation", path: string, args: object) => {
+    const response = await fetch(`${backend}/api/${kind}`, {
+      method: "POST",
+      headers: { authorization: `Bearer ${accessToken}`, "content-type": "application/json" },
+      body: JSON.stringify({ path, args, format: "json" }),
+    });
+    const { status, value, errorMessage } = await response.json();
+    if (status !== "success") throw new Error(errorMessage);
+    return value;
+  };
+  const [firm] = await call("query", "organizations:listForUser", {});
+  await call("mutation", "teamInvites:create", { organizationId: firm._id, email, role: "member" });
+}
