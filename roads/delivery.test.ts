@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { mainWindow, screenshot, scriptModel } from "./application";
+import { joinAs } from "./colleague";
 
 const MEMO = "Generated Documents/Renewal memo v2.md";
 const PLACEHOLDER = "[AUTHORITY NEEDED: notice counts on receipt]";
@@ -28,4 +29,27 @@ test("a draft is sent back with its faults, and its missing authority is found a
   await page.getByText("I resolved 1 of 1 citation placeholder in Renewal memo v2.md.").waitFor();
   await screenshot(page, "draft sent back and completed");
   expect(await page.getByText("[Delivery gate]").count()).toBe(0);
+});
+
+test("who signs out takes the running turn and its program along", async () => {
+  const page = await joinAs("second@firm.example");
+  await page.evaluate(() => {
+    location.hash = "#/matters";
+  });
+  await page.getByText("Hartwell Bakehouse: lease").click();
+  await page.getByRole("button", { name: "New chat" }).waitFor();
+  const matterId = /matters\/(\w+)/.exec(page.url())?.[1] ?? "";
+  const sleep = { command: "python3", args: ["-c", "import time; time.sleep(50)"] };
+  await scriptModel({ steps: [{ tool: "run", input: sleep }] });
+  const updates = await page.evaluate(async (id) => {
+    const heard: unknown[] = [];
+    const { agent, auth } = globalThis.api;
+    agent.onEvent(({ update }) => {
+      heard.push(update.type === "completed" ? update.stopReason : update.type);
+      if (update.type === "tool-progress") void auth.signOut();
+    });
+    await agent.start({ conversationId: "left-behind", matterId: id, message: "Compute it." });
+    return heard;
+  }, matterId);
+  expect(updates.slice(-2)).toEqual(["User aborted", "done"]);
 });

@@ -6,7 +6,8 @@ import { ConvexHttpClient } from "convex/browser";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { api } from "../backend/_generated/api";
-import { addresses, answerDialog, mainWindow, openWindow, scriptModel } from "./application";
+import type { Id } from "../backend/_generated/dataModel";
+import { addresses, answerDialog, mainWindow, openWindow, scriptModel, takeAsked } from "./application";
 
 const MATTER = "Hartwell Bakehouse: lease";
 
@@ -25,12 +26,16 @@ async function openMatter(): Promise<{ page: Page; matterId: string; folder: str
   return { page, matterId, folder: join(root, "Generated Documents") };
 }
 
-/** What the whole firm sees, asked as the signed-in person. */
-async function readGenerated(page: Page, matterId: string) {
+/** The backend as the signed-in person has it. */
+async function backendOf(page: Page): Promise<ConvexHttpClient> {
   const client = new ConvexHttpClient((await addresses()).backend, { skipConvexDeploymentUrlCheck: true });
   client.setAuth((await page.evaluate(() => globalThis.api.auth.getSession())).accessToken ?? "");
-  return client.query(api.documents.listGenerated, { matterId });
+  return client;
 }
+
+/** What the whole firm sees. */
+const readGenerated = async (page: Page, matterId: string) =>
+  (await backendOf(page)).query(api.documents.listGenerated, { matterId });
 
 test("what the assistant writes is the firm's, once, with the chat and the documents it came from", async () => {
   const { page, matterId, folder } = await openMatter();
@@ -81,4 +86,68 @@ test("the client gets all files of the matter as one archive", async () => {
   const names = execFileSync("python3", ["-m", "zipfile", "-l", `${target}.zip`], { encoding: "utf8" });
   expect(names).toContain("sources/Lease/Retail Lease Agreement.pdf");
   expect(names).toContain("Generated Documents/Closing letter.md");
+});
+
+test("picked files go up from the disk, and no others do", async () => {
+  const { page, matterId } = await openMatter();
+  const folder = mkdtempSync(join(tmpdir(), "picked-"));
+  writeFileSync(join(folder, "Ledger.txt"), "rent and costs");
+  writeFileSync(join(folder, "Thumbs.db"), "");
+  await answerDialog("showOpenDialog", [folder]);
+  const picked = await page.evaluate((id) => globalThis.api.intake.pick("folder", id), matterId);
+  expect(picked).toMatchObject({ files: [{ name: "Ledger.txt", size: 14 }], unreadable: [], capped: false });
+  const absPath = picked?.files[0]?.absPath ?? "";
+
+  const client = await backendOf(page);
+  const { uploadUrl, requiredHeaders } = await client.action(api.storage.requestUploadUrl, {
+    ...{ matterId: matterId as Id<"projects">, filename: "Ledger.txt", contentType: "text/plain", sizeBytes: 14 },
+  });
+  const answers = await page.evaluate(
+    async ([path, url, headers]) => {
+      const sent: number[] = [];
+      const put = (file: string) =>
+        globalThis.api.intake.put({ absPath: file, url, headers }, (bytes) => sent.push(bytes));
+      const refused = await put("/etc/passwd").catch((error: Error) => error.message);
+      return {
+        hashes: Object.keys(await globalThis.api.intake.hash([path, "/etc/passwd"])),
+        refused,
+        put: await put(path),
+        sent,
+      };
+    },
+    [absPath, uploadUrl, requiredHeaders] as const,
+  );
+  expect(answers).toEqual({
+    ...{ hashes: [absPath], refused: "not a picked file", sent: [14] },
+    put: { ok: true, status: 200, etag: null },
+  });
+});
+
+test("a file of the Desk can be attached, read, printed and moved into a matter, where it replaces nothing", async () => {
+  const { page, matterId, folder } = await openMatter();
+  writeFileSync(join(folder, "Note.txt"), "the matter's own");
+  const organizationId = (await (await backendOf(page)).query(api.projects.get, { matterId }))?.organizationId ?? "";
+  const answers = await page.evaluate(
+    async ([organization, matter]) => {
+      const files = globalThis.api.workspace;
+      const path = await files.writePersonalSourceFile(organization, "Note.txt", btoa("from the Desk"));
+      const second = await files.writePersonalSourceFile(organization, "Note.txt", btoa("again"));
+      const text = atob(await files.readPersonalFileBase64(organization, path));
+      const outside = await files.readPersonalFileBase64(organization, "../x").catch((error: Error) => error.message);
+      const printed = await files.printPersonalHtmlAsPdf("<p>Agreed.</p>", "Note.docx");
+      const names = { [path]: "Generated Documents/Note.txt" };
+      const { moved } = await files.movePersonalToMatter(organization, matter, [path, "sources/gone.txt"], names);
+      const own = atob(await files.readFileBase64(matter, "Generated Documents/Note.txt"));
+      const newcomer = atob(await files.readFileBase64(matter, "Generated Documents/Note (2).txt"));
+      return { path, second, text, outside, printed, moved, own, newcomer };
+    },
+    [organizationId, matterId] as const,
+  );
+  expect(answers).toEqual({
+    ...{ path: "sources/Note.txt", second: "sources/Note (2).txt", text: "from the Desk", moved: ["sources/Note.txt"] },
+    ...{ outside: "Invalid personal file path", printed: { printedVia: "viewer" } },
+    ...{ own: "the matter's own", newcomer: "from the Desk" },
+  });
+  const opened = (await takeAsked()).find(({ kind }) => kind === "openPath");
+  expect(execFileSync("pdftotext", [String(opened?.details), "-"], { encoding: "utf8" }).trim()).toBe("Agreed.");
 });

@@ -17,20 +17,21 @@ export function createIdentityWatch(
   report: Reporter,
 ) {
   let lastUserId: string | undefined;
-  let onGone: ((reason: string) => void) | undefined;
+  const listeners: ((reason: string) => void)[] = [];
 
   const fireSignedInUserGone = (reason: string) => {
-    try {
-      onGone?.(reason);
-    } catch (error) {
-      report.error("auth-clear-agent-sessions", error);
+    for (const listener of listeners) {
+      try {
+        listener(reason);
+      } catch (error) {
+        report.error("auth-clear-agent-sessions", error);
+      }
     }
   };
 
   return {
-    /** The one listener; a later call replaces it. */
     onSignedInUserGone: (listener: (reason: string) => void) => {
-      onGone = listener;
+      listeners.push(listener);
     },
     fireSignedInUserGone,
 

@@ -75,7 +75,7 @@ export const getFreshAccessToken: Account["getFreshAccessToken"] = (...args) => 
 export const getStoredAccessToken: Account["getStoredAccessToken"] = () => account().getStoredAccessToken();
 
 export const currentSessionOwner: Account["currentSessionOwner"] = () => account().currentSessionOwner();
-/** The one listener that hears when the signed-in person is gone or another. */
+/** Tells for the rest of the run when the signed-in person is gone or another. */
 export const onSignedInUserGone: Account["onSignedInUserGone"] = (listener) => account().onSignedInUserGone(listener);
 
 // For the links of the application's own scheme, by which a packaged build is called back.

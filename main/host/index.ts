@@ -42,9 +42,12 @@ export function registerAgentHandlers(): void {
   });
   const { turns, imports, dismiss } = assembleHost(roundTrips);
   turns.startSessionSweeper();
-  onSignedInUserGone(dismiss);
-  const endings = createTurnEndings();
-  onSignedInUserGone(endings.clear);
+  let endings = createTurnEndings();
+  onSignedInUserGone((reason) => {
+    // The turns that end now still belong to the one who has gone: nobody else may hear how.
+    endings = createTurnEndings();
+    dismiss(reason);
+  });
 
   handleFrom(channels.agent.start, async (window, params) => {
     if (!isStartable(params)) {
@@ -52,10 +55,11 @@ export function registerAgentHandlers(): void {
     }
     const { conversationId, matterId, organizationId } = params;
     const turnId = acceptTurnId(params.turnId, randomUUID);
-    endings.begin(conversationId);
+    const { begin, note } = endings;
+    begin(conversationId);
     const push = (update: AgentUpdate) => {
       const event = { conversationId, turnId, update };
-      endings.note(event);
+      note(event);
       send(window, channels.agent.onEvent, event);
     };
     const block = clientPolicyBlock();

@@ -27,7 +27,5 @@ export function createTurnEndings() {
       const ending = endings.get(chatId) ?? [];
       return ending.some(({ update }) => update.type !== "completed") ? ending : [];
     },
-
-    clear: (): void => endings.clear(),
   };
 }

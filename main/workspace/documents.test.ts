@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, utimesSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
@@ -149,10 +149,19 @@ test("copies that belong to no document go, but not those of documents on their 
     put(path);
   for (const path of ["Old.pdf", "Evicted.pdf", "Lease.pdf"]) put(`.tolvo/text/sources/${path}.txt`);
   put("Generated Documents/Draft.docx");
+  put(".tolvo/text/sources/.Lease.pdf.txt.01.part");
+  put(".tolvo/text/sources/.Lease.pdf.txt.02.part");
+  utimesSync(join(root, ".tolvo/text/sources/.Lease.pdf.txt.02.part"), 1, 1);
   feeds?.matter.push(row("p", "Scan.pdf", { status: "pending" }));
   expect(await upkeep.pruneStaleMirrors("m1")).toEqual({ removed: 1 });
   feeds?.matter.pop();
-  expect(await upkeep.pruneStaleMirrors("m1")).toEqual({ removed: 2 });
+  expect(await upkeep.pruneStaleMirrors("m1")).toEqual({ removed: 3 });
   const left = readdirSync(root, { recursive: true, withFileTypes: true }).filter((entry) => entry.isFile());
-  expect(left.map(({ name }) => name).sort()).toEqual(["Draft.docx", "Lease.pdf", "Lease.pdf.part", "Lease.pdf.txt"]);
+  expect(left.map(({ name }) => name).sort()).toEqual([
+    ".Lease.pdf.txt.01.part",
+    "Draft.docx",
+    "Lease.pdf",
+    "Lease.pdf.part",
+    "Lease.pdf.txt",
+  ]);
 });

@@ -1,7 +1,7 @@
 import { cpSync, existsSync, mkdirSync, readdirSync, symlinkSync, utimesSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
-import { beforeAll, expect, test } from "vitest";
+import { beforeAll, expect, test, vi } from "vitest";
 import { createChance } from "../../agent/testing/random-conversation";
 import { runInSandbox } from "../jail/run";
 import type { SandboxResult, SandboxRunOptions } from "../jail/types";
@@ -11,6 +11,9 @@ import { createMaterializeDocumentsTool } from "./materialize-documents";
 import { pageSlice } from "./page-window";
 import { createReadDocumentTool } from "./read-document";
 import { createViewDocumentTool } from "./view-document";
+
+// Programs start in the jail, which takes its time on a busy machine.
+vi.setConfig({ testTimeout: 30_000 });
 
 const reports: unknown[][] = [];
 const reportCaught = (...report: unknown[]) => reports.push(report);

@@ -2,6 +2,7 @@
 import { createHash } from "node:crypto";
 import { type Dirent, readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
+import { SKILL_DOC_TYPE_VALUES, type SkillDocType } from "../../../shared/doc-types";
 import { errorCode } from "../../../shared/reports";
 import { sanitizePathSegment } from "../../../shared/workspace-paths";
 import { reportCaught } from "../../shell/report";
@@ -12,11 +13,6 @@ import { type FrontMatter, parseFrontmatter } from "./front-matter";
 export const SKILL_FILE = "SKILL.md";
 const AREA = "skills-load";
 
-const SKILL_DOC_TYPE_VALUES = [
-  ...(["memo", "letter", "motion", "filing", "chronology", "index", "packet", "exhibit", "table"] as const),
-  ...(["analysis", "summary"] as const),
-];
-export type SkillDocType = (typeof SKILL_DOC_TYPE_VALUES)[number];
 export type SkillSource = "bundled" | "user" | "project" | "firm";
 
 export type SkillRecord = Freshness & {

@@ -2,11 +2,15 @@
 import { readdir, stat } from "node:fs/promises";
 import { basename, extname, join, relative, sep } from "node:path";
 import type { DeskGeneratedFileEntry, FileProvenance, GeneratedFileEntry } from "../../../bridge/records";
+import { createLimiter } from "../../../shared/limit";
 import { errorCode, type ReportCaught } from "../../../shared/reports";
 import { GENERATED_DIR } from "../../../shared/workspace-paths";
 import { isLink } from "../safe-paths";
 import { editorStructureFor, isIndexable, isPassingName } from "./deliverables";
 import type { DeliveryGate } from "./delivery-gate";
+
+/** Each is read into memory to be judged, and much of the judging is waiting for the sources of citations. */
+const FILES_AT_ONCE = 8;
 
 /** `reuse` takes what the checks found a moment ago on the same version; `none` asks for no checks at all. */
 export type GateUse = "fresh" | "reuse" | "none";
@@ -67,18 +71,21 @@ export function createFileRecords({
     describe,
 
     async list(matterId: string, { since = 0, extensions, gate: use }: ListOptions = {}) {
-      const root = matterRoot(matterId);
-      const entries: GeneratedFileEntry[] = [];
-      for (const absPath of await listDeliverables(root, "workproduct-reconcile", reportCaught)) {
-        if (extensions && !extensions.has(extname(absPath).toLowerCase())) continue;
-        try {
-          if (since > 0 && (await stat(absPath)).mtimeMs < since) continue;
-          entries.push(await describe(matterId, absPath, use));
-        } catch (error) {
-          reportCaught("workproduct-reconcile", errorCode(error));
-        }
-      }
-      return entries;
+      const files = await listDeliverables(matterRoot(matterId), "workproduct-reconcile", reportCaught);
+      const wanted = extensions ? files.filter((path) => extensions.has(extname(path).toLowerCase())) : files;
+      const inTurn = createLimiter(FILES_AT_ONCE);
+      const entries = wanted.map((absPath) =>
+        inTurn(async () => {
+          try {
+            const isOld = since > 0 && (await stat(absPath)).mtimeMs < since;
+            return isOld ? undefined : await describe(matterId, absPath, use);
+          } catch (error) {
+            reportCaught("workproduct-reconcile", errorCode(error));
+            return undefined;
+          }
+        }),
+      );
+      return (await Promise.all(entries)).filter((entry) => entry !== undefined);
     },
   };
 }

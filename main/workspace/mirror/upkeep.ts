@@ -1,5 +1,5 @@
 /** Brings a matter's whole folder in step with its documents: everything fetched, nothing left over. */
-import { existsSync } from "node:fs";
+import { existsSync, statSync } from "node:fs";
 import { rm } from "node:fs/promises";
 import { join } from "node:path";
 import type { ReportCaught } from "../../../shared/reports";
@@ -8,6 +8,7 @@ import { type MatterDocuments, ownPaths } from "../documents";
 import { listFilesRel } from "../safe-paths";
 
 const DOWNLOADS_AT_ONCE = 3;
+const LONGEST_WRITE_MS = 60 * 60_000;
 
 export type HydrationResult = { total: number; fetched: number; failed: string[] };
 
@@ -58,7 +59,7 @@ export function createMirrorUpkeep({
       const listStale = (folder: string, pathOf: (file: string) => string) =>
         listFilesRel(join(root, folder), report)
           .map((name) => `${folder}/${name}`)
-          .filter((file) => !isAccountedFor(known, pathOf(file)));
+          .filter((file) => !isAccountedFor(known, pathOf(file)) && !isBeingWritten(join(root, file)));
       let removed = 0;
       for (const corpus of catalog.isImporting ? [RELATED_MATTERS_DIR] : CORPUS_ROOTS) {
         for (const file of listStale(corpus, (path) => path)) {
@@ -74,6 +75,12 @@ export function createMirrorUpkeep({
       return { removed };
     },
   };
+}
+
+/** A whole file first lies under a name of its own; an old one is what a crash has left. */
+function isBeingWritten(path: string): boolean {
+  if (!path.endsWith(".part")) return false;
+  return (statSync(path, { throwIfNoEntry: false })?.mtimeMs ?? 0) > Date.now() - LONGEST_WRITE_MS;
 }
 
 const textPath = (path: string) => `${TOLVO_TEXT_DIR}/${path}.txt`;

@@ -3,13 +3,9 @@ import type { FunctionArgs } from "convex/server";
 import type { api } from "../../../backend/_generated/api";
 import type { GeneratedFileEntry, ReviewFlags } from "../../../bridge/records";
 import { fileExtension } from "../../../shared/content-types";
+import { SKILL_DOC_TYPE_VALUES } from "../../../shared/doc-types";
 
 export type GeneratedDocumentRecord = FunctionArgs<typeof api.documents.createGenerated>;
-type DocType = NonNullable<GeneratedDocumentRecord["docType"]>;
-
-const SKILL_DOC_TYPE_VALUES = [
-  ..."memo letter motion filing chronology index packet exhibit table analysis summary".split(" "),
-] as DocType[];
 const OWN_TYPES = ["pdf", "docx", "doc", "xlsx", "pptx"] as const;
 const IMAGES = ["png", "jpg", "jpeg", "tif", "tiff"];
 

@@ -1,9 +1,8 @@
 import { useConvex, useQuery } from "convex/react";
-import { useEffect, useMemo } from "react";
+import { useEffect, useMemo, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { reportError } from "../../frame/session/report";
-import { useLatest } from "../../kit";
 import { firstReportOfVersion } from "./reported-versions";
 import { syncFailures } from "./sync-failures";
 import { uploadClaims } from "./upload-claims";
@@ -12,16 +11,17 @@ import { createWorkProductSync } from "./work-product";
 /** Carries what the assistant writes on this computer to the firm for as long as the matter is shown. */
 export function useSyncWorkProduct(matterId: Id<"projects">): void {
   const client = useConvex();
-  const cloud = useQuery(backend.documents.listGeneratedForReconcile, { matterId });
-  const latestCloud = useLatest(cloud);
-  const isReadable = cloud?.readable === true;
+  const [reconciledId, setReconciledId] = useState<string>();
+  // A long list, which is needed once for each opening: nobody should pay for its every change.
+  const isDone = reconciledId === matterId;
+  const cloud = useQuery(backend.documents.listGeneratedForReconcile, isDone ? "skip" : { matterId });
 
   const open = useMemo(() => {
     const sync = createWorkProductSync({
       ...{ matterId, client, failures: syncFailures, claims: uploadClaims, isFirstReport: firstReportOfVersion },
       ...{ files: api.workspace, put: api.file.put },
     });
-    return { sync, watching: Promise.resolve(), isReconciled: false };
+    return { sync, watching: Promise.resolve() };
   }, [matterId, client]);
 
   useEffect(() => {
@@ -39,9 +39,9 @@ export function useSyncWorkProduct(matterId: Id<"projects">): void {
   }, [matterId, open]);
 
   useEffect(() => {
-    if (!isReadable || open.isReconciled) return;
-    open.isReconciled = true;
+    if (!cloud?.readable) return;
+    setReconciledId(matterId);
     // Only after the watcher has begun: what is written in between would escape both.
-    void open.watching.then(() => latestCloud.current && open.sync.reconcile(latestCloud.current));
-  }, [isReadable, open, latestCloud]);
+    void open.watching.then(() => open.sync.reconcile(cloud));
+  }, [cloud, matterId, open]);
 }

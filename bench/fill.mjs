@@ -1,0 +1,93 @@
+/** A matter's folder filled with 2,000 documents against `curl` with as many downloads at once. */
+import { execFileSync, fork } from "node:child_process";
+import { mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from "node:fs";
+import { createServer } from "node:http";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { fileURLToPath } from "node:url";
+import { runnerImport } from "vite";
+import { compare, timed } from "./lib/compare.mjs";
+
+const FILES = Number(process.env.BENCH_FILES ?? 2000);
+const AT_ONCE = 3;
+const BYTES = Buffer.alloc(100_000, "page ");
+
+if (process.send) {
+  // The storage is a process of its own, as everywhere.
+  const storage = createServer((_request, response) => response.end(BYTES));
+  storage.listen(0, "localhost", () => {
+    process.send?.(/** @type {import("node:net").AddressInfo} */ (storage.address()).port);
+  });
+} else {
+  const storage = fork(fileURLToPath(import.meta.url));
+  const port = await new Promise((done) => storage.once("message", done));
+  const folder = mkdtempSync(join(tmpdir(), "tolvo-bench-"));
+  try {
+    await measure(folder, `http://localhost:${port}`);
+  } finally {
+    storage.kill();
+    rmSync(folder, { recursive: true, force: true });
+  }
+}
+
+/** @param {string} folder @param {string} storage */
+async function measure(folder, storage) {
+  /** @param {string} path */
+  const load = async (path) =>
+    (await runnerImport(join(import.meta.dirname, "..", path), { configFile: false, logLevel: "warn" })).module;
+  /** @type {typeof import("../main/workspace/documents")} */
+  const { createMatterDocuments } = /** @type {any} */ (await load("main/workspace/documents.ts"));
+  /** @type {typeof import("../main/workspace/mirror/upkeep")} */
+  const { createMirrorUpkeep } = /** @type {any} */ (await load("main/workspace/mirror/upkeep.ts"));
+  /** @type {typeof import("../main/account/transfer")} */
+  const { streamToFile } = /** @type {any} */ (await load("main/account/transfer.ts"));
+
+  const rows = Array.from({ length: FILES }, (_, number) => ({
+    ...{
+      _id: `d${number}`,
+      filename: `${number}.pdf`,
+      relativePath: `${number % 50}/${number}.pdf`,
+      createdAt: number,
+    },
+    ...{ status: "ready", sizeBytes: BYTES.length },
+  }));
+  let round = 0;
+  const ours = async () => {
+    const root = join(folder, `ours${++round}`);
+    const documents = createMatterDocuments({
+      backend: {
+        loadFeeds: async () => ({ matter: /** @type {any} */ (rows), client: [], related: [] }),
+        extractedPages: async () => [],
+        downloadUrl: async (id) => `${storage}/${id}`,
+        renditionUrl: async () => ({}),
+      },
+      stream: (url, path, verifyDest) => streamToFile(url, path, { verifyDest }),
+      roots: {
+        matterWorkspaceRoot: () => root,
+        resolveInWorkspace: (_matterId, path) => join(root, path),
+        matterWriteGuard: () => () => undefined,
+      },
+      onFetched: () => undefined,
+      ...{ reportCaught: console.error, reportError: console.error },
+    });
+    const surroundings = { documents, matterRoot: () => root, onFetched: () => undefined, reportCaught: console.error };
+    const time = await timed(() => createMirrorUpkeep(surroundings).hydrateAllSources("m1"));
+    const count = readdirSync(root, { recursive: true }).filter((name) => String(name).endsWith(".pdf")).length;
+    if (count !== FILES) throw new Error(`Only ${count} of ${FILES} documents came.`);
+    return time;
+  };
+
+  const list = join(folder, "curl.txt");
+  const target = join(folder, "curl");
+  mkdirSync(target);
+  writeFileSync(list, rows.map(({ _id }) => `url = "${storage}/${_id}"\noutput = "${target}/${_id}"`).join("\n"));
+  const theirs = () =>
+    timed(async () => {
+      execFileSync(
+        "curl",
+        ["--silent", "--show-error", "--parallel", "--parallel-max", String(AT_ONCE), "--config", list],
+        { stdio: "ignore" },
+      );
+    });
+  await compare(`a folder of ${FILES} documents`, ours, "curl", theirs, 3);
+}
