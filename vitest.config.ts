@@ -23,6 +23,7 @@ export default defineConfig({
           globalSetup: "./scripts/before-unit-tests.mjs",
           // A test that hangs ends; one that a busy machine holds up does not fail.
           testTimeout: 60_000,
+          hookTimeout: 60_000,
           execArgv: ["--require", here("./local/shell/hook.cjs")],
         },
       },

@@ -1,6 +1,6 @@
 import { Star } from "lucide-react";
-import type { ReactNode } from "react";
-import { type ColumnSort, EmptyState, GroupHead, SortHeader, Stamp } from "../kit";
+import { memo, type ReactNode } from "react";
+import { type ColumnSort, EmptyState, GroupHead, LongList, SortHeader, Stamp } from "../kit";
 import { DASH, groupByPractice, type MatterDirectoryRow, type MatterSortKey } from "./matter-rows";
 
 type Sorting = { sort: ColumnSort<MatterSortKey>; onSort: (key: MatterSortKey) => void };
@@ -21,9 +21,9 @@ export function MatterList({ rows, isGrouped, empty, sort, onSort, ...actions }:
   const box = (boxed: MatterDirectoryRow[]) => (
     <ListShell>
       <ListHead sort={sort} onSort={onSort} />
-      {boxed.map((row) => (
-        <MatterRowItem key={row.id} row={row} {...actions} />
-      ))}
+      <LongList count={boxed.length} rowHeight={60} keyOf={(index) => boxed[index]?.id ?? ""}>
+        {(index) => boxed[index] && <MatterRowItem row={boxed[index]} {...actions} />}
+      </LongList>
     </ListShell>
   );
   if (isGrouped) {
@@ -86,7 +86,10 @@ function ListHead(sorting: Sorting) {
   );
 }
 
-function MatterRowItem({ row, onOpen, onToggleFavorite }: RowActions & { row: MatterDirectoryRow }) {
+type MatterRowProps = RowActions & { row: MatterDirectoryRow };
+
+/** Drawn again only when its matter changes: a key typed into the filter must not wait for the rows. */
+const MatterRowItem = memo(function MatterRowItem({ row, onOpen, onToggleFavorite }: MatterRowProps) {
   const starLabel = row.favorite ? "Remove from favorites" : "Add to favorites";
   return (
     <div
@@ -112,7 +115,8 @@ function MatterRowItem({ row, onOpen, onToggleFavorite }: RowActions & { row: Ma
             title={row.name}
             className="opens truncate text-left font-medium after:absolute after:inset-0"
           >
-            {row.name}
+            {/* A name that runs from right to left keeps its own order. */}
+            <bdi>{row.name}</bdi>
           </button>
           {row.observed && <Stamp>Observed</Stamp>}
         </div>
@@ -134,7 +138,7 @@ function MatterRowItem({ row, onOpen, onToggleFavorite }: RowActions & { row: Ma
       <span className="text-right text-small whitespace-nowrap text-muted">{row.activity}</span>
     </div>
   );
-}
+});
 
 const StarGlyph = ({ filled }: { filled: boolean }) => (
   <Star aria-hidden="true" className={`icon size-4! ${filled ? "fill-accent! text-accent" : "text-faint"}`} />

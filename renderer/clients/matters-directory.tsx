@@ -1,7 +1,7 @@
-import { type ReactNode, useState } from "react";
+import { type ReactNode, useDeferredValue, useState } from "react";
 import type { Id } from "../../backend/_generated/dataModel";
 import { usePlatform } from "../frame/platform";
-import { matterTypesFor, ToolSearch, ToolSegment, ToolSelect, useColumnSort } from "../kit";
+import { matterTypesFor, ToolSearch, ToolSegment, ToolSelect, useColumnSort, useLatest } from "../kit";
 import { MatterList, MatterListLoading } from "./matter-list";
 import {
   countBadge,
@@ -38,9 +38,14 @@ export function MattersDirectory({ organizationId }: { organizationId: Id<"organ
   );
   const sorting = useColumnSort(SORT);
   const shelf = useMatterShelf(organizationId, view === "active" ? undefined : view);
-  const open = (matterId: string) => navigate(`/matters/${matterId}`);
+  const latest = useLatest({ navigate, toggleFavorite });
+  // The same functions at every drawing, so that unchanged rows need not be drawn.
+  const [actions] = useState(() => ({
+    onOpen: (matterId: string) => latest.current.navigate(`/matters/${matterId}`),
+    onToggleFavorite: (matterId: string, isNow: boolean) => latest.current.toggleFavorite(matterId, isNow),
+  }));
 
-  const filter = { scope, practice, search };
+  const filter = { scope, practice, search: useDeferredValue(search) };
   const shown = rows && shownMatters(rows, filter, sorting.sort);
   const mine = rows?.filter((row) => row.mine).length ?? 0;
 
@@ -48,7 +53,7 @@ export function MattersDirectory({ organizationId }: { organizationId: Id<"organ
     const count = shelf.matters && `${shelf.matters.length} ${view}`;
     return (
       <Page count={count} toggles={<ViewToggle view={view} onChange={setView} canRestore={canRestore} />}>
-        <MatterShelf key={view} view={view} {...shelf} onOpen={open} />
+        <MatterShelf key={view} view={view} {...shelf} onOpen={actions.onOpen} />
       </Page>
     );
   }
@@ -88,8 +93,7 @@ export function MattersDirectory({ organizationId }: { organizationId: Id<"organ
           isGrouped={group !== "none"}
           empty={emptyReason(rows.length, mine, filter)}
           {...sorting}
-          onOpen={open}
-          onToggleFavorite={toggleFavorite}
+          {...actions}
         />
       ) : (
         <MatterListLoading {...sorting} />

@@ -15,6 +15,7 @@ export * from "./focus";
 export * from "./format";
 export * from "./glyphs";
 export * from "./icon";
+export * from "./long-list";
 export * from "./menu-surface";
 export * from "./modal";
 export * from "./overlay-stack";

@@ -20,18 +20,18 @@ export function MatterHeader({ matterId }: { matterId: string }) {
   const crumbs = [
     client && (
       <Crumb kind="Client" tip="All clients" onKind={() => navigate("/clients")}>
-        <span className="truncate">{client.name}</span>
+        <bdi className="truncate">{client.name}</bdi>
       </Crumb>
     ),
     <Crumb key="matter" kind="Matter" tip="All matters" onKind={() => navigate("/matters")}>
       <h1 className="flex min-w-0">
         {chatId ? (
           <button type="button" data-tip="Back to the matter" onClick={toMatter} className="truncate hover:text-ink">
-            {matterName}
+            <bdi>{matterName}</bdi>
           </button>
         ) : (
           <span className="truncate" title={matterName}>
-            {matterName}
+            <bdi>{matterName}</bdi>
           </span>
         )}
       </h1>
@@ -43,8 +43,12 @@ export function MatterHeader({ matterId }: { matterId: string }) {
     ),
   ].filter(Boolean);
   return (
-    <header className="flex h-14 flex-none items-center gap-3 pr-5 pl-6">
-      <nav aria-label="Breadcrumb" className="flex min-w-0 flex-1 items-center gap-3">
+    <header className="@container flex h-14 flex-none items-center gap-3 pr-5 pl-6">
+      {/* Where there is no room for three names, the first goes. */}
+      <nav
+        aria-label="Breadcrumb"
+        className="flex min-w-0 flex-1 items-center gap-3 @max-md:[&>*:nth-last-child(n+4)]:hidden"
+      >
         {crumbs.map((crumb, place) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: the trail only grows at its end
           <Fragment key={place}>
@@ -60,7 +64,7 @@ export function MatterHeader({ matterId }: { matterId: string }) {
 }
 
 const Crumb = (props: { kind: string; tip: string; onKind: () => void; children: ReactNode }) => (
-  <div className="grid min-w-0 shrink-3 justify-items-start font-medium text-soft last:shrink last:font-semibold last:text-ink">
+  <div className="grid min-w-12 justify-items-start font-medium text-soft last:font-semibold last:text-ink">
     <button
       type="button"
       data-tip={props.tip}

@@ -58,7 +58,7 @@ export async function* executeToolCall(call: ToolCall, state: QueryState): Updat
 /** The parsed input, with defaults and transformations applied. */
 function checkInput(call: ToolCall, tool: Tool, context: ToolContext): Record<string, unknown> {
   const { valid, message } = call.isMalformed
-    ? { valid: false, message: "Invalid tool input: the arguments were not valid JSON. Call the tool again." }
+    ? { valid: false, message: "Invalid tool input: the arguments were no JSON object. Call the tool again." }
     : tool.validate(call.args, context);
   if (valid) return tool.getInputSchema().parse(call.args);
   console.warn(`[engine] ${tool.name} input rejected: ${message}`);

@@ -1,7 +1,5 @@
 /** A model that makes the very same calls step after step is told so twice, then stopped. */
-
-import type { ToolCall } from "../calls/tool-call";
-import { answerCall } from "../calls/tool-call";
+import { answerCall, type ToolCall } from "../calls/tool-call";
 import type { QueryRun, QueryState } from "../conversation";
 import { hashString } from "./hash";
 

@@ -8,8 +8,6 @@ import { createReplyReader } from "./reply-reader";
 import { type ModelProxyOptions, quietly, requestReply } from "./request";
 
 const PROVIDER_PREFIX = "anthropic/";
-/** Errors inside a stream carry no status; these pass by themselves. */
-const PASSING_ERRORS = new Set(["api_error", "overloaded_error", "rate_limit_error", "timeout_error"]);
 
 export function createProxiedChatModel(id: string, options: ModelProxyOptions): ModelHandle {
   if (!id.startsWith(PROVIDER_PREFIX)) {
@@ -64,7 +62,8 @@ function errorInStream(event: ErrorEvent): ModelCallError {
   return new ModelCallError(message || "The model service failed in the middle of its reply.", {
     type,
     responseBody: JSON.stringify(event),
-    isRetryable: PASSING_ERRORS.has(type),
+    // What would be refused again is refused before a stream begins, or says so by its type.
+    isRetryable: true,
   });
 }
 

@@ -4,7 +4,7 @@ import type { InterjectionNote, QueryState } from "../conversation";
 export type InterjectionPosition = "mid-reply" | "between-steps" | "after-reply";
 
 /** Calls that the model had begun when its reply was cut, by id; the input is missing when it had not come whole. */
-export type BegunCalls = ReadonlyMap<string, { toolName: string; input?: unknown }>;
+export type BegunCalls = Map<string, { toolName: string; input?: unknown }>;
 
 const QUOTED_INPUT_CHARS = 200;
 

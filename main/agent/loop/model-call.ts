@@ -1,12 +1,11 @@
 /** One model call: the request, the stream as it comes, and what the finished reply holds. */
-
 import { linkSignals } from "../calls/signals";
 import { coerceToolArgs, type ToolCall } from "../calls/tool-call";
-import type { QueryUpdate } from "../conversation";
 import { estimateContextTokens, estimateStringTokens } from "../history/estimate";
 import { buildApiMessages } from "../history/model-messages";
-import type { ModelMessage, ModelOutcome, ModelRequest, ModelStreamPart, ModelToolCall } from "../model";
+import type { ModelMessage, ModelOutcome, ModelRequest, ModelToolCall } from "../model";
 import { buildAiToolDefs } from "../tool-registry";
+import { type Attempt, isCutByMessage, takePart, textSoFar } from "./attempt";
 import { deliverNotesMidReply } from "./notes";
 import { recoverOrFail } from "./recovery";
 import type { Turn, Updates, Verdict } from "./turn";
@@ -24,17 +23,6 @@ export type Reply = {
   nudgedAnswer?: string;
   /** Follows the results of the step's other calls. */
   truncationNudge?: string;
-};
-
-/** What one try has brought so far; all that is left of it when the stream breaks. */
-export type Attempt = {
-  /** From the tries before it whose streams broke. */
-  carried: string;
-  streamed: string;
-  begunCalls: Map<string, { toolName: string; input?: unknown }>;
-  composing?: string;
-  startedAt: number;
-  interrupt: AbortController;
 };
 
 const DEFAULT_OUTPUT_TOKENS = 32_000;
@@ -67,9 +55,6 @@ export async function* callModel(turn: Turn): Updates<Reply | Verdict> {
   if (reply.text !== "") turn.runAnswerText += `${reply.text}\n`;
   return reply;
 }
-
-export const isCutByMessage = ({ state }: Turn, { interrupt }: Attempt): boolean =>
-  interrupt.signal.aborted && state.pendingInterjection !== undefined;
 
 async function* streamReply(turn: Turn, attempt: Attempt): Updates<ModelOutcome> {
   const { state } = turn;
@@ -117,32 +102,12 @@ function outputCeiling({ state, config, run, outputBudgetBoosted }: Turn): numbe
   return Math.max(MIN_OUTPUT_TOKENS, Math.min(wanted, config.maxContextTokens - input));
 }
 
-function takePart(attempt: Attempt, part: ModelStreamPart): QueryUpdate | undefined {
-  switch (part.type) {
-    case "text-delta":
-      attempt.streamed += part.text;
-      return part.text === "" ? undefined : { type: "token", content: part.text };
-    case "tool-input-start": {
-      const { toolCallId, toolName } = part;
-      attempt.composing = toolName;
-      attempt.begunCalls.set(toolCallId, { toolName });
-      // A question is shown when it is asked, not while it is still being written.
-      return toolName === "askUser" ? undefined : { type: "tool-call-start", toolCallId, toolName, toolInput: {} };
-    }
-    case "tool-call":
-      attempt.begunCalls.set(part.toolCallId, { toolName: part.toolName, input: part.input });
-      return undefined;
-    case "error":
-      throw part.error ?? new Error("stream error");
-  }
-}
-
 function readReply(attempt: Attempt, outcome: ModelOutcome): Reply {
   const hitCeiling = outcome.finishReason?.includes("length") ?? false;
   const calls = outcome.toolCalls.filter(({ invalid }) => !invalid).map(toToolCall);
   const broken = outcome.toolCalls.filter(({ invalid }) => invalid).map(toToolCall);
   return {
-    text: attempt.carried + attempt.streamed,
+    text: textSoFar(attempt),
     // Without the ceiling a broken call is the model's own mistake: it runs, fails and tells the model so.
     calls: hitCeiling ? calls : [...calls, ...broken],
     cutCalls: hitCeiling ? broken : [],

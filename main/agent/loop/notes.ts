@@ -1,7 +1,6 @@
 /** Puts parked messages of the user into the history at the loop's own checkpoints. */
-
+import { type Attempt, textSoFar } from "./attempt";
 import { takeInterjection } from "./interjection";
-import type { Attempt } from "./model-call";
 import { keepReplyText, NEXT_STEP, say, type Turn, type Updates, type Verdict } from "./turn";
 
 export async function* deliverNotesBetweenSteps(turn: Turn): Updates {
@@ -15,7 +14,7 @@ export async function* deliverNotesBetweenSteps(turn: Turn): Updates {
 
 /** Nothing of the cut reply runs; the model reads which calls it had begun. */
 export async function* deliverNotesMidReply(turn: Turn, attempt: Attempt): Updates<Verdict> {
-  const partialText = attempt.carried + attempt.streamed;
+  const partialText = textSoFar(attempt);
   const isMidReply = keepReplyText(turn, partialText);
   const { note, framed } = takeInterjection(turn.state, isMidReply ? "mid-reply" : "between-steps", attempt.begunCalls);
   say(turn, "user", framed);

@@ -1,11 +1,10 @@
 /** What follows a failed model call: another try, a smaller request, or the end of the run. */
-
 import { linkSignals } from "../calls/signals";
 import { describeError, errorText, isTransientError, logModelError, statusOf } from "../checks/model-errors";
 import { compactState } from "../history/compaction";
 import { classifySizeRejection, SIZE_REJECTION_MESSAGES } from "../history/size-rejection";
+import { type Attempt, isCutByMessage, textSoFar } from "./attempt";
 import { shrinkAfterRejection } from "./fit-history";
-import { type Attempt, isCutByMessage } from "./model-call";
 import { deliverNotesMidReply } from "./notes";
 import { isStopped, NEXT_STEP, type Turn, type Updates, type Verdict, warn } from "./turn";
 
@@ -17,7 +16,7 @@ const RETRIES_BEFORE_COMPACTION = 3;
 const QUICK_FAILURE_MS = 30_000;
 
 export async function* recoverOrFail(turn: Turn, attempt: Attempt, error: unknown): Updates<Verdict> {
-  const text = attempt.carried + attempt.streamed;
+  const text = textSoFar(attempt);
   if (isStopped(turn)) return { stopReason: "User aborted", text };
   if (isCutByMessage(turn, attempt)) return yield* deliverNotesMidReply(turn, attempt);
 

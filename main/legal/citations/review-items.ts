@@ -36,7 +36,7 @@ export function courtRuleReviewItems(
   { includeFailing = false, parsed }: ReviewOptions = {},
 ): ReviewHit[] {
   const unrecognized = findUnrecognizedRuleCitations(units.join("\n"), parsed);
-  return reviewItems(units, unitKind, results, unrecognized, includeFailing);
+  return reviewItems(units, unitKind, results, unrecognized, { includeFailing });
 }
 
 /** Checks a document's court rules, and only those. Fails when that can't be done. */
@@ -48,7 +48,8 @@ export async function courtRuleGateFindings(
   await ensureLiveRuleForms(deps.transport);
   const reading = await readDraftAside(units.join("\n"), { onlyKinds: new Set(["court_rule"]) });
   const results = await verifyDraft(reading, deps);
-  return reviewItems(units, unitKind, results, reading.unrecognizedRules, true);
+  const options = { includeFailing: true, isForAssistant: true as const };
+  return reviewItems(units, unitKind, results, reading.unrecognizedRules, options);
 }
 
 function reviewItems(
@@ -56,7 +57,7 @@ function reviewItems(
   unitKind: ReviewHit["unitKind"],
   results: readonly CitationVerdict[],
   unrecognized: readonly UnrecognizedRuleCite[],
-  includeFailing: boolean,
+  { includeFailing, isForAssistant }: { includeFailing: boolean; isForAssistant?: true },
 ): ReviewHit[] {
   const unitAt = unitLocator(units);
   const item = (pattern: string, match: string, place: number, note: string) => {
@@ -68,7 +69,8 @@ function reviewItems(
         match: match.slice(0, MATCH_CHARS),
         unit,
         unitKind,
-        snippet: `${note}: ${units[unit - 1] ?? match}`.slice(0, SNIPPET_CHARS),
+        // The assistant is told no place, so that it needs the citation, and the whole note.
+        snippet: isForAssistant ? `${match} — ${note}` : `${note}: ${units[unit - 1] ?? match}`.slice(0, SNIPPET_CHARS),
       },
     };
   };

@@ -109,7 +109,9 @@ test("a paper's doubtful rules are shown where they stand, at most fifteen", asy
     ["court_rule_ambiguous", "Fed. R. Civ. P. 12(z)(1)", 2],
     ["court_rule_unrecognized", "Local Rule 7.1", 4],
   ]);
-  expect(findings[0]?.snippet).toMatch(/^Fed\. R\. Civ\. P\. 12 is in the current rules/);
+  expect(findings[0]?.snippet).toMatch(
+    /^Fed\. R\. Civ\. P\. 12\(z\)\(1\) — Fed\. R\. Civ\. P\. 12 is in the current rules.* current text\.$/,
+  );
 
   const many = Array.from({ length: 20 }, (_, i) => `See Local Rule ${i + 1}.`);
   const items = courtRuleReviewItems(many, "line", []);
