@@ -37,6 +37,7 @@ export class SymlinkWriteError extends Error {
 
 /** The absolute path as written. Links that stay inside the workspace may be read through. */
 export function resolveInRoot(root: string, relPath: string): string {
+  if (typeof relPath !== "string") throw new Error(`Invalid path: ${JSON.stringify(relPath)}`);
   const path = resolve(root, relPath);
   if (isOutside(root, path)) throw escapes(relPath);
   try {
