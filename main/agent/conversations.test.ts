@@ -406,7 +406,12 @@ const cases: Case[] = [
     name: "Stop while tools run: nothing more starts, every call has its answer",
     replies: (engine) => [
       {
-        steps: [{ tool: "hangingRead" }, { tool: "run" }, { act: () => setImmediate(() => engine.abort()) }],
+        steps: [
+          { tool: "hangingRead" },
+          { tool: "run" },
+          { tool: "askUser" },
+          { act: () => setImmediate(() => engine.abort()) },
+        ],
       },
     ],
     updates: [
@@ -416,6 +421,8 @@ const cases: Case[] = [
       "hangingRead refused: Tool 'hangingRead' was canceled by the user.",
       "run()",
       "run refused: Tool 'run' was canceled by the user.",
+      "askUser()",
+      "askUser refused: Tool 'askUser' was canceled by the user.",
       "“Stopped: User aborted”",
       "END User aborted: Stopped: User aborted",
     ],

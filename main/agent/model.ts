@@ -66,6 +66,7 @@ export type ModelOutcome = {
 };
 
 export type ModelToolCall = {
+  /** No other call of the conversation has it. */
   toolCallId: string;
   toolName: string;
   /** An object, unless the call is invalid: then the text as far as it came. */

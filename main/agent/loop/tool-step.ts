@@ -7,7 +7,7 @@ import { artifactLabelFor, producedDocument } from "../checks/produced-documents
 import { detectAndHandleToolLoop } from "../checks/tool-loop";
 import type { QueryUpdate } from "../conversation";
 import type { Reply } from "./model-call";
-import { NEXT_STEP, say, type Turn, type Updates, type Verdict, warn } from "./turn";
+import { isStopped, NEXT_STEP, say, type Turn, type Updates, type Verdict, warn } from "./turn";
 
 const MAX_TOOL_CALLS_PER_STEP = 128;
 const RUNAWAY_NOTE =
@@ -37,7 +37,7 @@ export async function* runToolStep(turn: Turn, { text, calls, truncationNudge }:
     if (nudge) say(turn, "user", nudge);
   }
   const isWaiting = calls.some(({ toolName }) => state.tools.get(toolName)?.pausesForInput);
-  return isWaiting ? { stopReason: "waiting_for_input", text } : NEXT_STEP;
+  return isWaiting && !isStopped(turn) ? { stopReason: "waiting_for_input", text } : NEXT_STEP;
 }
 
 async function* runCalls(turn: Turn, calls: readonly ToolCall[]): Updates {

@@ -80,24 +80,17 @@ export function createCitationTransport({
 
 type Cluster = { absolute_url?: string; case_name?: string };
 type AnswerRow = {
-  citation?: string;
+  citation?: string | null;
   status?: unknown;
   normalized_citations?: string[];
-  clusters?: Cluster[];
+  clusters?: Cluster[] | null;
   reason?: unknown;
   source?: unknown;
 };
 
-function toLookupRow({
-  citation = "",
-  status,
-  normalized_citations,
-  clusters,
-  reason,
-  source,
-}: AnswerRow): CaseLookupRow {
+function toLookupRow({ citation, status, normalized_citations, clusters, reason, source }: AnswerRow): CaseLookupRow {
   return {
-    citation,
+    citation: citation ?? "",
     status: typeof status === "number" ? status : 0,
     caseName: clusters?.[0]?.case_name,
     normalized: normalized_citations,
@@ -108,8 +101,8 @@ function toLookupRow({
 }
 
 /** Several opinions may share one citation; the verifier picks the one that the document names. */
-export function candidatesFromClusters(clusters: readonly Cluster[] = []): CaseCandidate[] {
-  return clusters.slice(0, MAX_CANDIDATES).flatMap(({ absolute_url: path = "", case_name: caseName = "" }) => {
+export function candidatesFromClusters(clusters: readonly Cluster[] | null | undefined): CaseCandidate[] {
+  return (clusters ?? []).slice(0, MAX_CANDIDATES).flatMap(({ absolute_url: path = "", case_name: caseName = "" }) => {
     const clusterId = /\/opinion\/(\d+)\//.exec(path)?.[1];
     return clusterId ? [{ clusterId: Number(clusterId), caseName, url: CASE_LAW_SITE + path }] : [];
   });

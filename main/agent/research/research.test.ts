@@ -34,9 +34,11 @@ test("a lookup posts with the user's token and reads each row, whatever it lacks
       source: "stattera",
     },
     { source: "elsewhere", clusters: [{ case_name: "No address" }], reason: "reporter_not_indexed" },
+    { citation: null, clusters: null },
   ];
   const { transport, fetch } = ask(200, JSON.stringify(rows));
-  const [first, second] = (await transport.lookupCaseCitations(["1 U.S. 1"])) as unknown[] as Record<string, unknown>[];
+  const found: unknown = await transport.lookupCaseCitations(["1 U.S. 1"]);
+  const [first, second, third] = found as Record<string, unknown>[];
   expect(first).toMatchObject({ citation: "1 U.S. 1", status: 200, caseName: "Case 0", source: "stattera" });
   expect(first?.candidates).toHaveLength(8);
   expect(second).toEqual({
@@ -46,6 +48,7 @@ test("a lookup posts with the user's token and reads each row, whatever it lacks
     candidates: [],
     reason: "reporter_not_indexed",
   });
+  expect(third).toEqual({ citation: "", status: 0, candidates: [] });
   expect(fetch.mock.calls[0]).toMatchObject([
     "https://gateway.test/v1/research/citation-lookup",
     {

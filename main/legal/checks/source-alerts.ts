@@ -5,7 +5,7 @@ import type { SourceHealthTally } from "../citations/verdict";
 
 const MINUTE_MS = 60_000;
 
-export type ReportSourceHealth = (tally: SourceHealthTally, surface: string) => void;
+type ReportSourceHealth = (tally: SourceHealthTally, surface: string) => void;
 
 /** One for the whole process, so that an outage is reported once, wherever it is noticed. */
 export function createSourceAlerts(evaluate = createSourceHealthDebouncer()): ReportSourceHealth {

@@ -3,9 +3,11 @@
 const WINDOW_CHARS = 220;
 const CAPTION_CHARS = "[\\p{L}\\d_ .,'’&()-]{1,120}";
 const CAPTION_AT_END = new RegExp(
-  `(?:\\p{Lu}${CAPTION_CHARS}?\\bv\\.\\s${CAPTION_CHARS}?|(?:In re|Ex parte)${CAPTION_CHARS}?)(?=[,;\\s]*$)`,
+  `(?:\\p{Lu}${CAPTION_CHARS}?\\bv\\.?\\s${CAPTION_CHARS}?|(?:In re|Ex parte)${CAPTION_CHARS}?)(?=[,;\\s]*$)`,
   "u",
 );
+/** "Doe v. Roe, 100 Fla. 200, 205" before the parallel "123 So. 456". */
+const EARLIER_CITATION = /,\s*\d{1,4} \p{Lu}[\p{L}\d.' ]{0,25} \d{1,5}(?:,.*)?$/su;
 const SIGNAL = /^(?:see also|see|accord|but see|cf\.|e\.g\.,?|compare|contra)\s+/i;
 
 export function draftCaseNameBefore(text: string, place: number): string | undefined {
@@ -14,7 +16,7 @@ export function draftCaseNameBefore(text: string, place: number): string | undef
     .replace(/[*_]+/g, "")
     .replace(/\s*\n\s*/g, " ");
   const sentence = splitSentences(window).at(-1) ?? window;
-  return CAPTION_AT_END.exec(sentence)?.[0].replace(SIGNAL, "").trim() || undefined;
+  return CAPTION_AT_END.exec(sentence)?.[0].replace(EARLIER_CITATION, "").replace(SIGNAL, "").trim() || undefined;
 }
 
 /** A full stop behind one of these ends no sentence. */

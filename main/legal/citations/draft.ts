@@ -58,9 +58,11 @@ export function readDraftWithForms({ text, options, learnedForms }: DraftWork): 
 
 function readCaseInDraft(text: string, { occurrences }: ParsedCitation): CaseInDraft {
   const { start, end } = occurrences[0] ?? { start: 0, end: 0 };
-  const draftName = draftCaseNameBefore(text, start);
   const context = caseCiteContext(text, start, end);
-  const decisionYear = decisionYearAfter(text, end);
+  const nameBefore = draftCaseNameBefore(text, start);
+  // An abbreviation may look like the end of a sentence: "Bell Atl. Corp. v. Twombly".
+  const draftName = nameBefore && context.name?.endsWith(nameBefore) ? context.name : nameBefore;
+  const decisionYear = decisionYearAfter(text, end) ?? context.year;
   const comparable = (name = "") =>
     name
       .toLowerCase()

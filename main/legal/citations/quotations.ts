@@ -168,16 +168,22 @@ export function attributionLine(before: string): string {
 }
 
 export function sectionTokensIn(line: string): string[] {
-  return Array.from(line.matchAll(/(?:§{1,2}|\bsections?\b)\s*(\d[\w.:/-]*)/gi), ([, token = ""]) =>
+  return Array.from(plainDashes(line).matchAll(/(?:§{1,2}|\bsections?\b)\s*(\d[\w.:/-]*)/gi), ([, token = ""]) =>
     token.replace(/[.,;:/-]+$/, ""),
   ).filter(Boolean);
 }
 
 /** "Fla. Stat. § 768.28(5)" names 768.28, but neither 768.2 nor 68.28. */
-export function citeNamesSection(raw: string, section: string): boolean {
+export function citeNamesSection(cite: string, section: string): boolean {
+  const raw = plainDashes(cite);
   for (let at = raw.indexOf(section); at >= 0; at = raw.indexOf(section, at + 1)) {
     const isWhole = !/[\w.-]$/.test(raw.slice(0, at)) && !/^(?:[\w-]|\.\w)/.test(raw.slice(at + section.length));
     if (isWhole) return true;
   }
   return false;
+}
+
+/** One draft writes "§ 2000e-5" in several ways. */
+function plainDashes(text: string): string {
+  return text.replace(/[‐‑–]/g, "-");
 }

@@ -1,7 +1,7 @@
 import type { PaperKind } from "./parse";
 import type { FilingSet } from "./sets";
 
-export type FindingCode =
+type FindingCode =
   | "caption_court"
   | "caption_case_number"
   | "caption_parties"

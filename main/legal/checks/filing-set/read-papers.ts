@@ -5,7 +5,7 @@ import { docxParagraphLines } from "../../word/docx-text";
 import { analyzeFilingSet, type FilingSetAnalysis } from "./analyze";
 import type { FilingDoc } from "./parse";
 
-export type PaperFile = { /** As the findings call it. */ name: string; abs: string };
+type PaperFile = { /** As the findings call it. */ name: string; abs: string };
 
 /** Whoever writes more papers at once files no set. */
 const MAX_SET_PAPERS = 40;

@@ -112,13 +112,13 @@ const PLACES_RE = new RegExp(
 const withoutPlaces = (text: string) => text.replace(PLACES_RE, " ");
 
 /** A term as a whole word. */
-export function wordPattern(term: string, flags = ""): RegExp {
+function wordPattern(term: string): RegExp {
   const escaped = term.replace(/[.*+?^${}()|[\]\\]/g, "\\$&");
-  return new RegExp(`(?<![A-Za-z0-9])(?:${escaped})(?![A-Za-z0-9])`, flags);
+  return new RegExp(`(?<![A-Za-z0-9])(?:${escaped})(?![A-Za-z0-9])`, "i");
 }
 
-const DISTINCTIVE_WORDS = DISTINCTIVE.map((term) => ({ term, pattern: wordPattern(term, "i") }));
-const GENERIC_WORDS = GENERIC.map((term) => ({ term, pattern: wordPattern(term, "i") }));
+const DISTINCTIVE_WORDS = DISTINCTIVE.map((term) => ({ term, pattern: wordPattern(term) }));
+const GENERIC_WORDS = GENERIC.map((term) => ({ term, pattern: wordPattern(term) }));
 
 function namesRecord(subject: string): boolean {
   const text = withoutPlaces(subject);

@@ -1,7 +1,7 @@
 /** Finds the quotations that a paper attributes to a person or to a document of the record. */
 import { type Quotation, scanQuotations } from "../../citations/quotations";
 import { unitLocator } from "../../citations/review-items";
-import { markCitedSources } from "./cited-sources";
+import { markCitedSources } from "./source-marks";
 
 export type RecordQuoteClaim = { quote: string /** Counted from 1. */; unit: number };
 
@@ -49,14 +49,15 @@ function bareQuote(inner: string): string {
 }
 
 const CASE_CITATION = [/\bv\.\s/, /\(\D{0,40}\d{4}\)|\d (?:U\. ?S\.|So\.|F\.|S\. ?Ct\.)/] as const;
-const PAGE_ARTIFACT = /\bPage \d+ of \d|\b[A-Z]{2,5}(?:-[A-Z]{2,5})?-\d{5}|CONFIDENTIAL ?[-—] ?ATTORNEY WORK PRODUCT/i;
+const PAGE_MARK = /\bPage \d+ of \d|CONFIDENTIAL ?[-—] ?ATTORNEY WORK PRODUCT/i;
+const PRODUCTION_NUMBER = /\b[A-Z]{2,5}(?:-[A-Z]{2,5})?-\d{5}/;
 /** How our own memos rate a clause. */
 const OWN_LABEL =
   /\b(?:GREEN|YELLOW|RED)\b|^ *(?:live with|sign as-?is|accept as-?is|do not sign|don['’]?t sign|negotiate first|watch item|deal-?breaker|non-?starter)|\bas-?is$/;
 
 function isNoQuotation(quote: string): boolean {
   const isCitation = quote.startsWith("§") || CASE_CITATION.every((part) => part.test(quote));
-  return isCitation || PAGE_ARTIFACT.test(quote) || OWN_LABEL.test(quote);
+  return isCitation || [PAGE_MARK, PRODUCTION_NUMBER, OWN_LABEL].some((pattern) => pattern.test(quote));
 }
 
 /** What somebody has yet to say can't stand in the record. */

@@ -2,16 +2,21 @@
 
 /** One way to write what is written in many; the same for a quotation and for the text that it is looked for in. */
 export function normalizeForQuoteMatch(text: string): string {
-  return withoutLineNumbers(text)
-    .toLowerCase()
-    .replace(/[‘’ʼ“”"]/g, "'")
-    .replace(/[–—]/g, "-")
-    .replace(/\s+/g, " ")
-    .replace(/\b\d{1,3}· ?·?/g, " ")
-    .replace(/·+/g, " ")
-    .replace(/(?<=\w)- ?(?=\w)/g, "")
-    .replace(/ {2,}/g, " ")
-    .trim();
+  return (
+    withoutLineNumbers(text)
+      .toLowerCase()
+      // What typesetters put into words: soft hyphens and joined letters.
+      .replace(/\u00AD\s*/g, "")
+      .replace(/[\uFB00-\uFB06]/g, (letters) => letters.normalize("NFKC"))
+      .replace(/[‘’ʼ“”"]/g, "'")
+      .replace(/[–—]/g, "-")
+      .replace(/\s+/g, " ")
+      .replace(/\b\d{1,3}· ?·?/g, " ")
+      .replace(/·+/g, " ")
+      .replace(/(?<=\w)- ?(?=\w)/g, "")
+      .replace(/ {2,}/g, " ")
+      .trim()
+  );
 }
 
 /** Pleading paper numbers its lines down one side, up to this number. */
@@ -60,7 +65,7 @@ const ALTERATION_GAP_MAX = 24;
 const MIN_CHARS = 8;
 
 /** A stretch of a quotation that has to stand in the source as it is. */
-export type QuotePiece = {
+type QuotePiece = {
   text: string;
   /** How many characters may lie between the piece before and this one. */
   gapBefore: number;
@@ -72,7 +77,7 @@ export type QuotePiece = {
 const LEFT_OUT = /(…|\.\.\.|\. \. \.|\[[^[\]]{1,30}\])/;
 
 /** Cuts a normalized quotation where it leaves out or changes words; nothing when too few are left to look for. */
-export function quotePieces(quotation: string): QuotePiece[] | undefined {
+function quotePieces(quotation: string): QuotePiece[] | undefined {
   const tokens = quotation
     .split(LEFT_OUT)
     .filter(Boolean)

@@ -60,6 +60,7 @@ test.each([
   ["a wellknown man", "a well–known man", true],
   ["a well known man", "a well-known man", false],
   ["he said “don’t”", 'he said "don\'t"', true],
+  ["its pur\u00AD\npose, the o\uFB03ce", "its purpose, the office", true],
   ["a scat sat", "a cat sat", false],
   ["the cats sat", "cats sat, …", true],
   ["aaaab aab aab", "aab aab", true],

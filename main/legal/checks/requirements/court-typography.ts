@@ -1,7 +1,7 @@
 /** What four courts ask of a paper's type, for as long as their live records were never fetched. */
 import type { CourtFontRule } from "../../court/font-rule";
 
-export type CourtTypography = CourtFontRule & {
+type CourtTypography = CourtFontRule & {
   id: string;
   /** The court's own id first, then those that follow the same rule. */
   courtIds: readonly string[];

@@ -63,7 +63,7 @@ function* matchesOf({ pattern, closing }: Placeholder, text: string) {
 }
 
 /** A match with some words on either side. */
-export function snippetAround(text: string, start: number, length: number): string {
+function snippetAround(text: string, start: number, length: number): string {
   const from = Math.max(0, start - SNIPPET_PAD);
   const to = Math.min(text.length, start + length + SNIPPET_PAD);
   const around = `${from > 0 ? "…" : ""}${text.slice(from, to)}${to < text.length ? "…" : ""}`;

@@ -2,8 +2,8 @@
 import { findReporterCitations, isLikelyCaseCite, type Piece } from "../../../../shared/legal/case-citations";
 import { lastUpTo } from "../../../../shared/legal/plain-text";
 
-export const AUTHORITY_MARK = "§";
-export const RECORD_MARK = "¤";
+const AUTHORITY_MARK = "§";
+const RECORD_MARK = "¤";
 
 /**
  * Puts a mark in the place of every citation that reads like a page of the record, or like an authority, and is not:
