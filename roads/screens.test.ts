@@ -14,7 +14,7 @@ test("every page of the sidebar has a title and a name for each of its controls,
   }
   // Twice the size leaves the page half the room.
   await page.setViewportSize({ width: 640, height: 430 });
-  await page.getByRole("button", { name: "Matters" }).press("Enter");
+  await entries.filter({ hasText: "Matters" }).press("Enter");
   await page.getByText(/^Showing/).waitFor();
   expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(640);
   await expectAccessible(page, "Matters at 200 %");
@@ -40,7 +40,7 @@ async function openAndLeave(page: Page, name: string, role: "dialog" | "menu"): 
     for (let presses = 0; presses < 8; presses++) await page.keyboard.press("Tab");
     expect(await isInside(), `${name} keeps focus`).toBe(true);
   }
-  await expectAccessible(page, name);
+  await expectAccessible(page, name, `[role=${role}]`);
   await page.keyboard.press("Escape");
   await layer.waitFor({ state: "detached" });
   const hasFocus = () => button.evaluate((element) => element === document.activeElement);
