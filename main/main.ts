@@ -8,6 +8,7 @@ import { registerMainBusyHandler, startAutoInstall } from "./auto-install";
 import { activeAgentTurns, registerAgentHandlers } from "./host";
 import { initWhatsNew } from "./services";
 import { registerCiteCheckHandlers } from "./services/cite-check";
+import { registerVoiceHandlers, registerWakeWordHandlers } from "./services/voice-handlers";
 import { registerScreenshotHandlers } from "./shell/app-handlers";
 import { buildAppMenu } from "./shell/app-menu";
 import { logBuildIdentity } from "./shell/build-info";
@@ -70,6 +71,8 @@ async function start(): Promise<void> {
   registerNativeIntakeHandlers();
   registerCiteCheckHandlers();
   registerAgentHandlers();
+  registerVoiceHandlers();
+  registerWakeWordHandlers();
   registerScreenshotHandlers();
   registerUploadGuardHandlers(activeAgentTurns);
 

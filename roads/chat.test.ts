@@ -1,7 +1,8 @@
-import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { mainWindow, restart, screenshot, scriptModel } from "./application";
+import { expectAccessible } from "./accessible";
+import { restart, screenshot, scriptModel } from "./application";
 import { joinAs } from "./colleague";
+import { ask, composer, goTo, openMatter, thread } from "./matter";
 
 const SENTENCE = "The tenant may renew when notice reaches the landlord in time, and only receipt counts.";
 const paragraphs = (name: string, count: number) =>
@@ -14,27 +15,6 @@ The lease asks for notice by certified mail. [Retail Lease Agreement.pdf p. 2]
 |---|---|
 | September 2 | Notice of default [2026-09-02 Notice of default.pdf p. 1] |
 `;
-
-async function openMatter(): Promise<Page> {
-  const page = await mainWindow();
-  await goTo(page, "#/matters");
-  await page.getByText("Hartwell Bakehouse: lease").click();
-  await page.getByRole("button", { name: "New chat" }).waitFor();
-  return page;
-}
-
-const goTo = (page: Page, hash: string) =>
-  page.evaluate((address) => {
-    location.hash = address;
-  }, hash);
-
-const composer = (page: Page) => page.getByRole("textbox", { name: "Ask Tolvo" });
-const thread = (page: Page) => page.locator("[data-thread-row]").allInnerTexts();
-
-async function ask(page: Page, question: string): Promise<void> {
-  await composer(page).fill(question);
-  await composer(page).press("Enter");
-}
 
 test("a question in a matter becomes an answer whose sources open", async () => {
   const page = await openMatter();
@@ -50,6 +30,7 @@ test("a question in a matter becomes an answer whose sources open", async () => 
   await page.getByRole("heading", { name: "Retail Lease Agreement.pdf" }).waitFor();
   await page.getByText("Article 4. Operating costs").waitFor();
   await screenshot(page, "chat answer with its source");
+  await expectAccessible(page);
 });
 
 test("a note, a reload and a stop lose nothing, and a colleague sees it all", async () => {
@@ -71,6 +52,19 @@ test("a note, a reload and a stop lose nothing, and a colleague sees it all", as
   expect((await thread(page)).at(-1)?.match(/Then \d+/g)).toHaveLength(25);
   expect((await thread(other)).at(-1)?.match(/Then \d+/g)).toHaveLength(25);
   expect(await composer(page).inputValue()).toBe("half a thought");
+
+  // The last words of a turn that ends while the window is being loaded reach the chat all the same.
+  await scriptModel({ steps: [{ text: paragraphs("Unheard", 20) }] });
+  await ask(page, "And what follows?");
+  await page.getByText("Unheard 3.").waitFor();
+  await page.route("**/*.js", async (route) => {
+    await new Promise((done) => setTimeout(done, 3000));
+    await route.continue();
+  });
+  await page.reload({ waitUntil: "commit" });
+  await page.getByText("Unheard 20.").waitFor();
+  await page.unroute("**/*.js");
+  await other.getByText("Unheard 20.").waitFor();
 
   await scriptModel({ steps: [{ text: paragraphs("Stopped", 30) }] });
   await ask(page, "Tell me everything.");

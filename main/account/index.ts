@@ -4,7 +4,7 @@ import { channels } from "../../bridge/channels";
 import { isDevelopmentBuild } from "../../shared/services";
 import { handle, sendToAll } from "../shell/channels";
 import { reportCaught, reportError } from "../shell/report";
-import { liveWindow } from "../shell/window";
+import { bringForward } from "../shell/window";
 import { type Account, createAccount } from "./account";
 import { DEPLOY_SLUG, WEB_URL } from "./endpoints";
 import { openPracticeStore } from "./practice-store";
@@ -82,12 +82,6 @@ export const onSignedInUserGone: Account["onSignedInUserGone"] = (listener) => a
 export const consumeAuthState: Account["consumeAuthState"] = (state) => account().consumeAuthState(state);
 export const isReplayedAuthState: Account["isReplayedAuthState"] = (state) => account().isReplayedAuthState(state);
 export const ingestCallbackTokens: Account["ingestCallbackTokens"] = (tokens) => account().ingestCallbackTokens(tokens);
-
-function bringForward(): void {
-  const window = liveWindow();
-  if (window?.isMinimized()) window.restore();
-  window?.focus();
-}
 
 async function visitAs(email: string, address: string): Promise<void> {
   const response = await fetch(`${address}&as=${encodeURIComponent(email)}`, { signal: AbortSignal.timeout(15_000) });

@@ -66,7 +66,7 @@ export function initCrashReporting(post: typeof fetch = fetch, reportsTo = addre
 /** Takes the windows' reports, which are scrubbed where they arise. */
 export function registerCrashReportHandler(): void {
   handle(channels.crash.report, (message, tags, isFatal) => {
-    const texts = Object.entries(tags).filter(([, value]) => typeof value === "string");
+    const texts = Object.entries(tags ?? {}).filter(([, value]) => typeof value === "string");
     return send?.(String(message), isFatal ? "fatal" : "warning", Object.fromEntries(texts)) ?? null;
   });
 }

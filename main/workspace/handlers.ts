@@ -22,7 +22,10 @@ export function registerFilesystemHandlers(): void {
 
   handle(workspace.resolve, (matterId) => roots.ensureWorkspace(matterId));
   handle(workspace.readFileBase64, (matterId, path) => readFile(roots.resolveInWorkspace(matterId, path), "base64"));
-  handle(workspace.writeFile, async (matterId, path, content) => {
+  handle(workspace.writeFile, async (matterId, path, content: unknown) => {
+    if (typeof content !== "string" && !(content instanceof Uint8Array)) {
+      throw new Error("Only text or bytes can be written");
+    }
     await writeFileInRoot(roots.matterWorkspaceRoot(matterId), path, content);
     return path;
   });

@@ -141,5 +141,6 @@ function refuse(name: string, id: string): never {
 }
 
 const signature = ({ size, mtimeMs }: Stats) => `${size}:${mtimeMs}`;
-const folderName = (id: string) => id.replace(/[^A-Za-z0-9_-]/g, "");
+/** Ids come from the window too, whatever their type says. */
+const folderName = (id: unknown) => (typeof id === "string" ? id.replace(/[^A-Za-z0-9_-]/g, "") : "");
 const codeOf = (error: unknown) => (error as NodeJS.ErrnoException)?.code ?? "unknown";

@@ -43,8 +43,12 @@ export function MatterHeader({ matterId }: { matterId: string }) {
     ),
   ].filter(Boolean);
   return (
-    <header className="flex h-14 flex-none items-center gap-3 pr-5 pl-6">
-      <nav aria-label="Breadcrumb" className="flex min-w-0 flex-1 items-center gap-3">
+    <header className="@container flex h-14 flex-none items-center gap-3 pr-5 pl-6">
+      {/* Where there is no room for three names, the first goes. */}
+      <nav
+        aria-label="Breadcrumb"
+        className="flex min-w-0 flex-1 items-center gap-3 @max-md:[&>*:nth-last-child(n+4)]:hidden"
+      >
         {crumbs.map((crumb, place) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: the trail only grows at its end
           <Fragment key={place}>

@@ -1,4 +1,4 @@
-import { NATIONAL_REPORTERS, OTHER_REPORTERS, REPORTERS_LIKE_WORDS } from "./tables/reporters";
+import { NATIONAL_REPORTERS, NEUTRAL_COURTS, OTHER_REPORTERS, REPORTERS_LIKE_WORDS } from "./tables/reporters";
 
 /** Where something stands in a plain text. */
 export type Piece = { start: number; end: number };
@@ -6,7 +6,16 @@ export type Piece = { start: number; end: number };
 const TOKEN = "[A-Z][A-Za-z0-9.']{0,14}";
 /** Early volumes also name the man who reported them: "5 U.S. (1 Cranch) 137". */
 const NOMINATIVE = "(?: \\(\\d{1,3} [A-Z][a-z]{2,9}\\.?\\))?";
-const REPORTER_CITATION = `(?<![\\w$]|\\d[.,])(\\d{1,4}) (${TOKEN}(?: (?:${TOKEN}|\\d[a-z]{1,2}\\.?)){0,3})${NOMINATIVE} \\d{1,4}(?!\\w)`;
+const REPORTER_CITATION = `(?<![\\w$]|\\d[.,])(\\d{1,4}) (${TOKEN}(?: (?:${TOKEN}|&|\\d[a-z]{1,2}\\.?)){0,4})${NOMINATIVE} \\d{1,4}(?!\\w)`;
+/** "2015 IL App (1st) 133234-U", "T.C. Memo. 2011-84", "45 Fla. L. Weekly D123". */
+const NEUTRAL_CITATION = new RegExp(
+  [
+    `(?<![\\w-])(?:19|20)\\d\\d[ -](?:${NEUTRAL_COURTS.map(literal).join("|")})[ -](?:\\d{3,6}(?:-U\\b|\\(U\\))?(?!\\w)|\\d{1,2}(?= ?(?:[,;.:)¶([]|$)))`,
+    "(?<!\\w)T\\. ?C\\. (?:Memo|Summ\\. Op)\\. (?:19|20)\\d\\d-\\d{1,4}(?!\\w)",
+    "(?<!\\w)\\d{1,3} Fla\\. ?L\\. ?Weekly (?:Supp\\. |Fed\\. )?[A-Z]{0,2}\\d{1,5}(?!\\w)",
+  ].join("|"),
+  "g",
+);
 const DATABASE_CITATION = /(?<!\w)(?:19|20)\d\d (?:WL|(?:[A-Z][A-Za-z.']{0,14} ){0,4}L(?:EXIS|exis)) \d{1,8}(?!\w)/g;
 const INCOMPLETE_REPORTER = [
   "So\\.?(?: ?[23]d)?",
@@ -37,6 +46,11 @@ export function findReporterCitations(text: string): Piece[] {
   return pieces;
 }
 
+/** Citations that are the same in every print. */
+export function findNeutralCitations(text: string): Piece[] {
+  return Array.from(text.matchAll(NEUTRAL_CITATION), toPiece);
+}
+
 /** Westlaw and Lexis numbers. */
 export function findDatabaseCitations(text: string): Piece[] {
   return Array.from(text.matchAll(DATABASE_CITATION), toPiece);
@@ -53,13 +67,15 @@ function toPiece(match: RegExpExecArray): Piece {
 
 const CONTEXT_BEFORE = 120;
 const CONTEXT_AFTER = 24;
-const CAPTION_BEFORE = /(?:\bv\.|\b(?:In re|Ex parte)\b)[^.;\n]{0,100}$/i;
-const YEAR_AFTER = /^\s?(?:,\s?\d{1,6}(?:[-–]\d{1,6})?)?\s?\((?:1[6-9]|20)\d\d\)/;
+const CAPTION_BEFORE = /(?:\bv\.|\sv\s|\b(?:In re|Ex parte)\b)[^.;\n]{0,100}$/i;
+const YEAR_AFTER = /^\s?(?:,\s?\d{1,6}(?:[-–]\d{1,6})?)?\s?[([](?:1[6-9]|20)\d\d[)\]]/;
 
 const MONTH =
   /^(?:Jan(?:uary)?|Feb(?:ruary)?|Mar(?:ch)?|Apr(?:il)?|May|June?|July?|Aug(?:ust)?|Sept?(?:ember)?|Oct(?:ober)?|Nov(?:ember)?|Dec(?:ember)?)\.?$/;
 const ENACTED_LAW = /\b(?:Stats?|Codes?|Laws|Acts|Regs?|Const|C\. ?S|U\. ?S\. ?C|C\. ?F\. ?R|USC|CFR)\b/;
-const JOURNAL = /\b(?:L\. ?(?:Rev|J|Q)|Rev)\b/;
+/** "Yale L.J.", "J. Legis.", but not "N.J." and "M.J.". */
+const JOURNAL = /\b(?:L\. ?(?:Rev|J|Q|F)|Rev)\b|(?<![A-Z]\. ?)\bJ\.|^Law &/;
+const GOVERNMENT_PAPER = /\b(?:Cong|Fed\. ?Reg|Ops?\. ?(?:Att|Off)\w*)\b/;
 const PART_OF_RECORD = /^(?:App|Art|Ch|Dep|Dkt|Docs?|ECF|Ex|Exh|Nos?|Page|Para|Sec|Tr|Vol)\.?$/;
 /** A name between the line numbers of a transcript: no reporter has such a word. */
 const IN_CAPITALS = /[A-Z]{4}/;
@@ -67,7 +83,7 @@ const DIRECTION = /^(?:[NS]\.? ?[EW]\.?|U\.? ?S\.?)$/;
 const STREET_AFTER =
   /^(?:st|nd|rd|th)? (?:Ave|Avenue|Blvd|Boulevard|Cir|Circle|Court|Ct|Dr|Drive|Highway|Hwy|Lane|Ln|Parkway|Path|Pkwy|Pl|Place|Rd|Road|St|Street|Ter|Terrace|Way)\b/;
 
-const NO_REPORTERS = [MONTH, ENACTED_LAW, JOURNAL, PART_OF_RECORD, IN_CAPITALS];
+const NO_REPORTERS = [MONTH, ENACTED_LAW, JOURNAL, GOVERNMENT_PAPER, PART_OF_RECORD, IN_CAPITALS];
 
 /** Whether a number, capitalised words and a number that stand at `start` cite a case. */
 export function isLikelyCaseCite(text: string, start: number, matched: string): boolean {
@@ -75,22 +91,30 @@ export function isLikelyCaseCite(text: string, start: number, matched: string): 
   if (NO_REPORTERS.some((pattern) => pattern.test(middle))) return false;
   const before = text.slice(Math.max(0, start - CONTEXT_BEFORE), start);
   const after = text.slice(start + matched.length, start + matched.length + CONTEXT_AFTER);
-  const isAmongCases = CAPTION_BEFORE.test(before) || YEAR_AFTER.test(after);
+  // A year alone also follows journals whose names are whole words: "40 Anesthesiology 51 (1985)".
+  const isAmongCases = CAPTION_BEFORE.test(before) || (middle.includes(".") && YEAR_AFTER.test(after));
   if (DIRECTION.test(middle) && (STREET_AFTER.test(after) || (/^\d{4}/.test(matched) && !isAmongCases))) return false;
-  return isAmongCases || isReporter(middle, /,\s*$/.test(before) || /^\s?[,;(]/.test(after));
+  const isFollowedByMark = /^\s?[,;([]/.test(after);
+  return isAmongCases || isReporter(middle, isFollowedByMark, isFollowedByMark || /,\s*$/.test(before));
 }
 
 const SERIES = /(?:[23]d|[4-9]th)\.?/g;
 const reporters = new Set([...NATIONAL_REPORTERS, ...OTHER_REPORTERS].map(withoutBlanks));
 const bareReporters = new Set(NATIONAL_REPORTERS.map(bare));
+const otherBareReporters = new Set(OTHER_REPORTERS.map(bare));
 
-function isReporter(name: string, isSetOff: boolean): boolean {
+function isReporter(name: string, isFollowedByMark: boolean, isSetOff: boolean): boolean {
   const firstSeries = withoutBlanks(name.replace(/’/g, "'")).replace(SERIES, "");
   const hasSeries = firstSeries.length < withoutBlanks(name).length;
   if (REPORTERS_LIKE_WORDS.has(firstSeries)) return hasSeries || isSetOff;
   if (reporters.has(firstSeries)) return true;
   const letters = bare(firstSeries);
-  return bareReporters.has(letters) && (letters.length > 1 || hasSeries);
+  if (bareReporters.has(letters)) return letters.length > 1 || hasSeries;
+  return otherBareReporters.has(letters) && (hasSeries || (isFollowedByMark && letters.length > 2));
+}
+
+function literal(text: string): string {
+  return text.replace(/[.()]/g, "\\$&");
 }
 
 function withoutBlanks(text: string): string {

@@ -9,35 +9,54 @@ const PARENTHETICAL_WINDOW = 90;
 const YEAR_WINDOW = 80;
 
 const CAPITALISED = "\\p{Lu}[\\p{L}\\d.'&-]*";
-const CAPTION_WORD = `(?:${CAPITALISED}|of|the|and|de|&)`;
-const PARALLEL = `\\d{1,4} ${CAPITALISED}(?: [\\p{L}\\d.']+){0,2} \\d{1,5}, ?`;
+const SMALL_WORD = "of|the|and|for|de|del|du|la|le|van|von|der|ex|rel\\.|&";
+const LEFT_WORD = `(?:${CAPITALISED}|${SMALL_WORD})`;
+const CAPTION_WORD = `(?:${CAPITALISED}|${SMALL_WORD}|in|on|to|with|by)`;
+const COMPANY = "(?:Inc|Corp|Co|Ltd|LLC|L\\.L\\.C|LLP|L\\.P|P\\.A|N\\.A|S\\.A|U\\.S\\.A)\\b\\.?";
+/** An earlier parallel citation, or a page in it. */
+const PARALLEL = `\\d{1,4}(?: ${CAPITALISED}(?: [\\p{L}\\d.']+){0,2} \\d{1,5}|[\\d–-]*), ?`;
 const CAPTION_BEFORE = new RegExp(
-  `((?:In re|Ex parte)(?: ${CAPTION_WORD}){1,11}|(?:${CAPTION_WORD} ){0,8}${CAPITALISED} v\\. ${CAPTION_WORD}(?:,? ${CAPTION_WORD}){0,10}), ?(?:${PARALLEL})?$`,
+  `((?:In re|Ex parte)(?: ${CAPTION_WORD}){1,11}|(?:${LEFT_WORD} ){0,8}${CAPITALISED}(?:, ${COMPANY}){0,3} vs?\\.? ${CAPTION_WORD}(?:,? ${CAPTION_WORD}){0,10}) ?, ?(?:${PARALLEL}){0,6}$`,
   "u",
 );
-/** Signals, and the end of a phrase such as "the view of". */
-const BEFORE_NAME = /^(?:(?:See|Cf\.|But|Accord|Compare|Contra|also|see|of|the|and|&) )+/;
+/** "…the power of Congress. United States v. Doe": no abbreviation ends in so many small letters, but these. */
+const EARLIER_SENTENCE = /^.*[a-z]{5}(?<!Assocs|Constr|Enters|Transp)\. (?=\S.* vs?\.? )/;
+/** What ends in a signal, and the end of a phrase such as "the view of". */
+const BEFORE_NAME =
+  /^(?:.*\b(?:See|Cf\.|But|Accord|Compare|Contra|Under)(?: also| generally)?,? )?(?:(?:also|see|of|the|and|for|in|ex|&) )*/;
 
-const COURT_AND_YEAR =
-  /^(?: ?, ?[\d\-–, ]+)?(?:, ?\d{1,4} [A-Z][A-Za-z\d.' ]{0,20}? \d{1,4})* ?\(([^()]{0,60}?) ?\b((?:1[6-9]|20)\d\d)\)/;
+const YEAR = "((?:1[6-9]|20)\\d\\d)";
+const PARALLEL_BEHIND = "\\d{1,4} [A-Z][A-Za-z\\d.' ]{0,20}? \\d{1,5}";
+const PINPOINT_BEHIND = "(?:at |¶¶? ?)?[*\\d][*\\d–-]*(?: ?&? ?nn?\\. ?\\d[\\d–-]*)?";
+/** Behind pinpoints and parallel citations; New York writes its years in brackets. */
+const COURT_AND_YEAR = new RegExp(
+  `^(?: ?, ?(?:${PARALLEL_BEHIND}|${PINPOINT_BEHIND}))* ?(?:\\(|\\[(?!\\d+ [A-Z]))([^()[\\]]{0,60}?) ?\\b${YEAR}[)\\]]`,
+);
+/** California writes them before the citation: "People v. Doe (2021) 11 Cal.5th 66". */
+const COURT_AND_YEAR_FIRST = new RegExp(` \\(([^()]{0,40}?) ?\\b${YEAR}\\) $`);
+/** Some volumes are years: "2015 IL 117090", "T.C. Memo. 2011-84". */
+const YEAR_AS_VOLUME = /^(?:T\. ?C\. [A-Z][A-Za-z. ]{1,12})?((?:19|20)\d\d)[ -]/;
 
-/** The caption before a citation, and the court and year in the parentheses behind it. */
+/** The caption before a citation, and the court and year in the parentheses around it. */
 export function caseCiteContext(text: string, start: number, end: number): CaseContext {
-  const name = captionBefore(text.slice(Math.max(0, start - CAPTION_WINDOW), start));
-  const [, courtText = "", year] = COURT_AND_YEAR.exec(plain(text.slice(end, end + PARENTHETICAL_WINDOW))) ?? [];
-  const court = normalizeCourtText(courtText);
-  return { ...(name && { name }), ...(court && { court }), ...(year && { year: Number(year) }) };
-}
-
-function captionBefore(window: string): string | undefined {
-  const caption = CAPTION_BEFORE.exec(plain(window))?.[1]?.replace(BEFORE_NAME, "").trim() ?? "";
-  return caption.length >= 3 ? caption : undefined;
+  const before = plain(text.slice(Math.max(0, start - CAPTION_WINDOW), start));
+  const first = COURT_AND_YEAR_FIRST.exec(before);
+  const found = courtAndYearAfter(text, end, PARENTHETICAL_WINDOW) ?? first;
+  const caption = CAPTION_BEFORE.exec(first ? `${before.slice(0, first.index)}, ` : before)?.[1];
+  const name = caption?.replace(EARLIER_SENTENCE, "").replace(BEFORE_NAME, "").trim() ?? "";
+  const court = normalizeCourtText(found?.[1] ?? "");
+  const year = found?.[2] ?? YEAR_AS_VOLUME.exec(text.slice(start, end))?.[1];
+  return { ...(name.length >= 3 && { name }), ...(court && { court }), ...(year && { year: Number(year) }) };
 }
 
 /** The year of decision in the parentheses behind a citation. */
 export function decisionYearAfter(text: string, end: number): number | undefined {
-  const year = COURT_AND_YEAR.exec(plain(text.slice(end, end + YEAR_WINDOW)))?.[2];
+  const year = courtAndYearAfter(text, end, YEAR_WINDOW)?.[2];
   return year ? Number(year) : undefined;
+}
+
+function courtAndYearAfter(text: string, end: number, window: number): RegExpExecArray | null {
+  return COURT_AND_YEAR.exec(plain(text.slice(end, end + window)));
 }
 
 /** On one line and without the marks of emphasis that drafts set case names in. */
@@ -45,9 +64,14 @@ function plain(piece: string): string {
   return readPlainly(piece.replace(/[*_]+/g, "")).text;
 }
 
+/** "Jan. 15," in "(Fla. 4th DCA Jan. 15, 2020)" is no part of the court. */
+const DAY_AT_END = /,? ?(?:Jan|Feb|Mar|Apr|May|June?|July?|Aug|Sept?|Oct|Nov|Dec)[a-z]*\.? \d{1,2},?$/;
+
 export function normalizeCourtText(court: string): string {
   const text = court
     .replace(/\s+/g, " ")
+    .trim()
+    .replace(DAY_AT_END, "")
     .replace(/,\s*$/, "")
     .trim()
     .replace(/(?<!1|[A-Za-z])2d\b/g, "2nd")

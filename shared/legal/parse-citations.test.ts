@@ -54,7 +54,7 @@ test.each<[name: string, text: string, citations: string[]]>([
   [
     "line breaks, soft hyphens, non-breaking blanks and hyphens, footnote marks",
     "42\u00a0U.S.C.\r\n§\u00a01983,¹ 29 C.F.\u00adR. § 825.220[2] and N.C. Gen. Stat. § 1-\n15(a); 550\nU.S.\n544.³ Fla. Sta\u00ad\nt. § 768.72; Colo. Rev. Stat. § 13‑17‑102",
-    ["29:825.220", "42:1983", "fl:768.72", "nc:1-15", "co:13-17-102", "550 U.S. 544"],
+    ["29:825.220", "42:1983", "nc:1-15", "fl:768.72", "co:13-17-102", "550 U.S. 544"],
   ],
   [
     "curly and straight apostrophes",
@@ -63,18 +63,44 @@ test.each<[name: string, text: string, citations: string[]]>([
   ],
   [
     "the U.S. Code as courts print it",
-    "28 U. S. C. § 1331; 15 USC 78j(b); 42 U.S.C. § 2000e-5(f); 42 U.S.C. §§ 1981-1983; 42 U.S.C.A. § 1985",
-    ["28:1331", "15:78j", "42:2000e-5", "42:1981"],
+    "28 U. S. C. § 1331; 15 USC 78j(b); 42 U.S.C. § 2000e–5(f); 42 U.S.C. §§ 1981-1983; 42 U.S.C.A. § 1985; 42 U.S.C. Section 1988; Title 18, United States Code, Section 1343; section 61 of the Internal Revenue Code; 28 U.S.C., 1982 ed.",
+    ["28:1331", "15:78j", "42:2000e-5", "42:1981", "42:1985", "42:1988", "18:1343", "26:61"],
+  ],
+  [
+    "lists and ranges of sections, of which no wrong one is made",
+    "42 U.S.C. §§ 1983, 1985(3), and 1988; 15 U.S.C. §§ 78a-78pp; 28 U.S.C. §§ 1331, 550 U.S. 544 and §§ 2201 and 12 others; 29 C.F.R. §§ 1601.1–1601.5; Fla. Stat. §§ 501.201-501.213; Fed. R. Civ. P. 8(a), 9(b), and 12(b)(6)",
+    [
+      "29:1601.1",
+      "42:1983",
+      "42:1985",
+      "42:1988",
+      "15:78a",
+      "28:1331",
+      "fl:501.201",
+      "us:frcp-8 (a)",
+      "us:frcp-9 (b)",
+      "us:frcp-12 (b)(6)",
+      "550 U.S. 544",
+    ],
   ],
   [
     "regulations and rulings",
-    "Treas. Reg. § 1.1001-1; Treas. Reg. § 1.401(k)-1(a); 17 C.F.R. § 240.10b-5; 41 CFR 60-1.4; 29 C.F.R. pt. 825; Rev. Rul. 2004-43; Rev. Proc. 87-41; I.R.C. § 61(a)",
+    "Treas. Reg. § 1.1001-1; Treas. Reg. § 1.401(k)-1(a); Prop. Treas. Reg. § 1.5-1; 17 C.F.R. § 240.10b–5; 41 CFR 60-1.4; 29 C.F.R. pt. 825; Rev. Rul. 2004-43; Rev. Proc. 87-41; I.R.C. § 61(a)",
     ["26:1.1001-1", "26:1.401(k)-1", "17:240.10b-5", "41:60-1.4", "26:61", "rr-04-43", "rp-87-41"],
   ],
   [
     "Florida, Delaware, New York and Illinois",
     "section 57.105(1), Florida Statutes; § 768.72, Fla. Stat.; 8 Del. C. § 141(a); Del. Code Ann. tit. 10, § 8106; N.Y. Gen. Oblig. Law § 5-701(a)(1); N.Y. C.P.L.R. 3211; 735 ILCS 5/2-619; 720 Ill. Comp. Stat. 5/12-3",
-    ["fl:57.105", "fl:768.72", "de:8-141", "de:10-8106", "ny:GOB-5-701", "il:735-5/2-619", "il:720-5/12-3"],
+    [
+      "fl:57.105",
+      "fl:768.72",
+      "de:8-141",
+      "de:10-8106",
+      "ny:GOB-5-701",
+      "ny:CVP-3211",
+      "il:735-5/2-619",
+      "il:720-5/12-3",
+    ],
   ],
   [
     "codes named after their subject",
@@ -85,6 +111,33 @@ test.each<[name: string, text: string, citations: string[]]>([
     "other states",
     "N.C.G.S. § 75-1.1; C.R.S. § 38-12-510; C.G.S.A. § 42-110b; S.C. Code Ann. § 15-3-530; ORS 659A.030; N.J.S.A. 2A:14-2; s. 100.18(1), Stats.",
     ["nc:75-1.1", "co:38-12-510", "ct:42-110b", "sc:15-3-530", "or:659A.030", "nj:2A:14-2", "wi:100.18"],
+  ],
+  [
+    "all states by one rule",
+    "D.C. Code § 12-301; Ohio Rev. Code Ann. § 2305.10; Ariz. Rev. Stat. §13–3883(A); MCL 600.5805; § 516.120, RSMo; Mass. Gen. Laws ch. 93A, § 2; 42 Pa. Cons. Stat. § 5524; Colo. Rev. Stat. § 13-17; Del. C. § 141",
+    ["dc:12-301", "oh:2305.10", "az:13-3883", "mi:600.5805", "mo:516.120", "ma:93A-2", "pa:42-5524"],
+  ],
+  [
+    "papers that leave out their own state",
+    "See Penal Law § 120.05 and CPLR 3211(a)(7); (Code Civ. Proc., § 425.16.) See Pen. Code, § 187; Mich. Penal Code, § 750",
+    ["ny:PEN-120.05", "ny:CVP-3211", "ca:ccp-425.16", "ca:pen-187"],
+  ],
+  [
+    "citations that are the same in every print",
+    "People v. Doe, 2015 IL App (1st) 133234, ¶ 12; State v. Roe, 2013-Ohio-1234; 2014 CO 45, ¶ 7; 2020 NY Slip Op 01234; T.C. Memo. 2011-84; 45 Fla. L. Weekly D123; in 2019 CO 2 rose",
+    [
+      "2015 IL App (1st) 133234",
+      "2013-Ohio-1234",
+      "2014 CO 45",
+      "2020 NY Slip Op 01234",
+      "T.C. Memo. 2011-84",
+      "45 Fla. L. Weekly D123",
+    ],
+  ],
+  [
+    "reporters without full stops, and years in brackets",
+    "(Smith v Jones, 30 NY3d 100, 105 [2017]); Doe v Roe, 316 Mich 614; 25 NW2d 638 (1947); 24 I. & N. Dec. 296",
+    ["30 NY3d 100", "316 Mich 614", "25 NW2d 638", "24 I. & N. Dec. 296"],
   ],
   [
     "court rules, whichever way round",
@@ -111,7 +164,7 @@ test.each<[name: string, text: string, citations: string[]]>([
   ],
   [
     "prose, addresses, money, dates and exhibit numbers",
-    "On 14 January 2020 in Smith v. Jones, 14 January 2020, the Court at 7500 S.W. 87 Avenue, Miami, and at 401 N.W. 2 Avenue, 4500 U.S. 1, heard Ex. 12, 3 Tr. 45, Exhibit 12 of 30 pages. In 2019 Congress 12 times paid $1,500 U.S. 20 for Section 5 and § 12. 720 Ill. Comp. Stat. 5 and 124 Stat. 119 (2010) and 98 Yale L.J. 1234 (1988). THE COURT RULE 5 PEOPLE.\n6 v.\n7 ALEXANDRE ZEZI.\n8",
+    "On 14 January 2020 in Smith v. Jones, 14 January 2020, the Court at 7500 S.W. 87 Avenue, Miami, and at 401 N.W. 2 Avenue, 4500 U.S. 1, heard Ex. 12, 3 Tr. 45, Exhibit 12 of 30 pages. In 2019 Congress 12 times paid $1,500 U.S. 20 for Section 5 and § 12. 720 Ill. Comp. Stat. 5 and 124 Stat. 119 (2010) and 98 Yale L.J. 1234 (1988) and 40 Anesthesiology 51 (1985) and 17 Op. Att'y Gen. 211 (1881). THE COURT RULE 5 PEOPLE.\n6 v.\n7 ALEXANDRE ZEZI.\n8",
     [],
   ],
 ])("%s", (_name, text, citations) => expect(found(text)).toEqual(citations));

@@ -1,11 +1,18 @@
 import { captionCourtText } from "./caption-court";
-import { findDatabaseCitations, findIncompleteCitations, findReporterCitations, type Piece } from "./case-citations";
+import {
+  findDatabaseCitations,
+  findIncompleteCitations,
+  findNeutralCitations,
+  findReporterCitations,
+  type Piece,
+} from "./case-citations";
 import { citationIdentity, type ParsedCitation } from "./citation";
 import { courtIdFor } from "./courts/identify-court";
+import { findStatutes } from "./find-statutes";
 import { matchLocalRuleCitations } from "./local-rules";
 import { lastUpTo, type PlainText, readPlainly } from "./plain-text";
 import { matchRuleCitations } from "./rule-citations";
-import { BARE_SECTION, STATUTE_FORMS } from "./statute-forms";
+import { BARE_SECTION } from "./statute-forms";
 
 export type ParseOptions = {
   /** Read "Section 162(a)" as a section of the Internal Revenue Code, as tax papers mean it. */
@@ -14,7 +21,10 @@ export type ParseOptions = {
   court?: string | undefined;
 };
 
-type Found = Omit<ParsedCitation, "raw" | "occurrences" | "pinpoints"> & { pinpoint?: string | undefined };
+type Found = Omit<ParsedCitation, "raw" | "occurrences" | "pinpoints"> & {
+  raw?: string;
+  pinpoint?: string | undefined;
+};
 
 /** Every citation of a text, each once with all its places, in the order in which the kinds are looked for. */
 export function parseCitations(source: string, options: ParseOptions = {}): ParsedCitation[] {
@@ -23,13 +33,9 @@ export function parseCitations(source: string, options: ParseOptions = {}): Pars
   const taken = createClaims(text.length);
   const collected = createCollection(plain);
 
-  for (const { kind, jurisdiction, pattern, key } of STATUTE_FORMS) {
-    for (const match of text.matchAll(pattern)) {
-      const piece = pieceOf(match);
-      taken.claim(piece);
-      const found = key(match.slice(1));
-      if (found) collected.add(piece, { kind, key: found, ...(jurisdiction && { jurisdiction }) });
-    }
+  for (const { start, end, key, ...statute } of findStatutes(text)) {
+    taken.claim({ start, end });
+    if (key) collected.add({ start, end }, { key, ...statute });
   }
 
   for (const { start, end, ...rule } of matchRuleCitations(plain)) {
@@ -48,6 +54,9 @@ export function parseCitations(source: string, options: ParseOptions = {}): Pars
     }
   }
 
+  for (const piece of findNeutralCitations(text)) {
+    if (taken.claimFree(piece)) collected.add(piece, { kind: "case" });
+  }
   const databaseCites = findDatabaseCitations(text).filter(taken.claimFree);
   const reporterCites = findReporterCitations(text).filter(taken.isFree);
   for (const piece of reporterCites) collected.add(piece, { kind: "case" });
@@ -88,8 +97,7 @@ function createClaims(length: number) {
 function createCollection({ text, spanOf }: PlainText) {
   const citations = new Map<string, ParsedCitation>();
   return {
-    add({ start, end }: Piece, { pinpoint, ...found }: Found) {
-      const raw = text.slice(start, end).trim();
+    add({ start, end }: Piece, { pinpoint, raw = text.slice(start, end).trim(), ...found }: Found) {
       const identity = citationIdentity({ ...found, raw });
       let citation = citations.get(identity);
       if (!citation) {

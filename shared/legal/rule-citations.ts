@@ -1,3 +1,4 @@
+import { createFormTree, type FormTree, nextWord } from "./form-tree";
 import type { PlainText } from "./plain-text";
 import {
   cleanPinpoint,
@@ -9,6 +10,7 @@ import {
   type RuleForm,
   ruleKeyNumber,
 } from "./rule-forms";
+import { createListReader } from "./section-lists";
 
 export type RuleCitationMatch = {
   key: string;
@@ -17,9 +19,13 @@ export type RuleCitationMatch = {
   start: number;
   end: number;
   pinpoint?: string;
+  /** For a further rule of a list, which does not name its set again. */
+  raw?: string;
 };
 
-const LEADING_NUMBER = new RegExp(` ?(?:R(?:ule|ULE) )?(${RULE_NUMBER_SRC})`, "y");
+const LEADING_NUMBER = new RegExp(` ?(?:,? ?R(?:ule|ULE) )?(${RULE_NUMBER_SRC})`, "y");
+/** "9(b)" and "12(b)(6)" in "Fed. R. Civ. P. 8(a), 9(b) and 12(b)(6)": a bare number may count something else. */
+const readList = createListReader(`${RULE_NUMBER_SRC}(?=\\([a-z]\\))`);
 const RULE_FIRST = new RegExp(`\\bR(?:ule|ULE) (${RULE_NUMBER_SRC})((?:\\([\\w.]{1,20}\\))*)`, "g");
 const COMMA = / ?, ?/y;
 const OF_THE = / (?:of the|OF THE) /y;
@@ -37,7 +43,12 @@ export function* matchRuleCitations(plain: PlainText): Generator<RuleCitationMat
       if (!number) continue;
       const match = { start: at, end: LEADING_NUMBER.lastIndex };
       yield { ...target(form, number[1]), ...match, ...pinpoint(sourcePinpoint(plain, match)) };
-      at = match.end - 1;
+      const places = readList(text, { end: match.end, section: number[1] ?? "" });
+      for (const { section, ...place } of places) {
+        const raw = `${text.slice(at, end)} ${section}`;
+        yield { ...target(form, section), ...place, raw, ...pinpoint(sourcePinpoint(plain, place)) };
+      }
+      at = (places.at(-1) ?? match).end - 1;
       break;
     }
   }
@@ -76,13 +87,13 @@ function sourcePinpoint({ source, spanOf }: PlainText, { start, end }: { start: 
   return pinpointAfter(source, spanOf(start, end).end);
 }
 
-function setAfter(text: string, end: number, between: RegExp, forms: FormTree) {
+function setAfter(text: string, end: number, between: RegExp, forms: FormTree<RuleForm>) {
   between.lastIndex = end;
   if (!between.test(text)) return undefined;
   return forms.at(text, between.lastIndex).find((found) => !/[A-Za-z]/.test(text[found.end] ?? ""));
 }
 
-let compiled: { from: readonly RuleForm[]; forms: FormTree; setNames: FormTree } | undefined;
+let compiled: { from: readonly RuleForm[]; forms: FormTree<RuleForm>; setNames: FormTree<RuleForm> } | undefined;
 
 /** Kept until the known forms change. */
 function compile() {
@@ -90,80 +101,4 @@ function compile() {
   if (compiled?.from !== from)
     compiled = { from, forms: createFormTree(from), setNames: createFormTree(RULE_SET_NAMES) };
   return compiled;
-}
-
-type Node = { next: Map<number, Node>; form?: RuleForm };
-type FormTree = ReturnType<typeof createFormTree>;
-
-const BLANK = 32;
-
-/**
- * All written forms in one tree of their characters: looking for 800 forms at a place costs no more than reading the
- * few characters that one of them shares with the text.
- */
-function createFormTree(forms: readonly RuleForm[]) {
-  const root: Node = { next: new Map() };
-  // Headings write forms in capitals; a form that is written so by itself comes later and wins.
-  for (const form of forms) plant(root, form.written.toUpperCase(), form);
-  for (const form of forms) plant(root, form.written, form);
-  return {
-    /** The forms that stand at a place of a plain text, the longest first. */
-    at(text: string, start: number): { form: RuleForm; end: number }[] {
-      const found: { form: RuleForm; end: number; length: number }[] = [];
-      follow(root, text, start, 0, found);
-      return found.sort((a, b) => b.length - a.length);
-    },
-  };
-}
-
-function plant(root: Node, written: string, form: RuleForm): void {
-  let node = root;
-  for (const mark of looselySpaced(written)) {
-    const code = mark.charCodeAt(0);
-    let next = node.next.get(code);
-    if (!next) {
-      next = { next: new Map() };
-      node.next.set(code, next);
-    }
-    node = next;
-  }
-  node.form = form;
-}
-
-/** Blanks where the text may have one or none: between words, and behind the full stops within a word. */
-function looselySpaced(written: string): string {
-  return written.replace(/\.(?=\S)/g, ". ");
-}
-
-function follow(
-  node: Node,
-  text: string,
-  at: number,
-  length: number,
-  found: { form: RuleForm; end: number; length: number }[],
-): void {
-  if (node.form) found.push({ form: node.form, end: at, length });
-  if (node.next.size === 0) return;
-  const blank = node.next.get(BLANK);
-  const code = text.charCodeAt(at);
-  if (blank) follow(blank, text, code === BLANK ? at + 1 : at, length, found);
-  const next = code === BLANK ? undefined : node.next.get(code);
-  if (next) follow(next, text, at + 1, length + 1, found);
-}
-
-/** The next place from `at` on where a capital letter or a digit begins a word. */
-function nextWord(text: string, from: number): number {
-  for (let at = from; at < text.length; at++) {
-    const code = text.charCodeAt(at);
-    if (isCapitalOrDigit(code) && !isLetterOrDigit(text.charCodeAt(at - 1))) return at;
-  }
-  return text.length;
-}
-
-function isCapitalOrDigit(code: number): boolean {
-  return (code >= 65 && code <= 90) || (code >= 48 && code <= 57);
-}
-
-function isLetterOrDigit(code: number): boolean {
-  return isCapitalOrDigit(code) || (code >= 97 && code <= 122);
 }

@@ -1,4 +1,4 @@
-import { RULE_ALIASES, RULE_OF_THE_NAMES } from "./tables/rule-aliases";
+import { RULE_ALIASES, RULE_OF_THE_NAMES, RULE_SPELLINGS } from "./tables/rule-aliases";
 import { RULE_FORMS } from "./tables/rule-forms";
 
 export type RuleFormRow = readonly [jurisdiction: string, written: string, keyPrefix: string, colonToHyphen?: 1];
@@ -6,11 +6,12 @@ export type RuleFormRow = readonly [jurisdiction: string, written: string, keyPr
 /** How the rules of one set are cited, and where their keys come from. */
 export type RuleForm = { jurisdiction: string; written: string; keyPrefix: string; colonToHyphen: 0 | 1 };
 
-const fixedForms = [...RULE_FORMS, ...RULE_ALIASES].map(toForm);
+/** The forms of the tables, which none that is learned replaces. */
+export const FIXED_RULE_FORMS: readonly RuleForm[] = [...RULE_FORMS, ...RULE_ALIASES, ...RULE_SPELLINGS].map(toForm);
 export const RULE_SET_NAMES: readonly RuleForm[] = RULE_OF_THE_NAMES.map(toForm);
 
 let learnedForms: readonly RuleForm[] = [];
-let knownForms: readonly RuleForm[] = fixedForms;
+let knownForms: readonly RuleForm[] = FIXED_RULE_FORMS;
 
 /** Every form known now: the tables' and those learned while the program runs. The same list until one is learned. */
 export function currentRuleForms(): readonly RuleForm[] {
@@ -24,7 +25,7 @@ export function learnedRuleForms(): readonly RuleForm[] {
 /** Takes the place of all forms learned before. */
 export function replaceLearnedRuleForms(forms: readonly RuleForm[]): void {
   learnedForms = forms;
-  knownForms = [...fixedForms, ...forms];
+  knownForms = [...FIXED_RULE_FORMS, ...forms];
 }
 
 /** Forms that differ only in their blanks are one form. */

@@ -1,4 +1,5 @@
 import type { CitationKind } from "./citation";
+import { BEFORE_SECTION, createListReader, type ListReader, SUBDIVISIONS } from "./section-lists";
 import { CA_CODE_IDS, NY_LAW_IDS, TX_CODE_IDS } from "./tables/code-names";
 
 /** One way to cite enacted law. The pattern is for plain text (`readPlainly`), where a blank is always one blank. */
@@ -8,22 +9,26 @@ export type StatuteForm = {
   pattern: RegExp;
   /** The key for the pattern's groups; nothing when they name a code that is not known. */
   key(groups: string[]): string | undefined;
+  /** Where more sections may follow behind "§§": the last group is the first of them. */
+  readList?: ListReader;
+  /** The first group stands before the match, which starts at a rarer word, and belongs to the citation. */
+  startsInGroup?: true;
 };
 
 // Every part of a pattern is bounded or starts at a mark of its own, so that no text is gone through twice.
 const START = "(?<![A-Za-z0-9])";
-const SIGNS = "§(?: ?§)? ?";
-const MAYBE_SIGNS = ` ?(?:${SIGNS})?`;
-const SIGNS_OR_WORD = `(?:${SIGNS}|[Ss]ec(?:tions?|s?\\.) ?)`;
-const LEADING_SIGNS = `(?:${SIGNS}|${START}Sections? )`;
-const SUBDIVISIONS = "(?:\\(\\w{1,10}\\))*";
+const SECTION_FIRST = `(?:§ ?§? ?|${START}Sections? )`;
 const CFR_SECTION =
-  "(\\d{1,5}[A-Z]?(?:-\\d{1,4})?\\.\\d{1,6}[A-Z]{0,3}(?:(?:\\([a-z\\d]{1,3}\\)){1,3}(?=-\\d))?(?:-\\d{1,4}[A-Z]{0,2})*)";
-const USC_SECTION = "(\\d{1,5}(?:[A-Z]{1,3}(?:-\\d{1,3}[A-Z]{0,2})*)?)(?![A-Z0-9])";
-const WORD = "[A-Z][A-Za-z']{0,20}";
+  "\\d{1,5}[A-Za-z]?(?:-\\d{1,4})?\\.\\d{1,6}[A-Za-z]{0,3}(?:(?:\\([A-Za-z\\d]{1,3}\\)){1,3}(?=[-–]\\d))?(?:[-–]\\d{1,4}[A-Za-z]{0,2}(?!\\.?\\d))*";
+const USC_SECTION = "\\d{1,5}(?:[A-Za-z]{1,3}(?:[-–]\\d{1,3}[A-Za-z]{0,2})*)?(?![A-Za-z0-9])";
+const RULING = "(\\d{2,4})-(\\d{1,4})(?!\\d)";
+const WORD = "(?!Ann\\b)[A-Z][A-Za-z']{0,20}";
 /** "Bus. & Prof.", "Penal", "Civ. Prac. & Rem.". */
 const CODE_NAME = `${WORD}(?:(?:\\. ?| )(?:(?:&|and) ?)?${WORD}){0,4}`;
-const CODE = `(?:(${CODE_NAME})\\.? ?Code|Code (?:of )?(${CODE_NAME}))\\.?(?: ?Ann\\.?)?,? ?`;
+const CODE = `(?:(${CODE_NAME})\\.? ?Code|Code (?:of )?(${CODE_NAME}))\\.?`;
+const LAW_NAME = `(?:Estates, )?${CODE_NAME}`;
+const NY_SECTION = "\\d{1,5}(?:\\.\\d{1,3})?(?:[-–][A-Za-z\\d.]{1,12})?(?![A-Za-z\\d])";
+const SUBJECT_SECTION = "\\d{1,6}[A-Za-z]?(?:\\.\\d[A-Za-z\\d]{0,8})?";
 
 const anyCase = (pattern: string) => new RegExp(pattern, "gi");
 const exact = (pattern: string) => new RegExp(pattern, "g");
@@ -31,157 +36,140 @@ const exact = (pattern: string) => new RegExp(pattern, "g");
 /** An abbreviation with or without its full stops, and with or without blanks where it may have them. */
 function abbreviation(written: string): string {
   return written.replace(/\.(?=[A-Za-z])|[. ]/g, (mark, at: number) =>
-    mark === " " ? " ?" : /[A-Za-z]/.test(written[at + 1] ?? "") ? "(?:\\. ?)?" : "\\.?",
+    mark === " " ? " ?" : /[A-Za-z]/.test(written[at + 1] ?? "") ? "(?:\\. ?)?" : "(?: ?\\.)?",
   );
 }
 
-const lawOfNewYork = Object.values(NY_LAW_IDS)
-  .flat()
-  .map((name) => name.split(" ").join("[.,]{0,2} ?").replace("&", "(?:&|and)"))
-  .join("|");
+const US_CODE = `(?:${abbreviation("U.S.C.")}(?: ?[AS]\\b\\.?)?|United States Code(?: Annotated)?|U\\. ?S\\. Code)`;
+const CFR = `(?:${abbreviation("C.F.R.")}|Code of Federal Regulations)`;
+const TAX_CODE = `(?:${abbreviation("I.R.C.")}|Internal Revenue Code)`;
+
+const cfrList = { readList: createListReader(CFR_SECTION) };
+const uscList = { readList: createListReader(USC_SECTION) };
+const nyList = { readList: createListReader(NY_SECTION) };
+const subjectList = { readList: createListReader(SUBJECT_SECTION) };
 
 /** In the order in which they are looked for. */
-export const STATUTE_FORMS: readonly StatuteForm[] = [
-  federal(
-    "treas_reg",
-    anyCase(`${START}${abbreviation("Treas. Reg")}s?\\.? ?${SIGNS}${CFR_SECTION}`),
-    ([section]) => `26:${section}`,
-  ),
-  federal(
-    "cfr",
-    anyCase(`${START}(\\d{1,2}) ?${abbreviation("C.F.R.")}${MAYBE_SIGNS}${CFR_SECTION}`),
-    ([title, section]) => `${title}:${section}`,
-  ),
-  federal(
-    "usc",
-    anyCase(`${START}(\\d{1,3}) ?${abbreviation("U.S.C.")}${MAYBE_SIGNS}${USC_SECTION}${SUBDIVISIONS}`),
-    ([title, section]) => `${title}:${section}`,
-  ),
-  federal(
-    "irc",
-    anyCase(`${START}${abbreviation("I.R.C.")}${MAYBE_SIGNS}${USC_SECTION}${SUBDIVISIONS}`),
-    ([section]) => `26:${section}`,
-  ),
-  federal(
-    "rev_rul",
-    anyCase(`${START}${abbreviation("Rev. Rul")}s?\\.? ?(\\d{2,4})-(\\d{1,4})(?!\\d)`),
-    ([year = "", number]) => `rr-${irsYear(year)}-${number}`,
-  ),
-  federal(
-    "rev_proc",
-    anyCase(`${START}${abbreviation("Rev. Proc")}s?\\.? ?(\\d{2,4})-(\\d{1,4})(?!\\d)`),
-    ([year = "", number]) => `rp-${irsYear(year)}-${number}`,
-  ),
-  ofState("fl", [
-    anyCase(
-      `${LEADING_SIGNS}(\\d{1,5}[a-z]?\\.\\d[a-z\\d.]{0,20})${SUBDIVISIONS},? ?(?:${abbreviation("Fla. Stat.")}|Florida Statutes)`,
+export const FEDERAL_FORMS: readonly StatuteForm[] = [
+  {
+    kind: "treas_reg",
+    // What was only proposed stands in no code.
+    pattern: anyCase(
+      `${START}(?<!Prop(?:osed|\\.)? ?)Treas(?:\\.|ury)? ?Reg(?:ulation)?s?\\.?${BEFORE_SECTION}(${CFR_SECTION})`,
     ),
-    anyCase(
-      `${START}(?:${abbreviation("Fla. Stat.")}|Florida Statutes)(?: ?Ann\\.?)?,? ?${SIGNS_OR_WORD}(\\d{1,5}[a-z]?\\.\\d[a-z\\d.]{0,20})`,
+    key: ([section]) => `26:${section}`,
+    ...cfrList,
+  },
+  {
+    kind: "cfr",
+    pattern: anyCase(`${START}(\\d{1,2}) ?${CFR}${BEFORE_SECTION}(${CFR_SECTION})`),
+    key: ([title, section]) => `${title}:${section}`,
+    ...cfrList,
+  },
+  {
+    kind: "usc",
+    pattern: anyCase(`${START}(\\d{1,3}),? ?${US_CODE}${BEFORE_SECTION}(${USC_SECTION})${SUBDIVISIONS}`),
+    key: ([title, section]) => `${title}:${startOfUscRange(section)}`,
+    ...uscList,
+  },
+  {
+    kind: "usc",
+    pattern: anyCase(`${SECTION_FIRST}(${USC_SECTION})${SUBDIVISIONS},? of Title (\\d{1,3}),?(?: of the)? ${US_CODE}`),
+    key: ([section, title]) => `${title}:${startOfUscRange(section)}`,
+  },
+  {
+    kind: "irc",
+    pattern: anyCase(`${START}${TAX_CODE}${BEFORE_SECTION}(${USC_SECTION})${SUBDIVISIONS}`),
+    key: ([section]) => `26:${startOfUscRange(section)}`,
+    ...uscList,
+  },
+  {
+    kind: "irc",
+    pattern: anyCase(`${SECTION_FIRST}(${USC_SECTION})${SUBDIVISIONS},? of the ${TAX_CODE}`),
+    key: ([section]) => `26:${startOfUscRange(section)}`,
+  },
+  {
+    kind: "rev_rul",
+    pattern: anyCase(`${START}Rev(?:\\.|enue)? ?Rul(?:ing)?s?\\.? ?${RULING}`),
+    key: ([year = "", number]) => `rr-${irsYear(year)}-${number}`,
+  },
+  {
+    kind: "rev_proc",
+    pattern: anyCase(`${START}Rev(?:\\.|enue)? ?Proc(?:edure)?s?\\.? ?${RULING}`),
+    key: ([year = "", number]) => `rp-${irsYear(year)}-${number}`,
+  },
+];
+
+/** Codes of states that are named after their subject, or numbered as no other; `tables/state-codes.ts` has the rest. */
+export const STATE_FORMS: readonly StatuteForm[] = [
+  ofState("ny", {
+    pattern: exact(`${START}N\\. ?Y\\. (${LAW_NAME})\\.? ?L(?:aw|\\.)${BEFORE_SECTION}(${NY_SECTION})`),
+    key: ([name = "", section = ""]) => inCode(nyLawId(name), section),
+    ...nyList,
+  }),
+  // Courts of New York leave out the state, as do those of California.
+  ofState("ny", {
+    pattern: exact(`Law(?<=${START}(?<!N\\. ?Y\\. )(${LAW_NAME}\\.? )Law) (?:§§?|[Ss]ections?) ?(${NY_SECTION})`),
+    key: ([name = "", section = ""]) => inCode(nyLawId(name), section),
+    ...nyList,
+    startsInGroup: true,
+  }),
+  ofState("ny", {
+    pattern: exact(
+      `${START}(?:N\\. ?Y\\. ?)?(C\\. ?P\\. ?L\\. ?R\\.|CPLR|RPAPL|EPTL|SCPA|CPL|GBL)${BEFORE_SECTION}(${NY_SECTION})`,
     ),
-  ]),
-  ofState("nc", [
-    anyCase(
-      `${START}${abbreviation("N.C.")} ?(?:${abbreviation("Gen. Stat.")}|${abbreviation("G.S.")})(?: ?Ann\\.?)?${MAYBE_SIGNS}(\\d{1,5}[a-z]?-[a-z\\d.]{1,20})`,
+    key: ([name = "", section = ""]) => inCode(nyLawId(name.replace(/ /g, "")), section),
+    ...nyList,
+  }),
+  ofState("il", {
+    pattern: anyCase(
+      `${START}(\\d{1,4}) ?(?:ILCS|Ill\\. ?Comp\\. ?Stat\\.(?: ?Ann\\.)?) ?(\\d{1,5}[a-z]?)/([a-z\\d][a-z\\d.-]{0,20})`,
     ),
-  ]),
-  ofState(
-    "de",
-    [
-      anyCase(
-        `${START}(\\d{1,2}) ?Del\\.? ?C(?:ode)?\\.?(?: ?Ann\\.?)?(?: ?tit\\.? ?\\d{1,2},?)? ?${SIGNS}(\\d[a-z\\d.-]{0,20})`,
-      ),
-      anyCase(`${START}Del\\.? ?Code(?: ?Ann\\.?)?,? ?tit\\.? ?(\\d{1,2}),? ?${SIGNS}(\\d[a-z\\d.-]{0,20})`),
-    ],
-    ([title, section = ""]) => `${title}-${plainSection(section)}`,
-  ),
-  ofState(
-    "ny",
-    [
-      anyCase(
-        `${START}${abbreviation("N.Y.")} (${lawOfNewYork})\\.? ?L(?:aw)?\\.? ?${SIGNS}(\\d[\\d.]{0,12}(?:-[a-z\\d.]{1,12})?)`,
-      ),
-    ],
-    ([name = "", section = ""]) => inCode(nyLawId(name), section),
-  ),
-  ofState("co", [
-    anyCase(
-      `${START}(?:${abbreviation("Colo. Rev. Stat.")}|${abbreviation("C.R.S.")})(?: ?Ann\\.?)? ?${SIGNS}(\\d[\\d.]{0,8}-\\d[\\d.]{0,8}-\\d[a-z\\d.]{0,12})`,
-    ),
-    anyCase(
-      `${LEADING_SIGNS}(\\d[\\d.]{0,8}-\\d[\\d.]{0,8}-\\d[a-z\\d.]{0,12})${SUBDIVISIONS},? ?${abbreviation("C.R.S.")}`,
-    ),
-  ]),
-  ofState("ct", [
-    anyCase(
-      `${START}(?:${abbreviation("Conn. Gen. Stat.")}|(?<!N\\. ?)${abbreviation("C.G.S.")}(?:A\\.?)?)(?: ?Ann\\.?)? ?${SIGNS}(\\d{1,5}[a-z]?-\\d[a-z\\d.]{0,12})`,
-    ),
-  ]),
-  ofState("sc", [
-    anyCase(`${START}${abbreviation("S.C.")} ?Code(?: ?Ann\\.?)? ?${SIGNS}(\\d{1,4}-\\d{1,4}-\\d[a-z\\d.]{0,12})`),
-  ]),
-  ofState("or", [
-    exact(
-      `${START}(?:${abbreviation("Or. Rev. Stat.")}|ORS)(?: ?Ann\\.?)?${MAYBE_SIGNS}(\\d{1,5}[A-Za-z]?\\.\\d[A-Za-z\\d]{0,12})`,
-    ),
-  ]),
-  ofState("nj", [
-    anyCase(
-      `${START}${abbreviation("N.J.")} ?(?:${abbreviation("Stat.")}|${abbreviation("S.A.")}|${abbreviation("Rev. Stat.")})(?: ?Ann\\.?)?${MAYBE_SIGNS}(\\d{1,3}[a-z]?:\\d{1,4}[a-z]?-\\d[a-z\\d.]{0,12})`,
-    ),
-  ]),
-  ofState("wi", [
-    anyCase(`${START}Wis\\.? ?Stats?\\.?(?: ?Ann\\.?)? ?${SIGNS}(\\d{1,5}[a-z]?\\.\\d[a-z\\d]{0,12})`),
-    exact(
-      `(?:${SIGNS}|${START}(?:ss?|secs?)\\. ?|${START}Sections? )(\\d{1,5}[A-Za-z]?\\.\\d[A-Za-z\\d]{0,12})(?:\\([\\w.]{1,10}\\))*, ?(?:Wis\\.? ?Stats?\\.?|Stats\\.)`,
-    ),
-  ]),
-  ofState(
-    "il",
-    [
-      anyCase(
-        `${START}(\\d{1,4}) ?(?:ILCS|Ill\\. ?Comp\\. ?Stat\\.(?: ?Ann\\.)?) ?(\\d{1,5}[a-z]?)/([a-z\\d][a-z\\d.-]{0,20})`,
-      ),
-    ],
-    ([chapter, act, section = ""]) => `${chapter}-${act}/${plainSection(section)}`,
-  ),
-  ofState(
-    "ca",
-    [exact(`${START}Cal(?:\\.|ifornia)? ${CODE}${SIGNS_OR_WORD}(\\d{1,6}[A-Za-z]?(?:\\.\\d{1,6}[A-Za-z]?)?)`)],
-    ([before, after, section = ""]) => inCode(idOf(CA_CODE_IDS, before ?? after), section),
-  ),
-  ofState(
-    "tx",
-    [
-      exact(
-        `${START}Tex(?:\\.|as)? ${CODE}(?:${SIGNS_OR_WORD}|arts?\\. ?)(\\d{1,6}[A-Za-z]?(?:\\.\\d[A-Za-z\\d]{0,8})?)`,
-      ),
-    ],
-    ([before, after, section = ""]) => inCode(idOf(TX_CODE_IDS, before ?? after), section),
-  ),
-].flat();
+    key: ([chapter, act, section = ""]) => `${chapter}-${act}/${plainSection(section)}`,
+  }),
+  ofState("ca", {
+    pattern: exact(`${START}Cal(?:\\. ?|ifornia | )${CODE}${BEFORE_SECTION}(${SUBJECT_SECTION})`),
+    key: ([before, after, section = ""]) => inCode(idOf(CA_CODE_IDS, before ?? after), section),
+    ...subjectList,
+  }),
+  ofState("ca", {
+    pattern: exact(`${START}(?<!Cal(?:\\. ?|ifornia ))Code (?:of )?(${CODE_NAME})\\.?, §§? ?(${SUBJECT_SECTION})`),
+    key: ([name, section = ""]) => inCode(idOf(CA_CODE_IDS, name), section),
+    ...subjectList,
+  }),
+  ofState("ca", {
+    pattern: exact(`Code(?<=${START}(?<!Cal(?:\\. ?|ifornia ))(${CODE_NAME}\\.? )Code), §§? ?(${SUBJECT_SECTION})`),
+    key: ([name, section = ""]) => inCode(idOf(CA_CODE_IDS, name), section),
+    ...subjectList,
+    startsInGroup: true,
+  }),
+  ofState("tx", {
+    pattern: exact(`${START}Tex(?:\\. ?|as | )${CODE}${BEFORE_SECTION}(?:arts?\\. ?)?(${SUBJECT_SECTION})`),
+    key: ([before, after, section = ""]) => inCode(idOf(TX_CODE_IDS, before ?? after), section),
+    ...subjectList,
+  }),
+];
 
 /** A number that a tax paper writes without saying of which code. */
-export const BARE_SECTION = exact(`${LEADING_SIGNS}(\\d{2,5}[A-Za-z]?)(?![A-Za-z0-9]|[.-]\\d)${SUBDIVISIONS}`);
+export const BARE_SECTION = exact(`${SECTION_FIRST}(\\d{2,5}[A-Za-z]?)(?![A-Za-z0-9]|[.-]\\d)${SUBDIVISIONS}`);
 
-function federal(kind: CitationKind, pattern: RegExp, key: StatuteForm["key"]): StatuteForm {
-  return { kind, pattern, key };
-}
-
-function ofState(
-  jurisdiction: string,
-  patterns: RegExp[],
-  key: StatuteForm["key"] = ([section = ""]) => plainSection(section),
-): StatuteForm[] {
-  return patterns.map((pattern) => ({
+function ofState(jurisdiction: string, { key, ...form }: Omit<StatuteForm, "kind" | "jurisdiction">): StatuteForm {
+  return {
     kind: "state_statute",
     jurisdiction,
-    pattern,
+    ...form,
     key: (groups) => {
       const own = key(groups);
       return own && `${jurisdiction}:${own}`;
     },
-  }));
+  };
+}
+
+/** "78a" for "78a-78pp": a number behind a hyphen that is not below the section's own ends a range. */
+function startOfUscRange(section = ""): string {
+  const [first = "", ...rest] = section.split(/[-–]/);
+  const end = rest.findIndex((part) => Number.parseInt(part, 10) >= Number.parseInt(first, 10));
+  return [first, ...(end < 0 ? rest : rest.slice(0, end))].join("-");
 }
 
 /** Without the full stop of a sentence that ends in the section. */
@@ -198,8 +186,11 @@ export function nyLawId(name: string): string | undefined {
   return idOf(NY_LAW_IDS, name.replace(/,/g, ""));
 }
 
+/** What a sentence may put before the name of a code. */
+const BEFORE_NAME = /^(?:(?:See|Also|Under|The|In|And|But|Per|Cf|Compare|Accord|New York|California)\.? )+/i;
+
 function idOf(ids: Record<string, readonly string[]>, name = ""): string | undefined {
-  const wanted = comparable(codeNameKey(name));
+  const wanted = comparable(codeNameKey(name.replace(BEFORE_NAME, "")));
   return Object.keys(ids).find((id) => ids[id]?.some((known) => comparable(known) === wanted));
 }
 

@@ -58,9 +58,10 @@ export function readDraftWithForms({ text, options, learnedForms }: DraftWork): 
 
 function readCaseInDraft(text: string, { occurrences }: ParsedCitation): CaseInDraft {
   const { start, end } = occurrences[0] ?? { start: 0, end: 0 };
-  const draftName = draftCaseNameBefore(text, start);
   const context = caseCiteContext(text, start, end);
-  const decisionYear = decisionYearAfter(text, end);
+  // The caption says exactly where a name begins; the sentence before a citation only where it may.
+  const draftName = context.name ?? draftCaseNameBefore(text, start);
+  const decisionYear = decisionYearAfter(text, end) ?? context.year;
   const comparable = (name = "") =>
     name
       .toLowerCase()

@@ -1,12 +1,11 @@
 import {
+  FIXED_RULE_FORMS,
   formId,
   RULE_NUMBER_SRC,
   type RuleForm,
   replaceLearnedRuleForms,
   ruleKeyNumber,
 } from "../../../shared/legal/rule-forms";
-import { RULE_ALIASES } from "../../../shared/legal/tables/rule-aliases";
-import { RULE_FORMS } from "../../../shared/legal/tables/rule-forms";
 import { errorCode } from "../../../shared/reports";
 import { reportCaught } from "../../shell/report";
 import type { CitationTransport } from "./transport";
@@ -18,7 +17,7 @@ const LIVE_FORMS_RETRY_MS = 15 * 60_000;
 const MAX_DISPLAY_CHARS = 160;
 const MAX_KEY_CHARS = 64;
 
-const bakedIds = new Set([...RULE_FORMS, ...RULE_ALIASES].map(([, written]) => formId(written)));
+const bakedIds = new Set(FIXED_RULE_FORMS.map(({ written }) => formId(written)));
 
 let refresh: { at: number; ok: boolean; inflight?: Promise<void> } | undefined;
 

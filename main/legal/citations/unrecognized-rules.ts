@@ -7,21 +7,26 @@ import { RULE_NUMBER_SRC } from "../../../shared/legal/rule-forms";
 export type UnrecognizedRuleCite = Span & { raw: string };
 
 const COURT_WORD =
-  /\b(?:Court|Ct\.|Chancery|Ch\.|Superior|Super\.|Supr?\.|Supreme|Circuit|Cir\.|District|Dist\.|Appellate|App\.|Family|Fam\.|Probate|Prob\.|Juvenile|Juv\.|Bankr\.|Civil|Civ\.|Criminal|Crim\.|Evidence|Evid\.|Local|Loc\.|Uniform|Unif\.|Procedure)/;
+  /\b(?:Court|Ct\.|Chancery|Ch\.|Superior|Super\.|Supr?\.|Supreme|Circuit|Cir\.|District|Dist\.|Appellate|App\.|Family|Fam\.|Probate|Prob\.|Juvenile|Juv\.|Bankr\.|Bankruptcy|Civil|Civ\.|Criminal|Crim\.|Evidence|Evid\.|Local|Loc\.|Uniform|Unif\.|Procedure)/;
 
 // A word is never directly followed by another letter: otherwise a long run of capitals could be cut into words in
 // more ways than anyone can wait for.
 // A full stop belongs to an abbreviation, and ends a sentence behind a whole word.
-const WORD =
-  "[A-Z][A-Za-z']{0,40}(?![A-Za-z'])(?:(?<!Courts?|Procedure|Evidence|Circuit|District|Division|Rules?)\\.)?";
+const WORD = "[A-Z][A-Za-z']{0,40}(?![A-Za-z'])(?:(?<![a-z]{6}|Courts?|Appeal|Circuit|Rules?)\\.)?";
 const JOINER = "(?:of|the|and|&)";
 const PINPOINTS = "(?:\\([A-Za-z0-9]{1,6}\\))*";
 const LEADING = new RegExp(
   `(?<![A-Za-z0-9])(${WORD} ?(?:(?:${WORD}|${JOINER}(?![A-Za-z])) ?){0,7}?)(?:R\\.|Rules?) ?${RULE_NUMBER_SRC}${PINPOINTS}`,
   "g",
 );
+const RULE = `${RULE_NUMBER_SRC}${PINPOINTS}`;
 const OF_THE = new RegExp(
-  `\\bRules? ${RULE_NUMBER_SRC}${PINPOINTS} of the (${WORD}(?: (?:${WORD}|${JOINER}(?![A-Za-z]))){0,9})`,
+  `\\bRules? ${RULE}(?:(?:,? (?:and|or|&) |, )${RULE}){0,8} of the (${WORD}(?: (?:${WORD}|${JOINER}(?![A-Za-z]))){0,9})`,
+  "g",
+);
+/** "Federal Rules of Civil Procedure 12(b)(6)". */
+const WHOLE_SET = new RegExp(
+  `(?<![A-Za-z0-9])(?:${WORD} ){0,3}Rules of (?:(?:${WORD}|${JOINER}(?![A-Za-z])) ){1,6}?${RULE}(?= ?[,.;:)]| and | or |$)`,
   "g",
 );
 const WORDS_BEFORE = /^(?:Pursuant|Under|Per|See|The|Cf|Compare|And|But|Also|As|In) /;
@@ -52,6 +57,9 @@ export function findUnrecognizedRuleCitations(
     if (COURT_WORD.test(court) || /\bRules\b/.test(court)) {
       accept(index, index + whole.length - name.length + court.length);
     }
+  }
+  for (const { index, 0: whole } of text.matchAll(WHOLE_SET)) {
+    accept(index + (WORDS_BEFORE.exec(whole)?.[0].length ?? 0), index + whole.length);
   }
   return found.sort((a, b) => a.start - b.start);
 }

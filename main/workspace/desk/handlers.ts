@@ -47,6 +47,7 @@ export function registerDeskHandlers(): void {
     return attachFile(root, fileName, Buffer.from(content, "base64"));
   });
   handle(workspace.movePersonalToMatter, async (organizationId, matterId, paths, renamed = {}) => {
+    if (!Array.isArray(paths)) throw new Error("Invalid list of paths");
     const places = { desk: roots.personalWorkspaceRoot(organizationId), matter: roots.ensureWorkspace(matterId).root };
     const moved = await moveToMatter(places, paths, renamed, reportCaught);
     await desk.forget(organizationId, moved);

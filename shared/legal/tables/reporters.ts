@@ -3,12 +3,16 @@
  * them. Courts print them with and without blanks.
  */
 
-/** Also read without their full stops: "550 US 544", "123 So 3d 456". */
+/** Also read without their full stops wherever they stand: "550 US 544", "123 So 3d 456". */
 export const NATIONAL_REPORTERS: readonly string[] = [
   "U.S.",
   "S. Ct.",
+  "Sup. Ct.",
+  "Sup. Ct. Rep.",
   "L. Ed.",
   "F.",
+  "Fed.",
+  "F. Cas.",
   "F. Supp.",
   "F. App'x",
   "Fed. Appx.",
@@ -17,9 +21,11 @@ export const NATIONAL_REPORTERS: readonly string[] = [
   "B.R.",
   "Fed. Cl.",
   "A.",
+  "Atl.",
   "N.E.",
   "N.W.",
   "P.",
+  "Pac.",
   "S.E.",
   "So.",
   "S.W.",
@@ -27,7 +33,15 @@ export const NATIONAL_REPORTERS: readonly string[] = [
   "Cal. Rptr.",
 ];
 
+/** Without full stops only where a series or punctuation sets them off: "30 NY3d 100", "Doe v Roe, 316 Mich 614;". */
 export const OTHER_REPORTERS: readonly string[] = [
+  "Dall.",
+  "Cranch",
+  "Wheat.",
+  "Pet.",
+  "How.",
+  "Black",
+  "Wall.",
   "Cl. Ct.",
   "Ct. Cl.",
   "Ct. Int'l Trade",
@@ -39,6 +53,9 @@ export const OTHER_REPORTERS: readonly string[] = [
   "C.M.R.",
   "Vet. App.",
   "Fed. R. Serv.",
+  "I. & N. Dec.",
+  "U.C.C. Rep. Serv.",
+  "U.S.L.W.",
   "U.S.P.Q.",
   "Fed. Cas.",
   "Ala.",
@@ -110,6 +127,7 @@ export const OTHER_REPORTERS: readonly string[] = [
   "N.M.",
   "N.Y.",
   "A.D.",
+  "App. Div.",
   "Misc.",
   "Neb.",
   "Neb. App.",
@@ -118,10 +136,13 @@ export const OTHER_REPORTERS: readonly string[] = [
   "Ohio App.",
   "Ohio Misc.",
   "Ohio St.",
+  "Okl.",
   "Okla.",
   "Okla. Crim.",
   "Or.",
   "Or. App.",
+  "Ore.",
+  "Ore. App.",
   "Or. Tax",
   "P.R.",
   "Pa.",
@@ -155,6 +176,7 @@ export const OTHER_REPORTERS: readonly string[] = [
 /** Names of whole words that also stand between two numbers in ordinary prose. */
 export const REPORTERS_LIKE_WORDS: ReadonlySet<string> = new Set([
   "Alaska",
+  "Black",
   "Guam",
   "Idaho",
   "Iowa",
@@ -162,3 +184,40 @@ export const REPORTERS_LIKE_WORDS: ReadonlySet<string> = new Set([
   "Utah",
   "Hawai'i",
 ]);
+
+/** Courts that number their opinions by year, whoever prints them: "2015 IL 117090", "2013-Ohio-1234". */
+export const NEUTRAL_COURTS: readonly string[] = [
+  "CO",
+  "COA",
+  "Guam",
+  "IL",
+  "IL App (1st)",
+  "IL App (2d)",
+  "IL App (3d)",
+  "IL App (4th)",
+  "IL App (5th)",
+  "ME",
+  "MP",
+  "MT",
+  "NCCOA",
+  "NCSC",
+  "ND",
+  "ND App",
+  "NMCA",
+  "NMSC",
+  "NY Slip Op",
+  "N.Y. Slip Op.",
+  "OK",
+  "OK CIV APP",
+  "OK CR",
+  "Ohio",
+  "PA Super",
+  "SD",
+  "TSPR",
+  "UT",
+  "UT App",
+  "VT",
+  "WI",
+  "WI App",
+  "WY",
+];

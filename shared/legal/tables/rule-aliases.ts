@@ -48,6 +48,30 @@ export const RULE_ALIASES: readonly RuleFormRow[] = [
   ["fl", "Florida Probate Rule", "prob-"],
 ];
 
+/** How courts print the federal rules besides. */
+export const RULE_SPELLINGS: readonly RuleFormRow[] = [
+  ["us", "F.R.Civ.P.", "frcp-"],
+  ["us", "Fed. R. Civ. Proc.", "frcp-"],
+  ["us", "Fed. Rule Civ. P.", "frcp-"],
+  ["us", "Fed. Rule Civ. Proc.", "frcp-"],
+  ["us", "Fed. Rules Civ. Proc.", "frcp-"],
+  ["us", "F.R.Evid.", "fre-"],
+  ["us", "Fed. Rule Evid.", "fre-"],
+  ["us", "Fed. Rules Evid.", "fre-"],
+  ["us", "F.R.App.P.", "frap-"],
+  ["us", "Fed. R. App. Proc.", "frap-"],
+  ["us", "Fed. Rule App. Proc.", "frap-"],
+  ["us", "Fed. Rules App. Proc.", "frap-"],
+  ["us", "F.R.Crim.P.", "frcrp-"],
+  ["us", "Fed. R. Crim. Proc.", "frcrp-"],
+  ["us", "Fed. Rule Crim. Proc.", "frcrp-"],
+  ["us", "Fed. Rules Crim. Proc.", "frcrp-"],
+  ["us", "Fed. R. Bankr. Proc.", "frbp-"],
+  ["us", "Fed. Rule Bankr. Proc.", "frbp-"],
+  ["us", "Fed. Rule Bkrtcy. Proc.", "frbp-"],
+  ["us", "Fed. Rules Bkrtcy. Proc.", "frbp-"],
+];
+
 /** Names of whole sets, as in "Rule 12 of the Federal Rules of Civil Procedure". */
 export const RULE_OF_THE_NAMES: readonly RuleFormRow[] = [
   ["us", "Federal Rules of Civil Procedure", "frcp-"],

@@ -1,0 +1,20 @@
+/** Answers the window's `voice` channels. */
+import { app } from "electron";
+import { channels } from "../../bridge/channels";
+import { getFreshAccessToken } from "../account";
+import { modelBase } from "../account/endpoints";
+import { handle, listen, listenFrom, send } from "../shell/channels";
+import { createVoice } from "./voice";
+import { createVoiceLog } from "./voice-log";
+
+export function registerVoiceHandlers(): void {
+  if (!app.isPackaged) listen(channels.voice.log, createVoiceLog(app.getPath("logs")));
+  const voice = createVoice({ getAccessToken: getFreshAccessToken, modelBase });
+  handle(channels.voice.getSessionPass, voice.sessionPass);
+  handle(channels.voice.speak, voice.speak);
+}
+
+/** This build has no detector for the wake phrase, and says so to whoever starts it. */
+export function registerWakeWordHandlers(): void {
+  listenFrom(channels.voice.wake.start, (window) => send(window, channels.voice.wake.onUnavailable));
+}

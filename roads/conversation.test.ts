@@ -1,0 +1,112 @@
+import { expect, test } from "vitest";
+import { expectAccessible } from "./accessible";
+import { screenshot, scriptModel } from "./application";
+import { joinAs } from "./colleague";
+import { ask, composer, openMatter, thread } from "./matter";
+
+const question = (text: string, labels: string[], more: object = {}) => ({
+  ...{ question: text, header: "Detail", multiSelect: false },
+  options: labels.map((label) => ({ label, description: `What ${label} means` })),
+  ...more,
+});
+
+test("the assistant asks, is answered in every form, and takes no for an answer", async () => {
+  const page = await openMatter();
+  const questions = [
+    question("Which claims?", ["Notice", "Costs"], { multiSelect: true }),
+    question("Serve where?", ["On file (Recommended)", "Elsewhere"], { kind: "address" }),
+    question("Their lawyer's phone number?", [], { prefill: "2125550123" }),
+  ];
+  await scriptModel(
+    { steps: [{ text: "Some details first." }, { tool: "askUser", input: { questions } }] },
+    { steps: [{ tool: "askUser", input: { questions: [question("Which court?", ["State", "Federal"])] } }] },
+    { steps: [{ tool: "askUser", input: { questions: [question("Anything else?", [])] } }] },
+    { steps: [{ tool: "writeFile", input: { path: "Plan.md", content: "Serve it." } }] },
+    { steps: [{ text: "All clear." }] },
+  );
+  await ask(page, "Draft the notice.");
+  await page.getByRole("button", { name: /^Notice/ }).click();
+  await page.getByRole("button", { name: /^Costs/ }).click();
+  await expectAccessible(page);
+  await page.getByRole("button", { name: "Next" }).click();
+  await page.getByRole("button", { name: /^Elsewhere/ }).click();
+  await page.getByRole("textbox", { name: "Street address" }).fill("1 Main St");
+
+  await page.reload();
+  expect(await page.getByRole("textbox", { name: "Street address" }).inputValue()).toBe("1 Main St");
+  await page.getByRole("textbox", { name: "City" }).fill("Albany");
+  await page.getByRole("button", { name: "Next" }).click();
+  await screenshot(page, "chat question");
+  await page.keyboard.press("Enter");
+  await page.getByText("+1 (212) 555-0123").waitFor();
+  await page.getByRole("button", { name: /^Federal/ }).click();
+  await page.getByRole("button", { name: "Skip" }).click();
+  await page.getByRole("dialog", { name: "Tolvo is asking for permission" }).waitFor();
+  await expectAccessible(page);
+  await page.getByRole("button", { name: "Deny" }).click();
+  await page.getByText("All clear.").waitFor();
+  const [, answer = ""] = await thread(page);
+  for (const line of ["Notice, Costs", "Elsewhere — 1 Main St", "Detail Federal", "Question went unanswered"]) {
+    expect(answer).toContain(line);
+  }
+});
+
+test("a failed answer can be tried again, a question changed, and an answer taken along", async () => {
+  const page = await openMatter();
+  await page.context().grantPermissions(["clipboard-read", "clipboard-write"]);
+  await scriptModel({ steps: [{ status: 413 }] }, { steps: [{ status: 413 }] });
+  await ask(page, "What does the lease say?");
+  await page.getByText("This chat is carrying too many page images").waitFor();
+  await expectAccessible(page);
+  await page.getByRole("button", { name: "Report this issue" }).click();
+  await page.getByRole("button", { name: "Submit" }).click();
+  await page.getByRole("button", { name: "Reported — thank you" }).waitFor();
+
+  const reply =
+    "Notice was late [Retail Lease Agreement.pdf p. 2]; see *Bailey v. Drexel Furniture Co.*, 259 U.S. 20 (1922).";
+  await scriptModel({ steps: [{ text: reply }] });
+  await page.getByRole("button", { name: "Try again" }).click();
+  await page.getByRole("button", { name: "Copy", exact: true }).click();
+  await page.getByRole("button", { name: "Copied" }).waitFor();
+  const copied = await page.evaluate(async () => {
+    const [item] = await navigator.clipboard.read();
+    const read = async (type: string) => (await item?.getType(type))?.text();
+    return { html: await read("text/html"), text: await read("text/plain") };
+  });
+  expect(copied.text).toBe(reply);
+  expect(copied.html).toContain("see <span>Bailey v. Drexel Furniture Co., 259 U.S. 20 (1922)</span>.");
+
+  await page
+    .getByRole("button", { name: /^Bailey/ })
+    .first()
+    .click();
+  await page.getByText("delivered the opinion of the Court").waitFor();
+  await expectAccessible(page);
+  await page.keyboard.press("Escape");
+
+  await scriptModel({ steps: [{ text: "Then the deposit rises." }] });
+  await page.getByText("What does the lease say?").last().hover();
+  await page
+    .getByRole("button", { name: /^Edit and restart/ })
+    .last()
+    .click();
+  await page.getByRole("textbox", { name: "Your message" }).fill("What of the deposit?");
+  await page.getByRole("button", { name: "Save & restart" }).click();
+  await page.getByText("Then the deposit rises.").waitFor();
+  expect((await thread(page)).slice(-2).join()).toContain("What of the deposit?");
+  expect((await thread(page)).join()).not.toContain("259 U.S. 20");
+});
+
+test("who writes while a colleague is being answered is answered next", async () => {
+  const other = await openMatter(await joinAs("paralegal@firm.example"));
+  const page = await openMatter();
+  await scriptModel({ steps: [{ text: "First. " }, { wait: 3000 }, { text: "Still first." }] });
+  await ask(page, "Mine comes first.");
+  await other.getByText("Mine comes first.").first().click();
+  await other.getByText("First.", { exact: true }).waitFor();
+  await scriptModel({ steps: [{ text: "Both are answered." }] });
+  await ask(other, "And mine?");
+  await other.getByText("Both are answered.").waitFor();
+  expect(await composer(other).inputValue()).toBe("");
+  expect((await thread(page)).filter((message) => message.includes("And mine?"))).toHaveLength(1);
+});

@@ -1,0 +1,26 @@
+/** The steps that most roads through a matter begin with. */
+import type { Page } from "playwright-core";
+import { mainWindow } from "./application";
+
+export async function openMatter(page?: Page): Promise<Page> {
+  const shown = page ?? (await mainWindow());
+  await goTo(shown, "#/matters");
+  await shown.getByText("Hartwell Bakehouse: lease").click();
+  await shown.getByRole("button", { name: "New chat" }).waitFor();
+  return shown;
+}
+
+export const goTo = (page: Page, hash: string): Promise<void> =>
+  page.evaluate((address) => {
+    location.hash = address;
+  }, hash);
+
+export const composer = (page: Page) => page.getByRole("textbox", { name: "Ask Tolvo", exact: true });
+
+export async function ask(page: Page, question: string): Promise<void> {
+  await composer(page).fill(question);
+  await composer(page).press("Enter");
+}
+
+/** What each message of the open chat says. */
+export const thread = (page: Page): Promise<string[]> => page.locator("[data-thread-row]").allInnerTexts();

@@ -1,0 +1,60 @@
+import type { CitationKind } from "./citation";
+import { announcesList, leadOfOne } from "./section-lists";
+import { findStateStatutes } from "./state-statutes";
+import { FEDERAL_FORMS, STATE_FORMS, type StatuteForm } from "./statute-forms";
+
+/** Enacted law cited in a plain text; without a key when it is of a code that nobody knows. */
+export type FoundStatute = {
+  kind: CitationKind;
+  jurisdiction?: string;
+  key: string | undefined;
+  start: number;
+  end: number;
+  /** For a further section of a list, which does not name its code again. */
+  raw?: string;
+};
+
+export function* findStatutes(text: string): Generator<FoundStatute> {
+  yield* findForms(text, FEDERAL_FORMS);
+  for (const statute of findStateStatutes(text)) yield plain({ kind: "state_statute", ...statute });
+  yield* findForms(text, STATE_FORMS);
+}
+
+function* findForms(text: string, forms: readonly StatuteForm[]): Generator<FoundStatute> {
+  for (const form of forms) {
+    for (const match of text.matchAll(form.pattern))
+      for (const found of readMatch(text, form, match)) yield plain(found);
+  }
+}
+
+/** Courts also print the hyphens of a section's number as dashes: "42 U. S. C. § 2000e–5". */
+function plain(statute: FoundStatute): FoundStatute {
+  return { ...statute, key: statute.key?.replace(/–/g, "-") };
+}
+
+function readMatch(text: string, form: StatuteForm, match: RegExpExecArray): FoundStatute[] {
+  const { kind, jurisdiction, key, readList, startsInGroup } = form;
+  const groups = match.slice(1);
+  const start = match.index - (startsInGroup ? (groups[0]?.length ?? 0) : 0);
+  const end = match.index + match[0].length;
+  const cited = { kind, ...(jurisdiction && { jurisdiction }) };
+  const first = { ...cited, key: key(groups), start, end };
+
+  const number = groups.at(-1) ?? "";
+  const numberStart = text.lastIndexOf(number, end - number.length);
+  const lead = text.slice(start, numberStart);
+  // Without a section sign an unknown code may be something else: "Tex. Code Jud. Conduct Canon 7".
+  if (!first.key && !lead.includes("§")) return [];
+  const ofList = { end: numberStart + number.length, section: number };
+  const further = (announcesList(lead) && readList?.(text, ofList)) || [];
+  return [
+    first,
+    ...further.map((place) => ({
+      ...cited,
+      key: key([...groups.slice(0, -1), place.section]),
+      start: place.start,
+      end: place.end,
+      raw: leadOfOne(lead) + place.section,
+    })),
+  ];
+}

@@ -1,0 +1,104 @@
+import { createFormTree, nextWord } from "./form-tree";
+import { announcesList, BEFORE_SECTION, createListReader, leadOfOne, type SectionPlace } from "./section-lists";
+import { STATE_CODES, type StateCodeRow, TITLED_STATE_CODES } from "./tables/state-codes";
+
+/** A section of a state's code that is cited by number. Places are those of the plain text (`readPlainly`). */
+export type StateStatute = { jurisdiction: string; key: string; start: number; end: number; raw?: string };
+
+const SECTION = "\\d{1,5}[A-Za-z]{0,2}(?:[-–.:](?:\\d{1,5}[A-Za-z]{0,2}\\d{0,3}|[A-Z](?![A-Za-z])))*";
+const WHOLE = "(?![A-Za-z\\d])";
+const BEHIND = new RegExp(`(${BEFORE_SECTION})(${SECTION})${WHOLE}`, "y");
+const readList = createListReader(SECTION);
+
+/** "§ 768.72(1), " before "Fla. Stat." */
+const BEFORE = new RegExp(
+  `(?:§ ?|(?<![A-Za-z0-9])(?:[Ss]ections?|SECTIONS?|[Ss]ecs?\\.|ss?\\.) ?)(${SECTION})(?:\\([\\w.]{1,10}\\))*,? ?$`,
+);
+const BEFORE_CHARS = 60;
+
+const TITLE = "\\d{1,3}[A-Za-z]{0,2}(?:-[A-Z])?";
+const TITLE_BEFORE = new RegExp(`(?<![\\w.-])(${TITLE}) ?$`);
+const TITLE_BEFORE_CHARS = 8;
+const TITLE_BEHIND = new RegExp(
+  ` ?(?:Ann\\.?)?,? ?(?:[Tt]it(?:\\.|le)|c(?:h(?:\\.|apter)|\\.)) ?(${TITLE})(?=[ ,§])`,
+  "y",
+);
+
+type Code = { written: string; row: StateCodeRow; isTitled: boolean };
+
+const codes = createFormTree([...STATE_CODES.flatMap(toCodes(false)), ...TITLED_STATE_CODES.flatMap(toCodes(true))]);
+
+export function* findStateStatutes(text: string): Generator<StateStatute> {
+  for (let at = nextWord(text, 0); at < text.length; at = nextWord(text, at + 1)) {
+    for (const { form, end } of codes.at(text, at)) {
+      const found = form.isTitled ? inTitle(text, at, end, form.row) : inCode(text, at, end, form.row);
+      if (found.length === 0) continue;
+      yield* found;
+      at = Math.max(at, (found.at(-1)?.end ?? 0) - 1);
+      break;
+    }
+  }
+}
+
+function inCode(text: string, start: number, nameEnd: number, row: StateCodeRow): StateStatute[] {
+  const before = BEFORE.exec(text.slice(Math.max(0, start - BEFORE_CHARS), start));
+  const isWhole = (section: string) => countParts(section) >= row.parts;
+  if (before?.[1] && isWhole(before[1])) {
+    return [cite(row, before[1], { start: start - before[0].length, end: nameEnd })];
+  }
+  const places = sectionsBehind(text, start, nameEnd).filter(({ section }) => isWhole(section));
+  return places.map((place) => cite(row, startOfRange(place.section, row.parts), place));
+}
+
+/** "8 Del. C. § 141" and "Mass. Gen. Laws ch. 93A, § 2". */
+function inTitle(text: string, nameStart: number, nameEnd: number, row: StateCodeRow): StateStatute[] {
+  TITLE_BEHIND.lastIndex = nameEnd;
+  const behind = TITLE_BEHIND.exec(text);
+  const before = TITLE_BEFORE.exec(text.slice(Math.max(0, nameStart - TITLE_BEFORE_CHARS), nameStart));
+  const title = (behind ?? before)?.[1];
+  if (!title) return [];
+  const start = behind ? nameStart : nameStart - (before?.[0].length ?? 0);
+  const places = sectionsBehind(text, start, behind ? TITLE_BEHIND.lastIndex : nameEnd);
+  return places.map((place) =>
+    cite(row, `${title}-${place.section.replace(/^(\d{3,})[-–]\d{3,}[a-z]{0,2}$/, "$1")}`, place),
+  );
+}
+
+type Cited = Pick<StateStatute, "start" | "end" | "raw">;
+
+function sectionsBehind(text: string, start: number, end: number): (Cited & { section: string })[] {
+  BEHIND.lastIndex = end;
+  const [, signs = "", section] = BEHIND.exec(text) ?? [];
+  if (!section) return [];
+  const first = { start, end: BEHIND.lastIndex, section };
+  const lead = text.slice(start, first.end - section.length);
+  const further: SectionPlace[] = announcesList(signs) ? readList(text, first) : [];
+  return [first, ...further.map((place) => ({ ...place, raw: leadOfOne(lead) + place.section }))];
+}
+
+function cite({ jurisdiction }: StateCodeRow, section: string, { start, end, raw }: Cited): StateStatute {
+  return { jurisdiction, key: `${jurisdiction}:${section}`, start, end, ...(raw && { raw }) };
+}
+
+/** "768.72" for "768.72-768.74": two whole numbers, the second of which begins like the first. */
+function startOfRange(section: string, parts: number): string {
+  const first = /^\w+/.exec(section)?.[0] ?? "";
+  const again = section.replace(/–/g, "-").lastIndexOf(`-${first}`);
+  const isRange =
+    again > 0 && countParts(section.slice(0, again)) >= parts && countParts(section.slice(again + 1)) >= parts;
+  return isRange ? section.slice(0, again) : section;
+}
+
+function countParts(section: string): number {
+  return section.split(/[-–.:]/).length;
+}
+
+/** Names of three letters and more are also written without full stops. */
+function toCodes(isTitled: boolean) {
+  return (row: StateCodeRow): Code[] =>
+    row.names.flatMap((name) => {
+      const bare = name.replace(/\./g, "");
+      const writings = bare.length > 2 && bare !== name ? [name, bare] : [name];
+      return writings.map((written) => ({ written, row, isTitled }));
+    });
+}
