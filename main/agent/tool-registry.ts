@@ -57,7 +57,7 @@ export function buildAiToolDefs(tools: Iterable<Tool>): ModelTool[] {
   }));
 }
 
-const firstSentence = (text: string) => /^[^]*?[.:](?=\s|$)/.exec(text)?.[0].replace(/:$/, ".") ?? text;
+const firstSentence = (text: string) => /^.*?[.:](?=\s|$)/s.exec(text)?.[0].replace(/:$/, ".") ?? text;
 
 export function toolDescription(tool: Tool): string {
   return tool.getPrompt() || tool.displayName();
