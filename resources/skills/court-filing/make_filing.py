@@ -8,7 +8,7 @@ from make_docx import build, count_words, read_spec, save  # noqa: E402
 from page import SpecError, run_program  # noqa: E402
 
 SHARED = ("court_format", "font", "font_size", "paper")
-OWN = ("line_spacing", "wordLimit", "footnotes", "footer_title")
+OWN = ("line_spacing", "wordLimit", "footnotes")
 PARTS = ("file", "title", "blocks", "wherefore", "certificates", "signature", "certificate_of_service")
 
 
@@ -34,6 +34,8 @@ def to_document(filing, paper):
         if block := paper.get(kind, filing.get(kind)):
             blocks.append({"type": kind, **block})
     settings = {key: filing[key] for key in SHARED if key in filing} | {key: paper[key] for key in OWN if key in paper}
+    if filing.get("footerTitle"):
+        settings["footer_title"] = paper["title"]
     return copy.deepcopy({**settings, "blocks": blocks})
 
 
@@ -41,7 +43,7 @@ def main(arguments):
     if len(arguments) != 1:
         raise SpecError(__doc__)
     filing = read_spec(arguments[0])
-    if unknown := sorted(set(filing) - {*SHARED, "caption", "signature", "certificate_of_service", "papers"}):
+    if unknown := sorted(set(filing) - {*SHARED, "footerTitle", "caption", "signature", "certificate_of_service", "papers"}):
         raise SpecError(f"Unknown: {', '.join(unknown)}.")
     if not filing.get("caption") or not filing.get("papers"):
         raise SpecError('The filing needs a "caption", which its papers share, and "papers".')
