@@ -12,7 +12,7 @@ export type DocumentRow = Doc<"documents">;
 const SIDECAR_ABOVE_BYTES = 200 * MIB;
 
 export function toDocumentRecord(document: DocumentRow) {
-  const { storageKey, sidecar, unlockTries, unlockDeclined, ...shown } = document;
+  const { storageKey, sidecar, unlockTries, unlockDeclined, ingestJob, renditionJob, ...shown } = document;
   return { ...shown, createdAt: document._creationTime };
 }
 
@@ -105,7 +105,16 @@ export function latestVersion(ctx: QueryCtx, documentId: Id<"documents">): Promi
 }
 
 export async function startIngest(ctx: MutationCtx, documentId: Id<"documents">, forceOcr?: true): Promise<void> {
-  await ctx.scheduler.runAfter(0, internal.ingest.run, { documentId, ...(forceOcr && { forceOcr }) });
+  const ingestJob = await ctx.scheduler.runAfter(0, internal.ingest.run, { documentId, ...(forceOcr && { forceOcr }) });
+  await ctx.db.patch(documentId, { ingestJob });
+  await watchWork(ctx, documentId);
+}
+
+const WATCH_MS = 5 * 60_000;
+
+/** Looks now and then whether the work on a document goes on, until it has ended. */
+export async function watchWork(ctx: MutationCtx, documentId: Id<"documents">): Promise<void> {
+  await ctx.scheduler.runAfter(WATCH_MS, internal.ingest.watch, { documentId });
 }
 
 /** Takes a document out of the matter or library for good. */
