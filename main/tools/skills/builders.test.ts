@@ -108,7 +108,7 @@ test("a paper built in the form that the firm has filed before passes the compar
     const filing = JSON.parse(spec);
     filing.caption = { court: ["IN THE CIRCUIT COURT"], layout: "parenthesis", rows: { left, right: ["", right[1]] } };
     Object.assign(filing.papers[0], { signature: { ...signature, ...block } });
-    return JSON.stringify({ ...filing, footerTitle: true });
+    return JSON.stringify({ ...filing, footerTitle: true, banner: "RESEARCH NOTES" });
   };
   expect(await buildExample("court-notice", inForm)).toMatch(/^Wrote/);
   const bytes = readFileSync(join(root, "Generated Documents/Notice of Hearing.docx"));
@@ -116,9 +116,11 @@ test("a paper built in the form that the firm has filed before passes the compar
     ...{ captionLeft: left, captionRight: right },
     signatureLines: ["Respectfully submitted,", "/s/ M. Whitfield", "Margaret Whitfield", "Florida Bar No. 184420"],
   };
-  expect(checkAgainstFilingForm(docxParagraphs(bytes) ?? [], form)).toEqual([]);
+  const paragraphs = docxParagraphs(bytes) ?? [];
+  expect(paragraphs[0]).toBe("RESEARCH NOTES");
+  expect(checkAgainstFilingForm(paragraphs, form)).toEqual([]);
   expect(readZipEntry(bytes, "word/footer1.xml")?.toString()).toContain("NOTICE OF HEARING");
-  expect(JSON.parse(docxEditorStructure(bytes)?.spec ?? "").sections[0].caption.rows).toEqual({ left, right });
+  expect(JSON.parse(docxEditorStructure(bytes)?.spec ?? "").sections[1].caption.rows).toEqual({ left, right });
 });
 
 test("a letter goes out on the firm's letterhead, with its placeholders filled and its model letter left behind", async () => {

@@ -4,7 +4,7 @@ import os
 import sys
 
 sys.path.insert(0, os.path.join(os.path.dirname(os.path.abspath(__file__)), "..", "docx"))
-from make_docx import build, count_words, read_spec, save  # noqa: E402
+from make_docx import banner, build, count_words, read_spec, save  # noqa: E402
 from page import SpecError, run_program  # noqa: E402
 
 SHARED = ("court_format", "font", "font_size", "paper")
@@ -19,6 +19,7 @@ def to_document(filing, paper):
     if absent := [key for key in ("file", "title", "blocks") if not paper.get(key)]:
         raise SpecError(f"{paper.get('file', 'A paper')} has no {' and no '.join(absent)}.")
     blocks = [
+        *banner(filing.get("banner")),
         {"type": "caption", **filing["caption"]},
         {"type": "heading", "level": 1, "text": paper["title"]},
         *paper["blocks"],
@@ -43,7 +44,7 @@ def main(arguments):
     if len(arguments) != 1:
         raise SpecError(__doc__)
     filing = read_spec(arguments[0])
-    if unknown := sorted(set(filing) - {*SHARED, "footerTitle", "caption", "signature", "certificate_of_service", "papers"}):
+    if unknown := sorted(set(filing) - {*SHARED, "banner", "footerTitle", "caption", "signature", "certificate_of_service", "papers"}):
         raise SpecError(f"Unknown: {', '.join(unknown)}.")
     if not filing.get("caption") or not filing.get("papers"):
         raise SpecError('The filing needs a "caption", which its papers share, and "papers".')
