@@ -141,12 +141,16 @@ test("a new version takes the place of the old text, and a broken-off reading sa
   const pages = await as("lead").query(api.documents.getExtractedPages, { documentId: memo._id });
   expect(pages.map((page) => page.text)).toEqual(["New"]);
 
-  // As after a machine that went down in the middle, twice: the job has ended, the passing states have stayed.
+  // As after a machine that went down in the middle, twice: the jobs have ended, the passing states have stayed.
   await backend.run((ctx) => ctx.db.patch(memo._id, { status: "processing", pdfRenditionStatus: "pending" }));
-  await backend.mutation(internal.ingest.watch, { documentId: memo._id });
+  await backend.mutation(internal.ingest.watch, { documentId: memo._id, revivals: 0 });
+  await settle();
+  expect((await list())[0]).toMatchObject({ status: "ready", pdfRenditionStatus: "failed" });
+  await backend.run((ctx) => ctx.db.patch(memo._id, { status: "processing" }));
+  await backend.mutation(internal.ingest.watch, { documentId: memo._id, revivals: 3 });
   expect((await list())[0]).toMatchObject({
-    ...{ status: "error", pdfRenditionStatus: "failed" },
-    errorMessage: "Reading this file was broken off more than once. Try again.",
+    status: "error",
+    errorMessage: "Reading this file was broken off again and again. Try again.",
   });
 });
 
