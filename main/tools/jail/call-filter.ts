@@ -1,13 +1,17 @@
 /**
  * The system calls that a jailed program is refused on Linux. Checks of a path hold only for a moment: a program that
  * swaps a folder for a link just then would lead the desktop process out of the workspace, to write, read or delete
- * there. So nothing in the jail can make a link, nor a named pipe, at which whoever opens it would wait for ever.
+ * there. So nothing in the jail can make a link, nor a named pipe, at which whoever opens it would wait for ever. And
+ * the kernel's keyring, with the keys of the user's session, belongs to no folder that could be kept from a program.
  */
 
-/** By the processor's code for itself and its numbers for symlink, symlinkat, mknod, mknodat, mount, fsopen, io_uring_setup. */
+/**
+ * By the processor's code for itself and its numbers for symlink, symlinkat, mknod, mknodat, mount, fsopen,
+ * io_uring_setup, add_key, request_key and keyctl.
+ */
 const PROCESSORS: Partial<Record<NodeJS.Architecture, { code: number; refused: number[] }>> = {
-  x64: { code: 0xc000003e, refused: [88, 266, 133, 259, 165, 430, 425] },
-  arm64: { code: 0xc00000b7, refused: [36, 33, 40, 430, 425] },
+  x64: { code: 0xc000003e, refused: [88, 266, 133, 259, 165, 430, 425, 248, 249, 250] },
+  arm64: { code: 0xc00000b7, refused: [36, 33, 40, 430, 425, 217, 218, 219] },
 };
 
 const [LOAD, IF_EQUAL, IF_AT_LEAST, ANSWER] = [0x20, 0x15, 0x35, 0x06];
