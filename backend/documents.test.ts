@@ -181,6 +181,34 @@ test("a draft written again is a new version, and deleting it tells the other co
   expect(state).toMatchObject({ live: [], deleted: [{ sourcePath: "Generated Documents/Answer.docx" }] });
 });
 
+test("the assistant reads what somebody has typed and not saved yet", async () => {
+  const { as, backend, matterId, settle, generate } = await openFiles();
+  await generate("Generated Documents/Answer.docx");
+  await settle();
+  const read = (who: Person) =>
+    as(who).query(api.liveDrafts.unsavedTextAt, { matterId, path: "Generated Documents/Answer.docx" });
+  expect(await read("lead")).toBeNull();
+  const [draft] = await as("lead").query(api.documents.listGenerated, { matterId });
+  const [version] = await as("lead").query(api.documents.listVersions, { documentId: draft?._id ?? "" });
+  if (!draft || !version) return;
+  const words = (text: string) => ({ type: "paragraph", content: [{ type: "text", text }] });
+  const content = {
+    type: "doc",
+    content: [words("Denied."), { type: "list", content: [words("First")] }, words("End")],
+  };
+  const liveId = await backend.run(async (ctx) => {
+    await ctx.db.insert("draftSnapshots", { syncId: "s", version: 4, content: JSON.stringify(content) });
+    return ctx.db.insert("liveDrafts", {
+      ...{ documentId: draft._id, matterId, path: draft.sourcePath ?? "", syncId: "s", baseVersionId: version._id },
+      ...{ savedSyncVersion: 2, latestVersion: 4 },
+    });
+  });
+  expect(await read("lead")).toEqual({ text: "Denied.\nFirst\nEnd" });
+  expect(await read("outsider")).toBeNull();
+  await backend.run((ctx) => ctx.db.patch(liveId, { savedSyncVersion: 4 }));
+  expect(await read("lead")).toBeNull();
+});
+
 test("three papers make a map of the matter", async () => {
   const { as, matterId, settle, upload } = await openFiles();
   text = { pages: ["MARA VELT, Plaintiff, v. OSTRAVA MILLING CO., Defendant. Filed March 3, 2026."], pageCount: 1 };
