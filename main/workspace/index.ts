@@ -7,9 +7,9 @@ import { assertAllowedUrl } from "../account/endpoints";
 import { streamToFile, type TransferOptions } from "../account/transfer";
 import { createDeliverableChecks } from "../legal/checks";
 import { reportSourceHealth } from "../legal/checks/source-alerts";
-import { deleteCitationCache, openCitationCache } from "../legal/citations/verdict-files";
+import { deleteCitationCache } from "../legal/citations/verdict-files";
 import { courtFormatStore } from "../legal/court/process-store";
-import { citationReports, citationTransport } from "../services/research";
+import { citationDeps, citationReports } from "../services/research";
 import { sendToAll } from "../shell/channels";
 import { reportCaught, reportError } from "../shell/report";
 import { documentBackend } from "./document-backend";
@@ -97,7 +97,7 @@ function make() {
   const gate = createDeliveryGate({
     checks: deliveryChecks(checks, {
       citationDeps: (matterId) => ({
-        ...{ transport: citationTransport, cache: openCitationCache(matterId) },
+        ...citationDeps(matterId),
         onSourceHealth: (tally) => reportSourceHealth(tally, "delivery-gate"),
       }),
       publishCiteChecks: citationReports.publishCorpusCiteChecks,
