@@ -63,8 +63,8 @@ function make() {
     backend: documentBackend,
     stream: (url, path, verifyDest) => download(url, path, { verifyDest }),
     roots,
-    onFetched: (matterId, path) => {
-      budget.recordAccess(matterId, path);
+    onFetched: (...fetched) => {
+      budget.recordAccess(...fetched);
       void budget.enforce();
     },
     ...{ reportCaught, reportError },
@@ -101,7 +101,7 @@ function make() {
         onSourceHealth: (tally) => reportSourceHealth(tally, "delivery-gate"),
       }),
       publishCiteChecks: citationReports.publishCorpusCiteChecks,
-      ...{ courtFormats, reportCaught },
+      courtFormats,
     }),
     ...{ matterRoot, reportError },
   });

@@ -4,11 +4,13 @@
  */
 import { randomBytes } from "node:crypto";
 import { constants, lstatSync, readdirSync, readlinkSync } from "node:fs";
-import { access, mkdir, open, readFile, rename, rm } from "node:fs/promises";
+import { access, mkdir, open, opendir, readFile, rename, rm } from "node:fs/promises";
 import { basename, dirname, isAbsolute, join, parse, relative, resolve, sep } from "node:path";
+import { errorCode } from "../../shared/reports";
 import { CORPUS_ROOTS, isCorpusRelPath, TOLVO_TEXT_DIR } from "../../shared/workspace-paths";
 
 const MAX_SYMLINK_HOPS = 40;
+const ENTRIES_AT_ONCE = 500;
 
 export type HydrateOptions = { allowOversize?: boolean };
 export type LocalResult = { ok: true } | { ok: false; reason: string };
@@ -153,10 +155,25 @@ export function listFilesRel(folder: string, report: ReportListing, prefix = "")
     }
     report("symlink");
   } catch (error) {
-    const { code, name } = error as NodeJS.ErrnoException;
-    if (code !== "ENOENT") report(code ?? name ?? "unknown");
+    const reason = errorCode(error);
+    if (reason !== "ENOENT") report(reason);
   }
   return [];
+}
+
+/** As `listFilesRel`, for folders that may hold very many files: others get their turn meanwhile. */
+export async function* walkFiles(folder: string, report: ReportListing, prefix = ""): AsyncGenerator<string> {
+  try {
+    if (lookAt(folder)?.isSymbolicLink()) return report("symlink");
+    for await (const entry of await opendir(folder, { bufferSize: ENTRIES_AT_ONCE })) {
+      const path = prefix + entry.name;
+      if (entry.isDirectory()) yield* walkFiles(join(folder, entry.name), report, `${path}/`);
+      else if (entry.isFile()) yield path;
+    }
+  } catch (error) {
+    const reason = errorCode(error);
+    if (reason !== "ENOENT") report(reason);
+  }
 }
 
 /** The matter's source files by name, also those of which only the text is on this disk. */
@@ -234,7 +251,7 @@ function isOutside(root: string, path: string): boolean {
 const pieces = (path: string) => path.split(sep === "\\" ? /[\\/]+/ : /\/+/).filter(Boolean);
 const isAbsence = (error: unknown) => ["ENOENT", "ENOTDIR"].includes((error as NodeJS.ErrnoException).code ?? "");
 const escapes = (relPath: string) => new Error(`Path escapes matter workspace: ${relPath}`);
-const exists = (path: string) =>
+export const exists = (path: string) =>
   access(path).then(
     () => true,
     () => false,
