@@ -4,7 +4,7 @@ import { app } from "electron";
 import { channels } from "../../bridge/channels";
 import { currentSessionOwner } from "../account";
 import { assertAllowedUrl } from "../account/endpoints";
-import { streamToFile } from "../account/transfer";
+import { streamToFile, type TransferOptions } from "../account/transfer";
 import { createDeliverableChecks } from "../legal/checks";
 import { reportSourceHealth } from "../legal/checks/source-alerts";
 import { deleteCitationCache, openCitationCache } from "../legal/citations/verdict-files";
@@ -17,6 +17,7 @@ import { createMatterDocuments } from "./documents";
 import { deliveryChecks } from "./generated/delivery-checks";
 import { createDeliveryGate } from "./generated/delivery-gate";
 import { createFileRecords, listDeskFiles } from "./generated/file-records";
+import { createFirmCopies } from "./generated/firm-copies";
 import { createHostWrites } from "./generated/host-writes";
 import { createRunningTurns } from "./generated/running-turns";
 import { createGeneratedWatcher } from "./generated/watcher";
@@ -60,10 +61,7 @@ function make() {
   });
   const documents = createMatterDocuments({
     backend: documentBackend,
-    stream: async (url, path, verifyDest) => {
-      assertAllowedUrl(url);
-      await streamToFile(url, path, { verifyDest, checkRedirect: assertAllowedUrl });
-    },
+    stream: (url, path, verifyDest) => download(url, path, { verifyDest }),
     roots,
     onFetched: (matterId, path) => {
       budget.recordAccess(matterId, path);
@@ -87,6 +85,10 @@ function make() {
 
   const runningTurns = createRunningTurns((matterId) => sendToAll(channels.workspace.onTurnSettled, { matterId }));
   const hostWrites = createHostWrites();
+  const firmCopies = createFirmCopies({
+    store: openStore("saved-versions", "saved-versions-store"),
+    ...{ roots, hostWrites, download },
+  });
   const courtFormats = () => courtFormatStore().all();
   const checks = createDeliverableChecks({
     ...{ matterRoot, courtFormats, resolveInWorkspace: roots.resolveInWorkspace },
@@ -105,10 +107,10 @@ function make() {
   });
   const generated = createFileRecords({
     ...{ matterRoot, gate, reportCaught },
-    ...{ docTypeFor: docTypes.docTypeFor, provenanceFor: turns.provenanceFor },
+    ...{ docTypeFor: docTypes.docTypeFor, provenanceFor: turns.provenanceFor, savedAt: firmCopies.savedAt },
   });
   const watcher = createGeneratedWatcher({
-    ...{ matterRoot, records: generated, gate, hostWrites, reportCaught },
+    ...{ matterRoot, records: generated, gate, firmCopies, hostWrites, reportCaught },
     isTurnRunning: runningTurns.isRunning,
     onGone: (matterId, path) => {
       void docTypes.forget(matterId, path);
@@ -139,7 +141,7 @@ function make() {
       turns,
       desk,
       runningTurns,
-      hostWrites,
+      firmCopies,
       generated,
       watcher,
     },
@@ -155,4 +157,9 @@ function make() {
       }
     },
   };
+}
+
+async function download(url: string, path: string, options: TransferOptions): Promise<{ bytes: number }> {
+  assertAllowedUrl(url);
+  return streamToFile(url, path, { ...options, checkRedirect: assertAllowedUrl });
 }

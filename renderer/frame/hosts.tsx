@@ -19,12 +19,11 @@ export const GlobalHosts = ({ children }: { children: ReactNode }) => (
       <AskHost />
       <WorkPlaceHost />
       <CloseGuardHost />
+      <FeedbackLauncher />
       <WhatsNewHost />
       <BetaSync />
       <LocalMirrorReclaimSweep />
       {children}
-      {/* In the corner, and so the last that Tab reaches. */}
-      <FeedbackLauncher />
     </DesktopPlatformProvider>
   </>
 );

@@ -1,4 +1,3 @@
-import { keepDraftsThroughCrashes } from "../chat/compose/stored-drafts";
 import { connectCrashReports } from "./crash-reports";
 import {
   applyResumeRoute,
@@ -16,7 +15,6 @@ export function startWindow(): void {
   root.classList.add("tolvo-tokens");
   applyResumeRoute();
   watchForTouch();
-  keepDraftsThroughCrashes();
   api.updater.onRestartCheck(() => ({ busy: restartBusyReasons(), touched: touchedSinceLaunch() }));
   api.updater.onAutoInstalling(() => saveResumeRoute());
 }

@@ -21,9 +21,9 @@ export function ClientHeader({ partyId }: { partyId: Id<"parties"> }) {
           type="button"
           data-tip={isCompany ? "Company" : "All clients"}
           onClick={() => navigate(isCompany ? "/company" : "/clients")}
-          className="text-small text-muted hover:text-ink hover:underline"
+          className="text-small text-muted hover:text-ink hover:underline [&>span]:justify-items-start"
         >
-          <SteadyLabel show={kind} labels={KINDS} align="start" />
+          <SteadyLabel show={kind} labels={KINDS} />
         </button>
         <h1 title={name} className="w-full truncate font-semibold">
           {name}
