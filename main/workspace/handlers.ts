@@ -5,8 +5,7 @@ import { app } from "electron";
 import { channels } from "../../bridge/channels";
 import type { WorkspaceEntry } from "../../bridge/records";
 import { isGeneratedDocPath } from "../../shared/workspace-paths";
-import { assertAllowedUrl } from "../account/endpoints";
-import { streamToFile } from "../account/transfer";
+import { downloadAllowed } from "../account/allowed-transfers";
 import { handle, handleFrom } from "../shell/channels";
 import { workspaces } from ".";
 import { registerDeskHandlers } from "./desk/handlers";
@@ -70,13 +69,11 @@ export function registerFilesystemHandlers(): void {
     return generated.list(matterId);
   });
   handle(workspace.pullCloudFile, async (matterId, path, url) => {
-    assertAllowedUrl(url);
     if (!isGeneratedDocPath(path)) throw new Error("Only a generated document can be replaced from the cloud.");
     try {
-      return await streamToFile(url, roots.resolveInWorkspace(matterId, path), {
+      return await downloadAllowed(url, roots.resolveInWorkspace(matterId, path), {
         verifyDest: roots.matterWriteGuard(matterId, path),
         beforeCommit: () => hostWrites.expect(matterId, path),
-        checkRedirect: assertAllowedUrl,
       });
     } catch (error) {
       hostWrites.cancel(matterId, path);

@@ -3,8 +3,7 @@ import { join } from "node:path";
 import { app } from "electron";
 import { channels } from "../../bridge/channels";
 import { currentSessionOwner } from "../account";
-import { assertAllowedUrl } from "../account/endpoints";
-import { streamToFile } from "../account/transfer";
+import { downloadAllowed } from "../account/allowed-transfers";
 import { createDeliverableChecks } from "../legal/checks";
 import { reportSourceHealth } from "../legal/checks/source-alerts";
 import { deleteCitationCache, openCitationCache } from "../legal/citations/verdict-files";
@@ -60,10 +59,7 @@ function make() {
   });
   const documents = createMatterDocuments({
     backend: documentBackend,
-    stream: async (url, path, verifyDest) => {
-      assertAllowedUrl(url);
-      await streamToFile(url, path, { verifyDest, checkRedirect: assertAllowedUrl });
-    },
+    stream: (url, path, verifyDest) => downloadAllowed(url, path, { verifyDest }),
     roots,
     onFetched: (matterId, path) => {
       budget.recordAccess(matterId, path);
