@@ -16,7 +16,7 @@ const isLarge = process.env.LARGE_TRANSFERS === "1";
 const DOWNLOAD_BYTES = (isLarge ? 2048 : 64) * MIB;
 const UPLOAD_BYTES = (isLarge ? 1024 : 64) * MIB;
 const PART_BYTES = UPLOAD_BYTES / 4;
-const MEMORY_BYTES = 400 * MIB;
+const MEMORY_BYTES = 200 * MIB;
 /** What is left after a cut must be more than the sockets still hold. */
 const places = isLarge ? [0, 1, 2].map((third) => (third + Math.random()) * 0.3) : [0.1, 0.3, 0.5];
 const pace: TransferOptions = isLarge ? {} : { backoffMs: 50 };
@@ -75,9 +75,9 @@ function cutsAt(bytes: number[]) {
 }
 
 async function memoryOf(work: () => Promise<void>): Promise<number> {
-  const before = process.memoryUsage().rss;
+  const before = process.memoryUsage().arrayBuffers;
   let peak = before;
-  const timer = setInterval(() => (peak = Math.max(peak, process.memoryUsage().rss)), 50);
+  const timer = setInterval(() => (peak = Math.max(peak, process.memoryUsage().arrayBuffers)), 50);
   await work().finally(() => clearInterval(timer));
   return peak - before;
 }
