@@ -189,7 +189,7 @@ export const chatContext = query({
 const messagesOf = (ctx: QueryCtx, id: Id<"chats">) =>
   ctx.db.query("chatMessages").withIndex("by_chat", (q) => q.eq("chatId", id));
 
-function toChatMessage({ orderAt, liveAt, queued, filesRead, ...shown }: Message) {
+function toChatMessage({ orderAt, liveAt, filesRead, ...shown }: Message) {
   return { ...shown, createdAt: shown._creationTime };
 }
 

@@ -1,7 +1,7 @@
 // @vitest-environment edge-runtime
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { presign, type StorageKeys } from "../shared/presign";
-import { api } from "./_generated/api";
+import { api, internal } from "./_generated/api";
 import { codeOf, openFirm, type Person } from "./firm.fixture";
 import type { ExtractedText } from "./lib/ingest";
 
@@ -16,9 +16,15 @@ beforeEach(() => {
   text = { pages: ["MEMORANDUM\nHarlow met the deadline on March 3, 2026."], pageCount: 1 };
   const services = { backend: origin, gateway: origin, web: origin, storage: origin, storageKeys, gatewayKey: "key" };
   vi.stubGlobal("tolvoServices", services);
-  vi.stubGlobal("fetch", async (address: string) => {
-    if (!address.endsWith("/local/extract")) return new Response();
-    return Response.json(text, { status: "code" in text ? 422 : 200 });
+  vi.stubGlobal("fetch", async (address: string, { body }: { body: string }) => {
+    if (address.endsWith("/local/extract")) return Response.json(text, { status: "code" in text ? 422 : 200 });
+    if (address.endsWith("/local/convert")) return Response.json({ status: "ready" });
+    if (!address.endsWith("/local/recognise")) return new Response();
+    // There is never time for more than five pages.
+    const pages = (JSON.parse(body).pages as number[]).slice(0, 5);
+    return Response.json({
+      pages: pages.map((page) => ({ pageNumber: page, text: `Words ${page}`, confidence: 0.9 })),
+    });
   });
 });
 afterEach(() => {
@@ -104,7 +110,7 @@ test("the same file twice, and a locked one", async () => {
 
 test("a long scan waits until somebody confirms it", async () => {
   const { as, matterId, settle, upload, list } = await openFiles();
-  text = { pages: Array(30).fill(""), pageCount: 30 };
+  text = { pages: ["Cover letter", ...Array(29).fill(null)], pageCount: 30 };
   await upload("lead", "Scan.pdf");
   await settle();
   expect(await as("lead").query(api.ocrGate.matterHold, { matterId })).toEqual({
@@ -112,10 +118,36 @@ test("a long scan waits until somebody confirms it", async () => {
     pages: 30,
     allowancePct: null,
   });
-  text = { pages: Array(30).fill("Words"), pageCount: 30 };
   await as("lead").mutation(api.ocrGate.confirmHeld, { matterId });
   await settle();
-  expect((await list())[0]).toMatchObject({ status: "ready", pageCount: 30 });
+  const [document] = await list();
+  expect(document).toMatchObject({ status: "ready", pageCount: 30 });
+  const pages = await as("lead").query(api.documents.getExtractedPages, { documentId: document?._id ?? "" });
+  const words = Array.from({ length: 29 }, (_, index) => `Words ${index + 2}`);
+  expect(pages.map((page) => page.text)).toEqual(["Cover letter", ...words]);
+});
+
+test("a new version takes the place of the old text, and a broken-off reading says so", async () => {
+  const { as, backend, settle, generate, list } = await openFiles();
+  text = { pages: ["One", "Two", "Three"], pageCount: 3 };
+  await generate("Memo.docx");
+  await settle();
+  text = { pages: ["New"], pageCount: 1 };
+  await generate("Memo.docx");
+  await settle();
+  const [memo] = await list();
+  expect(memo).toMatchObject({ status: "ready", pageCount: 1, pdfRenditionStatus: "ready" });
+  if (!memo) return;
+  const pages = await as("lead").query(api.documents.getExtractedPages, { documentId: memo._id });
+  expect(pages.map((page) => page.text)).toEqual(["New"]);
+
+  // As after a machine that went down in the middle, twice: the job has ended, the passing states have stayed.
+  await backend.run((ctx) => ctx.db.patch(memo._id, { status: "processing", pdfRenditionStatus: "pending" }));
+  await backend.mutation(internal.ingest.watch, { documentId: memo._id });
+  expect((await list())[0]).toMatchObject({
+    ...{ status: "error", pdfRenditionStatus: "failed" },
+    errorMessage: "Reading this file was broken off more than once. Try again.",
+  });
 });
 
 test("a draft written again is a new version, and deleting it tells the other computers", async () => {

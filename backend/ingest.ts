@@ -1,25 +1,38 @@
 import { v } from "convex/values";
 import { internal } from "./_generated/api";
-import type { Doc } from "./_generated/dataModel";
-import { internalAction, internalMutation, type MutationCtx } from "./_generated/server";
+import type { Doc, Id } from "./_generated/dataModel";
+import { type ActionCtx, internalAction, internalMutation, internalQuery, type MutationCtx } from "./_generated/server";
 import { afterFile } from "./intake/clientRead";
+import { orderRendition } from "./intake/docxRender";
 import { noteForMap } from "./intake/mapMaker";
 import { addManifest, noteDuplicates } from "./lib/afterIngest";
+import { watchWork } from "./lib/documents";
+import { deleteFiles } from "./lib/erase";
 import { readPhotoFacts } from "./lib/exif";
-import { type ExtractionFailure, extractText, methodOf, splitPages } from "./lib/ingest";
+import {
+  convertFile,
+  copyKey,
+  type ExtractionFailure,
+  extractText,
+  methodOf,
+  recognisePages,
+  splitPages,
+} from "./lib/ingest";
 import { proposalsFor } from "./lib/manifest";
 import { readObject } from "./lib/storage";
-import { documentStatus, extractionMethod } from "./schema/documents";
-import { maybeNumber, maybeText, texts } from "./schema/fields";
+import { documentStatus, fileType } from "./schema/documents";
+import { maybeNumber, maybeText } from "./schema/fields";
 
 /** A scan of more pages waits until somebody says that reading it is worth the firm's allowance. */
 const MAX_UNASKED_OCR_PAGES = 20;
 const MAX_ATTEMPTS = 4;
+const RETRY_MS = 15_000;
 /** Cameras write their facts at the beginning. */
 const PHOTO_HEAD_BYTES = 256 * 1024;
-const RETRY_MS = 15_000;
 const PAGES_AT_ONCE = 50;
 const BYTES_AT_ONCE = 3_000_000;
+/** Few, so that a large scan neither keeps other work waiting nor loses much when it is broken off. */
+const SCANS_AT_ONCE = 8;
 
 const FAILURES: Record<ExtractionFailure, Partial<Doc<"documents">>> = {
   password_locked: { status: "ready", passwordLocked: true, statusDetail: "Stored — password-protected" },
@@ -28,109 +41,133 @@ const FAILURES: Record<ExtractionFailure, Partial<Doc<"documents">>> = {
   too_large: { status: "error", errorMessage: "The file is too large to be read." },
   not_found: { status: "error", errorMessage: "The file didn't arrive. Please upload it again." },
 };
+const UNDER_WAY: Doc<"documents">["status"][] = ["pending", "processing", "processing_ocr", "processing_transcribe"];
 
-/**
- * Reads a document's text and files away what it tells. Each step names the stored file it read, so that a newer
- * version that arrives meanwhile isn't given the text of the older one.
- */
+/** Each step names the stored file it read, so that a newer version that arrives meanwhile isn't given its text. */
+const step = { documentId: v.id("documents"), storageKey: v.string() };
+type Step = { documentId: Id<"documents">; storageKey: string };
+
+/** Reads a document's text and files away what it tells. */
 export const run = internalAction({
   args: { documentId: v.id("documents"), forceOcr: v.optional(v.literal(true)), attempt: maybeNumber },
-  handler: async (ctx, { documentId, forceOcr, attempt = 1 }): Promise<void> => {
+  handler: async (ctx, { documentId, forceOcr, attempt }): Promise<void> => {
     const document = await ctx.runMutation(internal.ingest.begin, { documentId });
     if (!document) return;
-    const { storageKey, fileType } = document;
-    const step = { documentId, storageKey };
-    if (fileType === "audio" || fileType === "video") {
-      await ctx.runMutation(internal.ingest.settle, {
-        ...step,
-        status: "ready",
-        detail: "AV transcription not enabled",
-      });
-      return;
+    const args = { documentId, storageKey: document.storageKey };
+    if (document.fileType === "audio" || document.fileType === "video") {
+      const detail = "AV transcription not enabled";
+      return void (await ctx.runMutation(internal.ingest.settle, { ...args, status: "ready", detail }));
     }
     try {
-      if (fileType === "image") {
-        const lines = readPhotoFacts(await readObject(storageKey, PHOTO_HEAD_BYTES));
-        if (lines.length > 0) await ctx.runMutation(internal.ingest.storePhotoFacts, { documentId, lines });
-      }
-      let ocr = forceOcr === true || fileType === "image";
-      if (ocr) await ctx.runMutation(internal.ingest.settle, { ...step, status: "processing_ocr" });
-      let text = await extractText(storageKey, fileType, ocr);
-      const isScan = text.ok && fileType === "pdf" && text.pages.every((page) => page.trim() === "");
-      if (text.ok && isScan && !ocr) {
-        if (text.pageCount > MAX_UNASKED_OCR_PAGES) {
-          const held = { ...step, status: "ocr_hold" as const, pageCount: text.pageCount };
-          return void (await ctx.runMutation(internal.ingest.settle, held));
-        }
-        ocr = true;
-        await ctx.runMutation(internal.ingest.settle, { ...step, status: "processing_ocr" });
-        text = await extractText(storageKey, fileType, ocr);
-      }
-      if (!text.ok) return void (await ctx.runMutation(internal.ingest.fail, { ...step, reason: text.reason }));
-
-      const pages = splitPages(text.pages);
-      const method = methodOf(fileType, ocr);
-      if (pages.every((page) => page.trim() === "")) {
-        const status = fileType === "pdf" ? ("needs_ocr" as const) : ("ready" as const);
-        const detail = fileType === "image" ? "Visual-only" : undefined;
-        return void (await ctx.runMutation(internal.ingest.settle, {
-          ...step,
-          status,
-          detail,
-          pageCount: text.pageCount,
-        }));
-      }
-      while (await ctx.runMutation(internal.ingest.dropPages, step));
-      for (let from = 0; from < pages.length; ) {
-        const part = takePart(pages, from);
-        await ctx.runMutation(internal.ingest.storePages, { ...step, method, firstPage: from + 1, pages: part });
-        from += part.length;
-      }
-      await ctx.runMutation(internal.ingest.finish, { ...step, pageCount: text.pageCount });
+      await readFile(ctx, { ...args, fileType: document.fileType, forceOcr });
     } catch (error) {
-      if (attempt < MAX_ATTEMPTS) {
-        await ctx.scheduler.runAfter(RETRY_MS * attempt, internal.ingest.run, {
-          ...{ documentId, forceOcr, attempt: attempt + 1 },
-        });
-      } else {
-        const errorMessage = "The file could not be read just now. Try again later.";
-        await ctx.runMutation(internal.ingest.settle, { ...step, status: "error", errorMessage });
-      }
+      await ctx.runMutation(internal.ingest.tryAgain, { ...args, forceOcr, attempt });
       throw error;
     }
   },
 });
 
+async function readFile(
+  ctx: ActionCtx,
+  { fileType: type, forceOcr, ...args }: Step & Pick<Doc<"documents">, "fileType"> & { forceOcr?: true },
+): Promise<void> {
+  if (type === "image") await readPhoto(ctx, args);
+  const text = await extractText(args.storageKey, type);
+  const pages = text.ok ? splitPages(text) : [];
+  for (let from = 0; from < pages.length; ) {
+    const part = takePart(pages, from);
+    await ctx.runMutation(internal.ingest.storePages, { ...args, fileType: type, firstPage: from + 1, pages: part });
+    from += part.length;
+  }
+  while (await ctx.runMutation(internal.ingest.dropPages, { ...args, after: pages.length }));
+
+  if (!text.ok) return void (await ctx.runMutation(internal.ingest.fail, { ...args, reason: text.reason }));
+  const { pageCount } = text;
+  const scans = pages.filter((page) => page === null).length;
+  if (scans > MAX_UNASKED_OCR_PAGES && !forceOcr) {
+    await ctx.runMutation(internal.ingest.settle, { ...args, status: "ocr_hold", pageCount });
+  } else if (scans > 0) {
+    await ctx.runMutation(internal.ingest.recogniseNext, { ...args, pageCount, from: 1 });
+  } else await ctx.runMutation(internal.ingest.finish, { ...args, pageCount });
+}
+
+/** What the camera noted, and a copy for windows that can't show the photograph itself. */
+async function readPhoto(ctx: ActionCtx, args: Step): Promise<void> {
+  const key = copyKey(args.storageKey, "jpg");
+  const copy = await convertFile(args.storageKey, key);
+  const isCopied = "status" in copy && copy.status === "ready";
+  const lines = readPhotoFacts(await readObject(isCopied ? key : args.storageKey, PHOTO_HEAD_BYTES));
+  await ctx.runMutation(internal.ingest.storePhoto, { ...args, lines, copy: isCopied ? key : undefined });
+}
+
 /** As many pages as fit into one write. */
-function takePart(pages: string[], from: number): string[] {
+function takePart(pages: (string | null)[], from: number): (string | null)[] {
   let room = BYTES_AT_ONCE;
   let to = from + 1;
   while (to < pages.length && to - from < PAGES_AT_ONCE && room > 0) room -= (pages[to++]?.length ?? 0) * 3;
   return pages.slice(from, to);
 }
 
-const step = { documentId: v.id("documents"), storageKey: v.string() };
+/** Reads the words off the next few pages that are pictures; those after them get a call of their own. */
+export const recognise = internalAction({
+  args: { ...step, pageCount: v.number(), from: v.number(), attempt: maybeNumber },
+  handler: async (ctx, { from, attempt, ...args }): Promise<void> => {
+    const { documentId, storageKey, pageCount } = args;
+    let next = await ctx.runQuery(internal.ingest.findScans, { documentId, storageKey, from });
+    while (next && next.scans.length === 0 && next.from <= pageCount) {
+      next = await ctx.runQuery(internal.ingest.findScans, { documentId, storageKey, from: next.from });
+    }
+    if (!next) return;
+    if (next.scans.length === 0) return void (await ctx.runMutation(internal.ingest.finish, args));
+    try {
+      const words = await recognisePages(storageKey, next.fileType, next.scans);
+      const isRead = new Set(words.map((page) => page.pageNumber));
+      const left = next.scans.find((page) => !isRead.has(page));
+      await ctx.runMutation(internal.ingest.storeWords, { ...args, words, from: left ?? next.from });
+    } catch (error) {
+      await ctx.runMutation(internal.ingest.tryAgain, { ...args, from, attempt });
+      throw error;
+    }
+  },
+});
+
+/** Pages that are still pictures, and where to look for more. */
+export const findScans = internalQuery({
+  args: { ...step, from: v.number() },
+  handler: async (ctx, { documentId, storageKey, from }) => {
+    const document = await ctx.db.get(documentId);
+    if (document?.storageKey !== storageKey) return null;
+    const pages = await ctx.db
+      .query("documentPages")
+      .withIndex("by_document", (q) => q.eq("documentId", documentId).gte("pageNumber", from))
+      .take(PAGES_AT_ONCE);
+    const scans = pages.filter((page) => page.text === undefined).slice(0, SCANS_AT_ONCE);
+    const last = scans.length === SCANS_AT_ONCE ? scans.at(-1) : pages.at(-1);
+    return {
+      scans: scans.map((page) => page.pageNumber),
+      from: last ? last.pageNumber + 1 : Number.MAX_SAFE_INTEGER,
+      fileType: document.fileType,
+    };
+  },
+});
 
 export const begin = internalMutation({
   args: { documentId: v.id("documents") },
   handler: async (ctx, { documentId }): Promise<Pick<Doc<"documents">, "storageKey" | "fileType"> | null> => {
     const document = await ctx.db.get(documentId);
     if (!document) return null;
-    await ctx.db.patch(documentId, { status: "processing", updatedAt: Date.now() });
+    await ctx.db.patch(documentId, { ...CLEARED, status: "processing", updatedAt: Date.now() });
     return { storageKey: document.storageKey, fileType: document.fileType };
   },
 });
 
+/** What an earlier reading said, perhaps of another version. */
+const CLEARED = { statusDetail: undefined, errorMessage: undefined, passwordLocked: undefined };
+
 export const settle = internalMutation({
-  args: {
-    ...step,
-    status: documentStatus,
-    detail: maybeText,
-    errorMessage: maybeText,
-    pageCount: maybeNumber,
-  },
-  handler: async (ctx, { detail: statusDetail, pageCount, status, errorMessage, ...args }) => {
-    await change(ctx, args, { status, statusDetail, errorMessage, ...(pageCount !== undefined && { pageCount }) });
+  args: { ...step, status: documentStatus, detail: maybeText, pageCount: maybeNumber },
+  handler: async (ctx, { detail: statusDetail, pageCount, status, ...args }) => {
+    await change(ctx, args, { ...CLEARED, status, statusDetail, ...(pageCount !== undefined && { pageCount }) });
   },
 });
 
@@ -141,15 +178,40 @@ export const fail = internalMutation({
   },
 });
 
+/** A service that was away or overloaded may be there later. */
+export const tryAgain = internalMutation({
+  args: {
+    ...step,
+    ...{ forceOcr: v.optional(v.literal(true)), attempt: maybeNumber },
+    ...{ pageCount: maybeNumber, from: maybeNumber },
+  },
+  handler: async (ctx, { forceOcr, attempt = 1, pageCount, from, ...args }) => {
+    if (!(await isCurrent(ctx, args))) return;
+    if (attempt >= MAX_ATTEMPTS) {
+      const errorMessage = "The file could not be read just now. Try again later.";
+      return void (await change(ctx, args, { status: "error", statusDetail: undefined, errorMessage }));
+    }
+    const [delay, again] = [RETRY_MS * attempt, { attempt: attempt + 1 }];
+    const ingestJob =
+      pageCount === undefined || from === undefined
+        ? await ctx.scheduler.runAfter(delay, internal.ingest.run, { documentId: args.documentId, forceOcr, ...again })
+        : await ctx.scheduler.runAfter(delay, internal.ingest.recognise, { ...args, pageCount, from, ...again });
+    await ctx.db.patch(args.documentId, { ingestJob });
+  },
+});
+
+async function isCurrent(ctx: MutationCtx, { documentId, storageKey }: Step): Promise<boolean> {
+  return (await ctx.db.get(documentId))?.storageKey === storageKey;
+}
+
 async function change(
   ctx: MutationCtx,
-  { documentId, storageKey }: Pick<Doc<"documents">, "storageKey"> & { documentId: Doc<"documents">["_id"] },
+  args: Step,
   patch: Partial<Doc<"documents">>,
 ): Promise<Doc<"documents"> | null> {
-  const document = await ctx.db.get(documentId);
-  if (document?.storageKey !== storageKey) return null;
-  await ctx.db.patch(documentId, { ...patch, updatedAt: Date.now() });
-  const changed = await ctx.db.get(documentId);
+  if (!(await isCurrent(ctx, args))) return null;
+  await ctx.db.patch(args.documentId, { ...patch, updatedAt: Date.now() });
+  const changed = await ctx.db.get(args.documentId);
   if (changed && !changed.status.startsWith("processing")) await afterReading(ctx, changed);
   return changed;
 }
@@ -157,71 +219,155 @@ async function change(
 async function afterReading(ctx: MutationCtx, document: Doc<"documents">): Promise<void> {
   await afterFile(ctx, document);
   const { _id: documentId, storageKey } = document;
+  if (document.status === "ready" && !document.passwordLocked) await orderRendition(ctx, document);
   if (document.source === "generated")
     await ctx.scheduler.runAfter(0, internal.reviews.run, { documentId, storageKey });
 }
 
-/** Removes some pages of an earlier reading; true while there may be more. */
+/**
+ * A job that was broken off again and again, by the end of the machine or because it brought the backend down, has
+ * nobody else to say so.
+ */
+export const watch = internalMutation({
+  args: { documentId: v.id("documents") },
+  handler: async (ctx, { documentId }) => {
+    const document = await ctx.db.get(documentId);
+    if (!document) return;
+    const goesOn = async (id: Id<"_scheduled_functions"> | undefined) => {
+      const job = id && (await ctx.db.system.get(id));
+      return job?.state.kind === "pending" || job?.state.kind === "inProgress";
+    };
+    const [isRead, isCopied] = [!UNDER_WAY.includes(document.status), document.pdfRenditionStatus !== "pending"];
+    const [readingGoesOn, copyingGoesOn] = [await goesOn(document.ingestJob), await goesOn(document.renditionJob)];
+    if (!isCopied && !copyingGoesOn) await ctx.db.patch(documentId, { pdfRenditionStatus: "failed" });
+    if (!isRead && !readingGoesOn) {
+      const errorMessage = "Reading this file was broken off more than once. Try again.";
+      await change(ctx, { documentId, storageKey: document.storageKey }, { ...CLEARED, status: "error", errorMessage });
+    }
+    if ((!isRead && readingGoesOn) || (!isCopied && copyingGoesOn)) await watchWork(ctx, documentId);
+  },
+});
+
+/** Removes some of the pages that an earlier reading had beyond those of this one; true while there may be more. */
 export const dropPages = internalMutation({
-  args: step,
-  handler: async (ctx, { documentId, storageKey }): Promise<boolean> => {
-    if ((await ctx.db.get(documentId))?.storageKey !== storageKey) return false;
+  args: { ...step, after: v.number() },
+  handler: async (ctx, { after, ...args }): Promise<boolean> => {
+    if (!(await isCurrent(ctx, args))) return false;
     const pages = await ctx.db
       .query("documentPages")
-      .withIndex("by_document", (q) => q.eq("documentId", documentId))
+      .withIndex("by_document", (q) => q.eq("documentId", args.documentId).gt("pageNumber", after))
       .take(PAGES_AT_ONCE / 5);
     for (const page of pages) await ctx.db.delete(page._id);
     return pages.length > 0;
   },
 });
 
+/** Puts pages in the place of those that an earlier reading had under their numbers. */
 export const storePages = internalMutation({
-  args: { ...step, method: extractionMethod, firstPage: v.number(), pages: texts },
-  handler: async (ctx, { documentId, storageKey, method, firstPage, pages }) => {
-    if ((await ctx.db.get(documentId))?.storageKey !== storageKey) return;
+  args: { ...step, fileType, firstPage: v.number(), pages: v.array(v.union(v.string(), v.null())) },
+  handler: async (ctx, { fileType: type, firstPage, pages, ...args }) => {
+    if (!(await isCurrent(ctx, args))) return;
+    const { documentId } = args;
+    const known = await ctx.db
+      .query("documentPages")
+      .withIndex("by_document", (q) =>
+        q
+          .eq("documentId", documentId)
+          .gte("pageNumber", firstPage)
+          .lt("pageNumber", firstPage + pages.length),
+      )
+      .collect();
+    const rows = new Map(known.map((page) => [page.pageNumber, page._id]));
     for (const [index, text] of pages.entries()) {
-      await ctx.db.insert("documentPages", {
-        documentId,
-        pageNumber: firstPage + index,
-        text,
-        extractionMethod: method,
-      });
+      const pageNumber = firstPage + index;
+      const extractionMethod = methodOf(type, text === null);
+      const page = { documentId, pageNumber, extractionMethod, ...(text !== null && { text }) };
+      const row = rows.get(pageNumber);
+      await (row ? ctx.db.replace(row, page) : ctx.db.insert("documentPages", page));
     }
   },
 });
 
-export const storePhotoFacts = internalMutation({
-  args: { documentId: v.id("documents"), lines: v.array(v.object({ label: v.string(), value: v.string() })) },
-  handler: async (ctx, { documentId, lines }) => {
+const scans = { ...step, pageCount: v.number(), from: v.number() };
+
+export const recogniseNext = internalMutation({
+  args: scans,
+  handler: (ctx, args) => readOn(ctx, args),
+});
+
+export const storeWords = internalMutation({
+  args: { ...scans, words: v.array(v.object({ pageNumber: v.number(), text: v.string(), confidence: v.number() })) },
+  handler: async (ctx, { words, ...args }) => {
+    if (!(await isCurrent(ctx, args))) return;
+    for (const { pageNumber, text, confidence: ocrConfidence } of words) {
+      const page = await ctx.db
+        .query("documentPages")
+        .withIndex("by_document", (q) => q.eq("documentId", args.documentId).eq("pageNumber", pageNumber))
+        .first();
+      if (page) await ctx.db.patch(page._id, { text, ocrConfidence });
+    }
+    await readOn(ctx, args);
+  },
+});
+
+async function readOn(ctx: MutationCtx, { from, ...args }: Step & { pageCount: number; from: number }): Promise<void> {
+  const { pageCount } = args;
+  const statusDetail = from <= pageCount ? `Reading page ${from} of ${pageCount}` : undefined;
+  const ingestJob = await ctx.scheduler.runAfter(0, internal.ingest.recognise, { ...args, from });
+  await change(ctx, args, { status: "processing_ocr", statusDetail, pageCount, ingestJob });
+}
+
+export const storePhoto = internalMutation({
+  args: {
+    ...step,
+    lines: v.array(v.object({ label: v.string(), value: v.string() })),
+    copy: maybeText,
+  },
+  handler: async (ctx, { lines, copy, ...args }) => {
+    const { documentId } = args;
+    const document = await ctx.db.get(documentId);
+    const outdated = document?.storageKey === args.storageKey ? document.imageRenditionKey : copy;
+    if (outdated) await deleteFiles(ctx, [outdated]);
+    if (document?.storageKey !== args.storageKey) return;
+    await ctx.db.patch(documentId, { imageRenditionKey: copy });
     const former = await ctx.db
       .query("photoMetadata")
       .withIndex("by_document", (q) => q.eq("documentId", documentId))
       .first();
-    if (former) await ctx.db.patch(former._id, { lines });
-    else if (await ctx.db.get(documentId)) await ctx.db.insert("photoMetadata", { documentId, lines });
+    if (former) await ctx.db.delete(former._id);
+    if (lines.length > 0) await ctx.db.insert("photoMetadata", { documentId, lines });
   },
 });
 
 export const finish = internalMutation({
   args: { ...step, pageCount: v.number() },
   handler: async (ctx, { pageCount, ...args }) => {
-    const first = await ctx.db
-      .query("documentPages")
-      .withIndex("by_document", (q) => q.eq("documentId", args.documentId))
-      .take(5);
-    const pages = first.map((page) => page.text ?? "");
     const before = await ctx.db.get(args.documentId);
     if (!before) return;
-    const ready = {
-      status: "ready" as const,
-      statusDetail: undefined,
-      errorMessage: undefined,
-      passwordLocked: undefined,
-    };
-    const document = await change(ctx, args, { ...ready, pageCount, ...proposalsFor(before, pages) });
+    const pages = await firstWords(ctx, args.documentId);
+    if (pages.length === 0) {
+      const status = before.fileType === "pdf" ? ("needs_ocr" as const) : ("ready" as const);
+      const statusDetail = before.fileType === "image" ? "Visual-only" : undefined;
+      return void (await change(ctx, args, { ...CLEARED, status, statusDetail, pageCount }));
+    }
+    const found = proposalsFor(before, pages);
+    const document = await change(ctx, args, { ...CLEARED, status: "ready", pageCount, ...found });
     if (!document) return;
     await addManifest(ctx, document, pages);
     await noteDuplicates(ctx, document);
     await noteForMap(ctx, document);
   },
 });
+
+/** The first five pages, or none when there is no word in the whole document. */
+async function firstWords(ctx: MutationCtx, documentId: Id<"documents">): Promise<string[]> {
+  const pages: string[] = [];
+  for await (const { text = "" } of ctx.db
+    .query("documentPages")
+    .withIndex("by_document", (q) => q.eq("documentId", documentId))) {
+    if (pages.length < 5) pages.push(text);
+    const hasWords = text.trim() !== "" || pages.some((page) => page.trim() !== "");
+    if (hasWords && pages.length === 5) return pages;
+  }
+  return pages.some((page) => page.trim() !== "") ? pages : [];
+}

@@ -3,16 +3,17 @@ import type { Page } from "playwright-core";
 import { expect } from "vitest";
 
 /** Holds what the window shows now against the rules for people who work by keyboard or with a screen reader. */
-export async function expectAccessible(page: Page, place = page.url()): Promise<void> {
+export async function expectAccessible(page: Page, place = page.url(), part = "html"): Promise<void> {
   // Half-way through its fade a dialog has no contrast yet.
   await page.emulateMedia({ reducedMotion: "reduce" });
   await page.evaluate(async () => {
     const ending = document.getAnimations().filter((each) => each.effect?.getComputedTiming().iterations === 1);
     await Promise.allSettled(ending.map((animation) => animation.finished));
   });
-  await page.evaluate(axe.source);
-  const { violations } = await page.evaluate(() =>
-    (globalThis as unknown as { axe: { run: () => Promise<AxeResults> } }).axe.run(),
+  if (!(await page.evaluate(() => "axe" in globalThis))) await page.evaluate(axe.source);
+  const { violations } = await page.evaluate(
+    (selector) => (globalThis as unknown as { axe: { run: (part: string) => Promise<AxeResults> } }).axe.run(selector),
+    part,
   );
   await page.emulateMedia({ reducedMotion: null });
   const found = violations.flatMap(({ id, help, nodes }) => nodes.map(({ html }) => `${id}: ${help}\n  ${html}`));

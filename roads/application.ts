@@ -1,7 +1,7 @@
 /** The running application as a road uses it. */
 import { mkdirSync } from "node:fs";
 import { type Browser, chromium, type Page } from "playwright-core";
-import { afterAll, inject, onTestFailed, onTestFinished } from "vitest";
+import { afterAll, inject, onTestFinished } from "vitest";
 import type { Reply } from "../local/services/gateway/script";
 import type { Asked, Order } from "../local/shell/script";
 import type { Addresses } from "./start";
@@ -18,13 +18,15 @@ export async function openWindow(path = "/"): Promise<Page> {
   const errors: string[] = [];
   page.on("pageerror", (error) => errors.push(String(error)));
   page.on("console", (message) => message.type() === "error" && errors.push(message.text()));
-  onTestFailed(async ({ task }) => {
-    console.error(`${task.name}: the window said\n${errors.join("\n") || "nothing"}`);
-    await screenshot(page, `failed ${task.name}`);
+  onTestFinished(async ({ task }) => {
+    if (task.result?.state === "fail") {
+      console.error(`${task.name}: the window said\n${errors.join("\n") || "nothing"}`);
+      await screenshot(page, `failed ${task.name}`);
+    }
+    await page.close();
   });
-  onTestFinished(() => page.close());
   await page.goto(`${new URL(main.url()).origin}/index.html#${path}`);
-  await page.locator("#root > *").first().waitFor();
+  await page.locator("main").first().waitFor();
   return page;
 }
 

@@ -58,6 +58,15 @@ export function sanitizeRelPath(path: string): string {
     .join("/");
 }
 
+/** A relative path from outside, safe to become a path on somebody's computer: no empty, "." or ".." parts. */
+export function cleanRelPath(path: string): string {
+  return path
+    .split(/[\\/]+/)
+    .map((part) => part.replace(/[\u0000-\u001f\u007f]/g, "").trim())
+    .filter((part) => part !== "" && part !== "." && part !== "..")
+    .join("/");
+}
+
 /** A document's place in the workspace before names that clash are told apart. */
 export function sourceRelPath(doc: CorpusDocRef, baseDir: string = SOURCES_DIR): string {
   const name = doc.relativePath?.trim() ? sanitizeRelPath(doc.relativePath) : sanitizePathSegment(doc.filename);

@@ -1,9 +1,11 @@
 import { v } from "convex/values";
 import { internal } from "../_generated/api";
-import { internalAction, internalMutation, mutation } from "../_generated/server";
+import type { Doc, Id } from "../_generated/dataModel";
+import { internalAction, internalMutation, type MutationCtx, mutation } from "../_generated/server";
 import { requireRecord } from "../access";
+import { watchWork } from "../lib/documents";
 import { deleteFiles } from "../lib/erase";
-import { convertToPdf } from "../lib/ingest";
+import { convertFile, copyKey } from "../lib/ingest";
 import { oneOf } from "../schema/fields";
 
 const CONVERTIBLE = ["docx", "doc", "xlsx", "pptx", "eml", "msg"];
@@ -13,25 +15,57 @@ type Status = "unavailable" | "pending" | "ready";
 /** Asks for a PDF copy of a document that the window can't show as it is. */
 export const requestRendition = mutation({
   args: { documentId: v.id("documents"), retryGaveUp: v.optional(v.literal(true)) },
-  handler: async (ctx, { documentId, retryGaveUp }): Promise<Status> => {
-    const { fileType, pdfRenditionStatus: status, storageKey } = await requireRecord(ctx, "read", documentId);
-    if (!CONVERTIBLE.includes(fileType)) return "unavailable";
-    if (status === "ready" || status === "pending") return status;
-    if (status && !retryGaveUp) return "unavailable";
-    await ctx.db.patch(documentId, { pdfRenditionStatus: "pending" });
-    await ctx.scheduler.runAfter(0, internal.intake.docxRender.convert, { documentId, storageKey });
-    return "pending";
-  },
+  handler: async (ctx, { documentId, retryGaveUp }): Promise<Status> =>
+    orderRendition(ctx, await requireRecord(ctx, "read", documentId), retryGaveUp),
 });
+
+export async function orderRendition(
+  ctx: MutationCtx,
+  { _id: documentId, fileType, pdfRenditionStatus: status, storageKey }: Doc<"documents">,
+  retryGaveUp = false,
+): Promise<Status> {
+  if (!CONVERTIBLE.includes(fileType)) return "unavailable";
+  if (status === "ready" || status === "pending") return status;
+  if (status && !retryGaveUp) return "unavailable";
+  await schedule(ctx, { documentId, storageKey }, 0);
+  await watchWork(ctx, documentId);
+  return "pending";
+}
+
+type Source = { documentId: Id<"documents">; storageKey: string };
+
+async function schedule(ctx: MutationCtx, args: Source, delayMs: number): Promise<void> {
+  const renditionJob = await ctx.scheduler.runAfter(delayMs, internal.intake.docxRender.convert, args);
+  await ctx.db.patch(args.documentId, { pdfRenditionStatus: "pending", renditionJob });
+}
 
 const source = { documentId: v.id("documents"), storageKey: v.string() };
 
 export const convert = internalAction({
   args: source,
   handler: async (ctx, args): Promise<void> => {
-    const key = `${args.storageKey.slice(0, args.storageKey.lastIndexOf("/"))}/${crypto.randomUUID()}.pdf`;
-    const status = await convertToPdf(args.storageKey, key);
-    await ctx.runMutation(internal.intake.docxRender.settle, { ...args, status, key });
+    const key = copyKey(args.storageKey, "pdf");
+    try {
+      const copy = await convertFile(args.storageKey, key);
+      if ("busySeconds" in copy) {
+        return void (await ctx.runMutation(internal.intake.docxRender.postpone, {
+          ...args,
+          seconds: copy.busySeconds,
+        }));
+      }
+      const status = copy.status === "unneeded" ? "unavailable" : copy.status;
+      await ctx.runMutation(internal.intake.docxRender.settle, { ...args, status, key });
+    } catch (error) {
+      await ctx.runMutation(internal.intake.docxRender.settle, { ...args, status: "failed", key });
+      throw error;
+    }
+  },
+});
+
+export const postpone = internalMutation({
+  args: { ...source, seconds: v.number() },
+  handler: async (ctx, { seconds, ...args }) => {
+    if ((await ctx.db.get(args.documentId))?.storageKey === args.storageKey) await schedule(ctx, args, seconds * 1000);
   },
 });
 

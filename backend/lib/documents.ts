@@ -1,9 +1,10 @@
+import { cleanRelPath } from "../../shared/workspace-paths";
 import { internal } from "../_generated/api";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
 import { audit } from "./audit";
 import { eraseDocument } from "./erase";
-import { baseName, cleanRelPath } from "./paths";
+import { baseName } from "./paths";
 import { MIB } from "./storage";
 
 export type DocumentRow = Doc<"documents">;
@@ -12,7 +13,7 @@ export type DocumentRow = Doc<"documents">;
 const SIDECAR_ABOVE_BYTES = 200 * MIB;
 
 export function toDocumentRecord(document: DocumentRow) {
-  const { storageKey, sidecar, unlockTries, unlockDeclined, ...shown } = document;
+  const { storageKey, sidecar, unlockTries, unlockDeclined, ingestJob, renditionJob, ...shown } = document;
   return { ...shown, createdAt: document._creationTime };
 }
 
@@ -75,7 +76,8 @@ export async function addVersion(
     ...facts,
     ...content,
   });
-  const now = Date.now();
+  // Members' computers know the versions by their times.
+  const now = Math.max(Date.now(), contentTimeOf(document) + 1);
   await ctx.db.patch(document._id, {
     ...{ contentHash: undefined, ...content },
     status: "pending",
@@ -96,6 +98,10 @@ export async function addVersion(
   return versionId;
 }
 
+/** When the document got its present content. */
+export const contentTimeOf = ({ contentUpdatedAt, _creationTime }: DocumentRow): number =>
+  contentUpdatedAt ?? _creationTime;
+
 export function latestVersion(ctx: QueryCtx, documentId: Id<"documents">): Promise<Doc<"documentVersions"> | null> {
   return ctx.db
     .query("documentVersions")
@@ -105,7 +111,16 @@ export function latestVersion(ctx: QueryCtx, documentId: Id<"documents">): Promi
 }
 
 export async function startIngest(ctx: MutationCtx, documentId: Id<"documents">, forceOcr?: true): Promise<void> {
-  await ctx.scheduler.runAfter(0, internal.ingest.run, { documentId, ...(forceOcr && { forceOcr }) });
+  const ingestJob = await ctx.scheduler.runAfter(0, internal.ingest.run, { documentId, ...(forceOcr && { forceOcr }) });
+  await ctx.db.patch(documentId, { ingestJob });
+  await watchWork(ctx, documentId);
+}
+
+const WATCH_MS = 5 * 60_000;
+
+/** Looks now and then whether the work on a document goes on, until it has ended. */
+export async function watchWork(ctx: MutationCtx, documentId: Id<"documents">): Promise<void> {
+  await ctx.scheduler.runAfter(WATCH_MS, internal.ingest.watch, { documentId });
 }
 
 /** Takes a document out of the matter or library for good. */

@@ -4,37 +4,62 @@ import type { FileType } from "./storage";
 
 type Method = Doc<"documentPages">["extractionMethod"];
 
-/** What the service that reads files answers: the text page by page, a page without text as an empty one. */
-export type ExtractedText = { pages: string[]; pageCount: number };
-export type ExtractionFailure = "password_locked" | "unreadable" | "unsupported_type" | "too_large" | "not_found";
+/** The text page by page. A page without text is an empty one; null stands for a picture that has to be read. */
+export type ExtractedText = { pages: (string | null)[]; pageCount: number };
+export type RecognisedPage = { pageNumber: number; text: string; confidence: number };
+
+const FORESEEN = ["password_locked", "unreadable", "unsupported_type", "too_large", "not_found"] as const;
+export type ExtractionFailure = (typeof FORESEEN)[number];
 export type Extraction = ({ ok: true } & ExtractedText) | { ok: false; reason: ExtractionFailure };
 
-/** Reads the text of a stored file; with `ocr` also from pictures of pages. Any other failure is thrown, to try again. */
-export async function extractText(storageKey: string, fileType: FileType, ocr = false): Promise<Extraction> {
-  const response = await fetch(`${services().storage}/local/extract`, {
+/** Asks the service that reads and converts stored files. */
+async function ask(task: string, request: object) {
+  const response = await fetch(`${services().storage}/local/${task}`, {
     method: "POST",
     headers: { "content-type": "application/json" },
-    body: JSON.stringify({ storageKey, fileType, ...(ocr && { ocr }) }),
+    body: JSON.stringify(request),
   });
-  if (response.ok) return { ok: true, ...((await response.json()) as ExtractedText) };
-  const answer = (await response.json().catch(() => undefined)) as { code?: string } | undefined;
-  const reason = FORESEEN.find((code) => code === answer?.code);
+  const answer: unknown = await response.json().catch(() => undefined);
+  return { response, answer, code: (answer as { code?: string } | undefined)?.code };
+}
+
+/** Reads the text of a stored file. Failures that another try may mend are thrown. */
+export async function extractText(storageKey: string, fileType: FileType): Promise<Extraction> {
+  const { response, answer, code } = await ask("extract", { storageKey, fileType });
+  if (response.ok) return { ok: true, ...(answer as ExtractedText) };
+  const reason = FORESEEN.find((each) => each === code);
   if (!reason) throw new Error(`The text service answered ${response.status}.`);
   return { ok: false, reason };
 }
 
-const FORESEEN: ExtractionFailure[] = ["password_locked", "unreadable", "unsupported_type", "too_large", "not_found"];
-
-/** Makes a PDF copy of a stored file under the new key. Not everywhere is there a program that can. */
-export async function convertToPdf(storageKey: string, targetKey: string): Promise<"ready" | "failed" | "unavailable"> {
-  const response = await fetch(`${services().storage}/local/convert`, {
-    method: "POST",
-    headers: { "content-type": "application/json" },
-    body: JSON.stringify({ storageKey, targetKey }),
-  });
-  if (response.ok) return "ready";
-  return response.status === 422 ? "failed" : "unavailable";
+/** Reads the words off the pictures of these pages. Not all of them may come back in time. */
+export async function recognisePages(
+  storageKey: string,
+  fileType: FileType,
+  pages: number[],
+): Promise<RecognisedPage[]> {
+  const { response, answer } = await ask("recognise", { storageKey, fileType, pages });
+  const read = response.ok ? (answer as { pages: RecognisedPage[] }).pages : [];
+  if (read.length === 0) throw new Error(`The text service answered ${response.status} and read no page.`);
+  return read;
 }
+
+/** `unneeded`: any window can show the file itself. `busySeconds`: others come first, for about so long. */
+export type Conversion = { status: "ready" | "unneeded" | "failed" | "unavailable" } | { busySeconds: number };
+
+/**
+ * Makes a copy that a window can show under the new key: a JPEG or a PDF, as its ending says. Not everywhere is there
+ * a program that can.
+ */
+export async function convertFile(storageKey: string, targetKey: string): Promise<Conversion> {
+  const { response, answer } = await ask("convert", { storageKey, targetKey });
+  if (!response.ok) throw new Error(`The conversion service answered ${response.status}.`);
+  return answer as Conversion;
+}
+
+/** The key of a copy lies beside its source, so that it belongs to the same matter. */
+export const copyKey = (storageKey: string, extension: "pdf" | "jpg") =>
+  `${storageKey.slice(0, storageKey.lastIndexOf("/"))}/${crypto.randomUUID()}.${extension}`;
 
 /** Stores a readable copy of a locked PDF under the new key, or says why not. */
 export async function unlockPdf(request: {
@@ -42,14 +67,9 @@ export async function unlockPdf(request: {
   targetKey: string;
   password: string;
 }): Promise<"wrong_password" | "not_locked" | "unsupported" | undefined> {
-  const response = await fetch(`${services().storage}/local/unlock`, {
-    method: "POST",
-    headers: { "content-type": "application/json" },
-    body: JSON.stringify(request),
-  });
+  const { response, code } = await ask("unlock", request);
   if (response.ok) return undefined;
-  const answer = (await response.json().catch(() => undefined)) as { code?: string } | undefined;
-  return answer?.code === "wrong_password" || answer?.code === "not_locked" ? answer.code : "unsupported";
+  return code === "wrong_password" || code === "not_locked" ? code : "unsupported";
 }
 
 const METHODS: Partial<Record<FileType, Method>> = {
@@ -60,29 +80,32 @@ const METHODS: Partial<Record<FileType, Method>> = {
   eml: "email_parse",
   msg: "email_parse",
   image: "image_ocr",
-  audio: "transcript",
-  video: "transcript",
 };
+const PICTURE_METHODS: Partial<Record<FileType, Method>> = { pdf: "pdf_ocr", docx: "docx_image_ocr" };
 
-export function methodOf(fileType: FileType, ocr: boolean): Method {
-  return ocr && fileType === "pdf" ? "pdf_ocr" : (METHODS[fileType] ?? "plain_text");
+export function methodOf(fileType: FileType, isPicture: boolean): Method {
+  return isPicture ? (PICTURE_METHODS[fileType] ?? "image_ocr") : (METHODS[fileType] ?? "plain_text");
 }
 
 /** A row holds a megabyte: longer pages are cut there and go on under the next number. */
 const MAX_PAGE_BYTES = 900_000;
 
-export function splitPages(pages: readonly string[]): string[] {
-  return pages.flatMap((page) => {
-    const parts: string[] = [];
-    let rest = page;
-    while (utf8Length(rest) > MAX_PAGE_BYTES) {
-      // No character takes more than three bytes for each of its code units.
-      const end = rest.lastIndexOf("\n", MAX_PAGE_BYTES / 3) + 1 || Math.floor(MAX_PAGE_BYTES / 3);
-      parts.push(rest.slice(0, end));
-      rest = rest.slice(end);
-    }
-    return [...parts, rest];
-  });
+export function splitPages({ pages }: ExtractedText): (string | null)[] {
+  const parts = pages.flatMap((page) => (page === null ? [null] : splitPage(page)));
+  // Pictures are asked for by the numbers they have in the file.
+  return parts.length === pages.length ? parts : parts.map((part) => part ?? "");
+}
+
+function splitPage(page: string): string[] {
+  const parts: string[] = [];
+  let rest = page;
+  while (utf8Length(rest) > MAX_PAGE_BYTES) {
+    // No character takes more than three bytes for each of its code units.
+    const end = rest.lastIndexOf("\n", MAX_PAGE_BYTES / 3) + 1 || Math.floor(MAX_PAGE_BYTES / 3);
+    parts.push(rest.slice(0, end));
+    rest = rest.slice(end);
+  }
+  return [...parts, rest];
 }
 
 const utf8Length = (text: string) => (text.length * 3 <= MAX_PAGE_BYTES ? 0 : new TextEncoder().encode(text).length);

@@ -160,6 +160,9 @@ export const documents = {
     pdfRenditionStatus: v.optional(oneOf("pending", "ready", "failed", "unavailable")),
     pdfRenditionKey: maybeText,
     imageRenditionKey: maybeText,
+    /** The work that will end a passing status; when it broke off for good, that has to be said. */
+    ingestJob: v.optional(v.id("_scheduled_functions")),
+    renditionJob: v.optional(v.id("_scheduled_functions")),
     manifestLite: v.optional(v.object({ summary: maybeText, documentClass: maybeText, dates: v.optional(texts) })),
     webCapture: v.optional(
       v.object({

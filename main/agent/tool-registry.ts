@@ -30,12 +30,12 @@ export class ToolRegistry {
     return Object.fromEntries(this.listTools().map((tool) => [tool.name, tool.getJsonSchema()]));
   }
 
-  /** One line for the system prompt per tool that describes itself. */
+  /** One line for the system prompt per tool that describes itself; the rest of its text goes with its definition. */
   getPrompts(): string {
     return this.listTools()
       .map((tool) => ({ tool, prompt: tool.getPrompt() }))
       .filter(({ prompt }) => prompt !== "")
-      .map(({ tool, prompt }) => `- **${tool.displayName()}** (${tool.name}): ${prompt}`)
+      .map(({ tool, prompt }) => `- **${tool.displayName()}** (${tool.name}): ${firstSentence(prompt)}`)
       .join("\n");
   }
 
@@ -56,6 +56,8 @@ export function buildAiToolDefs(tools: Iterable<Tool>): ModelTool[] {
     inputSchema: tool.getJsonSchema(),
   }));
 }
+
+const firstSentence = (text: string) => /^.*?[.:](?=\s|$)/s.exec(text)?.[0].replace(/:$/, ".") ?? text;
 
 export function toolDescription(tool: Tool): string {
   return tool.getPrompt() || tool.displayName();

@@ -16,6 +16,7 @@ import { createMatterDocuments } from "./documents";
 import { deliveryChecks } from "./generated/delivery-checks";
 import { createDeliveryGate } from "./generated/delivery-gate";
 import { createFileRecords, listDeskFiles } from "./generated/file-records";
+import { createFirmCopies } from "./generated/firm-copies";
 import { createHostWrites } from "./generated/host-writes";
 import { createRunningTurns } from "./generated/running-turns";
 import { createGeneratedWatcher } from "./generated/watcher";
@@ -83,6 +84,10 @@ function make() {
 
   const runningTurns = createRunningTurns((matterId) => sendToAll(channels.workspace.onTurnSettled, { matterId }));
   const hostWrites = createHostWrites();
+  const firmCopies = createFirmCopies({
+    store: openStore("saved-versions", "saved-versions-store"),
+    ...{ roots, hostWrites, download: downloadAllowed },
+  });
   const courtFormats = () => courtFormatStore().all();
   const checks = createDeliverableChecks({
     ...{ matterRoot, courtFormats, resolveInWorkspace: roots.resolveInWorkspace },
@@ -101,10 +106,10 @@ function make() {
   });
   const generated = createFileRecords({
     ...{ matterRoot, gate, reportCaught },
-    ...{ docTypeFor: docTypes.docTypeFor, provenanceFor: turns.provenanceFor },
+    ...{ docTypeFor: docTypes.docTypeFor, provenanceFor: turns.provenanceFor, savedAt: firmCopies.savedAt },
   });
   const watcher = createGeneratedWatcher({
-    ...{ matterRoot, records: generated, gate, hostWrites, reportCaught },
+    ...{ matterRoot, records: generated, gate, firmCopies, hostWrites, reportCaught },
     isTurnRunning: runningTurns.isRunning,
     onGone: (matterId, path) => {
       void docTypes.forget(matterId, path);
@@ -135,7 +140,7 @@ function make() {
       turns,
       desk,
       runningTurns,
-      hostWrites,
+      firmCopies,
       generated,
       watcher,
     },

@@ -1,3 +1,4 @@
+import { spawnSync } from "node:child_process";
 import { mkdirSync, mkdtempSync, readFileSync, symlinkSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -78,4 +79,12 @@ test("listings hold real files once and follow no link", () => {
   expect(reports).toEqual([]);
   expect(listFilesRel(join(root, "out"), report)).toEqual([]);
   expect(reports).toEqual(["symlink"]);
+});
+
+test("a folder too deep to be read hides none of the files beside it", () => {
+  const dig = "import os\nfor _ in range(25): os.mkdir('x' * 200); os.chdir('x' * 200)";
+  spawnSync("python3", ["-c", dig], { cwd: join(root, "sources") });
+  const reports: string[] = [];
+  expect(listFilesRel(join(root, "sources"), (reason) => reports.push(reason))).toEqual(["a.txt"]);
+  expect(reports).toEqual(["ENAMETOOLONG"]);
 });

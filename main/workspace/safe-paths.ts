@@ -138,10 +138,19 @@ export async function ensureTextMirror(root: string, relPath: string, hydrateTex
   return (await hydrateText(relPath)) && (await exists(path));
 }
 
-/** The regular files below a folder, relative to it. No link is followed, the folder itself included. */
-export function listFilesRel(folder: string, report: ReportListing): string[] {
+/**
+ * The regular files below a folder, relative to it. No link is followed, the folder itself included, and a folder that
+ * can't be read hides none of the others.
+ */
+export function listFilesRel(folder: string, report: ReportListing, prefix = ""): string[] {
   try {
-    if (!lookAt(folder)?.isSymbolicLink()) return walk(folder, "");
+    if (!lookAt(folder)?.isSymbolicLink()) {
+      return readdirSync(folder, { withFileTypes: true }).flatMap((entry) => {
+        const path = prefix + entry.name;
+        if (entry.isDirectory()) return listFilesRel(join(folder, entry.name), report, `${path}/`);
+        return entry.isFile() ? [path] : [];
+      });
+    }
     report("symlink");
   } catch (error) {
     const { code, name } = error as NodeJS.ErrnoException;
@@ -201,13 +210,6 @@ export function resolveRealPath(path: string): string {
 async function makeFolderFor(root: string, relPath: string): Promise<string> {
   await mkdir(dirname(hostWritePathInRoot(root, relPath)), { recursive: true });
   return hostWritePathInRoot(root, relPath);
-}
-
-function walk(folder: string, prefix: string): string[] {
-  return readdirSync(folder, { withFileTypes: true }).flatMap((entry) => {
-    if (entry.isDirectory()) return walk(join(folder, entry.name), `${prefix}${entry.name}/`);
-    return entry.isFile() ? [prefix + entry.name] : [];
-  });
 }
 
 /** Whatever lies behind a link is not the workspace's own. */

@@ -9,15 +9,21 @@ const PARENTHETICAL_WINDOW = 90;
 const YEAR_WINDOW = 80;
 
 const CAPITALISED = "\\p{Lu}[\\p{L}\\d.'&-]*";
-const CAPTION_WORD = `(?:${CAPITALISED}|of|the|and|de|&)`;
+const SMALL_WORD = "of|the|and|for|de|del|du|la|le|van|von|der|ex|rel\\.|&";
+const LEFT_WORD = `(?:${CAPITALISED}|${SMALL_WORD})`;
+const CAPTION_WORD = `(?:${CAPITALISED}|${SMALL_WORD}|in|on|to|with|by)`;
+const COMPANY = "(?:Inc|Corp|Co|Ltd|LLC|L\\.L\\.C|LLP|L\\.P|P\\.A|N\\.A|S\\.A|U\\.S\\.A)\\b\\.?";
 /** An earlier parallel citation, or a page in it. */
 const PARALLEL = `\\d{1,4}(?: ${CAPITALISED}(?: [\\p{L}\\d.']+){0,2} \\d{1,5}|[\\d–-]*), ?`;
 const CAPTION_BEFORE = new RegExp(
-  `((?:In re|Ex parte)(?: ${CAPTION_WORD}){1,11}|(?:${CAPTION_WORD} ){0,8}${CAPITALISED} vs?\\.? ${CAPTION_WORD}(?:,? ${CAPTION_WORD}){0,10}), ?(?:${PARALLEL}){0,6}$`,
+  `((?:In re|Ex parte)(?: ${CAPTION_WORD}){1,11}|(?:${LEFT_WORD} ){0,8}${CAPITALISED}(?:, ${COMPANY}){0,3} vs?\\.? ${CAPTION_WORD}(?:,? ${CAPTION_WORD}){0,10}) ?, ?(?:${PARALLEL}){0,6}$`,
   "u",
 );
-/** Signals, and the end of a phrase such as "the view of". */
-const BEFORE_NAME = /^(?:(?:See|Cf\.|But|Accord|Compare|Contra|also|see|of|the|and|&) )+/;
+/** "…the power of Congress. United States v. Doe": no abbreviation ends in so many small letters, but these. */
+const EARLIER_SENTENCE = /^.*[a-z]{5}(?<!Assocs|Constr|Enters|Transp)\. (?=\S.* vs?\.? )/;
+/** What ends in a signal, and the end of a phrase such as "the view of". */
+const BEFORE_NAME =
+  /^(?:.*\b(?:See|Cf\.|But|Accord|Compare|Contra|Under)(?: also| generally)?,? )?(?:(?:also|see|of|the|and|for|in|ex|&) )*/;
 
 const YEAR = "((?:1[6-9]|20)\\d\\d)";
 const PARALLEL_BEHIND = "\\d{1,4} [A-Z][A-Za-z\\d.' ]{0,20}? \\d{1,5}";
@@ -37,7 +43,7 @@ export function caseCiteContext(text: string, start: number, end: number): CaseC
   const first = COURT_AND_YEAR_FIRST.exec(before);
   const found = courtAndYearAfter(text, end, PARENTHETICAL_WINDOW) ?? first;
   const caption = CAPTION_BEFORE.exec(first ? `${before.slice(0, first.index)}, ` : before)?.[1];
-  const name = caption?.replace(BEFORE_NAME, "").trim() ?? "";
+  const name = caption?.replace(EARLIER_SENTENCE, "").replace(BEFORE_NAME, "").trim() ?? "";
   const court = normalizeCourtText(found?.[1] ?? "");
   const year = found?.[2] ?? YEAR_AS_VOLUME.exec(text.slice(start, end))?.[1];
   return { ...(name.length >= 3 && { name }), ...(court && { court }), ...(year && { year: Number(year) }) };

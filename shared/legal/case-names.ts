@@ -82,19 +82,47 @@ export function captionIsGeneric(cited: string): boolean {
 
 /** Whether the name that a source gives a citation is the one that the paper gives it; nothing when it can't tell. */
 export function servedNameConsistent(drafted: string, served: string): boolean | undefined {
+  if (lettersOf(drafted) === lettersOf(served)) return true;
   const servedWords = captionWords(served);
-  const [left = "", right] = drafted.split(CAPTION_SPLIT);
-  const sides = (right === undefined ? [drafted] : [left, right])
-    .map((side) =>
-      citedCaptionWords(side)
-        .map(({ word }) => word)
-        .filter(
-          (word) => word.length > 2 && !/^\d+$/.test(word) && !GENERIC_PARTY.has(word) && !ENTITY_NOISE.has(word),
-        ),
-    )
-    .filter((side) => side.length > 0);
+  const servedInitials = partiesOf(served).map(initialsOf);
+  const sides = partiesOf(drafted)
+    .map((side) => ({ initials: initialsOf(side), words: tellingWords(side) }))
+    .filter(({ words }) => words.length > 0);
   if (servedWords.length === 0 || sides.length === 0) return undefined;
-  return sides.every((side) => side.some((word) => servedWords.some((other) => isSameOrShort(word, other))));
+  return sides.every(
+    ({ initials, words }) =>
+      servedWords.some((word) => areInitials(word, initials)) ||
+      words.some(
+        (word) =>
+          servedInitials.some((other) => areInitials(word, other)) ||
+          servedWords.some((other) => isSameOrShort(word, other)),
+      ),
+  );
+}
+
+/** "nrdc" stands for "Natural Resources Defense Council, Inc.". */
+function areInitials(word: string, initials: string): boolean {
+  return word.length > 2 && initials.startsWith(word);
+}
+
+function lettersOf(name: string): string {
+  return name.toLowerCase().replace(/[^a-z]+/g, "");
+}
+
+function partiesOf(caption: string): string[] {
+  const [left = "", right] = caption.split(CAPTION_SPLIT);
+  return right === undefined ? [caption] : [left, right];
+}
+
+function tellingWords(side: string): string[] {
+  return citedCaptionWords(side)
+    .map(({ word }) => word)
+    .filter((word) => word.length > 2 && !/^\d+$/.test(word) && !GENERIC_PARTY.has(word) && !ENTITY_NOISE.has(word));
+}
+
+/** "nlrb" for "National Labor Relations Board". */
+function initialsOf(party: string): string {
+  return (party.match(/\b[A-Z]/g) ?? []).join("").toLowerCase();
 }
 
 function isSameOrShort(one: string, other: string): boolean {

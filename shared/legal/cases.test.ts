@@ -22,6 +22,24 @@ test.each<[text: string, cite: string, context: object]>([
     { name: "In re Estate of Muñoz", court: "Fla. Dist. Ct. App.", year: 2020 },
   ],
   ["State v. Smith 123 So. 3d 456", "123 So. 3d 456", {}],
+  [
+    "The Court relied on Acme, Inc. v. Committee for Industrial Organization , 550 U.S. 544, 570 n.5, 127 S. Ct. 1955, 1974 (2007)",
+    "550 U.S. 544",
+    { name: "Acme, Inc. v. Committee for Industrial Organization", year: 2007 },
+  ],
+  [
+    "Doe v. Roe, 149 U.S. 698, 705 (1893) (quoting Ekiu v. United States, 142 U.S. 651 (11th Cir. Jan. 15, 1892))",
+    "142 U.S. 651",
+    { name: "Ekiu v. United States", court: "11th Cir.", year: 1892 },
+  ],
+  ["beyond the power of Congress. Doe v. Roe, 1 So. 2d 3 (1990)", "1 So. 2d 3", { name: "Doe v. Roe", year: 1990 }],
+  ["See People v. Doe (2021) 11 Cal.5th 66, 70", "11 Cal.5th 66", { name: "People v. Doe", year: 2021 }],
+  [
+    "(Smith v Jones, 182 AD2d 213 [1st Dept 1992])",
+    "182 AD2d 213",
+    { name: "Smith v Jones", court: "1st Dept", year: 1992 },
+  ],
+  ["State v. Roe, 2013-Ohio-1234, ¶ 5", "2013-Ohio-1234", { name: "State v. Roe", year: 2013 }],
 ])("around the citation in %j", (text, cite, context) => {
   const start = text.indexOf(cite);
   expect(caseCiteContext(text, start, start + cite.length)).toEqual(context);
@@ -78,6 +96,9 @@ test.each<[drafted: string, served: string, agree: boolean | undefined]>([
   ["State v. Smith", "State of Florida v. Smith", true],
   ["State v. People", "Smith v. Jones", undefined],
   ["Smith v. Jones", "In re A.", undefined],
+  ["NLRB v. Smith", "National Labor Relations Board v. Smith", true],
+  ["Hague v. Committee for Industrial Organization", "Hague v. CIO", true],
+  ["In re S.L.J.", "In re S. L. J.", true],
 ])("a draft's %s and a source's %s agree: %s", (drafted, served, agree) => {
   expect(servedNameConsistent(drafted, served)).toBe(agree);
 });

@@ -81,7 +81,7 @@ export async function insertPapers(firm: Firm, matter: SeedMatter, matterId: Id<
         : pages.map((text, i) => ({
             documentId,
             pageNumber: i + 1,
-            text,
+            text: text ?? "",
             extractionMethod: EXTRACTION_METHODS[file.fileType] ?? ("plain_text" as const),
           })),
     ),

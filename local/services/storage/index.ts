@@ -2,6 +2,7 @@ import { randomBytes } from "node:crypto";
 import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import { pipeline } from "node:stream/promises";
+import type { FileType } from "../../../backend/lib/storage";
 import { type StorageKeys, verifyPresigned } from "../../../shared/presign";
 import type { Clock } from "../clock";
 import { readJsonFile, writeJsonFile } from "../files";
@@ -17,7 +18,8 @@ import {
   sendJson,
   serve,
 } from "../http";
-import { extractText } from "../texts";
+import { extractText, recognisePages } from "../texts";
+import { convertFile } from "../texts/convert";
 import { unlockPdf } from "../texts/unlock";
 import { type ObjectInfo, type Objects, openObjects } from "./objects";
 
@@ -32,8 +34,8 @@ export async function startStorage(options: { data: string; clock: Clock; port?:
     "the storage",
     async (exchange) => {
       const { request, response, url } = exchange;
-      if (url.pathname === "/local/extract") return sendJson(exchange, await readText(exchange, objects));
-      if (url.pathname === "/local/unlock") return sendJson(exchange, await unlock(exchange, objects));
+      const work = FILE_WORK[url.pathname];
+      if (work) return sendJson(exchange, await work(objects, await readRequest(exchange)));
       allowPages(exchange);
       if (request.method === "OPTIONS") return response.writeHead(204).end();
       const verdict = await verifyPresigned(keys, {
@@ -51,23 +53,34 @@ export async function startStorage(options: { data: string; clock: Clock; port?:
   return { ...server, keys, objects };
 }
 
-/** The backend asks for the text of a file it has just registered; a page of some web site may not. */
-async function readText(exchange: Exchange, objects: Objects) {
-  requireProgram(exchange);
-  const body = await readJson(exchange);
-  if (!isRecord(body) || typeof body.storageKey !== "string") throw new HttpError(400, "The storageKey is missing.");
-  return extractText(objects, body.storageKey, String(body.fileType), body.ocr === true);
-}
+type WorkRequest = Record<"storageKey" | "targetKey" | "password", string> & { fileType: FileType; pages: number[] };
 
-async function unlock(exchange: Exchange, objects: Objects): Promise<object> {
+/** What the backend has done with the files it registered. */
+const FILE_WORK: Record<string, (objects: Objects, request: WorkRequest) => Promise<unknown>> = {
+  "/local/extract": (objects, { storageKey, fileType }) => extractText(objects, storageKey, fileType),
+  "/local/recognise": async (objects, { storageKey, fileType, pages }) => ({
+    pages: await recognisePages(objects, storageKey, fileType, pages),
+  }),
+  "/local/convert": (objects, { storageKey, targetKey }) => convertFile(objects, storageKey, targetKey),
+  "/local/unlock": async (objects, request) => {
+    await unlockPdf(objects, request);
+    return {};
+  },
+};
+
+/** Only our own backend asks, never a page of some web site. */
+async function readRequest(exchange: Exchange): Promise<WorkRequest> {
   requireProgram(exchange);
   const body = await readJson(exchange);
-  const { storageKey, targetKey, password } = isRecord(body) ? body : {};
-  if (typeof storageKey !== "string" || typeof targetKey !== "string" || typeof password !== "string") {
-    throw new HttpError(400, "An unlocking needs two keys and a password.");
-  }
-  await unlockPdf(objects, { storageKey, targetKey, password });
-  return {};
+  if (!isRecord(body)) throw new HttpError(400, "The request is not an object.");
+  const text = (name: string) => (typeof body[name] === "string" ? body[name] : "");
+  return {
+    storageKey: text("storageKey"),
+    targetKey: text("targetKey"),
+    password: text("password"),
+    fileType: text("fileType") as FileType,
+    pages: Array.isArray(body.pages) ? body.pages.filter(Number.isInteger) : [],
+  };
 }
 
 async function answer(exchange: Exchange, objects: Objects, key: string): Promise<unknown> {

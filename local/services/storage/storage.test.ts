@@ -122,7 +122,8 @@ test("reads the text of PDF, Word and text files by pages", async () => {
   const xml =
     "<w:p><w:r><w:t>Smith &amp; Sons</w:t></w:r><w:del><w:r><w:delText>gone</w:delText></w:r></w:del></w:p>" +
     '<w:p><w:r><w:br w:type="page"/></w:r><w:r><w:lastRenderedPageBreak/><w:t xml:space="preserve">Rent </w:t><w:t>due</w:t></w:r></w:p>';
-  const docx = zipSync({ "word/document.xml": strToU8(xml) });
+  const document = `<w:document xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main">${xml}</w:document>`;
+  const docx = zipSync({ "word/document.xml": strToU8(document) });
   expect(await extract("c.docx", "docx", docx)).toEqual([200, { pages: ["Smith & Sons", "Rent due"], pageCount: 2 }]);
 
   const long = "A line of a long memorandum.\n".repeat(200);

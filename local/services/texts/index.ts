@@ -1,79 +1,67 @@
-import { buffer } from "node:stream/consumers";
-import { HttpError } from "../http";
+import { randomUUID } from "node:crypto";
+import { createWriteStream } from "node:fs";
+import { mkdtemp, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { extname, join } from "node:path";
+import { pipeline } from "node:stream/promises";
+import type { ExtractedText, RecognisedPage } from "../../../backend/lib/ingest";
+import type { FileType } from "../../../backend/lib/storage";
 import type { Objects } from "../storage/objects";
-import { mailText } from "./mail";
-import { runProgram } from "./programs";
-import { readScan } from "./scan";
-import { sheetText } from "./sheet";
-import { slidesText } from "./slides";
-import { wordText } from "./word";
+import { readPages } from "./pages";
+import { readWords } from "./pictures";
+import { refuse } from "./problems";
 
-export type ExtractedText = { pages: string[]; pageCount: number };
+/** Callers wait five minutes for an answer. What was not read until then they ask for again. */
+const RECOGNITION_MS = 120_000;
+const PAGES_AT_ONCE = 4;
 
-/** A file without pages of its own is cut into pieces of about a printed page. */
-const PAGE_CHARACTERS = 3500;
-/** These files are read whole; PDF files of any size pass through. */
-const MAX_WHOLE_BYTES = 200 * 1024 * 1024;
+export async function extractText(objects: Objects, key: string, fileType: FileType): Promise<ExtractedText> {
+  return withCopy(objects, key, async (path, folder) => {
+    const pages = await readPages(path, fileType, folder);
+    return { pages: pages.map((page) => (typeof page === "string" ? page : null)), pageCount: pages.length };
+  });
+}
 
-/**
- * The text of a stored file, page by page. A page without text, such as a scan, is an empty one; with
- * `fromPictures` the words are read off the pictures.
- */
-export async function extractText(
+/** Reads the words off the pictures of these pages, as many as there is time for. */
+export async function recognisePages(
   objects: Objects,
   key: string,
-  fileType: string,
-  fromPictures = false,
-): Promise<ExtractedText> {
-  const info = await objects.find(key);
-  if (!info) throw new HttpError(404, "The file does not exist.", "not_found");
-  const read = () => (fileType === "pdf" ? pdfPages(objects, key) : otherPages(objects, key, fileType, info.size));
-  const pages = fromPictures ? await readScan(objects.read(key), fileType) : await read();
-  return { pages, pageCount: pages.length };
+  fileType: FileType,
+  pageNumbers: number[],
+): Promise<RecognisedPage[]> {
+  return withCopy(objects, key, async (path, folder) => {
+    const pages = fileType === "pdf" ? undefined : await readPages(path, fileType, folder);
+    const pictureOf = (page: number) => (pages ? pages[page - 1] : { path, page, kind: "pdf" as const });
+    const until = Date.now() + RECOGNITION_MS;
+    const left = pageNumbers.values();
+    const recognised: RecognisedPage[] = [];
+    const readOn = async () => {
+      for (const pageNumber of left) {
+        const page = pictureOf(pageNumber) ?? "";
+        const isText = typeof page === "string";
+        const words = isText ? { text: page, confidence: 1 } : await readWords(page, join(folder, randomUUID()));
+        recognised.push({ pageNumber, ...words });
+        if (Date.now() > until) return;
+      }
+    };
+    await Promise.all(Array.from({ length: PAGES_AT_ONCE }, readOn));
+    return recognised;
+  });
 }
 
-/** Files that are read whole; what has no reader here counts as plain text, if it is text at all. */
-const READERS: Record<string, (bytes: Uint8Array) => string[]> = {
-  docx: wordText,
-  xlsx: sheetText,
-  pptx: slidesText,
-  eml: (bytes) => [mailText(bytes)],
-};
-
-async function otherPages(objects: Objects, key: string, fileType: string, size: number): Promise<string[]> {
-  const reader = READERS[fileType];
-  const isText = !reader && !(await buffer(objects.read(key, 0, 8000))).includes(0);
-  if (!reader && !isText) throw new HttpError(415, "This kind of file has no text to read.", "unsupported_type");
-  if (size > MAX_WHOLE_BYTES) throw new HttpError(413, "The file is too large to be read.", "too_large");
-  const bytes = await buffer(objects.read(key));
-  return (reader ?? plainText)(bytes).flatMap(cutToPages);
-}
-
-function plainText(bytes: Uint8Array): string[] {
-  return [new TextDecoder().decode(bytes)];
-}
-
-async function pdfPages(objects: Objects, key: string): Promise<string[]> {
-  const { code, output, problem } = await runProgram("pdftotext", ["-enc", "UTF-8", "-", "-"], objects.read(key));
-  if (code === 0) return output.split("\f").slice(0, -1).map(tidy);
-  if (/password/i.test(problem)) throw new HttpError(422, "The file is locked with a password.", "password_locked");
-  throw new HttpError(422, "The file is damaged: its text cannot be read.", "unreadable");
-}
-
-function cutToPages(content: string): string[] {
-  const pages = [""];
-  for (const paragraph of tidy(content).split(/(?<=\n)/)) {
-    const page = pages.at(-1) ?? "";
-    if (page && page.length + paragraph.length > PAGE_CHARACTERS) pages.push(paragraph);
-    else pages[pages.length - 1] = page + paragraph;
+/** Programs want a file of their own, under a name with the right ending. */
+export async function withCopy<Result>(
+  objects: Objects,
+  key: string,
+  work: (path: string, folder: string) => Promise<Result>,
+): Promise<Result> {
+  if (!(await objects.find(key))) refuse("not_found");
+  const folder = await mkdtemp(join(tmpdir(), "tolvo-read-"));
+  try {
+    const path = join(folder, `source${/^\.\w{1,8}$/.exec(extname(key))?.[0].toLowerCase() ?? ""}`);
+    await pipeline(objects.read(key), createWriteStream(path));
+    return await work(path, folder);
+  } finally {
+    await rm(folder, { recursive: true, force: true });
   }
-  return pages.map((page) => page.trim());
-}
-
-function tidy(content: string): string {
-  return content
-    .replace(/\r\n?/g, "\n")
-    .replace(/[ \t]+\n/g, "\n")
-    .replace(/\n{3,}/g, "\n\n")
-    .trim();
 }

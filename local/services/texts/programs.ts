@@ -1,32 +1,133 @@
-import { spawn } from "node:child_process";
+/** Starts the programs that read and convert files, each within bounds of time, memory and output. */
+import { type ChildProcess, spawn } from "node:child_process";
+import { availableParallelism } from "node:os";
+import { join } from "node:path";
 import type { Readable } from "node:stream";
-import { text } from "node:stream/consumers";
-import { errorCode } from "../http";
+import { projectFolder } from "../files";
 
 const PACKAGES: Record<string, string> = {
   pdftotext: "poppler-utils",
+  pdfimages: "poppler-utils",
   pdftoppm: "poppler-utils",
   tesseract: "tesseract-ocr",
+  "heif-convert": "libheif-examples",
+  catdoc: "catdoc",
+  xls2csv: "catdoc",
+  catppt: "catdoc",
 };
 
-/** Runs a program that reads text from files; `input` goes to its standard input. */
-export async function runProgram(
-  program: string,
-  args: string[],
-  input?: Readable,
-): Promise<{ code: number | null; output: string; problem: string }> {
-  // One thread each: several documents are read at once while somebody works on this machine.
-  const child = spawn(program, args, { stdio: "pipe", env: { ...process.env, OMP_THREAD_LIMIT: "1" } });
-  const ended = new Promise<number | null>((done, fail) => child.on("error", fail).on("close", done));
-  // A damaged file may end the program before it has read everything; its exit code tells.
-  child.stdin.on("error", () => {});
-  if (input) input.pipe(child.stdin);
-  else child.stdin.end();
+/** Somebody is working on this machine meanwhile. */
+const AT_ONCE = Math.max(2, Math.floor(availableParallelism() / 2));
+const MAX_OUTPUT_BYTES = 200 * 1024 * 1024;
+/** A program that waits for something takes no time of the processor, so the clock on the wall ends it too. */
+const WALL_FACTOR = 4;
+const NOT_FOUND = 127;
+
+/**
+ * The shell sets the bounds and becomes the program. `timeout` also ends it, with all that it started, when these
+ * services were killed and nobody is left to do so. The size of files is given in blocks of 512 bytes.
+ */
+const BOUNDED = `
+ulimit -t "$1"; ulimit -f 4194304; ulimit -v "$2" 2>/dev/null; wall=$3; shift 3
+command -v timeout >/dev/null && set -- timeout -s KILL "$wall" "$@"
+exec nice "$@"`;
+
+export type Outcome = {
+  code: number | null;
+  output: string;
+  problem: string;
+  /** The program was ended because it took too much. */
+  isOverLimit: boolean;
+};
+
+export class MissingProgram extends Error {
+  constructor(program: string) {
+    super(`The program ${program} is missing. Install it (Debian: ${PACKAGES[program] ?? program}).`);
+  }
+}
+
+type Options = {
+  input?: Readable | string;
+  /** Of the processor's time. */
+  seconds?: number;
+  megabytes?: number;
+};
+
+const running = new Set<ChildProcess>();
+process.on("exit", () => running.forEach(end));
+
+let free = AT_ONCE;
+const waiting: (() => void)[] = [];
+
+/** Runs a program on files from outside. It waits for its turn: a large import must not take the whole machine. */
+export async function runProgram(program: string, args: string[], options: Options = {}): Promise<Outcome> {
+  if (free > 0) free--;
+  else await new Promise<void>((start) => waiting.push(start));
   try {
-    const [code, output, problem] = await Promise.all([ended, text(child.stdout), text(child.stderr)]);
-    return { code, output, problem };
-  } catch (error) {
-    if (errorCode(error) !== "ENOENT") throw error;
-    throw new Error(`The program ${program} is missing. Install it (Debian: ${PACKAGES[program]}).`);
+    return await run(program, args, options);
+  } finally {
+    const next = waiting.shift();
+    if (next) next();
+    else free++;
+  }
+}
+
+/** Runs a Python program of this folder. */
+export function runScript(name: string, args: string[], options?: Options): Promise<Outcome> {
+  return runProgram("/usr/bin/python3", ["-I", join(projectFolder, "local/services/texts", name), ...args], options);
+}
+
+async function run(program: string, args: string[], { input, seconds = 60, megabytes = 1500 }: Options) {
+  const wall = seconds * WALL_FACTOR;
+  const bounds = [seconds, megabytes * 1024, wall].map(String);
+  const child = spawn("/bin/sh", ["-c", BOUNDED, "sh", ...bounds, program, ...args], {
+    stdio: "pipe",
+    // A group of its own, so that whatever it starts ends with it.
+    detached: true,
+    env: { ...process.env, OMP_THREAD_LIMIT: "1", LC_ALL: "C.UTF-8" },
+  });
+  running.add(child);
+  let isOverLimit = false;
+  const stop = () => {
+    isOverLimit = true;
+    end(child);
+  };
+  const timer = setTimeout(stop, (wall + 5) * 1000);
+  try {
+    const ended = new Promise<number | null>((done, fail) => child.on("error", fail).on("close", done));
+    // A damaged file may end the program before it has read everything; its exit code tells.
+    child.stdin.on("error", () => {});
+    if (typeof input === "string" || !input) child.stdin.end(input);
+    else input.on("error", stop).pipe(child.stdin);
+    const [code, output, problem] = await Promise.all([
+      ended,
+      readOutput(child.stdout, stop),
+      readOutput(child.stderr, stop),
+    ]);
+    if (code === NOT_FOUND) throw new MissingProgram(program);
+    // Ended by a signal, which a shell or `timeout` in between reports as a number above 128.
+    return { code, output, problem, isOverLimit: isOverLimit || code === null || code > 128 };
+  } finally {
+    clearTimeout(timer);
+    running.delete(child);
+  }
+}
+
+async function readOutput(stream: Readable, stop: () => void): Promise<string> {
+  const chunks: Buffer[] = [];
+  let size = 0;
+  for await (const chunk of stream) {
+    size += chunk.length;
+    if (size <= MAX_OUTPUT_BYTES) chunks.push(chunk);
+    else stop();
+  }
+  return Buffer.concat(chunks).toString("utf8");
+}
+
+function end({ pid }: ChildProcess): void {
+  try {
+    if (pid) process.kill(-pid, "SIGKILL");
+  } catch {
+    // It has ended by itself.
   }
 }

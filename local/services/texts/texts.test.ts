@@ -1,47 +1,167 @@
-import { createReadStream, readFileSync } from "node:fs";
+import { execFileSync } from "node:child_process";
+import { copyFileSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { expect, test } from "vitest";
-import { mailText } from "./mail";
-import { readScan } from "./scan";
-import { sheetText } from "./sheet";
+import { afterAll, expect, test } from "vitest";
+import type { FileType } from "../../../backend/lib/storage";
+import { readPages } from "./pages";
+import { readWords } from "./pictures";
+import { runProgram } from "./programs";
 
-test("reads a message with parts, encodings and an attachment", () => {
-  const source = [
-    "Subject: =?utf-8?Q?M=C3=BCller_v._?= =?utf-8?B?QcOnbw==?=",
-    "From: A <a@firm.example>",
-    'Content-Type: multipart/mixed; boundary="x"',
-    "",
-    "--x",
-    "Content-Type: text/html; charset=utf-8",
-    "",
-    "<p>never shown</p>",
-    "--x",
-    "Content-Type: text/plain; charset=iso-8859-1",
-    "Content-Transfer-Encoding: quoted-printable",
-    "",
-    "The caf=E9 is =",
-    "open.",
-    "--x",
-    "Content-Type: text/plain",
-    "Content-Disposition: attachment",
-    "",
-    "an attachment",
-    "--x--",
-  ].join("\r\n");
-  expect(mailText(Buffer.from(source, "latin1")).trim()).toBe(
-    "From: A <a@firm.example>\nSubject: Müller v. Aço\n\nThe café is open.",
+const folder = mkdtempSync(join(tmpdir(), "tolvo-texts-"));
+afterAll(() => rmSync(folder, { recursive: true }));
+
+const place = (name: string) => join(folder, name);
+/** Makes a file with a few lines of Python. */
+const make = (name: string, script: string) => {
+  execFileSync("/usr/bin/python3", ["-c", `target = ${JSON.stringify(place(name))}\n${script}`]);
+  return place(name);
+};
+const read = (path: string, fileType: FileType) => readPages(path, fileType, mkdtempSync(place("inside-")));
+const seeded = (path: string) => join(import.meta.dirname, "../seed/files", path);
+
+test("reads a message with its attachments, whatever they are", async () => {
+  const path = make(
+    "mail.eml",
+    `
+from email.message import EmailMessage
+import io, zipfile
+from reportlab.pdfgen import canvas
+mail = EmailMessage()
+mail["Subject"], mail["From"], mail["To"] = "Müller v. Aço", "A <a@firm.example>", "b@x.example"
+mail.set_content("<style>p {}</style><p>The café is <b>open</b>.</p><p>Regards</p>", subtype="html", charset="iso-8859-1")
+paper = io.BytesIO(); page = canvas.Canvas(paper); page.drawString(72, 700, "Terms of the lease"); page.save()
+mail.add_attachment(paper.getvalue(), maintype="application", subtype="pdf", filename="Lease.pdf")
+mail.add_attachment(b"PK damaged", maintype="application", subtype="zip", filename="../Ledger.xlsx")
+mail.add_attachment(b"GIF", maintype="image", subtype="gif", filename="logo.gif")
+inner = EmailMessage(); inner["Subject"] = "Earlier"; inner.set_content("An earlier word.")
+mail.add_attachment(inner)
+open(target, "wb").write(mail.as_bytes())`,
   );
+  expect(await read(path, "eml")).toEqual([
+    "From: A <a@firm.example>\nTo: b@x.example\nSubject: Müller v. Aço\n" +
+      "Attachments: Lease.pdf, ../Ledger.xlsx, logo.gif, Attached message.eml\n\nThe café is open.\nRegards",
+    "Attachment: Lease.pdf\n\nTerms of the lease",
+    "Attachment: ../Ledger.xlsx\n\nThe file is damaged: its text cannot be read.",
+    "Attachment: Attached message.eml\n\nSubject: Earlier\n\nAn earlier word.",
+  ]);
 });
 
-test("reads a sheet as rows, empty cells kept", () => {
-  const file = join(import.meta.dirname, "../seed/files/hartwell/Rent ledger 2026.xlsx");
-  const [sheet = ""] = sheetText(readFileSync(file));
+test("reads a message that Outlook saved", async () => {
+  // One of the test documents of Apache Tika (Apache License 2.0).
+  const pages = await read(join(import.meta.dirname, "testing/outlook.msg"), "msg");
+  expect(pages[0]).toBe(
+    "From: Nicolas1 23456 <nicolas1.23456@free.fr>\nTo: 'nicolas1.23456@free.fr'\n" +
+      "Date: Wed, 22 Apr 2009 14:36:33 +0000\nSubject: test pièce jointe 1\n" +
+      "Attachments: test-unicode.doc, pj1.txt\n\ncontenu",
+  );
+  expect(pages[1]).toMatch(/^Attachment: test-unicode\.doc\n\n\S/);
+});
+
+test("reads a sheet as rows, empty cells kept and dates readable", async () => {
+  const [sheet] = await read(seeded("hartwell/Rent ledger 2026.xlsx"), "xlsx");
   expect(sheet).toContain("Rent 2026\nMonth,Base rent,Operating costs,Patio,Paid on,Note");
   expect(sheet).toContain('September,10073.3,640,425,2026-09-01,"Plus $1,612.60 for 2025, under reservation"');
+  const dated = make(
+    "dates.xlsx",
+    `
+import datetime, openpyxl
+book = openpyxl.Workbook(); book.active.append([None, datetime.datetime(2027, 3, 1), datetime.datetime(2027, 3, 1, 9, 30)])
+book.save(target)`,
+  );
+  expect(await read(dated, "xlsx")).toEqual(["Sheet\n,2027-03-01,2027-03-01 09:30"]);
 });
 
-test("reads the words off pictures of pages", { timeout: 30_000 }, async () => {
-  const letter = join(import.meta.dirname, "../seed/files/meridian/Rejection letter 2026-05-22.pdf");
-  const [page] = await readScan(createReadStream(letter), "pdf");
-  expect(page).toContain("We reject your delivery of 41,200 pounds of almonds");
+test.each([
+  ["utf-8", "Müller — 5 €"],
+  ["utf-16", "Müller — 5 €"],
+  ["cp1252", "Müller — 5 €"],
+])("reads a text file in %s", async (encoding, text) => {
+  const path = make(`${encoding}.txt`, `open(target, "w", encoding="${encoding}").write(${JSON.stringify(text)})`);
+  expect(await read(path, "other")).toEqual([text]);
+});
+
+test("reads words off scans, also beside pages of text and upside down", async () => {
+  const letter = seeded("meridian/Rejection letter 2026-05-22.pdf");
+  const path = make(
+    "mixed.pdf",
+    `
+import fitz
+letter = fitz.open(${JSON.stringify(letter)})
+paper = fitz.open(); paper.insert_pdf(letter)
+scan = paper.new_page(); scan.insert_image(scan.rect, stream=letter[0].get_pixmap(dpi=150).tobytes(), rotate=180)
+scan.insert_text((400, 780), "DEF 000123"); paper.new_page()
+paper.save(target)`,
+  );
+  const pages = await read(path, "pdf");
+  expect(pages).toEqual([expect.stringContaining("We reject"), { path, page: 2, kind: "pdf" }, ""]);
+  const [, scan = ""] = pages;
+  if (typeof scan === "string") return;
+  const { text, confidence } = await readWords(scan, place("words"));
+  expect(text).toContain("We reject your delivery of 41,200 pounds of almonds");
+  expect(confidence).toBeGreaterThan(0.8);
+});
+
+test("reads a telephone's photograph and a scan of several pages", async () => {
+  const drawn = `
+from PIL import Image, ImageDraw, ImageFont
+font = ImageFont.truetype("/usr/share/fonts/truetype/liberation/LiberationSans-Regular.ttf", 48)
+def page(words):
+    image = Image.new("RGB", (1200, 500), "white"); ImageDraw.Draw(image).text((80, 200), words, font=font, fill=0); return image
+`;
+  const photo = make("photo.png", `${drawn}page("Unit 4 is closed today").save(target)`);
+  execFileSync("heif-enc", [photo, "-o", place("photo.heic")]);
+  // Telephones also send it under the name that everybody knows.
+  copyFileSync(place("photo.heic"), place("photo.jpg"));
+  const scan = make(
+    "scan.tif",
+    `${drawn}page("Page one").save(target, save_all=True, append_images=[page("Page two")])`,
+  );
+  for (const [path, words] of [
+    [place("photo.heic"), ["Unit 4 is closed today"]],
+    [place("photo.jpg"), ["Unit 4 is closed today"]],
+    [scan, ["Page one", "Page two"]],
+  ] as const) {
+    const pages = await read(path, "image");
+    const texts = pages.map((page) => (typeof page === "string" ? page : readWords(page, `${path}-${page.page}`)));
+    expect(await Promise.all(texts)).toMatchObject(words.map((text) => ({ text })));
+  }
+});
+
+test.each<[string, FileType, string, string]>([
+  ["cut.pdf", "pdf", "open(target, 'w').write('%PDF-1.4 damaged')", "unreadable"],
+  ["cut.docx", "docx", "open(target, 'w').write('PK')", "unreadable"],
+  ["cut.heic", "image", "open(target, 'wb').write(b'\\0\\0\\0 ftypheic' + b'\\0' * 99)", "unreadable"],
+  [
+    "bomb.docx",
+    "docx",
+    "import zipfile; z = zipfile.ZipFile(target, 'w', 8); z.writestr('word/document.xml', bytes(150_000_000))",
+    "too_large",
+  ],
+  [
+    "laughs.docx",
+    "docx",
+    `
+import zipfile
+names = "abcdefghijklmnop"
+entities = "".join(f'<!ENTITY {b} "{(chr(38) + a + ";") * 20}">' for a, b in zip(names, names[1:]))
+xml = f'<!DOCTYPE x [<!ENTITY a "ha">{entities}]><x><t>&p;</t></x>'
+zipfile.ZipFile(target, "w").writestr("word/document.xml", xml)`,
+    "unreadable",
+  ],
+  ["program.bin", "other", "open(target, 'wb').write(bytes(100))", "unsupported_type"],
+])("%s is refused", async (name, fileType, script, code) => {
+  await expect(read(make(name, script), fileType)).rejects.toMatchObject({ code });
+});
+
+test("a program that hangs or takes too much memory ends, with all that it started", async () => {
+  writeFileSync(place("hang.sh"), "sleep 600 & sleep 600");
+  const [hanging, greedy] = await Promise.all([
+    // Its output stays open as long as anything that it started is alive.
+    runProgram("sh", [place("hang.sh")], { seconds: 1 }),
+    runProgram("/usr/bin/python3", ["-c", "bytes(10 ** 9)"], { megabytes: 300 }),
+  ]);
+  expect(hanging.isOverLimit).toBe(true);
+  expect(greedy).toMatchObject({ code: 1, problem: expect.stringContaining("MemoryError") });
+  await expect(runProgram("no-such-program", [])).rejects.toThrow("The program no-such-program is missing.");
 });

@@ -2,17 +2,12 @@
  * The research sources as the citation verifier and the statute tools ask them. Every failure carries a code,
  * so that an outage is never taken for a citation that the source does not know.
  */
-import { CASE_LAW_SITE, parseCaseByNameResults } from "../../../shared/legal/case-by-name";
-import type {
-  CaseCandidate,
-  CaseLookupRow,
-  CitationTransport,
-  TransportFailure,
-} from "../../legal/citations/transport";
+import { parseCaseByNameResults } from "../../../shared/legal/case-by-name";
+import { candidatesFromClusters } from "../../legal/citations/case-lookup";
+import type { CaseLookupRow, CitationTransport, TransportFailure } from "../../legal/citations/transport";
 import { gatewayFailureText, gatewayRefusal } from "./failures";
 import type { GatewayAnswer, GatewayPost } from "./post";
 
-const MAX_CANDIDATES = 8;
 const NOT_SIGNED_IN: TransportFailure = { error: "Not signed in.", code: "not_configured" };
 
 export function createCitationTransport({
@@ -98,14 +93,6 @@ function toLookupRow({ citation, status, normalized_citations, clusters, reason,
     ...(typeof reason === "string" && { reason }),
     ...((source === "stattera" || source === "courtlistener") && { source }),
   };
-}
-
-/** Several opinions may share one citation; the verifier picks the one that the document names. */
-export function candidatesFromClusters(clusters: readonly Cluster[] | null | undefined): CaseCandidate[] {
-  return (clusters ?? []).slice(0, MAX_CANDIDATES).flatMap(({ absolute_url: path = "", case_name: caseName = "" }) => {
-    const clusterId = /\/opinion\/(\d+)\//.exec(path)?.[1];
-    return clusterId ? [{ clusterId: Number(clusterId), caseName, url: CASE_LAW_SITE + path }] : [];
-  });
 }
 
 const failure = (label: string, { status, body }: GatewayAnswer, code: string): TransportFailure => ({

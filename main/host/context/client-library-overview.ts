@@ -3,6 +3,7 @@ import type { FunctionReturnType } from "convex/server";
 import { api } from "../../../backend/_generated/api";
 import { CLIENT_FILES_DIR, uniqueSourceRelPaths } from "../../../shared/workspace-paths";
 import { drainPages } from "../../workspace/stores/drain-pages";
+import { oneLine } from "../prompts/fill-text";
 import type { AsUser } from "./prompt-context";
 
 type DocumentRow = FunctionReturnType<typeof api.documents.listClientLibraryForMatter>["page"][number];
@@ -59,7 +60,7 @@ export function clientLibraryOverview(clientName: string, all: readonly Document
   );
   const left = files.length - MAX_FILE_LINES;
   return [
-    `Client library — ${clientName}'s shared documents (identical across every matter for this client; read-only; cite as [${CLIENT_FILES_DIR}/… p.N] and attribute to the client's library):`,
+    `Client library — ${oneLine(clientName)}'s shared documents (identical across every matter for this client; read-only; cite as [${CLIENT_FILES_DIR}/… p.N] and attribute to the client's library):`,
     ...files.slice(0, MAX_FILE_LINES),
     ...hosts,
     ...(left > 0 ? [`…and ${left} more (use listFiles/search under ${CLIENT_FILES_DIR}/).`] : []),

@@ -4,6 +4,7 @@ import { api } from "../../../backend/_generated/api";
 import { EVIDENCE_MARK, INGEST_FLAG, NOT_USABLE_MARK } from "../../../shared/work-product";
 import { GENERATED_DIR, sanitizePathSegment, uniqueSourceRelPaths } from "../../../shared/workspace-paths";
 import { utcDay } from "../prompts/day";
+import { oneLine } from "../prompts/fill-text";
 import type { AsUser } from "./prompt-context";
 
 type ManifestPage = NonNullable<FunctionReturnType<typeof api.manifests.listForMatter>>;
@@ -117,6 +118,3 @@ export function chainBaseVersion(filename: string): { base: string; version: num
   const [, base, version] = /^(.*?)[ _-]v(\d+)$/is.exec(stem) ?? /^(.*?)\s*\((\d+)\)$/s.exec(stem) ?? [];
   return base === undefined ? { base: stem, version: 1 } : { base: base.trim(), version: Number(version) };
 }
-
-/** Text from outside must not be able to begin a line of the prompt. */
-const oneLine = (text: string) => text.replace(/\s+/g, " ").trim();

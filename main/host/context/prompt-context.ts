@@ -6,6 +6,7 @@ import type { ConvexHttpClient } from "convex/browser";
 import type { FunctionReturnType } from "convex/server";
 import { api } from "../../../backend/_generated/api";
 import type { CourtIndexEntry } from "../../../shared/legal/court";
+import { oneLine } from "../prompts/fill-text";
 import { type Forum, matterCourtBarState, matterForum, textOf } from "./forum";
 
 export type BackendReader = Pick<ConvexHttpClient, "query">;
@@ -324,8 +325,8 @@ type PartyRow = { role?: string; designation?: string; party: { name: string } |
 export function partiesFromRows(rows: readonly PartyRow[]): PromptParty[] {
   return rows.flatMap(({ role = "other", designation, party }) => {
     // Each party has one line of the prompt, and some names are taken from papers that others wrote.
-    const name = textOf(party?.name.replace(/\s+/g, " "));
-    const title = textOf(designation?.replace(/\s+/g, " "));
+    const name = oneLine(party?.name ?? "");
+    const title = oneLine(designation ?? "");
     return name ? [{ role, name, ...(title && { designation: title }) }] : [];
   });
 }

@@ -28,7 +28,7 @@ const CODES_BY_NAME = new Map<string, string>([
 const NEVER = "Never put another state's number on a paper, and never make one up.";
 const WHERE_TO_ADD = "Settings → Account → Bar admissions";
 const RULE =
-  "A filing carries the admission of the state of the court where it is filed (a federal district court uses its state's). Only the number goes into the signature block's bar field, because the court's label prints by itself. These are the signed-in user's admissions: use them only on a paper that this user signs.";
+  "A filing carries the admission of the state of the court where it is filed (a federal district court uses its state's). In the signature block the number stands behind the court's own label. These are the signed-in user's admissions: use them only on a paper that this user signs.";
 
 export const barLabelForState = (state = ""): string => BAR_LABELS[state.trim().toLowerCase()] ?? "Bar No.";
 

@@ -1,5 +1,6 @@
 /** The form of the papers that the firm has filed in a case: told to the assistant, and held against what it writes. */
 import type { ConfirmedFilingForm } from "../context/prompt-context";
+import { oneLine } from "./fill-text";
 
 type FilingForm = ConfirmedFilingForm["form"];
 type FormRow = FilingForm["captionLeft"][number];
@@ -12,7 +13,7 @@ export function filingFormPromptBlock({ form, sourceTitle }: ConfirmedFilingForm
   const { captionLeft, captionRight, footerTitle, signatureLines, signatureIndentIn, certificateText } = form;
   return [
     "## THIS MATTER'S FILING FORM (confirmed by the attorney)",
-    `The attorney confirmed that court papers in this matter follow "${sourceTitle}", a paper this firm filed in the case. Use this form as written on every court paper here; do not re-read the filed paper for its form, and do not call proposeFilingForm unless a LATER filed paper of the firm's is in a different form. The court's rules still win where they conflict; say so when they do.`,
+    `The attorney confirmed that court papers in this matter follow "${oneLine(sourceTitle)}", a paper this firm filed in the case. Use this form as written on every court paper here; do not re-read the filed paper for its form, and do not call proposeFilingForm unless a LATER filed paper of the firm's is in a different form. The court's rules still win where they conflict; say so when they do.`,
     `Caption rows, left (party side): [${captionLeft.map(rowText).join(", ")}]`,
     `Caption rows, right (case-number side, level with the left by index): [${captionRight.map(rowText).join(", ")}]`,
     "The closing rule under the caption is drawn by the script; never a row.",
@@ -20,9 +21,9 @@ export function filingFormPromptBlock({ form, sourceTitle }: ConfirmedFilingForm
       ? 'Footer: the paper\'s title above the page number ("footerTitle": true).'
       : "Footer: the page number only.",
     `Signature block, in this order${signatureIndentIn === undefined ? "" : ` (indentIn ${signatureIndentIn})`}:`,
-    ...signatureLines.map((line) => `  ${line || "(blank line)"}`),
+    ...signatureLines.map((line) => `  ${oneLine(line) || "(blank line)"}`),
     certificateText
-      ? `Certificate of service, in the firm's wording (write the current paper's title, recipients and date into it): ${certificateText}`
+      ? `Certificate of service, in the firm's wording (write the current paper's title, recipients and date into it): ${oneLine(certificateText)}`
       : "Certificate of service: none was on the filed paper; follow the skill.",
     "Every court paper is compared with this form before delivery.",
   ].join("\n");
@@ -78,7 +79,10 @@ export function firstMissingInOrder(wanted: readonly string[], haystack: readonl
   for (const line of wanted) {
     const key = norm(line);
     if (key === "") continue;
-    const at = haystack.indexOf(key, from);
+    // The closing of a signature block may share its line with the date.
+    const at = haystack.findIndex(
+      (unit, place) => place >= from && (unit === key || (isDated(unit) && unit.endsWith(` ${key}`))),
+    );
     if (at < 0) return line;
     from = at + 1;
   }

@@ -19,7 +19,7 @@ import { LAW_TOOL_NAMES } from "../../tools/law-tools";
 import type { ClausePosition, ClientBrief, PartyBrief, PromptContext } from "../context/prompt-context";
 import { PERSONALITY, STACK_NARRATION_BAN } from "./common";
 import { filingFormPromptBlock } from "./filing-form";
-import { fillText } from "./fill-text";
+import { fillText, oneLine } from "./fill-text";
 import { type LetterheadFile, letterheadFileBlock, letterheadSignatureBlock } from "./letterhead";
 import MATTER_CONTEXT from "./matter-context.txt?raw";
 import MATTER_RULES from "./matter-rules.txt?raw";
@@ -124,6 +124,6 @@ function positionLine(position: ClausePosition): string {
 function forumLines(forum: PromptContext["forum"]): string {
   const lines = { Court: forum?.court, Jurisdiction: forum?.jurisdiction, "Case number": forum?.caseNumber };
   return Object.entries(lines)
-    .flatMap(([label, value]) => (value ? [`- ${label}: ${value}`] : []))
+    .flatMap(([label, value]) => (value ? [`- ${label}: ${oneLine(value)}`] : []))
     .join("\n");
 }

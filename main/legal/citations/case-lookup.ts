@@ -11,9 +11,9 @@ const MAX_CANDIDATES = 8;
 
 /** The opinions that share a citation. */
 export function candidatesFromClusters(
-  clusters: readonly { absolute_url?: string; case_name?: string }[] = [],
+  clusters: readonly { absolute_url?: string; case_name?: string }[] | null | undefined,
 ): CaseCandidate[] {
-  return clusters.slice(0, MAX_CANDIDATES).flatMap(({ absolute_url = "", case_name: caseName = "" }) => {
+  return (clusters ?? []).slice(0, MAX_CANDIDATES).flatMap(({ absolute_url = "", case_name: caseName = "" }) => {
     const id = /\/opinion\/(\d+)\//.exec(absolute_url)?.[1];
     return id ? [{ clusterId: Number(id), caseName, url: CASE_LAW_SITE + absolute_url }] : [];
   });

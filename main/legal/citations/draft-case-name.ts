@@ -6,8 +6,10 @@ const CAPTION_AT_END = new RegExp(
   `(?:\\p{Lu}${CAPTION_CHARS}?\\bv\\.?\\s${CAPTION_CHARS}?|(?:In re|Ex parte)${CAPTION_CHARS}?)(?=[,;\\s]*$)`,
   "u",
 );
-/** "Doe v. Roe, 100 Fla. 200, 205" before the parallel "123 So. 456". */
-const EARLIER_CITATION = /,\s*\d{1,4} \p{Lu}[\p{L}\d.' ]{0,25} \d{1,5}(?:,.*)?$/su;
+/** In "Doe v. Roe, 100 Fla. 200, rev'd, 1 U.S. 2" the later citation is of the same case. */
+const EARLIER_CITATION = /,\s*\d{1,4} \p{Lu}[\p{L}\d.' ]{0,25} \d{1,5}.*$/u;
+/** Then it is of another one, whose name stands behind this. */
+const OTHER_CASE = /\b(?:quot(?:ing|ed)|cit(?:ing|ed)|by|with)\b/;
 const SIGNAL = /^(?:see also|see|accord|but see|cf\.|e\.g\.,?|compare|contra)\s+/i;
 
 export function draftCaseNameBefore(text: string, place: number): string | undefined {
@@ -16,7 +18,15 @@ export function draftCaseNameBefore(text: string, place: number): string | undef
     .replace(/[*_]+/g, "")
     .replace(/\s*\n\s*/g, " ");
   const sentence = splitSentences(window).at(-1) ?? window;
-  return CAPTION_AT_END.exec(sentence)?.[0].replace(EARLIER_CITATION, "").replace(SIGNAL, "").trim() || undefined;
+  const caption = CAPTION_AT_END.exec(sentence)?.[0] ?? "";
+  const earlier = EARLIER_CITATION.exec(caption)?.[0] ?? "";
+  if (OTHER_CASE.test(earlier)) return undefined;
+  return (
+    caption
+      .slice(0, caption.length - earlier.length)
+      .replace(SIGNAL, "")
+      .trim() || undefined
+  );
 }
 
 /** A full stop behind one of these ends no sentence. */

@@ -59,9 +59,8 @@ export function readDraftWithForms({ text, options, learnedForms }: DraftWork): 
 function readCaseInDraft(text: string, { occurrences }: ParsedCitation): CaseInDraft {
   const { start, end } = occurrences[0] ?? { start: 0, end: 0 };
   const context = caseCiteContext(text, start, end);
-  const nameBefore = draftCaseNameBefore(text, start);
-  // An abbreviation may look like the end of a sentence: "Bell Atl. Corp. v. Twombly".
-  const draftName = nameBefore && context.name?.endsWith(nameBefore) ? context.name : nameBefore;
+  // The caption says exactly where a name begins; the sentence before a citation only where it may.
+  const draftName = context.name ?? draftCaseNameBefore(text, start);
   const decisionYear = decisionYearAfter(text, end) ?? context.year;
   const comparable = (name = "") =>
     name

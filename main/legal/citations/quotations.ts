@@ -58,6 +58,8 @@ const MIN_QUOTED_CHARS = 15;
 const MAX_QUOTED_CHARS = 600;
 const LEAD_WINDOW = 400;
 const TRAIL_WINDOW = 160;
+/** "…” See § 2000bb-2(4)" says whose words they were. */
+const SECTION_BEHIND_CHARS = 25;
 
 /** What each of these citations claims to quote: a quotation belongs to the citation that stands nearest. */
 export function readQuoteClaims(text: string, citations: readonly ParsedCitation[]): QuoteClaims[] {
@@ -68,11 +70,16 @@ export function readQuoteClaims(text: string, citations: readonly ParsedCitation
 
   for (const { start, length, inner } of paired) {
     if (inner.length < MIN_QUOTED_CHARS || inner.length > MAX_QUOTED_CHARS) continue;
-    if (isFromRecord(text, start, start + length)) continue;
-    for (const owner of nearestTo(start, start + length)) {
+    const end = start + length;
+    if (isFromRecord(text, start, end)) continue;
+    const sectionsBehind = sectionTokensIn(text.slice(end, end + SECTION_BEHIND_CHARS));
+    for (const owner of nearestTo(start, end)) {
       const spans = claims[owner]?.spans;
-      if (!spans || spans.includes(inner) || !purportsToQuote(text, start, citations[owner]?.raw ?? "")) continue;
-      spans.push(inner);
+      const { raw = "" } = citations[owner] ?? {};
+      if (!spans || spans.includes(inner) || !purportsToQuote(text, start, raw)) continue;
+      if (sectionsBehind.length === 0 || sectionsBehind.some((section) => citeNamesSection(raw, section))) {
+        spans.push(inner);
+      }
     }
   }
 

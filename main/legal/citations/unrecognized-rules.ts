@@ -12,8 +12,7 @@ const COURT_WORD =
 // A word is never directly followed by another letter: otherwise a long run of capitals could be cut into words in
 // more ways than anyone can wait for.
 // A full stop belongs to an abbreviation, and ends a sentence behind a whole word.
-const WORD =
-  "[A-Z][A-Za-z']{0,40}(?![A-Za-z'])(?:(?<!Courts?|Procedure|Evidence|Circuit|District|Division|Rules?)\\.)?";
+const WORD = "[A-Z][A-Za-z']{0,40}(?![A-Za-z'])(?:(?<![a-z]{6}|Courts?|Appeal|Circuit|Rules?)\\.)?";
 const JOINER = "(?:of|the|and|&)";
 const PINPOINTS = "(?:\\([A-Za-z0-9]{1,6}\\))*";
 const LEADING = new RegExp(

@@ -1,3 +1,4 @@
+import { readFileSync } from "node:fs";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { startGateway } from "../../../local/services/gateway";
 import { silentTransport, transportTo } from "./testing";
@@ -10,6 +11,8 @@ beforeAll(async () => {
   gateway = await startGateway({ verifyToken: async () => "invalid", serviceKey: "test" });
 });
 afterAll(() => gateway.stop());
+
+type IndexedCase = { citation: string; caseName: string; year: number };
 
 const MEMO = `**MEMORANDUM**
 
@@ -135,4 +138,21 @@ test("what the corpus does not carry is not asked for", async () => {
   expect(verdict).toMatchObject({ verdict: "unverifiable", coverageMiss: true });
   expect(verdict?.detail).toContain("doesn't cover statutes for FL");
   expect(transport.asked).toEqual([]);
+});
+
+test("real cases are known by their own names, and by no others", async () => {
+  const index = readFileSync("local/services/corpus/case-index.jsonl", "utf8").trim().split("\n");
+  const cases = index.filter((_, place) => place % 12 === 0).map((row) => JSON.parse(row) as IndexedCase);
+  const memoOf = (nameAt: (place: number) => string | undefined) =>
+    cases
+      .map(({ citation, year }, place) => `It is settled. See ${nameAt(place)}, ${citation}, 12 (${year}).`)
+      .join("\n");
+  const mismatches = async (memo: string) => {
+    const verdicts = await verifyCitationsInText(memo, { transport: transportTo(gateway.url, "test") });
+    expect(verdicts).toHaveLength(cases.length);
+    return verdicts.filter(({ caseNameMismatch }) => caseNameMismatch).length;
+  };
+  expect(await mismatches(memoOf((place) => cases[place]?.caseName))).toBe(0);
+  const ofOthers = await mismatches(memoOf((place) => cases[(place + 7) % cases.length]?.caseName));
+  expect(ofOthers).toBeGreaterThan(cases.length * 0.98);
 });

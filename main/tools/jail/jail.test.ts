@@ -90,10 +90,12 @@ open("${other}/x", "w")`;
 const ATTEMPTS: [string, () => string][] = [
   ["read another matter", () => "print(open('../other matter/secret.txt').read())"],
   ["read through a link in the workspace", () => "print(open('shortcut/secret.txt').read())"],
+  ["leave a link for the desktop process to follow", () => `os.symlink('${home}', 'out'); print('got in')`],
   [
-    "read through a link of its own",
-    () => `os.symlink('${home}', 'out'); print(open('out/other matter/secret.txt').read())`,
+    "see the keys of the user's session",
+    () => "libc.syscall({'x86_64': 250, 'aarch64': 219}[os.uname().machine], 0, -3, 0) > 0 and print('got in')",
   ],
+  ["leave a pipe at which the desktop process would wait", () => "os.mkfifo('pipe'); print('got in')"],
   [
     "read the user's folders",
     () => "[print('got in') for folder in ('/home', '/root', '/var', '/run', '/mnt') if os.path.exists(folder)]",

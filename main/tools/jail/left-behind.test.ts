@@ -1,4 +1,8 @@
-/** A hostile program has run. What it left in the workspace must not turn the desktop process against its user. */
+/**
+ * A hostile program has run where the jail can't keep it from leaving links and pipes. What it left in the workspace
+ * must not turn the desktop process against its user.
+ */
+import { spawnSync } from "node:child_process";
 import { existsSync, mkdirSync, readdirSync, readFileSync, realpathSync, utimesSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeAll, expect, test } from "vitest";
@@ -6,7 +10,6 @@ import { hashFile } from "../../workspace/file-hash";
 import { listFilesRel } from "../../workspace/safe-paths";
 import { buildMatterToolRegistry } from "../registry";
 import { makeWorkspace, runTool, toolContext } from "../testing";
-import { runInSandbox } from "./run";
 
 const home = realpathSync(makeWorkspace({ "other matter/secret.txt": "got in" }));
 const secret = join(home, "other matter/secret.txt");
@@ -18,8 +21,9 @@ const call = (name: string, input: object) => {
   return runTool(tool, input, toolContext(root));
 };
 
-beforeAll(async () => {
+beforeAll(() => {
   mkdirSync(join(root, "Generated Documents"), { recursive: true });
+  mkdirSync(join(root, ".tolvo"));
   writeFileSync(join(root, "Generated Documents/memo.md"), "fine");
   process.env.TOLVO_SKILL_PYTHON = "/usr/bin/python3";
   const script = `import os
@@ -28,8 +32,8 @@ os.symlink("${secret}", "Generated Documents/letter.md")
 os.symlink("${home}/other matter", ".tolvo/render")
 os.symlink("${home}/other matter", ".tolvo/build")
 os.mkfifo("Generated Documents/pipe.md")`;
-  const { code, stderr } = await runInSandbox({ root, command: "python3", args: ["-c", script] });
-  expect([code, stderr]).toEqual([0, ""]);
+  const { status, stderr } = spawnSync("python3", ["-c", script], { cwd: root, encoding: "utf8" });
+  expect([status, stderr]).toEqual([0, ""]);
   // Old enough to be swept away with forgotten renders.
   utimesSync(secret, 1, 1);
 });

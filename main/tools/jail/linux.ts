@@ -5,6 +5,7 @@ import { dirname, join } from "node:path";
 import { errorCode } from "../../../shared/reports";
 import { immutableRelPaths, TOLVO_DIR } from "../../../shared/workspace-paths";
 import { reportCaught } from "../../shell/report";
+import { callFilter } from "./call-filter";
 import type { Environment } from "./environment";
 import { bundledMediaReadRoots, interpreterReadRoots } from "./interpreters";
 import type { JailedSpawn } from "./plan";
@@ -31,6 +32,7 @@ export function planBubblewrap(
   // Binding a link would show the program what lies behind it.
   if (link) return unavailable(`${link} in the workspace is a symbolic link; refusing to run`);
 
+  const settings = callFilter();
   const roots = realRoot === options.root ? [realRoot] : [realRoot, options.root];
   const args = [
     "--unshare-all",
@@ -38,6 +40,7 @@ export function planBubblewrap(
     "--die-with-parent",
     // Started as root, the program could otherwise mount the disks it is kept from.
     ...["--cap-drop", "ALL"],
+    ...(settings ? ["--seccomp", "3"] : []),
     ...SYSTEM_FOLDERS.filter(existsSync).flatMap((folder) => ["--ro-bind", folder, folder]),
     ...["--proc", "/proc", "--dev", "/dev"],
     ...["--size", SCRATCH_BYTES, "--tmpfs", "/dev/shm", "--size", SCRATCH_BYTES, "--tmpfs", "/tmp"],
@@ -48,7 +51,13 @@ export function planBubblewrap(
     ...["--chdir", cwd, "--setenv", "HOME", realRoot, "--"],
     ...[options.command, ...(options.args ?? [])],
   ];
-  return { program: "bwrap", args, env: { ...env, TMPDIR: "/tmp" }, endsWithProgram: true };
+  return {
+    program: "bwrap",
+    args,
+    env: { ...env, TMPDIR: "/tmp" },
+    endsWithProgram: true,
+    ...(settings && { settings }),
+  };
 }
 
 /** A mount can't be renamed or removed, so neither can the protected folders nor the one they lie in. */

@@ -14,6 +14,8 @@ export type JailedSpawn = {
   program: string;
   args: string[];
   env: Environment;
+  /** What the jail reads from its fourth stream. */
+  settings?: Buffer;
   /** The jail itself ends whatever the program left running. */
   endsWithProgram?: boolean;
   cleanUp?: () => void;

@@ -4,6 +4,7 @@
  */
 import { type ChildProcessWithoutNullStreams, spawn } from "node:child_process";
 import { existsSync } from "node:fs";
+import { Writable } from "node:stream";
 import { setTimeout as delay } from "node:timers/promises";
 import { reportCaught } from "../../shell/report";
 import { resolveInRoot } from "../../workspace/safe-paths";
@@ -56,7 +57,8 @@ async function runProgram(
   options: SandboxRunOptions & Limits,
 ): Promise<SandboxResult & { floodedDisk: boolean }> {
   // The program leads a group of its own, so that everything in it can be ended at once.
-  const child = spawn(plan.program, plan.args, { cwd, env: plan.env, stdio: "pipe", detached: true });
+  const stdio = Array.from({ length: plan.settings ? 4 : 3 }, () => "pipe" as const);
+  const child = spawn(plan.program, plan.args, { cwd, env: plan.env, stdio, detached: true });
   const ended = endOf(child);
   const closed = new Promise((resolve) => child.once("close", resolve));
   const run = followRun(child, options.denyFork);
@@ -65,8 +67,13 @@ async function runProgram(
     void run?.tracker?.sweep();
   };
   const watch = watchProgram(child, endTree, realRoot, options);
-  // A program may end without reading its input.
-  child.stdin.on("error", () => undefined).end(options.input);
+  // A program may end without reading its input, and the jail before it has read its settings.
+  for (const [stream, text] of [
+    [child.stdin, options.input],
+    [child.stdio[3], plan.settings],
+  ] as const) {
+    if (stream instanceof Writable) stream.on("error", () => undefined).end(text);
+  }
 
   const end = await ended;
   watch.programEnded();

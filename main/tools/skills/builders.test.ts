@@ -2,12 +2,14 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { beforeAll, expect, test } from "vitest";
+import { checkAgainstFilingForm } from "../../host/prompts/filing-form";
 import { toBuilderRecord } from "../../legal/court/builder-record";
 import { courtFormatGate } from "../../legal/court/docx/gate";
 import type { CourtFormatRecord } from "../../legal/court/record";
 import { courtRecord } from "../../legal/court/testing";
 import { docxParagraphs } from "../../legal/word/docx-text";
 import { docxEditorStructure } from "../../legal/word/editor-structure";
+import { readZipEntry } from "../../legal/word/zip";
 import { runInSandbox } from "../jail/run";
 import { makeWorkspace, runTool, toolContext } from "../testing";
 import { loadSkills } from "./load";
@@ -93,6 +95,32 @@ test("every paper of a filing keeps its court's format and opens for editing", a
     expect(first).toMatchObject({ caption: { first: { names: ["ELENA ALVAREZ"] } }, headingLevel: 1 });
     expect(rest.at(-1) ?? first).toHaveProperty(title === "Motion to Compel" ? "certificateOfService" : "signature");
   }
+});
+
+test("a paper built in the form that the firm has filed before passes the comparison with it", async () => {
+  const [left, right] = [
+    [{ text: "ELENA ALVAREZ," }, { text: "Plaintiff,", indentIn: 1, bold: true }, { text: "" }, { text: "vs." }],
+    [{ text: "" }, { text: "CASE NO. 2025-CA-014882" }],
+  ];
+  const signature = { kind: "filer", indentIn: 3, closing: "Respectfully submitted,", dateLine: "Dated: [DATE]" };
+  const block = { esign: true, esignName: "M. Whitfield", lines: ["Margaret Whitfield", "Florida Bar No. 184420"] };
+  const inForm = (spec: string) => {
+    const filing = JSON.parse(spec);
+    filing.caption = { court: ["IN THE CIRCUIT COURT"], layout: "parenthesis", rows: { left, right: ["", right[1]] } };
+    Object.assign(filing.papers[0], { signature: { ...signature, ...block } });
+    return JSON.stringify({ ...filing, footerTitle: true, banner: "RESEARCH NOTES" });
+  };
+  expect(await buildExample("court-notice", inForm)).toMatch(/^Wrote/);
+  const bytes = readFileSync(join(root, "Generated Documents/Notice of Hearing.docx"));
+  const form = {
+    ...{ captionLeft: left, captionRight: right },
+    signatureLines: ["Respectfully submitted,", "/s/ M. Whitfield", "Margaret Whitfield", "Florida Bar No. 184420"],
+  };
+  const paragraphs = docxParagraphs(bytes) ?? [];
+  expect(paragraphs[0]).toBe("RESEARCH NOTES");
+  expect(checkAgainstFilingForm(paragraphs, form)).toEqual([]);
+  expect(readZipEntry(bytes, "word/footer1.xml")?.toString()).toContain("NOTICE OF HEARING");
+  expect(JSON.parse(docxEditorStructure(bytes)?.spec ?? "").sections[1].caption.rows).toEqual({ left, right });
 });
 
 test("a letter goes out on the firm's letterhead, with its placeholders filled and its model letter left behind", async () => {

@@ -1,5 +1,5 @@
 import { ConvexError } from "convex/values";
-import { useEffect, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { errName, extractError, reportCaught, useLatest } from "../../kit";
 import type { ChatId, MessageId } from "../turn/turn-driver";
 import type { useMatterSend } from "../turn/use-matter-send";
@@ -40,8 +40,21 @@ export function useWaitingMessages(options: {
       .finally(() => asking.delete(chatId));
   }, [chat, waiting, asking, latest]);
 
-  return {
-    messages,
-    add: (message: WaitingMessage) => setMessages((all) => ({ ...all, [message.chatId]: message })),
-  };
+  const [add] = useState(() => (message: WaitingMessage) => {
+    setMessages((all) => ({ ...all, [message.chatId]: message }));
+  });
+  useLeftWaiting(chat, add);
+  return { messages, add };
+}
+
+/** Who queued a question and then closed the chat, or the window, finds it still waiting. */
+function useLeftWaiting(chat: LiveChat, add: (message: WaitingMessage) => void): void {
+  const seen = useRef<ChatId>(undefined);
+  useEffect(() => {
+    const { chatId, tail, viewerId, isLoaded } = chat;
+    if (!chatId || !tail || !viewerId || !isLoaded || seen.current === chatId) return;
+    seen.current = chatId;
+    const left = tail.findLast((message) => message.queued && message.authorUserId === viewerId);
+    if (left && typeof left.content === "string") add({ chatId, userMessageId: left._id, content: left.content });
+  }, [chat, add]);
 }

@@ -32,14 +32,14 @@ export function FeedbackFab({ host, route, matterId }: FeedbackFabProps) {
   useEscapeKey(() => setIsMenuOpen(false), isMenuOpen);
   const Glyph = isMenuOpen ? X : MessageSquareText;
   return (
-    <div className="print:hidden">
+    <>
       <button
         type="button"
         aria-label="Share feedback"
         aria-expanded={isMenuOpen}
         data-tip="Share feedback or report a problem"
         onClick={() => setIsMenuOpen(!isMenuOpen)}
-        className="fixed right-4 bottom-4 z-(--z-sticky) grid size-9 place-items-center rounded-control border border-line-strong bg-surface text-muted shadow-menu transition-colors duration-(--fast) hover:border-action hover:bg-action hover:text-on-action"
+        className="fixed right-4 bottom-4 print:hidden z-(--z-sticky) grid size-9 place-items-center rounded-control border border-line-strong bg-surface text-muted shadow-menu transition-colors duration-(--fast) hover:border-action hover:bg-action hover:text-on-action"
       >
         <Glyph aria-hidden="true" size={17} strokeWidth={1.5} />
       </button>
@@ -76,7 +76,7 @@ export function FeedbackFab({ host, route, matterId }: FeedbackFabProps) {
           onClose={() => setOpened(undefined)}
         />
       )}
-    </div>
+    </>
   );
 }
 

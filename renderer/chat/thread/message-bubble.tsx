@@ -5,7 +5,7 @@ import type { PendingQuestion, QuestionAnswers } from "../questions/question-rul
 import { type CiteNumbers, type OpenDocument, SourcesList } from "../reply/assistant-markdown";
 import { AuthoritiesList } from "../reply/authority-drawer";
 import type { DocumentMap } from "../reply/citations";
-import { buildCiteFootnotes } from "../reply/reply-blocks";
+import { buildCiteFootnotes, type CiteFootnotes } from "../reply/reply-blocks";
 import { StreamingText } from "../reply/streaming-text";
 import { DocumentCard } from "./document-card";
 import { ErrorTurnCard } from "./error-card";
@@ -95,8 +95,8 @@ function AssistantMessage(props: MessageBubbleProps) {
           citeNumbers={footnotes.numbers}
         />
       ))}
-      {footnotes.entries.length > 0 && <SourcesList entries={footnotes.entries} onOpenDocument={onOpenDocument} />}
-      {footnotes.authorities.length > 0 && <AuthoritiesList authorities={footnotes.authorities} />}
+      {/* Below growing text the lists would push it out of the reader's view. */}
+      {!isStreaming && <ReplySources footnotes={footnotes} onOpenDocument={onOpenDocument} />}
       {isStreaming && (
         <StallHint
           fingerprint={progressFingerprint(blocks)}
@@ -115,6 +115,15 @@ function AssistantMessage(props: MessageBubbleProps) {
     </div>
   );
 }
+
+const ReplySources = (props: { footnotes: CiteFootnotes; onOpenDocument: OpenDocument }) => (
+  <>
+    {props.footnotes.entries.length > 0 && (
+      <SourcesList entries={props.footnotes.entries} onOpenDocument={props.onOpenDocument} />
+    )}
+    {props.footnotes.authorities.length > 0 && <AuthoritiesList authorities={props.footnotes.authorities} />}
+  </>
+);
 
 type GroupProps = MessageBubbleProps & { group: BlockGroup; isGrowing: boolean; citeNumbers: CiteNumbers };
 

@@ -2,10 +2,12 @@ import { useQuery } from "convex/react";
 import { type KeyboardEvent, useRef, useState } from "react";
 import { useLocation } from "react-router";
 import { api as backend } from "../../../backend/_generated/api";
+import type { Id } from "../../../backend/_generated/dataModel";
 import { AskComposer } from "../../chat/compose/ask-composer";
-import { setPendingAsk } from "../../chat/turn/pending-ask";
+import { setPendingAsk, setPendingDeskAsk } from "../../chat/turn/pending-ask";
 import { BaseModal, Icon, useEscapeKey, useModalExit } from "../../kit";
 import { usePlatform } from "../platform";
+import { isBuilt } from "../screens/coming-pages";
 import { useUser } from "../session/user";
 import { type AskItem, addressOf, askedMatter, suggest } from "./ask-rules";
 
@@ -13,7 +15,8 @@ import { type AskItem, addressOf, askedMatter, suggest } from "./ask-rules";
 export function AskPalette({ onClose }: { onClose: () => void }) {
   const { navigate, openWeb } = usePlatform();
   const { pathname } = useLocation();
-  const { matters, clients } = useNamesOnFile();
+  const { activeOrg } = useUser();
+  const { matters, clients } = useNamesOnFile(activeOrg?._id);
   const [text, setText] = useState("");
   const [selection, setSelection] = useState(-1);
   const [isReviewing, setIsReviewing] = useState(false);
@@ -28,6 +31,7 @@ export function AskPalette({ onClose }: { onClose: () => void }) {
   const items = suggest(text, matters, clients);
   const selected = items[selection];
   const matterId = askedMatter({ text, items, selected, path: pathname });
+  const canAsk = activeOrg !== null && (matterId !== undefined || isBuilt("/desk"));
   const leave = (go: () => void) => {
     leaveFor.current ??= go;
     beginExit();
@@ -38,10 +42,11 @@ export function AskPalette({ onClose }: { onClose: () => void }) {
   };
   const ask = () => {
     const question = text.trim();
-    if (!question || !matterId) return;
+    if (!question || !canAsk) return;
     leave(() => {
-      setPendingAsk(matterId, question, { autoSend: true });
-      navigate(`/matters/${matterId}`);
+      if (matterId) setPendingAsk(matterId, question, { autoSend: true });
+      else if (activeOrg) setPendingDeskAsk(activeOrg._id, question);
+      navigate(matterId ? `/matters/${matterId}` : "/desk");
     });
   };
   const onKey = (press: KeyboardEvent): boolean => {
@@ -75,26 +80,27 @@ export function AskPalette({ onClose }: { onClose: () => void }) {
         }}
         onKey={onKey}
         onSubmit={ask}
-        canSubmit={matterId !== undefined}
+        canSubmit={canAsk}
         onReviewOpenChange={setIsReviewing}
         body={
           items.length > 0 &&
           !isReviewing && <Suggestions items={items} selection={selection} onSelect={setSelection} onOpen={open} />
         }
         footerNote={
-          selected ? (
-            "↵ opens the selection. ⌘↵ asks Tolvo instead."
-          ) : matterId ? (
-            <>
-              Asks in{" "}
-              <strong className="font-semibold text-soft">
-                {matters.find(({ _id }) => _id === matterId)?.name ?? "this matter"}
-              </strong>
-              {!text && ". Type a question, or a name to open a matter or a client."}
-            </>
-          ) : (
-            "Type a name to open a matter. A question needs a matter to be asked in."
-          )
+          <p role="status">
+            {selected ? (
+              <>
+                <span className="sr-only">{selected.label}. </span>↵ opens the selection. ⌘↵ asks Tolvo instead.
+              </>
+            ) : canAsk ? (
+              <>
+                Asks in <strong className="font-semibold text-soft">{askTargetName(matterId, matters)}</strong>
+                {!text && ". Type a question, or a name to open a matter or a client."}
+              </>
+            ) : (
+              "Type a name to open a matter. A question needs a matter to be asked in."
+            )}
+          </p>
         }
       />
     </BaseModal>
@@ -132,10 +138,14 @@ function Suggestions(props: {
 const ICON = { matter: "briefcase", client: "clients", nav: undefined } as const;
 const KIND = { matter: "Matter", client: "Client", nav: "Page" };
 
+function askTargetName(matterId: string | undefined, matters: { _id: string; name: string }[]): string {
+  if (!matterId) return "Research";
+  return matters.find(({ _id }) => _id === matterId)?.name ?? "this matter";
+}
+
 /** The names on file, as far as they have arrived. */
-function useNamesOnFile() {
-  const { activeOrg } = useUser();
-  const firm = activeOrg ? { organizationId: activeOrg._id } : "skip";
+function useNamesOnFile(organizationId: Id<"organizations"> | undefined) {
+  const firm = organizationId ? { organizationId } : "skip";
   const matters = useQuery(backend.projects.list, firm) ?? [];
   const clients = useQuery(backend.clients.list, firm) ?? [];
   return { matters, clients };

@@ -1,4 +1,5 @@
 /** What the ask palette finds for a text, and where a question goes. */
+import { isDevelopmentBuild } from "../../../shared/services";
 import type { IconName } from "../../kit/icon";
 
 export type AskItem =
@@ -30,6 +31,10 @@ export const DESTINATIONS: readonly Destination[] = [
   page("import", "Import cases", "/import", "folder", "migrate caseload"),
   page("guide", "Help and guides", "external:/help", "doc", "help user guide manual documentation docs"),
 ];
+
+/** Shows those who build screens what there is to build them from. */
+const KIT = page("kit", "The kit", "/kit", "layers", "components pieces gallery");
+const PAGES = isDevelopmentBuild ? [...DESTINATIONS, KIT] : DESTINATIONS;
 
 const FILLER = new Set(
   "find me open go to the a an my pull up show take please case matter client for about on".split(" "),
@@ -69,7 +74,7 @@ function startsWord(text: string, word: string): boolean {
   return false;
 }
 
-export function suggest(text: string, matters: Named[], clients: Named[], pages = DESTINATIONS): AskItem[] {
+export function suggest(text: string, matters: Named[], clients: Named[]): AskItem[] {
   const query = stripFiller(text.trim());
   if (query.length < SHORTEST_SEARCH) return [];
   const scored: { item: AskItem; score: number }[] = [];
@@ -78,7 +83,7 @@ export function suggest(text: string, matters: Named[], clients: Named[], pages 
   };
   for (const { _id, name } of matters) add({ kind: "matter", id: _id, label: name }, matchScore(name, query), 1);
   for (const { _id, name } of clients) add({ kind: "client", id: _id, label: name }, matchScore(name, query));
-  for (const item of pages) add(item, matchScore(`${item.label} ${item.terms ?? ""}`, query));
+  for (const item of PAGES) add(item, matchScore(`${item.label} ${item.terms ?? ""}`, query));
   return scored
     .sort((a, b) => b.score - a.score)
     .slice(0, MOST_SUGGESTIONS)

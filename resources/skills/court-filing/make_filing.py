@@ -4,11 +4,11 @@ import os
 import sys
 
 sys.path.insert(0, os.path.join(os.path.dirname(os.path.abspath(__file__)), "..", "docx"))
-from make_docx import build, count_words, read_spec, save  # noqa: E402
+from make_docx import banner, build, count_words, read_spec, save  # noqa: E402
 from page import SpecError, run_program  # noqa: E402
 
 SHARED = ("court_format", "font", "font_size", "paper")
-OWN = ("line_spacing", "wordLimit", "footnotes", "footer_title")
+OWN = ("line_spacing", "wordLimit", "footnotes")
 PARTS = ("file", "title", "blocks", "wherefore", "certificates", "signature", "certificate_of_service")
 
 
@@ -19,6 +19,7 @@ def to_document(filing, paper):
     if absent := [key for key in ("file", "title", "blocks") if not paper.get(key)]:
         raise SpecError(f"{paper.get('file', 'A paper')} has no {' and no '.join(absent)}.")
     blocks = [
+        *banner(filing.get("banner")),
         {"type": "caption", **filing["caption"]},
         {"type": "heading", "level": 1, "text": paper["title"]},
         *paper["blocks"],
@@ -34,6 +35,8 @@ def to_document(filing, paper):
         if block := paper.get(kind, filing.get(kind)):
             blocks.append({"type": kind, **block})
     settings = {key: filing[key] for key in SHARED if key in filing} | {key: paper[key] for key in OWN if key in paper}
+    if filing.get("footerTitle"):
+        settings["footer_title"] = paper["title"]
     return copy.deepcopy({**settings, "blocks": blocks})
 
 
@@ -41,7 +44,7 @@ def main(arguments):
     if len(arguments) != 1:
         raise SpecError(__doc__)
     filing = read_spec(arguments[0])
-    if unknown := sorted(set(filing) - {*SHARED, "caption", "signature", "certificate_of_service", "papers"}):
+    if unknown := sorted(set(filing) - {*SHARED, "banner", "footerTitle", "caption", "signature", "certificate_of_service", "papers"}):
         raise SpecError(f"Unknown: {', '.join(unknown)}.")
     if not filing.get("caption") or not filing.get("papers"):
         raise SpecError('The filing needs a "caption", which its papers share, and "papers".')

@@ -3,7 +3,7 @@ import os
 import sys
 
 sys.path.insert(0, os.path.join(os.path.dirname(os.path.abspath(__file__)), "..", "docx"))
-from make_docx import build, count_words, read_spec, save  # noqa: E402
+from make_docx import banner, build, count_words, read_spec, save  # noqa: E402
 from page import SpecError, run_program, workspace  # noqa: E402
 
 FIRM_LETTERHEAD = ".tolvo/letterhead/letterhead.docx"
@@ -13,11 +13,12 @@ CLOSING = ("closing", "signer", "initials", "enclosures", "cc")
 
 def to_document(letter):
     """The letter as a specification for the Word builder."""
-    if unknown := sorted(set(letter) - {*OPENING, *CLOSING, "letterhead", "blocks", "footnotes"}):
+    if unknown := sorted(set(letter) - {*OPENING, *CLOSING, "banner", "letterhead", "blocks", "footnotes"}):
         raise SpecError(f"Unknown: {', '.join(unknown)}.")
     if absent := [key for key in ("date", "recipient", "blocks", "signer") if not letter.get(key)]:
         raise SpecError(f"The letter has no {' and no '.join(absent)}.")
     blocks = [
+        *banner(letter.get("banner")),
         {"type": "letter_opening", **{key: letter[key] for key in OPENING if key in letter}},
         *letter["blocks"],
         {"type": "letter_closing", **{key: letter[key] for key in CLOSING if key in letter}},

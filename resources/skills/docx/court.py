@@ -2,6 +2,7 @@
 The parts that only court papers have: caption, relief, signature and certificate of service.
 The editor of the application draws the same records in the same way.
 """
+import itertools
 import math
 
 from page import SpecError, twips
@@ -24,7 +25,38 @@ def caption(body, block):
     for line in block["court"]:
         body.add(paragraph(body.text(f"**{line}**"), "TolvoCaption", align="center", keep=True))
     body.add(paragraph("", "TolvoCaption", keep=True))
-    (parenthesis_caption if layout == "parenthesis" else terminated_caption)(body, block)
+    if "rows" in block:
+        filed_caption(body, block)
+    else:
+        (parenthesis_caption if layout == "parenthesis" else terminated_caption)(body, block)
+    if layout == "parenthesis":
+        body.add(paragraph("", "TolvoCaption", keep=True))
+    else:
+        end = run(block.get("terminator", TERMINATOR))
+        body.add(paragraph(end, "TolvoCaption", keep=True, space=spacing(0, 12, body.page.spacing("caption"))))
+
+
+def filed_caption(body, block):
+    """Row by row, as the firm has filed it in the case."""
+    sides = {
+        side: [line if isinstance(line, dict) else {"text": line} for line in block["rows"][side]]
+        for side in ("left", "right")
+    }
+    block["rows"] = sides  # the editor knows no bare texts
+    has_parentheses = block["layout"] == "parenthesis"
+    widths = [twips(PARTIES_WIDTH[block["layout"]]), *([twips(PARENTHESIS_WIDTH)] if has_parentheses else [])]
+    widths.append(body.page.text_width - sum(widths))
+
+    def part(line, inset=0):
+        text = f"**{line['text']}**" if line.get("bold") and line["text"] else line["text"]
+        return paragraph(body.text(text), "TolvoCaption", keep=True, place=indent(line.get("indentIn", 0) + inset))
+
+    rows = []
+    for left, right in itertools.zip_longest(*sides.values(), fillvalue={"text": ""}):
+        parts = [part(left), *([part({"text": ")"})] if has_parentheses else [])]
+        parts.append(part(right, 0.15 if has_parentheses else 0))
+        rows.append(row(cell(content, width) for content, width in zip(parts, widths)))
+    body.add(table(rows, widths))
 
 
 def usual_layout(court_id):
@@ -65,7 +97,7 @@ def parenthesis_caption(body, block):
                 for (words, where), width in zip(contents, widths)
             )
         )
-    body.add(table(rows, widths), paragraph("", "TolvoCaption", keep=True))
+    body.add(table(rows, widths))
 
 
 def broken(text, place, size):
@@ -101,8 +133,6 @@ def terminated_caption(body, block):
         return cell("".join(content), width)
 
     body.add(table([row([column(left, widths[0]), column([(text, 0) for text in cases], widths[1])])], widths))
-    terminator = block.get("terminator", TERMINATOR)
-    body.add(paragraph(run(terminator), "TolvoCaption", keep=True, space=spacing(0, 12, body.page.spacing("caption"))))
 
 
 def wherefore(body, block):

@@ -38,6 +38,11 @@ def build(spec):
     return package.save()
 
 
+def banner(text):
+    """Above a paper that has no title block: the header that some drafts must carry."""
+    return [{"type": "paragraph", "align": "center", "text": f"**{text}**"}] if text else []
+
+
 def check_keys(spec):
     if not isinstance(spec, dict) or not isinstance(spec.get("blocks"), list) or not spec["blocks"]:
         raise SpecError('The specification needs "blocks", a list with at least one block.')

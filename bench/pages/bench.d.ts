@@ -1,0 +1,4 @@
+declare var bench: {
+  stream: (options: { seconds: number; pieceMs?: number }) => Promise<number[]>;
+  keyTimes: number[];
+};

@@ -1,0 +1,92 @@
+import { createReadStream, existsSync } from "node:fs";
+import { mkdir, writeFile } from "node:fs/promises";
+import { basename, extname, join } from "node:path";
+import { pathToFileURL } from "node:url";
+import type { Conversion } from "../../../backend/lib/ingest";
+import { fileTypeOf } from "../../../backend/lib/storage";
+import { HttpError } from "../http";
+import type { Objects } from "../storage/objects";
+import { withCopy } from "./index";
+import { openFile, readHead } from "./pages";
+import { openPicture } from "./pictures";
+import { outputOf } from "./problems";
+import { MissingProgram, runProgram, runScript } from "./programs";
+
+/** How long an office program takes for a document of ordinary size. */
+const TYPICAL_MS = 6000;
+
+/** Nothing that a file from outside links to is loaded, and none of its macros runs. */
+const SETTINGS = `<?xml version="1.0" encoding="UTF-8"?>
+<oor:items xmlns:oor="http://openoffice.org/2001/registry">
+${["BlockUntrustedRefererLinks", "DisableMacrosExecution"]
+  .map(
+    (name) =>
+      `<item oor:path="/org.openoffice.Office.Common/Security/Scripting"><prop oor:name="${name}" oor:op="fuse"><value>true</value></prop></item>`,
+  )
+  .join("\n")}
+</oor:items>`;
+
+/** Stores a copy that a window can show: a JPEG of a picture, a PDF of anything else, as the target's ending says. */
+export async function convertFile(objects: Objects, storageKey: string, targetKey: string): Promise<Conversion> {
+  const isPicture = extname(targetKey) === ".jpg";
+  try {
+    return await withCopy(objects, storageKey, async (path, folder) => {
+      const copy = await (isPicture ? copyPicture(path, folder) : printFile(path, folder));
+      if (copy === undefined) return { status: "unneeded" };
+      if (typeof copy !== "string") return copy;
+      if (!existsSync(copy)) return { status: "failed" };
+      await objects.put(targetKey, createReadStream(copy), isPicture ? "image/jpeg" : "application/pdf");
+      return { status: "ready" };
+    });
+  } catch (error) {
+    if (error instanceof MissingProgram) return { status: "unavailable" };
+    if (error instanceof HttpError) return { status: "failed" };
+    throw error;
+  }
+}
+
+async function copyPicture(path: string, folder: string): Promise<string | undefined> {
+  const picture = await openPicture(path);
+  const isScan = /^(?:II\*\0|MM\0\*)/.test((await readHead(picture)).toString("latin1", 0, 4));
+  if (!isScan) return picture === path ? undefined : picture;
+  const copy = join(folder, "copy.jpg");
+  outputOf(await runScript("pictures.py", ["copy", picture, copy]));
+  return copy;
+}
+
+function printFile(path: string, folder: string): Promise<string | Conversion> {
+  const fileType = fileTypeOf(path);
+  return fileType === "eml" || fileType === "msg" ? printMail(path, fileType, folder) : printOfficeFile(path, folder);
+}
+
+async function printMail(path: string, fileType: "eml" | "msg", folder: string): Promise<string> {
+  const copy = join(folder, "copy.pdf");
+  const message = (await openFile(path, fileType, folder)).pages.join("\n").replace(/\r\n?/g, "\n");
+  outputOf(await runScript("print-mail.py", [copy], { input: message }));
+  return copy;
+}
+
+let isConverting = false;
+/** When the callers who were sent away will have had their turns. */
+let busyUntil = 0;
+
+/** One at a time, and nobody waits here: a large import would hold up all other work of the backend. */
+async function printOfficeFile(path: string, folder: string): Promise<string | Conversion> {
+  if (isConverting) {
+    busyUntil = Math.max(busyUntil, Date.now()) + TYPICAL_MS;
+    return { busySeconds: (busyUntil - Date.now()) / 1000 };
+  }
+  isConverting = true;
+  try {
+    const profile = join(folder, "profile");
+    await mkdir(join(profile, "user"), { recursive: true });
+    await writeFile(join(profile, "user", "registrymodifications.xcu"), SETTINGS);
+    const options = ["--headless", `-env:UserInstallation=${pathToFileURL(profile)}`, "--convert-to", "pdf"];
+    const args = [...options, "--outdir", join(folder, "out"), path];
+    outputOf(await runProgram("soffice", args, { seconds: 60, megabytes: 6000 }));
+    // An office program that can't open a file ends as if all were well, without a copy.
+    return join(folder, "out", `${basename(path, extname(path))}.pdf`);
+  } finally {
+    isConverting = false;
+  }
+}

@@ -1,0 +1,53 @@
+"""Makes pictures ready for reading and for showing.
+
+`pictures.py count FILE` prints how many pages the picture has; only scanners put several into one.
+`pictures.py page FILE NUMBER TARGET` takes one of them, upright and no larger than reading needs.
+`pictures.py copy FILE TARGET` makes a JPEG that any window can show, its pages below each other.
+"""
+
+import sys
+
+from PIL import Image, ImageOps, ImageSequence
+
+READ_PIXELS = 3500
+SHOWN_WIDTH = 2400
+SHOWN_HEIGHT = 60_000  # A JPEG ends at 65,535.
+
+
+def count_pages(image):
+    return image.n_frames if image.format == "TIFF" else 1
+
+
+def upright(image, limit):
+    image = ImageOps.exif_transpose(image).convert("RGB")
+    image.thumbnail(limit)
+    return image
+
+
+def stack(image):
+    pages, height = [], 0
+    for frame in ImageSequence.Iterator(image):
+        page = upright(frame.copy(), (SHOWN_WIDTH, SHOWN_HEIGHT))
+        height += page.height
+        if height > SHOWN_HEIGHT:
+            break
+        pages.append(page)
+    if len(pages) == 1:
+        return pages[0]
+    sheet = Image.new("RGB", (max(page.width for page in pages), sum(page.height for page in pages)), "white")
+    top = 0
+    for page in pages:
+        sheet.paste(page, (0, top))
+        top += page.height
+    return sheet
+
+
+task, path, *rest = sys.argv[1:]
+with Image.open(path) as source:
+    if task == "count":
+        print(count_pages(source))
+    elif task == "page":
+        source.seek(int(rest[0]) - 1)
+        upright(source, (READ_PIXELS, READ_PIXELS)).save(rest[1])
+    else:
+        stack(source).save(rest[0], quality=88)

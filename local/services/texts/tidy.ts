@@ -1,0 +1,20 @@
+/** A file without pages of its own is cut into pieces of about a printed page. */
+const PAGE_CHARACTERS = 3500;
+
+export function cutToPages(content: string): string[] {
+  const pages = [""];
+  for (const paragraph of tidy(content).split(/(?<=\n)/)) {
+    const page = pages.at(-1) ?? "";
+    if (page && page.length + paragraph.length > PAGE_CHARACTERS) pages.push(paragraph);
+    else pages[pages.length - 1] = page + paragraph;
+  }
+  return pages.map((page) => page.trim());
+}
+
+export function tidy(content: string): string {
+  return content
+    .replace(/\r\n?/g, "\n")
+    .replace(/[ \t]+\n/g, "\n")
+    .replace(/\n{3,}/g, "\n\n")
+    .trim();
+}

@@ -1,0 +1,62 @@
+import { execFileSync } from "node:child_process";
+import { readFileSync } from "node:fs";
+import { join } from "node:path";
+import { expect, test, vi } from "vitest";
+import { api } from "../../backend/_generated/api";
+import { newData, openMatter } from "./testing/uploads";
+
+const seeded = (path: string) => new Uint8Array(readFileSync(join(import.meta.dirname, "seed/files", path)));
+
+test("files of all kinds end up readable, or say why not", async () => {
+  const matter = await openMatter(newData());
+  const photo = join(newData(), "photo.heic");
+  execFileSync("/usr/bin/python3", [
+    ...["-c", "import sys; from PIL import Image; Image.new('RGB', (400, 300), 'red').save(sys.argv[1])"],
+    `${photo}.png`,
+  ]);
+  execFileSync("heif-enc", [`${photo}.png`, "-o", photo]);
+  const files: [string, Uint8Array<ArrayBuffer> | string, object][] = [
+    ["Memo.docx", seeded("hartwell/Intake memo.docx"), { status: "ready" }],
+    ["Mail.eml", seeded("hartwell/Email - roof leak.eml"), { status: "ready", pdfRenditionStatus: "ready" }],
+    ["Opinion.pdf", seeded("meridian/Opinion (scanned).pdf"), { status: "ready", pageCount: 3 }],
+    ["Photo.heic", new Uint8Array(readFileSync(photo)), { status: "ready", imageRenditionKey: expect.any(String) }],
+    ["Call.mp3", "sound", { status: "ready", statusDetail: "AV transcription not enabled" }],
+    ["Cut.docx", "PK", { status: "error", errorMessage: "The file is damaged: its text can't be read." }],
+  ];
+  for (const [name, body] of files) await matter.upload(name, body);
+  for (const [name, , expected] of files) expect(await matter.settled(name)).toMatchObject(expected);
+
+  const [first = ""] = await matter.textOf((await matter.find("Opinion.pdf"))._id);
+  expect(first).toContain("Slip Opinion");
+  // The copy of the photograph is what a window shows.
+  const documentId = (await matter.find("Photo.heic"))._id;
+  const { downloadUrl = "" } = await matter.client.action(api.storage.requestRenditionUrl, { documentId, soft: true });
+  const copy = new Uint8Array(await (await fetch(downloadUrl)).arrayBuffer());
+  expect([...copy.subarray(0, 2)]).toEqual([0xff, 0xd8]);
+  await matter.services.stop();
+});
+
+test("a scan is read to its end after a stop in the middle", async () => {
+  const data = newData();
+  const before = await openMatter(data);
+  const opinion = join(import.meta.dirname, "seed/files/meridian/Opinion (scanned).pdf");
+  const target = join(newData(), "long.pdf");
+  execFileSync("/usr/bin/python3", [
+    "-c",
+    `
+import fitz
+paper = fitz.open()
+for copy in range(4): paper.insert_pdf(fitz.open(${JSON.stringify(opinion)}))
+paper.save(${JSON.stringify(target)})`,
+  ]);
+  await before.upload("Long.pdf", new Uint8Array(readFileSync(target)));
+  const isUnderWay = async () => expect((await before.find("Long.pdf")).statusDetail).toMatch(/^Reading page 9 of 12$/);
+  await vi.waitFor(isUnderWay, { timeout: 50_000, interval: 50 });
+  await before.services.stop();
+
+  const after = await openMatter(data);
+  const document = await after.settled("Long.pdf");
+  expect(document).toMatchObject({ status: "ready", pageCount: 12 });
+  expect((await after.textOf(document._id)).filter((text) => text.length > 500)).toHaveLength(12);
+  await after.services.stop();
+});

@@ -1,0 +1,35 @@
+import { expect, test } from "vitest";
+import { arraysEqual, normalizePracticeAreas } from "./firm-details";
+import { formatCategory, formatShare, memberLabel, periodBounds } from "./usage";
+
+test("older practice areas become today's, each once", () => {
+  const stored = normalizePracticeAreas(["family_law", "family", "contract"]);
+  expect(stored).toEqual(["family", "transactional"]);
+  expect(arraysEqual(stored, ["transactional", "family"])).toBe(true);
+  expect(arraysEqual(["a", "a", "b"], ["a", "b", "b"])).toBe(false);
+});
+
+test.each([
+  [1, 3, "33%"],
+  [1, 200, "<1%"],
+  [99, 100, "99%"],
+  [995, 1000, ">99%"],
+  [3, 2, "150%"],
+  [0, 5, "—"],
+  [5, 0, "—"],
+])("%d of %d is %s", (part, whole, share) => expect(formatShare(part, whole)).toBe(share));
+
+test("what has no name of its own still reads like one", () => {
+  expect(formatCategory("legal_research")).toBe("Legal research");
+  expect(memberLabel({ userId: "u1", name: "", email: "a@firm.example" })).toBe("a@firm.example");
+});
+
+test.each([
+  ["2025-01-20T12:00Z", "this", "2025-01-15", "2025-01-20"],
+  ["2025-01-10T12:00Z", "this", "2024-12-15", "2025-01-10"],
+  ["2025-01-10T12:00Z", "last", "2024-11-15", "2024-12-14"],
+] as const)("at %s, %s period runs from %s to %s", (now, period, since, until) => {
+  const bounds = periodBounds(15, period, Date.parse(now));
+  const days = [bounds.sinceMs, bounds.untilMs].map((time) => new Date(time).toISOString().slice(0, 10));
+  expect(days).toEqual([since, until]);
+});

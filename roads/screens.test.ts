@@ -1,0 +1,48 @@
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { expectAccessible } from "./accessible";
+import { openWindow } from "./application";
+
+test("every page of the sidebar has a title and a name for each of its controls, in any size", async () => {
+  const page = await openWindow();
+  const entries = page.getByRole("navigation", { name: "Main" }).getByRole("button");
+  for (const entry of await entries.all()) {
+    const title = await entry.innerText();
+    await entry.press("Enter");
+    await page.getByRole("heading", { level: 1, name: title }).waitFor();
+    await expectAccessible(page, title);
+  }
+  // Twice the size leaves the page half the room.
+  await page.setViewportSize({ width: 640, height: 430 });
+  await entries.filter({ hasText: "Matters" }).press("Enter");
+  await page.getByText(/^Showing/).waitFor();
+  expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(640);
+  await expectAccessible(page, "Matters at 200 %");
+});
+
+test("the kit's layers open, close and give focus back by keyboard alone", async () => {
+  const page = await openWindow("/kit");
+  await page.getByRole("heading", { name: "The kit" }).waitFor();
+  await expectAccessible(page, "kit");
+  const dialogs = ["A form", "Long and wide", "In steps", "As a palette", "Confirm", "Delete, which fails"];
+  for (const name of [...dialogs, "Open drawer"]) await openAndLeave(page, name, "dialog");
+  for (const name of ["Open menu", "Open here"]) await openAndLeave(page, name, "menu");
+});
+
+async function openAndLeave(page: Page, name: string, role: "dialog" | "menu"): Promise<void> {
+  const button = page.getByRole("button", { name, exact: true });
+  await button.press("Enter");
+  const layer = page.getByRole(role);
+  await layer.waitFor();
+  const isInside = () => layer.evaluate((element) => element.contains(document.activeElement));
+  await expect.poll(isInside, { message: `${name} takes focus` }).toBe(true);
+  if (role === "dialog") {
+    for (let presses = 0; presses < 8; presses++) await page.keyboard.press("Tab");
+    expect(await isInside(), `${name} keeps focus`).toBe(true);
+  }
+  await expectAccessible(page, name, `[role=${role}]`);
+  await page.keyboard.press("Escape");
+  await layer.waitFor({ state: "detached" });
+  const hasFocus = () => button.evaluate((element) => element === document.activeElement);
+  await expect.poll(hasFocus, { message: `${name} gives focus back` }).toBe(true);
+}
