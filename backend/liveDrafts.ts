@@ -1,7 +1,7 @@
 import { v } from "convex/values";
+import { cleanRelPath } from "../shared/workspace-paths";
 import { query } from "./_generated/server";
 import { findRecord } from "./access";
-import { cleanRelPath } from "./lib/paths";
 
 /** What somebody has typed into a draft and not saved yet, as the editors last left it; null when there is nothing. */
 export const unsavedTextAt = query({
