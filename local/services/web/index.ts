@@ -14,6 +14,7 @@ import {
   serve,
 } from "../http";
 import { changelog } from "./changelog";
+import { type DropBox, sendDropScript } from "./drop";
 import type { Markup } from "./html";
 import { changelogPage, downloadPage, handOverPage, helpPage, homePage, notFoundPage, page, signInPage } from "./pages";
 import { openPeople, type Person } from "./people";
@@ -22,6 +23,8 @@ import { openTokens, type VerifyToken } from "./tokens";
 const SESSION_COOKIE = "tolvo_session";
 
 export type WebSite = Server & {
+  /** Where outsiders' files go. It comes later: what is behind it needs this site to start. */
+  openDropBox(box: DropBox): void;
   verifyToken: VerifyToken;
   /** An access token without the browser's road, for tests of the other services. */
   tokenFor(email: string): Promise<string>;
@@ -170,17 +173,27 @@ export async function startWebSite(options: {
     "POST /local/mail": takeMail,
     "GET /local/mail": showMail,
     "GET /site.css": sendStyle,
+    "GET /drop.js": sendDropScript,
     "GET /fonts/sans.woff2": sendFont,
   };
+  let dropBox: DropBox | undefined;
   const server = await serve(
     "the web site",
     (exchange) => {
+      if (dropBox && exchange.url.pathname.startsWith("/drop/")) return dropBox(exchange);
       const route = routes[`${exchange.request.method} ${exchange.url.pathname}`];
       return route ? route(exchange) : sendPage(exchange, "Not found", notFoundPage, { status: 404 });
     },
     options.port,
   );
-  return { ...server, verifyToken: tokens.verify, tokenFor: (email) => tokens.issue(requirePerson(email)) };
+  return {
+    ...server,
+    openDropBox: (box) => {
+      dropBox = box;
+    },
+    verifyToken: tokens.verify,
+    tokenFor: (email) => tokens.issue(requirePerson(email)),
+  };
 }
 
 function sendPage(
