@@ -61,6 +61,11 @@ test("a failed answer can be tried again, a question changed, and an answer take
   await page.getByRole("button", { name: "Report this issue" }).click();
   await page.getByRole("button", { name: "Submit" }).click();
   await page.getByRole("button", { name: "Reported — thank you" }).waitFor();
+  await page.getByRole("button", { name: "Share feedback" }).click();
+  await page.getByRole("button", { name: "Report a bug" }).click();
+  await page.getByRole("img", { name: "Screenshot that will be attached" }).waitFor();
+  await page.getByRole("button", { name: "Submit" }).click();
+  await page.getByRole("dialog").waitFor({ state: "detached" });
 
   const reply =
     "Notice was late [Retail Lease Agreement.pdf p. 2]; see *Bailey v. Drexel Furniture Co.*, 259 U.S. 20 (1922).";

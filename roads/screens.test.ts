@@ -25,8 +25,23 @@ test("the kit's layers open, close and give focus back by keyboard alone", async
   await page.getByRole("heading", { name: "The kit" }).waitFor();
   await expectAccessible(page, "kit");
   const dialogs = ["A form", "Long and wide", "In steps", "As a palette", "Confirm", "Delete, which fails"];
-  for (const name of [...dialogs, "Open drawer"]) await openAndLeave(page, name, "dialog");
+  const asked = ["Run a command", "Read a web page", "New terms", "What’s new"];
+  for (const name of [...dialogs, "Open drawer", ...asked]) await openAndLeave(page, name, "dialog");
   for (const name of ["Open menu", "Open here"]) await openAndLeave(page, name, "menu");
+});
+
+test("whoever waits at a gate is told why", async () => {
+  const page = await openWindow("/kit");
+  const kit = page.getByRole("heading", { name: "The kit" });
+  await kit.waitFor();
+  const gates = ["connecting", "offline", "sign-in-missing", "account-missing", "refused", "disabled", "join-pending"];
+  for (const gate of [...gates, "finish-setup"]) {
+    await page.evaluate((name) => {
+      location.hash = `#/kit?screen=${name}`;
+    }, gate);
+    await kit.waitFor({ state: "detached" });
+    await expectAccessible(page, gate);
+  }
 });
 
 async function openAndLeave(page: Page, name: string, role: "dialog" | "menu"): Promise<void> {

@@ -116,11 +116,11 @@ export async function startIngest(ctx: MutationCtx, documentId: Id<"documents">,
   await watchWork(ctx, documentId);
 }
 
-const WATCH_MS = 5 * 60_000;
+const WATCH_MS = 2 * 60_000;
 
 /** Looks now and then whether the work on a document goes on, until it has ended. */
-export async function watchWork(ctx: MutationCtx, documentId: Id<"documents">): Promise<void> {
-  await ctx.scheduler.runAfter(WATCH_MS, internal.ingest.watch, { documentId });
+export async function watchWork(ctx: MutationCtx, documentId: Id<"documents">, revivals = 0): Promise<void> {
+  await ctx.scheduler.runAfter(WATCH_MS, internal.ingest.watch, { documentId, revivals });
 }
 
 /** Takes a document out of the matter or library for good. */

@@ -6,10 +6,10 @@ import { api } from "../../backend/_generated/api";
 import type { Id } from "../../backend/_generated/dataModel";
 import { TOLVO_SKILLS_DIR } from "../../shared/workspace-paths";
 import { currentSessionOwner, getStoredAccessToken } from "../account";
+import { downloadAllowed } from "../account/allowed-transfers";
 import { clientHeaderValue } from "../account/app-version";
 import { withBackend } from "../account/backend";
-import { assertAllowedUrl, modelBase } from "../account/endpoints";
-import { streamToFile } from "../account/transfer";
+import { modelBase } from "../account/endpoints";
 import { gatewayModels } from "../agent/gateway/model";
 import { courtFormatStore } from "../legal/court/process-store";
 import { citationDeps } from "../services/research";
@@ -59,10 +59,7 @@ export function assembleHost(roundTrips: RoundTrips) {
     firmFiles: createFirmFiles({
       home: homedir(),
       asUser: withBackend,
-      download(url, path) {
-        assertAllowedUrl(url);
-        return streamToFile(url, path, { checkRedirect: assertAllowedUrl });
-      },
+      download: downloadAllowed,
       reportError,
     }),
     loadSkills: ({ root, firmFolder }) =>

@@ -1,20 +1,23 @@
 /** A session's system prompt: read when the session is built, and again, as far as it can change, before each turn. */
+
 import { api } from "../../backend/_generated/api";
+import type { withBackend } from "../account/backend";
 import type { ToolRegistry } from "../agent/tool-registry";
+import type { reportError } from "../shell/report";
 import { loadClientLibraryOverview } from "./context/client-library-overview";
 import { loadCorpusOverview } from "./context/corpus-overview";
-import type { MatterRecord, MemoryNotes } from "./context/prompt-context";
+import type { MatterRecord, MemoryNotes, PromptContextLoader } from "./context/prompt-context";
 import { localIsoDate } from "./prompts/day";
 import type { LetterheadFile } from "./prompts/letterhead";
 import { buildMatterSystemPrompt } from "./prompts/matter-prompt";
 import { assembleMemoryPrompt } from "./prompts/memory";
 import { buildPersonalSystemPrompt } from "./prompts/personal-prompt";
 import { websiteBriefFiles } from "./prompts/websites";
-import type { SessionServices } from "./session";
 import type { AgentSession } from "./turns";
 import { placeWebsiteBriefs } from "./workspace-files";
 
 type SessionPrompt = AgentSession["prompt"];
+type PromptServices = { context: PromptContextLoader; asUser: typeof withBackend; reportError: typeof reportError };
 
 /** What the session itself brings to its prompt. */
 type PromptParts = {
@@ -29,7 +32,7 @@ type PromptParts = {
 /** The reading starts at once; the session's own parts may come later. */
 export async function readMatterPrompt(
   place: { matterId: string; matter: MatterRecord | undefined; matterName: string | undefined; root: string },
-  { context, asUser, reportError }: SessionServices,
+  { context, asUser, reportError }: PromptServices,
 ): Promise<(parts: PromptParts) => SessionPrompt> {
   const { matterId, matter, matterName = "Untitled matter", root } = place;
   const [facts, corpus, library, clientBrief, partyBriefs] = await Promise.all([
@@ -61,7 +64,7 @@ export async function readMatterPrompt(
 
 export async function readPersonalPrompt(
   { organizationId, chatId }: { organizationId: string; chatId: string },
-  { context, asUser, reportError }: SessionServices,
+  { context, asUser, reportError }: PromptServices,
 ): Promise<(parts: PromptParts) => SessionPrompt> {
   const [facts, chat] = await Promise.all([
     context.loadPersonalPromptContext(organizationId),

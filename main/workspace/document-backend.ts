@@ -44,6 +44,9 @@ export const documentBackend: DocumentBackend = {
     (await withBackend((client) =>
       client.action(api.storage.requestRenditionUrl, { documentId: documentId as Id<"documents">, soft: true }),
     )) ?? null,
+
+  unsavedText: async (matterId, path) =>
+    (await withBackend((client) => client.query(api.liveDrafts.unsavedTextAt, { matterId, path })))?.text ?? null,
 };
 
 async function loadRelated(client: ConvexHttpClient, matterId: string): Promise<MatterFeeds["related"]> {

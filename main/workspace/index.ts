@@ -3,8 +3,7 @@ import { join } from "node:path";
 import { app } from "electron";
 import { channels } from "../../bridge/channels";
 import { currentSessionOwner } from "../account";
-import { assertAllowedUrl } from "../account/endpoints";
-import { streamToFile, type TransferOptions } from "../account/transfer";
+import { downloadAllowed } from "../account/allowed-transfers";
 import { createDeliverableChecks } from "../legal/checks";
 import { reportSourceHealth } from "../legal/checks/source-alerts";
 import { deleteCitationCache } from "../legal/citations/verdict-files";
@@ -61,7 +60,7 @@ function make() {
   });
   const documents = createMatterDocuments({
     backend: documentBackend,
-    stream: (url, path, verifyDest) => download(url, path, { verifyDest }),
+    stream: (url, path, verifyDest) => downloadAllowed(url, path, { verifyDest }),
     roots,
     onFetched: (...fetched) => {
       budget.recordAccess(...fetched);
@@ -87,7 +86,7 @@ function make() {
   const hostWrites = createHostWrites();
   const firmCopies = createFirmCopies({
     store: openStore("saved-versions", "saved-versions-store"),
-    ...{ roots, hostWrites, download },
+    ...{ roots, hostWrites, download: downloadAllowed },
   });
   const courtFormats = () => courtFormatStore().all();
   const checks = createDeliverableChecks({
@@ -157,9 +156,4 @@ function make() {
       }
     },
   };
-}
-
-async function download(url: string, path: string, options: TransferOptions): Promise<{ bytes: number }> {
-  assertAllowedUrl(url);
-  return streamToFile(url, path, { ...options, checkRedirect: assertAllowedUrl });
 }

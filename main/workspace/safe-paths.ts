@@ -2,12 +2,12 @@
  * Turns (workspace root, relative path) into a file-system path that cannot leave the root,
  * not even through symbolic links, and writes files only at their real place inside it.
  */
-import { randomBytes } from "node:crypto";
 import { constants, lstatSync, readdirSync, readlinkSync } from "node:fs";
-import { access, mkdir, open, opendir, readFile, rename, rm } from "node:fs/promises";
-import { basename, dirname, isAbsolute, join, parse, relative, resolve, sep } from "node:path";
+import { access, mkdir, open, opendir, readFile, rename } from "node:fs/promises";
+import { dirname, isAbsolute, join, parse, relative, resolve, sep } from "node:path";
 import { errorCode } from "../../shared/reports";
 import { CORPUS_ROOTS, isCorpusRelPath, TOLVO_TEXT_DIR } from "../../shared/workspace-paths";
+import { replaceFile } from "../account/replace-file";
 
 const MAX_SYMLINK_HOPS = 40;
 const ENTRIES_AT_ONCE = 500;
@@ -75,14 +75,10 @@ export async function writeFileInRoot(
     await writeThrough(path, constants.O_APPEND, data, relPath);
     return path;
   }
-  const beside = join(dirname(path), `.${basename(path).slice(0, 60)}.${randomBytes(4).toString("hex")}.part`);
-  try {
+  await replaceFile(path, async (beside) => {
     await writeThrough(beside, constants.O_EXCL, data, relPath, lookAt(path)?.mode);
-    await rename(beside, hostWritePathInRoot(root, relPath));
-  } catch (error) {
-    await rm(beside, { force: true }).catch(() => undefined);
-    throw error;
-  }
+    hostWritePathInRoot(root, relPath);
+  });
   return path;
 }
 

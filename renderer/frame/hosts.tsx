@@ -19,11 +19,12 @@ export const GlobalHosts = ({ children }: { children: ReactNode }) => (
       <AskHost />
       <WorkPlaceHost />
       <CloseGuardHost />
-      <FeedbackLauncher />
       <WhatsNewHost />
       <BetaSync />
       <LocalMirrorReclaimSweep />
       {children}
+      {/* In the corner, and so the last that Tab reaches. */}
+      <FeedbackLauncher />
     </DesktopPlatformProvider>
   </>
 );

@@ -1,3 +1,4 @@
+import { keepDraftsThroughCrashes } from "../chat/compose/stored-drafts";
 import { connectCrashReports } from "./crash-reports";
 import {
   applyResumeRoute,
@@ -15,6 +16,7 @@ export function startWindow(): void {
   root.classList.add("tolvo-tokens");
   applyResumeRoute();
   watchForTouch();
+  keepDraftsThroughCrashes();
   api.updater.onRestartCheck(() => ({ busy: restartBusyReasons(), touched: touchedSinceLaunch() }));
   api.updater.onAutoInstalling(() => saveResumeRoute());
 }

@@ -1,7 +1,9 @@
+type SteadyLabelProps = { show: string; labels: readonly string[]; align?: "center" | "start" };
+
 /** Shows one of several labels at the width of the widest, so that a button keeps its size. */
-export function SteadyLabel({ show, labels }: { show: string; labels: readonly string[] }) {
+export function SteadyLabel({ show, labels, align = "center" }: SteadyLabelProps) {
   return (
-    <span className="inline-grid justify-items-center">
+    <span className={`inline-grid ${align === "start" ? "justify-items-start" : "justify-items-center"}`}>
       {labels.map((label) => (
         <span key={label} aria-hidden="true" className="invisible col-start-1 row-start-1">
           {label}

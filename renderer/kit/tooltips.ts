@@ -96,6 +96,8 @@ function startService(): () => void {
 function createTip(): HTMLElement {
   const tip = document.createElement("div");
   tip.setAttribute("role", "tooltip");
+  // Whoever hears the page knows the element by its own name.
+  tip.setAttribute("aria-hidden", "true");
   tip.className = "tooltip";
   document.body.append(tip);
   return tip;

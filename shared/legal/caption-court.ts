@@ -39,6 +39,9 @@ export function captionCourtText(text: string, maxLines = CAPTION_LINES): string
   const first = lines.findIndex(isCaptionCourtLine);
   if (first < 0) return undefined;
   const court = [plain(lines[first])];
+  // Some states stand above their court: "STATE OF MICHIGAN", and then "IN THE CIRCUIT COURT FOR THE COUNTY OF WAYNE".
+  const above = plain(lines.slice(0, first).findLast((line) => line.trim() !== ""));
+  if (/^(?:STATE|COMMONWEALTH) OF [A-Z ]+$/.test(above)) court.unshift(above);
   for (const line of lines.slice(first + 1)) {
     if (court.length === COURT_TEXT_LINES) break;
     if (line.trim() === "") continue;

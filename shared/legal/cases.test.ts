@@ -151,6 +151,10 @@ test.each<[lines: string[], court: string | undefined]>([
     ["In the United States District Court for the Southern District of Florida", "JOHN SMITH,"],
     "In the United States District Court for the Southern District of Florida",
   ],
+  [
+    ["STATE OF MICHIGAN", "", "IN THE CIRCUIT COURT FOR THE COUNTY OF WAYNE", "JOHN SMITH,"],
+    "STATE OF MICHIGAN IN THE CIRCUIT COURT FOR THE COUNTY OF WAYNE",
+  ],
   [["Dear Ms. Jones,", "In the court's view, the motion fails", "The court ruled."], undefined],
   [[...Array(40).fill("x"), "SUPREME COURT OF TEXAS"], undefined],
 ])("a paper that begins %j", (lines, court) => expect(captionCourtText(lines.join("\r\n"))).toBe(court));

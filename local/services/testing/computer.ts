@@ -111,7 +111,7 @@ export function turnOn({
   const failures = createSyncFailures();
   const places = new Map<string, Promise<unknown>>();
   const surroundings = {
-    ...{ matterId, failures, isFirstReport: () => false, pause: () => pause(5) },
+    ...{ matterId, failures, isFirstReport: () => false, onSaved: report, pause: () => pause(5) },
     client: {
       action: (reference: never, args: never) => overNetwork(() => client.action(reference, args)),
       mutation: (reference: never, args: never) => overNetwork(() => client.mutation(reference, args)),

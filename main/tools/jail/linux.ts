@@ -8,9 +8,8 @@ import { reportCaught } from "../../shell/report";
 import { callFilter } from "./call-filter";
 import type { Environment } from "./environment";
 import { bundledMediaReadRoots, interpreterReadRoots } from "./interpreters";
-import type { JailedSpawn } from "./plan";
 import { unavailable } from "./result";
-import type { SandboxResult, SandboxRunOptions } from "./types";
+import type { JailedSpawn, SandboxResult, SandboxRunOptions } from "./types";
 
 const PROBE_TIMEOUT_MS = 5000;
 const SYSTEM_FOLDERS = ["/usr", "/bin", "/lib", "/lib64", "/etc"];

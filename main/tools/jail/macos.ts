@@ -7,8 +7,7 @@ import { MODEL_IMMUTABLE, TOLVO_DIR } from "../../../shared/workspace-paths";
 import { reportCaught } from "../../shell/report";
 import type { Environment } from "./environment";
 import { bundledMediaReadRoots, interpreterReadRoots, realpathSafe } from "./interpreters";
-import type { JailedSpawn } from "./plan";
-import type { SandboxRunOptions } from "./types";
+import type { JailedSpawn, SandboxRunOptions } from "./types";
 
 const SANDBOX_EXEC = "/usr/bin/sandbox-exec";
 

@@ -4,22 +4,11 @@ import { join } from "node:path";
 import { errorCode } from "../../../shared/reports";
 import { MODEL_IMMUTABLE } from "../../../shared/workspace-paths";
 import { reportCaught } from "../../shell/report";
-import { type Environment, scrubEnv, sealPythonEnv } from "./environment";
+import { scrubEnv, sealPythonEnv } from "./environment";
 import { planBubblewrap } from "./linux";
 import { planSandboxExec } from "./macos";
 import { unavailable } from "./result";
-import type { SandboxResult, SandboxRunOptions } from "./types";
-
-export type JailedSpawn = {
-  program: string;
-  args: string[];
-  env: Environment;
-  /** What the jail reads from its fourth stream. */
-  settings?: Buffer;
-  /** The jail itself ends whatever the program left running. */
-  endsWithProgram?: boolean;
-  cleanUp?: () => void;
-};
+import type { JailedSpawn, SandboxResult, SandboxRunOptions } from "./types";
 
 /** Expects the command as `resolveInterpreter` gave it. */
 export function buildJailedSpawn(

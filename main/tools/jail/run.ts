@@ -11,11 +11,11 @@ import { resolveInRoot } from "../../workspace/safe-paths";
 import { DISK_NOTE, largeNewFiles } from "./disk-guard";
 import { realpathSafe, resolveInterpreter } from "./interpreters";
 import { type LiveRun, registerRun, retireRun } from "./live-runs";
-import { buildJailedSpawn, ensureImmutableDirs, type JailedSpawn } from "./plan";
+import { buildJailedSpawn, ensureImmutableDirs } from "./plan";
 import { groupAlive, killGroup } from "./processes";
 import { ABORT_NOTE, abortedResult, STRAGGLER_NOTE, unavailable } from "./result";
 import { RunTracker } from "./run-tracker";
-import type { SandboxResult, SandboxRunOptions } from "./types";
+import type { JailedSpawn, SandboxResult, SandboxRunOptions } from "./types";
 import { type Limits, type Watch, watchProgram } from "./watch";
 import { runViaWindowsSidecar } from "./windows";
 

@@ -1,4 +1,5 @@
 /** What a jailed run is asked for, and what it answers. */
+import type { Environment } from "./environment";
 
 export type SandboxRunOptions = {
   /** The workspace root: all that the program may write to. */
@@ -41,3 +42,14 @@ export type SandboxResult = {
 };
 
 export type RunInSandbox = (options: SandboxRunOptions) => Promise<SandboxResult>;
+
+export type JailedSpawn = {
+  program: string;
+  args: string[];
+  env: Environment;
+  /** What the jail reads from its fourth stream. */
+  settings?: Buffer;
+  /** The jail itself ends whatever the program left running. */
+  endsWithProgram?: boolean;
+  cleanUp?: () => void;
+};

@@ -1,10 +1,12 @@
 /** What a skill is checked for before the assistant may use it. */
 import { KNOWN_TOOLS } from "../law-tools";
 import { type Freshness, skillStaleness } from "./freshness";
-import type { SkillSource } from "./load";
 
 /** A refused skill does not load, and nobody can override that; a concern travels with it to whoever approves it. */
 export type QaFinding = { tier: "refuse" | "concern"; rule: string; message: string };
+
+/** Where a skill comes from decides how far it is trusted. */
+export type SkillSource = "bundled" | "user" | "project" | "firm";
 
 export type CheckedSkill = Freshness & {
   source: SkillSource;

@@ -6,14 +6,12 @@ import { SKILL_DOC_TYPE_VALUES, type SkillDocType } from "../../../shared/doc-ty
 import { errorCode } from "../../../shared/reports";
 import { sanitizePathSegment } from "../../../shared/workspace-paths";
 import { reportCaught } from "../../shell/report";
-import { deterministicSkillChecks, findingText, scriptInjectionFindings } from "./checks";
+import { deterministicSkillChecks, findingText, type SkillSource, scriptInjectionFindings } from "./checks";
 import { FRESHNESS_CATEGORIES, type Freshness, parseFreshnessWindow, parseLastVerified } from "./freshness";
 import { type FrontMatter, parseFrontmatter } from "./front-matter";
 
 export const SKILL_FILE = "SKILL.md";
 const AREA = "skills-load";
-
-export type SkillSource = "bundled" | "user" | "project" | "firm";
 
 export type SkillRecord = Freshness & {
   name: string;

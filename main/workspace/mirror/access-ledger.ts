@@ -1,10 +1,11 @@
 /** When each mirrored file was last fetched, also before a restart. There may be very many: they pass in pieces. */
 import { createWriteStream } from "node:fs";
-import { mkdir, readFile, rename, rm } from "node:fs/promises";
+import { mkdir, readFile } from "node:fs/promises";
 import { dirname } from "node:path";
 import { pipeline } from "node:stream/promises";
 import { errorCode, type ReportCaught } from "../../../shared/reports";
 import { inSlices } from "../../../shared/slices";
+import { replaceFile } from "../../account/replace-file";
 
 const WRITE_MS = 2_000;
 const ENTRIES_PER_PIECE = 1_000;
@@ -35,15 +36,12 @@ export function createAccessLedger(file: string, reportCaught: ReportCaught) {
     isWriteDue = true;
     setTimeout(async () => {
       isWriteDue = false;
-      const beside = `${file}.new`;
       try {
         await load();
         await mkdir(dirname(file), { recursive: true });
-        await pipeline(piecesOf(times), createWriteStream(beside));
-        await rename(beside, file);
+        await replaceFile(file, (beside) => pipeline(piecesOf(times), createWriteStream(beside)));
       } catch (error) {
         reportCaught("mirror-ledger", errorCode(error));
-        await rm(beside, { force: true }).catch(() => undefined);
       }
     }, WRITE_MS);
   }

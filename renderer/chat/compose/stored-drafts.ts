@@ -1,4 +1,9 @@
-/** Unsent text, kept for each chat across changes of screen and reloads of the window. */
+/**
+ * Unsent text, kept for each chat across changes of screen and reloads of the window. A copy outside of the window's
+ * session is there only while the window lives: what is found of it at the next start was left by a crash.
+ */
+
+import { reportOnly } from "../../kit/errors";
 
 const PREFIX = "tolvo.chatDraft.";
 const MAX_CHARS = 100_000;
@@ -17,12 +22,36 @@ export function readDraft(key: string): string {
 
 export function storeDraft(key: string, text: string): void {
   try {
-    if (text) sessionStorage.setItem(key, text.slice(0, MAX_CHARS));
-    else sessionStorage.removeItem(key);
+    for (const storage of isKeeper ? [sessionStorage, localStorage] : [sessionStorage]) {
+      if (text) storage.setItem(key, text.slice(0, MAX_CHARS));
+      else storage.removeItem(key);
+    }
   } catch {
     // Without storage the draft lives as long as its screen.
   }
 }
+
+/** Only one window keeps copies, so that no window takes up what another one holds. */
+let isKeeper = false;
+
+export function keepDraftsThroughCrashes(): void {
+  const keep = () => {
+    copyDrafts(localStorage, sessionStorage);
+    copyDrafts(sessionStorage, localStorage);
+    isKeeper = true;
+    window.addEventListener("pagehide", () => {
+      for (const key of draftKeys(localStorage)) localStorage.removeItem(key);
+    });
+    return new Promise(() => {}); // held for as long as the window lives
+  };
+  navigator.locks.request("tolvo.drafts", keep).catch(reportOnly("storage", { key: "drafts" }));
+}
+
+function copyDrafts(from: Storage, to: Storage): void {
+  for (const key of draftKeys(from)) if (to.getItem(key) === null) to.setItem(key, from.getItem(key) ?? "");
+}
+
+const draftKeys = (storage: Storage): string[] => Object.keys(storage).filter((key) => key.startsWith(PREFIX));
 
 /** What is left of a draft after this text was sent: words typed meanwhile stay. */
 export function withoutSent(draft: string, sent: string): string {

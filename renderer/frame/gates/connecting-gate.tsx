@@ -2,7 +2,7 @@ import { useConvexAuth } from "convex/react";
 import { useEffect, useState } from "react";
 import { SecondaryButton, Spinner } from "../../kit";
 import { useConnectionHealth } from "../session/connection-health";
-import { connectingKind } from "./connecting-rules";
+import { type ConnectingKind, connectingKind } from "./connecting-rules";
 import { GateShell, GateText } from "./gate-shell";
 
 const OFFLINE_AFTER_MS = 7_000;
@@ -32,7 +32,10 @@ export function ConnectingGate() {
   const { isAuthenticated } = useConvexAuth();
   const isLongOffline = useHasPassed(OFFLINE_AFTER_MS);
   const isStuck = useHasPassed(STUCK_AFTER_MS);
-  const kind = connectingKind({ online, isAuthenticated, isLongOffline, isStuck });
+  return <ConnectingScreen kind={connectingKind({ online, isAuthenticated, isLongOffline, isStuck })} />;
+}
+
+export function ConnectingScreen({ kind }: { kind: ConnectingKind | undefined }) {
   if (!kind) return <GateShell />;
   const { line, title, text } = COPY[kind];
   return (

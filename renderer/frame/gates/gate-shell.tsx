@@ -11,7 +11,12 @@ export function GateShell({ children }: { children?: ReactNode }) {
     <main className="grid h-dvh place-items-center overflow-y-auto bg-canvas p-6">
       <div className="grid w-full max-w-sm justify-items-center gap-6 text-center">
         <BrandLogo theme="light" />
-        {children ?? <Spinner size="lg" />}
+        {children ?? (
+          <>
+            <h1 className="sr-only">Opening Tolvo</h1>
+            <Spinner size="lg" />
+          </>
+        )}
       </div>
     </main>
   );

@@ -1,4 +1,5 @@
 import { useMutation, useQuery } from "convex/react";
+import type { FunctionReturnType } from "convex/server";
 import { type FormEvent, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import {
@@ -22,16 +23,37 @@ export const LegalAcceptGate = () => (
 );
 
 function LegalAcceptGateInner() {
-  const { host, openWeb } = usePlatform();
+  const { host } = usePlatform();
   const pending = useQuery(backend.legal.pending);
   const grace = useQuery(backend.legal.grace);
   const accept = useMutation(backend.legal.accept);
   const [isLater, setIsLater] = useState(false);
+  // Without the answer about a period of grace nobody is locked out on a guess.
+  if (!pending || pending.length === 0 || grace === undefined || (isLater && grace)) return null;
+  const docs = pending.map(({ id, version }) => ({ id, version }));
+  return (
+    <TermsModal
+      pending={pending}
+      grace={grace}
+      onAccept={() => accept({ docs, platform: host.kind, surface: "gate", userAgent: navigator.userAgent })}
+      onLater={() => setIsLater(true)}
+    />
+  );
+}
+
+type TermsModalProps = {
+  pending: FunctionReturnType<typeof backend.legal.pending>;
+  /** Null when the terms have to be accepted now. */
+  grace: FunctionReturnType<typeof backend.legal.grace>;
+  onAccept: () => Promise<unknown>;
+  onLater: () => void;
+};
+
+export function TermsModal({ pending, grace, onAccept, onLater }: TermsModalProps) {
+  const { openWeb } = usePlatform();
   const [isChecked, setIsChecked] = useState(false);
   const [isBusy, setIsBusy] = useState(false);
   const [error, setError] = useState<string>();
-  // Without the answer about a period of grace nobody is locked out on a guess.
-  if (!pending || pending.length === 0 || grace === undefined || (isLater && grace)) return null;
 
   const submit = async (event: FormEvent) => {
     event.preventDefault();
@@ -39,8 +61,7 @@ function LegalAcceptGateInner() {
     setIsBusy(true);
     setError(undefined);
     try {
-      const docs = pending.map(({ id, version }) => ({ id, version }));
-      await accept({ docs, platform: host.kind, surface: "gate", userAgent: navigator.userAgent });
+      await onAccept();
     } catch (failure) {
       setError(describeMutationError("legal-accept", failure, undefined, "Couldn't record that — try again."));
     } finally {
@@ -53,13 +74,13 @@ function LegalAcceptGateInner() {
       maxWidth="max-w-lg"
       eyebrow="Terms"
       title="Please review Tolvo's Terms"
-      onRequestClose={() => setIsLater(grace !== null)}
+      onRequestClose={() => grace && onLater()}
       onSubmit={submit}
       footer={
         <>
           {grace && (
             <div className="mr-auto">
-              <ModalCancelButton onClick={() => setIsLater(true)} disabled={isBusy}>
+              <ModalCancelButton onClick={onLater} disabled={isBusy}>
                 Not now
               </ModalCancelButton>
             </div>

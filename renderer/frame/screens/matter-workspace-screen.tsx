@@ -3,6 +3,8 @@ import { useEffect, useMemo } from "react";
 import { useParams } from "react-router";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
+import { CourtFormatFixHost } from "../../editor/court-format/fix-host";
+import { reopenCourtFormatOffer } from "../../editor/court-format/offers";
 import { MatterHeader } from "../../matter/matter-header";
 import { MatterWorkspace } from "../../matter/matter-workspace";
 import { PlatformProvider, usePlatform } from "../platform";
@@ -14,12 +16,20 @@ type MatterId = Id<"projects">;
 export function MatterWorkspaceScreen() {
   const matterId = useParams().matterId as MatterId | undefined;
   const base = usePlatform();
-  const platform = useMemo(() => ({ ...base, deleteWorkspaceFile: api.workspace.deleteFile }), [base]);
+  const platform = useMemo(
+    () => ({
+      ...base,
+      deleteWorkspaceFile: api.workspace.deleteFile,
+      openCourtFormatFix: reopenCourtFormatOffer,
+    }),
+    [base],
+  );
   useMatterChores(matterId);
   if (!matterId) return null;
   return (
     <PlatformProvider platform={platform}>
       <MatterWorkspace matterId={matterId} chrome={<MatterHeader matterId={matterId} />} />
+      <CourtFormatFixHost matterId={matterId} />
     </PlatformProvider>
   );
 }

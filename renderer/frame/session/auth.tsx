@@ -34,7 +34,7 @@ export const SIGNED_OUT: AuthSession = {
 const SIGNED_OUT_POLL_MS = 1_500;
 const UNCHANGED_TOKEN_RETRY_MS = 30_000;
 
-const AuthContext = createContext<AuthContextValue | null>(null);
+export const AuthContext = createContext<AuthContextValue | null>(null);
 
 export function useAuth(): AuthContextValue {
   const value = useContext(AuthContext);

@@ -21,9 +21,9 @@ export function ClientHeader({ partyId }: { partyId: Id<"parties"> }) {
           type="button"
           data-tip={isCompany ? "Company" : "All clients"}
           onClick={() => navigate(isCompany ? "/company" : "/clients")}
-          className="text-small text-muted hover:text-ink hover:underline [&>span]:justify-items-start"
+          className="text-small text-muted hover:text-ink hover:underline"
         >
-          <SteadyLabel show={kind} labels={KINDS} />
+          <SteadyLabel show={kind} labels={KINDS} align="start" />
         </button>
         <h1 title={name} className="w-full truncate font-semibold">
           {name}

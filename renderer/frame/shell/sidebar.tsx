@@ -1,4 +1,5 @@
 import { useMutation, useQuery } from "convex/react";
+import { PanelLeft } from "lucide-react";
 import { type MouseEvent, type ReactNode, useState } from "react";
 import { useLocation, useNavigate } from "react-router";
 import { api as backend } from "../../../backend/_generated/api";
@@ -47,8 +48,18 @@ export function AppSidebar({ min, onToggleMin }: SidebarProps) {
         min ? "w-[72px]" : "w-[248px]"
       }`}
     >
-      <div className={`flex h-14 flex-none items-center ${min ? "px-3" : "px-2"}`}>
+      <div className={`relative flex h-14 flex-none items-center ${min ? "px-3" : "px-2"}`}>
         {min ? <BrandMark theme="light" /> : <BrandLogo theme="light" />}
+        {/* The pointer folds the sidebar on any blank spot of it; keys need something to stand on. */}
+        <button
+          type="button"
+          aria-label={min ? "Maximize the sidebar" : "Minimize the sidebar"}
+          aria-expanded={!min}
+          onClick={onToggleMin}
+          className="absolute right-2 grid size-8 place-items-center rounded-control border border-line-strong bg-surface opacity-0 focus-visible:opacity-100 not-focus-visible:pointer-events-none"
+        >
+          <PanelLeft aria-hidden="true" className="icon" />
+        </button>
       </div>
       <FirmSwitcher key={`firm ${min}`} min={min} />
       <div className="-mx-1 flex min-h-0 flex-1 flex-col overflow-x-hidden overflow-y-auto p-1 [scrollbar-width:none]">

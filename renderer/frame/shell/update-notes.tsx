@@ -69,7 +69,7 @@ export function RelaunchCard({ updates, isNarrow }: { updates: UpdateState; isNa
         onClick={install}
         disabled={isInstalling}
         data-tip={tip}
-        aria-label={tip}
+        aria-label={isNarrow ? tip : undefined}
         className="flex h-12 w-full items-center gap-2.5 overflow-hidden rounded-control border border-accent-line bg-accent-soft px-2.5 text-left transition-colors duration-(--fast) not-disabled:hover:border-accent"
       >
         <BrandMark theme="light" />
@@ -77,7 +77,11 @@ export function RelaunchCard({ updates, isNarrow }: { updates: UpdateState; isNa
           <>
             <span className="min-w-0 flex-1 leading-4 whitespace-nowrap">
               <span className="text-ui font-semibold">
-                <SteadyLabel show={failedVersion ? "Retry update" : "Relaunch to update"} labels={CARD_TITLES} />
+                <SteadyLabel
+                  show={failedVersion ? "Retry update" : "Relaunch to update"}
+                  labels={CARD_TITLES}
+                  align="start"
+                />
               </span>
               <span className="block text-small text-muted">v{bannerVersion}</span>
             </span>

@@ -2,7 +2,9 @@
 import { GroupHead } from "..";
 import { Lists, Messages, Texts, Values } from "./content";
 import { Buttons, Fields } from "./controls";
+import { FramePieces } from "./frame";
 import { Overlays } from "./overlays";
+import { useWholeWindow } from "./whole-window";
 
 const SECTIONS = [
   { id: "buttons", label: "Buttons", Section: Buttons },
@@ -11,11 +13,14 @@ const SECTIONS = [
   { id: "lists", label: "Lists", Section: Lists },
   { id: "messages", label: "Empty, loading, failed", Section: Messages },
   { id: "texts", label: "Texts, people and glyphs", Section: Texts },
+  { id: "frame", label: "The window itself", Section: FramePieces },
   { id: "values", label: "Type and colours", Section: Values },
 ];
 
 export default function KitGallery() {
+  const wholeWindow = useWholeWindow();
   const show = (id: string) => document.getElementById(`kit-${id}`)?.scrollIntoView();
+  if (wholeWindow) return wholeWindow;
   return (
     <div className="flex h-dvh overflow-hidden">
       <nav aria-label="Kit" className="flex w-56 flex-none flex-col gap-0.5 border-r border-line bg-sunken p-3">

@@ -2,6 +2,7 @@ import { useConvex, useQuery } from "convex/react";
 import { useEffect, useMemo, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
+import { courtFormatOffers } from "../../editor/court-format/offers";
 import { reportError } from "../../frame/session/report";
 import { firstReportOfVersion } from "./reported-versions";
 import { syncFailures } from "./sync-failures";
@@ -20,6 +21,7 @@ export function useSyncWorkProduct(matterId: Id<"projects">): void {
     const sync = createWorkProductSync({
       ...{ matterId, client, failures: syncFailures, claims: uploadClaims, isFirstReport: firstReportOfVersion },
       ...{ files: api.workspace, put: api.file.put },
+      onSaved: (file) => courtFormatOffers.noteSaved(matterId, file),
     });
     return { sync, watching: Promise.resolve() };
   }, [matterId, client]);
@@ -27,12 +29,14 @@ export function useSyncWorkProduct(matterId: Id<"projects">): void {
   useEffect(() => {
     const report = (error: unknown) => reportError("work-product-watcher", error, { matterId });
     const stopHearing = api.workspace.onFileEvent((event) => void open.sync.handleEvent(event));
+    const stopSettling = api.workspace.onTurnSettled((turn) => courtFormatOffers.turnSettled(turn.matterId));
     const stopRetrying = syncFailures.registerSyncRetrier(async (ofMatter, file) => {
       if (ofMatter === matterId) await open.sync.upload(file);
     });
     open.watching = api.workspace.watch(matterId).catch(report);
     return () => {
       stopHearing();
+      stopSettling();
       stopRetrying();
       api.workspace.unwatch(matterId).catch(report);
     };

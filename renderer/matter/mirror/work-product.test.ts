@@ -36,6 +36,7 @@ const store = createSyncFailures();
 
 const surroundings = {
   matterId: "m1",
+  onSaved: () => {},
   client: {
     action: async (_reference: unknown, { sizeBytes }: { sizeBytes: number }) => ({
       ...{ uploadUrl: "put", requiredHeaders: {}, storageKey: String(sizeBytes), downloadUrl: "get" },

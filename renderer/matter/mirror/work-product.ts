@@ -21,6 +21,7 @@ const UPLOADS_AT_ONCE = 4;
 const EMPTY_MESSAGE =
   "Tolvo produced an empty document, so it was not saved. The previous version is still current — ask Tolvo to rebuild it.";
 
+export type SyncedFile = GeneratedFileEntry & { agentTurnRunning?: boolean };
 type Step = "read" | "upload-url" | "put" | "save";
 
 export type Surroundings = {
@@ -34,6 +35,8 @@ export type Surroundings = {
   failures: Pick<ReturnType<typeof createSyncFailures>, "markSyncFailed" | "clearSyncFailure">;
   claims: UploadClaims;
   isFirstReport: (key: string) => boolean;
+  /** Hears of each version that is with the firm now. */
+  onSaved: (file: SyncedFile) => void;
   pause?: (ms: number) => Promise<void>;
 };
 
@@ -45,12 +48,13 @@ export function createWorkProductSync({
   failures,
   claims,
   isFirstReport,
+  onSaved,
   pause = (ms) => new Promise((done) => setTimeout(done, ms)),
 }: Surroundings) {
   const sent = new Set<string>();
   const running = new Map<string, Promise<void>>();
   /** The newest version of each file that came while an earlier one was on its way. */
-  const waiting = new Map<string, GeneratedFileEntry>();
+  const waiting = new Map<string, SyncedFile>();
   const inTurn = createLimiter(UPLOADS_AT_ONCE);
   const versionOf = ({ relativePath, fileSize, modified }: GeneratedFileEntry) =>
     [matterId, relativePath, fileSize, modified].join(":");
@@ -74,7 +78,7 @@ export function createWorkProductSync({
     return true;
   }
 
-  async function upload(file: GeneratedFileEntry): Promise<void> {
+  async function upload(file: SyncedFile): Promise<void> {
     const { relativePath, fileName, fileSize } = file;
     if (!contentTypeFor(fileName) || !fileSize || refuse(file) || sent.has(versionOf(file))) return;
     const earlier = running.get(relativePath);
@@ -87,21 +91,22 @@ export function createWorkProductSync({
     return work;
   }
 
-  async function sendVersions(first: GeneratedFileEntry): Promise<void> {
-    for (let file: GeneratedFileEntry | undefined = first; file; ) {
-      const current: GeneratedFileEntry = file;
+  async function sendVersions(first: SyncedFile): Promise<void> {
+    for (let file: SyncedFile | undefined = first; file; ) {
+      const current: SyncedFile = file;
       if (!sent.has(versionOf(current))) await inTurn(() => sendVersion(current));
       file = waiting.get(first.relativePath);
       waiting.delete(first.relativePath);
     }
   }
 
-  async function sendVersion(file: GeneratedFileEntry): Promise<void> {
+  async function sendVersion(file: SyncedFile): Promise<void> {
     const { relativePath, reviewFlags } = file;
     const outcome = await claims.once(versionOf(file), `${matterId}:${relativePath}`, () => attempt(file));
     if (outcome === "failed") return;
     sent.add(versionOf(file));
     failures.clearSyncFailure(matterId, relativePath);
+    onSaved(file);
     const format = reviewFlags?.courtFormat;
     if (outcome === "elsewhere" || !format || !isFirstReport(`${versionOf(file)}:court_format`)) return;
     const requirements = [...new Set(format.violations.map(({ requirement }) => requirement))].sort();

@@ -8,6 +8,16 @@ export const GENERIC: ReadonlySet<string> = new Set(
   ).split(" "),
 );
 
+/** Federal courts that the index lacks, and whose names hold the words of others. */
+export const COURTS_OF_THEIR_OWN: readonly string[] = [
+  "bankruptcy court",
+  "court of federal claims",
+  "court of international trade",
+  "veterans claims",
+  "armed forces",
+  "tax court",
+];
+
 const ORDINAL_UNIT_WORDS =
   "first second third fourth fifth sixth seventh eighth ninth tenth eleventh twelfth thirteenth fourteenth fifteenth " +
   "sixteenth seventeenth eighteenth nineteenth";

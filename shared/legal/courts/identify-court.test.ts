@@ -13,7 +13,7 @@ test.each([
   ["UNITED STATES COURT OF APPEALS FOR THE ELEVENTH CIRCUIT", "us-cir11"],
   ["United States Court of Appeals for the Federal Circuit", "us-cirfed"],
   ["IN THE CIRCUIT COURT OF THE SEVENTEENTH JUDICIAL CIRCUIT\nIN AND FOR BROWARD COUNTY, FLORIDA", "fl-trial"],
-  ["IN THE COUNTY COURT IN AND FOR WASHINGTON COUNTY, FLORIDA", undefined],
+  ["IN THE COUNTY COURT IN AND FOR WASHINGTON COUNTY, FLORIDA", "fl-trial"],
   ["IN THE SUPREME COURT OF FLORIDA", "fl-supreme"],
   ["IN THE DISTRICT COURT OF APPEAL OF THE STATE OF FLORIDA\nFOURTH DISTRICT", "fl-dca"],
   ["IN THE COURT OF CHANCERY OF THE STATE OF DELAWARE", "de-chancery"],
@@ -32,6 +32,8 @@ test.each([
   ["SUPREME COURT OF THE STATE OF NEW YORK, COUNTY OF NEW YORK", undefined],
   ["IN THE SUPREME COURT OF THE STATE OF ARIZONA", undefined],
   ["IN THE CIRCUIT COURT OF ST. LOUIS COUNTY, MISSOURI", undefined],
+  ["UNITED STATES BANKRUPTCY COURT\nSOUTHERN DISTRICT OF FLORIDA", undefined],
+  ["IN THE UNITED STATES COURT OF FEDERAL CLAIMS", undefined],
   ["IN THE MATTER OF THE ESTATE OF JANE DOE", undefined],
 ])("the caption %j leads to %s", (captionCourt, id) => expect(courtIdFor({ captionCourt })).toBe(id));
 

@@ -1,6 +1,6 @@
 import type { CourtFacts, CourtIndexEntry } from "../court";
 import { byId, COURT_INDEX, isStateCode } from "./court-index";
-import { GENERIC, splitOrdinals, tokens } from "./court-words";
+import { COURTS_OF_THEIR_OWN, GENERIC, splitOrdinals, tokens } from "./court-words";
 import { STATE_NAMES } from "./state-names";
 
 /** The one court that the facts tell, or nothing when they leave several. */
@@ -57,14 +57,16 @@ export function jurisdictionInName(name: string): string | undefined {
 /** Finds the row of one jurisdiction that a name fits best; two that fit equally well tell nothing. */
 export function nameMatch(name: string, jurisdiction: string, index: readonly CourtIndexEntry[]): string | undefined {
   const rows = index.filter((row) => row.jurisdiction === jurisdiction);
+  const plainName = spaced(name);
+  // The rules of the district court don't hold in its bankruptcy court.
+  if (jurisdiction === "us" && COURTS_OF_THEIR_OWN.some((court) => plainName.includes(` ${court} `))) return undefined;
   const wanted = distinctiveParts(name, jurisdiction);
   if (wanted.words.size === 0) {
     const fits =
       wanted.ordinals.size > 0
         ? (court: string) => shareOne(splitOrdinals(tokens(court)).ordinals, wanted.ordinals)
-        : (court: string) => spaced(court) === spaced(name);
-    const found = rows.filter(({ court }) => fits(court));
-    return found.length === 1 ? found[0]?.id : undefined;
+        : (court: string) => spaced(court) === plainName;
+    return onlyId(rows.filter(({ court }) => fits(court)));
   }
 
   let best: { id: string | undefined; score: number; extra: number } | undefined;
@@ -75,7 +77,14 @@ export function nameMatch(name: string, jurisdiction: string, index: readonly Co
     if (lead > 0) best = { id: row.id, ...fit };
     else if (lead === 0 && best) best.id = undefined;
   }
+  // Most courts name a county, so that the word tells only a county's own court.
+  if (!best && plainName.includes(" county court "))
+    return onlyId(rows.filter(({ court }) => spaced(court).includes(" county ")));
   return best?.id;
+}
+
+function onlyId(rows: readonly CourtIndexEntry[]): string | undefined {
+  return rows.length === 1 ? rows[0]?.id : undefined;
 }
 
 type NameParts = { words: ReadonlySet<string>; ordinals: ReadonlySet<number> };

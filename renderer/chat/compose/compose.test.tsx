@@ -1,0 +1,83 @@
+// @vitest-environment happy-dom
+import { act, renderHook } from "@testing-library/react";
+import { useState } from "react";
+import { beforeEach, describe, expect, test, vi } from "vitest";
+import { importBannerState } from "./import-banner";
+import { useDraft } from "./use-draft";
+import { useSpeechDraft } from "./use-speech-draft";
+
+beforeEach(() => sessionStorage.clear());
+
+const documents = (...statuses: string[]) => statuses.map((status) => ({ status }));
+const gate = (status: "running" | "done") => [
+  { type: "tool_call" as const, id: "g", toolName: "waitForImports", label: "", status },
+];
+const quiet = { streaming: false, canProceed: true, overrideActive: false };
+
+test.each([
+  [{ documents: [{ status: "pending", source: "generated" }, ...documents("deleted", "ready")] }, undefined],
+  [
+    { documents: documents("ready", "processing_ocr") },
+    "1 ready · 1 being read. Ask anytime — Tolvo finishes the one being read first, then answers from what's on file.",
+  ],
+  [
+    { documents: documents("ready", "pending", "pending"), overrideActive: true },
+    "1 ready · 2 being read. You chose not to wait — answers name what wasn't read.",
+  ],
+  [
+    { documents: documents("ready"), uploading: 2 },
+    "1 ready · 2 still uploading. Ask anytime — Tolvo answers from what's on file. Files still uploading aren't included until they land.",
+  ],
+  [
+    { documents: documents("ready", "pending"), streaming: true, streamingContent: gate("running") },
+    "Finishing the one being read before starting · 1 ready.",
+  ],
+  [
+    { documents: documents("ready", "pending"), streaming: true, streamingContent: gate("done") },
+    "Started with the 1 ready — the answer names the 1 it didn't read.",
+  ],
+])("while %j the banner reads %j", (facts, text) => {
+  const banner = importBannerState({ ...quiet, ...facts });
+  expect(banner?.text).toBe(text);
+  expect(banner?.showButton ?? false).toBe(banner?.phase === "waiting");
+});
+
+describe("spoken words", () => {
+  const speak = (draft: string, canSend = true) => {
+    const sent = vi.fn();
+    const { result } = renderHook(() => {
+      const [text, change] = useState(draft);
+      return { text, ...useSpeechDraft({ text, change, canSend, send: sent, field: { current: null } }).handle };
+    });
+    return { sent, result };
+  };
+
+  test("grow behind what was typed, and are withdrawn without it", () => {
+    const { result } = speak("Draft it");
+    act(() => result.current.showSpeech("and"));
+    act(() => result.current.showSpeech("and send"));
+    expect(result.current.text).toBe("Draft it and send");
+    act(() => result.current.clearSpeech());
+    expect(result.current.text).toBe("Draft it");
+  });
+
+  test("are sent with it, or stay when they can't be", () => {
+    const { result, sent } = speak("Draft it");
+    act(() => result.current.showSpeech("an"));
+    act(() => void expect(result.current.sendSpeech("and send. ")).toBe(true));
+    expect(sent).toHaveBeenCalledWith("Draft it and send.");
+    const busy = speak("", false);
+    act(() => void expect(busy.result.current.sendSpeech("Wait")).toBe(false));
+    expect(busy.result.current.text).toBe("Wait");
+  });
+});
+
+test("what could not be sent stands before what was typed since, in its own chat", () => {
+  const { result, rerender } = renderHook((chatId: string) => useDraft("matter", chatId, false), { initialProps: "a" });
+  act(() => result.current.change("Typed since"));
+  rerender("b");
+  act(() => result.current.putBack("a", "Not sent"));
+  expect(result.current.text).toBe("");
+  rerender("a");
+  expect(result.current.text).toBe("Not sent\n\nTyped since");
+});
