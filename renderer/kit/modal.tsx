@@ -1,8 +1,8 @@
-import { CircleX } from "lucide-react";
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { PrimaryButton } from "./buttons";
 import { errName, isUserFacingBackendError } from "./errors";
 import { useLatest } from "./overlay-stack";
+import { Notice } from "./page";
 import { reportCaught } from "./report";
 import { Sheet, type SheetProps } from "./sheet";
 import { SteadyLabel } from "./steady-label";
@@ -82,17 +82,8 @@ export function ModalSubmitButton(props: { onClick?: () => void; disabled?: bool
   );
 }
 
-export function ModalError({ children }: { children: ReactNode }) {
-  return (
-    <p
-      role="alert"
-      className="flex gap-2.5 rounded-control border border-danger-line bg-danger-soft px-3 py-2.5 text-ui text-danger"
-    >
-      <CircleX aria-hidden="true" className="icon mt-px" />
-      <span className="min-w-0 wrap-anywhere">{children}</span>
-    </p>
-  );
-}
+/** Why the dialog is still open. */
+export const ModalError = ({ children }: { children: ReactNode }) => <Notice tone="bad">{children}</Notice>;
 
 type ConfirmModalProps = {
   open: boolean;

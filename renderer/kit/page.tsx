@@ -108,7 +108,7 @@ export function Notice(props: {
       className={`flex gap-2.5 rounded-card border px-3 py-2.5 text-ui text-soft ${look} ${props.className ?? ""}`}
     >
       {props.glyph ?? <Glyph aria-hidden="true" className={`icon mt-px ${glyph}`} />}
-      <div className="min-w-0 flex-1">
+      <div className="min-w-0 flex-1 wrap-anywhere">
         {props.title && <strong className="font-semibold text-ink">{props.title} </strong>}
         {props.children}
       </div>

@@ -109,7 +109,7 @@ const PROSE: Components = {
 
 /** Reading prose: terms, notes, descriptions. */
 export const Prose = ({ children }: { children: string }) => (
-  <div className="text-[14px] leading-[1.7] text-soft">
+  <div className="text-[14px] leading-[1.7] text-soft [&_:is(td,th)]:border-b [&_:is(td,th)]:border-line [&_:is(td,th)]:py-1.5 [&_:is(td,th)]:pr-4 [&_:is(td,th)]:text-start [&_:is(td,th)]:align-top [&_table]:mt-3">
     <SafeMarkdown components={PROSE}>{children}</SafeMarkdown>
   </div>
 );
