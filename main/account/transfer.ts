@@ -82,6 +82,7 @@ export function fetchAllBytes(url: string, options: TransferOptions = {}): Promi
   return withRetries(options, () =>
     withWatchdog(options.stallMs, "Download", options.signal, async (watchdog) => {
       const response = await requestOk(url, {}, watchdog, options);
+      await checkDeclaredLength(response, 0, options);
       const chunks: Uint8Array[] = [];
       const count = await readBody(response, 0, watchdog, options, async (chunk) => void chunks.push(chunk));
       return Buffer.concat(chunks, count);
@@ -283,7 +284,6 @@ async function readBody(
   take: (chunk: Uint8Array) => Promise<void>,
 ): Promise<number> {
   const { maxBytes = Number.POSITIVE_INFINITY, onProgress } = options;
-  await checkDeclaredLength(response, offset, options);
   let count = offset;
   // Leaving the loop by an error cancels the body.
   for await (const chunk of response.body ?? []) {

@@ -50,9 +50,10 @@ export async function startWebSite(options: {
     const known = people.list().map((each) => each.email);
     throw new HttpError(404, `Nobody signs in as ${email}. Known: ${known.join(", ")}.`);
   };
-  const tokenPair = async (person: Person) => ({
+  const tokenPair = async (person: Person, spent?: string) => ({
+    // First, so that nobody can spend the old one again while the other token is made.
+    refreshToken: people.grant(person, spent),
     accessToken: await tokens.issue(person),
-    refreshToken: people.grant(person),
     user: { id: person.id, email: person.email, firstName: person.firstName, lastName: person.lastName },
   });
   const visitor = ({ request }: Exchange): Person | undefined => {
@@ -100,7 +101,7 @@ export async function startWebSite(options: {
 
   const signOut = ({ request, response }: Exchange) => {
     const cookie = request.headers.cookie?.match(new RegExp(`${SESSION_COOKIE}=([\\w-]+)`))?.[1];
-    if (cookie) people.spend(cookie);
+    if (cookie) people.revoke(cookie);
     response.writeHead(303, { location: "/", "set-cookie": `${SESSION_COOKIE}=; Path=/; Max-Age=0` }).end();
   };
 
@@ -124,9 +125,9 @@ export async function startWebSite(options: {
   const refresh = async (exchange: Exchange) => {
     const body = await readJson(exchange);
     const secret = isRecord(body) && typeof body.refreshToken === "string" ? body.refreshToken : "";
-    const person = people.spend(secret);
+    const person = people.whoHolds(secret);
     if (!person) throw new HttpError(401, "This sign-in is no longer good. Sign in again.", "invalid_grant");
-    sendJson(exchange, await tokenPair(person));
+    sendJson(exchange, await tokenPair(person, secret));
   };
 
   const sendFeed = async (exchange: Exchange) => {
