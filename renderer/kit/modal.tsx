@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from "react";
-import { PrimaryButton } from "./buttons";
+import { PlainButton, PrimaryButton } from "./buttons";
 import { errName, isUserFacingBackendError } from "./errors";
 import { useLatest } from "./overlay-stack";
 import { Notice } from "./page";
@@ -60,18 +60,11 @@ export function useModalExit(onClose: () => void, exitMs = 150) {
   return { isExiting, beginExit };
 }
 
-export function ModalCancelButton(props: { onClick: () => void; disabled?: boolean; children?: ReactNode }) {
-  return (
-    <button
-      type="button"
-      onClick={props.onClick}
-      disabled={props.disabled}
-      className="inline-flex h-9 items-center rounded-control px-3.5 font-semibold text-soft transition-colors duration-(--fast) not-disabled:hover:bg-sunken not-disabled:hover:text-ink disabled:opacity-50"
-    >
-      {props.children ?? "Cancel"}
-    </button>
-  );
-}
+export const ModalCancelButton = (props: { onClick: () => void; disabled?: boolean; children?: ReactNode }) => (
+  <PlainButton onClick={props.onClick} disabled={props.disabled}>
+    {props.children ?? "Cancel"}
+  </PlainButton>
+);
 
 /** Submits the dialog's form, or is a plain button when it has an action of its own. */
 export function ModalSubmitButton(props: { onClick?: () => void; disabled?: boolean; children: ReactNode }) {

@@ -1,7 +1,6 @@
 import type { ReactNode } from "react";
-import { PlainButton, reportError, Spinner } from "../../kit";
+import { LinkButton, PlainButton, reportError, Spinner } from "../../kit";
 import { BrandLogo } from "../brand";
-
 import { useAuth } from "../session/auth";
 import { openWeb, SUPPORT_EMAIL } from "../web";
 
@@ -45,11 +44,5 @@ export function SignOutLink() {
 }
 
 export const SupportLink = () => (
-  <button
-    type="button"
-    onClick={() => openWeb(`mailto:${SUPPORT_EMAIL}`)}
-    className="font-medium text-action underline decoration-line-strong underline-offset-3 hover:decoration-current"
-  >
-    {SUPPORT_EMAIL}
-  </button>
+  <LinkButton onClick={() => openWeb(`mailto:${SUPPORT_EMAIL}`)}>{SUPPORT_EMAIL}</LinkButton>
 );
