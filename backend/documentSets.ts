@@ -1,10 +1,10 @@
 import { v } from "convex/values";
+import { cleanRelPath } from "../shared/workspace-paths";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, query } from "./_generated/server";
 import { findRecord, forbid, requireRecord } from "./access";
 import { audit } from "./lib/audit";
 import { invalid } from "./lib/errors";
-import { cleanRelPath } from "./lib/paths";
 import { evidenceStatus, setKind } from "./schema/documents";
 import { maybeText, oneOf } from "./schema/fields";
 

@@ -141,12 +141,16 @@ test("a new version takes the place of the old text, and a broken-off reading sa
   const pages = await as("lead").query(api.documents.getExtractedPages, { documentId: memo._id });
   expect(pages.map((page) => page.text)).toEqual(["New"]);
 
-  // As after a machine that went down in the middle, twice: the job has ended, the passing states have stayed.
+  // As after a machine that went down in the middle, twice: the jobs have ended, the passing states have stayed.
   await backend.run((ctx) => ctx.db.patch(memo._id, { status: "processing", pdfRenditionStatus: "pending" }));
-  await backend.mutation(internal.ingest.watch, { documentId: memo._id });
+  await backend.mutation(internal.ingest.watch, { documentId: memo._id, revivals: 0 });
+  await settle();
+  expect((await list())[0]).toMatchObject({ status: "ready", pdfRenditionStatus: "failed" });
+  await backend.run((ctx) => ctx.db.patch(memo._id, { status: "processing" }));
+  await backend.mutation(internal.ingest.watch, { documentId: memo._id, revivals: 3 });
   expect((await list())[0]).toMatchObject({
-    ...{ status: "error", pdfRenditionStatus: "failed" },
-    errorMessage: "Reading this file was broken off more than once. Try again.",
+    status: "error",
+    errorMessage: "Reading this file was broken off again and again. Try again.",
   });
 });
 
@@ -175,6 +179,34 @@ test("a draft written again is a new version, and deleting it tells the other co
   expect(await as("lead").mutation(api.documents.remove, { documentId: draft._id })).toBeNull();
   const state = await as("lead").query(api.documents.listGeneratedForReconcile, { matterId });
   expect(state).toMatchObject({ live: [], deleted: [{ sourcePath: "Generated Documents/Answer.docx" }] });
+});
+
+test("the assistant reads what somebody has typed and not saved yet", async () => {
+  const { as, backend, matterId, settle, generate } = await openFiles();
+  await generate("Generated Documents/Answer.docx");
+  await settle();
+  const read = (who: Person) =>
+    as(who).query(api.liveDrafts.unsavedTextAt, { matterId, path: "Generated Documents/Answer.docx" });
+  expect(await read("lead")).toBeNull();
+  const [draft] = await as("lead").query(api.documents.listGenerated, { matterId });
+  const [version] = await as("lead").query(api.documents.listVersions, { documentId: draft?._id ?? "" });
+  if (!draft || !version) return;
+  const words = (text: string) => ({ type: "paragraph", content: [{ type: "text", text }] });
+  const content = {
+    type: "doc",
+    content: [words("Denied."), { type: "list", content: [words("First")] }, words("End")],
+  };
+  const liveId = await backend.run(async (ctx) => {
+    await ctx.db.insert("draftSnapshots", { syncId: "s", version: 4, content: JSON.stringify(content) });
+    return ctx.db.insert("liveDrafts", {
+      ...{ documentId: draft._id, matterId, path: draft.sourcePath ?? "", syncId: "s", baseVersionId: version._id },
+      ...{ savedSyncVersion: 2, latestVersion: 4 },
+    });
+  });
+  expect(await read("lead")).toEqual({ text: "Denied.\nFirst\nEnd" });
+  expect(await read("outsider")).toBeNull();
+  await backend.run((ctx) => ctx.db.patch(liveId, { savedSyncVersion: 4 }));
+  expect(await read("lead")).toBeNull();
 });
 
 test("three papers make a map of the matter", async () => {

@@ -1,5 +1,6 @@
 import { paginationOptsValidator } from "convex/server";
 import { v } from "convex/values";
+import { cleanRelPath } from "../shared/workspace-paths";
 import type { Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
 import {
@@ -15,6 +16,7 @@ import {
 import { audit } from "./lib/audit";
 import {
   addVersion,
+  contentTimeOf,
   type DocumentRow,
   docTypeOf,
   findGenerated,
@@ -31,7 +33,7 @@ import {
 } from "./lib/documents";
 import { saveStructure } from "./lib/editorStructures";
 import { invalid, notFound } from "./lib/errors";
-import { baseName, cleanFileName, cleanRelPath } from "./lib/paths";
+import { baseName, cleanFileName } from "./lib/paths";
 import { nameOfUser, personName } from "./lib/people";
 import { consumeTicket, fileTypeOf, findTicket } from "./lib/storage";
 import { docType, editorStructure, fileType, reviewFlags } from "./schema/documents";
@@ -128,8 +130,9 @@ export const listGeneratedForReconcile = query({
       .take(8000);
     return {
       readable: true,
-      live: documents.map(({ _id, _creationTime, sourcePath = "", sizeBytes, contentUpdatedAt = _creationTime }) => ({
-        ...{ sourcePath, sizeBytes, contentUpdatedAt, documentId: _id },
+      live: documents.map((document) => ({
+        ...{ sourcePath: document.sourcePath ?? "", sizeBytes: document.sizeBytes, documentId: document._id },
+        contentUpdatedAt: contentTimeOf(document),
       })),
       deleted: tombstones.map(({ sourcePath, deletedAt }) => ({ sourcePath, deletedAt })),
     };
@@ -349,7 +352,10 @@ async function auditUpload(ctx: MutationCtx, id: Id<"documents">): Promise<void>
   });
 }
 
-/** A file that the assistant or a member's computer wrote into the matter's folder: new, or a new version. */
+/**
+ * A file that the assistant or a member's computer wrote into the matter's folder: new, or a new version. The answer
+ * names it as `listGeneratedForReconcile` does, so that the computer knows later which version its copy is.
+ */
 export const createGenerated = mutation({
   args: {
     matterId,
@@ -363,14 +369,20 @@ export const createGenerated = mutation({
     draftStructure: v.optional(editorStructure),
     revision: v.optional(v.object({ oldTextExcerpt: v.string() })),
   },
-  handler: async (ctx, { matterId: id, storageKey, sizeBytes, draftStructure, revision, ...args }) => {
+  handler: async (
+    ctx,
+    { matterId: id, storageKey, sizeBytes, draftStructure, revision, ...args },
+  ): Promise<{ contentUpdatedAt: number } | null> => {
     const matter = await requireRecord(ctx, "write", id);
     const user = await requireUser(ctx);
-    if (await isRegistered(ctx, storageKey, { matterId: id })) return;
-    const ticket = await consumeTicket(ctx, storageKey, user._id);
-    if (ticket.matterId !== id || ticket.purpose !== "generated") return forbid("write");
     const sourcePath = cleanRelPath(args.sourcePath);
     if (!sourcePath) return invalid("The file has no path.");
+    if (await isRegistered(ctx, storageKey, { matterId: id })) {
+      const current = await findGenerated(ctx, id, sourcePath);
+      return current?.storageKey === storageKey ? { contentUpdatedAt: contentTimeOf(current) } : null;
+    }
+    const ticket = await consumeTicket(ctx, storageKey, user._id);
+    if (ticket.matterId !== id || ticket.purpose !== "generated") return forbid("write");
     const filename = baseName(sourcePath);
     const kind = args.docType ?? docTypeOf(filename);
     const origin = await ownOrigin(ctx, id, args);
@@ -396,7 +408,7 @@ export const createGenerated = mutation({
       };
       registeredId = await registerDocument(ctx, document, version);
     }
-    if (!registeredId) return;
+    if (!registeredId) return null;
     await saveStructure(ctx, registeredId, draftStructure);
     await removeTombstone(ctx, id, sourcePath);
     const versionNumber = (await latestVersion(ctx, registeredId))?.versionNumber;
@@ -405,6 +417,8 @@ export const createGenerated = mutation({
       ...{ matterId: id, documentId: registeredId, chatId: origin.generatedFromChatId },
       metadata: { filename, versionNumber, sizeBytes, system: !revision },
     });
+    const saved = await ctx.db.get(registeredId);
+    return saved && { contentUpdatedAt: contentTimeOf(saved) };
   },
 });
 

@@ -1,12 +1,14 @@
 import { v } from "convex/values";
 import { internal } from "./_generated/api";
-import type { Id } from "./_generated/dataModel";
-import { internalMutation, type MutationCtx, mutation, query } from "./_generated/server";
+import type { Doc, Id } from "./_generated/dataModel";
+import { internalMutation, internalQuery, type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
 import { findRecord, matterAccess, requireRecord, requireUser } from "./access";
 import { dropSecret, dropUrl, hashOf } from "./lib/dropLinks";
 import { cleanEmail } from "./lib/email";
 import { invalid, refuse } from "./lib/errors";
 import { cleanFileName } from "./lib/paths";
+import { nameOfUser } from "./lib/people";
+import { matterFolder } from "./lib/storage";
 import { maybeText } from "./schema/fields";
 
 const DAY_MS = 24 * 3600_000;
@@ -103,6 +105,29 @@ export const expire = internalMutation({
   },
 });
 
+async function findLive(ctx: QueryCtx, secret: string): Promise<Doc<"fileRequests"> | null> {
+  const tokenHash = await hashOf(secret);
+  const request = await ctx.db
+    .query("fileRequests")
+    .withIndex("by_token", (q) => q.eq("tokenHash", tokenHash))
+    .first();
+  return request?.state === "live" ? request : null;
+}
+
+/** What the web site shows to whoever opens a link, and where it puts their files; null once the link has ended. */
+export const forVisitor = internalQuery({
+  args: { secret: v.string() },
+  handler: async (ctx, { secret }) => {
+    const request = await findLive(ctx, secret);
+    const matter = request && (await ctx.db.get(request.matterId));
+    const firm = matter && (await ctx.db.get(matter.organizationId));
+    if (!firm) return null;
+    const { recipientName, note = null, expiresAt, createdByUserId } = request;
+    const sender = (await nameOfUser(ctx, createdByUserId)) ?? firm.name;
+    return { recipientName, note, expiresAt, sender, firmName: firm.name, folder: matterFolder(matter) };
+  },
+});
+
 /** Told by the web site when somebody outside has sent a file over a link. */
 export const receive = internalMutation({
   args: {
@@ -113,12 +138,8 @@ export const receive = internalMutation({
     storageKey: v.string(),
   },
   handler: async (ctx, { secret, filename, ...upload }) => {
-    const tokenHash = await hashOf(secret);
-    const request = await ctx.db
-      .query("fileRequests")
-      .withIndex("by_token", (q) => q.eq("tokenHash", tokenHash))
-      .first();
-    if (request?.state !== "live") return refuse("NOT_FOUND", "This link has ended.");
+    const request = await findLive(ctx, secret);
+    if (!request) return refuse("NOT_FOUND", "This link has ended.");
     const now = Date.now();
     await ctx.db.patch(request._id, { lastUploadAt: now });
     await ctx.db.insert("requestedUploads", {

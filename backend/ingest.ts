@@ -26,6 +26,7 @@ import { maybeNumber, maybeText } from "./schema/fields";
 /** A scan of more pages waits until somebody says that reading it is worth the firm's allowance. */
 const MAX_UNASKED_OCR_PAGES = 20;
 const MAX_ATTEMPTS = 4;
+const MAX_REVIVALS = 3;
 const RETRY_MS = 15_000;
 /** Cameras write their facts at the beginning. */
 const PHOTO_HEAD_BYTES = 256 * 1024;
@@ -225,28 +226,41 @@ async function afterReading(ctx: MutationCtx, document: Doc<"documents">): Promi
 }
 
 /**
- * A job that was broken off again and again, by the end of the machine or because it brought the backend down, has
- * nobody else to say so.
+ * Work that was broken off again and again, by the end of the program or because it brought the backend down, has
+ * nobody else to take it up or to say so.
  */
 export const watch = internalMutation({
-  args: { documentId: v.id("documents") },
-  handler: async (ctx, { documentId }) => {
+  args: { documentId: v.id("documents"), revivals: v.number() },
+  handler: async (ctx, { documentId, revivals }) => {
     const document = await ctx.db.get(documentId);
     if (!document) return;
-    const goesOn = async (id: Id<"_scheduled_functions"> | undefined) => {
-      const job = id && (await ctx.db.system.get(id));
-      return job?.state.kind === "pending" || job?.state.kind === "inProgress";
-    };
-    const [isRead, isCopied] = [!UNDER_WAY.includes(document.status), document.pdfRenditionStatus !== "pending"];
-    const [readingGoesOn, copyingGoesOn] = [await goesOn(document.ingestJob), await goesOn(document.renditionJob)];
-    if (!isCopied && !copyingGoesOn) await ctx.db.patch(documentId, { pdfRenditionStatus: "failed" });
-    if (!isRead && !readingGoesOn) {
-      const errorMessage = "Reading this file was broken off more than once. Try again.";
-      await change(ctx, { documentId, storageKey: document.storageKey }, { ...CLEARED, status: "error", errorMessage });
+    const { storageKey, status, pageCount = 0 } = document;
+    const isCopying = document.pdfRenditionStatus === "pending";
+    const isReading = UNDER_WAY.includes(status);
+    if (isCopying && !(await goesOn(ctx, document.renditionJob))) {
+      await ctx.db.patch(documentId, { pdfRenditionStatus: "failed" });
     }
-    if ((!isRead && readingGoesOn) || (!isCopied && copyingGoesOn)) await watchWork(ctx, documentId);
+    if (!isReading || (await goesOn(ctx, document.ingestJob))) {
+      if (isReading || isCopying) await watchWork(ctx, documentId, revivals);
+    } else if (revivals >= MAX_REVIVALS) {
+      const errorMessage = "Reading this file was broken off again and again. Try again.";
+      await change(ctx, { documentId, storageKey }, { ...CLEARED, status: "error", errorMessage });
+    } else {
+      // Pages that were read off pictures before stay read.
+      if (status === "processing_ocr") await readOn(ctx, { documentId, storageKey, pageCount, from: 1 });
+      else
+        await ctx.db.patch(documentId, {
+          ingestJob: await ctx.scheduler.runAfter(0, internal.ingest.run, { documentId }),
+        });
+      await watchWork(ctx, documentId, revivals + 1);
+    }
   },
 });
+
+async function goesOn(ctx: MutationCtx, id: Id<"_scheduled_functions"> | undefined): Promise<boolean> {
+  const state = id && (await ctx.db.system.get(id))?.state.kind;
+  return state === "pending" || state === "inProgress";
+}
 
 /** Removes some of the pages that an earlier reading had beyond those of this one; true while there may be more. */
 export const dropPages = internalMutation({

@@ -43,20 +43,15 @@ async function measure(folder, storage) {
   const { streamToFile } = /** @type {any} */ (await load("main/account/transfer.ts"));
 
   const rows = Array.from({ length: FILES }, (_, number) => ({
-    ...{
-      _id: `d${number}`,
-      filename: `${number}.pdf`,
-      relativePath: `${number % 50}/${number}.pdf`,
-      createdAt: number,
-    },
-    ...{ status: "ready", sizeBytes: BYTES.length },
+    ...{ id: `d${number}`, filename: `${number}.pdf`, relativePath: `${number % 50}/${number}.pdf` },
+    ...{ createdAt: number, changedAt: number, status: /** @type {const} */ ("ready"), sizeBytes: BYTES.length },
   }));
   let round = 0;
   const ours = async () => {
     const root = join(folder, `ours${++round}`);
     const documents = createMatterDocuments({
       backend: {
-        loadFeeds: async () => ({ matter: /** @type {any} */ (rows), client: [], related: [] }),
+        loadFeeds: async () => ({ matter: rows, client: [], related: [] }),
         extractedPages: async () => [],
         downloadUrl: async (id) => `${storage}/${id}`,
         renditionUrl: async () => ({}),
@@ -80,7 +75,7 @@ async function measure(folder, storage) {
   const list = join(folder, "curl.txt");
   const target = join(folder, "curl");
   mkdirSync(target);
-  writeFileSync(list, rows.map(({ _id }) => `url = "${storage}/${_id}"\noutput = "${target}/${_id}"`).join("\n"));
+  writeFileSync(list, rows.map(({ id }) => `url = "${storage}/${id}"\noutput = "${target}/${id}"`).join("\n"));
   const theirs = () =>
     timed(async () => {
       execFileSync(

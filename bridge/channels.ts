@@ -112,7 +112,8 @@ export const channels = {
     listLocalMatterIds: request<() => string[]>("workspace:listLocalMatterIds"),
     reclaimMatter: request<(matterId: string) => boolean>("workspace:reclaimMatter"),
     mirrorStats: request<() => R.MirrorStats>("workspace:mirrorStats"),
-    deleteFile: request<(matterId: string, path: string) => void>("workspace:deleteFile"),
+    /** With a version, the file goes only while it is that one. */
+    deleteFile: request<(matterId: string, path: string, version?: R.FileVersion) => void>("workspace:deleteFile"),
     courtFormatCheck:
       request<(matterId: string, path: string) => R.CourtFormatViolation | null>("workspace:courtFormatCheck"),
     conformCourtFormat:
@@ -120,8 +121,16 @@ export const channels = {
     watch: request<(matterId: string) => void>("workspace:watch"),
     unwatch: request<(matterId: string) => void>("workspace:unwatch"),
     listGenerated: request<(matterId: string) => R.GeneratedFileEntry[]>("workspace:listGenerated"),
+    /** With a version, only that one is replaced. */
     pullCloudFile:
-      request<(matterId: string, path: string, url: string) => { bytes: number }>("workspace:pullCloudFile"),
+      request<
+        (matterId: string, path: string, url: string, replaced?: R.FileVersion) => { bytes: number; modified: string }
+      >("workspace:pullCloudFile"),
+    /** The firm has this version since then. */
+    noteSaved:
+      request<(matterId: string, path: string, version: R.FileVersion, cloudUpdatedAt: number) => void>(
+        "workspace:noteSaved",
+      ),
     exportArchive: request<(matterId: string, matterName: string) => R.ArchiveResult>("workspace:exportArchive"),
     listPersonalGenerated: request<(organizationId: string) => R.DeskGeneratedFileEntry[]>("personal:listGenerated"),
     readPersonalFileBase64: request<(organizationId: string, path: string) => string>("personal:readFileBase64"),

@@ -141,11 +141,13 @@ export type EditorStructure = {
   court?: { id: string; font: string; fontSizePt: number; lineSpacing: number; rule?: string };
 };
 
-export type GeneratedFileEntry = {
+/** Tells the versions of one file on this computer apart. */
+export type FileVersion = { fileSize: number; modified: string };
+export type GeneratedFileEntry = FileVersion & {
   relativePath: string;
   fileName: string;
-  fileSize: number;
-  modified: string;
+  /** When the firm got this very version; absent while it has not got it. */
+  cloudUpdatedAt?: number;
   docType?: string;
   reviewFlags?: ReviewFlags;
   provenance?: FileProvenance;

@@ -64,8 +64,6 @@ test("a long letter names its recipient on later pages", () => {
 
 test("a memo shows its lines, its notes and the number of its pages", () => {
   const pages = print("legal-memo", "docx/make_docx.py", "memo.docx", (spec) => spec.blocks.push(...paragraphs));
-  expect(pages[0]).toMatch(
-    /PRIVILEGED AND CONFIDENTIAL[\s\S]+To:\s+Margaret Whitfield[\s\S]+The agreement was signed on June 3, 2024/,
-  );
+  expect(pages[0]).toMatch(/PRIVILEGED & CONFIDENTIAL[\s\S]+To:\s+File[\s\S]+The agreement was signed on June 3, 2024/);
   expect(pages.at(-1)?.trimEnd()).toMatch(new RegExp(`Page ${pages.length} of ${pages.length}$`));
 });

@@ -209,7 +209,7 @@ export const bridgeCases = ({
       },
       pullCloudFile: async (ask) => {
         const path = `${GENERATED}/Pulled.pdf`;
-        expect(await ask(matterId, path, download)).toEqual({ bytes: paper.sizeBytes });
+        expect(await ask(matterId, path, download)).toMatchObject({ bytes: paper.sizeBytes });
         expect(await ask.wrongly(matterId, "sources/a.pdf", download)).toMatch(/^Only a generated document/);
         expect(await ask.wrongly(matterId, path, "https://elsewhere.example/")).toMatch(/^Host not allowed/);
       },
@@ -225,6 +225,12 @@ export const bridgeCases = ({
         expect(await ask(matterId, `${GENERATED}/Note.md`)).toBeUndefined();
         expect(await ask(matterId, `${GENERATED}/Note.md`)).toBeUndefined();
         expect(await ask.wrongly(matterId, GENERATED)).toMatch(/directory/);
+        const seen = { fileSize: 1, modified: "" };
+        expect(await ask.wrongly(matterId, `${GENERATED}/Seen.md`, seen)).toBe("The file has changed meanwhile");
+      },
+      noteSaved: async (ask) => {
+        expect(await ask(matterId, `${GENERATED}/Seen.md`, { fileSize: 6, modified: "" }, 1)).toBeUndefined();
+        expect(await ask.wrongly(matterId, "sources/a.pdf", {}, 1)).toMatch(/^Not a generated document/);
       },
       exportArchive: async (ask) => {
         expect(await ask(matterId, "Lease")).toEqual({ ok: false, canceled: true });

@@ -1,5 +1,4 @@
 import { mkdtempSync } from "node:fs";
-import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { ConvexHttpClient } from "convex/browser";
 import type { Page } from "playwright-core";
@@ -22,7 +21,8 @@ test("every member of the bridge does its work, and a wrong call changes nothing
 });
 
 async function openWorld(page: Page): Promise<World> {
-  const client = new ConvexHttpClient((await addresses()).backend, { skipConvexDeploymentUrlCheck: true });
+  const { backend, data } = await addresses();
+  const client = new ConvexHttpClient(backend, { skipConvexDeploymentUrlCheck: true });
   client.setAuth((await page.evaluate(() => globalThis.api.auth.getSession())).accessToken ?? "");
   await page.evaluate(() => {
     location.hash = "#/matters";
@@ -40,7 +40,7 @@ async function openWorld(page: Page): Promise<World> {
   const { downloadUrl } = await client.action(api.storage.requestDownloadUrl, { documentId: paper._id });
   return {
     ...{ page, matterId, paper, download: downloadUrl, organizationId: matter.organizationId },
-    folder: mkdtempSync(join(tmpdir(), "tolvo-bridge-")),
+    folder: mkdtempSync(join(data, "bridge-")),
     ticketFor: (filename) =>
       client.action(api.storage.requestUploadUrl, { matterId, filename, contentType: "text/plain", sizeBytes: 7 }),
   };

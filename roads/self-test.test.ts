@@ -19,7 +19,8 @@ async function selfTest(settings: NodeJS.ProcessEnv = {}): Promise<{ status: num
 
 test("this build starts and makes documents", async () => {
   const { status, output } = await selfTest();
-  expect(output).toContain("smoke ok");
+  expect(output).toMatch(/^token-store kind=none$/m);
+  expect(output).toMatch(/^smoke ok$/m);
   expect(status).toBe(0);
 });
 

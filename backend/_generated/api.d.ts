@@ -114,6 +114,7 @@ import type * as lib_usage from "../lib/usage.js";
 import type * as lib_webSearch from "../lib/webSearch.js";
 import type * as lib_word from "../lib/word.js";
 import type * as lib_wordHtml from "../lib/wordHtml.js";
+import type * as liveDrafts from "../liveDrafts.js";
 import type * as lockedPdfs from "../lockedPdfs.js";
 import type * as lockedPdfsNode from "../lockedPdfsNode.js";
 import type * as mail from "../mail.js";
@@ -284,6 +285,7 @@ declare const fullApi: ApiFromModules<{
   "lib/webSearch": typeof lib_webSearch;
   "lib/word": typeof lib_word;
   "lib/wordHtml": typeof lib_wordHtml;
+  liveDrafts: typeof liveDrafts;
   lockedPdfs: typeof lockedPdfs;
   lockedPdfsNode: typeof lockedPdfsNode;
   mail: typeof mail;

@@ -1,9 +1,10 @@
+import { cleanRelPath } from "../../shared/workspace-paths";
 import { internal } from "../_generated/api";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
 import { audit } from "./audit";
 import { eraseDocument } from "./erase";
-import { baseName, cleanRelPath } from "./paths";
+import { baseName } from "./paths";
 import { MIB } from "./storage";
 
 export type DocumentRow = Doc<"documents">;
@@ -75,7 +76,8 @@ export async function addVersion(
     ...facts,
     ...content,
   });
-  const now = Date.now();
+  // Members' computers know the versions by their times.
+  const now = Math.max(Date.now(), contentTimeOf(document) + 1);
   await ctx.db.patch(document._id, {
     ...{ contentHash: undefined, ...content },
     status: "pending",
@@ -96,6 +98,10 @@ export async function addVersion(
   return versionId;
 }
 
+/** When the document got its present content. */
+export const contentTimeOf = ({ contentUpdatedAt, _creationTime }: DocumentRow): number =>
+  contentUpdatedAt ?? _creationTime;
+
 export function latestVersion(ctx: QueryCtx, documentId: Id<"documents">): Promise<Doc<"documentVersions"> | null> {
   return ctx.db
     .query("documentVersions")
@@ -110,11 +116,11 @@ export async function startIngest(ctx: MutationCtx, documentId: Id<"documents">,
   await watchWork(ctx, documentId);
 }
 
-const WATCH_MS = 5 * 60_000;
+const WATCH_MS = 2 * 60_000;
 
 /** Looks now and then whether the work on a document goes on, until it has ended. */
-export async function watchWork(ctx: MutationCtx, documentId: Id<"documents">): Promise<void> {
-  await ctx.scheduler.runAfter(WATCH_MS, internal.ingest.watch, { documentId });
+export async function watchWork(ctx: MutationCtx, documentId: Id<"documents">, revivals = 0): Promise<void> {
+  await ctx.scheduler.runAfter(WATCH_MS, internal.ingest.watch, { documentId, revivals });
 }
 
 /** Takes a document out of the matter or library for good. */

@@ -1,11 +1,4 @@
-/** A relative path from outside, safe to become a path on somebody's computer: no empty, "." or ".." parts. */
-export function cleanRelPath(path: string): string {
-  return path
-    .split(/[\\/]+/)
-    .map((part) => part.replace(/[\u0000-\u001f\u007f]/g, "").trim())
-    .filter((part) => part !== "" && part !== "." && part !== "..")
-    .join("/");
-}
+import { cleanRelPath } from "../../shared/workspace-paths";
 
 export const baseName = (path: string): string => path.slice(path.lastIndexOf("/") + 1);
 

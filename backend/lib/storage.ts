@@ -39,11 +39,15 @@ export const fileTypeOf = (filename: string): FileType => FILE_TYPES[extensionOf
 
 type Ticket = Omit<Doc<"uploadTickets">, "_id" | "_creationTime" | "storageKey" | "state">;
 
+export function newKey(folder: string, filename: string): string {
+  const name = cleanFileName(filename).replace(/[^\w.\- ]+/g, "_");
+  return `${folder}/${crypto.randomUUID()}/${name.slice(-120)}`;
+}
+
 /** Gives out a new storage key. `folder` tells whose it is: callers read the matter from it. */
 export async function issueTicket(ctx: MutationCtx, folder: string, ticket: Ticket): Promise<string> {
   if (!Number.isFinite(ticket.sizeBytes) || ticket.sizeBytes < 0) invalid("The size of the file is missing.");
-  const name = cleanFileName(ticket.filename ?? "file").replace(/[^\w.\- ]+/g, "_");
-  const storageKey = `${folder}/${crypto.randomUUID()}/${name.slice(-120)}`;
+  const storageKey = newKey(folder, ticket.filename ?? "file");
   await ctx.db.insert("uploadTickets", { ...ticket, storageKey, state: "issued" });
   return storageKey;
 }

@@ -11,6 +11,7 @@ import { seedFirm } from "./seed";
 import { seededPeople } from "./seed/people";
 import { startStorage } from "./storage";
 import { startWebSite } from "./web";
+import { createDropBox } from "./web/drop";
 
 export type LocalServices = { addresses: ServiceAddresses; clock: Clock; stop: () => Promise<void> };
 
@@ -60,6 +61,7 @@ export async function startServices(options: {
       }),
     );
     addresses.backend = settings.backend = backend.url;
+    web.openDropBox(createDropBox(backend, storage.objects));
     if (isNew) await seedFirm({ backend, objects: storage.objects, now: clock.now() });
     rmSync(unfinished, { force: true });
     return { addresses, clock, stop };

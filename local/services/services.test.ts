@@ -1,13 +1,14 @@
-import { mkdtempSync } from "node:fs";
+import { mkdirSync, mkdtempSync, rmdirSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import Anthropic from "@anthropic-ai/sdk";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type LocalServices, startServices } from "./index";
 
+const data = mkdtempSync(join(tmpdir(), "tolvo-services-"));
 let services: LocalServices;
 beforeAll(async () => {
-  services = await startServices({ data: mkdtempSync(join(tmpdir(), "tolvo-services-")) });
+  services = await startServices({ data });
 }, 60_000);
 afterAll(() => services.stop());
 
@@ -53,6 +54,16 @@ test("signs in through the browser, and a refresh token buys one new pair", asyn
   expect(next.accessToken).not.toBe(pair.accessToken);
   expect((await refresh(pair.refreshToken)).status).toBe(401);
   expect((await refresh(next.refreshToken)).status).toBe(200);
+});
+
+test("a refresh token is spent only for a pair that could be kept", async () => {
+  const { pair } = await signIn("attorney@firm.example");
+  // A folder in the way of the file that takes its place, as a full disk would be.
+  const inTheWay = join(data, "web/people.json.new");
+  mkdirSync(inTheWay);
+  expect((await refresh(pair.refreshToken)).status).toBe(500);
+  rmdirSync(inTheWay);
+  expect((await refresh(pair.refreshToken)).status).toBe(200);
 });
 
 test("a launcher signs somebody in with an address alone", async () => {

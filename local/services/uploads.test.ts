@@ -60,3 +60,33 @@ paper.save(${JSON.stringify(target)})`,
   expect((await after.textOf(document._id)).filter((text) => text.length > 500)).toHaveLength(12);
   await after.services.stop();
 });
+
+test("somebody outside sends a file over a link, until the link ends", async () => {
+  const { services, client, matterId, settled } = await openMatter(newData());
+  const { dropUrl } = await client.mutation(api.fileRequests.create, {
+    ...{ matterId, recipientName: "Ana <b>Reyes</b>", recipientEmail: "ana@x.example", expiryDays: 7 },
+    note: "The photographs, please.",
+  });
+  const page = await fetch(dropUrl);
+  const shown = await page.text();
+  expect([page.status, page.headers.get("referrer-policy")]).toEqual([200, "no-referrer"]);
+  expect(shown).toContain("The photographs, please.");
+  expect(shown).not.toContain("<b>Reyes");
+
+  const send = (name: string, body: string) =>
+    fetch(`${dropUrl}?name=${encodeURIComponent(name)}`, { method: "POST", body });
+  expect((await send("../../Statement.txt", "I was there.")).status).toBe(200);
+  expect((await send("Empty.txt", "")).status).toBe(400);
+  const { pending, requests } = await client.query(api.fileRequests.listByMatter, { matterId });
+  expect(pending).toMatchObject([{ filename: "Statement.txt", fromName: "Ana <b>Reyes</b>", sizeBytes: 12 }]);
+  const [upload] = pending;
+  const [request] = requests;
+  if (!upload || !request) return;
+  await client.action(api.fileRequestsNode.acceptUpload, { uploadId: upload._id });
+  expect(await settled("Statement.txt")).toMatchObject({ status: "ready", source: "file_request" });
+
+  await client.mutation(api.fileRequests.revoke, { requestId: request._id });
+  expect((await fetch(dropUrl)).status).toBe(410);
+  expect((await send("Late.txt", "late")).status).toBe(410);
+  await services.stop();
+});

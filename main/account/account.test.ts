@@ -128,6 +128,16 @@ test("where nothing can seal, the pair never reaches the disk", async () => {
   expect(readdirSync(folder)).toEqual([]);
 });
 
+test("a disk that takes nothing costs the next start its sign-in, not this one", async () => {
+  const file = join(folder, "no-folder");
+  writeFileSync(file, "");
+  const account = await start({ folder: join(file, "below") });
+  await signInWith(account, pair("a", expired));
+  expect(await account.refreshOnce()).toMatchObject({ outcome: "ok" });
+  expect(await account.getFreshAccessToken()).toBe(valid("a+"));
+  expect(reports).toContain("auth-token-write");
+});
+
 test("a damaged token file is dropped and an older version's is taken over", async () => {
   writeFileSync(join(folder, "auth-state-quiet-owl.json"), "???");
   expect((await start()).describeSession().state).toBe("signed-out");

@@ -31,15 +31,16 @@ export function createAddressGuard({ backend, bucketHost, bucketRegion, local }:
 
   return {
     assertAllowedUrl(address) {
-      if (isLocal(address, local?.backend, local?.storage)) return;
-      const url = parseHttps(address);
+      const url = parseAddress(address);
+      if ([local?.backend, local?.storage].includes(url.origin)) return;
+      requirePublicHttps(url);
       if (!hosts.has(url.host) && !isAvatar(url)) throw new Error(`Host not allowed: ${url.host}`);
     },
     assertAllowedPutUrl(address) {
-      const isLocalStorage = isLocal(address, local?.storage);
-      const url = isLocalStorage ? new URL(address) : parseHttps(address);
-      if (!isLocalStorage && (!bucketHost || url.host !== bucketHost)) {
-        throw new Error(`PUT host not allowed: ${url.host}`);
+      const url = parseAddress(address);
+      if (url.origin !== local?.storage) {
+        requirePublicHttps(url);
+        if (!bucketHost || url.host !== bucketHost) throw new Error(`PUT host not allowed: ${url.host}`);
       }
       if (!isPresigned(url.searchParams, bucketRegion)) throw new Error("PUT URL is not an S3 presign");
     },
@@ -75,16 +76,16 @@ function isPrivateIpv4([first = 0, second = 0]: number[]): boolean {
   );
 }
 
-function parseHttps(address: string): URL {
-  if (!URL.canParse(address)) throw new Error("Invalid URL");
-  const url = new URL(address);
-  if (url.protocol !== "https:") throw new Error("Only https URLs are allowed");
-  if (isBlockedHost(url.hostname)) throw new Error("Blocked host");
+function parseAddress(address: string): URL {
+  const url = URL.canParse(address) ? new URL(address) : undefined;
+  // No address of ours has a name and a password in it; they only make one host look like another.
+  if (!url || url.username || url.password) throw new Error("Invalid URL");
   return url;
 }
 
-function isLocal(address: string, ...origins: (string | undefined)[]): boolean {
-  return URL.canParse(address) && origins.includes(new URL(address).origin);
+function requirePublicHttps({ protocol, hostname }: URL): void {
+  if (protocol !== "https:") throw new Error("Only https URLs are allowed");
+  if (isBlockedHost(hostname)) throw new Error("Blocked host");
 }
 
 function isAvatar({ host, pathname }: URL): boolean {

@@ -7,14 +7,12 @@ import { startServices } from "../../local/services";
 import { seededPeople } from "../../local/services/seed/people";
 import { presign, type StorageKeys } from "../../shared/presign";
 import { createTestAccount } from "./testing";
-import { putBytes } from "./transfer";
 
 const services = await startServices({ data: mkdtempSync(join(tmpdir(), "tolvo-backend-")) });
 vi.stubEnv("TOLVO_BACKEND_URL", services.addresses.backend);
 vi.stubEnv("TOLVO_STORAGE_URL", services.addresses.storage);
 const { withBackend } = await import("./backend");
-const { fetchAllowedBytes } = await import("./files");
-const { assertAllowedPutUrl } = await import("./endpoints");
+const { fetchAllowedBytes, uploadBytes } = await import("./allowed-transfers");
 afterAll(() => services.stop());
 
 test("a job runs as the signed-in person, also when the backend finds their token too old", async () => {
@@ -41,8 +39,6 @@ test("a file goes to the bucket by the address signed for it, and comes back", a
   const { storageKeys } = (globalThis as unknown as { tolvoServices: { storageKeys: StorageKeys } }).tolvoServices;
   const sign = (method: "GET" | "PUT") =>
     presign({ origin: storage, keys: storageKeys }, { method, key: "firm/a b.pdf", now: services.clock.now() });
-  const address = await sign("PUT");
-  assertAllowedPutUrl(address);
-  expect(await putBytes(address, {}, Buffer.from("a memo"))).toEqual({ ok: true, status: 200 });
+  expect(await uploadBytes(await sign("PUT"), {}, Buffer.from("a memo"))).toEqual({ ok: true, status: 200 });
   expect((await fetchAllowedBytes(await sign("GET"))).toString()).toBe("a memo");
 });

@@ -11,14 +11,10 @@ import type { PrintResult, SaveResult } from "../../bridge/records";
 import { errorCode } from "../../shared/reports";
 import { handle, handleFrom } from "../shell/channels";
 import { reportCaught, reportError } from "../shell/report";
-import { filterPutHeaders } from "./address-guard";
-import { assertAllowedPutUrl, assertAllowedUrl } from "./endpoints";
+import { fetchAllowedBytes, uploadBytes } from "./allowed-transfers";
 import { isOpenable, pathWithExtension, sanitizeFilename, saveFiltersFor } from "./file-names";
 import { replaceFile } from "./replace-file";
 import { createSaveLocation, type SaveLocation } from "./save-location";
-import { fetchAllBytes, putBytes } from "./transfer";
-
-export const MAX_IN_MEMORY_BYTES = 4 * 1024 ** 3;
 
 export function registerFileHandlers(): void {
   handle(channels.file.fetch, (url) => fetchAllowedBytes(url));
@@ -35,16 +31,7 @@ export function registerFileHandlers(): void {
     return { openedPath };
   });
   handle(channels.file.printNative, async (url, fileName) => printLocalFile(await saveToTemp(url, fileName)));
-  handle(channels.file.put, (url, headers, body) => {
-    assertAllowedPutUrl(url);
-    return putBytes(url, filterPutHeaders(headers), Buffer.from(body, "base64"));
-  });
-}
-
-/** The whole file behind an address that the window or the backend named. */
-export async function fetchAllowedBytes(url: string): Promise<Buffer> {
-  assertAllowedUrl(url);
-  return fetchAllBytes(url, { maxBytes: MAX_IN_MEMORY_BYTES, checkRedirect: assertAllowedUrl });
+  handle(channels.file.put, (url, headers, body) => uploadBytes(url, headers, Buffer.from(body, "base64")));
 }
 
 let location: SaveLocation | undefined;

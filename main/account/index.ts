@@ -4,6 +4,7 @@ import { channels } from "../../bridge/channels";
 import { isDevelopmentBuild } from "../../shared/services";
 import { handle, sendToAll } from "../shell/channels";
 import { reportCaught, reportError } from "../shell/report";
+import { smokeNote } from "../shell/self-test";
 import { bringForward } from "../shell/window";
 import { type Account, createAccount } from "./account";
 import { DEPLOY_SLUG, WEB_URL } from "./endpoints";
@@ -47,6 +48,7 @@ function account(): Account {
 /** Opens the sign-in of the last start. Called once, before the window exists. */
 export async function initAuth(): Promise<void> {
   await account().initAuth();
+  smokeNote(`token-store kind=${account().describeSession().kind}`);
   if (!signInAs || account().getStoredAccessToken()) return;
   await account()
     .signIn()

@@ -3,10 +3,13 @@ import { rename, rm, writeFile } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 
 /** Writes beside the file and then takes its place, so that a failure leaves the earlier file as it was. */
-export async function replaceFile(path: string, bytes: Uint8Array): Promise<void> {
+export async function replaceFile(
+  path: string,
+  content: Uint8Array | ((beside: string) => Promise<unknown>),
+): Promise<void> {
   const beside = join(dirname(path), `.${basename(path).slice(0, 60)}.${randomBytes(4).toString("hex")}.part`);
   try {
-    await writeFile(beside, bytes, { flag: "wx" });
+    await (typeof content === "function" ? content(beside) : writeFile(beside, content, { flag: "wx" }));
     await rename(beside, path);
   } catch (error) {
     await rm(beside, { force: true }).catch(() => undefined);

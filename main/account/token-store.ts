@@ -261,7 +261,13 @@ export function createTokenStore(dependencies: TokenStoreDependencies) {
   const writeTokenFile = (tokens: StoredTokens) => {
     // Without a seal the pair stays in memory, and a spent one must not stay on the disk.
     if (!accountSeal.canSeal()) return eraseTokenFiles();
-    files.writePrivate(files.tokenFile, accountSeal.seal(JSON.stringify(tokens)), "auth-token-perms");
+    try {
+      files.writePrivate(files.tokenFile, accountSeal.seal(JSON.stringify(tokens)), "auth-token-perms");
+    } catch (error) {
+      // A full disk costs the next start its sign-in, but not this one.
+      report.error("auth-token-write", error, undefined, { message: true });
+      eraseTokenFiles();
+    }
   };
 
   const eraseTokenFiles = () => {

@@ -1,4 +1,4 @@
-import { existsSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { existsSync, mkdtempSync, readdirSync, readFileSync, truncateSync, writeFileSync } from "node:fs";
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
@@ -186,6 +186,23 @@ test("uploads send their true length, again after a busy answer, and hand every 
   await putFile(url, {}, path, options);
   expect(bodies.slice(2)).toEqual(["0123456789", "bytes", ""]);
   expect(requests.at(-1)?.headers["content-length"]).toBe("0");
+});
+
+test("an upload takes little memory, however large the file", async () => {
+  const path = join(folder, "film.mp4");
+  const size = 256 * 1024 ** 2;
+  writeFileSync(path, "");
+  truncateSync(path, size);
+  const sink = createServer((request, response) => request.resume().on("end", () => response.end()));
+  await new Promise<void>((done) => sink.listen(0, "localhost", done));
+  let peak = 0;
+  const onProgress = () => {
+    peak = Math.max(peak, process.memoryUsage().arrayBuffers);
+  };
+  const address = `http://localhost:${(sink.address() as AddressInfo).port}/`;
+  expect(await putFile(address, {}, path, { ...options, onProgress })).toEqual({ ok: true, status: 200 });
+  sink.close();
+  expect(peak).toBeLessThan(size / 2);
 });
 
 test("an upload is never redirected", async () => {

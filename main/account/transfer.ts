@@ -4,6 +4,7 @@ import { mkdir, open, rename, rm, stat } from "node:fs/promises";
 import { dirname } from "node:path";
 import { ReadableStream } from "node:stream/web";
 import { setTimeout as pause } from "node:timers/promises";
+import { gatherWrites } from "./gathered-writes";
 import { jitter, RETRYABLE_STATUSES, type Retry, resilientFetch } from "./network";
 import {
   HttpTransferError,
@@ -41,6 +42,8 @@ export const DEFAULT_ATTEMPTS = 4;
 export const DEFAULT_BACKOFF_MS = 500;
 const WATCHDOG_TICK_MS = 2_000;
 const MAX_REDIRECTS = 5;
+/** Larger pieces are sent faster, but on a slow line each must go out within the stall limit. */
+const UPLOAD_PIECE_BYTES = 256 * 1024;
 
 type Watchdog = { signal: AbortSignal; bump: () => void };
 type PutResult = { ok: boolean; status: number };
@@ -79,6 +82,7 @@ export function fetchAllBytes(url: string, options: TransferOptions = {}): Promi
   return withRetries(options, () =>
     withWatchdog(options.stallMs, "Download", options.signal, async (watchdog) => {
       const response = await requestOk(url, {}, watchdog, options);
+      await checkDeclaredLength(response, 0, options);
       const chunks: Uint8Array[] = [];
       const count = await readBody(response, 0, watchdog, options, async (chunk) => void chunks.push(chunk));
       return Buffer.concat(chunks, count);
@@ -119,7 +123,7 @@ export function putFileRange(
   options: TransferOptions = {},
 ): Promise<PutResult & { etag: string | null }> {
   return put(url, headers, end - start + 1, options, (watchdog) => {
-    const file = createReadStream(absPath, { start, end });
+    const file = createReadStream(absPath, { start, end, highWaterMark: UPLOAD_PIECE_BYTES });
     let sent = 0;
     const chunks = async function* () {
       for await (const chunk of file) {
@@ -262,8 +266,10 @@ async function downloadPart(
   const flags = constants.O_WRONLY | constants.O_CREAT | (constants.O_NOFOLLOW ?? 0);
   const file = await open(part, flags | (offset > 0 ? constants.O_APPEND : constants.O_TRUNC));
   if (offset === 0) version.etag = strongEtag(response);
+  const writes = gatherWrites(file);
   try {
-    return await readBody(response, offset, watchdog, options, (chunk) => file.writeFile(chunk));
+    // What has arrived before a cut is written as well: the next attempt goes on from there.
+    return await readBody(response, offset, watchdog, options, writes.write).finally(writes.finish);
   } finally {
     await file.close().catch(() => undefined);
   }
@@ -278,7 +284,6 @@ async function readBody(
   take: (chunk: Uint8Array) => Promise<void>,
 ): Promise<number> {
   const { maxBytes = Number.POSITIVE_INFINITY, onProgress } = options;
-  await checkDeclaredLength(response, offset, options);
   let count = offset;
   // Leaving the loop by an error cancels the body.
   for await (const chunk of response.body ?? []) {
@@ -311,8 +316,9 @@ async function put(
     withWatchdog(options.stallMs, "Upload", options.signal, async (watchdog) => {
       const { body, close } = openBody(watchdog);
       try {
-        const init = { method: "PUT", headers: withContentLength(headers, bytes), body, duplex: "half" } as RequestInit;
-        const response = await request(url, init, watchdog, { ...options, checkRedirect: refuseRedirect });
+        const init = { ...SENT_ONCE, method: "PUT", headers: withContentLength(headers, bytes), body };
+        const { fetchImpl } = options;
+        const response = await request(url, init as RequestInit, watchdog, { fetchImpl }).catch(refuseRedirect);
         watchdog.bump();
         await response.body?.cancel().catch(() => undefined);
         const { ok, status, statusText } = response;
@@ -325,9 +331,17 @@ async function put(
   );
 }
 
-/** An upload goes where its address was signed for, or nowhere. */
-function refuseRedirect(): never {
-  throw new Error("An upload is never redirected");
+/**
+ * An upload goes where its address was signed for, or nowhere. Only with these options does `fetch` know that the body
+ * is sent once: for a redirect, or for a question of the server's to the user, it would keep all of it in memory.
+ */
+const SENT_ONCE = { redirect: "error", window: null, duplex: "half" };
+
+function refuseRedirect(error: unknown): never {
+  for (let cause = error; cause instanceof Error; cause = cause.cause) {
+    if (cause.message === "unexpected redirect") throw new RedirectRefusedError("not an allowed address");
+  }
+  throw error;
 }
 
 function startsAt(response: Response, offset: number): boolean {

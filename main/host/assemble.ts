@@ -6,12 +6,13 @@ import { api } from "../../backend/_generated/api";
 import type { Id } from "../../backend/_generated/dataModel";
 import { TOLVO_SKILLS_DIR } from "../../shared/workspace-paths";
 import { currentSessionOwner, getStoredAccessToken } from "../account";
+import { downloadAllowed } from "../account/allowed-transfers";
 import { clientHeaderValue } from "../account/app-version";
 import { withBackend } from "../account/backend";
-import { assertAllowedUrl, modelBase } from "../account/endpoints";
-import { streamToFile } from "../account/transfer";
+import { modelBase } from "../account/endpoints";
 import { gatewayModels } from "../agent/gateway/model";
 import { courtFormatStore } from "../legal/court/process-store";
+import { citationDeps } from "../services/research";
 import { reportCaught, reportError } from "../shell/report";
 import { loadSkills } from "../tools/skills/load";
 import { webSiteAllowance } from "../tools/web-site-store";
@@ -58,10 +59,7 @@ export function assembleHost(roundTrips: RoundTrips) {
     firmFiles: createFirmFiles({
       home: homedir(),
       asUser: withBackend,
-      download(url, path) {
-        assertAllowedUrl(url);
-        return streamToFile(url, path, { checkRedirect: assertAllowedUrl });
-      },
+      download: downloadAllowed,
       reportError,
     }),
     loadSkills: ({ root, firmFolder }) =>
@@ -93,11 +91,14 @@ export function assembleHost(roundTrips: RoundTrips) {
     listGenerated: generated.list,
     skillFor: docTypes.skillFor,
     skillFolders: (root) => [join(root, TOLVO_SKILLS_DIR), join(homedir(), TOLVO_SKILLS_DIR), bundledSkillsDir()],
-    toolDeps: (matterId, root, abortSignal) =>
-      toolDeps({
+    toolDeps: (matterId, root, abortSignal) => ({
+      ...toolDeps({
         ...{ chatId: "", routingKey: matterId, matterId, model: LOCAL_SIZING_MODEL, root, abortSignal },
         noteWebAddresses: () => undefined,
       }),
+      // What the passes verify is not counted among what the assistant verified for its user.
+      citations: citationDeps(matterId),
+    }),
   };
 
   const turns: TurnTable = createTurnTable({

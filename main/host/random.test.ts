@@ -6,6 +6,7 @@ import { join } from "node:path";
 import { getFunctionName } from "convex/server";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { QueryUpdate } from "../../shared/chat";
+import { createChance } from "../../shared/testing/chance";
 import type { SessionOwner } from "../account/identity";
 import { createScriptedModel, type ScriptedReply, type ScriptedStep } from "../agent/testing/script";
 import { createWorkspaceRoots } from "../workspace/roots";
@@ -35,19 +36,6 @@ const ANSWERS: Record<string, unknown> = {
   "manifests:listForMatter": null,
 };
 
-/** The same numbers at every run of a seed. */
-function createRandom(seed: number) {
-  let state = seed;
-  const next = () => {
-    state = (Math.imul(state, 1_103_515_245) + 12_345) & 0x7fffffff;
-    return state / 0x80000000;
-  };
-  return {
-    below: (end: number) => Math.floor(next() * end),
-    pick: <T>(from: readonly T[]) => from[Math.floor(next() * from.length)] as T,
-  };
-}
-
 class FakeWindow extends EventEmitter {
   isClosed = false;
   isDestroyed = () => this.isClosed;
@@ -69,7 +57,7 @@ afterEach(() => {
 });
 
 test.each(Array.from({ length: ROUNDS }, (_, seed) => seed + 1))("round %i ends with nothing left", async (seed) => {
-  const random = createRandom(seed);
+  const random = createChance(seed);
   const faults: string[] = [];
   let person: string | undefined = "anna";
   let programs = 0;

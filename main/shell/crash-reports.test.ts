@@ -1,6 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { logBuildIdentity } from "./build-info";
-import { initCrashReporting, phiSafeEvent, storeEndpoint } from "./crash-reports";
+import { crashEndpoint } from "./crash-endpoint";
+import { initCrashReporting, phiSafeEvent } from "./crash-reports";
 import { reportCaught, reportError } from "./report";
 
 test("a report leaves the machine without anything that could speak of a client", async () => {
@@ -53,7 +54,7 @@ test("a report leaves the machine without anything that could speak of a client"
 
 test.each(["http://key@crash.example/42", "https://crash.example/42", "https://key@crash.example/project", ""])(
   "nothing is sent to %j",
-  (address) => expect(storeEndpoint(address)).toBeUndefined(),
+  (address) => expect(crashEndpoint(address, "test")).toBeUndefined(),
 );
 
 test("an old or unrecorded build says so", () => {

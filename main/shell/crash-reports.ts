@@ -5,6 +5,7 @@ import { app } from "electron";
 import { channels } from "../../bridge/channels";
 import { errorReport } from "../../shared/error-detail";
 import { handle } from "./channels";
+import { crashEndpoint } from "./crash-endpoint";
 import { setCrashTransport } from "./report";
 import { isSmoke } from "./self-test";
 
@@ -42,7 +43,7 @@ let send: Send | undefined;
 export function initCrashReporting(post: typeof fetch = fetch, reportsTo = address): void {
   if (hasStarted || isSmoke) return;
   hasStarted = true;
-  const endpoint = storeEndpoint(reportsTo);
+  const endpoint = crashEndpoint(reportsTo, "tolvo-law/1.0");
   if (!endpoint) return;
   const sendEvent: Send = (message, level, tags, fingerprint) => {
     const event = { ...eventFrame(), message, level, tags, ...(fingerprint && { fingerprint }) };
@@ -90,17 +91,5 @@ function eventFrame() {
       runtime: { name: "node", version: process.version },
       device: { arch: process.arch },
     },
-  };
-}
-
-/** Where and with which key the service takes single events; nothing when the address is not one of its kind. */
-export function storeEndpoint(reportsTo: string): { url: string; auth: string } | undefined {
-  if (!URL.canParse(reportsTo)) return undefined;
-  const url = new URL(reportsTo);
-  const [, prefix = "", project] = /^(.*)\/(\d+)\/*$/.exec(url.pathname) ?? [];
-  if (url.protocol !== "https:" || !url.username || !project) return undefined;
-  return {
-    url: `https://${url.host}${prefix}/api/${project}/store/`,
-    auth: `Sentry sentry_version=7, sentry_client=tolvo-law/1.0, sentry_key=${url.username}`,
   };
 }

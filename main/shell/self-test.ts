@@ -19,6 +19,11 @@ export const isSmoke = process.argv.includes("--smoke");
 
 if (isSmoke) isolate();
 
+/** Adds a line of the start's own to what the release gate reads. */
+export function smokeNote(line: string): void {
+  if (isSmoke) say(`${line}\n`);
+}
+
 /** Watches the window's first load, then has the work done and ends the process. */
 export function armSmokeWatch(window: BrowserWindow | undefined): void {
   if (!isSmoke || !window) return;

@@ -82,6 +82,8 @@ test("a text is written and added to, and never before the workspace is there", 
   });
   await runTool(writeFile, { path, content: "!", append: true }, context);
   expect(readFileSync(join(root, path), "utf8")).toBe("§ 1!");
+  const { note } = await runTool(writeFile, { path: "sources/notes.md", content: "x" }, context);
+  expect(note).toContain("only the firm's own records stay in that folder");
   const absent = join(root, "not-synced");
   await expect(runTool(writeFile, { path, content: "" }, toolContext(absent))).rejects.toThrow(
     "has not finished syncing",

@@ -1,10 +1,14 @@
 import { existsSync } from "node:fs";
 import { z } from "zod";
 import { errorCode, type ReportCaught } from "../../shared/reports";
+import { GENERATED_DIR, isCorpusRelPath } from "../../shared/workspace-paths";
 import { buildTool } from "../agent/tool";
 import { writeFileInRoot } from "../workspace/safe-paths";
 
 const PROMPT = `Write a text file to the matter workspace. Generated work product goes under "Generated Documents/". Write a long document in sections, the first with a plain call and the rest with append: true, because one very large call can be cut off at the output limit and be lost. This tool is for text and markdown. To make a Word (.docx) or PDF deliverable, load the skill of that document type through useSkill (for an ordinary Word document, the docx skill) and render it with run.`;
+
+/** The firm's records decide what lies among the sources; a file that belongs to none of them is cleared away. */
+const NOT_KEPT = `This is a passing copy: only the firm's own records stay in that folder. Write what is to be kept under "${GENERATED_DIR}/", or have the user upload it to the matter, and say so to the user.`;
 
 export const createWriteFileTool = ({ reportCaught }: { reportCaught: ReportCaught }) =>
   buildTool({
@@ -40,6 +44,7 @@ export const createWriteFileTool = ({ reportCaught }: { reportCaught: ReportCaug
         throw error;
       }
       yield { type: "write", stage: "done", path, bytes: content.length };
-      return { path, bytes: Buffer.byteLength(content), ...(append && { appended: true }) };
+      const note = isCorpusRelPath(path.replace(/^(?:\.\/)+/, "")) ? NOT_KEPT : undefined;
+      return { path, bytes: Buffer.byteLength(content), ...(append && { appended: true }), ...(note && { note }) };
     },
   });

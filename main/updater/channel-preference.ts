@@ -1,5 +1,5 @@
 /** Whether this machine takes beta versions, kept in the user-data folder. */
-import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { mkdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 
 export type ChannelPref = { beta: boolean };
@@ -34,7 +34,10 @@ export function parseChannelPref(text: string): Read {
   return typeof beta === "boolean" ? { pref: { beta } } : { pref: STABLE, problem: "missing-beta-flag" };
 }
 
+/** A save that fails leaves the earlier choice in place. */
 export function saveChannelPref(folder: string, { beta }: ChannelPref): void {
+  const path = channelPrefPath(folder);
   mkdirSync(folder, { recursive: true });
-  writeFileSync(channelPrefPath(folder), JSON.stringify({ beta }));
+  writeFileSync(`${path}.part`, JSON.stringify({ beta }));
+  renameSync(`${path}.part`, path);
 }

@@ -1,23 +1,21 @@
 /** Answers the window's requests for the files of a matter. Every path is resolved inside the matter's own folder. */
-import { access, readdir, readFile, rm, stat } from "node:fs/promises";
+import { access, readdir, readFile, stat } from "node:fs/promises";
 import { join, relative, sep } from "node:path";
 import { app } from "electron";
 import { channels } from "../../bridge/channels";
 import type { WorkspaceEntry } from "../../bridge/records";
-import { isGeneratedDocPath } from "../../shared/workspace-paths";
-import { assertAllowedUrl } from "../account/endpoints";
-import { streamToFile } from "../account/transfer";
 import { handle, handleFrom } from "../shell/channels";
 import { workspaces } from ".";
 import { registerDeskHandlers } from "./desk/handlers";
 import { exportMatter } from "./export/export-matter";
+import { removeFile } from "./generated/firm-copies";
 import { createViewers } from "./generated/viewers";
 import { writeFileInRoot } from "./safe-paths";
 
 const FIRST_BUDGET_PASS_MS = 30_000;
 
 export function registerFilesystemHandlers(): void {
-  const { roots, checks, documents, budget, hostWrites, generated, watcher, sidecars } = workspaces();
+  const { roots, checks, documents, budget, firmCopies, generated, watcher, sidecars } = workspaces();
   const { workspace } = channels;
 
   handle(workspace.resolve, (matterId) => roots.ensureWorkspace(matterId));
@@ -50,7 +48,9 @@ export function registerFilesystemHandlers(): void {
       return false;
     }
   });
-  handle(workspace.deleteFile, (matterId, path) => rm(roots.resolveInWorkspace(matterId, path), { force: true }));
+  handle(workspace.deleteFile, (matterId, path, version?) =>
+    removeFile(roots.resolveInWorkspace(matterId, path), version),
+  );
 
   const viewers = createViewers(async (matterId) => {
     await watcher.unwatch(matterId);
@@ -69,20 +69,8 @@ export function registerFilesystemHandlers(): void {
     roots.ensureWorkspace(matterId);
     return generated.list(matterId);
   });
-  handle(workspace.pullCloudFile, async (matterId, path, url) => {
-    assertAllowedUrl(url);
-    if (!isGeneratedDocPath(path)) throw new Error("Only a generated document can be replaced from the cloud.");
-    try {
-      return await streamToFile(url, roots.resolveInWorkspace(matterId, path), {
-        verifyDest: roots.matterWriteGuard(matterId, path),
-        beforeCommit: () => hostWrites.expect(matterId, path),
-        checkRedirect: assertAllowedUrl,
-      });
-    } catch (error) {
-      hostWrites.cancel(matterId, path);
-      throw error;
-    }
-  });
+  handle(workspace.pullCloudFile, firmCopies.pull);
+  handle(workspace.noteSaved, firmCopies.noteSaved);
 
   handle(workspace.courtFormatCheck, checks.courtFormatViolationFor);
   handle(workspace.conformCourtFormat, checks.conformCourtFormatFile);

@@ -3,13 +3,12 @@ import { join } from "node:path";
 import { app } from "electron";
 import { channels } from "../../bridge/channels";
 import { currentSessionOwner } from "../account";
-import { assertAllowedUrl } from "../account/endpoints";
-import { streamToFile } from "../account/transfer";
+import { downloadAllowed } from "../account/allowed-transfers";
 import { createDeliverableChecks } from "../legal/checks";
 import { reportSourceHealth } from "../legal/checks/source-alerts";
-import { deleteCitationCache, openCitationCache } from "../legal/citations/verdict-files";
+import { deleteCitationCache } from "../legal/citations/verdict-files";
 import { courtFormatStore } from "../legal/court/process-store";
-import { citationReports, citationTransport } from "../services/research";
+import { citationDeps, citationReports } from "../services/research";
 import { sendToAll } from "../shell/channels";
 import { reportCaught, reportError } from "../shell/report";
 import { documentBackend } from "./document-backend";
@@ -17,6 +16,7 @@ import { createMatterDocuments } from "./documents";
 import { deliveryChecks } from "./generated/delivery-checks";
 import { createDeliveryGate } from "./generated/delivery-gate";
 import { createFileRecords, listDeskFiles } from "./generated/file-records";
+import { createFirmCopies } from "./generated/firm-copies";
 import { createHostWrites } from "./generated/host-writes";
 import { createRunningTurns } from "./generated/running-turns";
 import { createGeneratedWatcher } from "./generated/watcher";
@@ -60,13 +60,10 @@ function make() {
   });
   const documents = createMatterDocuments({
     backend: documentBackend,
-    stream: async (url, path, verifyDest) => {
-      assertAllowedUrl(url);
-      await streamToFile(url, path, { verifyDest, checkRedirect: assertAllowedUrl });
-    },
+    stream: (url, path, verifyDest) => downloadAllowed(url, path, { verifyDest }),
     roots,
-    onFetched: (matterId, path) => {
-      budget.recordAccess(matterId, path);
+    onFetched: (...fetched) => {
+      budget.recordAccess(...fetched);
       void budget.enforce();
     },
     ...{ reportCaught, reportError },
@@ -87,6 +84,10 @@ function make() {
 
   const runningTurns = createRunningTurns((matterId) => sendToAll(channels.workspace.onTurnSettled, { matterId }));
   const hostWrites = createHostWrites();
+  const firmCopies = createFirmCopies({
+    store: openStore("saved-versions", "saved-versions-store"),
+    ...{ roots, hostWrites, download: downloadAllowed },
+  });
   const courtFormats = () => courtFormatStore().all();
   const checks = createDeliverableChecks({
     ...{ matterRoot, courtFormats, resolveInWorkspace: roots.resolveInWorkspace },
@@ -95,20 +96,20 @@ function make() {
   const gate = createDeliveryGate({
     checks: deliveryChecks(checks, {
       citationDeps: (matterId) => ({
-        ...{ transport: citationTransport, cache: openCitationCache(matterId) },
+        ...citationDeps(matterId),
         onSourceHealth: (tally) => reportSourceHealth(tally, "delivery-gate"),
       }),
       publishCiteChecks: citationReports.publishCorpusCiteChecks,
-      ...{ courtFormats, reportCaught },
+      courtFormats,
     }),
     ...{ matterRoot, reportError },
   });
   const generated = createFileRecords({
     ...{ matterRoot, gate, reportCaught },
-    ...{ docTypeFor: docTypes.docTypeFor, provenanceFor: turns.provenanceFor },
+    ...{ docTypeFor: docTypes.docTypeFor, provenanceFor: turns.provenanceFor, savedAt: firmCopies.savedAt },
   });
   const watcher = createGeneratedWatcher({
-    ...{ matterRoot, records: generated, gate, hostWrites, reportCaught },
+    ...{ matterRoot, records: generated, gate, firmCopies, hostWrites, reportCaught },
     isTurnRunning: runningTurns.isRunning,
     onGone: (matterId, path) => {
       void docTypes.forget(matterId, path);
@@ -139,7 +140,7 @@ function make() {
       turns,
       desk,
       runningTurns,
-      hostWrites,
+      firmCopies,
       generated,
       watcher,
     },

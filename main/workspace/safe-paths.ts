@@ -2,13 +2,15 @@
  * Turns (workspace root, relative path) into a file-system path that cannot leave the root,
  * not even through symbolic links, and writes files only at their real place inside it.
  */
-import { randomBytes } from "node:crypto";
 import { constants, lstatSync, readdirSync, readlinkSync } from "node:fs";
-import { access, mkdir, open, readFile, rename, rm } from "node:fs/promises";
-import { basename, dirname, isAbsolute, join, parse, relative, resolve, sep } from "node:path";
+import { access, mkdir, open, opendir, readFile, rename } from "node:fs/promises";
+import { dirname, isAbsolute, join, parse, relative, resolve, sep } from "node:path";
+import { errorCode } from "../../shared/reports";
 import { CORPUS_ROOTS, isCorpusRelPath, TOLVO_TEXT_DIR } from "../../shared/workspace-paths";
+import { replaceFile } from "../account/replace-file";
 
 const MAX_SYMLINK_HOPS = 40;
+const ENTRIES_AT_ONCE = 500;
 
 export type HydrateOptions = { allowOversize?: boolean };
 export type LocalResult = { ok: true } | { ok: false; reason: string };
@@ -73,14 +75,10 @@ export async function writeFileInRoot(
     await writeThrough(path, constants.O_APPEND, data, relPath);
     return path;
   }
-  const beside = join(dirname(path), `.${basename(path).slice(0, 60)}.${randomBytes(4).toString("hex")}.part`);
-  try {
+  await replaceFile(path, async (beside) => {
     await writeThrough(beside, constants.O_EXCL, data, relPath, lookAt(path)?.mode);
-    await rename(beside, hostWritePathInRoot(root, relPath));
-  } catch (error) {
-    await rm(beside, { force: true }).catch(() => undefined);
-    throw error;
-  }
+    hostWritePathInRoot(root, relPath);
+  });
   return path;
 }
 
@@ -153,10 +151,25 @@ export function listFilesRel(folder: string, report: ReportListing, prefix = "")
     }
     report("symlink");
   } catch (error) {
-    const { code, name } = error as NodeJS.ErrnoException;
-    if (code !== "ENOENT") report(code ?? name ?? "unknown");
+    const reason = errorCode(error);
+    if (reason !== "ENOENT") report(reason);
   }
   return [];
+}
+
+/** As `listFilesRel`, for folders that may hold very many files: others get their turn meanwhile. */
+export async function* walkFiles(folder: string, report: ReportListing, prefix = ""): AsyncGenerator<string> {
+  try {
+    if (lookAt(folder)?.isSymbolicLink()) return report("symlink");
+    for await (const entry of await opendir(folder, { bufferSize: ENTRIES_AT_ONCE })) {
+      const path = prefix + entry.name;
+      if (entry.isDirectory()) yield* walkFiles(join(folder, entry.name), report, `${path}/`);
+      else if (entry.isFile()) yield path;
+    }
+  } catch (error) {
+    const reason = errorCode(error);
+    if (reason !== "ENOENT") report(reason);
+  }
 }
 
 /** The matter's source files by name, also those of which only the text is on this disk. */
@@ -234,7 +247,7 @@ function isOutside(root: string, path: string): boolean {
 const pieces = (path: string) => path.split(sep === "\\" ? /[\\/]+/ : /\/+/).filter(Boolean);
 const isAbsence = (error: unknown) => ["ENOENT", "ENOTDIR"].includes((error as NodeJS.ErrnoException).code ?? "");
 const escapes = (relPath: string) => new Error(`Path escapes matter workspace: ${relPath}`);
-const exists = (path: string) =>
+export const exists = (path: string) =>
   access(path).then(
     () => true,
     () => false,

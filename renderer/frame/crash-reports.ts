@@ -10,7 +10,8 @@ export function connectCrashReports(): void {
   setCaughtReporter((area, reason, ids) => send(reportLine(area, reason, ids), { area, caught: "true" }));
   setMessageCapture(send);
   const reportUncaught = (error: unknown) => reportError("window-uncaught", error, undefined, { message: true });
-  window.addEventListener("error", ({ error }) => reportUncaught(error));
+  // Without an error it is only a notice of the browser's, such as one about a late resize.
+  window.addEventListener("error", ({ error }) => error && reportUncaught(error));
   window.addEventListener("unhandledrejection", ({ reason }) => reportUncaught(reason));
 }
 

@@ -1,13 +1,12 @@
 import { lazy, Suspense } from "react";
 import { Navigate, Route, Routes } from "react-router";
-import { isDevelopmentBuild } from "../../shared/services";
 import { ClientDetailScreen, ClientsScreen, CompanyScreen } from "./screens/client-screens";
 import { COMING_PAGES, START_PATH } from "./screens/coming-pages";
 import { MatterWorkspaceScreen } from "./screens/matter-workspace-screen";
 import { MattersList } from "./screens/matters-list";
 import { ComingScreen } from "./screens/not-here-yet";
-import { TopBarProvider } from "./session/top-bar";
 import { AppShell, MainLayout } from "./shell/app-shell";
+import { TopBarProvider } from "./shell/top-bar-slots";
 
 const HomeShell = () => (
   <TopBarProvider>
@@ -15,8 +14,10 @@ const HomeShell = () => (
   </TopBarProvider>
 );
 
-// A packaged build drops this branch, and the page with it.
-const KitGallery = isDevelopmentBuild ? lazy(() => import("../kit/gallery")) : undefined;
+declare const __DEVELOPMENT_BUILD__: boolean;
+
+// Written out here, so that the bundler sees the branch and leaves the page out of a packaged build.
+const KitGallery = __DEVELOPMENT_BUILD__ ? lazy(() => import("../kit/gallery")) : undefined;
 
 /** Which screen an address shows. */
 export const AppRoutes = () => (

@@ -1,10 +1,17 @@
-/** The pieces that every screen is made of. */
+/** The pieces that every screen is made of. A development build shows them all at `#/kit`. */
+
+// People, glyphs and text from outside
 export * from "./addresses";
 export * from "./avatar";
 export * from "./avatar-url";
+// What is pressed and typed in
 export * from "./buttons";
+// What a page is laid out with
 export * from "./collapse";
+export * from "./column-sort";
+// What lies over the page
 export * from "./context-menu";
+// Words, rules and reports
 export * from "./courts";
 export * from "./drawer";
 export * from "./editions";
@@ -24,6 +31,7 @@ export * from "./phone";
 export * from "./report";
 export * from "./safe-markdown";
 export * from "./search";
+export * from "./search-select";
 export * from "./section-boundary";
 export * from "./sheet";
 export * from "./sort";

@@ -1,6 +1,6 @@
 import { createHash, randomBytes, randomUUID } from "node:crypto";
 import { createReadStream, mkdirSync, readdirSync, rmSync, statSync } from "node:fs";
-import { type FileHandle, mkdir, open, rename, rm } from "node:fs/promises";
+import { type FileHandle, mkdir, mkdtemp, open, rename, rm } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { errorCode, HttpError } from "../http";
 
@@ -65,6 +65,9 @@ export function openObjects(folder: string) {
     read: (key: string, start = 0, end = Number.POSITIVE_INFINITY) => readContent(pathOf(key), start, end),
 
     remove: (key: string) => rm(pathOf(key), { force: true }),
+
+    /** A new folder for work on objects. Left behind by a kill, it goes with the next start. */
+    workFolder: () => mkdtemp(join(incoming, "work-")),
 
     async startUpload(contentType: string): Promise<string> {
       const uploadId = randomBytes(16).toString("hex");

@@ -1,7 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { createWriteStream } from "node:fs";
-import { mkdtemp, rm } from "node:fs/promises";
-import { tmpdir } from "node:os";
+import { rm } from "node:fs/promises";
 import { extname, join } from "node:path";
 import { pipeline } from "node:stream/promises";
 import type { ExtractedText, RecognisedPage } from "../../../backend/lib/ingest";
@@ -56,7 +55,7 @@ export async function withCopy<Result>(
   work: (path: string, folder: string) => Promise<Result>,
 ): Promise<Result> {
   if (!(await objects.find(key))) refuse("not_found");
-  const folder = await mkdtemp(join(tmpdir(), "tolvo-read-"));
+  const folder = await objects.workFolder();
   try {
     const path = join(folder, `source${/^\.\w{1,8}$/.exec(extname(key))?.[0].toLowerCase() ?? ""}`);
     await pipeline(objects.read(key), createWriteStream(path));

@@ -6,7 +6,7 @@ import { readPdf } from "./pdf";
 import { readPicture } from "./pictures";
 import { outputOf, type Problem, refuse } from "./problems";
 import { runProgram, runScript } from "./programs";
-import { cutToPages, tidy } from "./tidy";
+import { cutToPages } from "./tidy";
 
 /** A page whose words have to be read off a picture; `title` goes before them. */
 export type Picture = { path: string; page: number; kind: "pdf" | "picture"; title?: string };
@@ -73,10 +73,24 @@ async function readAnyFile(path: string): Promise<string[]> {
     return (await read("catdoc", "-w")).map(withoutCommands);
   }
   if (head.toString("latin1", 0, 5) === "{\\rtf") return (await read("catdoc", "-w")).map(withoutCommands);
-  if (head.includes(0)) return refuse("unsupported_type");
+  const isWide = /^(?:\xff\xfe|\xfe\xff)/.test(head.toString("latin1", 0, 2));
+  if (head.includes(0) && !isWide) return refuse("unsupported_type");
   if ((await stat(path)).size > MAX_TEXT_BYTES) return refuse("too_large");
-  return [tidy(new TextDecoder().decode(await readFile(path)))];
+  return [decode(await readFile(path), isWide)];
 }
+
+/** Text that Windows programs wrote comes in other encodings too. */
+function decode(bytes: Buffer, isWide: boolean): string {
+  if (isWide) return new TextDecoder(bytes[0] === 0xff ? "utf-16le" : "utf-16be").decode(bytes);
+  try {
+    return new TextDecoder("utf-8", { fatal: true }).decode(bytes);
+  } catch {
+    // Node's own decoder leaves out the signs that Windows put in the place of control characters.
+    return bytes.toString("latin1").replace(/[\x80-\x9f]/g, (sign) => WINDOWS_SIGNS[sign.charCodeAt(0) - 0x80] ?? sign);
+  }
+}
+
+const WINDOWS_SIGNS = "€\x81‚ƒ„…†‡ˆ‰Š‹Œ\x8dŽ\x8f\x90‘’“”•–—˜™š›œ\x9džŸ";
 
 /** Old Word files keep a link as a command before its words. */
 const withoutCommands = (text: string) => text.replace(/ ?\bHYPERLINK "[^"]*" ?/g, "");

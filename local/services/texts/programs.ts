@@ -74,7 +74,7 @@ export async function runProgram(program: string, args: string[], options: Optio
 
 /** Runs a Python program of this folder. */
 export function runScript(name: string, args: string[], options?: Options): Promise<Outcome> {
-  return runProgram("/usr/bin/python3", [join(projectFolder, "local/services/texts", name), ...args], options);
+  return runProgram("/usr/bin/python3", ["-I", join(projectFolder, "local/services/texts", name), ...args], options);
 }
 
 async function run(program: string, args: string[], { input, seconds = 60, megabytes = 1500 }: Options) {

@@ -72,6 +72,15 @@ book.save(target)`,
   expect(await read(dated, "xlsx")).toEqual(["Sheet\n,2027-03-01,2027-03-01 09:30"]);
 });
 
+test.each([
+  ["utf-8", "Müller — 5 €"],
+  ["utf-16", "Müller — 5 €"],
+  ["cp1252", "Müller — 5 €"],
+])("reads a text file in %s", async (encoding, text) => {
+  const path = make(`${encoding}.txt`, `open(target, "w", encoding="${encoding}").write(${JSON.stringify(text)})`);
+  expect(await read(path, "other")).toEqual([text]);
+});
+
 test("reads words off scans, also beside pages of text and upside down", async () => {
   const letter = seeded("meridian/Rejection letter 2026-05-22.pdf");
   const path = make(

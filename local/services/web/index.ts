@@ -14,6 +14,7 @@ import {
   serve,
 } from "../http";
 import { changelog } from "./changelog";
+import { type DropBox, sendDropScript } from "./drop";
 import type { Markup } from "./html";
 import { changelogPage, downloadPage, handOverPage, helpPage, homePage, notFoundPage, page, signInPage } from "./pages";
 import { openPeople, type Person } from "./people";
@@ -22,6 +23,8 @@ import { openTokens, type VerifyToken } from "./tokens";
 const SESSION_COOKIE = "tolvo_session";
 
 export type WebSite = Server & {
+  /** Where outsiders' files go. It comes later: what is behind it needs this site to start. */
+  openDropBox(box: DropBox): void;
   verifyToken: VerifyToken;
   /** An access token without the browser's road, for tests of the other services. */
   tokenFor(email: string): Promise<string>;
@@ -47,9 +50,10 @@ export async function startWebSite(options: {
     const known = people.list().map((each) => each.email);
     throw new HttpError(404, `Nobody signs in as ${email}. Known: ${known.join(", ")}.`);
   };
-  const tokenPair = async (person: Person) => ({
+  const tokenPair = async (person: Person, spent?: string) => ({
+    // First, so that nobody can spend the old one again while the other token is made.
+    refreshToken: people.grant(person, spent),
     accessToken: await tokens.issue(person),
-    refreshToken: people.grant(person),
     user: { id: person.id, email: person.email, firstName: person.firstName, lastName: person.lastName },
   });
   const visitor = ({ request }: Exchange): Person | undefined => {
@@ -97,7 +101,7 @@ export async function startWebSite(options: {
 
   const signOut = ({ request, response }: Exchange) => {
     const cookie = request.headers.cookie?.match(new RegExp(`${SESSION_COOKIE}=([\\w-]+)`))?.[1];
-    if (cookie) people.spend(cookie);
+    if (cookie) people.revoke(cookie);
     response.writeHead(303, { location: "/", "set-cookie": `${SESSION_COOKIE}=; Path=/; Max-Age=0` }).end();
   };
 
@@ -121,9 +125,9 @@ export async function startWebSite(options: {
   const refresh = async (exchange: Exchange) => {
     const body = await readJson(exchange);
     const secret = isRecord(body) && typeof body.refreshToken === "string" ? body.refreshToken : "";
-    const person = people.spend(secret);
+    const person = people.whoHolds(secret);
     if (!person) throw new HttpError(401, "This sign-in is no longer good. Sign in again.", "invalid_grant");
-    sendJson(exchange, await tokenPair(person));
+    sendJson(exchange, await tokenPair(person, secret));
   };
 
   const sendFeed = async (exchange: Exchange) => {
@@ -169,17 +173,27 @@ export async function startWebSite(options: {
     "POST /local/mail": takeMail,
     "GET /local/mail": showMail,
     "GET /site.css": sendStyle,
+    "GET /drop.js": sendDropScript,
     "GET /fonts/sans.woff2": sendFont,
   };
+  let dropBox: DropBox | undefined;
   const server = await serve(
     "the web site",
     (exchange) => {
+      if (dropBox && exchange.url.pathname.startsWith("/drop/")) return dropBox(exchange);
       const route = routes[`${exchange.request.method} ${exchange.url.pathname}`];
       return route ? route(exchange) : sendPage(exchange, "Not found", notFoundPage, { status: 404 });
     },
     options.port,
   );
-  return { ...server, verifyToken: tokens.verify, tokenFor: (email) => tokens.issue(requirePerson(email)) };
+  return {
+    ...server,
+    openDropBox: (box) => {
+      dropBox = box;
+    },
+    verifyToken: tokens.verify,
+    tokenFor: (email) => tokens.issue(requirePerson(email)),
+  };
 }
 
 function sendPage(

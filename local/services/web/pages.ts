@@ -4,7 +4,8 @@ import type { Person } from "./people";
 
 const MARK = html`<svg width="24" height="24" viewBox="0 0 24 24" fill="none" stroke="#181c22" stroke-width="1.6" stroke-linecap="round" stroke-linejoin="round" aria-hidden="true"><path d="M12 3.5V20M4.5 6.5h15" stroke="#f59e0b" stroke-width="2"/><path d="M4.5 6.5 2 13.5h5zM19.5 6.5 17 13.5h5zM8 20.5h8"/><path d="M2 13.5a2.5 2.5 0 0 0 5 0M17 13.5a2.5 2.5 0 0 0 5 0"/></svg>`;
 
-export function page(title: string, body: Markup, person?: Person): Markup {
+/** `outsider`: somebody who came over a link and has no use for the rest of the site. */
+export function page(title: string, body: Markup, visitor?: Person | "outsider"): Markup {
   return html`<!doctype html>
 <html lang="en">
 <head>
@@ -16,12 +17,16 @@ export function page(title: string, body: Markup, person?: Person): Markup {
 <body>
 <header>
   <a class="brand" href="/">${MARK}<b>Tolvo</b><span>LAW</span></a>
-  <nav><a href="/help">Help</a><a href="/changelog">What's new</a><a href="/download">Download</a></nav>
-  ${person ? html`<form method="post" action="/sign-out"><button class="plain">Sign out ${person.firstName}</button></form>` : html`<a class="button second" href="/sign-in">Sign in</a>`}
+  ${visitor !== "outsider" && navigation(visitor)}
 </header>
 <main>${body}</main>
 </body>
 </html>`;
+}
+
+function navigation(person?: Person): Markup {
+  return html`<nav><a href="/help">Help</a><a href="/changelog">What's new</a><a href="/download">Download</a></nav>
+  ${person ? html`<form method="post" action="/sign-out"><button class="plain">Sign out ${person.firstName}</button></form>` : html`<a class="button second" href="/sign-in">Sign in</a>`}`;
 }
 
 export const homePage = html`

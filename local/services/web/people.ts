@@ -15,7 +15,12 @@ export type People = ReturnType<typeof openPeople>;
 /** Who can sign in, and the refresh tokens and browser sessions they hold. Only hashes of those are kept. */
 export function openPeople(folder: string, seeded: Person[], clock: Clock) {
   const file = join(folder, "people.json");
-  const stored = readJsonFile<Stored>(file) ?? { added: [], grants: {} };
+  let stored = readJsonFile<Stored>(file) ?? { added: [], grants: {} };
+  /** What could not be written has not happened. */
+  const store = (changed: Stored) => {
+    writeJsonFile(file, changed);
+    stored = changed;
+  };
 
   const list = () => [...seeded, ...stored.added];
   const find = (email: string) => list().find((person) => person.email === email.trim().toLowerCase());
@@ -24,6 +29,11 @@ export function openPeople(folder: string, seeded: Person[], clock: Clock) {
     return grant && grant.endsAt >= clock.now() ? list().find((person) => person.id === grant.person) : undefined;
   };
 
+  const grantsWithout = (secret: string) =>
+    Object.fromEntries(
+      Object.entries(stored.grants).filter(([hash, { endsAt }]) => hash !== hashOf(secret) && endsAt >= clock.now()),
+    );
+
   return {
     list,
     find,
@@ -31,28 +41,19 @@ export function openPeople(folder: string, seeded: Person[], clock: Clock) {
 
     add(person: Omit<Person, "id">): Person {
       const added = { ...person, id: `user_${randomBytes(13).toString("hex").toUpperCase()}` };
-      stored.added.push(added);
-      writeJsonFile(file, stored);
+      store({ ...stored, added: [...stored.added, added] });
       return added;
     },
 
-    /** A new secret that stands for the person; `spend` takes it back. */
-    grant(person: Person): string {
+    /** A new secret that stands for the person, in place of the one that is spent for it. */
+    grant(person: Person, spent = ""): string {
       const secret = randomBytes(32).toString("base64url");
-      for (const [hash, grant] of Object.entries(stored.grants)) {
-        if (grant.endsAt < clock.now()) delete stored.grants[hash];
-      }
-      stored.grants[hashOf(secret)] = { person: person.id, endsAt: clock.now() + GRANT_MS };
-      writeJsonFile(file, stored);
+      const grant = { person: person.id, endsAt: clock.now() + GRANT_MS };
+      store({ ...stored, grants: { ...grantsWithout(spent), [hashOf(secret)]: grant } });
       return secret;
     },
 
-    spend(secret: string): Person | undefined {
-      const person = whoHolds(secret);
-      delete stored.grants[hashOf(secret)];
-      writeJsonFile(file, stored);
-      return person;
-    },
+    revoke: (secret: string) => store({ ...stored, grants: grantsWithout(secret) }),
   };
 }
 

@@ -1,6 +1,7 @@
 /** One conversation in which everything may go wrong at any moment, and what must hold after it all the same. */
 import { getEventListeners } from "node:events";
 import { z } from "zod";
+import { type Chance, createChance } from "../../../shared/testing/chance";
 import type { QueryUpdate, ToolResultBlock } from "../conversation";
 import { QueryEngine } from "../engine";
 import { ModelCallError } from "../model";
@@ -8,29 +9,6 @@ import { buildTool } from "../tool";
 import { ToolRegistry } from "../tool-registry";
 import { requireAcceptable } from "./provider-rules";
 import { createScriptedModel, createTestClock, pause, type ScriptedReply, type ScriptedStep } from "./script";
-
-export type Chance = {
-  /** From 0 up to the limit, without it. */
-  below(limit: number): number;
-  pick<T>(choices: readonly T[]): T;
-  /** True once in so many times. */
-  once(inTimes: number): boolean;
-};
-
-export function createChance(seed: number): Chance {
-  let state = seed >>> 0;
-  const below = (limit: number) => {
-    state = (state + 0x6d2b79f5) >>> 0;
-    let mixed = Math.imul(state ^ (state >>> 15), state | 1);
-    mixed ^= mixed + Math.imul(mixed ^ (mixed >>> 7), mixed | 61);
-    return Math.floor((((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32) * limit);
-  };
-  return {
-    below,
-    pick: (choices) => choices[below(choices.length)] as (typeof choices)[number],
-    once: (inTimes) => below(inTimes) === 0,
-  };
-}
 
 const MESSAGES = [
   "What does the lease say?",

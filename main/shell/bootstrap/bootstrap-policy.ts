@@ -81,18 +81,6 @@ function textOf(error: unknown): string {
   }
 }
 
-/** Where a crash report goes and how it is signed; nothing when this build was given no usable address. */
-export function storeEndpointFromDsn(dsn: string): { url: string; auth: string } | undefined {
-  if (!URL.canParse(dsn)) return undefined;
-  const { protocol, username, host, pathname } = new URL(dsn);
-  const [, prefix = "", project] = /^(.*)\/(\d+)\/*$/.exec(pathname) ?? [];
-  if (protocol !== "https:" || !username || !project) return undefined;
-  return {
-    url: `https://${host}${prefix}/api/${project}/store/`,
-    auth: `Sentry sentry_version=7, sentry_client=tolvo-law-bootstrap/1.0, sentry_key=${username}`,
-  };
-}
-
 export function crashEventBody(facts: {
   version: string;
   error: unknown;

@@ -5,7 +5,7 @@ import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
-import { decide, describeError, isOurPackage, makeMarker, parseMarker, storeEndpointFromDsn } from "./bootstrap-policy";
+import { decide, describeError, isOurPackage, makeMarker, parseMarker } from "./bootstrap-policy";
 import { createRecovery, type Question, type RecoveryDependencies } from "./recovery";
 
 const MINUTE_MS = 60_000;
@@ -126,7 +126,7 @@ test.each([
   expect(decide({ smoke: false, platform: "darwin", marker, now: NOW }).action).toBe(action);
 });
 
-test("damaged markers, odd errors and bad addresses do no harm", () => {
+test("damaged markers and odd errors do no harm", () => {
   for (const text of [undefined, "{", "null", '{"at":"yesterday"}', '{"at":5}'])
     expect(parseMarker(text)).toBeUndefined();
   const circle: { self?: unknown } = {};
@@ -138,17 +138,6 @@ test("damaged markers, odd errors and bad addresses do no harm", () => {
     "a b",
   ]);
   expect(describeError("x".repeat(2000))).toHaveLength(1001);
-  expect(storeEndpointFromDsn("https://key@reports.example/sub/7/")?.url).toBe(
-    "https://reports.example/sub/api/7/store/",
-  );
-  for (const dsn of [
-    "",
-    "http://key@reports.example/7",
-    "https://reports.example/7",
-    "https://key@reports.example/x7",
-  ]) {
-    expect(storeEndpointFromDsn(dsn)).toBeUndefined();
-  }
 });
 
 test.each([

@@ -3,6 +3,7 @@ import { mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node
 import { open } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { pipeline } from "node:stream/promises";
+import { crashEndpoint } from "../crash-endpoint";
 import {
   crashEventBody,
   DOWNLOAD_PAGE_URL,
@@ -12,7 +13,6 @@ import {
   MARKER_FILE,
   makeMarker,
   parseMarker,
-  storeEndpointFromDsn,
 } from "./bootstrap-policy";
 
 const CRASH_REPORT_TIMEOUT_MS = 4_000;
@@ -181,7 +181,7 @@ export function createRecovery(deps: RecoveryDependencies) {
   }
 
   async function postCrashReport(error: unknown): Promise<void> {
-    const endpoint = storeEndpointFromDsn(deps.crashReports);
+    const endpoint = crashEndpoint(deps.crashReports, "tolvo-law-bootstrap/1.0");
     if (!endpoint) return say("no crash-report address is built in; the report is skipped");
     try {
       const { arch, shellVersion } = deps;

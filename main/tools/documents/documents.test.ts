@@ -2,7 +2,7 @@ import { cpSync, existsSync, mkdirSync, readdirSync, symlinkSync, utimesSync, wr
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { beforeAll, expect, test, vi } from "vitest";
-import { createChance } from "../../agent/testing/random-conversation";
+import { createChance } from "../../../shared/testing/chance";
 import { runInSandbox } from "../jail/run";
 import type { SandboxResult, SandboxRunOptions } from "../jail/types";
 import { makeWorkspace, runTool, toolContext } from "../testing";

@@ -1,9 +1,9 @@
 /** Writes a matter's files as one ZIP archive, streamed from disk to disk. */
-import { randomBytes } from "node:crypto";
-import { open, readdir, rename, rm } from "node:fs/promises";
-import { basename, dirname, join, relative, sep } from "node:path";
+import { open, readdir } from "node:fs/promises";
+import { join, relative, sep } from "node:path";
 import { errorCode } from "../../../shared/reports";
 import { CLIENT_FILES_DIR, GENERATED_DIR, SOURCES_DIR } from "../../../shared/workspace-paths";
+import { replaceFile } from "../../account/replace-file";
 import { writeZipFile } from "./zip-file";
 
 const EXPORT_ROOTS = [SOURCES_DIR, CLIENT_FILES_DIR, GENERATED_DIR];
@@ -29,14 +29,9 @@ export async function collectExportFiles(root: string, onError: (code: string) =
 
 /** The target is replaced only by a complete archive; whatever goes wrong leaves it as it was. */
 export async function writeArchive(root: string, files: readonly string[], target: string): Promise<void> {
-  const beside = join(dirname(target), `.${basename(target).slice(0, 60)}.${randomBytes(4).toString("hex")}.part`);
-  const archive = await open(beside, "wx");
-  try {
-    const sources = files.map((path) => ({ name: relative(root, path).replaceAll(sep, "/"), path }));
+  const sources = files.map((path) => ({ name: relative(root, path).replaceAll(sep, "/"), path }));
+  await replaceFile(target, async (beside) => {
+    const archive = await open(beside, "wx");
     await writeZipFile(archive, sources).finally(() => archive.close());
-    await rename(beside, target);
-  } catch (error) {
-    await rm(beside, { force: true });
-    throw error;
-  }
+  });
 }

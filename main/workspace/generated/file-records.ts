@@ -8,6 +8,7 @@ import { GENERATED_DIR } from "../../../shared/workspace-paths";
 import { isLink } from "../safe-paths";
 import { editorStructureFor, isIndexable, isPassingName } from "./deliverables";
 import type { DeliveryGate } from "./delivery-gate";
+import type { FirmCopies } from "./firm-copies";
 
 /** Each is read into memory to be judged, and much of the judging is waiting for the sources of citations. */
 const FILES_AT_ONCE = 8;
@@ -29,12 +30,14 @@ export function createFileRecords({
   gate,
   docTypeFor,
   provenanceFor,
+  savedAt,
   reportCaught,
 }: {
   matterRoot: (matterId: string) => string;
   gate: DeliveryGate;
   docTypeFor: (matterId: string, path: string) => Promise<string | undefined>;
   provenanceFor: (matterId: string, path: string) => Promise<FileProvenance | undefined>;
+  savedAt: FirmCopies["savedAt"];
   reportCaught: ReportCaught;
 }) {
   /** Throws when the file is gone. */
@@ -58,8 +61,10 @@ export function createFileRecords({
     const provenance = await provenanceFor(matterId, path);
     const editorStructure = await editorStructureFor(absPath, reportCaught);
     const { modifiedMs: _, ...entry } = version;
+    const cloudUpdatedAt = await savedAt(matterId, path, entry);
     return {
       ...entry,
+      ...(cloudUpdatedAt !== undefined && { cloudUpdatedAt }),
       ...(docType && { docType }),
       ...(reviewFlags && { reviewFlags }),
       ...(provenance && { provenance }),

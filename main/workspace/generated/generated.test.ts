@@ -6,6 +6,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { WorkspaceFileEvent } from "../../../bridge/records";
 import { createDeliveryGate, type DeliveryCheck } from "./delivery-gate";
 import { createFileRecords } from "./file-records";
+import { ChangedFileError, createFirmCopies, removeFile } from "./firm-copies";
 import { createHostWrites } from "./host-writes";
 import { createRunningTurns } from "./running-turns";
 import { createGeneratedWatcher } from "./watcher";
@@ -18,18 +19,20 @@ let made: ReturnType<typeof setUp>;
 function setUp(watch = watchFolder) {
   const reportCaught = (area: string, reason: string) => void reports.push(`${area} ${reason}`);
   const matterRoot = () => root;
+  const savedAt = async () => undefined;
   const gate = createDeliveryGate({ checks: [], matterRoot, reportError: (area) => expect.fail(area) });
   const records = createFileRecords({
     ...{ matterRoot, gate, reportCaught },
     docTypeFor: async (_matterId, path) => (path.endsWith("Memo.docx") ? "memo" : undefined),
     provenanceFor: async () => ({ chatId: "c1", sourceDocumentIds: [] }),
+    savedAt,
   });
   const hostWrites = createHostWrites();
   const settled: string[] = [];
   const turns = createRunningTurns((matterId) => settled.push(matterId));
   const forgotten: string[] = [];
   const watcher = createGeneratedWatcher({
-    ...{ matterRoot, records, gate, hostWrites, reportCaught, watch, settleMs: 700 },
+    ...{ matterRoot, records, gate, firmCopies: { savedAt }, hostWrites, reportCaught, watch, settleMs: 700 },
     isTurnRunning: turns.isRunning,
     onGone: (_matterId, path) => forgotten.push(path),
     send: (event) => events.push(event),
@@ -122,6 +125,36 @@ test("a list can be narrowed, and the checks can be left out", async () => {
   expect(await names({ extensions: new Set([".pdf"]) })).toEqual(["b.PDF"]);
   expect(await names({ since: Date.now() + 1_000 })).toEqual([]);
   expect((await made.records.list("m1", { gate: "none" }))[0]).not.toHaveProperty("reviewFlags");
+});
+
+test("the firm's copy replaces no version but the one it was asked for, and is told of to nobody", async () => {
+  const saved = {};
+  const copies = createFirmCopies({
+    store: { load: async () => saved, save: async () => undefined },
+    roots: { resolveInWorkspace: (_matterId, path) => join(root, path), matterWriteGuard: () => () => undefined },
+    hostWrites: made.hostWrites,
+    async download(_url, path, { beforeCommit }) {
+      await beforeCommit?.();
+      writeFileSync(path, "the firm's");
+      return { bytes: 10 };
+    },
+  });
+  writeFileSync(generated("Memo.md"), "first");
+  const [memo] = await made.records.list("m1");
+  if (!memo) throw new Error("The memo is not listed.");
+  const path = memo.relativePath;
+  await copies.noteSaved("m1", path, memo, 7);
+  expect(await copies.savedAt("m1", path, memo)).toBe(7);
+
+  writeFileSync(generated("Memo.md"), "second");
+  const [changed] = await made.records.list("m1");
+  await expect(copies.pull("m1", path, "url", memo)).rejects.toThrow(ChangedFileError);
+  await expect(removeFile(generated("Memo.md"), memo)).rejects.toThrow(ChangedFileError);
+  expect(made.hostWrites.take("m1", path)).toBe(false);
+  expect(await copies.pull("m1", path, "url", changed)).toMatchObject({ bytes: 10 });
+  expect(made.hostWrites.take("m1", path)).toBe(true);
+  expect(await copies.savedAt("m1", path, memo)).toBe(7);
+  expect(changed && (await copies.savedAt("m1", path, changed))).toBeUndefined();
 });
 
 test("the last of several turns on a matter ends its work", () => {

@@ -13,6 +13,7 @@ import { isLink, isPlainFile } from "../safe-paths";
 import { isIndexable, isPassingName } from "./deliverables";
 import type { DeliveryGate } from "./delivery-gate";
 import type { FileRecords } from "./file-records";
+import type { FirmCopies } from "./firm-copies";
 import type { HostWrites } from "./host-writes";
 
 const STEADY_MS = 500;
@@ -40,6 +41,7 @@ export function createGeneratedWatcher({
   matterRoot,
   records,
   gate,
+  firmCopies,
   hostWrites,
   isTurnRunning,
   onGone,
@@ -51,6 +53,7 @@ export function createGeneratedWatcher({
   matterRoot: (matterId: string) => string;
   records: FileRecords;
   gate: DeliveryGate;
+  firmCopies: Pick<FirmCopies, "savedAt">;
   hostWrites: HostWrites;
   isTurnRunning: (matterId: string) => boolean;
   /** Forgets what was kept of a file that is gone. */
@@ -153,9 +156,11 @@ export function createGeneratedWatcher({
       const renamedFrom = hash && notice === "add" ? formerPath(matter, path, hash) : undefined;
       if (renamedFrom) hashes.delete(renamedFrom);
       if (hash) hashes.set(path, hash);
+      const cloudUpdatedAt = renamedFrom && (await firmCopies.savedAt(matterId, renamedFrom, record));
       send({
         ...{ matterId, event: notice, ...record },
         ...(renamedFrom && { renamedFrom }),
+        ...(cloudUpdatedAt && { cloudUpdatedAt }),
         ...(isTurnRunning(matterId) && { agentTurnRunning: true }),
       });
     } catch (error) {

@@ -4,9 +4,7 @@ import { dirname, join, resolve } from "node:path";
 import { app, dialog } from "electron";
 import { channels, innerChannels } from "../../../bridge/channels";
 import { errorCode } from "../../../shared/reports";
-import { filterPutHeaders } from "../../account/address-guard";
-import { assertAllowedPutUrl } from "../../account/endpoints";
-import { putFile, putFileRange } from "../../account/transfer";
+import { uploadFile, uploadFileRange } from "../../account/allowed-transfers";
 import { handle, handleFrom, send } from "../../shell/channels";
 import { reportCaught } from "../../shell/report";
 import { hashFile } from "../file-hash";
@@ -43,10 +41,9 @@ export function registerCaseImportHandlers(): void {
   handle(caseImport.scanFolder, cases.scanFolder);
   handle(caseImport.hashFiles, cases.hashFiles);
   handle(caseImport.uploadFile, async (path, relativePath, url, headers) => {
-    assertAllowedPutUrl(url);
     const folder = await cases.acceptFolder(path);
     if (!folder) return { ok: false, status: 0 };
-    return putFile(url, filterPutHeaders(headers), resolveInRoot(folder, relativePath));
+    return uploadFile(url, headers, resolveInRoot(folder, relativePath));
   });
 }
 
@@ -92,15 +89,14 @@ export function registerNativeIntakeHandlers(): void {
 
   handleFrom(innerChannels.intakePut, async (window, { absPath, url, headers, token, start, end }) => {
     if (typeof absPath !== "string" || typeof url !== "string") return { ok: false, status: 0, etag: null };
-    assertAllowedPutUrl(url);
     const file = picked.requirePickedFor(absPath, url);
     const options =
       typeof token === "string"
         ? { onProgress: (sent: number) => send(window, innerChannels.intakeProgress, { token, sent }) }
         : {};
     if (typeof start === "number" && typeof end === "number") {
-      return putFileRange(url, filterPutHeaders(headers), file, start, end, options);
+      return uploadFileRange(url, headers, file, start, end, options);
     }
-    return { ...(await putFile(url, filterPutHeaders(headers), file, options)), etag: null };
+    return { ...(await uploadFile(url, headers, file, options)), etag: null };
   });
 }

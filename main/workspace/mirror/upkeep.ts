@@ -1,11 +1,12 @@
 /** Brings a matter's whole folder in step with its documents: everything fetched, nothing left over. */
-import { existsSync, statSync } from "node:fs";
+import { statSync } from "node:fs";
 import { rm } from "node:fs/promises";
 import { join } from "node:path";
 import type { ReportCaught } from "../../../shared/reports";
+import { inSlices } from "../../../shared/slices";
 import { CORPUS_ROOTS, isAccountedFor, RELATED_MATTERS_DIR, TOLVO_TEXT_DIR } from "../../../shared/workspace-paths";
-import { type MatterDocuments, ownPaths } from "../documents";
-import { listFilesRel } from "../safe-paths";
+import type { MatterDocuments, OnFetched } from "../documents";
+import { exists, walkFiles } from "../safe-paths";
 
 const DOWNLOADS_AT_ONCE = 3;
 const LONGEST_WRITE_MS = 60 * 60_000;
@@ -20,22 +21,27 @@ export function createMirrorUpkeep({
 }: {
   documents: Pick<MatterDocuments, "catalogs" | "downloadTo">;
   matterRoot: (matterId: string) => string;
-  onFetched: (matterId: string, path: string) => void;
+  onFetched: OnFetched;
   reportCaught: ReportCaught;
 }) {
   return {
     async hydrateAllSources(matterId: string): Promise<HydrationResult> {
       const catalog = await documents.catalogs.get(matterId, { maxAgeMs: 0 });
       if (!catalog) return { total: 0, fetched: 0, failed: ["(not signed in)"] };
-      const wanted = ownPaths(catalog);
-      const missing = wanted.filter(([, path]) => !existsSync(join(matterRoot(matterId), path)));
+      const { documents: known, index, related } = catalog;
       const failed: string[] = [];
-      const queue = missing.values();
+      let total = 0;
+      let missing = 0;
+      const queue = index.paths.entries();
       const work = async () => {
         for (const [documentId, path] of queue) {
+          if (related.pathByDoc.has(documentId)) continue;
+          total++;
+          if (await exists(join(matterRoot(matterId), path))) continue;
+          missing++;
           try {
             await documents.downloadTo(matterId, documentId, path);
-            onFetched(matterId, path);
+            onFetched(matterId, path, known.get(documentId)?.sizeBytes ?? 0);
           } catch {
             failed.push(path);
           }
@@ -43,10 +49,10 @@ export function createMirrorUpkeep({
       };
       await Promise.all(Array.from({ length: DOWNLOADS_AT_ONCE }, work));
       if (failed.length > 0) {
-        const counts = { failedCount: String(failed.length), missingCount: String(missing.length) };
+        const counts = { failedCount: String(failed.length), missingCount: String(missing) };
         reportCaught("mirror-export-hydrate", "full-corpus hydration incomplete", { matterId, ...counts });
       }
-      return { total: wanted.length, fetched: missing.length - failed.length, failed };
+      return { total, fetched: missing - failed.length, failed };
     },
 
     /** Removes copies and texts that no document accounts for any more. */
@@ -54,23 +60,22 @@ export function createMirrorUpkeep({
       const catalog = await documents.catalogs.get(matterId, { maxAgeMs: 0 });
       if (!catalog) return { removed: 0 };
       const root = matterRoot(matterId);
-      const known = new Set(catalog.paths.values());
+      const known = new Set<string>();
+      await inSlices(catalog.index.paths.values(), (path) => known.add(path));
       const report = (reason: string) => reportCaught("corpus-prune", reason, { matterId });
-      const listStale = (folder: string, pathOf: (file: string) => string) =>
-        listFilesRel(join(root, folder), report)
-          .map((name) => `${folder}/${name}`)
-          .filter((file) => !isAccountedFor(known, pathOf(file)) && !isBeingWritten(join(root, file)));
       let removed = 0;
+      const removeStale = async (folder: string, pathOf: (file: string) => string) => {
+        for await (const name of walkFiles(join(root, folder), report)) {
+          const file = `${folder}/${name}`;
+          if (isAccountedFor(known, pathOf(file)) || isBeingWritten(join(root, file))) continue;
+          // With its text; a text has none.
+          for (const gone of [file, textPath(file)]) await rm(join(root, gone), { force: true });
+          removed++;
+        }
+      };
       for (const corpus of catalog.isImporting ? [RELATED_MATTERS_DIR] : CORPUS_ROOTS) {
-        for (const file of listStale(corpus, (path) => path)) {
-          await rm(join(root, file), { force: true });
-          await rm(join(root, textPath(file)), { force: true });
-          removed++;
-        }
-        for (const file of listStale(`${TOLVO_TEXT_DIR}/${corpus}`, sourceOfText)) {
-          await rm(join(root, file), { force: true });
-          removed++;
-        }
+        await removeStale(corpus, (path) => path);
+        await removeStale(`${TOLVO_TEXT_DIR}/${corpus}`, sourceOfText);
       }
       return { removed };
     },

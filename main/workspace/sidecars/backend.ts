@@ -2,9 +2,8 @@
 import type { ConvexHttpClient } from "convex/browser";
 import { api } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
+import { downloadAllowed, uploadFile } from "../../account/allowed-transfers";
 import { withBackend } from "../../account/backend";
-import { assertAllowedPutUrl, assertAllowedUrl } from "../../account/endpoints";
-import { putFile, streamToFile } from "../../account/transfer";
 import type { SidecarBackend } from "./drain";
 
 export const sidecarBackend: SidecarBackend = {
@@ -22,14 +21,8 @@ export const sidecarBackend: SidecarBackend = {
     ),
   handOff: ({ documentId, ...audio }) =>
     signedIn((client) => client.action(api.extractionAudio.sidecarUploaded, { ...document(documentId), ...audio })),
-  async download(url, path) {
-    assertAllowedUrl(url);
-    await streamToFile(url, path, { checkRedirect: assertAllowedUrl });
-  },
-  async upload({ uploadUrl, requiredHeaders }, path) {
-    assertAllowedPutUrl(uploadUrl);
-    return putFile(uploadUrl, requiredHeaders, path);
-  },
+  download: downloadAllowed,
+  upload: ({ uploadUrl, requiredHeaders }, path) => uploadFile(uploadUrl, requiredHeaders, path),
 };
 
 async function signedIn<T>(job: (client: ConvexHttpClient) => Promise<T>): Promise<T> {

@@ -46,6 +46,7 @@ test("a version that was kept is never offered again, a changed one is", () => {
 
   // The file as the fix has written it: what is left needs the user, who has just been told.
   if (changed) store.markFixed(changed);
+  if (changed) store.settleOffer(changed);
   expect(offerOf(filing("a.docx", [], { modified: "3" }))).toBeUndefined();
   expect(offerOf(filing("a.docx", [], { modified: "4" }))).toBeDefined();
 });
@@ -64,6 +65,7 @@ test("a file that is open elsewhere can be fixed once it is closed", async () =>
   await fix();
   expect(screen.getByRole("alert").textContent).toContain("Close it in Word, then try again.");
   await fix();
+  act(() => courtFormatOffers.noteSaved("m", filing("a.docx", [], { modified: "2", reviewFlags: {} })));
   screen.getByRole("button", { name: "Fixed ✓" });
   await act(() => vi.advanceTimersByTimeAsync(1200));
   await act(() => vi.advanceTimersByTimeAsync(150));

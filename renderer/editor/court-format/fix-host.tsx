@@ -38,8 +38,16 @@ export function CourtFormatFixModal({ offer }: { offer: CourtFormatOffer }) {
   });
   const [state, setState] = useState<keyof typeof LABELS>("idle");
   const [error, setError] = useState<string>();
-  const closing = useRef<ReturnType<typeof setTimeout>>(undefined);
-  useEffect(() => () => clearTimeout(closing.current), []);
+  const isFixed = state === "fixed";
+  useEffect(() => {
+    if (!isFixed) return;
+    const timer = setTimeout(beginExit, FIXED_SHOWN_MS);
+    return () => {
+      clearTimeout(timer);
+      // Also when the user leaves the matter before the dialog has closed.
+      courtFormatOffers.settleOffer(offer);
+    };
+  }, [isFixed, beginExit, offer]);
 
   const keep = () => {
     // A fix that runs, or has been made, is not taken back by closing the dialog.
@@ -60,7 +68,6 @@ export function CourtFormatFixModal({ offer }: { offer: CourtFormatOffer }) {
     }
     courtFormatOffers.markFixed(offer);
     setState("fixed");
-    closing.current = setTimeout(beginExit, FIXED_SHOWN_MS);
   };
   const canFix = violation.fixable.length > 0;
   return (

@@ -42,14 +42,16 @@ export function createOfferStore() {
       const violation = file.reviewFlags?.courtFormat;
       if (file.agentTurnRunning) busyMatters.add(matterId);
       if (!violation) {
-        pending.delete(key);
+        // The dialog that has just fixed the file still says so, and settles its offer itself.
+        if (!justFixed.has(key)) pending.delete(key);
         notify();
         return;
       }
       const versionKey = [key, fileSize ?? "", modified ?? ""].join(":");
       // What a fix has left for the user has been shown with the fix.
       const isAnswered = justFixed.delete(key) && violation.fixable.length === 0;
-      if (isAnswered || isKept(versionKey)) {
+      if (isAnswered) return;
+      if (isKept(versionKey)) {
         drop(key);
         return;
       }

@@ -120,6 +120,7 @@ function Suggestions(props: {
       {props.items.map((item, place) => (
         <button
           key={`${item.kind} ${item.id}`}
+          ref={place === props.selection ? keepInView : undefined}
           type="button"
           tabIndex={-1}
           onPointerMove={() => props.onSelect(place)}
@@ -135,6 +136,8 @@ function Suggestions(props: {
     </div>
   );
 }
+
+const keepInView = (row: HTMLElement | null) => row?.scrollIntoView({ block: "nearest" });
 
 const ICON = { matter: "briefcase", client: "clients", nav: undefined } as const;
 const KIND = { matter: "Matter", client: "Client", nav: "Page" };

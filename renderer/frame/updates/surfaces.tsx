@@ -17,6 +17,7 @@ export function UpdateCard(props: {
   return (
     <BaseModal
       ariaLabel={props.label}
+      zIndex={210}
       isUpdaterSurface
       isExiting={props.isExiting ?? false}
       closeOnBackdrop={props.closeOnBackdrop ?? false}

@@ -1,6 +1,7 @@
 /** Where each document of a matter belongs in its local folder, and what there belongs to none. */
 import type { FunctionReturnType } from "convex/server";
 import type { api } from "../../../backend/_generated/api";
+import { inSlices } from "../../../shared/slices";
 import {
   CLIENT_FILES_DIR,
   type CorpusDocRef,
@@ -23,16 +24,20 @@ const BUSY = new Set<MirrorDoc["status"]>(["pending", "processing", "processing_
 export const isImporting = (docs: readonly MirrorDoc[]): boolean => docs.some((doc) => BUSY.has(doc.status));
 
 /** The files that the mirror keeps, by document id. */
-export function sourcePaths(matterDocs: readonly MirrorDoc[], libraryDocs: readonly MirrorDoc[]): Map<string, string> {
+export async function sourcePaths(
+  matterDocs: readonly MirrorDoc[],
+  libraryDocs: readonly MirrorDoc[],
+): Promise<Map<string, string>> {
   const kept = (docs: readonly MirrorDoc[]) => docs.filter((doc) => !doc.archivedAt);
-  return new Map([
-    ...uniqueSourceRelPaths(
-      kept(matterDocs)
-        .filter((doc) => doc.source !== "generated")
-        .map(toRef),
-    ),
-    ...uniqueSourceRelPaths(kept(libraryDocs).map(toRef), { baseDir: CLIENT_FILES_DIR }),
-  ]);
+  const own = kept(matterDocs).filter((doc) => doc.source !== "generated");
+  const paths = new Map<string, string>();
+  for (const places of [
+    uniqueSourceRelPaths(own.map(toRef)),
+    uniqueSourceRelPaths(kept(libraryDocs).map(toRef), { baseDir: CLIENT_FILES_DIR }),
+  ]) {
+    await inSlices(places, ([id, path]) => paths.set(id, path));
+  }
+  return paths;
 }
 
 /** Every document whose text is to be at hand, the assistant's own papers included. */

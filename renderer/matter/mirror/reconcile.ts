@@ -1,53 +1,39 @@
 /** What is to be done so that the matter's generated files here and those of the firm agree, without losing either. */
 import type { FunctionReturnType } from "convex/server";
 import type { api } from "../../../backend/_generated/api";
+import type { GeneratedFileEntry } from "../../../bridge/records";
+import { cleanRelPath } from "../../../shared/workspace-paths";
 
 export type CloudListing = FunctionReturnType<typeof api.documents.listGeneratedForReconcile>;
-export type LocalVersion = { relativePath: string; fileSize: number; modified?: string };
+type CloudVersion = CloudListing["live"][number];
 
-export type ReconcileAction =
-  | { kind: "upload"; relativePath: string }
-  | {
-      kind: "pullCloud";
-      relativePath: string;
-      documentId: NonNullable<CloudListing["live"][number]["documentId"]>;
-      cloudUpdatedAt: number;
-      localModifiedAt: number;
-    }
-  | { kind: "deleteLocal"; relativePath: string; deletedAt: number }
-  | { kind: "conflict"; relativePath: string; deletedAt: number; localModifiedAt: number };
+export type ReconcileAction = { file: GeneratedFileEntry } & (
+  | { kind: "upload" | "deleteLocal" | "conflict" }
+  | { kind: "pullCloud"; documentId: CloudVersion["documentId"]; cloudUpdatedAt: number }
+);
 
-/** Two computers' clocks may differ by this much. */
-const RECONCILE_CLOCK_SKEW_MS = 60_000;
-
-/** The actions in the order of the local files; a file in step needs none. */
+/**
+ * The actions in the order of the local files; a file in step needs none. Only what the firm has had is replaced or
+ * removed here. Sizes and clocks don't tell that: a date corrected offline leaves the size, and is older than a
+ * colleague's version of the afternoon.
+ */
 export function planWorkProductReconcile(
-  local: readonly LocalVersion[],
+  local: readonly GeneratedFileEntry[],
   { live, deleted }: Pick<CloudListing, "live" | "deleted">,
-  { skewMs = RECONCILE_CLOCK_SKEW_MS }: { skewMs?: number } = {},
 ): ReconcileAction[] {
   const liveByPath = new Map(live.map((row) => [row.sourcePath, row]));
-  const deletedAtByPath = new Map<string, number>();
-  for (const { sourcePath, deletedAt } of deleted) {
-    deletedAtByPath.set(sourcePath, Math.max(deletedAt, deletedAtByPath.get(sourcePath) ?? 0));
-  }
+  const deletedPaths = new Set(deleted.map(({ sourcePath }) => sourcePath));
 
-  return local.flatMap(({ relativePath, fileSize, modified = "" }): ReconcileAction[] => {
-    const localTime = Date.parse(modified);
-    const localModifiedAt = Number.isNaN(localTime) ? 0 : localTime;
-    const row = liveByPath.get(relativePath);
+  return local.flatMap((file): ReconcileAction[] => {
+    const path = cleanRelPath(file.relativePath);
+    const isSaved = file.cloudUpdatedAt !== undefined;
+    const row = liveByPath.get(path);
     if (row) {
-      const { sizeBytes, contentUpdatedAt: cloudUpdatedAt, documentId } = row;
-      if (sizeBytes === fileSize) return [];
-      const isCloudNewer = cloudUpdatedAt !== undefined && !(localTime + skewMs >= cloudUpdatedAt);
-      return documentId && isCloudNewer
-        ? [{ kind: "pullCloud", relativePath, documentId, cloudUpdatedAt, localModifiedAt }]
-        : [{ kind: "upload", relativePath }];
+      const { documentId, contentUpdatedAt: cloudUpdatedAt } = row;
+      if (!isSaved) return [{ kind: "upload", file }];
+      return file.cloudUpdatedAt === cloudUpdatedAt ? [] : [{ kind: "pullCloud", file, documentId, cloudUpdatedAt }];
     }
-    const deletedAt = deletedAtByPath.get(relativePath);
-    if (deletedAt === undefined) return [{ kind: "upload", relativePath }];
-    return localTime <= deletedAt + skewMs
-      ? [{ kind: "deleteLocal", relativePath, deletedAt }]
-      : [{ kind: "conflict", relativePath, deletedAt, localModifiedAt }];
+    if (!deletedPaths.has(path)) return [{ kind: "upload", file }];
+    return [{ kind: isSaved ? "deleteLocal" : "conflict", file }];
   });
 }

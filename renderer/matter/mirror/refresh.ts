@@ -38,7 +38,8 @@ export async function refreshCopy(copy: MatterCopy, surroundings: Surroundings):
   const { matterDocs, libraryDocs, files, signal } = surroundings;
   const { matterId } = copy;
   try {
-    const paths = sourcePaths(matterDocs, libraryDocs);
+    const paths = await sourcePaths(matterDocs, libraryDocs);
+    if (signal.aborted) return;
     const gone = removedPaths(copy.paths, paths);
     copy.paths = paths;
     await files.resolve(matterId);

@@ -5,48 +5,30 @@ import { planWorkProductReconcile } from "./reconcile";
 import { createSyncFailures } from "./sync-failures";
 import { createWorkProductSync, type Surroundings } from "./work-product";
 
-const MINUTE_MS = 60_000;
 const at = (ms: number) => new Date(ms).toISOString();
 
 test.each([
-  ["the same size", { live: [{ sizeBytes: 5, contentUpdatedAt: 99 * MINUTE_MS, documentId: "d" }] }, []],
-  [
-    "newer within the clocks' difference",
-    { live: [{ sizeBytes: 9, contentUpdatedAt: 10.5 * MINUTE_MS, documentId: "d" }] },
-    ["upload"],
-  ],
-  ["newer there", { live: [{ sizeBytes: 9, contentUpdatedAt: 12 * MINUTE_MS, documentId: "d" }] }, ["pullCloud"]],
-  ["newer there, but of no known document", { live: [{ contentUpdatedAt: 12 * MINUTE_MS }] }, ["upload"]],
-  ["unknown there", {}, ["upload"]],
-  ["deleted after the change", { deleted: [3 * MINUTE_MS, 9.5 * MINUTE_MS] }, ["deleteLocal"]],
-  ["deleted long before the change", { deleted: [8 * MINUTE_MS] }, ["conflict"]],
-  ["deleted once, and there again", { live: [{ sizeBytes: 5 }], deleted: [99 * MINUTE_MS] }, []],
-] as const)(
-  "a file here that is %s",
-  (_case, cloud: { live?: readonly object[]; deleted?: readonly number[] }, kinds) => {
-    const sourcePath = "Generated Documents/a.docx";
-    const plan = planWorkProductReconcile([{ relativePath: sourcePath, fileSize: 5, modified: at(10 * MINUTE_MS) }], {
-      live: (cloud.live ?? []).map((row) => ({ sourcePath, ...row })) as never,
-      deleted: (cloud.deleted ?? []).map((deletedAt) => ({ sourcePath, deletedAt })),
-    });
-    expect(plan.map(({ kind }) => kind)).toEqual(kinds);
-  },
-);
-
-test("a file of unknown age is replaced by the firm's copy, and kept when that was deleted", () => {
-  const local = [{ relativePath: "a", fileSize: 5 }];
-  const live = [{ sourcePath: "a", sizeBytes: 9, contentUpdatedAt: 1, documentId: "d" as never }];
-  expect(planWorkProductReconcile(local, { live, deleted: [] })).toMatchObject([
-    { kind: "pullCloud", localModifiedAt: 0 },
-  ]);
-  const deleted = [{ sourcePath: "a", deletedAt: 9 }];
-  expect(planWorkProductReconcile(local, { live: [], deleted })).toMatchObject([
-    { kind: "conflict", localModifiedAt: 0 },
-  ]);
+  ["as the firm has it", 7, { live: 7 }, undefined],
+  ["an older version of the firm's", 7, { live: 8 }, "pullCloud"],
+  ["one that the firm has not", undefined, { live: 8 }, "upload"],
+  ["unknown there", 7, {}, "upload"],
+  ["deleted there", 7, { deleted: true }, "deleteLocal"],
+  ["deleted there, and changed here", undefined, { deleted: true }, "conflict"],
+  ["deleted there once, and there again", 7, { live: 7, deleted: true }, undefined],
+])("a paper that is %s", (_case, cloudUpdatedAt, cloud: { live?: number; deleted?: boolean }, kind) => {
+  const path = "Generated Documents/a.docx";
+  const local = { relativePath: path, fileName: "a.docx", fileSize: 5, modified: at(1), cloudUpdatedAt };
+  const row = { sourcePath: path, documentId: "d" as never, sizeBytes: 5 };
+  const plan = planWorkProductReconcile([local], {
+    live: cloud.live ? [{ ...row, contentUpdatedAt: cloud.live }] : [],
+    deleted: cloud.deleted ? [{ sourcePath: path, deletedAt: 1 }] : [],
+  });
+  expect(plan.map((action) => action.kind)).toEqual(kind ? [kind] : []);
 });
 
 let saved: { sourcePath: string; sizeBytes: number }[];
 let disk: Record<string, string>;
+let known: Record<string, number>;
 let failuresLeft: number;
 let hold: Promise<void> | undefined;
 const pauses: number[] = [];
@@ -66,7 +48,10 @@ const surroundings = {
   },
   files: {
     readFileBase64: async (_matterId: string, path: string) => btoa(disk[path] ?? ""),
-    listGenerated: async () => Object.keys(disk).map((path) => file(path)),
+    listGenerated: async () => Object.keys(disk).map((path) => file(path, { cloudUpdatedAt: known[path] })),
+    noteSaved: async (_matterId: string, path: string, _version: unknown, cloudUpdatedAt: number) => {
+      known[path] = cloudUpdatedAt;
+    },
   },
   put: async () => {
     await hold;
@@ -88,6 +73,7 @@ const file = (path: string, more: Partial<GeneratedFileEntry> = {}): GeneratedFi
 beforeEach(() => {
   saved = [];
   disk = { "Memo.docx": "memo" };
+  known = {};
   failuresLeft = 0;
   hold = undefined;
   pauses.length = 0;
@@ -142,11 +128,15 @@ test("empty and broken papers stay here, with their reason; other kinds of files
 test("a renamed paper stays one document; what the firm lacks goes up when the matter opens", async () => {
   const sync = createWorkProductSync(surroundings);
   const event = { matterId: "m1", event: "add" as const };
-  await sync.handleEvent({ ...event, ...file("Memo.docx"), renamedFrom: "Draft.docx" });
+  await sync.handleEvent({ ...event, ...file("Memo.docx", { cloudUpdatedAt: 1 }), renamedFrom: "Draft.docx" });
   await sync.handleEvent({ ...event, ...file("Memo.docx"), matterId: "m2" });
   expect(saved).toEqual([]);
-  disk["Written while closed.md"] = "text";
+  // Changed and renamed before the change went up.
+  disk["Letter.md"] = "Dear client";
+  await sync.handleEvent({ ...event, ...file("Letter.md"), renamedFrom: "Draft.md" });
+  expect(saved.map(({ sourcePath }) => sourcePath)).toEqual(["Letter.md"]);
+  disk = { "Memo.docx": "memo", "Written while closed.md": "text" };
   const live = [{ sourcePath: "Memo.docx", sizeBytes: 4, contentUpdatedAt: 1, documentId: "d" as never }];
   await sync.reconcile({ readable: true, live, deleted: [] });
-  expect(saved.map(({ sourcePath }) => sourcePath)).toEqual(["Written while closed.md"]);
+  expect(saved.map(({ sourcePath }) => sourcePath)).toEqual(["Letter.md", "Written while closed.md"]);
 });

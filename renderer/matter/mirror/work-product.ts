@@ -3,7 +3,7 @@ import type { ConvexReactClient } from "convex/react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import type { Api } from "../../../bridge/channels";
-import type { GeneratedFileEntry, WorkspaceFileEvent } from "../../../bridge/records";
+import type { FileVersion, GeneratedFileEntry, WorkspaceFileEvent } from "../../../bridge/records";
 import { contentTypeFor, fileExtension } from "../../../shared/content-types";
 import { errorDetail } from "../../../shared/error-detail";
 import { createLimiter } from "../../../shared/limit";
@@ -27,7 +27,10 @@ type Step = "read" | "upload-url" | "put" | "save";
 export type Surroundings = {
   matterId: Id<"projects">;
   client: Pick<ConvexReactClient, "action" | "mutation">;
-  files: Pick<Api["workspace"], "readFileBase64" | "listGenerated" | "pullCloudFile" | "deleteFile">;
+  files: Pick<
+    Api["workspace"],
+    "readFileBase64" | "exists" | "listGenerated" | "pullCloudFile" | "deleteFile" | "noteSaved"
+  >;
   put: Api["file"]["put"];
   failures: Pick<ReturnType<typeof createSyncFailures>, "markSyncFailed" | "clearSyncFailure">;
   claims: UploadClaims;
@@ -133,9 +136,13 @@ export function createWorkProductSync({
         if (!ok) throw new Error(`S3 PUT failed (${status})`);
         step = "save";
         const stored = { storageKey: ticket.storageKey, sizeBytes };
-        await client.mutation(backend.documents.createGenerated, generatedRecord(matterId, file, stored, Date.now()));
+        const record = generatedRecord(matterId, file, stored, Date.now());
+        const saved = await client.mutation(backend.documents.createGenerated, record);
+        if (saved && sizeBytes === file.fileSize) await noteSaved(file, saved.contentUpdatedAt);
         return true;
       } catch (error) {
+        // Removed or renamed meanwhile: there is nothing left to save.
+        if (step === "read" && !(await files.exists(matterId, relativePath))) return true;
         if (count < MAX_ATTEMPTS) {
           console.warn(`[sync] upload retry ${count}/${MAX_ATTEMPTS} for ${relativePath}:`, error);
           await pause(FIRST_PAUSE_MS * 2 ** (count - 1));
@@ -153,41 +160,61 @@ export function createWorkProductSync({
     }
   }
 
-  async function handleEvent(event: WorkspaceFileEvent): Promise<void> {
-    if (event.matterId !== matterId || event.event === "unlink") return;
-    const { renamedFrom, relativePath } = event;
-    if (!renamedFrom) return upload(event);
-    const place = `${matterId}:${relativePath}`;
-    const outcome = await claims.once(versionOf(event), place, () => rename(renamedFrom, event));
-    if (outcome === "failed") return upload(event);
-    sent.add(versionOf(event));
-    failures.clearSyncFailure(matterId, renamedFrom);
+  /** The firm's times tell later, also after a crash, whether this computer's copy is one that the firm has. */
+  async function noteSaved(file: FileVersion & { relativePath: string }, cloudUpdatedAt: number): Promise<void> {
+    const { relativePath, fileSize, modified } = file;
+    await files
+      .noteSaved(matterId, relativePath, { fileSize, modified }, cloudUpdatedAt)
+      .catch((error) => reportError("work-product-saved-note", error, { matterId }));
   }
 
-  async function rename(fromSourcePath: string, { relativePath, fileName }: GeneratedFileEntry): Promise<boolean> {
+  async function handleEvent(event: WorkspaceFileEvent): Promise<void> {
+    if (event.matterId !== matterId) return;
+    const { relativePath } = event;
+    if (event.event === "unlink") return failures.clearSyncFailure(matterId, relativePath);
+    const { renamedFrom } = event;
+    if (!renamedFrom) return upload(event);
+    // What still goes up under the old name would otherwise come after the new one, as a second document.
+    await running.get(renamedFrom);
+    const place = `${matterId}:${relativePath}`;
+    const outcome = await claims.once(versionOf(event), place, () => rename(renamedFrom, event));
+    failures.clearSyncFailure(matterId, renamedFrom);
+    if (outcome === "failed") return upload(event);
+    sent.add(versionOf(event));
+  }
+
+  /** False when the paper has to go up as well: the firm has none under the old name, or an older text of it. */
+  async function rename(fromSourcePath: string, file: GeneratedFileEntry): Promise<boolean> {
+    const { relativePath, fileName, cloudUpdatedAt } = file;
     try {
       const names = { fromSourcePath, toSourcePath: relativePath, filename: fileName };
-      return (await client.mutation(backend.documents.renameGenerated, { matterId, ...names })).renamed;
+      const { renamed } = await client.mutation(backend.documents.renameGenerated, { matterId, ...names });
+      if (!renamed || cloudUpdatedAt === undefined) return false;
+      await noteSaved(file, cloudUpdatedAt);
+      return true;
     } catch (error) {
       reportError("work-product-rename", error, { matterId });
       return false;
     }
   }
 
-  async function perform(action: ReconcileAction, file: GeneratedFileEntry | undefined): Promise<void> {
-    const { kind, relativePath } = action;
-    if (kind === "upload") return file && upload(file);
+  async function perform(action: ReconcileAction): Promise<void> {
+    const { kind, file } = action;
+    const { relativePath, fileSize, modified } = file;
+    const version = { fileSize, modified };
+    if (kind === "upload") return upload(file);
     if (kind === "pullCloud") {
-      const { documentId } = action;
+      const { documentId, cloudUpdatedAt } = action;
       return inTurn(async () => {
         const { downloadUrl } = await client.action(backend.storage.requestDownloadUrl, { documentId });
-        const { bytes } = await files.pullCloudFile(matterId, relativePath, downloadUrl);
-        console.log(`[sync] "${relativePath}" replaced with the cloud's newer version (${bytes} bytes)`);
+        const pulled = await files.pullCloudFile(matterId, relativePath, downloadUrl, version);
+        await noteSaved({ relativePath, fileSize: pulled.bytes, modified: pulled.modified }, cloudUpdatedAt);
+        console.log(`[sync] "${relativePath}" replaced with the cloud's newer version (${pulled.bytes} bytes)`);
       }).catch((error) => reportError("work-product-reconcile-pull", error, { matterId }));
     }
     if (kind === "deleteLocal") {
       return inTurn(async () => {
-        await files.deleteFile(matterId, relativePath);
+        await files.deleteFile(matterId, relativePath, version);
         await files.deleteFile(matterId, textMirrorPath(relativePath));
       }).catch((error) => reportError("work-product-reconcile-delete", error, { matterId }));
     }
@@ -203,10 +230,7 @@ export function createWorkProductSync({
     /** Once for each opening of the matter: files may have been written while no window was there to hear of them. */
     async reconcile(cloud: CloudListing): Promise<void> {
       try {
-        const local = await files.listGenerated(matterId);
-        const byPath = new Map(local.map((file) => [file.relativePath, file]));
-        const plan = planWorkProductReconcile(local, cloud);
-        await Promise.all(plan.map((action) => perform(action, byPath.get(action.relativePath))));
+        await Promise.all(planWorkProductReconcile(await files.listGenerated(matterId), cloud).map(perform));
       } catch (error) {
         console.warn("[sync] reconciliation listing failed:", error);
         reportError("work-product-reconcile", error, { matterId });

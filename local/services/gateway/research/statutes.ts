@@ -52,10 +52,10 @@ export function lookUpSection(corpus: Corpus, key: string) {
         ...(section.history && { historyNote: section.history }),
         ...(isOlder && { asOfApplied: false }),
         temporalBasis: "as-observed",
-        versionLabel: section.asOf ?? section.version ?? "edition unknown",
+        versionLabel: section.asOf ?? section.version ?? "an unknown day",
         disclaimer: DISCLAIMER,
         provenance: {
-          versionLabel: section.asOf ?? section.version ?? "edition unknown",
+          versionLabel: section.asOf ?? section.version ?? "an unknown day",
           contentHash: createHash("sha256").update(section.text).digest("hex"),
         },
       },

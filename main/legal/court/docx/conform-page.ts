@@ -57,7 +57,7 @@ const CONTENT_TYPES = "[Content_Types].xml";
 
 export type PaperChanges = { edits: Map<string, Edit[]>; newParts: Map<string, string> };
 
-/** Adds a number to the footer of every section, or one new footer to those that have none. */
+/** Adds a number to every footer in use, and one new footer where no earlier section hands one on. */
 export function addPageNumbers(paper: CourtPaper, document: PaperPart, targets: RunTargets): PaperChanges {
   const changes: PaperChanges = { edits: new Map(), newParts: new Map() };
   const relations = paper.part(RELATIONS);
@@ -65,14 +65,22 @@ export function addPageNumbers(paper: CourtPaper, document: PaperPart, targets: 
   if (!relations || !types) return changes;
 
   const number = pageNumberParagraph(targets);
-  const withoutFooter: { section: XmlElement; reference: XmlElement | undefined }[] = [];
-  for (const section of sectionsOf(document)) {
-    const reference = defaultFooter(document.xml, section);
+  const addNumber = (reference: XmlElement | undefined): boolean => {
     const target = footerOf(relations, attributeOf(document.xml, reference, "r:id"));
     const footer = target === undefined ? undefined : paper.part(target);
     const root = footer?.root.children.find(({ name }) => name === "w:ftr");
-    if (!footer || !root) withoutFooter.push({ section, reference });
-    else if (!changes.edits.has(footer.name)) changes.edits.set(footer.name, [append(footer.xml, root, number)]);
+    if (!footer || !root) return false;
+    if (!changes.edits.has(footer.name)) changes.edits.set(footer.name, [append(footer.xml, root, number)]);
+    return true;
+  };
+  const withoutFooter: { section: XmlElement; reference: XmlElement | undefined }[] = [];
+  let isHandedOn = false;
+  for (const section of sectionsOf(document)) {
+    addNumber(footerReference(document.xml, section, "even"));
+    const reference = footerReference(document.xml, section, "default");
+    if (!reference && isHandedOn) continue;
+    isHandedOn = addNumber(reference);
+    if (!isHandedOn) withoutFooter.push({ section, reference });
   }
   if (withoutFooter.length > 0) addFooter(paper, { document, relations, types }, withoutFooter, number, changes);
   return changes;
@@ -124,9 +132,9 @@ export function pageNumberParagraph({ font, sizeHalfPt }: RunTargets): string {
   return `<w:p><w:pPr><w:jc w:val="center"/></w:pPr>${runs.join("")}</w:p>`;
 }
 
-function defaultFooter(xml: string, section: XmlElement): XmlElement | undefined {
+function footerReference(xml: string, section: XmlElement, type: "default" | "even"): XmlElement | undefined {
   return section.children.find(
-    (child) => child.name === "w:footerReference" && attributeOf(xml, child, "w:type") === "default",
+    (child) => child.name === "w:footerReference" && attributeOf(xml, child, "w:type") === type,
   );
 }
 

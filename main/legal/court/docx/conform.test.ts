@@ -157,21 +157,33 @@ test.each<[string, Partial<CourtFormatRecord>, string, string]>([
   expect(bytes && readZipEntry(bytes, "word/document.xml")?.toString()).toContain(`${reference}${repaired}</w:sectPr>`);
 });
 
-test("sections that share a footer get one number, others one new footer", () => {
-  const empty = { "word/footer1.xml": `<w:ftr ${W}>${paragraph("Draft")}</w:ftr>` };
+test("sections that share or inherit a footer keep it with one number, those before it get one new footer", () => {
+  const footers = ["Draft", "Sealed"].map((text) => `<w:ftr ${W}>${paragraph(text)}</w:ftr>`);
+  const relations = [1, 2].map((place) => `<Relationship Id="rId${place}" Target="footer${place}.xml"/>`).join("");
+  const parts = {
+    "word/footer1.xml": footers[0],
+    "word/footer2.xml": footers[1],
+    "word/_rels/document.xml.rels": `<Relationships>${relations}</Relationships>`,
+  };
   const bare = PAGE.replace(/<w:footerReference.*?\/>/, "");
-  const body = `${paragraph("a", PAGE)}${paragraph("b", bare)}${paragraph("c", bare)}${PAGE}`;
-  const { bytes, fixed } = conform(courtPaper(body, empty));
+  const both = PAGE.replace("<w:footerReference", '<w:footerReference w:type="even" r:id="rId2"/>$&');
+  const body = `${paragraph("a", bare)}${paragraph("b", bare)}${paragraph("c", both)}${paragraph("d", PAGE)}${bare}`;
+  const { bytes, fixed } = conform(courtPaper(body, parts));
   expect(fixed.map(({ requirement }) => requirement)).toEqual(["pagination"]);
   const zip = bytes && openZip(bytes);
   const text = (name: string) => zip?.read(name)?.toString() ?? "";
-  expect(text("word/footer1.xml").match(/ PAGE /g)).toHaveLength(1);
-  expect(text("word/footer1.xml")).toContain("Draft");
-  expect(text("word/footer2.xml").match(/ PAGE /g)).toHaveLength(1);
+  for (const [name, kept] of [
+    ["word/footer1.xml", "Draft"],
+    ["word/footer2.xml", "Sealed"],
+    ["word/footer3.xml", ""],
+  ] as const) {
+    expect(text(name)).toContain(kept);
+    expect(text(name).match(/ PAGE /g)).toHaveLength(1);
+  }
   expect(text("word/document.xml").match(/r:id="rIdCourtPage1"/g)).toHaveLength(2);
   expect(text("word/document.xml")).toContain("<w:document xmlns:r=");
   expect(text("word/_rels/document.xml.rels")).toContain('Id="rIdCourtPage1"');
-  expect(text("[Content_Types].xml")).toContain('PartName="/word/footer2.xml"');
+  expect(text("[Content_Types].xml")).toContain('PartName="/word/footer3.xml"');
 });
 
 test("a paper that can't be mended is left as it was", () => {

@@ -1,0 +1,198 @@
+/**
+ * A lawyer's computer with the folder of one matter: those parts of the application that keep the folder and the firm
+ * in step, without its screens. It may lose its network, fill its disk, and lose its power at any moment.
+ */
+import { mkdirSync, writeFileSync } from "node:fs";
+import { readFile } from "node:fs/promises";
+import { join } from "node:path";
+import { setTimeout as pause } from "node:timers/promises";
+import { watch as watchFolder } from "chokidar";
+import type { ConvexHttpClient } from "convex/browser";
+import { api } from "../../../backend/_generated/api";
+import type { Id } from "../../../backend/_generated/dataModel";
+import { putBytes, streamToFile } from "../../../main/account/transfer";
+import { createDeliveryGate } from "../../../main/workspace/generated/delivery-gate";
+import { createFileRecords } from "../../../main/workspace/generated/file-records";
+import { createFirmCopies, removeFile } from "../../../main/workspace/generated/firm-copies";
+import { createHostWrites } from "../../../main/workspace/generated/host-writes";
+import { createRunningTurns } from "../../../main/workspace/generated/running-turns";
+import { createGeneratedWatcher } from "../../../main/workspace/generated/watcher";
+import { createWorkspaceRoots } from "../../../main/workspace/roots";
+import { createKeyedJsonStore } from "../../../main/workspace/stores/keyed-json";
+import { createSyncFailures } from "../../../renderer/matter/mirror/sync-failures";
+import { createWorkProductSync, type Surroundings } from "../../../renderer/matter/mirror/work-product";
+
+export type Troubles = { isOffline: boolean; isDiskFull: boolean };
+export type Computer = ReturnType<typeof turnOn>;
+
+const NEVER = new Promise<never>(() => undefined);
+/** The real waits, shortened: what counts is their order. */
+const STEADY = { stabilityThreshold: 25, pollInterval: 10 };
+const SETTLE_MS = 40;
+
+export function turnOn({
+  userData,
+  client,
+  matterId,
+  troubles,
+}: {
+  userData: string;
+  client: Pick<ConvexHttpClient, "query" | "mutation" | "action">;
+  matterId: Id<"projects">;
+  troubles: Troubles;
+}) {
+  let isOn = true;
+  let busy = 0;
+  /** Whoever waits for an answer when the power goes never gets it; what was asked may have been done. */
+  const whileOn = async <T>(job: () => Promise<T>): Promise<T> => {
+    if (!isOn) return NEVER;
+    busy++;
+    try {
+      const answer = await job();
+      return isOn ? answer : await NEVER;
+    } catch (error) {
+      if (!isOn) return await NEVER;
+      throw error;
+    } finally {
+      busy--;
+    }
+  };
+  const overNetwork = <T>(job: () => Promise<T>) =>
+    whileOn(async () => {
+      requireNetwork(troubles);
+      const answer = await job();
+      requireNetwork(troubles);
+      return answer;
+    });
+
+  const report = () => undefined;
+  const roots = createWorkspaceRoots({ userData, currentUserId: () => "anna", reportCaught: report });
+  const { root, generated: folder } = roots.ensureWorkspace(matterId);
+  const matterRoot = () => root;
+  const hostWrites = createHostWrites();
+  const firmCopies = createFirmCopies({
+    store: createKeyedJsonStore({
+      // Below a file no folder can be made, nor on a full disk.
+      dir: () => join(userData, troubles.isDiskFull ? "full/saved" : "saved"),
+      empty: () => ({}),
+      ...{ area: "saved", report },
+    }),
+    ...{ roots, hostWrites },
+    download: (url, path, options) =>
+      streamToFile(url, path, {
+        ...{ ...options, attempts: 1 },
+        onProgress() {
+          requireNetwork(troubles);
+          if (troubles.isDiskFull || !isOn) throw Object.assign(new Error("no space left"), { code: "ENOSPC" });
+        },
+      }),
+  });
+  writeFileSync(join(userData, "full"), "");
+
+  const gate = createDeliveryGate({ checks: [], matterRoot, reportError: report });
+  const records = createFileRecords({
+    ...{ matterRoot, gate, savedAt: firmCopies.savedAt, reportCaught: report },
+    docTypeFor: async () => undefined,
+    provenanceFor: async () => undefined,
+  });
+  const turns = createRunningTurns(report);
+  const watcher = createGeneratedWatcher({
+    ...{ matterRoot, records, gate, firmCopies, hostWrites, reportCaught: report, settleMs: SETTLE_MS },
+    watch: (path, options) => watchFolder(path, { ...options, awaitWriteFinish: STEADY }),
+    isTurnRunning: turns.isRunning,
+    onGone: report,
+    send: (event) => void (isOn && whileOn(async () => sync?.handleEvent(event))),
+  });
+
+  const atHome =
+    <Args extends unknown[], Answer>(job: (...args: Args) => Promise<Answer>) =>
+    (...args: Args) =>
+      whileOn(() => job(...args));
+  const failures = createSyncFailures();
+  const places = new Map<string, Promise<unknown>>();
+  const surroundings = {
+    ...{ matterId, failures, isFirstReport: () => false, onSaved: report, pause: () => pause(5) },
+    client: {
+      action: (reference: never, args: never) => overNetwork(() => client.action(reference, args)),
+      mutation: (reference: never, args: never) => overNetwork(() => client.mutation(reference, args)),
+    },
+    put: (url: string, headers: Record<string, string>, content: string) =>
+      overNetwork(() => putBytes(url, headers, Buffer.from(content, "base64"), { attempts: 1 })),
+    files: {
+      readFileBase64: atHome((_id: string, path: string) => readFile(join(root, path), "base64")),
+      exists: atHome((_id: string, path: string) =>
+        readFile(join(root, path)).then(
+          () => true,
+          () => false,
+        ),
+      ),
+      listGenerated: atHome((id: string) => records.list(id)),
+      pullCloudFile: atHome(firmCopies.pull),
+      noteSaved: atHome(firmCopies.noteSaved),
+      deleteFile: atHome((_id: string, path: string, version?: never) => removeFile(join(root, path), version)),
+    },
+    claims: {
+      /** One window: what the browser's own locks do among several. */
+      once(_version: string, place: string, work: () => Promise<boolean>) {
+        const outcome = (places.get(place) ?? Promise.resolve())
+          .then(work)
+          .then((isDone) => (isDone ? "done" : "failed"));
+        places.set(
+          place,
+          outcome.catch(() => undefined),
+        );
+        return outcome;
+      },
+    },
+  } as unknown as Surroundings;
+
+  let sync: ReturnType<typeof createWorkProductSync> | undefined;
+
+  return {
+    folder,
+    turns,
+    failures,
+
+    /** As the matter's screen does: follow the folder, then compare it with the firm's list as soon as that arrives. */
+    async openMatter(): Promise<void> {
+      await watcher.unwatch(matterId);
+      const opened = createWorkProductSync(surroundings);
+      sync = opened;
+      await watcher.watch(matterId);
+      void whileOn(async () => {
+        while (isOn && sync === opened) {
+          const cloud = await client
+            .query(api.documents.listGeneratedForReconcile, { matterId })
+            .catch(() => undefined);
+          if (cloud && !troubles.isOffline) return opened.reconcile(cloud);
+          await pause(10);
+        }
+      });
+    },
+
+    async closeMatter(): Promise<void> {
+      sync = undefined;
+      await watcher.unwatch(matterId);
+    },
+
+    /** Until nothing has been under way for a moment. */
+    async settled(): Promise<void> {
+      for (let quiet = 0; quiet < 3; quiet = busy > 0 ? 0 : quiet + 1) await pause(SETTLE_MS);
+    },
+
+    /** What lay half written when the power went stays so. */
+    async powerOff(): Promise<void> {
+      isOn = false;
+      sync = undefined;
+      await watcher.unwatchAll();
+      mkdirSync(folder, { recursive: true });
+      for (const name of ["Memo.md.part", ".Memo.md.0a1b.part"]) writeFileSync(join(folder, name), "half a");
+      // Steps that had begun end within a moment; the next life must not meet them.
+      await pause(20);
+    },
+  };
+}
+
+function requireNetwork({ isOffline }: Troubles): void {
+  if (isOffline) throw new TypeError("fetch failed");
+}

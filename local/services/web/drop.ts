@@ -1,0 +1,108 @@
+/** The page on which somebody outside the firm sends the files that a lawyer asked for. */
+import { readFileSync } from "node:fs";
+import { join } from "node:path";
+import { newKey } from "../../../backend/lib/storage";
+import type { Backend } from "../backend";
+import { projectFolder } from "../files";
+import { bodyOf, type Exchange, HttpError, sendJson } from "../http";
+import type { Objects } from "../storage/objects";
+import { html, type Markup } from "./html";
+import { page } from "./pages";
+
+const MAX_FILE_GB = 2;
+const MAX_FILE_BYTES = MAX_FILE_GB * 1024 ** 3;
+
+type FileRequest = {
+  recipientName: string;
+  note: string | null;
+  expiresAt: number;
+  sender: string;
+  firmName: string;
+  folder: string;
+};
+
+export type DropBox = (exchange: Exchange) => Promise<void>;
+
+/** Answers `/drop/SECRET`: the page to a browser, and each file that the page sends. */
+export function createDropBox(backend: Pick<Backend, "runInternal">, objects: Objects): DropBox {
+  const find = async (secret: string) =>
+    (await backend.runInternal("fileRequests:forVisitor", { secret })) as FileRequest | null;
+
+  async function receive(exchange: Exchange, secret: string, request: FileRequest): Promise<void> {
+    const filename = exchange.url.searchParams.get("name") ?? "";
+    const storageKey = newKey(request.folder, filename);
+    const { headers } = exchange.request;
+    const { size } = await objects.put(storageKey, limited(exchange), headers["content-type"] ?? "");
+    try {
+      if (size === 0) throw new HttpError(400, "This file is empty.");
+      // The link may have ended while a large file was on its way.
+      if (!(await find(secret))) throw new HttpError(410, ENDED);
+      const upload = { secret, filename, fromName: request.recipientName, sizeBytes: size, storageKey };
+      await backend.runInternal("fileRequests:receive", upload);
+    } catch (error) {
+      await objects.remove(storageKey);
+      throw error;
+    }
+    sendJson(exchange, {});
+  }
+
+  return async (exchange) => {
+    const secret = exchange.url.pathname.slice("/drop/".length);
+    const request = await find(secret);
+    if (exchange.request.method === "POST") {
+      if (!request) throw new HttpError(410, ENDED);
+      return receive(exchange, secret, request);
+    }
+    const body = request ? dropPage(request) : endedPage;
+    exchange.response.writeHead(request ? 200 : 410, {
+      "content-type": "text/html; charset=utf-8",
+      "cache-control": "no-store",
+      // The address is the key: no other site may learn it, and no other page may frame this one.
+      "referrer-policy": "no-referrer",
+      "content-security-policy": "default-src 'self'; frame-ancestors 'none'",
+    });
+    exchange.response.end(page("Send files", body, "outsider").text);
+  };
+}
+
+const ENDED = "This link has ended.";
+
+async function* limited({ request }: Exchange): AsyncGenerator<Buffer> {
+  let size = 0;
+  for await (const chunk of bodyOf(request)) {
+    size += chunk.length;
+    if (size > MAX_FILE_BYTES) throw new HttpError(413, `Files may have up to ${MAX_FILE_GB} GB.`);
+    yield chunk;
+  }
+}
+
+const endedPage = html`
+<section class="narrow">
+  <h1>${ENDED}</h1>
+  <p>Ask the person who sent it to you for a new one. Files that you sent before have arrived.</p>
+</section>`;
+
+function dropPage({ recipientName, note, expiresAt, sender, firmName }: FileRequest): Markup {
+  const until = new Date(expiresAt).toLocaleDateString("en-US", { dateStyle: "long", timeZone: "UTC" });
+  return html`
+<section class="narrow drop">
+  <p class="caps">${firmName}</p>
+  <h1>Send files to ${sender}</h1>
+  <p class="muted">For ${recipientName}. Nobody but the firm can open what you send.</p>
+  ${note && html`<blockquote>${note}</blockquote>`}
+  <label class="zone">
+    <input type="file" multiple>
+    <b>Choose files</b>
+    <span>or drop them here, up to ${MAX_FILE_GB} GB each</span>
+  </label>
+  <ul class="card sent" aria-live="polite" hidden></ul>
+  <p class="muted"><small>The link works until ${until}.</small></p>
+  <noscript><p class="note">Sending files needs JavaScript. Please turn it on for this page.</p></noscript>
+  <script src="/drop.js"></script>
+</section>`;
+}
+
+export function sendDropScript({ response }: Exchange): void {
+  response.writeHead(200, { "content-type": "text/javascript; charset=utf-8" });
+  response.end(readFileSync(join(projectFolder, "local/services/web/drop-page.js")));
+}
