@@ -46,7 +46,8 @@ export function AskPalette({ onClose }: { onClose: () => void }) {
     leave(() => {
       if (matterId) setPendingAsk(matterId, question, { autoSend: true });
       else if (activeOrg) setPendingDeskAsk(activeOrg._id, question);
-      navigate(matterId ? `/matters/${matterId}` : "/desk");
+      const target = matterId ? `/matters/${matterId}` : "/desk";
+      if (pathname !== target) navigate(target); // There it would only lead away from the answer.
     });
   };
   const onKey = (press: KeyboardEvent): boolean => {
