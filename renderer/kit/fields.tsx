@@ -47,19 +47,16 @@ export function Field({
   );
 }
 
-type Typed = { value: string; onChange: (value: string) => void };
+/** What a labelled control takes beside the attributes of its element. */
+type Typed<Attributes> = FieldProps & { value: string; onChange: (value: string) => void } & Omit<
+    Attributes,
+    "onChange" | "value"
+  >;
 
-export function TextField({
-  label,
-  optional,
-  hint,
-  error,
-  onChange,
-  className = "",
-  ...rest
-}: FieldProps & Typed & Omit<InputHTMLAttributes<HTMLInputElement>, "onChange" | "value">) {
+export function TextField({ onChange, className = "", ...props }: Typed<InputHTMLAttributes<HTMLInputElement>>) {
+  const [field, rest] = splitField(props);
   return (
-    <Field label={label} optional={optional} hint={hint} error={error}>
+    <Field {...field}>
       {(aria) => (
         <input
           type="text"
@@ -74,16 +71,13 @@ export function TextField({
 }
 
 export function TextAreaField({
-  label,
-  optional,
-  hint,
-  error,
   onChange,
   className = "",
-  ...rest
-}: FieldProps & Typed & Omit<TextareaHTMLAttributes<HTMLTextAreaElement>, "onChange" | "value">) {
+  ...props
+}: Typed<TextareaHTMLAttributes<HTMLTextAreaElement>>) {
+  const [field, rest] = splitField(props);
   return (
-    <Field label={label} optional={optional} hint={hint} error={error}>
+    <Field {...field}>
       {(aria) => (
         <textarea
           rows={3}
@@ -98,21 +92,14 @@ export function TextAreaField({
 }
 
 export function SelectField({
-  label,
-  optional,
-  hint,
-  error,
   options,
   onChange,
   className = "",
-  ...rest
-}: FieldProps &
-  Typed & { options: readonly { value: string; label: string }[] } & Omit<
-    SelectHTMLAttributes<HTMLSelectElement>,
-    "onChange" | "value"
-  >) {
+  ...props
+}: Typed<SelectHTMLAttributes<HTMLSelectElement>> & { options: readonly { value: string; label: string }[] }) {
+  const [field, rest] = splitField(props);
   return (
-    <Field label={label} optional={optional} hint={hint} error={error}>
+    <Field {...field}>
       {(aria) => (
         <span className={`relative block ${className}`}>
           <select
@@ -135,6 +122,10 @@ export function SelectField({
       )}
     </Field>
   );
+}
+
+function splitField<Props extends FieldProps>({ label, optional, hint, error, ...rest }: Props) {
+  return [{ label, optional, hint, error }, rest] as const;
 }
 
 /** A check box with words beside it, or with a name only (`label`) in a list. */

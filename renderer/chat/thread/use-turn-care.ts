@@ -2,6 +2,7 @@ import { useMutation } from "convex/react";
 import { useEffect } from "react";
 import { api } from "../../../backend/_generated/api";
 import { usePlatform } from "../../frame/platform";
+import { isOnlyWindow } from "../../frame/windows";
 import { reportOnly, useLatest } from "../../kit";
 import { resumeLocalTurn } from "../turn/local-turn";
 import { isLeftByEarlierRun } from "../turn/orphaned-reply";
@@ -39,6 +40,7 @@ export function useTurnCare(chatId: ChatId, newest: ChatMessage | undefined): vo
     const message = latest.current;
     if (!streamingId || message?._id !== streamingId || !isLeftByEarlierRun(streamingId)) return;
     const close = async () => {
+      if (!(await isOnlyWindow())) return; // Another one may be writing it.
       // A blank note changes nothing, and tells whether a turn is there to take it.
       if (await agent.interject(chatId, "")) return;
       await writers.patchAssistant({

@@ -46,7 +46,8 @@ export function AskPalette({ onClose }: { onClose: () => void }) {
     leave(() => {
       if (matterId) setPendingAsk(matterId, question, { autoSend: true });
       else if (activeOrg) setPendingDeskAsk(activeOrg._id, question);
-      navigate(matterId ? `/matters/${matterId}` : "/desk");
+      const target = matterId ? `/matters/${matterId}` : "/desk";
+      if (pathname !== target) navigate(target); // There it would only lead away from the answer.
     });
   };
   const onKey = (press: KeyboardEvent): boolean => {
@@ -119,6 +120,7 @@ function Suggestions(props: {
       {props.items.map((item, place) => (
         <button
           key={`${item.kind} ${item.id}`}
+          ref={place === props.selection ? keepInView : undefined}
           type="button"
           tabIndex={-1}
           onPointerMove={() => props.onSelect(place)}
@@ -134,6 +136,8 @@ function Suggestions(props: {
     </div>
   );
 }
+
+const keepInView = (row: HTMLElement | null) => row?.scrollIntoView({ block: "nearest" });
 
 const ICON = { matter: "briefcase", client: "clients", nav: undefined } as const;
 const KIND = { matter: "Matter", client: "Client", nav: "Page" };

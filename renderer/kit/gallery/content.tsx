@@ -176,10 +176,6 @@ const SIZES = ["xs", "sm", "md", "lg"] as const;
 
 const OUTSIDE_TEXT = `**No.** The notice came *eleven days* late, see [the court's page](https://court.example/rules).
 
-| 2026 | What happened |
-| --- | --- |
-| March 5 | Last day for notice |
-
 <script>alert(1)</script> <button>Not a button</button>
 
 [Not a link](javascript:alert(1)) ![A tracking pixel](https://elsewhere.example/p.gif)`;
@@ -220,11 +216,22 @@ export function Texts() {
         <InertImage src="https://elsewhere.example/p.gif" alt="Loading dock" />
       </Specimen>
       <Specimen name="Prose" use="Reading prose: terms, notes, descriptions.">
-        <Prose>{"## Notice\n\nNotice is effective **on receipt**.\n\n- By courier\n- By certified mail"}</Prose>
+        <Prose>{TERMS}</Prose>
       </Specimen>
     </>
   );
 }
+
+const TERMS = `## Notice
+
+Notice is effective **on receipt**.
+
+- By courier
+- By certified mail
+
+| 2026 | What happened |
+| --- | --- |
+| March 5 | Last day for notice |`;
 
 const SIZES_OF_TYPE = [
   ["text-figure font-medium", "18 matters"],
