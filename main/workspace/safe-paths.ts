@@ -6,6 +6,7 @@ import { constants, lstatSync, readdirSync, readlinkSync } from "node:fs";
 import { access, mkdir, open, opendir, readFile, rename } from "node:fs/promises";
 import { dirname, isAbsolute, join, parse, relative, resolve, sep } from "node:path";
 import { errorCode } from "../../shared/reports";
+import { textMirrorPath } from "../../shared/text-mirror";
 import { CORPUS_ROOTS, isCorpusRelPath, TOLVO_TEXT_DIR } from "../../shared/workspace-paths";
 import { replaceFile } from "../account/replace-file";
 
@@ -133,7 +134,7 @@ export async function ensureLocal(
 }
 
 export async function ensureTextMirror(root: string, relPath: string, hydrateText?: HydrateText): Promise<boolean> {
-  const path = resolveInRoot(root, `${TOLVO_TEXT_DIR}/${relPath}.txt`);
+  const path = resolveInRoot(root, textMirrorPath(relPath));
   if (await exists(path)) return true;
   if (!hydrateText || !isCorpusRelPath(relPath)) return false;
   return (await hydrateText(relPath)) && (await exists(path));
@@ -191,7 +192,7 @@ export function listSourceRelsWithMirror(root: string, report: ReportListing): s
 export async function readSourceMirrorText(root: string, corpusRelPath: string): Promise<string | null> {
   for (const corpus of CORPUS_ROOTS) {
     try {
-      return await readFile(resolveInRoot(root, `${TOLVO_TEXT_DIR}/${corpus}/${corpusRelPath}.txt`), "utf8");
+      return await readFile(resolveInRoot(root, textMirrorPath(`${corpus}/${corpusRelPath}`)), "utf8");
     } catch (error) {
       if (!isAbsence(error)) throw error;
     }

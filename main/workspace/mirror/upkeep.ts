@@ -5,6 +5,7 @@ import { join } from "node:path";
 import { createLimiter } from "../../../shared/limit";
 import type { ReportCaught } from "../../../shared/reports";
 import { inSlices } from "../../../shared/slices";
+import { textMirrorPath } from "../../../shared/text-mirror";
 import {
   CLIENT_FILES_DIR,
   CORPUS_ROOTS,
@@ -86,7 +87,7 @@ export function createMirrorUpkeep({
           const file = `${folder}/${name}`;
           if (isAccountedFor(known, pathOf(file)) || isBeingWritten(join(root, file))) continue;
           // With its text; a text has none.
-          for (const gone of [file, textPath(file)]) await rm(join(root, gone), { force: true });
+          for (const gone of [file, textMirrorPath(file)]) await rm(join(root, gone), { force: true });
           removed++;
         }
       };
@@ -105,5 +106,4 @@ function isBeingWritten(path: string): boolean {
   return (statSync(path, { throwIfNoEntry: false })?.mtimeMs ?? 0) > Date.now() - LONGEST_WRITE_MS;
 }
 
-const textPath = (path: string) => `${TOLVO_TEXT_DIR}/${path}.txt`;
 const sourceOfText = (path: string) => path.slice(TOLVO_TEXT_DIR.length + 1).replace(/\.txt$/, "");

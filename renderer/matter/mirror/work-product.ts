@@ -7,9 +7,9 @@ import type { FileVersion, GeneratedFileEntry, WorkspaceFileEvent } from "../../
 import { contentTypeFor, fileExtension } from "../../../shared/content-types";
 import { errorDetail } from "../../../shared/error-detail";
 import { createLimiter } from "../../../shared/limit";
+import { textMirrorPath } from "../../../shared/text-mirror";
 import { reportCaught, reportError } from "../../frame/session/report";
 import { generatedRecord } from "./generated-record";
-import { textMirrorPath } from "./plan";
 import { type CloudListing, planWorkProductReconcile, type ReconcileAction } from "./reconcile";
 import type { createSyncFailures } from "./sync-failures";
 import type { UploadClaims } from "./upload-claims";
