@@ -72,15 +72,20 @@ export function createMatterDocuments({
     return fresh && { catalog: fresh, documentId: fresh.index.find(path) };
   }
 
-  /** Whoever needs the same document at the same time shares one download. */
-  function downloadTo(matterId: string, documentId: string, relPath: string): Promise<void> {
+  /** Whoever needs the same document at the same time shares one download. `inTurn` may hold back the transfer. */
+  function downloadTo(
+    matterId: string,
+    documentId: string,
+    relPath: string,
+    inTurn: <T>(transfer: () => Promise<T>) => Promise<T> = (transfer) => transfer(),
+  ): Promise<void> {
     const path = roots.resolveInWorkspace(matterId, relPath);
     const running = fetching.get(path);
     if (running) return running;
     const started = (async () => {
       const url = await backend.downloadUrl(documentId);
       if (!url) throw new Error("not signed in");
-      await stream(url, path, roots.matterWriteGuard(matterId, relPath));
+      await inTurn(() => stream(url, path, roots.matterWriteGuard(matterId, relPath)));
     })().finally(() => fetching.delete(path));
     fetching.set(path, started);
     return started;

@@ -142,7 +142,7 @@ export function createWorkProductSync({
         return true;
       } catch (error) {
         // Removed or renamed meanwhile: there is nothing left to save.
-        if (step === "read" && !(await files.exists(matterId, relativePath))) return true;
+        if (step === "read" && !(await files.exists(matterId, relativePath))) return false;
         if (count < MAX_ATTEMPTS) {
           console.warn(`[sync] upload retry ${count}/${MAX_ATTEMPTS} for ${relativePath}:`, error);
           await pause(FIRST_PAUSE_MS * 2 ** (count - 1));
