@@ -66,9 +66,19 @@ test("a note, a reload and a stop lose nothing, and a colleague sees it all", as
   await page.unroute("**/*.js");
   await other.getByText("Unheard 20.").waitFor();
 
+  // The same with a note that waits below the answer for a step to end.
+  const slow = { command: "python3", args: ["-c", "import time; time.sleep(4)"] };
+  await scriptModel({ steps: [{ tool: "run", input: slow }] }, { steps: [{ text: "With the note." }] });
+  await ask(page, "Count the days.");
+  await page.getByText("Running analysis").waitFor();
+  await ask(page, "Business days.");
+  await page.getByText("Finishing the current step, then your note.").waitFor();
+  await page.reload();
+  await page.getByText("With the note.").waitFor();
+
   // Another window on the same chat takes the running answer for nobody else's, and who types on loses no letter.
   const second = await openWindow(new URL(page.url()).hash.slice(1));
-  await second.getByText("Unheard 20.").waitFor();
+  await second.getByText("With the note.").waitFor();
   await scriptModel({ steps: [{ text: paragraphs("Stopped", 30) }] });
   await ask(page, "Tell me everything.");
   await page.keyboard.type("And then");

@@ -64,7 +64,7 @@ export function MatterHeader({ matterId }: { matterId: string }) {
 }
 
 const Crumb = (props: { kind: string; tip: string; onKind: () => void; children: ReactNode }) => (
-  <div className="grid min-w-12 justify-items-start font-medium text-soft last:font-semibold last:text-ink">
+  <div className="grid min-w-12 justify-items-start font-medium text-soft not-last:shrink-10 last:font-semibold last:text-ink">
     <button
       type="button"
       data-tip={props.tip}
