@@ -36,6 +36,9 @@ test("the kit's layers open, close and give focus back by keyboard alone", async
   await page.keyboard.press("Control+k");
   const dialog = page.getByRole("dialog");
   expect(await dialog.evaluateAll((open) => open.map((one) => one.contains(document.activeElement)))).toEqual([true]);
+  await dialog.getByRole("checkbox").check();
+  await dialog.getByRole("button", { name: "Accept and continue" }).click();
+  await dialog.waitFor({ state: "detached" });
 });
 
 test("whoever waits at a gate is told why", async () => {

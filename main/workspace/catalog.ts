@@ -2,6 +2,7 @@
 import type { FunctionReturnType } from "convex/server";
 import type { api } from "../../backend/_generated/api";
 import { inSlices } from "../../shared/slices";
+import { isArriving } from "../../shared/text-mirror";
 import {
   CLIENT_FILES_DIR,
   type CorpusDocRef,
@@ -33,8 +34,6 @@ export type Catalog = {
   isImporting: boolean;
 };
 
-const BUSY = new Set<DocumentRow["status"]>(["pending", "processing", "processing_ocr"]);
-
 export function toCatalogDocument(row: DocumentRow): CatalogDocument {
   const { _id: id, filename, relativePath, createdAt, updatedAt = createdAt, source, sizeBytes, status } = row;
   return {
@@ -51,7 +50,7 @@ export async function buildCatalog({ matter, client, related }: MatterFeeds): Pr
     const isOwn = docs === matter || docs === client;
     await inSlices(docs, (document) => {
       documents.set(document.id, document);
-      isImporting ||= isOwn && BUSY.has(document.status);
+      isImporting ||= isOwn && isArriving(document);
     });
   }
   const index = createPathIndex();

@@ -1,7 +1,7 @@
 /** Fetches a matter's documents into its workspace when the assistant needs them: the files, their texts, their pictures. */
 import { existsSync, statSync } from "node:fs";
 import { relative, sep } from "node:path";
-import { TOLVO_TEXT_DIR } from "../../shared/workspace-paths";
+import { readMirrorText, textMirrorPath } from "../../shared/text-mirror";
 import { buildCatalog, type Catalog, type MatterFeeds } from "./catalog";
 import { type Hydrate, type HydrateText, type LocalResult, writeFileInRoot } from "./safe-paths";
 import { createKeyedCache } from "./stores/keyed-cache";
@@ -10,7 +10,6 @@ const CATALOG_TTL_MS = 60_000;
 /** A miss reads the list again unless it is younger than this. */
 const MISS_RELOAD_MS = 5_000;
 const OVERSIZE_BYTES = 200_000_000;
-const PAGES_PER_QUERY = 400;
 const NOT_READABLE = "not signed in or matter not readable";
 
 /** Every call answers null when nobody is signed in. */
@@ -72,15 +71,20 @@ export function createMatterDocuments({
     return fresh && { catalog: fresh, documentId: fresh.index.find(path) };
   }
 
-  /** Whoever needs the same document at the same time shares one download. */
-  function downloadTo(matterId: string, documentId: string, relPath: string): Promise<void> {
+  /** Whoever needs the same document at the same time shares one download. `inTurn` may hold back the transfer. */
+  function downloadTo(
+    matterId: string,
+    documentId: string,
+    relPath: string,
+    inTurn: <T>(transfer: () => Promise<T>) => Promise<T> = (transfer) => transfer(),
+  ): Promise<void> {
     const path = roots.resolveInWorkspace(matterId, relPath);
     const running = fetching.get(path);
     if (running) return running;
     const started = (async () => {
       const url = await backend.downloadUrl(documentId);
       if (!url) throw new Error("not signed in");
-      await stream(url, path, roots.matterWriteGuard(matterId, relPath));
+      await inTurn(() => stream(url, path, roots.matterWriteGuard(matterId, relPath)));
     })().finally(() => fetching.delete(path));
     fetching.set(path, started);
     return started;
@@ -129,9 +133,9 @@ export function createMatterDocuments({
         const document = found?.documentId ? found.catalog.documents.get(found.documentId) : undefined;
         const catalogPath = document && found?.catalog.index.paths.get(document.id);
         if (!catalogPath || document.status !== "ready") return false;
-        const mirrorPath = `${TOLVO_TEXT_DIR}/${catalogPath}.txt`;
+        const mirrorPath = textMirrorPath(catalogPath);
         if (!isCurrent(roots.resolveInWorkspace(matterId, mirrorPath), document.changedAt)) {
-          const text = await readPages((start) => backend.extractedPages(document.id, start, PAGES_PER_QUERY));
+          const text = await readMirrorText((start, limit) => backend.extractedPages(document.id, start, limit));
           if (text === undefined) return false;
           await writeFileInRoot(roots.matterWorkspaceRoot(matterId), mirrorPath, text);
         }
@@ -200,22 +204,6 @@ export function createMatterDocuments({
 
     invalidateCorpusCatalog: catalogs.invalidate,
   };
-}
-
-/** The pages with their markers, by which quotations name the page; nothing when there is no text. */
-async function readPages(
-  read: (startPage: number) => Promise<{ pageNumber: number; text?: string }[] | null>,
-): Promise<string | undefined> {
-  const pages: string[] = [];
-  for (let start = 1; ; ) {
-    const window = await read(start);
-    if (!window) return undefined; // Signed out in the middle: half a text would pass for the whole.
-    for (const { pageNumber, text } of window) pages.push(`[p.${pageNumber}]\n${text ?? ""}`);
-    const last = window.at(-1);
-    if (!last || window.length < PAGES_PER_QUERY) break;
-    start = last.pageNumber + 1;
-  }
-  return pages.length > 0 ? pages.join("\n\n") : undefined;
 }
 
 function isCurrent(path: string, changedAt: number): boolean {

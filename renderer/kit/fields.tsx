@@ -138,19 +138,19 @@ export function CheckBox(props: {
 }) {
   return (
     <label className="inline-flex cursor-pointer items-start gap-2.5 has-disabled:cursor-not-allowed has-disabled:opacity-50">
-      <span className="relative mt-0.5 grid size-4 flex-none place-items-center after:absolute after:-inset-1">
+      <span className="mt-0.5 grid size-4 flex-none place-items-center">
         <input
           type="checkbox"
           checked={props.checked}
           disabled={props.disabled}
           aria-label={props.label}
           onChange={(event) => props.onChange(event.target.checked)}
-          className="peer col-start-1 row-start-1 size-4 cursor-[inherit] appearance-none rounded-mark border border-line-field bg-surface checked:border-action checked:bg-action"
+          className="peer relative col-start-1 row-start-1 size-4 cursor-[inherit] appearance-none after:absolute after:-inset-1.5 rounded-mark border border-line-field bg-surface checked:border-action checked:bg-action"
         />
         <Check
           aria-hidden="true"
           strokeWidth={3}
-          className="pointer-events-none col-start-1 row-start-1 size-3 text-on-action opacity-0 peer-checked:opacity-100"
+          className="pointer-events-none relative col-start-1 row-start-1 size-3 text-on-action opacity-0 peer-checked:opacity-100"
         />
       </span>
       {props.children}

@@ -1,17 +1,11 @@
 /** The pieces that every screen is made of. A development build shows them all at `#/kit`. */
-
-// People, glyphs and text from outside
 export * from "./addresses";
 export * from "./avatar";
 export * from "./avatar-url";
-// What is pressed and typed in
 export * from "./buttons";
-// What a page is laid out with
 export * from "./collapse";
 export * from "./column-sort";
-// What lies over the page
 export * from "./context-menu";
-// Words, rules and reports
 export * from "./courts";
 export * from "./drawer";
 export * from "./editions";

@@ -86,10 +86,10 @@ export function InertImage({ src, alt }: { src?: unknown; alt?: string }) {
 }
 
 const Heading2 = ({ children }: { children?: ReactNode }) => (
-  <h2 className="mt-6 mb-2 text-[15px] font-semibold first:mt-0">{children}</h2>
+  <h2 className="mt-6 mb-2 text-[15px] font-semibold text-ink first:mt-0">{children}</h2>
 );
 const Heading3 = ({ children }: { children?: ReactNode }) => (
-  <h3 className="mt-5 mb-1 font-semibold first:mt-0">{children}</h3>
+  <h3 className="mt-5 mb-1 font-semibold text-ink first:mt-0">{children}</h3>
 );
 
 const PROSE: Components = {

@@ -2,13 +2,24 @@
 import { statSync } from "node:fs";
 import { rm } from "node:fs/promises";
 import { join } from "node:path";
+import { createLimiter } from "../../../shared/limit";
 import type { ReportCaught } from "../../../shared/reports";
 import { inSlices } from "../../../shared/slices";
-import { CORPUS_ROOTS, isAccountedFor, RELATED_MATTERS_DIR, TOLVO_TEXT_DIR } from "../../../shared/workspace-paths";
+import { textMirrorPath } from "../../../shared/text-mirror";
+import {
+  CLIENT_FILES_DIR,
+  CORPUS_ROOTS,
+  isAccountedFor,
+  RELATED_MATTERS_DIR,
+  SOURCES_DIR,
+  TOLVO_TEXT_DIR,
+} from "../../../shared/workspace-paths";
 import type { MatterDocuments, OnFetched } from "../documents";
-import { exists, walkFiles } from "../safe-paths";
+import { walkFiles } from "../safe-paths";
 
 const DOWNLOADS_AT_ONCE = 3;
+/** While three documents come, the addresses of the next three are asked for. */
+const DOCUMENTS_AT_ONCE = 2 * DOWNLOADS_AT_ONCE;
 const LONGEST_WRITE_MS = 60 * 60_000;
 
 export type HydrationResult = { total: number; fetched: number; failed: string[] };
@@ -29,25 +40,32 @@ export function createMirrorUpkeep({
       const catalog = await documents.catalogs.get(matterId, { maxAgeMs: 0 });
       if (!catalog) return { total: 0, fetched: 0, failed: ["(not signed in)"] };
       const { documents: known, index, related } = catalog;
+      const report = (reason: string) => reportCaught("mirror-export-hydrate", reason, { matterId });
+      const present = new Set<string>();
+      for (const corpus of [SOURCES_DIR, CLIENT_FILES_DIR]) {
+        for await (const path of walkFiles(join(matterRoot(matterId), corpus), report))
+          present.add(`${corpus}/${path}`);
+      }
       const failed: string[] = [];
       let total = 0;
       let missing = 0;
       const queue = index.paths.entries();
+      const inTurn = createLimiter(DOWNLOADS_AT_ONCE);
       const work = async () => {
         for (const [documentId, path] of queue) {
           if (related.pathByDoc.has(documentId)) continue;
           total++;
-          if (await exists(join(matterRoot(matterId), path))) continue;
+          if (present.has(path)) continue;
           missing++;
           try {
-            await documents.downloadTo(matterId, documentId, path);
+            await documents.downloadTo(matterId, documentId, path, inTurn);
             onFetched(matterId, path, known.get(documentId)?.sizeBytes ?? 0);
           } catch {
             failed.push(path);
           }
         }
       };
-      await Promise.all(Array.from({ length: DOWNLOADS_AT_ONCE }, work));
+      await Promise.all(Array.from({ length: DOCUMENTS_AT_ONCE }, work));
       if (failed.length > 0) {
         const counts = { failedCount: String(failed.length), missingCount: String(missing) };
         reportCaught("mirror-export-hydrate", "full-corpus hydration incomplete", { matterId, ...counts });
@@ -69,7 +87,7 @@ export function createMirrorUpkeep({
           const file = `${folder}/${name}`;
           if (isAccountedFor(known, pathOf(file)) || isBeingWritten(join(root, file))) continue;
           // With its text; a text has none.
-          for (const gone of [file, textPath(file)]) await rm(join(root, gone), { force: true });
+          for (const gone of [file, textMirrorPath(file)]) await rm(join(root, gone), { force: true });
           removed++;
         }
       };
@@ -88,5 +106,4 @@ function isBeingWritten(path: string): boolean {
   return (statSync(path, { throwIfNoEntry: false })?.mtimeMs ?? 0) > Date.now() - LONGEST_WRITE_MS;
 }
 
-const textPath = (path: string) => `${TOLVO_TEXT_DIR}/${path}.txt`;
 const sourceOfText = (path: string) => path.slice(TOLVO_TEXT_DIR.length + 1).replace(/\.txt$/, "");

@@ -128,7 +128,9 @@ function Suggestions(props: {
           className={`flex h-9 w-full items-center gap-3 rounded-control px-3 text-left ${place === props.selection ? "bg-action-soft" : ""}`}
         >
           <Icon name={ICON[item.kind] ?? (item.kind === "nav" ? item.icon : "")} className="icon-sm text-muted" />
-          <span className="min-w-0 flex-1 truncate">{item.label}</span>
+          <span dir="auto" className="min-w-0 flex-1 truncate text-left">
+            {item.label}
+          </span>
           <span className="text-small text-muted">{KIND[item.kind]}</span>
           {place === props.selection && <span className="text-muted">↵</span>}
         </button>

@@ -32,7 +32,7 @@ import { Specimen, Wide } from "./specimen";
 const nothing = () => {};
 
 const LONG_NAME = `${"The Estate of Maximilian Featherstonehaugh-Cholmondeley ".repeat(4)}v. Everybody`;
-const RTL_NAME = "شركة النور للتجارة ضد هارتويل";
+const RTL_NAME = "شركة النور للتجارة ضد هارتويل ".repeat(6);
 
 const SORT = {
   storageKey: "tolvo.kit.sort",
@@ -87,8 +87,9 @@ export function Lists() {
           </div>
           {["Hartwell v. Lindqvist", LONG_NAME, RTL_NAME].map((name) => (
             <div key={name} className="flex h-11 items-center gap-4 border-t border-line px-3.5">
-              <span className="min-w-0 flex-1 truncate font-medium" title={name}>
-                <bdi>{name}</bdi>
+              {/* `dir` cuts a name at its end, whatever way it runs; `text-left` keeps it in its column. */}
+              <span dir="auto" className="min-w-0 flex-1 truncate text-left font-medium" title={name}>
+                {name}
               </span>
               <Stamp>Real estate</Stamp>
               <span className="text-small text-muted">12m ago</span>

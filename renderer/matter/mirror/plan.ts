@@ -7,7 +7,6 @@ import {
   type CorpusDocRef,
   GENERATED_DIR,
   sanitizePathSegment,
-  TOLVO_TEXT_DIR,
   uniqueSourceRelPaths,
 } from "../../../shared/workspace-paths";
 
@@ -17,11 +16,6 @@ export type MirrorDoc = Pick<
 >;
 
 export type PlacedDoc = { doc: MirrorDoc; path: string };
-
-const BUSY = new Set<MirrorDoc["status"]>(["pending", "processing", "processing_ocr"]);
-
-/** While documents are being taken in, a file that belongs to none may belong to the next one. */
-export const isImporting = (docs: readonly MirrorDoc[]): boolean => docs.some((doc) => BUSY.has(doc.status));
 
 /** The files that the mirror keeps, by document id. */
 export async function sourcePaths(
@@ -56,12 +50,6 @@ export function docsWithText(
 export function removedPaths(before: ReadonlyMap<string, string>, now: ReadonlyMap<string, string>): string[] {
   return [...before].filter(([id]) => !now.has(id)).map(([, path]) => path);
 }
-
-export const textMirrorPath = (path: string): string => `${TOLVO_TEXT_DIR}/${path}.txt`;
-
-/** The pages with the markers by which quotations name them. */
-export const pagesToText = (pages: readonly { pageNumber: number; text?: string }[]): string =>
-  pages.map(({ pageNumber, text }) => `[p.${pageNumber}]\n${text ?? ""}`).join("\n\n");
 
 const generatedPath = ({ sourcePath, filename }: MirrorDoc) =>
   sourcePath?.startsWith(`${GENERATED_DIR}/`) ? sourcePath : `${GENERATED_DIR}/${sanitizePathSegment(filename)}`;
