@@ -140,6 +140,8 @@ test("who may read, ask and start over", async () => {
   expect(await codeOf(ask("outsider", "May I?"))).toBe("FORBIDDEN");
   if (first) await as("lead").mutation(api.chats.restartFromMessage, { messageId: first._id });
   expect(await tail()).toEqual([]);
+  await as("lead").mutation(api.matterPresence.heartbeat, { matterId, chatId });
+  await as("guest").mutation(api.chats.discardIfBlank, { chatId }); // The lead is still there.
   await as("lead").mutation(api.chats.discardIfBlank, { chatId });
   await as("lead").mutation(api.chats.discardIfBlank, { chatId });
   expect(await as("lead").query(api.chats.getChat, { chatId })).toBeNull();

@@ -282,9 +282,20 @@ export const discardIfBlank = mutation({
   handler: async (ctx, args) => {
     if (!(await ctx.db.get(args.chatId))) return;
     const chat = await requireRecord(ctx, "read", args.chatId);
-    if (!(await newestMessage(ctx, chat._id))) await removeChat(ctx, chat);
+    if (!(await newestMessage(ctx, chat._id)) && !(await isOpenElsewhere(ctx, chat))) await removeChat(ctx, chat);
   },
 });
+
+/** A colleague may be writing the first question in it. */
+async function isOpenElsewhere(ctx: QueryCtx, { _id, matterId }: Doc<"chats">): Promise<boolean> {
+  if (!matterId) return false;
+  const user = await requireUser(ctx);
+  const present = await ctx.db
+    .query("matterPresence")
+    .withIndex("by_matter", (q) => q.eq("matterId", matterId))
+    .collect();
+  return present.some((mark) => mark.chatId === _id && mark.userId !== user._id);
+}
 
 export const clearMessages = mutation({
   args: { chatId },

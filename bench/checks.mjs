@@ -89,7 +89,7 @@ try {
     const scan = await checks.scanDeliverableFile(file);
     const { units = [], unitKind = "line", docxFont } = scan;
     await checks.courtFormatCheckForFile("m", file, scan);
-    const context = { fileName: "motion.docx", sourceFiles: [], courtFormats: courtFormats(), docxFont };
+    const context = { fileName: "motion.docx", root: matter, courtFormats: courtFormats(), docxFont };
     await checks.evaluateRequirements(units.join("\n"), context);
     const quotes = await checks.proseQuoteReviewItems(units, unitKind, { root: matter });
     if (quotes.length !== 1) throw new Error("The misquotation was not found.");

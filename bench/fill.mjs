@@ -1,4 +1,7 @@
-/** A matter's folder filled with 2,000 documents against `curl` with as many downloads at once. */
+/**
+ * A matter's folder filled with 2,000 documents against `curl` with as many downloads at once: from a storage that
+ * answers after as long as a near one does, and from one that answers at once.
+ */
 import { execFileSync, fork } from "node:child_process";
 import { mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from "node:fs";
 import { createServer } from "node:http";
@@ -11,10 +14,14 @@ import { compare, timed } from "./lib/compare.mjs";
 const FILES = Number(process.env.BENCH_FILES ?? 2000);
 const AT_ONCE = 3;
 const BYTES = Buffer.alloc(100_000, "page ");
+const ANSWER_MS = 10;
 
 if (process.send) {
   // The storage is a process of its own, as everywhere.
-  const storage = createServer((_request, response) => response.end(BYTES));
+  const storage = createServer(({ url }, response) => {
+    if (url?.startsWith("/near/")) setTimeout(() => response.end(BYTES), ANSWER_MS);
+    else response.end(BYTES);
+  });
   storage.listen(0, "localhost", () => {
     process.send?.(/** @type {import("node:net").AddressInfo} */ (storage.address()).port);
   });
@@ -23,15 +30,16 @@ if (process.send) {
   const port = await new Promise((done) => storage.once("message", done));
   const folder = mkdtempSync(join(tmpdir(), "tolvo-bench-"));
   try {
-    await measure(folder, `http://localhost:${port}`);
+    await measure(join(folder, "near"), `http://localhost:${port}/near`, ANSWER_MS);
+    await measure(join(folder, "here"), `http://localhost:${port}/here`, 0);
   } finally {
     storage.kill();
     rmSync(folder, { recursive: true, force: true });
   }
 }
 
-/** @param {string} folder @param {string} storage */
-async function measure(folder, storage) {
+/** @param {string} folder @param {string} storage @param {number} answerMs */
+async function measure(folder, storage, answerMs) {
   /** @param {string} path */
   const load = async (path) =>
     (await runnerImport(join(import.meta.dirname, "..", path), { configFile: false, logLevel: "warn" })).module;
@@ -39,34 +47,33 @@ async function measure(folder, storage) {
   const { createMatterDocuments } = /** @type {any} */ (await load("main/workspace/documents.ts"));
   /** @type {typeof import("../main/workspace/mirror/upkeep")} */
   const { createMirrorUpkeep } = /** @type {any} */ (await load("main/workspace/mirror/upkeep.ts"));
+  /** @type {typeof import("../main/workspace/roots")} */
+  const { createWorkspaceRoots } = /** @type {any} */ (await load("main/workspace/roots.ts"));
   /** @type {typeof import("../main/account/transfer")} */
   const { streamToFile } = /** @type {any} */ (await load("main/account/transfer.ts"));
 
   const rows = Array.from({ length: FILES }, (_, number) => ({
-    ...{
-      _id: `d${number}`,
-      filename: `${number}.pdf`,
-      relativePath: `${number % 50}/${number}.pdf`,
-      createdAt: number,
-    },
-    ...{ status: "ready", sizeBytes: BYTES.length },
+    ...{ id: `d${number}`, filename: `${number}.pdf`, relativePath: `${number % 50}/${number}.pdf` },
+    ...{ createdAt: number, changedAt: number, status: /** @type {const} */ ("ready"), sizeBytes: BYTES.length },
   }));
   let round = 0;
   const ours = async () => {
-    const root = join(folder, `ours${++round}`);
+    const roots = createWorkspaceRoots({
+      ...{ userData: join(folder, `ours${++round}`), currentUserId: () => "anna", reportCaught: console.error },
+    });
+    const root = roots.matterWorkspaceRoot("m1");
     const documents = createMatterDocuments({
       backend: {
-        loadFeeds: async () => ({ matter: /** @type {any} */ (rows), client: [], related: [] }),
+        loadFeeds: async () => ({ matter: rows, client: [], related: [] }),
         extractedPages: async () => [],
-        downloadUrl: async (id) => `${storage}/${id}`,
+        async downloadUrl(id) {
+          if (answerMs > 0) await new Promise((done) => setTimeout(done, answerMs));
+          return `${storage}/${id}`;
+        },
         renditionUrl: async () => ({}),
       },
       stream: (url, path, verifyDest) => streamToFile(url, path, { verifyDest }),
-      roots: {
-        matterWorkspaceRoot: () => root,
-        resolveInWorkspace: (_matterId, path) => join(root, path),
-        matterWriteGuard: () => () => undefined,
-      },
+      roots,
       onFetched: () => undefined,
       ...{ reportCaught: console.error, reportError: console.error },
     });
@@ -79,8 +86,8 @@ async function measure(folder, storage) {
 
   const list = join(folder, "curl.txt");
   const target = join(folder, "curl");
-  mkdirSync(target);
-  writeFileSync(list, rows.map(({ _id }) => `url = "${storage}/${_id}"\noutput = "${target}/${_id}"`).join("\n"));
+  mkdirSync(target, { recursive: true });
+  writeFileSync(list, rows.map(({ id }) => `url = "${storage}/${id}"\noutput = "${target}/${id}"`).join("\n"));
   const theirs = () =>
     timed(async () => {
       execFileSync(
@@ -89,5 +96,5 @@ async function measure(folder, storage) {
         { stdio: "ignore" },
       );
     });
-  await compare(`a folder of ${FILES} documents`, ours, "curl", theirs, 3);
+  await compare(`a folder of ${FILES} documents, each answered after ${answerMs} ms`, ours, "curl", theirs, 3);
 }

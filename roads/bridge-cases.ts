@@ -74,7 +74,7 @@ export const bridgeCases = ({
       onPolicy: quiet,
       quitAndInstall: async (ask) =>
         expect(await ask.wrongly({})).toMatch(/has no answer to "updater:quit-and-install"/),
-      checkNow: async (ask) => expect(await ask.wrongly()).toMatch(/has no answer to "updater:check-now"/),
+      checkNow: async (ask) => expect(await ask()).toEqual({ status: "dev", message: expect.any(String) }),
       mainBusy: async (ask) => expect(await ask()).toEqual({ turns: 0, uploads: 0 }),
       onOpenCheck: async (hear) => {
         const heard = await hear();

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { expectAccessible } from "./accessible";
 import { screenshot, scriptModel } from "./application";
 import { joinAs } from "./colleague";
-import { ask, composer, openMatter, thread } from "./matter";
+import { ask, composer, goTo, openMatter, thread } from "./matter";
 
 const question = (text: string, labels: string[], more: object = {}) => ({
   ...{ question: text, header: "Detail", multiSelect: false },
@@ -114,4 +114,18 @@ test("who writes while a colleague is being answered is answered next", async ()
   await other.getByText("Both are answered.").waitFor();
   expect(await composer(other).inputValue()).toBe("");
   expect((await thread(page)).filter((message) => message.includes("And mine?"))).toHaveLength(1);
+
+  // With nobody there to hand them on, two questions are answered one after the other.
+  await scriptModel(
+    { steps: [{ text: "Slowly. " }, { wait: 3000 }] },
+    { steps: [{ text: "One." }] },
+    { steps: [{ text: "Two." }] },
+  );
+  await ask(page, "Once more.");
+  await other.getByText("Slowly.").waitFor();
+  await goTo(page, "#/team");
+  await ask(other, "The first of two?");
+  await ask(other, "The second of two?");
+  await other.getByText("Two.", { exact: true }).waitFor();
+  expect((await thread(other)).slice(-4).join()).toMatch(/first of two.*One\..*second of two.*Two\./s);
 });

@@ -28,6 +28,17 @@ test("the kit's layers open, close and give focus back by keyboard alone", async
   const asked = ["Run a command", "Read a web page", "New terms", "What’s new"];
   for (const name of [...dialogs, "Open drawer", ...asked]) await openAndLeave(page, name, "dialog");
   for (const name of ["Open menu", "Open here"]) await openAndLeave(page, name, "menu");
+
+  // Nobody gets round new terms: neither past them with Tab nor by a question to the assistant.
+  await page.getByRole("button", { name: "New terms" }).click();
+  await page.mouse.click(10, 10);
+  await page.keyboard.press("Shift+Tab");
+  await page.keyboard.press("Control+k");
+  const dialog = page.getByRole("dialog");
+  expect(await dialog.evaluateAll((open) => open.map((one) => one.contains(document.activeElement)))).toEqual([true]);
+  await dialog.getByRole("checkbox").check();
+  await dialog.getByRole("button", { name: "Accept and continue" }).click();
+  await dialog.waitFor({ state: "detached" });
 });
 
 test("whoever waits at a gate is told why", async () => {

@@ -1,5 +1,5 @@
 import { execFileSync } from "node:child_process";
-import { existsSync, mkdirSync, mkdtempSync, renameSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, mkdtempSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { ConvexHttpClient } from "convex/browser";
@@ -7,7 +7,7 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { api } from "../backend/_generated/api";
 import type { Id } from "../backend/_generated/dataModel";
-import { addresses, answerDialog, mainWindow, openWindow, scriptModel, takeAsked } from "./application";
+import { addresses, answerDialog, mainWindow, openWindow, screenshot, scriptModel, takeAsked } from "./application";
 
 const MATTER = "Hartwell Bakehouse: lease";
 
@@ -69,6 +69,16 @@ test("what the assistant writes is the firm's, once, with the chat and the docum
   await openMatter();
   await expect.poll(() => find("Written meanwhile.md"), { timeout: 15_000 }).toHaveLength(1);
   expect(await find("Renewal memo.md")).toMatchObject([{ versionMeta: { versionNumber: 1 } }]);
+});
+
+test("a paper that could not be saved is shown with its reason, until it is gone", async () => {
+  const { page, folder } = await openMatter();
+  writeFileSync(join(folder, "Blank.md"), " \n");
+  const reason = page.getByText("Tolvo produced an empty document, so it was not saved");
+  await reason.waitFor();
+  await screenshot(page, "an empty paper");
+  rmSync(join(folder, "Blank.md"));
+  await reason.waitFor({ state: "detached" });
 });
 
 test("the client gets all files of the matter as one archive", async () => {

@@ -73,14 +73,17 @@ export function sourceRelPath(doc: CorpusDocRef, baseDir: string = SOURCES_DIR):
   return `${baseDir}/${name || sanitizePathSegment(doc.filename)}`;
 }
 
-/** Every document's place in the workspace: the oldest keeps the plain name, later ones get " (2)", " (3)", … */
-export function uniqueSourceRelPaths(
+/** A document's id and its place in the workspace. One after another, since a matter may hold very many. */
+export type PlacedDocs = Iterable<readonly [id: string, path: string]>;
+
+/** The oldest document keeps the plain name, later ones get " (2)", " (3)", … */
+export function* uniqueSourceRelPaths(
   docs: readonly CorpusDocRef[],
   { baseDir = SOURCES_DIR }: { baseDir?: string } = {},
-): Map<string, string> {
+): PlacedDocs {
   const takeName = createNameTaker();
   const byAge = [...docs].sort((a, b) => a.createdAt - b.createdAt || compareText(a.id, b.id));
-  return new Map(byAge.map((doc) => [doc.id, takeName(sourceRelPath(doc, baseDir), extensionStart)]));
+  for (const doc of byAge) yield [doc.id, takeName(sourceRelPath(doc, baseDir), extensionStart)];
 }
 
 /** The folder of each related matter, by matter id. */
@@ -95,20 +98,16 @@ export function relatedMatterFolders(matters: readonly { id: string; name: strin
   );
 }
 
-/** Every related matter's documents, by document id; its own drafts lie flat in one folder. */
-export function relatedCorpusRelPaths(matters: readonly RelatedMatterRef[]): Map<string, string> {
+/** Every related matter's documents; its own drafts lie flat in one folder. */
+export function* relatedCorpusRelPaths(matters: readonly RelatedMatterRef[]): PlacedDocs {
   const folders = relatedMatterFolders(matters);
-  const paths = new Map<string, string>();
   for (const { id, docs } of matters) {
     const folder = folders.get(id) ?? RELATED_MATTERS_DIR;
     const received = docs.filter((doc) => !doc.generated);
     const drafted = docs.filter((doc) => doc.generated).map(({ relativePath: _, ...doc }) => doc);
-    for (const [docId, path] of uniqueSourceRelPaths(received, { baseDir: folder })) paths.set(docId, path);
-    for (const [docId, path] of uniqueSourceRelPaths(drafted, { baseDir: `${folder}/${RELATED_WORK_PRODUCT_DIR}` })) {
-      paths.set(docId, path);
-    }
+    yield* uniqueSourceRelPaths(received, { baseDir: folder });
+    yield* uniqueSourceRelPaths(drafted, { baseDir: `${folder}/${RELATED_WORK_PRODUCT_DIR}` });
   }
-  return paths;
 }
 
 export function isCorpusRelPath(path: string): boolean {

@@ -29,13 +29,12 @@ export async function findFilesRead(ctx: QueryCtx, matterId: Id<"projects">, pat
     const candidates = (
       await Promise.all([...new Set([name, unnumbered])].map((filename) => documentsNamed(ctx, matterId, filename)))
     ).flat();
-    const places = uniqueSourceRelPaths(
-      candidates.map(({ _id, _creationTime, filename, relativePath }) => ({
-        id: _id,
-        filename,
-        relativePath,
-        createdAt: _creationTime,
-      })),
+    const places = new Map(
+      uniqueSourceRelPaths(
+        candidates.map(({ _id, _creationTime, filename, relativePath }) => ({
+          ...{ id: _id, filename, relativePath, createdAt: _creationTime },
+        })),
+      ),
     );
     const document =
       candidates.find(({ _id }) => places.get(_id) === path) ??

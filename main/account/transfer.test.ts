@@ -116,8 +116,10 @@ test("a destination may be refused at every step", async () => {
   answers = [send(200, "new")];
   for (const [step, message] of [
     [1, /^gone$/],
+    [2, /^Transfer failed after 4 attempts — gone$/],
+    // The folder is made, and asked for again; from then on it is there.
     [3, /^Transfer failed after 4 attempts — gone$/],
-    [4, /^gone$/],
+    [3, /^gone$/],
   ] as const) {
     let asked = 0;
     const verifyDest = () => {

@@ -1,9 +1,10 @@
 /** Moves file bytes between allowed addresses and this machine: watched, repeated after a cut, and resumed. */
 import { constants, createReadStream } from "node:fs";
-import { mkdir, open, rename, rm, stat } from "node:fs/promises";
+import { type FileHandle, mkdir, open, rename, rm, stat } from "node:fs/promises";
 import { dirname } from "node:path";
 import { ReadableStream } from "node:stream/web";
 import { setTimeout as pause } from "node:timers/promises";
+import { errorCode } from "../../shared/reports";
 import { gatherWrites } from "./gathered-writes";
 import { jitter, RETRYABLE_STATUSES, type Retry, resilientFetch } from "./network";
 import {
@@ -57,9 +58,6 @@ export async function streamToFile(
   const part = `${dest}.part`;
   const verifyDest = async () => options.verifyDest?.();
   await verifyDest();
-  await mkdir(dirname(dest), { recursive: true });
-  await verifyDest();
-  await rm(part, { force: true });
   try {
     const version: FileVersion = {};
     const bytes = await withRetries(options, () =>
@@ -262,9 +260,7 @@ async function downloadPart(
 
   await checkDeclaredLength(response, offset, options);
   await options.verifyDest?.();
-  // Never through a link that somebody put in the part file's place.
-  const flags = constants.O_WRONLY | constants.O_CREAT | (constants.O_NOFOLLOW ?? 0);
-  const file = await open(part, flags | (offset > 0 ? constants.O_APPEND : constants.O_TRUNC));
+  const file = offset > 0 ? await open(part, APPEND) : await openFresh(part, options);
   if (offset === 0) version.etag = strongEtag(response);
   const writes = gatherWrites(file);
   try {
@@ -272,6 +268,25 @@ async function downloadPart(
     return await readBody(response, offset, watchdog, options, writes.write).finally(writes.finish);
   } finally {
     await file.close().catch(() => undefined);
+  }
+}
+
+/** Never through a link that somebody put in the part file's place. */
+const WRITE = constants.O_WRONLY | (constants.O_NOFOLLOW ?? 0);
+const APPEND = WRITE | constants.O_APPEND;
+const CREATE = WRITE | constants.O_CREAT | constants.O_EXCL;
+
+/** Thousands of files may come one after another: their folder is made, and their place cleared, only where it must be. */
+async function openFresh(part: string, { verifyDest }: TransferOptions): Promise<FileHandle> {
+  try {
+    return await open(part, CREATE);
+  } catch (error) {
+    if (errorCode(error) === "ENOENT") {
+      await mkdir(dirname(part), { recursive: true });
+      await verifyDest?.();
+    } else if (errorCode(error) === "EEXIST") await rm(part, { force: true });
+    else throw error;
+    return open(part, CREATE);
   }
 }
 

@@ -12,6 +12,7 @@ import { withBackend } from "../account/backend";
 import { modelBase } from "../account/endpoints";
 import { gatewayModels } from "../agent/gateway/model";
 import { courtFormatStore } from "../legal/court/process-store";
+import { citationDeps } from "../services/research";
 import { reportCaught, reportError } from "../shell/report";
 import { loadSkills } from "../tools/skills/load";
 import { webSiteAllowance } from "../tools/web-site-store";
@@ -90,11 +91,14 @@ export function assembleHost(roundTrips: RoundTrips) {
     listGenerated: generated.list,
     skillFor: docTypes.skillFor,
     skillFolders: (root) => [join(root, TOLVO_SKILLS_DIR), join(homedir(), TOLVO_SKILLS_DIR), bundledSkillsDir()],
-    toolDeps: (matterId, root, abortSignal) =>
-      toolDeps({
+    toolDeps: (matterId, root, abortSignal) => ({
+      ...toolDeps({
         ...{ chatId: "", routingKey: matterId, matterId, model: LOCAL_SIZING_MODEL, root, abortSignal },
         noteWebAddresses: () => undefined,
       }),
+      // What the passes verify is not counted among what the assistant verified for its user.
+      citations: citationDeps(matterId),
+    }),
   };
 
   const turns: TurnTable = createTurnTable({

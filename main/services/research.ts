@@ -6,6 +6,7 @@ import { modelBase } from "../account/endpoints";
 import { createCitationReports } from "../agent/research/citation-reports";
 import { createCitationTransport } from "../agent/research/citation-transport";
 import { createGatewayPost } from "../agent/research/post";
+import { openCitationCache } from "../legal/citations/verdict-files";
 import { buildTag } from "../shell/build-info";
 import { reportError } from "../shell/report";
 import { noteGatewayUpdateRequired } from "../updater/policy";
@@ -21,6 +22,11 @@ export const researchGateway = {
 };
 
 export const citationTransport = createCitationTransport({ ...researchGateway, getAccessToken: getStoredAccessToken });
+
+/** What checks the citations of a matter: the sources, and the verdicts that were found before. */
+export const citationDeps = (matterId: string) => ({
+  ...{ transport: citationTransport, cache: openCitationCache(matterId) },
+});
 
 export const citationReports = createCitationReports({
   ...{ getAccessToken: getStoredAccessToken, newBackendClient, buildTag, reportError },

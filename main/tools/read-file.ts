@@ -3,7 +3,8 @@ import { open } from "node:fs/promises";
 import { extname } from "node:path";
 import { z } from "zod";
 import { errorCode, type ReportCaught } from "../../shared/reports";
-import { TOLVO_SKILLS_DIR, TOLVO_TEXT_DIR } from "../../shared/workspace-paths";
+import { textMirrorPath } from "../../shared/text-mirror";
+import { TOLVO_SKILLS_DIR } from "../../shared/workspace-paths";
 import { TOOL_RESULT_MAX_CHARS } from "../agent/result-budget";
 import { buildTool } from "../agent/tool";
 import { ensureLocal, ensureTextMirror, type Hydrate, type HydrateText, resolveInRoot } from "../workspace/safe-paths";
@@ -84,7 +85,7 @@ async function findSource(
   { hydrate, hydrateText, reportCaught }: Parameters<typeof createReadFileTool>[0],
 ): Promise<Source> {
   const file = resolveInRoot(root, path);
-  const mirror = resolveInRoot(root, `${TOLVO_TEXT_DIR}/${path}.txt`);
+  const mirror = resolveInRoot(root, textMirrorPath(path));
   if (BINARY_DOC_EXTS.has(extname(path).toLowerCase())) {
     if (await ensureTextMirror(root, path, hydrateText)) {
       return {

@@ -46,6 +46,8 @@ export function initAutoUpdater(): void {
   }
   handle(channels.updater.getChannel, () => ({ beta: pref.beta, currentVersion, builtOn: buildDate() }));
   handle(channels.updater.setChannel, (wanted) => setChannel(folder, wanted?.beta === true));
+  // Also where nothing is ever installed: the menu offers the check, and its dialog has to say so.
+  handle(channels.updater.checkNow, checkForUpdatesNow);
   if (!app.isPackaged) {
     console.log("[updater] automatic update is off in a development run");
     handle(channels.updater.installStatus, () => ({ failedVersion: null, currentVersion }));
@@ -64,7 +66,6 @@ export function initAutoUpdater(): void {
   handle(channels.updater.quitAndInstall, (update) =>
     performInstall(typeof update?.version === "string" ? update.version : undefined),
   );
-  handle(channels.updater.checkNow, checkForUpdatesNow);
   setTimeout(() => checkQuietly("initial"), FIRST_CHECK_MS);
   setInterval(() => checkQuietly("periodic"), CHECK_EVERY_MS);
 }

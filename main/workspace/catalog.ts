@@ -1,63 +1,65 @@
 /** Which documents a matter has, and at which path of its workspace each belongs. */
 import type { FunctionReturnType } from "convex/server";
 import type { api } from "../../backend/_generated/api";
+import { inSlices } from "../../shared/slices";
+import { isArriving } from "../../shared/text-mirror";
 import {
   CLIENT_FILES_DIR,
   type CorpusDocRef,
-  type RelatedMatterRef,
   relatedCorpusRelPaths,
   relatedMatterFolders,
   uniqueSourceRelPaths,
 } from "../../shared/workspace-paths";
-import { type CatalogPaths, createPathIndex, type PathIndex } from "./path-index";
+import { createPathIndex, type PathIndex } from "./path-index";
 
 /** What the backend's lists tell of each document. */
 export type DocumentRow = FunctionReturnType<typeof api.documents.listLite>["page"][number];
 
+/** As much of a row as the catalog needs: a matter may have 200,000 of them. */
+export type CatalogDocument = CorpusDocRef & Pick<DocumentRow, "sizeBytes" | "status"> & { changedAt: number };
+
+/** Without archived documents, and of the matter itself without the assistant's own papers. */
 export type MatterFeeds = {
-  matter: DocumentRow[];
-  client: DocumentRow[];
-  related: { matterId: string; name: string; rows: DocumentRow[] }[];
+  matter: CatalogDocument[];
+  client: CatalogDocument[];
+  related: { id: string; name: string; docs: CatalogDocument[] }[];
 };
 
 export type Catalog = {
-  paths: CatalogPaths;
-  rows: ReadonlyMap<string, DocumentRow>;
+  documents: ReadonlyMap<string, CatalogDocument>;
   index: PathIndex;
   /** The documents of other matters, by id, and the folder of each such matter. */
-  related: { folderByMatter: Map<string, string>; pathByDoc: Map<string, string> };
+  related: { folderByMatter: ReadonlyMap<string, string>; pathByDoc: ReadonlyMap<string, string> };
   /** Documents are being taken in: a file that belongs to none may belong to the next one. */
   isImporting: boolean;
 };
 
-const BUSY = new Set<DocumentRow["status"]>(["pending", "processing", "processing_ocr"]);
-
-export function buildCatalog({ matter, client, related }: MatterFeeds): Catalog {
-  const isKept = (row: DocumentRow) => !row.archivedAt;
-  const own = matter.filter((row) => isKept(row) && row.source !== "generated");
-  const library = client.filter(isKept);
-  const others = related.map(({ matterId, name, rows }) => ({ id: matterId, name, rows: rows.filter(isKept) }));
-  const pathByDoc = relatedCorpusRelPaths(
-    others.map(({ id, name, rows }): RelatedMatterRef => ({ id, name, docs: rows.map(toDocRef) })),
-  );
-  const paths = new Map([
-    ...uniqueSourceRelPaths(own.map(toDocRef)),
-    ...uniqueSourceRelPaths(library.map(toDocRef), { baseDir: CLIENT_FILES_DIR }),
-    ...pathByDoc,
-  ]);
+export function toCatalogDocument(row: DocumentRow): CatalogDocument {
+  const { _id: id, filename, relativePath, createdAt, updatedAt = createdAt, source, sizeBytes, status } = row;
   return {
-    paths,
-    rows: new Map([...own, ...library, ...others.flatMap((other) => other.rows)].map((row) => [row._id, row])),
-    index: createPathIndex(paths),
-    related: { folderByMatter: relatedMatterFolders(others), pathByDoc },
-    isImporting: [...own, ...library].some((row) => BUSY.has(row.status)),
+    ...{ id, filename, createdAt, changedAt: updatedAt, sizeBytes, status },
+    ...(relativePath && { relativePath }),
+    ...(source === "generated" && { generated: true }),
   };
 }
 
-const toDocRef = ({ _id, filename, relativePath, createdAt, source }: DocumentRow): CorpusDocRef => ({
-  id: _id,
-  filename,
-  createdAt,
-  ...(relativePath && { relativePath }),
-  ...(source === "generated" && { generated: true }),
-});
+export async function buildCatalog({ matter, client, related }: MatterFeeds): Promise<Catalog> {
+  const documents = new Map<string, CatalogDocument>();
+  let isImporting = false;
+  for (const docs of [matter, client, ...related.map((other) => other.docs)]) {
+    const isOwn = docs === matter || docs === client;
+    await inSlices(docs, (document) => {
+      documents.set(document.id, document);
+      isImporting ||= isOwn && isArriving(document);
+    });
+  }
+  const index = createPathIndex();
+  await inSlices(uniqueSourceRelPaths(matter), ([id, path]) => index.add(id, path));
+  await inSlices(uniqueSourceRelPaths(client, { baseDir: CLIENT_FILES_DIR }), ([id, path]) => index.add(id, path));
+  const pathByDoc = new Map<string, string>();
+  await inSlices(relatedCorpusRelPaths(related), ([id, path]) => {
+    index.add(id, path);
+    pathByDoc.set(id, path);
+  });
+  return { documents, index, related: { folderByMatter: relatedMatterFolders(related), pathByDoc }, isImporting };
+}

@@ -4,7 +4,7 @@ import { api } from "../../backend/_generated/api";
 import type { Id } from "../../backend/_generated/dataModel";
 import { withBackend } from "../account/backend";
 import { reportCaught } from "../shell/report";
-import type { DocumentRow, MatterFeeds } from "./catalog";
+import { type CatalogDocument, type DocumentRow, type MatterFeeds, toCatalogDocument } from "./catalog";
 import type { DocumentBackend } from "./documents";
 import { drainPages, type Page } from "./stores/drain-pages";
 
@@ -13,13 +13,16 @@ const MAX_PAGES = 1334;
 const RELATED_TTL_MS = 10 * 60_000;
 
 /** The documents of other matters change seldom and may be many. */
-const relatedRows = new Map<string, { at: number; rows: DocumentRow[] }>();
+const relatedDocs = new Map<string, { at: number; docs: CatalogDocument[] }>();
 
 export const documentBackend: DocumentBackend = {
   loadFeeds: async (matterId) =>
     (await withBackend(async (client): Promise<MatterFeeds> => {
       const [matter, library, related] = await Promise.all([
-        drain((paginationOpts) => client.query(api.documents.listLite, { matterId, paginationOpts })),
+        drain(
+          (paginationOpts) => client.query(api.documents.listLite, { matterId, paginationOpts }),
+          (row) => row.source !== "generated",
+        ),
         drain((paginationOpts) => client.query(api.documents.listClientLibraryForMatter, { matterId, paginationOpts })),
         loadRelated(client, matterId),
       ]);
@@ -48,24 +51,31 @@ export const documentBackend: DocumentBackend = {
 
 async function loadRelated(client: ConvexHttpClient, matterId: string): Promise<MatterFeeds["related"]> {
   const feeds: MatterFeeds["related"] = [];
-  for (const { matterId: relatedMatterId, name } of await client.query(api.relatedMattersAgent.list, { matterId })) {
-    const key = `${matterId}:${relatedMatterId}`;
-    let known = relatedRows.get(key);
+  for (const { matterId: id, name } of await client.query(api.relatedMattersAgent.list, { matterId })) {
+    const key = `${matterId}:${id}`;
+    let known = relatedDocs.get(key);
     if (!known || Date.now() - known.at >= RELATED_TTL_MS) {
-      const rows = await drain((paginationOpts) =>
-        client.query(api.relatedMattersAgent.listCorpusLite, { matterId, relatedMatterId, paginationOpts }),
+      const docs = await drain((paginationOpts) =>
+        client.query(api.relatedMattersAgent.listCorpusLite, { matterId, relatedMatterId: id, paginationOpts }),
       );
-      known = { at: Date.now(), rows };
-      relatedRows.set(key, known);
+      known = { at: Date.now(), docs };
+      relatedDocs.set(key, known);
     }
-    feeds.push({ matterId: relatedMatterId, name, rows: known.rows });
+    feeds.push({ id, name, docs: known.docs });
   }
   return feeds;
 }
 
-const drain = (read: (request: { cursor: string | null; numItems: number }) => Promise<Page<DocumentRow>>) =>
+const drain = (
+  read: (request: { cursor: string | null; numItems: number }) => Promise<Page<DocumentRow>>,
+  isWanted: (row: DocumentRow) => boolean = () => true,
+) =>
   drainPages(
-    (cursor) => read({ cursor, numItems: ROWS_PER_PAGE }),
+    async (cursor) => {
+      const found = await read({ cursor, numItems: ROWS_PER_PAGE });
+      const wanted = found.page.filter((row) => !row.archivedAt && isWanted(row));
+      return { ...found, page: wanted.map(toCatalogDocument) };
+    },
     MAX_PAGES,
     () => reportCaught("docs-lite-drain", "stale-cursor-restart"),
   );

@@ -2,13 +2,14 @@ import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, utimesSy
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
-import type { DocumentRow, MatterFeeds } from "./catalog";
+import type { CatalogDocument, MatterFeeds } from "./catalog";
 import { createMatterDocuments } from "./documents";
 import { createMirrorUpkeep } from "./mirror/upkeep";
 import { createWorkspaceRoots } from "./roots";
 
-const row = (id: string, filename: string, more: Partial<DocumentRow> = {}) =>
-  ({ _id: id, filename, createdAt: 1, status: "ready", ...more }) as DocumentRow;
+const row = (id: string, filename: string, more: Partial<CatalogDocument> = {}): CatalogDocument => ({
+  ...{ id, filename, createdAt: 1, changedAt: 1, sizeBytes: 1, status: "ready", ...more },
+});
 
 let feeds: MatterFeeds | null;
 let downloads: string[];
@@ -97,6 +98,19 @@ test("a document that was added a moment ago is found", async () => {
   expect(await hydrate("sources/New.pdf")).toEqual({ ok: true });
 });
 
+test("very many documents keep nobody waiting", async () => {
+  const { documents } = setUp();
+  const names = Array.from({ length: 30_000 }, (_, number) => `Production/${number % 9}/${number}.pdf`);
+  feeds?.matter.push(...names.map((path, id) => row(`${id}`, "x.pdf", { relativePath: path, createdAt: id + 2 })));
+  let turns = 0;
+  const others = setInterval(() => turns++, 1);
+  const ids = await documents.sourceDocIdByRelPath("m1");
+  clearInterval(others);
+  expect(ids?.get("sources/Production/5/29999.pdf")).toBeUndefined();
+  expect(ids?.get("sources/Production/2/29999.pdf")).toBe("29999");
+  expect(turns).toBeGreaterThan(2);
+});
+
 test("the whole text is mirrored page by page, for finished documents only", async () => {
   const { hydrateText, root } = setUp();
   feeds?.matter.push(row("p", "Scan.pdf", { status: "processing" }));
@@ -131,7 +145,7 @@ test("a photo's picture comes when it is there, and a draft is read as it stands
 test("for an export everything of the matter and its client is fetched, nothing of other matters", async () => {
   const { upkeep, root } = setUp();
   feeds?.client.push(row("c", "Policy.pdf"), row("lost", "Lost.pdf"));
-  feeds?.related.push({ matterId: "m2", name: "Other", rows: [row("r", "Other.pdf")] });
+  feeds?.related.push({ id: "m2", name: "Other", docs: [row("r", "Other.pdf")] });
   writeFileSync(join(root, "sources/Lease.pdf"), "here already");
   expect(await upkeep.hydrateAllSources("m1")).toEqual({ total: 4, fetched: 2, failed: ["Client Files/Lost.pdf"] });
   expect(downloads.sort()).toEqual(["big", "c"]);

@@ -1,9 +1,8 @@
 /** Fetches a matter's documents into its workspace when the assistant needs them: the files, their texts, their pictures. */
 import { existsSync, statSync } from "node:fs";
 import { relative, sep } from "node:path";
-import { TOLVO_TEXT_DIR } from "../../shared/workspace-paths";
+import { readMirrorText, textMirrorPath } from "../../shared/text-mirror";
 import { buildCatalog, type Catalog, type MatterFeeds } from "./catalog";
-import { describeMiss } from "./path-index";
 import { type Hydrate, type HydrateText, type LocalResult, writeFileInRoot } from "./safe-paths";
 import { createKeyedCache } from "./stores/keyed-cache";
 
@@ -11,7 +10,6 @@ const CATALOG_TTL_MS = 60_000;
 /** A miss reads the list again unless it is younger than this. */
 const MISS_RELOAD_MS = 5_000;
 const OVERSIZE_BYTES = 200_000_000;
-const PAGES_PER_QUERY = 400;
 const NOT_READABLE = "not signed in or matter not readable";
 
 /** Every call answers null when nobody is signed in. */
@@ -29,6 +27,8 @@ export type DocumentBackend = {
   unsavedText?(matterId: string, path: string): Promise<string | null>;
 };
 
+export type OnFetched = (matterId: string, path: string, bytes: number) => void;
+export type DocumentIds = { get(path: string): string | undefined };
 export type MatterDocuments = ReturnType<typeof createMatterDocuments>;
 
 export function createMatterDocuments({
@@ -49,7 +49,7 @@ export function createMatterDocuments({
     matterWriteGuard(matterId: string, relPath: string): () => void;
   };
   /** Hears of each document that the assistant has had fetched. */
-  onFetched: (matterId: string, path: string) => void;
+  onFetched: OnFetched;
   reportCaught: (area: string, reason: string, ids?: Record<string, string>) => void;
   reportError: (area: string, error: unknown, ids?: Record<string, string>) => void;
   now?: () => number;
@@ -71,22 +71,27 @@ export function createMatterDocuments({
     return fresh && { catalog: fresh, documentId: fresh.index.find(path) };
   }
 
-  /** Whoever needs the same document at the same time shares one download. */
-  function downloadTo(matterId: string, documentId: string, relPath: string): Promise<void> {
+  /** Whoever needs the same document at the same time shares one download. `inTurn` may hold back the transfer. */
+  function downloadTo(
+    matterId: string,
+    documentId: string,
+    relPath: string,
+    inTurn: <T>(transfer: () => Promise<T>) => Promise<T> = (transfer) => transfer(),
+  ): Promise<void> {
     const path = roots.resolveInWorkspace(matterId, relPath);
     const running = fetching.get(path);
     if (running) return running;
     const started = (async () => {
       const url = await backend.downloadUrl(documentId);
       if (!url) throw new Error("not signed in");
-      await stream(url, path, roots.matterWriteGuard(matterId, relPath));
+      await inTurn(() => stream(url, path, roots.matterWriteGuard(matterId, relPath)));
     })().finally(() => fetching.delete(path));
     fetching.set(path, started);
     return started;
   }
 
-  function explainMiss(matterId: string, { paths }: Catalog, path: string): LocalResult {
-    const { ambiguous, reason } = describeMiss(paths, path);
+  async function explainMiss(matterId: string, { index }: Catalog, path: string): Promise<LocalResult> {
+    const { ambiguous, reason } = await index.explainMiss(path);
     if (ambiguous) reportCaught("mirror-hydrate", "ambiguous document path", { matterId });
     return { ok: false, reason };
   }
@@ -99,7 +104,7 @@ export function createMatterDocuments({
         if (!found) return { ok: false, reason: NOT_READABLE };
         const { catalog, documentId } = found;
         if (!documentId) return explainMiss(matterId, catalog, path);
-        const size = catalog.rows.get(documentId)?.sizeBytes ?? 0;
+        const size = catalog.documents.get(documentId)?.sizeBytes ?? 0;
         if (size > OVERSIZE_BYTES && !allowOversize) {
           const megabytes = Math.round(size / 1024 ** 2);
           return {
@@ -107,9 +112,9 @@ export function createMatterDocuments({
             reason: `file is ${megabytes} MB — use materializeDocuments to fetch very large files deliberately`,
           };
         }
-        const catalogPath = catalog.paths.get(documentId) ?? path;
+        const catalogPath = catalog.index.paths.get(documentId) ?? path;
         await downloadTo(matterId, documentId, catalogPath);
-        onFetched(matterId, catalogPath);
+        onFetched(matterId, catalogPath, size);
         onTouched?.(documentId);
         if (catalogPath === path || existsSync(roots.resolveInWorkspace(matterId, path))) return { ok: true };
         return { ok: false, reason: `the document is at "${catalogPath}" — read that path instead` };
@@ -125,12 +130,12 @@ export function createMatterDocuments({
     async (path) => {
       try {
         const found = await lookup(matterId, path);
-        const row = found?.documentId ? found.catalog.rows.get(found.documentId) : undefined;
-        const catalogPath = row && found?.catalog.paths.get(row._id);
-        if (!row || !catalogPath || row.status !== "ready") return false;
-        const mirrorPath = `${TOLVO_TEXT_DIR}/${catalogPath}.txt`;
-        if (!isCurrent(roots.resolveInWorkspace(matterId, mirrorPath), row.updatedAt ?? row.createdAt)) {
-          const text = await readPages((start) => backend.extractedPages(row._id, start, PAGES_PER_QUERY));
+        const document = found?.documentId ? found.catalog.documents.get(found.documentId) : undefined;
+        const catalogPath = document && found?.catalog.index.paths.get(document.id);
+        if (!catalogPath || document.status !== "ready") return false;
+        const mirrorPath = textMirrorPath(catalogPath);
+        if (!isCurrent(roots.resolveInWorkspace(matterId, mirrorPath), document.changedAt)) {
+          const text = await readMirrorText((start, limit) => backend.extractedPages(document.id, start, limit));
           if (text === undefined) return false;
           await writeFileInRoot(roots.matterWorkspaceRoot(matterId), mirrorPath, text);
         }
@@ -184,34 +189,21 @@ export function createMatterDocuments({
     relatedCorpusIndex: async (matterId: string): Promise<Catalog["related"] | null> =>
       (await catalogs.get(matterId))?.related ?? null,
 
-    /** The matter's own documents and its client's, by path; null when nobody is signed in. */
-    async sourceDocIdByRelPath(matterId: string): Promise<Map<string, string> | null> {
+    /** Finds the matter's own documents and its client's by their paths; null when nobody is signed in. */
+    async sourceDocIdByRelPath(matterId: string): Promise<DocumentIds | null> {
       const catalog = await catalogs.get(matterId);
-      return catalog && new Map(ownPaths(catalog).map(([id, path]) => [path, id]));
+      return (
+        catalog && {
+          get(path) {
+            const id = catalog.index.findExact(path);
+            return id !== undefined && catalog.related.pathByDoc.has(id) ? undefined : id;
+          },
+        }
+      );
     },
 
     invalidateCorpusCatalog: catalogs.invalidate,
   };
-}
-
-/** Without the documents of other matters. */
-export const ownPaths = ({ paths, related }: Catalog): [id: string, path: string][] =>
-  [...paths].filter(([id]) => !related.pathByDoc.has(id));
-
-/** The pages with their markers, by which quotations name the page; nothing when there is no text. */
-async function readPages(
-  read: (startPage: number) => Promise<{ pageNumber: number; text?: string }[] | null>,
-): Promise<string | undefined> {
-  const pages: string[] = [];
-  for (let start = 1; ; ) {
-    const window = await read(start);
-    if (!window) return undefined; // Signed out in the middle: half a text would pass for the whole.
-    for (const { pageNumber, text } of window) pages.push(`[p.${pageNumber}]\n${text ?? ""}`);
-    const last = window.at(-1);
-    if (!last || window.length < PAGES_PER_QUERY) break;
-    start = last.pageNumber + 1;
-  }
-  return pages.length > 0 ? pages.join("\n\n") : undefined;
 }
 
 function isCurrent(path: string, changedAt: number): boolean {

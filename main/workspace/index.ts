@@ -6,9 +6,9 @@ import { currentSessionOwner } from "../account";
 import { downloadAllowed } from "../account/allowed-transfers";
 import { createDeliverableChecks } from "../legal/checks";
 import { reportSourceHealth } from "../legal/checks/source-alerts";
-import { deleteCitationCache, openCitationCache } from "../legal/citations/verdict-files";
+import { deleteCitationCache } from "../legal/citations/verdict-files";
 import { courtFormatStore } from "../legal/court/process-store";
-import { citationReports, citationTransport } from "../services/research";
+import { citationDeps, citationReports } from "../services/research";
 import { sendToAll } from "../shell/channels";
 import { reportCaught, reportError } from "../shell/report";
 import { documentBackend } from "./document-backend";
@@ -62,8 +62,8 @@ function make() {
     backend: documentBackend,
     stream: (url, path, verifyDest) => downloadAllowed(url, path, { verifyDest }),
     roots,
-    onFetched: (matterId, path) => {
-      budget.recordAccess(matterId, path);
+    onFetched: (...fetched) => {
+      budget.recordAccess(...fetched);
       void budget.enforce();
     },
     ...{ reportCaught, reportError },
@@ -96,11 +96,11 @@ function make() {
   const gate = createDeliveryGate({
     checks: deliveryChecks(checks, {
       citationDeps: (matterId) => ({
-        ...{ transport: citationTransport, cache: openCitationCache(matterId) },
+        ...citationDeps(matterId),
         onSourceHealth: (tally) => reportSourceHealth(tally, "delivery-gate"),
       }),
       publishCiteChecks: citationReports.publishCorpusCiteChecks,
-      ...{ courtFormats, reportCaught },
+      courtFormats,
     }),
     ...{ matterRoot, reportError },
   });

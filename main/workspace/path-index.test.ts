@@ -1,13 +1,15 @@
 import { expect, test } from "vitest";
-import { createPathIndex, describeMiss } from "./path-index";
+import { createPathIndex } from "./path-index";
 
-const paths = new Map([
+const index = createPathIndex();
+for (const [id, path] of [
   ["a", "sources/Ex 1.pdf"],
   ["b", "sources/Smith deposition.pdf"],
   ["c", "sources/Jones deposition.pdf"],
   ["d", "sources/Letter.docx"],
   ["e", "Client Files/letter.docx"],
-]);
+] as const)
+  index.add(id, path);
 
 test.each([
   ["sources/Ex 1.pdf", "a"],
@@ -18,7 +20,7 @@ test.each([
   ["Discovery/Ex 1.pdf", "a"],
   ["Letter.docx", "d"],
   ["LETTER.docx", undefined],
-])("%j names document %s", (path, id) => expect(createPathIndex(paths).find(path)).toBe(id));
+])("%j names document %s", (path, id) => expect(index.find(path)).toBe(id));
 
 test.each([
   [
@@ -30,4 +32,4 @@ test.each([
     "no document in this matter has that path — closest: sources/Smith deposition.pdf; sources/Jones deposition.pdf",
   ],
   ["zzz.pdf", "no document in this matter has that path — list the files to find the exact path"],
-])("a miss on %j explains itself", (path, reason) => expect(describeMiss(paths, path).reason).toBe(reason));
+])("a miss on %j explains itself", async (path, reason) => expect((await index.explainMiss(path)).reason).toBe(reason));

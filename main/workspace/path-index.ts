@@ -1,57 +1,74 @@
 /** Finds the document behind a path that the assistant wrote, also when it wrote it imprecisely. */
+import { inSlices } from "../../shared/slices";
 import { CORPUS_ROOTS } from "../../shared/workspace-paths";
 
-/** Of each document, its place in the workspace by id. */
-export type CatalogPaths = ReadonlyMap<string, string>;
-export type PathIndex = { find(path: string): string | undefined };
+const MAX_EXAMPLES = 3;
+const MIN_TELLING_WORD = 3;
 
-export function createPathIndex(paths: CatalogPaths): PathIndex {
-  const exact = new Map([...paths].map(([id, path]) => [path, id]));
-  const canonical = groupIds(paths, canonicalPath);
-  const withoutCase = groupIds(paths, (path) => canonicalPath(path).toLowerCase());
-  const byName = groupIds(paths, baseName);
-  const only = (ids: string[] | undefined) => (ids?.length === 1 ? ids[0] : undefined);
+export type PathIndex = ReturnType<typeof createPathIndex>;
+
+export function createPathIndex() {
+  const paths = new Map<string, string>();
+  /** However loosely a path is written, its last part is right: everything else is compared among these few. */
+  const idsByName = new Map<string, string[]>();
+
   return {
-    find: (path) =>
-      exact.get(path) ??
-      canonical.get(canonicalPath(path))?.[0] ??
-      only(withoutCase.get(canonicalPath(path).toLowerCase())) ??
-      only(byName.get(baseName(path))),
+    add(id: string, path: string): void {
+      paths.set(id, path);
+      const name = baseName(path);
+      const namesakes = idsByName.get(name);
+      if (namesakes) namesakes.push(id);
+      else idsByName.set(name, [id]);
+    },
+
+    /** Each document's place in the workspace, by id. */
+    paths: paths as ReadonlyMap<string, string>,
+
+    findExact: (path: string): string | undefined =>
+      idsByName.get(baseName(path))?.find((id) => paths.get(id) === path),
+
+    find(path: string): string | undefined {
+      const namesakes = idsByName.get(baseName(path)) ?? [];
+      const canonical = canonicalPath(path);
+      const likeIt = (form: (text: string) => string) =>
+        namesakes.filter((id) => form(canonicalPath(paths.get(id) ?? "")) === form(canonical));
+      return (
+        namesakes.find((id) => paths.get(id) === path) ??
+        likeIt((text) => text)[0] ??
+        only(likeIt((text) => text.toLowerCase())) ??
+        only(namesakes)
+      );
+    },
+
+    /** Why a path names no document, with the closest ones that exist. */
+    async explainMiss(path: string): Promise<{ ambiguous: boolean; reason: string }> {
+      const name = baseName(path);
+      const namesakes = idsByName.get(name) ?? [];
+      if (namesakes.length >= 2) {
+        const examples = namesakes.slice(0, MAX_EXAMPLES).map((id) => paths.get(id));
+        return {
+          ambiguous: true,
+          reason: `${namesakes.length} documents are named "${name}" — give the full path: ${examples.join("; ")}`,
+        };
+      }
+      const closest = await closestTo(name, paths.values());
+      const hint = closest.length > 0 ? `closest: ${closest.join("; ")}` : "list the files to find the exact path";
+      return { ambiguous: false, reason: `no document in this matter has that path — ${hint}` };
+    },
   };
 }
 
-/** Why a path names no document, with the closest ones that exist. */
-export function describeMiss(paths: CatalogPaths, path: string): { ambiguous: boolean; reason: string } {
-  const name = baseName(path);
-  const known = [...paths.values()];
-  const namesakes = known.filter((candidate) => baseName(candidate) === name);
-  if (namesakes.length >= 2) {
-    const examples = namesakes.slice(0, 3).join("; ");
-    return {
-      ambiguous: true,
-      reason: `${namesakes.length} documents are named "${name}" — give the full path: ${examples}`,
-    };
-  }
-  const asked = new Set(words(name.replace(/\.[a-z0-9]+$/, "")).filter((word) => word.length >= 3));
-  const closest = known
-    .map((candidate) => ({ candidate, score: words(baseName(candidate)).filter((word) => asked.has(word)).length }))
-    .filter(({ score }) => score > 0)
-    .sort((a, b) => b.score - a.score)
-    .slice(0, 3)
-    .map(({ candidate }) => candidate);
-  const hint = closest.length > 0 ? `closest: ${closest.join("; ")}` : "list the files to find the exact path";
-  return { ambiguous: false, reason: `no document in this matter has that path — ${hint}` };
-}
-
-function groupIds(paths: CatalogPaths, keyOf: (path: string) => string): Map<string, string[]> {
-  const groups = new Map<string, string[]>();
-  for (const [id, path] of paths) {
-    const key = keyOf(path);
-    const ids = groups.get(key);
-    if (ids) ids.push(id);
-    else groups.set(key, [id]);
-  }
-  return groups;
+/** Those with the most words of the name in their own, the earlier first where they are equal. */
+async function closestTo(name: string, paths: Iterable<string>): Promise<string[]> {
+  const asked = new Set(words(name.replace(/\.[a-z0-9]+$/, "")).filter((word) => word.length >= MIN_TELLING_WORD));
+  const best: { path: string; score: number }[] = [];
+  await inSlices(paths, (path) => {
+    const score = words(baseName(path)).filter((word) => asked.has(word)).length;
+    if (score === 0 || score <= (best[MAX_EXAMPLES - 1]?.score ?? 0)) return;
+    best.splice(best.findLastIndex((known) => known.score >= score) + 1, 0, { path, score });
+    best.splice(MAX_EXAMPLES);
+  });
+  return best.map(({ path }) => path);
 }
 
 function canonicalPath(path: string): string {
@@ -62,3 +79,4 @@ function canonicalPath(path: string): string {
 
 const baseName = (path: string) => canonicalPath(path).toLowerCase().split("/").at(-1) ?? "";
 const words = (name: string) => name.split(/[^a-z0-9]+/).filter(Boolean);
+const only = (ids: string[]) => (ids.length === 1 ? ids[0] : undefined);

@@ -1,8 +1,9 @@
 /** Where the workspaces of matters and of each person's Desk lie on this computer. */
-import { existsSync, mkdirSync, readdirSync, renameSync, type Stats, statSync } from "node:fs";
-import { dirname, join, relative, sep } from "node:path";
+import { existsSync, mkdirSync, renameSync, type Stats, statSync } from "node:fs";
+import { dirname, join } from "node:path";
+import { errorCode } from "../../shared/reports";
 import { GENERATED_DIR, SOURCES_DIR } from "../../shared/workspace-paths";
-import { hostWritePathInRoot, resolveInRoot } from "./safe-paths";
+import { hostWritePathInRoot, listFilesRel, resolveInRoot } from "./safe-paths";
 
 export type WorkspaceFolders = { root: string; sources: string; generated: string };
 /** Relative path of each generated file, with a signature that changes when the file does. */
@@ -39,7 +40,7 @@ export function createWorkspaceRoots({
     if (adopted.has(roots.root)) return roots.root;
     const { moved, error } = adoptLegacyPersonalFolder(roots);
     if (error) {
-      reportCaught("desk-folder-move", codeOf(error));
+      reportCaught("desk-folder-move", errorCode(error));
       return roots.root;
     }
     adopted.add(roots.root);
@@ -107,19 +108,14 @@ export function adoptLegacyPersonalFolder({ root, legacy }: { root: string; lega
 
 function snapshotGenerated(root: string, reportCaught: ReportCaught): GeneratedSnapshot {
   const snapshot: GeneratedSnapshot = new Map();
-  const report = (error: unknown) => reportCaught("generated-snapshot", codeOf(error));
-  try {
-    for (const entry of readdirSync(join(root, GENERATED_DIR), { recursive: true, withFileTypes: true })) {
-      if (!entry.isFile()) continue;
-      const path = join(entry.parentPath, entry.name);
-      try {
-        snapshot.set(relative(root, path).replaceAll(sep, "/"), signature(statSync(path)));
-      } catch (error) {
-        report(error);
-      }
+  const report = (reason: string) => reportCaught("generated-snapshot", reason);
+  for (const name of listFilesRel(join(root, GENERATED_DIR), report)) {
+    const path = `${GENERATED_DIR}/${name}`;
+    try {
+      snapshot.set(path, signature(statSync(join(root, path))));
+    } catch (error) {
+      report(errorCode(error));
     }
-  } catch (error) {
-    if (codeOf(error) !== "ENOENT") report(error);
   }
   return snapshot;
 }
@@ -143,4 +139,3 @@ function refuse(name: string, id: string): never {
 const signature = ({ size, mtimeMs }: Stats) => `${size}:${mtimeMs}`;
 /** Ids come from the window too, whatever their type says. */
 const folderName = (id: unknown) => (typeof id === "string" ? id.replace(/[^A-Za-z0-9_-]/g, "") : "");
-const codeOf = (error: unknown) => (error as NodeJS.ErrnoException)?.code ?? "unknown";

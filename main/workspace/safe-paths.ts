@@ -3,12 +3,15 @@
  * not even through symbolic links, and writes files only at their real place inside it.
  */
 import { constants, lstatSync, readdirSync, readlinkSync } from "node:fs";
-import { access, mkdir, open, readFile, rename } from "node:fs/promises";
+import { access, mkdir, open, opendir, readFile, rename } from "node:fs/promises";
 import { dirname, isAbsolute, join, parse, relative, resolve, sep } from "node:path";
+import { errorCode } from "../../shared/reports";
+import { textMirrorPath } from "../../shared/text-mirror";
 import { CORPUS_ROOTS, isCorpusRelPath, TOLVO_TEXT_DIR } from "../../shared/workspace-paths";
 import { replaceFile } from "../account/replace-file";
 
 const MAX_SYMLINK_HOPS = 40;
+const ENTRIES_AT_ONCE = 500;
 
 export type HydrateOptions = { allowOversize?: boolean };
 export type LocalResult = { ok: true } | { ok: false; reason: string };
@@ -36,29 +39,32 @@ export class SymlinkWriteError extends Error {
 }
 
 /** The absolute path as written. Links that stay inside the workspace may be read through. */
-export function resolveInRoot(root: string, relPath: string): string {
+export const resolveInRoot = (root: string, relPath: string): string => locate(root, relPath).path;
+
+/** The absolute path, checked for a write by the host. */
+export function hostWritePathInRoot(root: string, relPath: string): string {
+  const { path, realPath, realRoot } = locate(root, relPath);
+  if (realPath !== join(realRoot, relative(resolve(root), path))) throw new SymlinkWriteError(relPath);
+  return path;
+}
+
+/** Where a path leads, with all links followed. A transfer asks several times for each file. */
+function locate(root: string, relPath: string): { path: string; realPath: string; realRoot: string } {
   if (typeof relPath !== "string") throw new Error(`Invalid path: ${JSON.stringify(relPath)}`);
   const path = resolve(root, relPath);
   if (isOutside(root, path)) throw escapes(relPath);
   try {
-    const target = resolveRealPath(path);
-    if (isOutside(resolveRealPath(root), target)) throw escapes(relPath);
+    const realRoot = resolveRealPath(root);
+    const realPath = follow(realRoot, relative(resolve(root), path));
+    if (isOutside(realRoot, realPath)) throw escapes(relPath);
     // A named pipe, left there by a program in the jail, would hold up whoever opens it for ever.
-    const found = lookAt(target);
+    const found = lookAt(realPath);
     if (found && !found.isFile() && !found.isDirectory()) throw new Error(`Neither a file nor a folder: ${relPath}`);
+    return { path, realPath, realRoot };
   } catch (error) {
     if (!(error instanceof SymlinkLoopError)) throw error;
     throw new Error(`Path cannot be resolved (symbolic-link loop): ${relPath}`);
   }
-  return path;
-}
-
-/** The absolute path, checked for a write by the host. */
-export function hostWritePathInRoot(root: string, relPath: string): string {
-  const path = resolveInRoot(root, relPath);
-  const namedPlace = join(resolveRealPath(root), relative(resolve(root), path));
-  if (resolveRealPath(path) !== namedPlace || lookAt(path)?.isSymbolicLink()) throw new SymlinkWriteError(relPath);
-  return path;
 }
 
 /** A whole file appears only when it is complete: a reader, or a start after a crash, never meets half of it. */
@@ -128,7 +134,7 @@ export async function ensureLocal(
 }
 
 export async function ensureTextMirror(root: string, relPath: string, hydrateText?: HydrateText): Promise<boolean> {
-  const path = resolveInRoot(root, `${TOLVO_TEXT_DIR}/${relPath}.txt`);
+  const path = resolveInRoot(root, textMirrorPath(relPath));
   if (await exists(path)) return true;
   if (!hydrateText || !isCorpusRelPath(relPath)) return false;
   return (await hydrateText(relPath)) && (await exists(path));
@@ -149,10 +155,25 @@ export function listFilesRel(folder: string, report: ReportListing, prefix = "")
     }
     report("symlink");
   } catch (error) {
-    const { code, name } = error as NodeJS.ErrnoException;
-    if (code !== "ENOENT") report(code ?? name ?? "unknown");
+    const reason = errorCode(error);
+    if (reason !== "ENOENT") report(reason);
   }
   return [];
+}
+
+/** As `listFilesRel`, for folders that may hold very many files: others get their turn meanwhile. */
+export async function* walkFiles(folder: string, report: ReportListing, prefix = ""): AsyncGenerator<string> {
+  try {
+    if (lookAt(folder)?.isSymbolicLink()) return report("symlink");
+    for await (const entry of await opendir(folder, { bufferSize: ENTRIES_AT_ONCE })) {
+      const path = prefix + entry.name;
+      if (entry.isDirectory()) yield* walkFiles(join(folder, entry.name), report, `${path}/`);
+      else if (entry.isFile()) yield path;
+    }
+  } catch (error) {
+    const reason = errorCode(error);
+    if (reason !== "ENOENT") report(reason);
+  }
 }
 
 /** The matter's source files by name, also those of which only the text is on this disk. */
@@ -171,7 +192,7 @@ export function listSourceRelsWithMirror(root: string, report: ReportListing): s
 export async function readSourceMirrorText(root: string, corpusRelPath: string): Promise<string | null> {
   for (const corpus of CORPUS_ROOTS) {
     try {
-      return await readFile(resolveInRoot(root, `${TOLVO_TEXT_DIR}/${corpus}/${corpusRelPath}.txt`), "utf8");
+      return await readFile(resolveInRoot(root, textMirrorPath(`${corpus}/${corpusRelPath}`)), "utf8");
     } catch (error) {
       if (!isAbsence(error)) throw error;
     }
@@ -182,9 +203,15 @@ export async function readSourceMirrorText(root: string, corpusRelPath: string):
 /** The real path, links followed, also when its end does not exist yet. */
 export function resolveRealPath(path: string): string {
   const absolute = resolve(path);
-  let current = parse(absolute).root;
+  const { root } = parse(absolute);
+  return follow(root, absolute.slice(root.length));
+}
+
+/** Goes on from a folder that is real already. */
+function follow(folder: string, path: string): string {
+  let current = folder;
   let hops = 0;
-  const queue = pieces(absolute.slice(current.length));
+  const queue = pieces(path);
   for (let piece = queue.shift(); piece !== undefined; piece = queue.shift()) {
     const next = join(current, piece);
     const found = lookAt(next);
@@ -196,7 +223,7 @@ export function resolveRealPath(path: string): string {
     if (++hops > MAX_SYMLINK_HOPS) throw new SymlinkLoopError(path);
     const target = readlinkSync(next);
     const targetRoot = parse(target).root;
-    if (targetRoot) current = isAbsolute(target) ? targetRoot : parse(absolute).root;
+    if (targetRoot) current = isAbsolute(target) ? targetRoot : parse(folder).root;
     queue.unshift(...pieces(target.slice(targetRoot.length)));
   }
   return current;
@@ -215,7 +242,7 @@ export const isPlainFile = (path: string): boolean => lookAt(path)?.isFile() ===
 
 function lookAt(path: string) {
   try {
-    return lstatSync(path);
+    return lstatSync(path, { throwIfNoEntry: false });
   } catch (error) {
     if (isAbsence(error)) return undefined;
     throw error;

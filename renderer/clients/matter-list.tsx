@@ -112,15 +112,17 @@ const MatterRowItem = memo(function MatterRowItem({ row, onOpen, onToggleFavorit
           <button
             type="button"
             onClick={() => onOpen(row.id)}
+            dir="auto"
             title={row.name}
             className="opens truncate text-left font-medium after:absolute after:inset-0"
           >
-            {/* A name that runs from right to left keeps its own order. */}
-            <bdi>{row.name}</bdi>
+            {row.name}
           </button>
           {row.observed && <Stamp>Observed</Stamp>}
         </div>
-        <p className="truncate text-small text-muted">{row.client ?? DASH}</p>
+        <p dir="auto" className="truncate text-left text-small text-muted">
+          {row.client ?? DASH}
+        </p>
       </div>
       <span className={FROM_MEDIUM}>{row.practice ? <Stamp>{row.practice}</Stamp> : DASH}</span>
       <span className={`${FROM_WIDE} justify-end`}>

@@ -20,7 +20,7 @@ export function MatterShelf({ view, matters, isBusy, bringBack, onOpen }: Matter
       {matters?.map((matter) => (
         <div key={matter._id} className="flex min-h-[60px] items-center gap-2 border-line px-3.5 not-first:border-t">
           <div className="min-w-0 flex-1">
-            <p className="truncate font-medium" title={matter.name}>
+            <p dir="auto" className="truncate text-left font-medium" title={matter.name}>
               {matter.name}
             </p>
             <p className="text-small text-muted">{shelfFacts(view, matter)}</p>

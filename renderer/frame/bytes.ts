@@ -1,3 +1,9 @@
+/** A file from another server as an address of this page; whoever asks for it revokes it. */
+export async function fetchAsAddress(url: string, mimeType?: string): Promise<string> {
+  const bytes = new Uint8Array(await api.file.fetch(url));
+  return URL.createObjectURL(new Blob([bytes], mimeType ? { type: mimeType } : {}));
+}
+
 const PIECE = 32_768; // more arguments at once than this overflow the stack
 
 /** Standard base64, as the bridge takes the bytes of a file. */

@@ -14,17 +14,17 @@ import { WhatsNewHost } from "./updates/whats-new";
 export const GlobalHosts = ({ children }: { children: ReactNode }) => (
   <>
     <OpenPathListener />
+    <LocalMirrorReclaimSweep />
+    <BetaSync />
     <DesktopPlatformProvider>
       <LegalAcceptGate />
-      <AskHost />
-      <WorkPlaceHost />
-      <CloseGuardHost />
       <WhatsNewHost />
-      <BetaSync />
-      <LocalMirrorReclaimSweep />
+      <WorkPlaceHost />
+      <AskHost />
+      <CloseGuardHost />
       {children}
-      {/* In the corner, and so the last that Tab reaches. */}
-      <FeedbackLauncher />
     </DesktopPlatformProvider>
+    {/* In the corner, and so the last that Tab reaches. */}
+    <FeedbackLauncher />
   </>
 );

@@ -11,7 +11,7 @@ import { Link } from "react-router";
 import { swapView } from "../kit/swap-view";
 import { workProductSyncPlatform } from "../matter/mirror/sync-failures";
 import { AskTolvoButton } from "./ask-button";
-import { arrayBufferToBase64, base64ToBytes } from "./bytes";
+import { arrayBufferToBase64, base64ToBytes, fetchAsAddress } from "./bytes";
 import { openWeb } from "./web";
 
 export type ParamOptions = { replace?: boolean };
@@ -67,11 +67,7 @@ export function createDesktopPlatform({ navigate, searchParams, setSearchParams 
       setSearchParamsBatch({ [key]: value }, options),
     setSearchParamsBatch,
     Link: DesktopLink as ComponentType<AnchorHTMLAttributes<HTMLAnchorElement> & { href: string }>,
-    /** The file behind a presigned address as an address of this page; whoever asks revokes it. */
-    resolveFileUrl: async (url: string, mimeType?: string) => {
-      const bytes = await api.file.fetch(url);
-      return URL.createObjectURL(new Blob([new Uint8Array(bytes)], mimeType ? { type: mimeType } : {}));
-    },
+    resolveFileUrl: fetchAsAddress,
     saveFileAs: api.file.saveAs,
     openFileExternally: async (url: string, filename: string) => {
       await api.file.openTemp(url, filename);

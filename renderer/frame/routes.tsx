@@ -5,8 +5,8 @@ import { COMING_PAGES, START_PATH } from "./screens/coming-pages";
 import { MatterWorkspaceScreen } from "./screens/matter-workspace-screen";
 import { MattersList } from "./screens/matters-list";
 import { ComingScreen } from "./screens/not-here-yet";
-import { TopBarProvider } from "./session/top-bar";
 import { AppShell, MainLayout } from "./shell/app-shell";
+import { TopBarProvider } from "./shell/top-bar-slots";
 
 const HomeShell = () => (
   <TopBarProvider>

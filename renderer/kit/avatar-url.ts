@@ -1,6 +1,7 @@
 import { useConvex } from "convex/react";
 import { useEffect, useState } from "react";
 import { api as backend } from "../../backend/_generated/api";
+import { fetchAsAddress } from "../frame/bytes";
 import { errKind } from "./errors";
 import { reportCaught } from "./report";
 
@@ -20,7 +21,9 @@ export function useUserAvatarUrl(picture?: string, pictureKey?: string): string 
         : picture;
       const shown =
         remote && /^https?:/i.test(remote)
-          ? await fetchPicture(remote).catch((error) => reportCaught("user-avatar", `resolve-failed:${errKind(error)}`))
+          ? await fetchAsAddress(remote).catch((error) =>
+              reportCaught("user-avatar", `resolve-failed:${errKind(error)}`),
+            )
           : remote;
       if (shown?.startsWith("blob:") && shown !== picture) owned = shown;
       if (isCurrent) setAddress(shown ?? undefined);
@@ -36,9 +39,4 @@ export function useUserAvatarUrl(picture?: string, pictureKey?: string): string 
     };
   }, [client, picture, pictureKey]);
   return address;
-}
-
-/** Through the desktop process: the page's own rules keep it from other servers. */
-async function fetchPicture(address: string): Promise<string> {
-  return URL.createObjectURL(new Blob([new Uint8Array(await api.file.fetch(address))]));
 }

@@ -16,6 +16,8 @@ const SOLID = {
   primary:
     "border-transparent bg-action text-on-action not-disabled:hover:bg-action-hover not-disabled:active:bg-action-press",
   danger: "border-transparent bg-danger text-on-action not-disabled:hover:bg-danger-hover",
+  /** Lets the assistant do what it has to ask for. */
+  amber: "border-transparent bg-accent-ink text-on-action not-disabled:hover:opacity-90",
 } as const;
 
 /** The next step of a view or dialog; one of them each. */
@@ -71,6 +73,19 @@ export const EditButton = ({ onClick, label = "Edit" }: { onClick: () => void; l
     {label}
   </PlainButton>
 );
+
+/** How words look that lead somewhere. */
+export const LINK =
+  "font-medium text-action underline decoration-line-strong underline-offset-3 hover:decoration-current";
+
+/** Words that act: an underlined button in running text or at the end of a notice. */
+export function LinkButton({ onClick, children }: { onClick: () => void; children: ReactNode }) {
+  return (
+    <button type="button" onClick={onClick} className={LINK}>
+      {children}
+    </button>
+  );
+}
 
 const TOOL = {
   tool: {

@@ -1,7 +1,7 @@
-import { type MouseEvent, type ReactNode, useEffect, useRef, useState } from "react";
+import { type MouseEvent, type ReactNode, useRef } from "react";
 import { createPortal } from "react-dom";
-import { focusToReturnTo, restoreFocus, setOpener } from "./focus";
-import { MENU, moveInMenu } from "./menu-surface";
+import { restoreFocus } from "./focus";
+import { MENU, moveInMenu, useMenuFocus } from "./menu-surface";
 import { useEscapeKey } from "./overlay-stack";
 
 type ContextMenuProps = {
@@ -16,21 +16,8 @@ type ContextMenuProps = {
 /** A menu over the page at a point of the window, kept inside it. */
 export function ContextMenu({ x, y, onClose, children, minWidth = 200, align = "left" }: ContextMenuProps) {
   const menu = useRef<HTMLDivElement>(null);
-  const [opener] = useState(focusToReturnTo);
+  useMenuFocus(menu, restoreFocus);
   useEscapeKey(onClose);
-  useEffect(() => {
-    const element = menu.current;
-    if (!element) return;
-    if (opener) setOpener(element, opener);
-    restoreFocus(element);
-    return () => {
-      // Only what the menu still holds, or lost by going away, goes back: an item may have moved focus on purpose.
-      const active = document.activeElement;
-      if (opener?.isConnected && (active === null || active === document.body || element.contains(active))) {
-        restoreFocus(opener);
-      }
-    };
-  }, [opener]);
 
   const top = Math.max(8, Math.min(y, window.innerHeight - 200));
   const place =

@@ -80,7 +80,7 @@ function MountedDrawer(props: DrawerProps & { returnTo: HTMLElement | undefined 
           className={`${backdrop} cursor-default`}
         />
       ) : (
-        <div aria-hidden="true" className={backdrop} />
+        <div aria-hidden="true" onMouseDown={(press) => press.preventDefault()} className={backdrop} />
       )}
       <div
         ref={panel}

@@ -14,11 +14,17 @@ export function errName(error: unknown): string {
   return typeof error === "string" ? "string" : "unknown";
 }
 
+/** The code of a refusal by the backend, such as "FORBIDDEN". */
+export function refusalCode(error: unknown): string | undefined {
+  const code = error instanceof ConvexError && typeof error.data === "object" ? error.data?.code : undefined;
+  return typeof code === "string" ? code : undefined;
+}
+
 /** Like `errName`, and for a refusal of the backend also its code: "refused:FORBIDDEN". */
 export function errKind(error: unknown): string {
   if (!(error instanceof ConvexError)) return errName(error);
-  const code = typeof error.data === "object" ? error.data?.code : undefined;
-  return typeof code === "string" ? `refused:${code}` : "refused";
+  const code = refusalCode(error);
+  return code ? `refused:${code}` : "refused";
 }
 
 /** The sentence that a failure carries for the user, if there is any. */

@@ -47,19 +47,16 @@ export function Field({
   );
 }
 
-type Typed = { value: string; onChange: (value: string) => void };
+/** What a labelled control takes beside the attributes of its element. */
+type Typed<Attributes> = FieldProps & { value: string; onChange: (value: string) => void } & Omit<
+    Attributes,
+    "onChange" | "value"
+  >;
 
-export function TextField({
-  label,
-  optional,
-  hint,
-  error,
-  onChange,
-  className = "",
-  ...rest
-}: FieldProps & Typed & Omit<InputHTMLAttributes<HTMLInputElement>, "onChange" | "value">) {
+export function TextField({ onChange, className = "", ...props }: Typed<InputHTMLAttributes<HTMLInputElement>>) {
+  const [field, rest] = splitField(props);
   return (
-    <Field label={label} optional={optional} hint={hint} error={error}>
+    <Field {...field}>
       {(aria) => (
         <input
           type="text"
@@ -74,16 +71,13 @@ export function TextField({
 }
 
 export function TextAreaField({
-  label,
-  optional,
-  hint,
-  error,
   onChange,
   className = "",
-  ...rest
-}: FieldProps & Typed & Omit<TextareaHTMLAttributes<HTMLTextAreaElement>, "onChange" | "value">) {
+  ...props
+}: Typed<TextareaHTMLAttributes<HTMLTextAreaElement>>) {
+  const [field, rest] = splitField(props);
   return (
-    <Field label={label} optional={optional} hint={hint} error={error}>
+    <Field {...field}>
       {(aria) => (
         <textarea
           rows={3}
@@ -98,21 +92,14 @@ export function TextAreaField({
 }
 
 export function SelectField({
-  label,
-  optional,
-  hint,
-  error,
   options,
   onChange,
   className = "",
-  ...rest
-}: FieldProps &
-  Typed & { options: readonly { value: string; label: string }[] } & Omit<
-    SelectHTMLAttributes<HTMLSelectElement>,
-    "onChange" | "value"
-  >) {
+  ...props
+}: Typed<SelectHTMLAttributes<HTMLSelectElement>> & { options: readonly { value: string; label: string }[] }) {
+  const [field, rest] = splitField(props);
   return (
-    <Field label={label} optional={optional} hint={hint} error={error}>
+    <Field {...field}>
       {(aria) => (
         <span className={`relative block ${className}`}>
           <select
@@ -137,6 +124,10 @@ export function SelectField({
   );
 }
 
+function splitField<Props extends FieldProps>({ label, optional, hint, error, ...rest }: Props) {
+  return [{ label, optional, hint, error }, rest] as const;
+}
+
 /** A check box with words beside it, or with a name only (`label`) in a list. */
 export function CheckBox(props: {
   checked: boolean;
@@ -147,19 +138,19 @@ export function CheckBox(props: {
 }) {
   return (
     <label className="inline-flex cursor-pointer items-start gap-2.5 has-disabled:cursor-not-allowed has-disabled:opacity-50">
-      <span className="relative mt-0.5 grid size-4 flex-none place-items-center after:absolute after:-inset-1">
+      <span className="mt-0.5 grid size-4 flex-none place-items-center">
         <input
           type="checkbox"
           checked={props.checked}
           disabled={props.disabled}
           aria-label={props.label}
           onChange={(event) => props.onChange(event.target.checked)}
-          className="peer col-start-1 row-start-1 size-4 cursor-[inherit] appearance-none rounded-mark border border-line-field bg-surface checked:border-action checked:bg-action"
+          className="peer relative col-start-1 row-start-1 size-4 cursor-[inherit] appearance-none after:absolute after:-inset-1.5 rounded-mark border border-line-field bg-surface checked:border-action checked:bg-action"
         />
         <Check
           aria-hidden="true"
           strokeWidth={3}
-          className="pointer-events-none col-start-1 row-start-1 size-3 text-on-action opacity-0 peer-checked:opacity-100"
+          className="pointer-events-none relative col-start-1 row-start-1 size-3 text-on-action opacity-0 peer-checked:opacity-100"
         />
       </span>
       {props.children}

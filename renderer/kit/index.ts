@@ -1,9 +1,10 @@
-/** The pieces that every screen is made of. */
+/** The pieces that every screen is made of. A development build shows them all at `#/kit`. */
 export * from "./addresses";
 export * from "./avatar";
 export * from "./avatar-url";
 export * from "./buttons";
 export * from "./collapse";
+export * from "./column-sort";
 export * from "./context-menu";
 export * from "./courts";
 export * from "./drawer";
@@ -24,6 +25,7 @@ export * from "./phone";
 export * from "./report";
 export * from "./safe-markdown";
 export * from "./search";
+export * from "./search-select";
 export * from "./section-boundary";
 export * from "./sheet";
 export * from "./sort";

@@ -2,6 +2,7 @@ import {
   type HTMLAttributes,
   type KeyboardEvent,
   type Ref,
+  type RefObject,
   useEffect,
   useImperativeHandle,
   useRef,
@@ -21,33 +22,42 @@ export const MENU = "rounded-card border border-line-strong bg-surface p-1 text-
 /** Focus and keys of a pop-up menu: the first item at the start, arrows between them, back to the button at the end. */
 export function MenuSurface({ onClose, menuRef, ...rest }: MenuSurfaceProps) {
   const menu = useRef<HTMLDivElement>(null);
-  const [trigger] = useState(focusToReturnTo);
+  const trigger = useMenuFocus(menu, (surface) => menuItems(surface)[0]?.focus({ preventScroll: true }));
   const close = useLatest(onClose);
   useImperativeHandle(menuRef, () => menu.current as HTMLDivElement);
   useEscapeKey(onClose);
   useEffect(() => {
-    const surface = menu.current;
-    if (!surface) return;
-    if (trigger) setOpener(surface, trigger);
-    menuItems(surface)[0]?.focus({ preventScroll: true });
-    const pressOutside = (press: PointerEvent) => {
-      const target = press.target as Node;
-      if (!surface.contains(target) && !trigger?.contains(target)) close.current();
+    const pressOutside = ({ target }: PointerEvent) => {
+      const isInside = [menu.current, trigger].some((part) => part?.contains(target as Node));
+      if (!isInside) close.current();
     };
     document.addEventListener("pointerdown", pressOutside, true);
-    return () => {
-      document.removeEventListener("pointerdown", pressOutside, true);
-      // Focus that an item has moved elsewhere on purpose stays there.
-      const active = document.activeElement;
-      const isLost = active === null || active === document.body || surface.contains(active);
-      if (isLost && trigger?.isConnected) restoreFocus(trigger);
-    };
+    return () => document.removeEventListener("pointerdown", pressOutside, true);
   }, [trigger, close]);
   return (
     <div {...rest} ref={menu} role="menu" tabIndex={-1} onKeyDown={(press) => moveInMenu(press, onClose)}>
       {rest.children}
     </div>
   );
+}
+
+/** Lets a menu take the focus, and gives it back to the control that opened the menu, which is returned. */
+export function useMenuFocus(menu: RefObject<HTMLElement | null>, take: (menu: HTMLElement) => void) {
+  const [opener] = useState(focusToReturnTo);
+  const latest = useLatest(take);
+  useEffect(() => {
+    const element = menu.current;
+    if (!element) return;
+    if (opener) setOpener(element, opener);
+    latest.current(element);
+    return () => {
+      // Focus that an item has moved elsewhere on purpose stays there.
+      const active = document.activeElement;
+      const isLost = active === null || active === document.body || element.contains(active);
+      if (isLost && opener?.isConnected) restoreFocus(opener);
+    };
+  }, [menu, opener, latest]);
+  return opener;
 }
 
 const menuItems = (menu: HTMLElement) =>

@@ -1,8 +1,8 @@
-import { CircleX } from "lucide-react";
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from "react";
-import { PrimaryButton } from "./buttons";
+import { PlainButton, PrimaryButton } from "./buttons";
 import { errName, isUserFacingBackendError } from "./errors";
 import { useLatest } from "./overlay-stack";
+import { Notice } from "./page";
 import { reportCaught } from "./report";
 import { Sheet, type SheetProps } from "./sheet";
 import { SteadyLabel } from "./steady-label";
@@ -60,18 +60,11 @@ export function useModalExit(onClose: () => void, exitMs = 150) {
   return { isExiting, beginExit };
 }
 
-export function ModalCancelButton(props: { onClick: () => void; disabled?: boolean; children?: ReactNode }) {
-  return (
-    <button
-      type="button"
-      onClick={props.onClick}
-      disabled={props.disabled}
-      className="inline-flex h-9 items-center rounded-control px-3.5 font-semibold text-soft transition-colors duration-(--fast) not-disabled:hover:bg-sunken not-disabled:hover:text-ink disabled:opacity-50"
-    >
-      {props.children ?? "Cancel"}
-    </button>
-  );
-}
+export const ModalCancelButton = (props: { onClick: () => void; disabled?: boolean; children?: ReactNode }) => (
+  <PlainButton onClick={props.onClick} disabled={props.disabled}>
+    {props.children ?? "Cancel"}
+  </PlainButton>
+);
 
 /** Submits the dialog's form, or is a plain button when it has an action of its own. */
 export function ModalSubmitButton(props: { onClick?: () => void; disabled?: boolean; children: ReactNode }) {
@@ -82,17 +75,8 @@ export function ModalSubmitButton(props: { onClick?: () => void; disabled?: bool
   );
 }
 
-export function ModalError({ children }: { children: ReactNode }) {
-  return (
-    <p
-      role="alert"
-      className="flex gap-2.5 rounded-control border border-danger-line bg-danger-soft px-3 py-2.5 text-ui text-danger"
-    >
-      <CircleX aria-hidden="true" className="icon mt-px" />
-      <span className="min-w-0 wrap-anywhere">{children}</span>
-    </p>
-  );
-}
+/** Why the dialog is still open. */
+export const ModalError = ({ children }: { children: ReactNode }) => <Notice tone="bad">{children}</Notice>;
 
 type ConfirmModalProps = {
   open: boolean;

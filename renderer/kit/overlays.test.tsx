@@ -7,7 +7,7 @@ import { ContextMenu, RowMenuItem } from "./context-menu";
 import { Drawer } from "./drawer";
 import { BaseModal, ConfirmModal, TURN_OUT_MS, useModalExit } from "./modal";
 import { createOverlayStack } from "./overlay-stack";
-import { SearchSelect } from "./tools";
+import { SearchSelect } from "./search-select";
 
 beforeEach(() => {
   vi.useFakeTimers();

@@ -108,7 +108,7 @@ export function Notice(props: {
       className={`flex gap-2.5 rounded-card border px-3 py-2.5 text-ui text-soft ${look} ${props.className ?? ""}`}
     >
       {props.glyph ?? <Glyph aria-hidden="true" className={`icon mt-px ${glyph}`} />}
-      <div className="min-w-0 flex-1">
+      <div className="min-w-0 flex-1 wrap-anywhere">
         {props.title && <strong className="font-semibold text-ink">{props.title} </strong>}
         {props.children}
       </div>
@@ -133,19 +133,6 @@ export function Bones({ widths = [40, 90, 70], className = "" }: { widths?: numb
   );
 }
 
-/** Words that act: an underlined button in running text or at the end of a notice. */
-export function LinkButton({ onClick, children }: { onClick: () => void; children: ReactNode }) {
-  return (
-    <button
-      type="button"
-      onClick={onClick}
-      className="font-medium text-action underline decoration-line-strong underline-offset-3 hover:decoration-current"
-    >
-      {children}
-    </button>
-  );
-}
-
 /** The name of a group on a page: "§ Label · count", a hairline, and what can be done. */
 export function GroupHead(props: { label: ReactNode; count?: ReactNode; children?: ReactNode }) {
   return (
@@ -157,6 +144,19 @@ export function GroupHead(props: { label: ReactNode; count?: ReactNode; children
       </h2>
       <span aria-hidden="true" className="h-px flex-1 bg-line" />
       {props.children}
+    </div>
+  );
+}
+
+/** A heading inside a form. */
+export function Group({ children }: { children: ReactNode }) {
+  return (
+    <div className="mt-3 flex items-center gap-2.5 text-ui font-semibold first:mt-0">
+      <h3>
+        <span className="font-normal text-muted">§ </span>
+        {children}
+      </h3>
+      <span aria-hidden="true" className="h-px flex-1 bg-line" />
     </div>
   );
 }

@@ -26,7 +26,7 @@ export const normalizePhone = formatPhone;
 export function formatPhoneInput(typed: string): string {
   const text = typed.trimStart();
   if (text === "+" || text === "+1" || (text.startsWith("+") && !text.startsWith("+1"))) return text;
-  const [, number, extension] = /^(.*?\d.*?)\s*(?:extension|ext\.?|x)\s*(\d*)$/i.exec(text) ?? [];
+  const [, number, extension] = /^(.*?\d)\s*(?:extension|ext\.?|x)\s*(\d*)$/i.exec(text) ?? [];
   if (number !== undefined) {
     const look = formatPhoneInput(number);
     return look ? `${look} x${extension}` : text;

@@ -2,6 +2,7 @@ import { memo, type ReactNode, useMemo } from "react";
 import Markdown, { type Components, defaultUrlTransform } from "react-markdown";
 import remarkGfm from "remark-gfm";
 import { APP_LINK_SCHEME, isAppMintedImageSrc, isExternalHttpHref, isNavigableHref, pageOrigin } from "./addresses";
+import { LINK } from "./buttons";
 
 const BLOCKED_MARKDOWN_ELEMENTS = [
   ...["iframe", "frame", "object", "embed", "video", "audio", "source", "track", "picture", "script"],
@@ -51,14 +52,9 @@ function keepOwnAddresses(address: string): string {
   return isOwn ? address : defaultUrlTransform(address);
 }
 
-const OutsideLink = ({ href, children }: { href: string; children: ReactNode }) => (
-  <a
-    href={href}
-    target="_blank"
-    rel="noopener noreferrer"
-    data-tip={href}
-    className="font-medium text-action underline decoration-line-strong underline-offset-3 hover:decoration-current"
-  >
+/** Leads out of the window: the system's browser opens it. */
+export const OutsideLink = ({ href, children }: { href: string; children: ReactNode }) => (
+  <a href={href} target="_blank" rel="noopener noreferrer" data-tip={href} className={LINK}>
     {children}
   </a>
 );
@@ -90,10 +86,10 @@ export function InertImage({ src, alt }: { src?: unknown; alt?: string }) {
 }
 
 const Heading2 = ({ children }: { children?: ReactNode }) => (
-  <h2 className="mt-6 mb-2 text-[15px] font-semibold first:mt-0">{children}</h2>
+  <h2 className="mt-6 mb-2 text-[15px] font-semibold text-ink first:mt-0">{children}</h2>
 );
 const Heading3 = ({ children }: { children?: ReactNode }) => (
-  <h3 className="mt-5 mb-1 font-semibold first:mt-0">{children}</h3>
+  <h3 className="mt-5 mb-1 font-semibold text-ink first:mt-0">{children}</h3>
 );
 
 const PROSE: Components = {
@@ -109,7 +105,7 @@ const PROSE: Components = {
 
 /** Reading prose: terms, notes, descriptions. */
 export const Prose = ({ children }: { children: string }) => (
-  <div className="text-[14px] leading-[1.7] text-soft">
+  <div className="text-[14px] leading-[1.7] text-soft [&_:is(td,th)]:border-b [&_:is(td,th)]:border-line [&_:is(td,th)]:py-1.5 [&_:is(td,th)]:pr-4 [&_:is(td,th)]:text-start [&_:is(td,th)]:align-top [&_table]:mt-3">
     <SafeMarkdown components={PROSE}>{children}</SafeMarkdown>
   </div>
 );

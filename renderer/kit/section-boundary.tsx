@@ -1,6 +1,7 @@
 import { Component, type ReactNode } from "react";
+import { LinkButton } from "./buttons";
 import { errName } from "./errors";
-import { LinkButton, Notice } from "./page";
+import { Notice } from "./page";
 import { reportCaught } from "./report";
 
 type Props = { section: string; quiet?: boolean; children?: ReactNode };

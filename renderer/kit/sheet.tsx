@@ -104,7 +104,9 @@ export function Sheet(props: SheetProps) {
           align === "palette" ? "items-start pt-[max(24px,50dvh-96px)]" : "items-center"
         }`}
         onMouseDown={(press) => {
-          if (props.closeOnBackdrop && press.target === press.currentTarget) onRequestClose();
+          if (press.target !== press.currentTarget) return;
+          press.preventDefault(); // focus stays in the sheet, so that Tab can't go on from the page behind it
+          if (props.closeOnBackdrop) onRequestClose();
         }}
       >
         {props.onSubmit ? <form {...frame} onSubmit={props.onSubmit} /> : <div {...frame} />}

@@ -20,18 +20,26 @@ export function MatterHeader({ matterId }: { matterId: string }) {
   const crumbs = [
     client && (
       <Crumb kind="Client" tip="All clients" onKind={() => navigate("/clients")}>
-        <bdi className="truncate">{client.name}</bdi>
+        <span dir="auto" className="truncate text-left" title={client.name}>
+          {client.name}
+        </span>
       </Crumb>
     ),
     <Crumb key="matter" kind="Matter" tip="All matters" onKind={() => navigate("/matters")}>
       <h1 className="flex min-w-0">
         {chatId ? (
-          <button type="button" data-tip="Back to the matter" onClick={toMatter} className="truncate hover:text-ink">
-            <bdi>{matterName}</bdi>
+          <button
+            type="button"
+            dir="auto"
+            data-tip="Back to the matter"
+            onClick={toMatter}
+            className="truncate text-left hover:text-ink"
+          >
+            {matterName}
           </button>
         ) : (
-          <span className="truncate" title={matterName}>
-            <bdi>{matterName}</bdi>
+          <span dir="auto" className="truncate text-left" title={matterName}>
+            {matterName}
           </span>
         )}
       </h1>
@@ -63,8 +71,9 @@ export function MatterHeader({ matterId }: { matterId: string }) {
   );
 }
 
+/** Where the names do not fit, the nearer ones keep more of theirs. */
 const Crumb = (props: { kind: string; tip: string; onKind: () => void; children: ReactNode }) => (
-  <div className="grid min-w-12 justify-items-start font-medium text-soft last:font-semibold last:text-ink">
+  <div className="grid min-w-12 shrink-4 nth-last-5:shrink-8 justify-items-start font-medium text-soft last:shrink last:font-semibold last:text-ink">
     <button
       type="button"
       data-tip={props.tip}

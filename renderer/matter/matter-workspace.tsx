@@ -18,6 +18,7 @@ import { hasPage, MatterTabBar } from "./matter-tab-bar";
 import { useMaterializeMatter } from "./mirror/use-materialize-matter";
 import { useSyncWorkProduct } from "./mirror/use-sync-work-product";
 import { NameThreadModal } from "./name-thread-modal";
+import { SyncFailureStrip } from "./sync-failure-strip";
 import { useHandedQuestions } from "./use-handed-questions";
 import { goChat, goSection, sectionFromParams } from "./view-state";
 
@@ -80,6 +81,7 @@ function OpenMatter({ matterId, chrome }: MatterWorkspaceProps) {
       <div className="flex min-w-0 flex-1 flex-col">
         {chrome}
         <MatterTabBar matterId={matterId} section={section} chatOpen={chatId !== undefined} />
+        {!hasPage("work-product") && <SyncFailureStrip matterId={matterId} />}
         {!section && chatId ? (
           <ChatCenter
             matter={matter}

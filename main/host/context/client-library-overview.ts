@@ -1,6 +1,7 @@
 /** The catalogue of the documents that a client shares with all of its matters. */
 import type { FunctionReturnType } from "convex/server";
 import { api } from "../../../backend/_generated/api";
+import { inSlices } from "../../../shared/slices";
 import { CLIENT_FILES_DIR, uniqueSourceRelPaths } from "../../../shared/workspace-paths";
 import { drainPages } from "../../workspace/stores/drain-pages";
 import { oneLine } from "../prompts/fill-text";
@@ -40,13 +41,18 @@ export async function loadClientLibraryOverview(
   }
 }
 
-export function clientLibraryOverview(clientName: string, all: readonly DocumentRow[]): string | undefined {
+export async function clientLibraryOverview(
+  clientName: string,
+  all: readonly DocumentRow[],
+): Promise<string | undefined> {
   const rows = all.filter((row) => !row.archivedAt);
   if (rows.length === 0) return undefined;
-  const paths = uniqueSourceRelPaths(
+  const places = uniqueSourceRelPaths(
     rows.map(({ _id, filename, relativePath, createdAt }) => ({ id: _id, filename, relativePath, createdAt })),
     { baseDir: CLIENT_FILES_DIR },
   );
+  const paths = new Map<string, string>();
+  await inSlices(places, ([id, path]) => paths.set(id, path));
   const pagesByHost = new Map<string, number>();
   const files: string[] = [];
   for (const row of rows) {

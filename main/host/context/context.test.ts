@@ -148,7 +148,7 @@ test.each([
   ["Level2.docx", "Level2", 1],
 ])("%s is a version of %s", (name, base, version) => expect(chainBaseVersion(name)).toEqual({ base, version }));
 
-test("a client's library lists files one by one and web sites as a whole", () => {
+test("a client's library lists files one by one and web sites as a whole", async () => {
   const file = (filename: string, more: object = {}) => ({
     _id: filename,
     filename,
@@ -162,13 +162,13 @@ test("a client's library lists files one by one and web sites as a whole", () =>
     file("index.html", { relativePath: "Website/a.example/index.html" }),
     ...Array.from({ length: 402 }, (_, index) => file(`${index}.txt`, { status: "processing" })),
   ];
-  const lines = clientLibraryOverview("Acme", rows as never)?.split("\n") ?? [];
+  const lines = (await clientLibraryOverview("Acme", rows as never))?.split("\n") ?? [];
   expect(lines[1]).toBe("- Client Files/Bylaws.pdf (2.5 MB)");
   expect(lines.slice(-2)).toEqual([
     "- Client Files/Website/a.example/ — 1 page of the company's website a.example (search them; cite as the website)",
     "…and 3 more (use listFiles/search under Client Files/).",
   ]);
-  expect(clientLibraryOverview("Acme", [file("Old.pdf", { archivedAt: 1 })] as never)).toBeUndefined();
+  expect(await clientLibraryOverview("Acme", [file("Old.pdf", { archivedAt: 1 })] as never)).toBeUndefined();
 });
 
 let home: string;

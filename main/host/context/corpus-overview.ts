@@ -36,12 +36,13 @@ export async function loadCorpusOverview(asUser: AsUser, matterId: string): Prom
 }
 
 export function corpusOverview(rows: readonly DocumentManifestRow[]): string | undefined {
-  const sourcePaths = uniqueSourceRelPaths(
-    rows
-      .filter((row) => row.source !== "generated")
-      .map(({ documentId, relativePath, docCreatedAt = 0, manifest: { filename } }) => ({
+  const sources = rows.filter((row) => row.source !== "generated");
+  const sourcePaths = new Map(
+    uniqueSourceRelPaths(
+      sources.map(({ documentId, relativePath, docCreatedAt = 0, manifest: { filename } }) => ({
         ...{ id: documentId, filename, relativePath, createdAt: docCreatedAt },
       })),
+    ),
   );
   const heads = versionHeads(rows.map((row) => row.manifest.filename));
   const lines: string[] = [];

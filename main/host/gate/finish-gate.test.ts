@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { ModelCallError } from "../../agent/model";
 import { createScriptedModel, type ScriptedReply } from "../../agent/testing/script";
 import type { DeliverableChecks, DeliverableScan } from "../../legal/checks/contract";
+import { readCitedSources } from "../../legal/checks/record/cited-sources";
 import type { ReviewCall } from "../models";
 import { buildCriticPrompt } from "../review/critic";
 import { parseCriticReply } from "../review/critic-reply";
@@ -73,8 +74,9 @@ test.each([
 });
 
 test("the reviewer gets as much text as fits, in order", () => {
+  const sources = { cited: [], withoutText: 0, names: [], areNamesCut: false };
   const deliverables = [7, 5, 1].map((size) => ({ name: `${size}`, text: "x".repeat(size * 10_000) }));
-  const prompt = buildCriticPrompt({ request: " ", deliverables, citedSources: [], allSourceNames: [] });
+  const prompt = buildCriticPrompt({ request: " ", deliverables, sources });
   const sizes = [...prompt.matchAll(/^x*$/gm)].map(([line]) => line.length).filter(Boolean);
   expect(sizes).toEqual([60_000, 39_986]);
   expect(prompt).toContain("(no request text available)");
@@ -131,6 +133,7 @@ function setUp(reply: ScriptedReply) {
       return [];
     },
     absenceClaimReviewItems: async () => [],
+    readCitedSources,
     filingSetGateForRun: async ({ files }) => {
       filingSets.push(files.map((file) => file.name));
       return { defects: [], review: files.length > 1 ? ["- The dates differ."] : [] };

@@ -10,7 +10,7 @@ import { isHostScannableDeliverable } from "../../legal/checks/scan/scan-file";
 import { courtRuleGateFindings } from "../../legal/citations/review-items";
 import { readsAsCourtFiling } from "../../legal/court/docx/gate";
 import type { CourtFormatRecord } from "../../legal/court/record";
-import { listFilesRel, listSourceRelsWithMirror } from "../../workspace/safe-paths";
+import { listFilesRel } from "../../workspace/safe-paths";
 import type { ConfirmedFilingForm } from "../context/prompt-context";
 import type { HostModels } from "../models";
 import { checkAgainstFilingForm } from "../prompts/filing-form";
@@ -66,9 +66,7 @@ export function createFinishGate(session: GatedSession, services: FinishGateServ
     const papers = names
       .map((name) => ({ name, abs: join(folder, name) }))
       .filter(({ abs }) => scopeOf(abs, gate) !== "out");
-    // Most turns write nothing, and a matter may hold many thousands of sources.
-    const sourceFiles = papers.length > 0 ? sourceNames(listSourceRelsWithMirror(root, report)) : [];
-    for (const paper of papers) await checkFile(paper, gate, sourceFiles, session, services, found);
+    for (const paper of papers) await checkFile(paper, gate, session, services, found);
 
     const { filingPapers, setOnlyPapers, deliverables } = found;
     const filingSet = await services.checks.filingSetGateForRun({
@@ -153,7 +151,6 @@ function checkNames(folder: string, names: readonly string[], { runStartedAt, ch
 async function checkFile(
   paper: Paper,
   window: Window,
-  sourceFiles: readonly string[],
   { matterId, root, citations }: GatedSession,
   services: FinishGateServices,
   found: Findings,
@@ -179,7 +176,7 @@ async function checkFile(
     found.deliverables.push({ name, text });
     if (isWordFile) found.filingPapers.push(paper);
 
-    const context = { fileName: name.toLowerCase(), sourceFiles, docxFont, courtFormats: services.courtFormats() };
+    const context = { fileName: name.toLowerCase(), root, docxFont, courtFormats: services.courtFormats() };
     for (const { message } of await checks.evaluateRequirements(text, context)) failures.push(`- ${name}: ${message}`);
     const options = { root, audience: "model" as const };
     const deliverableRel = generatedMirrorRel(name);
@@ -223,8 +220,3 @@ async function checkWhole(
       : []),
   ];
 }
-
-/** Each source by its path and by its bare name. */
-const sourceNames = (paths: readonly string[]): string[] => [
-  ...new Set(paths.flatMap((path) => [path, path.slice(path.lastIndexOf("/") + 1)]).map((name) => name.toLowerCase())),
-];

@@ -4,9 +4,8 @@ import type { Effort } from "../../../bridge/records";
 import type { ReportCaught } from "../../../shared/reports";
 import { NEUTRAL_FROM_IN_MATTER, SIGNER_PLACEHOLDER } from "../../../shared/work-product";
 import { completeOnce } from "../../agent/complete-once";
-import type { Complete } from "../../legal/checks/contract";
-import { selectCitedSources } from "../../legal/checks/requirements/cited-sources";
-import { listSourceRelsWithMirror, readSourceMirrorText } from "../../workspace/safe-paths";
+import type { Complete, DeliverableChecks } from "../../legal/checks/contract";
+import type { MatterSources } from "../../legal/checks/record/cited-sources";
 import type { HostModels } from "../models";
 import { fillText } from "../prompts/fill-text";
 import { appendAudit } from "./audit";
@@ -15,7 +14,6 @@ import { type CriticOutcome, type NotReviewedReason, parseCriticReply } from "./
 import { startReviewDeadline } from "./deadline";
 
 export type Deliverable = { /** Its path below the generated documents. */ name: string; text: string };
-type CitedSource = { name: string; text: string };
 
 export type CriticOptions = {
   root: string;
@@ -30,6 +28,7 @@ export type CriticOptions = {
 
 export type ReviewServices = {
   models: Pick<HostModels, "reviewModel">;
+  checks: Pick<DeliverableChecks, "readCitedSources">;
   reportCaught: ReportCaught;
   reportError: (area: string, error: unknown) => void;
 };
@@ -38,6 +37,8 @@ const CRITIC_TIMEOUT_MS = 3 * 60_000;
 /** The model's reasoning spends from it too. */
 const MAX_OUTPUT_TOKENS = 16_000;
 const CRITIC_CAPS = { perDeliverable: 60_000, deliverablesTotal: 100_000, perSource: 20_000, sourcesTotal: 80_000 };
+/** Of a matter with many thousands of documents the names alone would fill the model's memory. */
+const MAX_NAMES_CHARS = 200_000;
 const CUT_MARK = "\n[…truncated…]";
 const AUDIT_FILE = "critic-passes.jsonl";
 
@@ -46,7 +47,7 @@ const CRITIC_SYSTEM_PROMPT = fillText(CRITIC_PROMPT, { NEUTRAL_FROM_IN_MATTER, S
 /** Nothing when the user stopped the turn. */
 export async function runCriticPass(
   { root, matterId, effort, request, deliverables, reviewExclude, stop }: CriticOptions,
-  { models, reportCaught, reportError }: ReviewServices,
+  { models, checks, reportCaught, reportError }: ReviewServices,
 ): Promise<CriticOutcome | undefined> {
   const deadline = startReviewDeadline(stop, CRITIC_TIMEOUT_MS);
   const names = deliverables.map((deliverable) => deliverable.name);
@@ -66,13 +67,20 @@ export async function runCriticPass(
   };
 
   try {
-    const allSourceNames = listSourceRelsWithMirror(root, (reason) => reportCaught("critic-source-list", reason));
-    const citedSources = await readCitedSources(root, deliverables, allSourceNames, reportError);
+    const sources = await checks.readCitedSources(
+      root,
+      deliverables.map(({ text }) => text),
+      { charsPerText: CRITIC_CAPS.perSource + 1, charsOfNames: MAX_NAMES_CHARS },
+    );
+    const { cited, withoutText } = sources;
+    if (withoutText > 0) {
+      console.log(`[critic] ${withoutText} of ${withoutText + cited.length} cited document(s) have no extracted text`);
+    }
     const answer = await completeOnce(
       models.reviewModel({ role: "deliverable_critic", matterId, effort, reviewExclude }),
       {
         system: CRITIC_SYSTEM_PROMPT,
-        prompt: buildCriticPrompt({ request, deliverables, citedSources, allSourceNames }),
+        prompt: buildCriticPrompt({ request, deliverables, sources }),
         maxOutputTokens: MAX_OUTPUT_TOKENS,
         abortSignal: deadline.signal,
       },
@@ -82,7 +90,7 @@ export async function runCriticPass(
     const outcome = parseCriticReply(answer);
     await audit({
       deliverables: names,
-      citedSources: citedSources.map((source) => source.name),
+      citedSources: cited.map((source) => source.name),
       findings: outcome.findings,
       outcome: outcome.reviewed ? "reviewed" : outcome.reason,
     });
@@ -127,52 +135,14 @@ export function isReviewUnavailable(error: unknown): boolean {
   return `${message} ${responseBody}`.includes("review_unavailable");
 }
 
-async function readCitedSources(
-  root: string,
-  deliverables: readonly Deliverable[],
-  sourceNames: readonly string[],
-  reportError: ReviewServices["reportError"],
-): Promise<CitedSource[]> {
-  const sources: CitedSource[] = [];
-  const cited = citedNames(
-    deliverables.map(({ text }) => text),
-    sourceNames,
-  );
-  let withoutText = 0;
-  for (const name of cited) {
-    try {
-      const text = await readSourceMirrorText(root, name);
-      if (text === null) withoutText++;
-      else sources.push({ name, text });
-    } catch (error) {
-      reportError("critic-source-read", error);
-    }
-  }
-  if (withoutText > 0)
-    console.log(`[critic] ${withoutText} of ${cited.length} cited document(s) have no extracted text`);
-  return sources;
-}
-
-/** Papers cite a document by its path or by its bare name. */
-function citedNames(texts: readonly string[], sourceNames: readonly string[]): string[] {
-  const nameOfKey = new Map(sourceNames.map((name) => [name, name]));
-  for (const name of sourceNames) {
-    const bare = name.slice(name.lastIndexOf("/") + 1);
-    if (!nameOfKey.has(bare)) nameOfKey.set(bare, name);
-  }
-  return [...new Set(selectCitedSources(texts, [...nameOfKey.keys()]).flatMap((key) => nameOfKey.get(key) ?? []))];
-}
-
 export function buildCriticPrompt({
   request,
   deliverables,
-  citedSources,
-  allSourceNames,
+  sources: { cited, names, areNamesCut },
 }: {
   request: string;
   deliverables: readonly Deliverable[];
-  citedSources: readonly CitedSource[];
-  allSourceNames: readonly string[];
+  sources: MatterSources;
 }): string {
   const { perDeliverable, deliverablesTotal, perSource, sourcesTotal } = CRITIC_CAPS;
   return [
@@ -181,14 +151,15 @@ export function buildCriticPrompt({
     "\n## DELIVERABLES WRITTEN THIS RUN",
     ...clipAll("DELIVERABLE", deliverables, perDeliverable, deliverablesTotal),
     "\n## SOURCE DOCUMENTS THE DELIVERABLES ENGAGE WITH (extracted text)",
-    ...(citedSources.length > 0 ? clipAll("SOURCE", citedSources, perSource, sourcesTotal) : ["(none matched)"]),
+    ...(cited.length > 0 ? clipAll("SOURCE", cited, perSource, sourcesTotal) : ["(none matched)"]),
     "\n## ALL DOCUMENTS IN THE MATTER (names only)",
-    ...(allSourceNames.length > 0 ? allSourceNames : ["(none)"]),
+    ...(names.length > 0 ? names : ["(none)"]),
+    ...(areNamesCut ? [CUT_MARK.trim()] : []),
   ].join("\n");
 }
 
 /** Each text up to its own limit, and all of them up to a common one. */
-function clipAll(label: string, texts: readonly CitedSource[], perText: number, total: number): string[] {
+function clipAll(label: string, texts: readonly Deliverable[], perText: number, total: number): string[] {
   let left = total;
   return texts.flatMap(({ name, text }) => {
     const limit = Math.max(0, Math.min(perText, left));

@@ -62,13 +62,16 @@ async function runOver(drafts: Record<string, string>, replies: Partial<Record<R
   for (const [name, text] of Object.entries(drafts)) write(`Generated Documents/${name}`, text);
   const notes: [string, object][] = [];
   const calls: ReviewCall[] = [];
+  const models: ReturnType<typeof createScriptedModel>[] = [];
   const stop = new AbortController();
   const services: PassServices = {
     checks: { scanDeliverableFile: scanFile } as never,
     models: {
       reviewModel(call) {
         calls.push(call);
-        return createScriptedModel(replies[call.role] ?? [], { now: Date.now, after: () => () => undefined });
+        const model = createScriptedModel(replies[call.role] ?? [], { now: Date.now, after: () => () => undefined });
+        models.push(model);
+        return model;
       },
     },
     ...{
@@ -102,7 +105,9 @@ async function runOver(drafts: Record<string, string>, replies: Partial<Record<R
   };
   const turn = { matterId: "m1", effort: "normal" as const, turnStartedAt: 0, anchorMs: 9, reviewExclude: ["abc123"] };
   await runPostTurnPasses({ ...turn, stop: stop.signal }, services);
-  return { notes, calls };
+  /** What the model of the first pass is asked to do. */
+  const order = JSON.stringify(models[0]?.requests[0]?.messages);
+  return { notes, calls, order };
 }
 
 const auditOf = (name: string) => JSON.parse(readFileSync(join(root, ".tolvo", name), "utf8").trim());
@@ -113,11 +118,12 @@ test("a placeholder that is resolved in the file is noted, whatever the model sa
     tool: "writeFile",
     input: { path: "Generated Documents/Memo.md", content: "See § 83.56.\nAnd [cite]." },
   };
-  const { notes, calls } = await runOver(
+  const { notes, calls, order } = await runOver(
     { "Memo.md": text, "Clean.md": "Done." },
     { citation_resolution: [{ steps: [edit] }, { steps: [{ text: "Resolved 2 of 2" }] }] },
   );
   expect(calls.map((call) => call.role)).toEqual(["citation_resolution"]);
+  expect(order).toContain("- line 1: [AUTHORITY NEEDED: notice]\\n- line 2: [cite]");
   expect(auditOf("citation-passes.jsonl")).toMatchObject({ placeholdersBefore: 2, placeholdersAfter: 1, resolved: 1 });
   expect(notes).toEqual([
     [

@@ -8,11 +8,10 @@ import { withBackend } from "../../account/backend";
 import { modelBase } from "../../account/endpoints";
 import type { gatewayModels } from "../../agent/gateway/model";
 import { createCorpusManifest } from "../../agent/research/corpus-manifest";
-import { openCitationCache } from "../../legal/citations/verdict-files";
 import { courtFormatStore } from "../../legal/court/process-store";
 import { parseCorpusManifest } from "../../legal/research/corpus-manifest";
 import type { OpinionAnswer } from "../../legal/research/deps";
-import { citationReports, citationTransport, researchGateway } from "../../services/research";
+import { citationDeps, citationReports, citationTransport, researchGateway } from "../../services/research";
 import { reportCaught, reportError } from "../../shell/report";
 import { runInSandbox } from "../../tools/jail/run";
 import { buildQuarantinedReaderRegistry } from "../../tools/reader/registry";
@@ -109,10 +108,7 @@ export function createToolCallbacks({
       hydrateText,
       fetchImageRendition: documents.makeImageRenditionFetcher(matterId),
       editorText: documents.makeEditorTextFetcher(matterId),
-      citations: citationReports.withStatuteTelemetry(
-        { transport: citationTransport, cache: openCitationCache(matterId) },
-        matterId,
-      ),
+      citations: citationReports.withStatuteTelemetry(citationDeps(matterId), matterId),
       courtFormat: {
         ...{ probe: citationTransport.probe, store: courtFormatStore(), reportCaught },
         preferredFont: async () => {

@@ -54,7 +54,7 @@ test("an error keeps its name, and a thread that fails answers every job", async
   const aside = createAside(thread);
   const broken = aside.findMissedRequirements(undefined as unknown as string, {
     fileName: "",
-    sourceFiles: [],
+    root: "",
     courtFormats: [],
   });
   await expect(broken).rejects.toMatchObject({ name: "TypeError" });

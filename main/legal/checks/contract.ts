@@ -4,6 +4,7 @@ import type { CitationVerdict } from "../citations/verdict";
 import type { CitationVerifierDeps } from "../citations/verify-run";
 import type { CourtFormatRecord } from "../court/record";
 import type { DocxFont } from "../word/docx-details";
+import type { MatterSources, SourceCaps } from "./record/cited-sources";
 
 export type UnitKind = ReviewHit["unitKind"];
 export type RenderDefect = NonNullable<ReviewFlags["renderDefect"]>;
@@ -40,8 +41,8 @@ export type RecordQuoteOptions = {
 
 export type RequirementContext = {
   fileName: string;
-  /** Paths and bare names of the matter's documents. */
-  sourceFiles: readonly string[];
+  /** The matter's folder: some papers have to speak of what lies in it. */
+  root: string;
   docxFont?: DocxFont | undefined;
   courtFormats: readonly CourtFormatRecord[];
 };
@@ -98,6 +99,8 @@ export type DeliverableChecks = {
   ): Promise<ReviewHit[]>;
   /** May throw. `text` is the units joined by line feeds. */
   evaluateRequirements(text: string, context: RequirementContext): Promise<RequirementFailure[]>;
+  /** The matter's documents that the texts speak of, with their own texts, and the names of all. */
+  readCitedSources(root: string, texts: readonly string[], caps: SourceCaps): Promise<MatterSources>;
   /** `name` is the path below the generated documents. Without `complete` no model compares the facts. */
   filingSetGateForRun(run: {
     root: string;

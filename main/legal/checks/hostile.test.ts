@@ -34,7 +34,7 @@ const READERS: [name: string, read: (text: string) => unknown, pieces: string[]]
   ],
   [
     "requirements",
-    (text) => findMissedRequirements(text, { fileName: "redline", sourceFiles: [], courtFormats: [] }),
+    (text) => findMissedRequirements(text, { fileName: "redline", root: "", courtFormats: [] }),
     ["vote ", "carve-out ", "middle district of florida ", "rule 9.210 arial "],
   ],
   [

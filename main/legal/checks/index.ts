@@ -21,6 +21,7 @@ export function createDeliverableChecks({
         return { scanned: false, hits: [] };
       }),
     evaluateRequirements: aside.findMissedRequirements,
+    readCitedSources: aside.readCitedSources,
     ...{ citationReviewItems, proseQuoteReviewItems, absenceClaimReviewItems, filingSetGateForRun },
     filingSetCheckForFile: createFilingSetCheck(places.matterRoot, turnSiblingsOf),
     ...createCourtFormatChecks(places),

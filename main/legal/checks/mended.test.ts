@@ -5,6 +5,8 @@ import { startGateway } from "../../../local/services/gateway";
 import { createConversation } from "../../agent/testing/conversation";
 import { createScriptedModel, createTestClock, type ScriptedReply } from "../../agent/testing/script";
 import { createFinishGate } from "../../host/gate/finish-gate";
+import { deliveryChecks } from "../../workspace/generated/delivery-checks";
+import { createDeliveryGate } from "../../workspace/generated/delivery-gate";
 import { transportTo } from "../citations/testing";
 import type { CitationVerdict } from "../citations/verdict";
 import { courtPaper, paragraph, run } from "../court/docx/testing";
@@ -38,11 +40,20 @@ function openMatter() {
     ...{ matterRoot: () => root, courtFormats, resolveInWorkspace: (_, path) => join(root, path) },
     turnSiblingsOf: async () => null,
   });
-  return { root, checks, courtFormats };
+  const gate = createDeliveryGate({
+    checks: deliveryChecks(checks, {
+      citationDeps: () => ({ transport: transportTo(gateway.url, "test") }),
+      ...{ publishCiteChecks: () => undefined, courtFormats },
+    }),
+    ...{ matterRoot: () => root, reportError: vi.fn() },
+  });
+  /** What the attorney is told of a paper. */
+  const flagsOf = (path: string) => gate.run("m1", path, join(root, path));
+  return { root, checks, courtFormats, flagsOf };
 }
 
 test("each fault of a turn's papers reaches the assistant in full, and mended papers go through", async () => {
-  const { root, checks, courtFormats } = openMatter();
+  const { root, checks, courtFormats, flagsOf } = openMatter();
   const write = (name: string, file: Buffer) => writeFileSync(join(root, "Generated Documents", name), file);
   const replies: ScriptedReply[] = [
     {
@@ -52,7 +63,9 @@ test("each fault of a turn's papers reaches the assistant in full, and mended pa
             const title = "MOTION TO DISMISS";
             const quote = "Lee testified that “I never locked the door” that night.";
             const absence = "The police report by Alvarez was never produced.";
-            write("Motion.docx", paperIn(9, ...CAPTION, title, quote, absence, "See Fed. R. Civ. P. 999."));
+            const authority = "See Zezi v. Rudazer, 999 U.S. 12 (1987); [AUTHORITY NEEDED: notice].";
+            const lines = [title, quote, absence, "See Fed. R. Civ. P. 999.", authority];
+            for (const path of ["Motion.docx", "../First draft.docx"]) write(path, paperIn(9, ...CAPTION, ...lines));
             const caption = CAPTION.with(2, "JON DOE, Plaintiff,");
             write("Declaration.docx", paperIn(12, ...caption, "DECLARATION OF A. LEE", "I locked it."));
           },
@@ -105,6 +118,15 @@ test("each fault of a turn's papers reaches the assistant in full, and mended pa
   }
   expect(model.requests).toHaveLength(2);
   expect(JSON.stringify(engine.getMessages().at(-1))).toContain("Both are mended.");
+
+  const { hits } = await flagsOf("First draft.docx");
+  expect([...new Set(hits.map(({ pattern }) => pattern))]).toEqual([
+    ...["authority_needed", "court_format", "quote_not_in_record", "absence_claim_has_leads"],
+    ...["citation_not_found", "court_rule_unverified"],
+  ]);
+  for (const name of ["Motion.docx", "Declaration.docx"]) {
+    expect(await flagsOf(`Generated Documents/${name}`)).toMatchObject({ hits: [], citationsSwept: true });
+  }
 });
 
 test("an attorney sees which citations to look at, and the matter gets every verdict", async () => {

@@ -1,8 +1,10 @@
 /** The work on whole papers and folders, done away from the loop that serves the window. */
 import { conformCourtDocx } from "../court/docx/conform";
 import { courtFormatGate } from "../court/docx/gate";
+import type { RequirementContext } from "./contract";
 import { compareFilings } from "./filing-set/read-papers";
 import { findContradictedAbsences } from "./record/absence-check";
+import { readCitedSources } from "./record/cited-sources";
 import { findMisquotations } from "./record/record-quotes";
 import { findMissedRequirements } from "./requirements/evaluate";
 import { scanFile } from "./scan/scan-file";
@@ -11,7 +13,8 @@ const jobs = {
   scanFile,
   findMisquotations,
   findContradictedAbsences,
-  findMissedRequirements,
+  findMissedRequirements: (text: string, context: RequirementContext) => findMissedRequirements(text, context),
+  readCitedSources,
   compareFilings,
   courtFormatGate,
   conformCourtDocx,

@@ -2,7 +2,7 @@ import { existsSync, statSync } from "node:fs";
 import { readFile } from "node:fs/promises";
 import { extname } from "node:path";
 import { z } from "zod";
-import { TOLVO_TEXT_DIR } from "../../../shared/workspace-paths";
+import { textMirrorPath } from "../../../shared/text-mirror";
 import { TOOL_RESULT_MAX_CHARS } from "../../agent/result-budget";
 import { buildTool } from "../../agent/tool";
 import {
@@ -128,7 +128,7 @@ function decodeText(bytes: Buffer): string {
 /** The text that the server extracted, unless there is next to nothing in it. */
 async function readMirror(root: string, path: string, hydrateText?: HydrateText): Promise<string | undefined> {
   if (!(await ensureTextMirror(root, path, hydrateText))) return undefined;
-  const mirror = resolveInRoot(root, `${TOLVO_TEXT_DIR}/${path}.txt`);
+  const mirror = resolveInRoot(root, textMirrorPath(path));
   const text = existsSync(mirror) ? await readFile(mirror, "utf8") : "";
   return withoutPageMarkers(text).length >= MEANINGFUL_CHARS ? text : undefined;
 }

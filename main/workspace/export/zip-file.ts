@@ -3,6 +3,7 @@ import { createReadStream } from "node:fs";
 import { type FileHandle, readFile, stat } from "node:fs/promises";
 import { promisify } from "node:util";
 import { crc32, createDeflateRaw, deflateRaw } from "node:zlib";
+import { uint16, uint32 } from "../../legal/word/zip";
 
 export type ZipSource = { name: string; path: string };
 
@@ -176,16 +177,4 @@ function wideField(...values: number[]): Buffer {
   field.writeUInt16LE(values.length * 8, 2);
   for (const [index, value] of values.entries()) field.writeBigUInt64LE(BigInt(value), 4 + index * 8);
   return field;
-}
-
-function uint16(value: number): Buffer {
-  const bytes = Buffer.alloc(2);
-  bytes.writeUInt16LE(value);
-  return bytes;
-}
-
-function uint32(value: number): Buffer {
-  const bytes = Buffer.alloc(4);
-  bytes.writeUInt32LE(value);
-  return bytes;
 }

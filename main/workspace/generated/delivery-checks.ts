@@ -1,13 +1,11 @@
 /** The checks of a finished paper, in the order in which they look at it and in which their findings are shown. */
 import { basename } from "node:path";
 import type { ReviewHit } from "../../../bridge/records";
-import type { ReportCaught } from "../../../shared/reports";
 import type { DeliverableChecks } from "../../legal/checks/contract";
 import { courtRuleReviewItems } from "../../legal/citations/review-items";
 import type { CitationVerdict } from "../../legal/citations/verdict";
 import type { CitationVerifierDeps } from "../../legal/citations/verify-run";
 import type { CourtFormatRecord } from "../../legal/court/record";
-import { listSourceRelsWithMirror } from "../safe-paths";
 import type { DeliveryCheck } from "./delivery-gate";
 
 const MATCH_CHARS = 200;
@@ -16,13 +14,12 @@ export type CheckSurroundings = {
   citationDeps: (matterId: string) => CitationVerifierDeps;
   publishCiteChecks: (matterId: string, fileName: string, verdicts: readonly CitationVerdict[]) => void;
   courtFormats: () => CourtFormatRecord[];
-  reportCaught: ReportCaught;
 };
 
 /** A check that this build lacks is left out. */
 export function deliveryChecks(
   checks: Partial<DeliverableChecks>,
-  { citationDeps, publishCiteChecks, courtFormats, reportCaught }: CheckSurroundings,
+  { citationDeps, publishCiteChecks, courtFormats }: CheckSurroundings,
 ): DeliveryCheck[] {
   const { scanDeliverableFile, filingSetCheckForFile, courtFormatCheckForFile, evaluateRequirements } = checks;
   const { proseQuoteReviewItems, absenceClaimReviewItems, citationReviewItems } = checks;
@@ -60,11 +57,9 @@ export function deliveryChecks(
       needs: "text",
       guardedAs: "delivery-gate-requirements",
       async run({ matterRoot, path, scan: { units = [], unitKind = "line", docxFont } }) {
-        const report = (reason: string) => reportCaught("delivery-gate-requirements", reason);
-        const sources = listSourceRelsWithMirror(matterRoot, report).map((source) => source.toLowerCase());
         const failures = await evaluateRequirements(units.join("\n"), {
           fileName: basename(path).toLowerCase(),
-          sourceFiles: [...new Set(sources.flatMap((source) => [source, basename(source)]))],
+          root: matterRoot,
           courtFormats: courtFormats(),
           docxFont,
         });

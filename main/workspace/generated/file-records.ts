@@ -1,11 +1,11 @@
 /** What there is to tell of a generated file: its version, its kind, its origin, and what the checks found. */
-import { readdir, stat } from "node:fs/promises";
+import { stat } from "node:fs/promises";
 import { basename, extname, join, relative, sep } from "node:path";
 import type { DeskGeneratedFileEntry, FileProvenance, GeneratedFileEntry } from "../../../bridge/records";
 import { createLimiter } from "../../../shared/limit";
 import { errorCode, type ReportCaught } from "../../../shared/reports";
 import { GENERATED_DIR } from "../../../shared/workspace-paths";
-import { isLink } from "../safe-paths";
+import { walkFiles } from "../safe-paths";
 import { editorStructureFor, isIndexable, isPassingName } from "./deliverables";
 import type { DeliveryGate } from "./delivery-gate";
 import type { FirmCopies } from "./firm-copies";
@@ -127,17 +127,9 @@ async function versionOf(root: string, absPath: string) {
 
 async function listDeliverables(root: string, area: string, reportCaught: ReportCaught): Promise<string[]> {
   const folder = join(root, GENERATED_DIR);
-  try {
-    if (isLink(folder)) {
-      reportCaught(area, "symlink");
-      return [];
-    }
-    const entries = await readdir(folder, { recursive: true, withFileTypes: true });
-    return entries
-      .filter((entry) => entry.isFile() && isIndexable(entry.name) && !isPassingName(entry.name))
-      .map((entry) => join(entry.parentPath, entry.name));
-  } catch (error) {
-    if (errorCode(error) !== "ENOENT") reportCaught(area, errorCode(error));
-    return [];
+  const files: string[] = [];
+  for await (const path of walkFiles(folder, (reason) => reportCaught(area, reason))) {
+    if (isIndexable(path) && !isPassingName(basename(path))) files.push(join(folder, path));
   }
+  return files;
 }

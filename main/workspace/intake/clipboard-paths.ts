@@ -1,6 +1,7 @@
 /** Reads the paths of copied files from the clipboard, where every system keeps them in its own form. */
 import { fileURLToPath } from "node:url";
 import { clipboard } from "electron";
+import { decodeXmlText } from "../../legal/word/xml";
 import { reportError } from "../../shell/report";
 
 const URI_LIST = "text/uri-list";
@@ -54,16 +55,10 @@ export function parseHdrop(bytes: Buffer): string[] {
 
 export function parseFilenamesPlist(text: string): string[] {
   if (!text.includes("<plist")) return [];
-  return [...text.matchAll(/<string>([\s\S]*?)<\/string>/g)].flatMap(([, path = ""]) => decodeXml(path).trim() || []);
+  return [...text.matchAll(/<string>([\s\S]*?)<\/string>/g)].flatMap(
+    ([, path = ""]) => decodeXmlText(path).trim() || [],
+  );
 }
-
-const ENTITIES: Record<string, string> = { amp: "&", lt: "<", gt: ">", quot: '"', apos: "'" };
-
-const decodeXml = (text: string) =>
-  text.replace(/&(?:#x([0-9a-f]+)|#(\d+)|(\w+));/gi, (whole, hex, decimal, name) => {
-    if (name) return ENTITIES[name] ?? whole;
-    return String.fromCodePoint(hex ? Number.parseInt(hex, 16) : Number(decimal));
-  });
 
 function reportNothing(error: unknown): undefined {
   reportError("clipboard-read", error);

@@ -39,7 +39,7 @@ test("over its budget the mirror loses what was fetched longest ago, and only wh
   put("m1/Generated Documents/Draft.docx", 5_000, 0);
   put("m1/.tolvo/text/sources/oldest.pdf.txt", 5_000, 0);
   put("personal-draft/sources/not a matter.pdf", 5_000, 0);
-  budget.recordAccess("m1", "sources/old but used.pdf");
+  budget.recordAccess("m1", "sources/old but used.pdf", 300);
 
   expect(await budget.stats()).toMatchObject({ cacheBytes: 1300, fileCount: 4, budgetBytes: 1000 });
   const [first, second, third] = await Promise.all([budget.enforce(), budget.enforce(), budget.enforce()]);

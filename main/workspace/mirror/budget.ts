@@ -2,18 +2,22 @@
  * Keeps the local copies of matters' documents within a disk budget. Only what can be fetched again is ever evicted:
  * the assistant's papers, the texts and the Desk lie outside the folders that are looked at.
  */
-import { existsSync, readdirSync, readFileSync } from "node:fs";
-import { mkdir, readdir, readFile, rm, stat, writeFile } from "node:fs/promises";
+import { existsSync, readdirSync } from "node:fs";
+import { mkdir, readFile, rm, stat, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import type { MirrorStats } from "../../../bridge/records";
 import { errorCode, type ReportCaught } from "../../../shared/reports";
 import { CORPUS_ROOTS } from "../../../shared/workspace-paths";
+import { walkFiles } from "../safe-paths";
+import { createAccessLedger } from "./access-ledger";
 
 const GIB = 1024 ** 3;
 const MIB = 1024 ** 2;
 const DEFAULT_BUDGET_BYTES = 20 * GIB;
 const TARGET_SHARE = 0.9;
-const LEDGER_WRITE_MS = 2_000;
+const LOOKS_AT_ONCE = 16;
+/** Sorted all at once, the files of a large mirror would hold up everybody else. */
+const FILES_PER_SORT = 10_000;
 
 type MirroredFile = { key: string; path: string; size: number; lastAccess: number };
 type Meta = {
@@ -41,40 +45,13 @@ export function createMirrorBudget({
   reportCaught: ReportCaught;
   now?: () => number;
 }) {
-  const ledgerFile = join(folder, ".access-ledger.json");
+  const ledger = createAccessLedger(join(folder, ".access-ledger.json"), reportCaught);
   const metaFile = join(folder, ".mirror-meta.json");
-  let ledger: Record<string, number> | undefined;
-  let isLedgerDue = false;
+  let fetchedBytes = 0;
+  /** Until so much has been fetched, the mirror can't have reached its budget: a large one takes long to measure. */
+  let roomUntil = 0;
   let running: Promise<Freed> | undefined;
   let next: Promise<Freed> | undefined;
-
-  function accessTimes(): Record<string, number> {
-    ledger ??= readLedger();
-    return ledger;
-  }
-
-  function readLedger(): Record<string, number> {
-    try {
-      return JSON.parse(readFileSync(ledgerFile, "utf8"));
-    } catch (error) {
-      if (errorCode(error) !== "ENOENT") reportCaught("mirror-ledger", errorCode(error));
-      return {};
-    }
-  }
-
-  function writeLedgerSoon(): void {
-    if (isLedgerDue) return;
-    isLedgerDue = true;
-    setTimeout(async () => {
-      isLedgerDue = false;
-      try {
-        await mkdir(folder, { recursive: true });
-        await writeFile(ledgerFile, JSON.stringify(accessTimes()));
-      } catch (error) {
-        reportCaught("mirror-ledger", errorCode(error));
-      }
-    }, LEDGER_WRITE_MS);
-  }
 
   async function readMeta(): Promise<Meta> {
     try {
@@ -106,40 +83,43 @@ export function createMirrorBudget({
 
   async function listMirrored(): Promise<MirroredFile[]> {
     const files: MirroredFile[] = [];
-    const times = accessTimes();
-    async function walk(path: string, key: string): Promise<void> {
-      const entries = await readdir(path, { withFileTypes: true }).catch((error) => {
-        if (errorCode(error) !== "ENOENT") reportCaught("mirror-walk", errorCode(error));
-        return [];
-      });
-      for (const entry of entries) {
-        const child = { path: join(path, entry.name), key: `${key}/${entry.name}` };
-        if (entry.isDirectory()) await walk(child.path, child.key);
-        // A download under way is not there yet.
-        if (!entry.isFile() || entry.name.endsWith(".part")) continue;
-        const found = await stat(child.path).catch(() => undefined);
-        if (found) files.push({ ...child, size: found.size, lastAccess: times[child.key] ?? found.mtimeMs });
-      }
-    }
+    const times = await ledger.read();
+    const report = (reason: string) => reportCaught("mirror-walk", reason);
     for (const matterId of listLocalMatterIds()) {
-      for (const corpus of CORPUS_ROOTS) await walk(join(matterRoot(matterId), corpus), `${matterId}/${corpus}`);
+      for (const corpus of CORPUS_ROOTS) {
+        const root = join(matterRoot(matterId), corpus);
+        const names = walkFiles(root, report);
+        const look = async () => {
+          for await (const name of names) {
+            // A download under way is not there yet.
+            const found = name.endsWith(".part") ? undefined : await stat(join(root, name)).catch(() => undefined);
+            const key = `${matterId}/${corpus}/${name}`;
+            if (!found) continue;
+            files.push({ key, path: join(root, name), size: found.size, lastAccess: times.get(key) ?? found.mtimeMs });
+          }
+        };
+        await Promise.all(Array.from({ length: LOOKS_AT_ONCE }, look));
+      }
     }
     return files;
   }
 
   async function runPass(): Promise<Freed> {
     try {
+      const fetchedBefore = fetchedBytes;
       const files = await listMirrored();
       const budget = budgetBytes();
       let total = sumOf(files);
+      roomUntil = fetchedBefore + budget - total;
       if (total <= budget) return { evicted: 0, freedBytes: 0 };
 
       const freed: Freed = { evicted: 0, freedBytes: 0 };
-      for (const { key, path, size } of files.toSorted((a, b) => a.lastAccess - b.lastAccess)) {
+      const gone = new Set<string>();
+      for await (const { key, path, size } of byLastAccess(files)) {
         if (total <= budget * TARGET_SHARE) break;
         try {
           await rm(path);
-          delete accessTimes()[key];
+          gone.add(key);
           total -= size;
           freed.evicted += 1;
           freed.freedBytes += size;
@@ -147,7 +127,8 @@ export function createMirrorBudget({
           reportCaught("mirror-evict", errorCode(error));
         }
       }
-      writeLedgerSoon();
+      roomUntil += freed.freedBytes;
+      await ledger.forget((key) => gone.has(key));
       if (freed.evicted > 0) {
         const megabytes = Math.round(freed.freedBytes / MIB);
         console.log(`[mirrorBudget] evicted ${freed.evicted} file(s), freed ${megabytes} MB`);
@@ -170,7 +151,8 @@ export function createMirrorBudget({
   }
 
   /** However many ask while a pass runs, one more pass serves them all. */
-  function enforce(): Promise<Freed> {
+  async function enforce(): Promise<Freed> {
+    if (fetchedBytes < roomUntil) return { evicted: 0, freedBytes: 0 };
     if (running) {
       next ??= running.then(() => {
         next = undefined;
@@ -187,9 +169,9 @@ export function createMirrorBudget({
   return {
     enforce,
 
-    recordAccess(matterId: string, path: string): void {
-      accessTimes()[`${matterId}/${path}`] = now();
-      writeLedgerSoon();
+    recordAccess(matterId: string, path: string, bytes: number): void {
+      ledger.note(`${matterId}/${path}`, now());
+      fetchedBytes += bytes;
     },
 
     async stats(): Promise<MirrorStats> {
@@ -219,9 +201,7 @@ export function createMirrorBudget({
         return false;
       }
       deleteCitationCache(matterId);
-      const times = accessTimes();
-      for (const key of Object.keys(times)) if (key.startsWith(`${matterId}/`)) delete times[key];
-      writeLedgerSoon();
+      await ledger.forget((key) => key.startsWith(`${matterId}/`));
       await noteMeta({ lastReclaimedMatterAt: now() });
       console.log(`[mirrorBudget] reclaimed local mirror for matter ${matterId}`);
       return true;
@@ -232,6 +212,21 @@ export function createMirrorBudget({
 export function budgetBytes(setting = process.env.TOLVO_MIRROR_BUDGET_GB): number {
   const gigabytes = Number(setting);
   return Number.isFinite(gigabytes) && gigabytes > 0 ? gigabytes * GIB : DEFAULT_BUDGET_BYTES;
+}
+
+async function* byLastAccess(files: readonly MirroredFile[]): AsyncGenerator<MirroredFile> {
+  const parts: MirroredFile[][] = [];
+  for (let start = 0; start < files.length; start += FILES_PER_SORT) {
+    // The oldest last, where it is taken from.
+    parts.push(files.slice(start, start + FILES_PER_SORT).sort((a, b) => b.lastAccess - a.lastAccess));
+    await new Promise((done) => setTimeout(done));
+  }
+  for (;;) {
+    const ageOf = (part: MirroredFile[]) => part.at(-1)?.lastAccess ?? Number.POSITIVE_INFINITY;
+    const oldest = parts.reduce((best, part) => (ageOf(part) < ageOf(best) ? part : best), parts[0] ?? []).pop();
+    if (!oldest) return;
+    yield oldest;
+  }
 }
 
 const sumOf = (files: MirroredFile[]) => files.reduce((sum, { size }) => sum + size, 0);

@@ -124,10 +124,11 @@ export function createSidecarDrain({
       let offset = 0;
       for (const [index, part] of parts.entries()) {
         const filename = parts.length === 1 ? `${documentId}.ogg` : `${documentId}_s${index}.ogg`;
-        handoff.audioKeys.push(await inStep("upload", uploadPart(backend, matterId, filename, part)));
+        const { storageKey, sizeBytes } = await inStep("upload", uploadPart(backend, matterId, filename, part));
+        handoff.audioKeys.push(storageKey);
         handoff.segmentOffsetsSec.push(offset);
         offset += await inStep("upload", probeDuration(tools, part));
-        log(`uploaded ${filename}`);
+        log(`uploaded ${filename} (${(sizeBytes / 1024 ** 2).toFixed(1)} MB)`);
       }
       handoff.durationMs = Math.round(seconds * 1000);
       await inStep("handoff", backend.handOff(handoff));
@@ -163,12 +164,12 @@ export function createSidecarDrain({
   };
 }
 
-async function uploadPart(backend: SidecarBackend, matterId: string, filename: string, path: string): Promise<string> {
+async function uploadPart(backend: SidecarBackend, matterId: string, filename: string, path: string) {
   const { size: sizeBytes } = await stat(path);
   const ticket = await backend.uploadTicket({ matterId, filename, sizeBytes });
   const { ok, status } = await backend.upload(ticket, path);
   if (!ok) throw new Error(`sidecar PUT failed: ${status}`);
-  return ticket.storageKey;
+  return { storageKey: ticket.storageKey, sizeBytes };
 }
 
 const inStep = <T>(step: Step, work: Promise<T>): Promise<T> =>

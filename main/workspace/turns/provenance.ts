@@ -3,6 +3,7 @@
  * run at once; then each file belongs to the turn whose tool call changed it, or to none while that is unsure.
  */
 import type { FileProvenance } from "../../../bridge/records";
+import type { DocumentIds } from "../documents";
 import { changedFiles, type GeneratedSnapshot } from "../roots";
 import type { KeyedJsonStore } from "../stores/keyed-json";
 import { corpusPathsInSearchResult, corpusPathsOfCall } from "./corpus-paths";
@@ -27,7 +28,7 @@ export type TurnRecord = {
   claimed: Set<string>;
   callsInFlight: Set<string>;
   recentInputs: string[];
-  documentByPath?: Promise<ReadonlyMap<string, string>>;
+  documentByPath?: Promise<DocumentIds>;
 };
 
 type MatterTurns = { running: TurnRecord[]; shared?: GeneratedSnapshot; queue: Promise<void> };
@@ -47,7 +48,7 @@ export function createTurnProvenance({
   /** The signature that a snapshot taken now would hold for the file. */
   signatureOf: (matterId: string, path: string) => string | undefined;
   /** The matter's own documents by path; null when nobody is signed in. */
-  documentsByPath: (matterId: string) => Promise<ReadonlyMap<string, string> | null>;
+  documentsByPath: (matterId: string) => Promise<DocumentIds | null>;
   reportError: (area: string, error: unknown, ids?: Record<string, string>) => void;
   now?: () => number;
 }) {
@@ -82,7 +83,7 @@ export function createTurnProvenance({
     if (turn.paths.size > 0) {
       turn.documentByPath ??= documentsByPath(turn.matterId)
         .catch((error) => void reportError("turn-provenance-index", error))
-        .then((found) => found ?? new Map());
+        .then((found) => found ?? new Map<string, string>());
       const documentByPath = await turn.documentByPath;
       for (const path of turn.paths) {
         const id = documentByPath.get(path);

@@ -16,7 +16,7 @@ export function ComposeBanners(props: {
   const isNotePending = job.noteHere !== undefined && chat.tail !== undefined && !isAnswered(chat.tail, job.noteHere);
   return (
     <>
-      {job.waitingHere && (
+      {job.waitingHere && !chat.isMine && (
         <Banner>
           {chat.heldBy ?? "A teammate"} is getting an answer — yours goes to Tolvo as soon as it can take it.
         </Banner>

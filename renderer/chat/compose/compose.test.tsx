@@ -81,3 +81,14 @@ test("what could not be sent stands before what was typed since, in its own chat
   rerender("a");
   expect(result.current.text).toBe("Not sent\n\nTyped since");
 });
+
+test("a cleared draft comes back in its own chat only", () => {
+  const { result, rerender } = renderHook((chatId: string) => useDraft("matter", chatId, false), { initialProps: "a" });
+  act(() => result.current.change("Half a thought"));
+  act(() => result.current.clear());
+  rerender("b");
+  expect(result.current.undoClear()).toBe(false);
+  rerender("a");
+  act(() => void expect(result.current.undoClear()).toBe(true));
+  expect(result.current.text).toBe("Half a thought");
+});

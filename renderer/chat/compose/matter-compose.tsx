@@ -1,6 +1,6 @@
 /** The message box under a matter's chat. */
 import { useMutation } from "convex/react";
-import { type KeyboardEvent, type ReactNode, type Ref, useEffect, useImperativeHandle, useRef, useState } from "react";
+import { type KeyboardEvent, type ReactNode, type Ref, useEffect, useImperativeHandle, useRef } from "react";
 import { api } from "../../../backend/_generated/api";
 import { usePlatform } from "../../frame/platform";
 import { ClearIcon, ModalError, PrimaryButton, reportOnly, SendGlyph, ToolbarIconButton, useLatest } from "../../kit";
@@ -47,7 +47,7 @@ export function MatterCompose(props: MatterComposeProps) {
   const field = useRef<HTMLTextAreaElement>(null);
   const chat = useLiveChat(activeChatId);
   const draft = useDraft(matterId, activeChatId, chat.isBlank);
-  const enhancer = usePromptEnhance(draft.text, draft.change, field, matterId);
+  const enhancer = usePromptEnhance(draft.text, draft.change, field, { matterId, chatId: activeChatId });
   const job = useSendJob({
     matterId,
     chat,
@@ -64,14 +64,21 @@ export function MatterCompose(props: MatterComposeProps) {
     onFailed: ({ chatId, text, isDraft }) => isDraft || draft.putBack(chatId, text),
   });
   useRelay(chat, job.relayed);
-  const stop = useStop(activeChatId);
+  const stopTurn = useStop(activeChatId);
+  const stop = () => {
+    stopTurn();
+    field.current?.focus(); // The button goes, and would take the focus with it.
+  };
   const noteTyping = useTypingBeat(matterId, activeChatId);
   const imports = useImportBanner(matterId, chat);
   const canSend = draft.text.trim() !== "" && !job.isSending;
   const send = () => {
     if (canSend) job.run(draft.text.trim(), true);
   };
-  useHandedOverAsk(matterId, draft, field, send);
+  useHandedOverAsk(matterId, draft, field, {
+    isReady: !activeChatId || chat.isLoaded,
+    send: (question) => job.run(question, false),
+  });
   const speech = useSpeechDraft({
     ...{ text: draft.text, change: draft.change, field, canSend: !job.isSending },
     send: (text) => job.run(text, true),
@@ -147,7 +154,7 @@ export function MatterCompose(props: MatterComposeProps) {
             <ModalError>{job.error}</ModalError>
           </div>
         )}
-        <div className="flex items-center gap-3 py-2 pr-2 pl-3.5">
+        <div className="flex flex-wrap items-center gap-3 py-2 pr-2 pl-3.5">
           {onAddDocuments && <AttachButton matterId={matterId} onUploadDocs={onAddDocuments} />}
           <EnhanceButtons enhancer={enhancer} />
           {props.voiceSlot}
@@ -200,23 +207,23 @@ function useTypingBeat(matterId: MatterId, chatId: ChatId | undefined): () => vo
   };
 }
 
-/** Takes up a question that another screen has left for this matter. */
+/** Takes up a question that another screen has left for this matter, without touching what is being written here. */
 function useHandedOverAsk(
   matterId: string,
   draft: Draft,
   field: React.RefObject<HTMLTextAreaElement | null>,
-  send: () => void,
+  { isReady, send }: { isReady: boolean; send: (question: string) => void },
 ): void {
-  const change = useLatest(draft.change);
-  const latestSend = useLatest(send);
-  const [isArmed, setIsArmed] = useState(false);
+  const latest = useLatest({ draft, send });
   useEffect(() => {
+    if (!isReady) return;
     const take = () => {
       const ask = consumePendingAsk(matterId);
       if (!ask) return;
-      change.current(ask.text);
-      if (ask.autoSend) setIsArmed(true);
-      else field.current?.focus();
+      const { draft, send } = latest.current;
+      if (ask.autoSend) return send(ask.text.trim());
+      draft.change(draft.text.trim() ? `${ask.text}\n\n${draft.text}` : ask.text);
+      field.current?.focus();
     };
     const onEvent = (event: Event) => {
       if ((event as CustomEvent<unknown>).detail === matterId) take();
@@ -224,11 +231,5 @@ function useHandedOverAsk(
     take();
     window.addEventListener(PENDING_ASK_EVENT, onEvent);
     return () => window.removeEventListener(PENDING_ASK_EVENT, onEvent);
-  }, [matterId, change, field]);
-  const hasText = draft.text.trim() !== "";
-  useEffect(() => {
-    if (!isArmed || !hasText) return;
-    setIsArmed(false);
-    latestSend.current();
-  }, [isArmed, hasText, latestSend]);
+  }, [matterId, isReady, latest, field]);
 }

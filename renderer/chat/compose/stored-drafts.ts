@@ -2,8 +2,7 @@
  * Unsent text, kept for each chat across changes of screen and reloads of the window. A copy outside of the window's
  * session is there only while the window lives: what is found of it at the next start was left by a crash.
  */
-
-import { reportOnly } from "../../kit/errors";
+import { whenFirstWindow } from "../../frame/windows";
 
 const PREFIX = "tolvo.chatDraft.";
 const MAX_CHARS = 100_000;
@@ -11,6 +10,9 @@ const MAX_CHARS = 100_000;
 export const chatDraftKey = (chatId: string): string => `${PREFIX}chat.${chatId}`;
 /** What was typed while the matter had no chat, or an empty one. */
 export const blankDraftKey = (matterId: string): string => `${PREFIX}blank.${matterId}`;
+
+/** Answers that were filled in and not yet given. */
+export const questionDraftKey = (requestId: string): string => `${PREFIX}question.${requestId}`;
 
 export function readDraft(key: string): string {
   try {
@@ -34,18 +36,15 @@ export function storeDraft(key: string, text: string): void {
 /** Only one window keeps copies, so that no window takes up what another one holds. */
 let isKeeper = false;
 
-export function keepDraftsThroughCrashes(): void {
-  const keep = () => {
+export const keepDraftsThroughCrashes = (): void =>
+  whenFirstWindow(() => {
     copyDrafts(localStorage, sessionStorage);
     copyDrafts(sessionStorage, localStorage);
     isKeeper = true;
     window.addEventListener("pagehide", () => {
       for (const key of draftKeys(localStorage)) localStorage.removeItem(key);
     });
-    return new Promise(() => {}); // held for as long as the window lives
-  };
-  navigator.locks.request("tolvo.drafts", keep).catch(reportOnly("storage", { key: "drafts" }));
-}
+  });
 
 function copyDrafts(from: Storage, to: Storage): void {
   for (const key of draftKeys(from)) if (to.getItem(key) === null) to.setItem(key, from.getItem(key) ?? "");

@@ -1,16 +1,17 @@
-import { useEffect, useState } from "react";
+import { useEffect } from "react";
+import { useStateOf } from "./use-state-of";
 
 const UNDO_CLEAR_MS = 3000;
 
 /** Clears a draft, and brings it back for a moment afterwards. */
-export function useClearUndo(draft: string, change: (text: string) => void) {
-  const [cleared, setCleared] = useState("");
+export function useClearUndo(draft: string, change: (text: string) => void, chatId?: string) {
+  const [cleared, setCleared] = useStateOf<string>(chatId);
   useEffect(() => {
     if (!cleared) return;
-    const timer = setTimeout(() => setCleared(""), UNDO_CLEAR_MS);
+    const timer = setTimeout(() => setCleared(undefined), UNDO_CLEAR_MS);
     return () => clearTimeout(timer);
-  }, [cleared]);
-  const canUndo = cleared !== "" && draft.trim() === "";
+  }, [cleared, setCleared]);
+  const canUndo = cleared !== undefined && draft.trim() === "";
   return {
     canUndo,
     clear() {
@@ -20,7 +21,7 @@ export function useClearUndo(draft: string, change: (text: string) => void) {
     /** False when there is nothing to bring back. */
     undo(): boolean {
       if (!canUndo) return false;
-      setCleared("");
+      setCleared(undefined);
       change(cleared);
       return true;
     },

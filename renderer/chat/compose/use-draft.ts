@@ -1,4 +1,5 @@
 import { useEffect, useLayoutEffect, useRef, useState } from "react";
+import { flushSync } from "react-dom";
 import { useLatest } from "../../kit";
 import { blankDraftKey, chatDraftKey, readDraft, storeDraft, withoutSent } from "./stored-drafts";
 import { useClearUndo } from "./use-clear-undo";
@@ -17,7 +18,10 @@ export function useDraft(matterId: string, chatId: string | undefined, isBlankCh
     if (isBlankChat || !text) storeDraft(blankDraftKey(matterId), text);
   };
 
-  const cleared = useClearUndo(draft, change);
+  /** Before the next key arrives: it would bring back what the field still showed. */
+  const showAtOnce = (next: (draft: string) => string) => flushSync(() => setDraft(next));
+
+  const cleared = useClearUndo(draft, change, chatId);
 
   const shownChat = useRef(chatId);
   useLayoutEffect(() => {
@@ -46,7 +50,7 @@ export function useDraft(matterId: string, chatId: string | undefined, isBlankCh
       const join = (draft: string) => (draft.trim() ? `${text}\n\n${draft}` : text);
       const key = chatOfText ? chatDraftKey(chatOfText) : blankDraftKey(matterId);
       storeDraft(key, join(readDraft(key)));
-      if (latest.current.chatId === chatOfText) setDraft(join);
+      if (latest.current.chatId === chatOfText) showAtOnce(join);
     },
     /** Takes the sent text out of the draft it came from, whatever chat is shown by now. */
     removeSent(sentFrom: string | undefined, text: string) {
@@ -57,7 +61,7 @@ export function useDraft(matterId: string, chatId: string | undefined, isBlankCh
       }
       storeDraft(blankDraftKey(matterId), withoutSent(readDraft(blankDraftKey(matterId)), text));
       // A question that began a chat was typed before that chat had an id.
-      if (now.chatId === sentFrom || !sentFrom) setDraft((current) => withoutSent(current, text));
+      if (now.chatId === sentFrom || !sentFrom) showAtOnce((current) => withoutSent(current, text));
     },
   };
 }

@@ -12,10 +12,11 @@ import {
   useModalExit,
 } from "../../kit";
 import type { MatterId } from "../turn/use-matter-send";
+import { useStateOf } from "./use-state-of";
 
 const OFF_KEY = "tolvo-enhance-off";
 
-type Review = { sent: string; enhanced: string } | { note: string };
+type Review = { enhanced: string } | { note: string };
 
 export type PromptEnhance = ReturnType<typeof usePromptEnhance>;
 
@@ -23,14 +24,15 @@ export function usePromptEnhance(
   draft: string,
   setDraft: (text: string) => void,
   field: RefObject<HTMLTextAreaElement | null>,
-  matterId?: MatterId,
+  /** Where the prompt will be asked. */
+  { matterId, chatId }: { matterId?: MatterId; chatId?: string } = {},
 ) {
   const config = useQuery(api.promptEnhancer.config, {});
   const [isSwitchedOff] = useState(readSwitchedOff);
   const ask = useAction(api.promptEnhancer.enhance);
   const [isEnhancing, setIsEnhancing] = useState(false);
-  const [undoPoint, setUndoPoint] = useState<string>();
-  const [review, setReview] = useState<Review>();
+  const [undoPoint, setUndoPoint] = useStateOf<string>(chatId);
+  const [review, setReview] = useStateOf<Review>(chatId);
   const isShown = config?.enabled === true && !isSwitchedOff;
   const canEnhance = isShown && draft.trim() !== "" && !isEnhancing;
 
@@ -41,7 +43,7 @@ export function usePromptEnhance(
     try {
       const enhanced = (await ask({ rawPrompt: sent, matterId })).text.trim();
       const isNew = enhanced !== "" && enhanced !== sent;
-      setReview(isNew ? { sent, enhanced } : { note: "Your prompt was already clear — nothing to change." });
+      setReview(isNew ? { enhanced } : { note: "Your prompt was already clear — nothing to change." });
     } catch (error) {
       reportCaught("prompt-enhance", errKind(error), { matterId });
       setReview({ note: extractError(error) ?? "Couldn't enhance — send your prompt as is." });
@@ -50,8 +52,8 @@ export function usePromptEnhance(
     }
   };
   const wantsFocus = useRef(false);
-  const apply = (sent: string, enhanced: string) => {
-    setUndoPoint(sent);
+  const apply = (enhanced: string) => {
+    setUndoPoint(draft.trim()); // With what was typed while the backend was at work.
     setDraft(enhanced);
     wantsFocus.current = true;
   };
@@ -83,11 +85,7 @@ export function usePromptEnhance(
   };
 }
 
-function EnhanceReview(props: {
-  review: Review;
-  onUse: (sent: string, enhanced: string) => void;
-  onClose: () => void;
-}): ReactNode {
+function EnhanceReview(props: { review: Review; onUse: (enhanced: string) => void; onClose: () => void }): ReactNode {
   const { review } = props;
   const { isExiting, beginExit } = useModalExit(props.onClose);
   if ("note" in review) {
@@ -104,7 +102,7 @@ function EnhanceReview(props: {
   }
   const use = () => {
     beginExit();
-    props.onUse(review.sent, review.enhanced);
+    props.onUse(review.enhanced);
   };
   return (
     <BaseModal

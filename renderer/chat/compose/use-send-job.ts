@@ -3,11 +3,10 @@
  * one that waits. Messages go out one after the other, and none is dropped on the way.
  */
 import { useMutation } from "convex/react";
-import { ConvexError } from "convex/values";
 import { useState } from "react";
 import { api } from "../../../backend/_generated/api";
 import { usePlatform } from "../../frame/platform";
-import { errName, extractError, reportCaught, useLatest } from "../../kit";
+import { errName, extractError, refusalCode, reportCaught, useLatest } from "../../kit";
 import { cancelLocalTurn, hasLocalTurn, interjectLocalTurn } from "../turn/running-turns";
 import type { ChatId, MessageId } from "../turn/turn-driver";
 import { type MatterId, useMatterSend } from "../turn/use-matter-send";
@@ -84,9 +83,15 @@ export function useSendJob(options: {
         outbox.startedChat = started;
         latest.current.onActiveChat(started, message);
       };
-      await send({ content: text, effort: "normal", activeChatId: chatId, onActiveChat, existingUserMessageId });
+      const question = { content: text, effort: "normal", onActiveChat, existingUserMessageId } as const;
+      try {
+        await send({ ...question, activeChatId: chatId });
+      } catch (failure) {
+        if (!chatId || refusalCode(failure) !== "NOT_FOUND") throw failure;
+        await send(question); // Somebody has deleted the chat; the question begins another.
+      }
     } catch (failure) {
-      if (!chatId || !isConflict(failure)) throw failure;
+      if (!chatId || refusalCode(failure) !== "CONFLICT") throw failure;
       await queueForLater(message, existingUserMessageId);
     }
   };
@@ -115,11 +120,9 @@ export function useSendJob(options: {
     isSending,
     error,
     relayed,
-    waitingHere: chat.chatId ? waiting.messages[chat.chatId] : undefined,
+    /** A message that goes out when a colleague's answer has landed. */
+    waitingHere: waiting.waiting,
     noteHere: chat.chatId ? notes[chat.chatId] : undefined,
     run: (text: string, isDraft: boolean) => void run({ text, chatId: chat.chatId, isDraft }),
   };
 }
-
-const isConflict = (error: unknown): boolean =>
-  error instanceof ConvexError && (error.data as { code?: unknown } | undefined)?.code === "CONFLICT";

@@ -1,25 +1,23 @@
 import { useEffect, useState } from "react";
-import { readDraft, storeDraft } from "../compose/stored-drafts";
+import { questionDraftKey, readDraft, storeDraft } from "../compose/stored-drafts";
 import type { AnswerDraft } from "./question-rules";
 
 export type KeptAnswers = { page: number; drafts: Record<string, AnswerDraft> };
-
-const keyOf = (requestId: string) => `tolvo.questionDraft.${requestId}`;
 
 /** Half-filled answers outlive a change of chat and a reload, for as long as the assistant waits for them. */
 export function useKeptAnswers(requestId: string | undefined, first: () => KeptAnswers) {
   const [answers, setAnswers] = useState(() => (requestId && readKept(requestId)) || first());
   useEffect(() => {
-    if (requestId) storeDraft(keyOf(requestId), JSON.stringify(answers));
+    if (requestId) storeDraft(questionDraftKey(requestId), JSON.stringify(answers));
   }, [requestId, answers]);
   return [answers, setAnswers] as const;
 }
 
-export const forgetKeptAnswers = (requestId: string): void => storeDraft(keyOf(requestId), "");
+export const forgetKeptAnswers = (requestId: string): void => storeDraft(questionDraftKey(requestId), "");
 
 function readKept(requestId: string): KeptAnswers | undefined {
   try {
-    return JSON.parse(readDraft(keyOf(requestId))) as KeptAnswers;
+    return JSON.parse(readDraft(questionDraftKey(requestId))) as KeptAnswers;
   } catch {
     return undefined; // Nothing was kept, or only a part of it fitted.
   }

@@ -3,7 +3,7 @@ import { isValidElement, memo, type ReactNode, useContext, useMemo, useRef } fro
 import type { Components } from "react-markdown";
 import { isAuthorityHref, parseAuthorityHref, parseCiteHref } from "../../../shared/cite-link";
 import { NEXT_STEPS } from "../../../shared/work-product";
-import { SafeMarkdown } from "../../kit";
+import { LINK, SafeMarkdown } from "../../kit";
 import type { DocumentMap } from "./citations";
 import { AuthoritiesListContext, AuthorityOpenContext } from "./contexts";
 import { headingLevels, TOP_LEVEL } from "./markdown-blocks";
@@ -210,7 +210,7 @@ function TextLink({ tip, onClick, children }: { tip?: string; onClick: () => voi
         press.preventDefault();
         onClick();
       }}
-      className="cursor-pointer font-medium text-action underline decoration-line-strong underline-offset-3 hover:decoration-current"
+      className={`cursor-pointer ${LINK}`}
     >
       {children}
     </a>
@@ -226,6 +226,7 @@ export function SourcesList(props: { entries: SourceEntry[]; onOpenDocument: Ope
         <button
           key={docId}
           type="button"
+          title={title}
           onClick={() => props.onOpenDocument(docId)}
           className="min-h-6 max-w-full truncate text-left hover:text-ink"
         >

@@ -2,7 +2,7 @@
 import { useAction } from "convex/react";
 import { useContext, useEffect, useRef, useState } from "react";
 import { api } from "../../../backend/_generated/api";
-import { Drawer, isNavigableHref, Notice, PlainButton, Spinner } from "../../kit";
+import { Drawer, isNavigableHref, Notice, OutsideLink, PlainButton, Spinner } from "../../kit";
 import { withoutEmphasis } from "./authorities";
 import { AuthorityOpenContext, type ReplyAuthority } from "./contexts";
 import { type OpinionParagraph, pageMarksOf, paragraphsOf } from "./opinion-text";
@@ -106,16 +106,7 @@ function Opinion({ authority, reading }: { authority: ReplyAuthority; reading: R
         {reading.state === "ready" && <OpinionReader {...reading} pinpoint={pinpoint} />}
       </div>
       <div className="flex flex-none items-center gap-4 border-t border-line px-6 py-3">
-        {isNavigableHref(url) && (
-          <a
-            href={url}
-            target="_blank"
-            rel="noopener noreferrer"
-            className="font-medium text-action underline decoration-line-strong underline-offset-3 hover:decoration-current"
-          >
-            Open the full opinion ↗
-          </a>
-        )}
+        {isNavigableHref(url) && <OutsideLink href={url}>Open the full opinion ↗</OutsideLink>}
         <CopyCitation display={withoutEmphasis(authority.display)} />
       </div>
     </div>

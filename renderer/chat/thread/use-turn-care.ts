@@ -2,6 +2,7 @@ import { useMutation } from "convex/react";
 import { useEffect } from "react";
 import { api } from "../../../backend/_generated/api";
 import { usePlatform } from "../../frame/platform";
+import { isOnlyWindow } from "../../frame/windows";
 import { reportOnly, useLatest } from "../../kit";
 import { resumeLocalTurn } from "../turn/local-turn";
 import { isLeftByEarlierRun } from "../turn/orphaned-reply";
@@ -20,12 +21,12 @@ const LOST_AFTER_MS = 90_000;
  * Looks after a reply that still streams: the backend ends it when its turn has died, and this window writes it on
  * when the turn still runs in the desktop process but nobody here listens, as after a reload.
  */
-export function useTurnCare(chatId: ChatId, newest: ChatMessage | undefined): void {
+export function useTurnCare(chatId: ChatId, running: ChatMessage | undefined): void {
   const { agent } = usePlatform();
   const writers = useTurnWriters();
   const repair = useMutation(api.chats.repairStaleStreaming);
-  const latest = useLatest(newest);
-  const streamingId = newest?.role === "assistant" && newest.status === "streaming" ? newest._id : undefined;
+  const latest = useLatest(running);
+  const streamingId = running?._id;
 
   useEffect(() => {
     if (!streamingId) return;
@@ -39,6 +40,7 @@ export function useTurnCare(chatId: ChatId, newest: ChatMessage | undefined): vo
     const message = latest.current;
     if (!streamingId || message?._id !== streamingId || !isLeftByEarlierRun(streamingId)) return;
     const close = async () => {
+      if (!(await isOnlyWindow())) return; // Another one may be writing it.
       // A blank note changes nothing, and tells whether a turn is there to take it.
       if (await agent.interject(chatId, "")) return;
       await writers.patchAssistant({

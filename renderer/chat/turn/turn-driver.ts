@@ -3,10 +3,9 @@
  * folds the stream into the assistant's message and stores it a few times a second. A note from the user closes the
  * message and the turn goes on in the next one; a reply whose message was closed meanwhile is added below it.
  */
-import { ConvexError } from "convex/values";
 import type { Id } from "../../../backend/_generated/dataModel";
 import type { AgentEvent, AgentUpdate, ContentBlock, TokenUsage, ToolEvent } from "../../../shared/chat";
-import { errKind } from "../../kit/errors";
+import { errKind, refusalCode } from "../../kit/errors";
 import { reportCaught } from "../../kit/report";
 import { fillGap } from "./fill-gap";
 import { markModelActivity } from "./model-activity";
@@ -21,7 +20,7 @@ const LATE_COMPLETION_LEAD =
   "Finished after losing contact — if this turn shows as interrupted above, disregard that; the completed result follows.";
 /** A reply that was stopped on purpose is never brought back, least of all into a chat restarted without it. */
 const STOPPED_BY_USER = "Stopped by user";
-const STOPPED_REASONS = [STOPPED_BY_USER, "User aborted"];
+export const STOPPED_REASONS: readonly string[] = [STOPPED_BY_USER, "User aborted"];
 
 export type MessageId = Id<"chatMessages">;
 export type ChatId = Id<"chats">;
@@ -402,8 +401,7 @@ function awaitsUser(before: TurnState, after: TurnState, update: AgentUpdate): b
   return hasEnded && step?.toolName === "askUser" && step.status === "running" ? false : undefined;
 }
 
-const isRefusedAsClosed = (error: unknown): boolean =>
-  error instanceof ConvexError && (error.data as { code?: unknown } | undefined)?.code === "PRECONDITION_FAILED";
+const isRefusedAsClosed = (error: unknown): boolean => refusalCode(error) === "PRECONDITION_FAILED";
 
 const contentOf = ({ blocks, toolEvents, usage }: TurnState) => ({
   content: blocks,

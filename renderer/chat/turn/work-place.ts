@@ -1,5 +1,6 @@
 /** Where this account works from. It works in one place at a time, so every start of a turn says where it is. */
-import { ConvexError } from "convex/values";
+import type { ConvexError } from "convex/values";
+import { refusalCode } from "../../kit/errors";
 
 const ID_KEY = "tolvo.workPlaceId";
 
@@ -19,10 +20,9 @@ export function placeLabel(kind: WorkPlace["kind"], userAgent: string): string {
 
 /** The place that the account works in instead, when that is why the backend refused. */
 export function inUseElsewhere(error: unknown): string | undefined {
-  const data =
-    error instanceof ConvexError ? (error.data as { code?: unknown; where?: unknown } | undefined) : undefined;
-  if (data?.code !== "IN_USE_ELSEWHERE") return undefined;
-  return typeof data.where === "string" && data.where ? data.where : "another computer";
+  if (refusalCode(error) !== "IN_USE_ELSEWHERE") return undefined;
+  const { where } = (error as ConvexError<{ where?: string }>).data;
+  return where || "another computer";
 }
 
 let idInMemory: string | undefined;

@@ -46,7 +46,8 @@ export function AskPalette({ onClose }: { onClose: () => void }) {
     leave(() => {
       if (matterId) setPendingAsk(matterId, question, { autoSend: true });
       else if (activeOrg) setPendingDeskAsk(activeOrg._id, question);
-      navigate(matterId ? `/matters/${matterId}` : "/desk");
+      const target = matterId ? `/matters/${matterId}` : "/desk";
+      if (pathname !== target) navigate(target); // There it would only lead away from the answer.
     });
   };
   const onKey = (press: KeyboardEvent): boolean => {
@@ -119,6 +120,7 @@ function Suggestions(props: {
       {props.items.map((item, place) => (
         <button
           key={`${item.kind} ${item.id}`}
+          ref={place === props.selection ? keepInView : undefined}
           type="button"
           tabIndex={-1}
           onPointerMove={() => props.onSelect(place)}
@@ -126,7 +128,9 @@ function Suggestions(props: {
           className={`flex h-9 w-full items-center gap-3 rounded-control px-3 text-left ${place === props.selection ? "bg-action-soft" : ""}`}
         >
           <Icon name={ICON[item.kind] ?? (item.kind === "nav" ? item.icon : "")} className="icon-sm text-muted" />
-          <span className="min-w-0 flex-1 truncate">{item.label}</span>
+          <span dir="auto" className="min-w-0 flex-1 truncate text-left">
+            {item.label}
+          </span>
           <span className="text-small text-muted">{KIND[item.kind]}</span>
           {place === props.selection && <span className="text-muted">↵</span>}
         </button>
@@ -134,6 +138,8 @@ function Suggestions(props: {
     </div>
   );
 }
+
+const keepInView = (row: HTMLElement | null) => row?.scrollIntoView({ block: "nearest" });
 
 const ICON = { matter: "briefcase", client: "clients", nav: undefined } as const;
 const KIND = { matter: "Matter", client: "Client", nav: "Page" };

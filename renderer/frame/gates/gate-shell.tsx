@@ -1,7 +1,6 @@
 import type { ReactNode } from "react";
-import { PlainButton, reportError, Spinner } from "../../kit";
+import { LinkButton, PlainButton, reportError, Spinner } from "../../kit";
 import { BrandLogo } from "../brand";
-
 import { useAuth } from "../session/auth";
 import { openWeb, SUPPORT_EMAIL } from "../web";
 
@@ -27,7 +26,7 @@ export function GateText({ line, title, children }: { line?: string; title: stri
     <div className="grid animate-enter gap-2">
       {line && <p className="font-mono text-stamp font-medium tracking-[0.04em] text-muted uppercase">{line}</p>}
       <h1 className="text-title font-semibold tracking-[-0.012em]">{title}</h1>
-      <div className="grid gap-2 text-soft text-pretty">{children}</div>
+      <div className="grid gap-2 text-soft text-balance">{children}</div>
     </div>
   );
 }
@@ -45,11 +44,5 @@ export function SignOutLink() {
 }
 
 export const SupportLink = () => (
-  <button
-    type="button"
-    onClick={() => openWeb(`mailto:${SUPPORT_EMAIL}`)}
-    className="font-medium text-action underline decoration-line-strong underline-offset-3 hover:decoration-current"
-  >
-    {SUPPORT_EMAIL}
-  </button>
+  <LinkButton onClick={() => openWeb(`mailto:${SUPPORT_EMAIL}`)}>{SUPPORT_EMAIL}</LinkButton>
 );

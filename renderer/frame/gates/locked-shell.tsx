@@ -1,5 +1,5 @@
 import type { MouseEvent } from "react";
-import { SteadyLabel } from "../../kit";
+import { PrimaryButton, SteadyLabel } from "../../kit";
 import { BrandLogo } from "../brand";
 import { useAuth } from "../session/auth";
 
@@ -22,13 +22,9 @@ export function LockedShell() {
         <BrandLogo theme="light" />
         <h1 className="text-head font-semibold">{lockedSentence()}</h1>
         {session?.hintEmail && <p className="font-mono text-small text-muted">{session.hintEmail}</p>}
-        <button
-          type="button"
-          disabled={unlocking}
-          className="mt-2 inline-flex h-10 items-center rounded-control bg-action px-5 font-semibold text-on-action transition-colors duration-(--fast) not-disabled:hover:bg-action-hover disabled:opacity-60"
-        >
+        <PrimaryButton disabled={unlocking} className="mt-2">
           <SteadyLabel show={unlocking ? WAITING : unlockLabel} labels={[unlockLabel, WAITING]} />
-        </button>
+        </PrimaryButton>
         {session?.notice && (
           <p role="status" className="text-ui text-soft">
             {session.notice}

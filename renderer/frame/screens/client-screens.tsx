@@ -2,9 +2,9 @@
 import { Navigate, useParams } from "react-router";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { Spinner, useEdition } from "../../kit";
-import { useChrome, useCrumbs } from "../session/top-bar";
 import { useUser } from "../session/user";
 import { ClientHeader } from "../shell/client-header";
+import { useChrome, useCrumbs } from "../shell/top-bar-slots";
 import { NotHereYet } from "./not-here-yet";
 
 type PartyId = Id<"parties">;

@@ -1,6 +1,6 @@
 import { MattersDirectory } from "../../clients/matters-directory";
-import { useCrumbs } from "../session/top-bar";
 import { useUser } from "../session/user";
+import { useCrumbs } from "../shell/top-bar-slots";
 
 export function MattersList() {
   const { activeOrg } = useUser();

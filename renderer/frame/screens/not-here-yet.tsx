@@ -1,6 +1,6 @@
 import { EmptyState, Icon, type IconName, SecondaryButton } from "../../kit";
 import { usePlatform } from "../platform";
-import { useCrumbs } from "../session/top-bar";
+import { useCrumbs } from "../shell/top-bar-slots";
 import type { ComingPage } from "./coming-pages";
 
 /** The place of a page that this version does not have, and the way on from it. */

@@ -25,7 +25,7 @@ export function ClientHeader({ partyId }: { partyId: Id<"parties"> }) {
         >
           <SteadyLabel show={kind} labels={KINDS} align="start" />
         </button>
-        <h1 title={name} className="w-full truncate font-semibold">
+        <h1 dir="auto" title={name} className="w-full truncate text-left font-semibold">
           {name}
         </h1>
       </div>

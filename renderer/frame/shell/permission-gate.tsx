@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
 import type { PermissionRequest } from "../../../bridge/records";
-import { BaseModal, ModalCancelButton, reportError, SecondaryButton, useModalExit } from "../../kit";
+import { BaseModal, ModalCancelButton, PrimaryButton, reportError, SecondaryButton, useModalExit } from "../../kit";
 import { describeRequest, subjectOf } from "./permission-request";
 
 /** Puts the assistant's requests for permission to the user, one after the other. */
@@ -36,13 +36,9 @@ export function PermissionModal({ request, onSettle }: PermissionModalProps) {
           {request.site && (
             <SecondaryButton onClick={() => onSettle(true, true)}>Always for this matter</SecondaryButton>
           )}
-          <button
-            type="button"
-            onClick={() => onSettle(true)}
-            className="inline-flex h-9 items-center rounded-control bg-accent-ink px-3.5 font-semibold text-on-action transition-opacity duration-(--fast) hover:opacity-90"
-          >
+          <PrimaryButton tone="amber" onClick={() => onSettle(true)}>
             Allow once
-          </button>
+          </PrimaryButton>
         </>
       }
     >

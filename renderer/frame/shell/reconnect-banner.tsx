@@ -17,12 +17,15 @@ export function ReconnectBanner() {
   }, [isLost]);
   if (!isShown) return null;
   return (
+    // It can stay for hours, so whatever it does not cover can be used, and presses go through it.
     <p
       role="status"
-      className="fixed inset-x-0 top-0 z-(--z-notice) flex animate-enter items-center justify-center gap-2 border-b border-warning-line bg-warning-soft py-1.5 text-ui text-warning"
+      className="pointer-events-none fixed inset-x-0 top-1.5 z-(--z-notice) flex animate-enter justify-center"
     >
-      <Spinner size="xs" />
-      Reconnecting to Tolvo’s servers…
+      <span className="flex items-center gap-2 rounded-control border border-warning-line bg-warning-soft px-3 py-1 text-ui text-warning shadow-menu">
+        <Spinner size="xs" />
+        Reconnecting to Tolvo’s servers…
+      </span>
     </p>
   );
 }

@@ -174,7 +174,10 @@ function FirmSwitcher({ min }: { min: boolean }) {
         onClick={() => setIsOpen(!isOpen)}
         className="flex h-9 w-full items-center gap-2 rounded-control px-2 text-left text-ui font-medium text-soft not-disabled:hover:bg-ink/5"
       >
-        <span className={`min-w-0 flex-1 truncate transition-opacity duration-(--fast) ${min ? "opacity-0" : ""}`}>
+        <span
+          dir="auto"
+          className={`min-w-0 flex-1 truncate text-left transition-opacity duration-(--fast) ${min ? "opacity-0" : ""}`}
+        >
           {activeOrg.name}
         </span>
         {canSwitch && !min && <Icon name="chevUpDown" className="icon-sm" />}
@@ -192,7 +195,7 @@ function FirmSwitcher({ min }: { min: boolean }) {
               onClick={() => choose(firm._id)}
               label={
                 <>
-                  <span className="min-w-0 flex-1 truncate">
+                  <span dir="auto" className="min-w-0 flex-1 truncate text-left">
                     {firm.name}
                     {firm.supportAccess && " · support"}
                   </span>
@@ -231,7 +234,9 @@ function AccountButton({ min }: { min: boolean }) {
           pictureKey={user?.pictureKey}
         />
         <span className={`min-w-0 flex-1 transition-opacity duration-(--fast) ${min ? "opacity-0" : ""}`}>
-          <span className="block truncate font-medium">{name}</span>
+          <span dir="auto" className="block truncate text-left font-medium">
+            {name}
+          </span>
           <span className="block truncate text-small text-muted">{user?.email}</span>
         </span>
       </button>

@@ -2,7 +2,7 @@ import { Fragment } from "react";
 import { useNavigate } from "react-router";
 import { CrumbChevron } from "../../kit";
 import { AskTolvoButton } from "../ask-button";
-import { useTopBar } from "../session/top-bar";
+import { useTopBar } from "./top-bar-slots";
 
 /** Where the user is, and the way to ask; a screen can put a bar of its own in its place. */
 export function TopBar() {

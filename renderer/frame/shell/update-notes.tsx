@@ -97,8 +97,9 @@ export const InstallingOverlay = () => (
   <BlockingSurface label="Updating Tolvo" title="Updating Tolvo">
     <TravellingBar />
     <UpdateBody>
-      The app will close and reopen itself. On Windows the installer window shows progress and takes a minute or two.
+      The app will close and reopen itself. On Windows the installer window shows progress and takes a minute or
+      {"\u00a0"}two.
     </UpdateBody>
-    <p className="font-semibold">Leave it closed — reopening it manually cancels the update.</p>
+    <p className="font-semibold">Leave it closed — reopening it manually cancels the{"\u00a0"}update.</p>
   </BlockingSurface>
 );

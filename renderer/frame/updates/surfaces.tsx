@@ -17,6 +17,7 @@ export function UpdateCard(props: {
   return (
     <BaseModal
       ariaLabel={props.label}
+      zIndex={210}
       isUpdaterSurface
       isExiting={props.isExiting ?? false}
       closeOnBackdrop={props.closeOnBackdrop ?? false}
@@ -69,7 +70,7 @@ function UpdateText({ title, children }: { title: string; children: ReactNode })
 }
 
 export const UpdateBody = ({ children }: { children: ReactNode }) => (
-  <p className="text-soft text-pretty">{children}</p>
+  <p className="text-soft text-balance">{children}</p>
 );
 
 /** Something runs, and nobody knows how long it will take. */

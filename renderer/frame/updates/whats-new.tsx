@@ -23,6 +23,7 @@ export function WhatsNewModal({ payload, onClose }: { payload: WhatsNew; onClose
   const { isExiting, beginExit } = useModalExit(onClose);
   return (
     <BaseModal
+      zIndex={130}
       title={`What's new in Tolvo ${payload.version}`}
       isExiting={isExiting}
       onRequestClose={beginExit}

@@ -32,7 +32,7 @@ import { Specimen, Wide } from "./specimen";
 const nothing = () => {};
 
 const LONG_NAME = `${"The Estate of Maximilian Featherstonehaugh-Cholmondeley ".repeat(4)}v. Everybody`;
-const RTL_NAME = "شركة النور للتجارة ضد هارتويل";
+const RTL_NAME = "شركة النور للتجارة ضد هارتويل ".repeat(6);
 
 const SORT = {
   storageKey: "tolvo.kit.sort",
@@ -87,8 +87,9 @@ export function Lists() {
           </div>
           {["Hartwell v. Lindqvist", LONG_NAME, RTL_NAME].map((name) => (
             <div key={name} className="flex h-11 items-center gap-4 border-t border-line px-3.5">
-              <span className="min-w-0 flex-1 truncate font-medium" title={name}>
-                <bdi>{name}</bdi>
+              {/* `dir` cuts a name at its end, whatever way it runs; `text-left` keeps it in its column. */}
+              <span dir="auto" className="min-w-0 flex-1 truncate text-left font-medium" title={name}>
+                {name}
               </span>
               <Stamp>Real estate</Stamp>
               <span className="text-small text-muted">12m ago</span>
@@ -176,10 +177,6 @@ const SIZES = ["xs", "sm", "md", "lg"] as const;
 
 const OUTSIDE_TEXT = `**No.** The notice came *eleven days* late, see [the court's page](https://court.example/rules).
 
-| 2026 | What happened |
-| --- | --- |
-| March 5 | Last day for notice |
-
 <script>alert(1)</script> <button>Not a button</button>
 
 [Not a link](javascript:alert(1)) ![A tracking pixel](https://elsewhere.example/p.gif)`;
@@ -220,11 +217,22 @@ export function Texts() {
         <InertImage src="https://elsewhere.example/p.gif" alt="Loading dock" />
       </Specimen>
       <Specimen name="Prose" use="Reading prose: terms, notes, descriptions.">
-        <Prose>{"## Notice\n\nNotice is effective **on receipt**.\n\n- By courier\n- By certified mail"}</Prose>
+        <Prose>{TERMS}</Prose>
       </Specimen>
     </>
   );
 }
+
+const TERMS = `## Notice
+
+Notice is effective **on receipt**.
+
+- By courier
+- By certified mail
+
+| 2026 | What happened |
+| --- | --- |
+| March 5 | Last day for notice |`;
 
 const SIZES_OF_TYPE = [
   ["text-figure font-medium", "18 matters"],

@@ -1,12 +1,12 @@
 /** Where each document of a matter belongs in its local folder, and what there belongs to none. */
 import type { FunctionReturnType } from "convex/server";
 import type { api } from "../../../backend/_generated/api";
+import { inSlices } from "../../../shared/slices";
 import {
   CLIENT_FILES_DIR,
   type CorpusDocRef,
   GENERATED_DIR,
   sanitizePathSegment,
-  TOLVO_TEXT_DIR,
   uniqueSourceRelPaths,
 } from "../../../shared/workspace-paths";
 
@@ -17,22 +17,21 @@ export type MirrorDoc = Pick<
 
 export type PlacedDoc = { doc: MirrorDoc; path: string };
 
-const BUSY = new Set<MirrorDoc["status"]>(["pending", "processing", "processing_ocr"]);
-
-/** While documents are being taken in, a file that belongs to none may belong to the next one. */
-export const isImporting = (docs: readonly MirrorDoc[]): boolean => docs.some((doc) => BUSY.has(doc.status));
-
 /** The files that the mirror keeps, by document id. */
-export function sourcePaths(matterDocs: readonly MirrorDoc[], libraryDocs: readonly MirrorDoc[]): Map<string, string> {
+export async function sourcePaths(
+  matterDocs: readonly MirrorDoc[],
+  libraryDocs: readonly MirrorDoc[],
+): Promise<Map<string, string>> {
   const kept = (docs: readonly MirrorDoc[]) => docs.filter((doc) => !doc.archivedAt);
-  return new Map([
-    ...uniqueSourceRelPaths(
-      kept(matterDocs)
-        .filter((doc) => doc.source !== "generated")
-        .map(toRef),
-    ),
-    ...uniqueSourceRelPaths(kept(libraryDocs).map(toRef), { baseDir: CLIENT_FILES_DIR }),
-  ]);
+  const own = kept(matterDocs).filter((doc) => doc.source !== "generated");
+  const paths = new Map<string, string>();
+  for (const places of [
+    uniqueSourceRelPaths(own.map(toRef)),
+    uniqueSourceRelPaths(kept(libraryDocs).map(toRef), { baseDir: CLIENT_FILES_DIR }),
+  ]) {
+    await inSlices(places, ([id, path]) => paths.set(id, path));
+  }
+  return paths;
 }
 
 /** Every document whose text is to be at hand, the assistant's own papers included. */
@@ -51,12 +50,6 @@ export function docsWithText(
 export function removedPaths(before: ReadonlyMap<string, string>, now: ReadonlyMap<string, string>): string[] {
   return [...before].filter(([id]) => !now.has(id)).map(([, path]) => path);
 }
-
-export const textMirrorPath = (path: string): string => `${TOLVO_TEXT_DIR}/${path}.txt`;
-
-/** The pages with the markers by which quotations name them. */
-export const pagesToText = (pages: readonly { pageNumber: number; text?: string }[]): string =>
-  pages.map(({ pageNumber, text }) => `[p.${pageNumber}]\n${text ?? ""}`).join("\n\n");
 
 const generatedPath = ({ sourcePath, filename }: MirrorDoc) =>
   sourcePath?.startsWith(`${GENERATED_DIR}/`) ? sourcePath : `${GENERATED_DIR}/${sanitizePathSegment(filename)}`;

@@ -3,20 +3,10 @@ import type { ConvexReactClient } from "convex/react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Api } from "../../../bridge/channels";
 import { errorCode } from "../../../shared/reports";
+import { isArriving, readMirrorText, textMirrorPath } from "../../../shared/text-mirror";
 import { CLIENT_FILES_DIR, isAccountedFor, SOURCES_DIR } from "../../../shared/workspace-paths";
 import { reportCaught, reportError } from "../../frame/session/report";
-import {
-  docsWithText,
-  isImporting,
-  type MirrorDoc,
-  type PlacedDoc,
-  pagesToText,
-  removedPaths,
-  sourcePaths,
-  textMirrorPath,
-} from "./plan";
-
-const PAGES_PER_QUERY = 400;
+import { docsWithText, type MirrorDoc, type PlacedDoc, removedPaths, sourcePaths } from "./plan";
 
 /** What is known of the matter's folder from one pass to the next. */
 export type MatterCopy = {
@@ -38,7 +28,8 @@ export async function refreshCopy(copy: MatterCopy, surroundings: Surroundings):
   const { matterDocs, libraryDocs, files, signal } = surroundings;
   const { matterId } = copy;
   try {
-    const paths = sourcePaths(matterDocs, libraryDocs);
+    const paths = await sourcePaths(matterDocs, libraryDocs);
+    if (signal.aborted) return;
     const gone = removedPaths(copy.paths, paths);
     copy.paths = paths;
     await files.resolve(matterId);
@@ -55,7 +46,7 @@ export async function refreshCopy(copy: MatterCopy, surroundings: Surroundings):
       if (signal.aborted) return;
       await remove(path, "matter-deleted-doc-drop");
     }
-    if (!isImporting([...matterDocs, ...libraryDocs])) {
+    if (![...matterDocs, ...libraryDocs].some(isArriving)) {
       const known = new Set(paths.values());
       for (const folder of [SOURCES_DIR, CLIENT_FILES_DIR]) {
         for (const path of await listAll(files, matterId, folder)) {
@@ -99,27 +90,14 @@ async function mirrorText(
     const isThere =
       (await files.exists(matterId, mirror)) && Date.parse((await files.stat(matterId, mirror)).modified) >= changedAt;
     if (!isThere) {
-      const pages = await readPages(client, doc._id);
-      if (pages.length === 0) return;
-      await files.writeFile(matterId, mirror, pagesToText(pages));
+      const text = await readMirrorText((startPage, limit) =>
+        client.query(backend.documents.getExtractedPages, { documentId: doc._id, startPage, limit }),
+      );
+      if (text === undefined) return;
+      await files.writeFile(matterId, mirror, text);
     }
     current.add(key);
   } catch (error) {
     reportError("matter-text-mirror", error, { matterId, documentId: doc._id });
-  }
-}
-
-async function readPages(client: Surroundings["client"], documentId: string) {
-  const pages: { pageNumber: number; text?: string }[] = [];
-  for (let startPage = 1; ; ) {
-    const batch = await client.query(backend.documents.getExtractedPages, {
-      documentId,
-      startPage,
-      limit: PAGES_PER_QUERY,
-    });
-    pages.push(...batch);
-    const last = batch.at(-1);
-    if (!last || batch.length < PAGES_PER_QUERY) return pages;
-    startPage = last.pageNumber + 1;
   }
 }

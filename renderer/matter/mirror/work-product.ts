@@ -7,9 +7,9 @@ import type { FileVersion, GeneratedFileEntry, WorkspaceFileEvent } from "../../
 import { contentTypeFor, fileExtension } from "../../../shared/content-types";
 import { errorDetail } from "../../../shared/error-detail";
 import { createLimiter } from "../../../shared/limit";
+import { textMirrorPath } from "../../../shared/text-mirror";
 import { reportCaught, reportError } from "../../frame/session/report";
 import { generatedRecord } from "./generated-record";
-import { textMirrorPath } from "./plan";
 import { type CloudListing, planWorkProductReconcile, type ReconcileAction } from "./reconcile";
 import type { createSyncFailures } from "./sync-failures";
 import type { UploadClaims } from "./upload-claims";
@@ -142,7 +142,7 @@ export function createWorkProductSync({
         return true;
       } catch (error) {
         // Removed or renamed meanwhile: there is nothing left to save.
-        if (step === "read" && !(await files.exists(matterId, relativePath))) return true;
+        if (step === "read" && !(await files.exists(matterId, relativePath))) return false;
         if (count < MAX_ATTEMPTS) {
           console.warn(`[sync] upload retry ${count}/${MAX_ATTEMPTS} for ${relativePath}:`, error);
           await pause(FIRST_PAUSE_MS * 2 ** (count - 1));

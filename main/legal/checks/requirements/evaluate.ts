@@ -7,15 +7,20 @@ import type { CourtFontRule } from "../../court/font-rule";
 import type { CourtFormatRecord } from "../../court/record";
 import type { DocxFont } from "../../word/docx-details";
 import type { RequirementContext, RequirementFailure } from "../contract";
+import { namesInMatter } from "../record/cited-sources";
 import { type CourtRow, courtRequirementRows } from "./court-rows";
 import { type DocumentClass, REQUIREMENT_ROWS, type RequirementRow } from "./rows";
 
-/** `text` is the paper's units joined by line feeds. */
-export async function findMissedRequirements(text: string, context: RequirementContext): Promise<RequirementFailure[]> {
+/** `text` is the paper's units joined by line feeds. Only few papers need to know what else lies in the matter. */
+export async function findMissedRequirements(
+  text: string,
+  context: RequirementContext,
+  sourceNames = () => namesInMatter(context.root),
+): Promise<RequirementFailure[]> {
   const lower = text.toLowerCase();
   const docType = classifyDeliverable(context.fileName, text);
   const missed = REQUIREMENT_ROWS.filter(
-    (row) => (row.docType === "any" || row.docType === docType) && isMissed(row, lower, context.sourceFiles),
+    (row) => (row.docType === "any" || row.docType === docType) && isMissed(row, lower, sourceNames),
   ).map(({ id, severity, message, label }) => ({ id, severity, message, label }));
 
   const governs = courtTest(text, lower, context.courtFormats);
@@ -41,9 +46,9 @@ export function classifyDeliverable(fileName: string, text: string): DocumentCla
 function isMissed(
   { phrases, isBanned, whenSource, whenText }: RequirementRow,
   text: string,
-  sources: readonly string[],
+  sourceNames: () => readonly string[],
 ) {
-  if (whenSource && !sources.some((name) => whenSource.test(name))) return false;
+  if (whenSource && !sourceNames().some((name) => whenSource.test(name))) return false;
   if (whenText && !whenText(text)) return false;
   return phrases.some((phrase) => text.includes(phrase)) === Boolean(isBanned);
 }

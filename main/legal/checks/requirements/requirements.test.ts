@@ -1,13 +1,13 @@
 import { expect, test } from "vitest";
 import { courtRecord } from "../../court/testing";
 import type { RequirementContext } from "../contract";
-import { selectCitedSources } from "./cited-sources";
+import { selectCitedSources } from "../record/cited-sources";
 import { classifyDeliverable, findMissedRequirements } from "./evaluate";
 
-const check = (text: string, context: Partial<RequirementContext> = {}) =>
-  findMissedRequirements(text, { fileName: "paper.docx", sourceFiles: [], courtFormats: [], ...context });
-const idsOf = async (text: string, context?: Partial<RequirementContext>) =>
-  (await check(text, context)).map(({ id }) => id);
+const check = (text: string, context: Partial<RequirementContext> = {}, sources: string[] = []) =>
+  findMissedRequirements(text, { fileName: "paper.docx", root: "", courtFormats: [], ...context }, () => sources);
+const idsOf = async (text: string, context?: Partial<RequirementContext>, sources?: string[]) =>
+  (await check(text, context, sources)).map(({ id }) => id);
 
 test.each([
   ["Deviation Report.docx", "", "deviation-memo"],
@@ -24,7 +24,7 @@ test("memos have to say what their readers need", async () => {
   ]);
   const memo =
     "Favors the buyer. Economic. Reject. The carve-outs were removed. Consent threshold. Please verify consistency.";
-  expect(await idsOf(memo, { fileName, sourceFiles: ["deal/term-sheet.pdf"] })).toEqual([
+  expect(await idsOf(memo, { fileName }, ["deal/term-sheet.pdf"])).toEqual([
     ...["no-verification-punts", "term-sheet-baseline", "removed-carveout-exposure"],
     ...["threshold-scenario-analysis", "bilateral-party-impact"],
   ]);

@@ -23,8 +23,8 @@ const PATTERNS: readonly Placeholder[] = [
   { id: "bullet_placeholder", pattern: /\[(?:[●•]|_{3,})\]/g },
   { id: "todo", pattern: /\bTODO\b/g },
   { id: "tbd", pattern: /\bTBD\b/g },
-  // "24-cv-XXXX" is how a case number is written before the clerk gives one.
-  { id: "xxx", pattern: /(?<!-)\bX{3,}\b(?!-)/g },
+  // "24-cv-XXXX" is how a case number is written before the clerk gives one, and "Article XXX" is the thirtieth.
+  { id: "xxx", pattern: /(?<!-|\b(?:Article|Art\.|Part|Title|Chapter|Book|Volume) )\bX{3,}\b(?!-)/g },
   { id: "template_field", pattern: /\{\{[^{}\n]+\}\}/g },
   { id: "template_literal", pattern: /\$\{[^{}\n]+\}/g },
 ];

@@ -17,7 +17,7 @@ test.each([
   ["[cite never closed", []],
   ["[●], [•] and [____]", ["bullet_placeholder: [●]", "bullet_placeholder: [•]", "bullet_placeholder: [____]"]],
   ["TODO and TBD, not todo or mastodon", ["todo: TODO", "tbd: TBD"]],
-  ["Case 24-cv-01234-XXXX, for $XXX", ["xxx: XXX"]],
+  ["Case 24-cv-01234-XXXX under Article XXX, for $XXX", ["xxx: XXX"]],
   [`{{name}} owes \${amount}`, ["template_field: {{name}}", `template_literal: \${amount}`]],
 ])("%j", (text, expected) => {
   expect(scanPlaceholders([text], "line").map(({ pattern, match }) => `${pattern}: ${match}`)).toEqual(expected);

@@ -1,0 +1,86 @@
+/** A matter of 200,000 documents: how long any step holds up everybody else at most, and what memory it keeps. */
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { runnerImport } from "vite";
+
+const DOCUMENTS = Number(process.env.BENCH_DOCUMENTS ?? 200_000);
+const AIM_MS = 50;
+
+/** @param {string} path */
+const load = async (path) =>
+  (await runnerImport(join(import.meta.dirname, "..", path), { configFile: false, logLevel: "warn" })).module;
+/** @type {typeof import("../main/workspace/catalog")} */
+const { buildCatalog } = /** @type {any} */ (await load("main/workspace/catalog.ts"));
+/** @type {typeof import("../main/workspace/mirror/upkeep")} */
+const { createMirrorUpkeep } = /** @type {any} */ (await load("main/workspace/mirror/upkeep.ts"));
+/** @type {typeof import("../main/workspace/mirror/budget")} */
+const { createMirrorBudget } = /** @type {any} */ (await load("main/workspace/mirror/budget.ts"));
+
+const folder = mkdtempSync(join(tmpdir(), "tolvo-bench-"));
+try {
+  await measureMatter();
+} finally {
+  rmSync(folder, { recursive: true, force: true });
+}
+
+async function measureMatter() {
+  const before = memory();
+  const matter = Array.from({ length: DOCUMENTS }, (_, number) => {
+    const filename = `Bates ${String(number).padStart(7, "0")} letter.pdf`;
+    return {
+      ...{ id: `k17${number}`, filename, relativePath: `Production ${number % 40}/Volume ${number % 200}/${filename}` },
+      ...{ createdAt: number, changedAt: number, sizeBytes: 0, status: /** @type {const} */ ("ready") },
+    };
+  });
+  const catalog = await longestHold("the catalog", () => buildCatalog({ matter, client: [], related: [] }));
+  console.log(`memory of the catalog: ${memory() - before} MB`);
+  await longestHold("a path that names none", () => catalog.index.explainMiss("sources/Letter of Smith 0001234.pdf"));
+
+  const root = join(folder, "m1");
+  const paths = [...catalog.index.paths.values()];
+  for (const path of new Set(paths.map((path) => path.slice(0, path.lastIndexOf("/"))))) {
+    mkdirSync(join(root, path), { recursive: true });
+  }
+  for (const path of paths) writeFileSync(join(root, path), "x");
+  const surroundings = { matterRoot: () => root, onFetched: () => undefined, reportCaught: console.error };
+  const documents = { catalogs: { get: async () => catalog }, downloadTo: async () => undefined };
+  const upkeep = createMirrorUpkeep({ ...surroundings, documents: /** @type {any} */ (documents) });
+  await longestHold("looking for leftovers", () => upkeep.pruneStaleMirrors("m1"));
+  await longestHold("looking for what is missing", () => upkeep.hydrateAllSources("m1"));
+
+  const budget = createMirrorBudget({ ...surroundings, folder, deleteCitationCache: () => undefined });
+  for (const path of paths) budget.recordAccess("m1", path, 1);
+  await longestHold("writing down what was fetched", () => new Promise((done) => setTimeout(done, 4000)));
+  process.env.TOLVO_MIRROR_BUDGET_GB = String((DOCUMENTS * 0.99) / 1024 ** 3);
+  const again = createMirrorBudget({ ...surroundings, folder, deleteCitationCache: () => undefined });
+  await longestHold("a mirror over its budget", again.enforce);
+}
+
+/**
+ * @template T
+ * @param {string} what
+ * @param {() => Promise<T>} run
+ */
+async function longestHold(what, run) {
+  let longest = 0;
+  let isOver = false;
+  const begun = performance.now();
+  const watch = (async () => {
+    for (let last = performance.now(); !isOver; last = performance.now()) {
+      await new Promise((done) => setImmediate(done));
+      longest = Math.max(longest, performance.now() - last);
+    }
+  })();
+  const result = await run();
+  isOver = true;
+  await watch;
+  const seconds = ((performance.now() - begun) / 1000).toFixed(1);
+  console.log(`${what}: holds up others for ${longest.toFixed(0)} ms at most (aim ${AIM_MS}), ${seconds} s in all`);
+  return result;
+}
+
+function memory() {
+  globalThis.gc?.();
+  return Math.round(process.memoryUsage().heapUsed / 1e6);
+}

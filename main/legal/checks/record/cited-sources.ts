@@ -1,0 +1,87 @@
+/** Which of the matter's documents a paper speaks of by name. There may be 200,000 to ask for. */
+import { errorCode } from "../../../../shared/reports";
+import { reportCaught } from "../../../shell/report";
+import { listSourceRelsWithMirror, readSourceMirrorText } from "../../../workspace/safe-paths";
+
+export type MatterSources = {
+  cited: { name: string; text: string }[];
+  /** How many more are cited, of which no text lies here. */
+  withoutText: number;
+  names: string[];
+  /** There are more names than were asked for. */
+  areNamesCut: boolean;
+};
+
+/** Longer texts and lists are cut there. */
+export type SourceCaps = { charsPerText: number; charsOfNames: number };
+
+export async function readCitedSources(
+  root: string,
+  texts: readonly string[],
+  { charsPerText, charsOfNames }: SourceCaps,
+): Promise<MatterSources> {
+  const all = listSourceRelsWithMirror(root, reportTo("critic-source-list"));
+  const cited: MatterSources["cited"] = [];
+  let withoutText = 0;
+  for (const name of citedNames(texts, all)) {
+    try {
+      const text = await readSourceMirrorText(root, name);
+      if (text === null) withoutText++;
+      else cited.push({ name, text: text.slice(0, charsPerText) });
+    } catch (error) {
+      reportCaught("critic-source-read", errorCode(error));
+    }
+  }
+  const names = firstNames(all, charsOfNames);
+  return { cited, withoutText, names, areNamesCut: names.length < all.length };
+}
+
+function firstNames(names: readonly string[], maxChars: number): string[] {
+  const first: string[] = [];
+  let left = maxChars;
+  for (const name of names) {
+    left -= name.length + 1;
+    if (left < 0) break;
+    first.push(name);
+  }
+  return first;
+}
+
+/** Each document by its path and by its bare name, in lower case. */
+export function namesInMatter(root: string): string[] {
+  const names = new Set<string>();
+  for (const path of listSourceRelsWithMirror(root, reportTo("delivery-gate-requirements"))) {
+    const lower = path.toLowerCase();
+    names.add(lower).add(bareName(lower));
+  }
+  return [...names];
+}
+
+/** Papers cite a document by its path or by its bare name. */
+function citedNames(texts: readonly string[], sourceNames: readonly string[]): string[] {
+  const nameOfKey = new Map(sourceNames.map((name) => [name, name]));
+  for (const name of sourceNames) if (!nameOfKey.has(bareName(name))) nameOfKey.set(bareName(name), name);
+  return [...new Set(selectCitedSources(texts, [...nameOfKey.keys()]).flatMap((key) => nameOfKey.get(key) ?? []))];
+}
+
+const MIN_STEM_CHARS = 4;
+const STRETCH_CHARS = 4;
+
+/** Those of the names that the texts mention, with or without the ending. */
+export function selectCitedSources(texts: readonly string[], sourceNames: readonly string[]): string[] {
+  const text = texts.join("\n").toLowerCase();
+  // Looking every name up in a long text takes minutes: one with a stretch that the text lacks isn't there.
+  const stretches = new Set<string>();
+  for (let at = 0; at + STRETCH_CHARS <= text.length; at++) stretches.add(text.slice(at, at + STRETCH_CHARS));
+  return sourceNames.filter((name) => {
+    const stem = name.toLowerCase().replace(/\.[a-z0-9]{2,5}$/, "");
+    if (stem.length < MIN_STEM_CHARS) return false;
+    for (let at = 0; at + STRETCH_CHARS <= stem.length; at += STRETCH_CHARS) {
+      if (!stretches.has(stem.slice(at, at + STRETCH_CHARS))) return false;
+    }
+    return text.includes(stem);
+  });
+}
+
+const bareName = (path: string) => path.slice(path.lastIndexOf("/") + 1);
+const reportTo = (area: string) => (reason: string) => reportCaught(area, reason);

@@ -1,0 +1,31 @@
+/**
+ * The extracted text of a matter's documents, kept as files in its workspace. The window and the desktop process write
+ * the same ones, whichever needs a text first.
+ */
+import { TOLVO_TEXT_DIR } from "./workspace-paths";
+
+const PAGES_PER_QUERY = 400;
+const ARRIVING: ReadonlySet<string> = new Set(["pending", "processing", "processing_ocr"]);
+
+/** While documents are being taken in, a file that belongs to none may belong to the next one. */
+export const isArriving = ({ status }: { status: string }): boolean => ARRIVING.has(status);
+
+export const textMirrorPath = (path: string): string => `${TOLVO_TEXT_DIR}/${path}.txt`;
+
+type ExtractedPage = { pageNumber: number; text?: string };
+
+/** The pages with the markers by which quotations name them; nothing when there is no text, or no more right to it. */
+export async function readMirrorText(
+  read: (startPage: number, limit: number) => Promise<ExtractedPage[] | null>,
+): Promise<string | undefined> {
+  const pages: string[] = [];
+  for (let start = 1; ; ) {
+    const found = await read(start, PAGES_PER_QUERY);
+    if (!found) return undefined; // Half a text would pass for the whole.
+    for (const { pageNumber, text = "" } of found) pages.push(`[p.${pageNumber}]\n${text}`);
+    const last = found.at(-1);
+    if (!last || found.length < PAGES_PER_QUERY) break;
+    start = last.pageNumber + 1;
+  }
+  return pages.length > 0 ? pages.join("\n\n") : undefined;
+}
