@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { expectAccessible } from "./accessible";
-import { openWindow, restart, screenshot, scriptModel } from "./application";
+import { moveClock, openWindow, restart, screenshot, scriptModel } from "./application";
 import { joinAs } from "./colleague";
 import { ask, composer, goTo, openMatter, thread } from "./matter";
 
@@ -66,9 +66,19 @@ test("a note, a reload and a stop lose nothing, and a colleague sees it all", as
   await page.unroute("**/*.js");
   await other.getByText("Unheard 20.").waitFor();
 
+  // The same with a note that waits below the answer for a step to end.
+  const slow = { command: "python3", args: ["-c", "import time; time.sleep(4)"] };
+  await scriptModel({ steps: [{ tool: "run", input: slow }] }, { steps: [{ text: "With the note." }] });
+  await ask(page, "Count the days.");
+  await page.getByText("Running analysis").waitFor();
+  await ask(page, "Business days.");
+  await page.getByText("Finishing the current step, then your note.").waitFor();
+  await page.reload();
+  await page.getByText("With the note.").waitFor();
+
   // Another window on the same chat takes the running answer for nobody else's, and who types on loses no letter.
   const second = await openWindow(new URL(page.url()).hash.slice(1));
-  await second.getByText("Unheard 20.").waitFor();
+  await second.getByText("With the note.").waitFor();
   await scriptModel({ steps: [{ text: paragraphs("Stopped", 30) }] });
   await ask(page, "Tell me everything.");
   await page.keyboard.type("And then");
@@ -89,6 +99,8 @@ test("after a crash in the middle of an answer the chat is there as it was", asy
   page = await openMatter();
   await page.getByText("Begin, then the power fails.").first().click();
   await page.getByText("Before 4.").waitFor();
+  // Until then the reply might still come from another window.
+  await moveClock(4 * 60_000);
   await page.getByText("The connection dropped partway through").waitFor();
   await scriptModel({ steps: [{ text: "Here is the rest." }] });
   await ask(page, "continue");

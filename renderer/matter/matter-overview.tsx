@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { useDraft } from "../chat/compose/use-draft";
 import { GuestWatchNote } from "../chat/thread/chat-center";
 import type { ChatId } from "../chat/turn/turn-driver";
 import { PrimaryButton, SendGlyph } from "../kit";
@@ -18,20 +19,21 @@ type MatterOverviewProps = {
 export function MatterOverview({ matter, mayAsk, onAskTolvo, ...chats }: MatterOverviewProps) {
   return (
     <div className="mx-auto grid w-[min(var(--thread),100%-48px)] gap-6 py-8">
-      {mayAsk ? <AskBox onAsk={onAskTolvo} /> : <GuestWatchNote />}
+      {mayAsk ? <AskBox matterId={matter._id} onAsk={onAskTolvo} /> : <GuestWatchNote />}
       <AsksList embedded matterId={matter._id} {...chats} />
     </div>
   );
 }
 
-function AskBox({ onAsk }: { onAsk: (question: string) => Promise<void> }) {
-  const [question, setQuestion] = useState("");
+function AskBox({ matterId, onAsk }: { matterId: string; onAsk: (question: string) => Promise<void> }) {
+  const { text: question, change: setQuestion, removeSent } = useDraft(matterId, undefined, true);
   const [isAsking, setIsAsking] = useState(false);
   const canAsk = question.trim() !== "" && !isAsking;
   const ask = async () => {
     if (!canAsk) return;
     setIsAsking(true);
     await onAsk(question.trim());
+    removeSent(undefined, question.trim());
     setIsAsking(false);
   };
   return (

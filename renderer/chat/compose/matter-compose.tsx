@@ -154,7 +154,7 @@ export function MatterCompose(props: MatterComposeProps) {
             <ModalError>{job.error}</ModalError>
           </div>
         )}
-        <div className="flex items-center gap-3 py-2 pr-2 pl-3.5">
+        <div className="flex flex-wrap items-center gap-3 py-2 pr-2 pl-3.5">
           {onAddDocuments && <AttachButton matterId={matterId} onUploadDocs={onAddDocuments} />}
           <EnhanceButtons enhancer={enhancer} />
           {props.voiceSlot}

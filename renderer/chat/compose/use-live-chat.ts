@@ -1,7 +1,7 @@
 import { useQuery } from "convex/react";
 import { useMemo } from "react";
 import { api } from "../../../backend/_generated/api";
-import type { ChatMessage } from "../thread/message-text";
+import { type ChatMessage, runningReply } from "../thread/message-text";
 import type { ChatId } from "../turn/turn-driver";
 
 const TAIL = 12;
@@ -19,7 +19,7 @@ export function useLiveChat(chatId: ChatId | undefined) {
       tail,
       viewerId: viewer?._id,
       isLoaded: tail !== undefined && lock !== undefined,
-      streaming: tail?.findLast((message) => message.role === "assistant" && message.status === "streaming"),
+      streaming: runningReply(tail),
       /** The name of the colleague whose turn runs here. */
       heldBy: lock?.held && !lock.isMine ? (lock.heldByName ?? "A teammate") : undefined,
       isMine: lock?.held === true && lock.isMine,

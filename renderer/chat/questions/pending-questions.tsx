@@ -1,5 +1,6 @@
 /** The form in which a question of the assistant is answered, one question a page. */
-import { type KeyboardEvent, useRef } from "react";
+import { Check } from "lucide-react";
+import { type KeyboardEvent, useEffect, useRef } from "react";
 import type { AskUserQuestion } from "../../../shared/chat";
 import { formatPhoneInput, INPUT, PlainButton, PrimaryButton, SecondaryButton } from "../../kit";
 import { AddressFields } from "./address-fields";
@@ -31,6 +32,7 @@ export function PendingQuestions({ requestId, questions, onSubmit, onDismiss }: 
     drafts: Object.fromEntries(questions.map((question) => [question.question, draftFrom(question)])),
   }));
   const field = useRef<HTMLInputElement>(null);
+  const asked = useRef<HTMLParagraphElement>(null);
   const page = Math.min(openPage, questions.length - 1);
   const current = questions[page];
   const isLast = page === questions.length - 1;
@@ -55,6 +57,10 @@ export function PendingQuestions({ requestId, questions, onSubmit, onDismiss }: 
     else if ("typed" in spoken) goOn({ question: current, draft: { ...draftOf(current.question), ...spoken } });
     else goOn({ question: current, draft: { picked: [spoken.picked], typed: "" } });
   });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each page takes the buttons of the one before with it
+  useEffect(() => {
+    if (document.activeElement === document.body) asked.current?.focus({ preventScroll: true });
+  }, [page]);
   if (!current) return null;
 
   const draft = draftOf(current.question);
@@ -98,7 +104,9 @@ export function PendingQuestions({ requestId, questions, onSubmit, onDismiss }: 
               {current.header}
             </p>
           )}
-          <p className="font-semibold break-words">{current.question}</p>
+          <p ref={asked} tabIndex={-1} className="font-semibold break-words outline-none">
+            {current.question}
+          </p>
         </div>
         {!isFreeform(current) && (
           <div className="grid gap-1.5">
@@ -170,11 +178,12 @@ function OptionButton(props: {
     >
       <span
         aria-hidden="true"
-        className={`mt-0.5 grid size-4 flex-none place-items-center border border-line-field bg-surface ${
-          props.isMultiple ? "rounded-mark" : "rounded-full"
-        }`}
+        className={`mt-0.5 grid size-4 flex-none place-items-center border ${
+          props.isMultiple && props.isPicked ? "border-action bg-action text-on-action" : "border-line-field bg-surface"
+        } ${props.isMultiple ? "rounded-mark" : "rounded-full"}`}
       >
-        {props.isPicked && <span className={`size-2 bg-action ${props.isMultiple ? "" : "rounded-full"}`} />}
+        {props.isPicked &&
+          (props.isMultiple ? <Check size={12} strokeWidth={3} /> : <span className="size-2 rounded-full bg-action" />)}
       </span>
       <span className="min-w-0 break-words">
         <span className="block font-medium">{props.label}</span>

@@ -1,6 +1,7 @@
 /** A question of the assistant: a form while it waits, a line for each answer afterwards. */
 import { Check } from "lucide-react";
 import type { ReactNode } from "react";
+import { focusComposer } from "../compose/matter-compose";
 import type { StepBlock } from "../turn/turn-state";
 import { PendingQuestions } from "./pending-questions";
 import { answerLookup, type PendingQuestion, type QuestionAnswers } from "./question-rules";
@@ -32,6 +33,7 @@ export function GuidedQuestionCard(props: {
   }
   const respond = (answers: QuestionAnswers) => {
     forgetKeptAnswers(pending.requestId);
+    focusComposer(); // The card goes, and the focus in it.
     props.onRespond(pending.requestId, answers);
   };
   return (

@@ -226,6 +226,7 @@ export function SourcesList(props: { entries: SourceEntry[]; onOpenDocument: Ope
         <button
           key={docId}
           type="button"
+          title={title}
           onClick={() => props.onOpenDocument(docId)}
           className="min-h-6 max-w-full truncate text-left hover:text-ink"
         >

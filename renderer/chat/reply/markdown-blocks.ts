@@ -26,6 +26,17 @@ export function splitMarkdownBlocks(markdown: string): string[] {
   return blocks;
 }
 
+/**
+ * Writes out the marks that drawing would lose: the boxes of a task list are form fields, which no text from outside
+ * may bring along, and a footnote has its number in one block and its words in another.
+ */
+export const keepMarks = (block: string): string =>
+  block
+    .replace(/[\u202d\u202e]/g, "") // They turn words round: a program could look like a PDF.
+    .replace(/^(\s*(?:[-*+]|\d+[.)])\s+)\[ \](?=\s)/gm, "$1☐")
+    .replace(/^(\s*(?:[-*+]|\d+[.)])\s+)\[x\](?=\s)/gim, "$1☑")
+    .replace(/\[\^([^\]\s]+)\]/g, "\\[$1\\]");
+
 /** A message's own heading stands above those in its text. */
 export const TOP_LEVEL = 3;
 

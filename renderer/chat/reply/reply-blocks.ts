@@ -14,7 +14,7 @@ import {
 } from "./citations";
 import type { ReplyAuthority } from "./contexts";
 import { setCodeAside } from "./inert-code";
-import { splitMarkdownBlocks } from "./markdown-blocks";
+import { keepMarks, splitMarkdownBlocks } from "./markdown-blocks";
 import { linkReviewNotePlaces } from "./review-notes";
 
 export type SourceEntry = { n: number; docId: string; title: string };
@@ -49,7 +49,7 @@ function linkBlock(block: string, documents: DocumentMap, recording: string | un
   const found = known.get(key);
   if (found) return found;
   if (known.size >= MAX_REMEMBERED) known.clear();
-  const linked = linkCitations(block, documents, recording);
+  const linked = linkCitations(keepMarks(block), documents, recording);
   const tied = { ...linked, text: tieMarksToWords(linked.text) };
   known.set(key, tied);
   return tied;

@@ -35,6 +35,11 @@ describe("citations", () => {
     ["see [Договор.pdf] there", "see [Договор.pdf](tolvo-cite:kyr1) there"],
   ])("%s", (text, linked) => expect(preprocessCitations(text, documents)).toBe(linked));
 
+  test("marks that can't be drawn are written out", () => {
+    const text = "- [x] File\n- [ ] Serve[^a]\n\n[^a]: By courier.\n\n`[^a]`";
+    expect(linkedBlocks(text, documents)).toEqual(["- ☑ File\n- ☐ Serve\\[a\\]", "\\[a\\]: By courier.", "`[^a]`"]);
+  });
+
   test("a link gives back the page and the words it was made from", () => {
     const href =
       /\((.*)\)/.exec(preprocessCitations('as [Lease Pier 9.pdf p. 4: "50% & more"] says', documents))?.[1] ?? "";

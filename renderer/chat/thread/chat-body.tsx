@@ -11,7 +11,7 @@ import { clearAskReturn, peekAskReturn } from "../turn/pending-ask";
 import type { ChatId } from "../turn/turn-driver";
 import { JumpControl } from "./jump-control";
 import { MessageBubble, type MessageBubbleProps } from "./message-bubble";
-import { type ChatMessage, plainText } from "./message-text";
+import { type ChatMessage, plainText, runningReply } from "./message-text";
 import { PulseCard } from "./pulse-card";
 import { ThreadRow } from "./thread-row";
 import { useChatMessages } from "./use-chat-messages";
@@ -40,9 +40,9 @@ export type ChatBodyProps = Narration & {
 export function ChatBody(props: ChatBodyProps) {
   const { chatId } = props;
   const chat = useChatMessages(chatId, props.onResend);
-  useTurnCare(chatId, chat.messages?.at(-1));
+  useTurnCare(chatId, runningReply(chat.messages));
   useNarration(chat.messages, props);
-  const announcement = useTurnAnnouncement(chat.messages?.at(-1));
+  const announcement = useTurnAnnouncement(chat.messages);
   const { pulse, close } = usePulse(chatId, chat.messages, chat.viewerId);
   const [authority, setAuthority] = useState<ReplyAuthority>();
   return (
@@ -81,9 +81,9 @@ export function MessageThread(props: MessageThreadProps) {
   const { messages, chatId, onResend } = props;
   const scroll = useScrollFollow(chatId, messages, props.viewerId);
   const newest = messages.at(-1);
-  const isWriting = newest?.role === "assistant" && newest.status === "streaming";
+  const running = runningReply(messages);
   // A question outlives neither its turn nor its chat.
-  const question = isWriting ? props.pendingQuestion : undefined;
+  const question = running && props.pendingQuestion;
   const showAuthors = props.showAuthors ?? hasSeveralAuthors(messages);
   const retryText = textToRetry(messages);
   const retry = useMemo(() => (retryText ? () => onResend(retryText) : undefined), [retryText, onResend]);
@@ -124,7 +124,7 @@ export function MessageThread(props: MessageThreadProps) {
               filenameToDocId={props.filenameToDocId}
               onOpenDocument={props.onOpenDocument}
               onOpenAttachment={props.onOpenAttachment}
-              pendingQuestion={message === newest ? question : undefined}
+              pendingQuestion={message === running ? question : undefined}
               onRespondQuestion={props.onRespondQuestion}
               onRetry={message === newest ? retry : undefined}
               onRestart={props.restartFrom}
@@ -132,13 +132,13 @@ export function MessageThread(props: MessageThreadProps) {
             />
           </ThreadRow>
         ))}
-        {newest?.role === "assistant" && newest.status === "complete" && <ReturnButton chatId={chatId} />}
+        {newest?.role === "assistant" && newest.status === "complete" && <ReturnButton key={chatId} chatId={chatId} />}
         {props.after}
       </div>
       <JumpControl
         isShown={scroll.showsJump}
         isAsking={question !== undefined}
-        isWriting={isWriting}
+        isWriting={running !== undefined}
         onJump={scroll.glideToBottom}
       />
     </NextStepsAskContext>

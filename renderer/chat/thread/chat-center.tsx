@@ -5,7 +5,7 @@ import { type ReactNode, useCallback, useEffect, useRef, useState } from "react"
 import { api } from "../../../backend/_generated/api";
 import { reportOnly, Stamp, useLatest } from "../../kit";
 import { mayAsk } from "../../matter/matter-record";
-import { type ComposeHandle, MatterCompose } from "../compose/matter-compose";
+import { type ComposeHandle, focusComposer, MatterCompose } from "../compose/matter-compose";
 import { useDocumentMap } from "../files/lite-docs";
 import type { OpenDocument } from "../reply/assistant-markdown";
 import type { DocumentMap } from "../reply/citations";
@@ -97,6 +97,7 @@ function useSendPrompt(
     (text: string) => {
       if (composer.current) {
         composer.current.sendText(text);
+        focusComposer(); // The button that was pressed is gone by now, or has done its work.
         return;
       }
       const effort = EFFORT_PICKER_ENABLED ? readEffortPref(matterId) : "normal";
@@ -152,15 +153,24 @@ export function ChatTitle({ chatId }: { chatId: ChatId }) {
   const chat = useQuery(api.chats.getChat, { chatId });
   const rename = useMutation(api.chats.renameChat);
   const [typed, setTyped] = useState<string>();
+  const button = useRef<HTMLButtonElement>(null);
+  const isTyping = typed !== undefined;
+  useEffect(() => {
+    if (!isTyping) return;
+    return () => {
+      if (document.activeElement === document.body) button.current?.focus(); // The field took it along.
+    };
+  }, [isTyping]);
   if (!chat) return null;
   const commit = () => {
     const title = typed?.trim();
     setTyped(undefined);
     if (title && title !== (chat.title ?? "")) rename({ chatId, title }).catch(reportOnly("chat-rename", { chatId }));
   };
-  if (typed === undefined) {
+  if (!isTyping) {
     return (
       <button
+        ref={button}
         type="button"
         data-tip="Rename chat"
         onClick={() => setTyped(chat.title ?? "")}

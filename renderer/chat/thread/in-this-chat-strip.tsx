@@ -20,7 +20,8 @@ export function InThisChatStrip({ chatId, onOpenDocument, filenameToDocId }: Str
     const documentId = filenameToDocId?.get(normalizeFilename(filename));
     return documentId ? [{ key: documentId, filename, open: () => onOpenDocument?.(documentId) }] : [];
   });
-  if (!context || drafts.length + context.filesRead.length === 0) return null;
+  // Without a word in it the line still parts the chat from what is above.
+  if (!context || drafts.length + context.filesRead.length === 0) return <hr className="border-line" />;
   const more = context.filesReadCount - context.filesRead.length;
   return (
     <div className="flex h-10 flex-none items-center gap-2 overflow-x-auto border-b border-line px-6 text-small whitespace-nowrap text-muted [scrollbar-width:none] *:flex-none">

@@ -6,6 +6,12 @@ import type { ContentBlock } from "../../../shared/chat";
 export type ChatMessage = FunctionReturnType<typeof api.chats.listMessagesPage>["page"][number];
 type Content = ChatMessage["content"];
 
+/** The reply that is being written. Notes into it and questions that wait may stand below. */
+export function runningReply(messages: readonly ChatMessage[] | undefined): ChatMessage | undefined {
+  const reply = messages?.findLast((message) => message.role === "assistant");
+  return reply?.status === "streaming" ? reply : undefined;
+}
+
 export function normalizeBlocks(content: Content | undefined): ContentBlock[] {
   if (Array.isArray(content)) return content;
   return content ? [{ type: "text", text: content }] : [];

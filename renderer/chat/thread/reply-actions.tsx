@@ -1,6 +1,6 @@
 /** What can be done with a finished reply: take it along, keep it, say how it was. */
 import { useAction } from "convex/react";
-import { Check, Copy, FileText, type LucideIcon, ThumbsDown, ThumbsUp } from "lucide-react";
+import { Check, Copy, FileText, type LucideIcon, Split, ThumbsDown, ThumbsUp } from "lucide-react";
 import { type MouseEvent, useEffect, useState } from "react";
 import { api } from "../../../backend/_generated/api";
 import { errName, isUserFacingBackendError, reportCaught } from "../../kit";
@@ -26,6 +26,7 @@ export function AssistantActions({ text, message }: { text: string; message: Act
       />
       <ActionButton {...save} />
       <ReplyRatings message={message} />
+      <ActionButton label="New chat from here" tip="New chat from this response — coming soon" Glyph={Split} />
     </div>
   );
 }

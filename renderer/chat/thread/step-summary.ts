@@ -9,7 +9,7 @@ const plural = (count: number, noun: string) => (count === 1 ? `a ${noun}` : `${
 const KINDS: Kind[] = [
   {
     tools: ["readDocument", "viewDocument", "readFile", "readRelatedDocument", "viewVideo"],
-    phrase: (count) => `read ${plural(count, "document")}`,
+    phrase: (_, steps) => `read ${plural(documentsOf(steps), "document")}`,
   },
   { tools: ["search", "corpusScan"], phrase: (_, steps) => searchPhrase(steps) },
   { tools: ["listFiles"], phrase: () => "looked through the files" },
@@ -50,8 +50,17 @@ function describe(steps: StepBlock[]): string {
 
 const capitalized = (text: string): string => text.charAt(0).toUpperCase() + text.slice(1);
 
+/** A document that was read in several pieces is one. */
+function documentsOf(steps: StepBlock[]): number {
+  const names = steps.map(
+    ({ label, id }) => /^\w+ (?:sources\/)?(.+?)(?: page by page| \(.+\))?$/.exec(label)?.[1] ?? id,
+  );
+  return new Set(names).size;
+}
+
 function searchPhrase(steps: StepBlock[]): string {
   const queries = new Set(steps.flatMap((step) => /“(.+)”$/.exec(step.label)?.[1] ?? []));
   const [query] = queries;
-  return queries.size === 1 && query && query.length <= 40 ? `searched the file for “${query}”` : "searched the file";
+  const isPlain = query && query.length <= 40 && !/[\\|[\](){}*+?^$]/.test(query);
+  return queries.size === 1 && isPlain ? `searched the file for “${query}”` : "searched the file";
 }

@@ -136,7 +136,7 @@ const ERROR_COPY: [words: string[], copy: ErrorCopy][] = [
     },
   ],
   [
-    ["network", "fetch", "connection", "timeout", "econn", "socket"],
+    ["network", "fetch", "connection", "timeout", "econn", "socket", "other side closed"],
     {
       title: "Couldn't reach the model",
       body: "Looks like a connection hiccup. Check your network and try again.",

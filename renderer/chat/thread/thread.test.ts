@@ -18,6 +18,14 @@ test.each([
   [["remember", "savePlaybook"], "Took 2 steps"],
 ])("%j reads as one line", (tools, line) => expect(summarizeSteps(tools.map((tool) => step(tool)))).toBe(line));
 
+test("documents are counted, not looks at them, and patterns are left out", () => {
+  const looks = ["Reading Lease.pdf", "Viewing Lease.pdf page by page", "Reading Notice.pdf (extracted text)"];
+  const reads = looks.map((label) => step("readDocument", { id: label, label }));
+  expect(summarizeSteps([...reads, step("search", { label: "Searching “\\b(rent|lease)”" })])).toBe(
+    "Read 2 documents and searched the file",
+  );
+});
+
 test("steps that did not work are counted apart", () => {
   expect(summarizeSteps([step("readFile", { status: "error" }), step("search", { label: "Searching “rent”" })])).toBe(
     "Searched the file for “rent” · 1 step did not work",
@@ -89,6 +97,7 @@ test.each([
 test.each([
   ["503 [code:context_too_long]", "This chat has grown too long", false],
   ["AI_NoOutput: No output generated.", "Tolvo didn't finish that response", true],
+  ["terminated — other side closed [turn 1, ~0k ctx]", "Couldn't reach the model", true],
   ["rate limited", "Too many requests in a row", true],
   [undefined, "Something went wrong on this turn", true],
 ])("the error %j reads %j", (error, title, retryable) => {

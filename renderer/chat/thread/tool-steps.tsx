@@ -21,7 +21,7 @@ export function ToolRunGroup({ blocks, onOpenDocument }: ToolRunProps) {
         type="button"
         aria-expanded={isOpen}
         onClick={() => setIsOpenByHand(!isOpen)}
-        className="flex min-h-6 max-w-full items-center gap-2 text-left hover:text-ink"
+        className="flex max-w-full items-start gap-2 py-0.5 text-left hover:text-ink"
       >
         {!isRunning && <ToolGlyph status="done" />}
         <span className="min-w-0 truncate">
@@ -30,7 +30,7 @@ export function ToolRunGroup({ blocks, onOpenDocument }: ToolRunProps) {
         <ChevronRight
           aria-hidden="true"
           size={12}
-          className={`flex-none transition-transform duration-(--fast) ${isOpen ? "rotate-90" : ""}`}
+          className={`mt-1 flex-none transition-transform duration-(--fast) ${isOpen ? "rotate-90" : ""}`}
         />
       </button>
       {isOpen && (

@@ -21,12 +21,12 @@ const LOST_AFTER_MS = 90_000;
  * Looks after a reply that still streams: the backend ends it when its turn has died, and this window writes it on
  * when the turn still runs in the desktop process but nobody here listens, as after a reload.
  */
-export function useTurnCare(chatId: ChatId, newest: ChatMessage | undefined): void {
+export function useTurnCare(chatId: ChatId, running: ChatMessage | undefined): void {
   const { agent } = usePlatform();
   const writers = useTurnWriters();
   const repair = useMutation(api.chats.repairStaleStreaming);
-  const latest = useLatest(newest);
-  const streamingId = newest?.role === "assistant" && newest.status === "streaming" ? newest._id : undefined;
+  const latest = useLatest(running);
+  const streamingId = running?._id;
 
   useEffect(() => {
     if (!streamingId) return;

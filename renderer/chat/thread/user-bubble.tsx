@@ -2,6 +2,7 @@ import { Check, Copy, File, Pencil, RotateCcw } from "lucide-react";
 import { type ReactNode, useEffect, useState } from "react";
 import { shownFilename } from "../../../shared/file-names";
 import { PlainButton, PrimaryButton, relativeTime } from "../../kit";
+import { focusComposer } from "../compose/matter-compose";
 import { MessageHeading } from "./message-heading";
 import { splitAttachedTail } from "./message-text";
 
@@ -21,7 +22,10 @@ export function UserBubble(props: UserBubbleProps) {
     <EditedBubble
       text={edited}
       onChange={setEdited}
-      onCancel={() => setEdited(undefined)}
+      onCancel={() => {
+        setEdited(undefined);
+        focusComposer();
+      }}
       onSave={async () => {
         setEdited(undefined);
         if ((await props.onRestart?.(edited)) === false) setEdited(edited); // Nothing that was written is lost.
