@@ -3,6 +3,7 @@ import type { MutationCtx, QueryCtx } from "./_generated/server";
 import { audit } from "./lib/audit";
 import { findUser } from "./lib/caller";
 import { notFound, refuse } from "./lib/errors";
+import { findMembership } from "./lib/people";
 
 /** What the caller may do on a matter; a record's right is that of the matter it belongs to. */
 export type MatterRight = "read" | "ask" | "write" | "firm" | "filing" | "matterAdmin";
@@ -98,10 +99,7 @@ export async function findSeat(
   user: Doc<"users">,
   organizationId: Id<"organizations">,
 ): Promise<Seat | null> {
-  const member = await ctx.db
-    .query("organizationMembers")
-    .withIndex("by_org_user", (q) => q.eq("organizationId", organizationId).eq("userId", user._id))
-    .first();
+  const member = await findMembership(ctx, organizationId, user._id);
   if (!isStaff(user)) return member?.status === "active" ? { support: false, role: member.role } : null;
 
   // Support staff with a seat of their own stay support staff: every look of theirs is written down.
@@ -151,7 +149,10 @@ export async function requireRecord<Table extends TableNames>(
   const row = await ctx.db.get(id);
   if (!row) return notFound();
   const allowed = await allows(ctx, user, right, row);
-  if (!allowed) return refuse("FORBIDDEN", REFUSALS[right]);
+  if (!allowed) {
+    const isClosed = !isOrgRight(right) && !(await allows(ctx, user, "read", row));
+    return refuse("FORBIDDEN", REFUSALS[isClosed ? "read" : right]);
+  }
   if (allowed.support && right !== "read") await auditSupport(ctx, row);
   return row;
 }

@@ -8,7 +8,7 @@ import { invalid } from "./lib/errors";
 import { favoritesOf, toggleFavorite as toggleStar } from "./lib/favorites";
 import { openMatter, recordConflictCheck } from "./lib/matters";
 import { type ConflictHit, conflictHits } from "./lib/names";
-import { markAsClient, requireLivingParty } from "./lib/parties";
+import { checkRelationshipAttorney, markAsClient, requireLivingParty } from "./lib/parties";
 import { changes, trimmed } from "./lib/patch";
 import { initials, nameOfUser } from "./lib/people";
 import { matterType, maybeFlag, maybeText, oneOf } from "./schema/fields";
@@ -130,6 +130,7 @@ export const createWithOptionalMatter = mutation({
     const { useExistingPartyId, ...fields } = trimmed(args);
     if (!fields.name) invalid("The client needs a name.");
     if (fields.email) cleanEmail(fields.email);
+    await checkRelationshipAttorney(ctx, organizationId, fields.relationshipAttorneyId);
     if (opensMatter && !matterName?.trim()) invalid("The matter needs a name.");
     const resolution = conflictResolution?.trim().slice(0, 2000);
     const names = [fields.name];

@@ -5,7 +5,7 @@ import schema from "./schema";
 
 const modules = import.meta.glob(["./**/*.ts", "./_generated/*.js", "!./**/*.*.ts"]);
 
-export type Person = "owner" | "lead" | "paralegal" | "outsider" | "guest" | "support";
+export type Person = "owner" | "lead" | "paralegal" | "outsider" | "guest" | "support" | "stranger";
 
 /** A small firm with one matter. Everybody is signed in through `as(person)`. */
 export async function openFirm() {
@@ -13,7 +13,7 @@ export async function openFirm() {
   const people = {} as Record<Person, Id<"users">>;
   const ids = await backend.run(async (ctx) => {
     const now = Date.now();
-    for (const name of ["owner", "lead", "paralegal", "outsider", "guest", "support"] as const) {
+    for (const name of ["owner", "lead", "paralegal", "outsider", "guest", "support", "stranger"] as const) {
       people[name] = await ctx.db.insert("users", {
         subject: `subject-${name}`,
         email: `${name}@firm.example`,

@@ -5,7 +5,7 @@ import { findRecord, requireRecord, requireUser } from "./access";
 import { audit } from "./lib/audit";
 import { invalid } from "./lib/errors";
 import { teamOf } from "./lib/matters";
-import { nameOfUser } from "./lib/people";
+import { isMember, nameOfUser } from "./lib/people";
 import { forgetReclaim } from "./lib/reclaim";
 import { teamRole } from "./schema/fields";
 
@@ -41,11 +41,9 @@ export async function assignToMatter(
   matter: Doc<"projects">,
   { userId, role, via }: { userId: Id<"users">; role: Doc<"matterTeam">["role"]; via?: string },
 ): Promise<void> {
-  const seat = await ctx.db
-    .query("organizationMembers")
-    .withIndex("by_org_user", (q) => q.eq("organizationId", matter.organizationId).eq("userId", userId))
-    .first();
-  if (seat?.status !== "active") return invalid("Only members of the firm can work on its matters.");
+  if (!(await isMember(ctx, matter.organizationId, userId))) {
+    return invalid("Only members of the firm can work on its matters.");
+  }
   const team = await teamOf(ctx, matter._id);
   const present = team.find((row) => row.userId === userId);
   if (present?.role === role) return;

@@ -4,7 +4,7 @@ import { mutation, type QueryCtx, query } from "./_generated/server";
 import { currentUser, findOrg, findSeat, forbid, isStaff, requireOrg, requireUser } from "./access";
 import { notFound, refuse } from "./lib/errors";
 import { addressText, listOffices } from "./lib/offices";
-import { personName } from "./lib/people";
+import { findMembership, personName } from "./lib/people";
 import { websiteBrief } from "./lib/siteBriefs";
 import { firmRole } from "./schema/fields";
 
@@ -62,10 +62,7 @@ export const mySeat = query({
     const seat = await findSeat(ctx, user, id);
     if (!seat && !(await isGuestOf(ctx, user._id, id))) return null;
 
-    const row = await ctx.db
-      .query("organizationMembers")
-      .withIndex("by_org_user", (q) => q.eq("organizationId", id).eq("userId", user._id))
-      .first();
+    const row = await findMembership(ctx, id, user._id);
     const company = seat && organization.companyPartyId ? await ctx.db.get(organization.companyPartyId) : null;
     return {
       seatType: seat ? row?.seatType : undefined,

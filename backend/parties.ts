@@ -8,7 +8,14 @@ import { invalid, refuse } from "./lib/errors";
 import { isDay } from "./lib/limitation";
 import { deleteMatter, restoreMatter, SHELF_MS } from "./lib/matters";
 import { standings } from "./lib/names";
-import { eraseParty, findKeptParty, linksOfMatter, toPartyForGuests, toPartyRecord } from "./lib/parties";
+import {
+  checkRelationshipAttorney,
+  eraseParty,
+  findKeptParty,
+  linksOfMatter,
+  toPartyForGuests,
+  toPartyRecord,
+} from "./lib/parties";
 import { changes, trimmed } from "./lib/patch";
 import { sitesOfParty } from "./lib/siteBriefs";
 import { replaceSites } from "./lib/sites";
@@ -153,6 +160,7 @@ export const update = mutation({
     if (given.name === "") invalid("The name is missing.");
     if (given.email) cleanEmail(given.email);
     if (given.dateOfBirth && !isDay(given.dateOfBirth)) invalid("The date of birth is not a date.");
+    await checkRelationshipAttorney(ctx, party.organizationId, given.relationshipAttorneyId);
     const kind = given.entityType ?? party.entityType ?? "individual";
     if (kind === "individual" && websites && websites.length > 0) invalid("Web sites are kept for organisations only.");
     await ctx.db.patch(id, {

@@ -3,6 +3,7 @@ import type { Id } from "./_generated/dataModel";
 import { mutation, type QueryCtx, query } from "./_generated/server";
 import { findRecord, requireRecord } from "./access";
 import { invalid } from "./lib/errors";
+import { requireLivingParty } from "./lib/parties";
 
 const MAX_SUGGESTED = 10;
 const MAX_SEARCHED = 1000;
@@ -80,7 +81,8 @@ export const suggest = query({
 export const pin = mutation({
   args: { matterId: v.id("projects"), partyId: v.id("parties"), documentId: v.id("documents") },
   handler: async (ctx, { matterId, partyId, documentId }) => {
-    await requireRecord(ctx, "firm", matterId);
+    const matter = await requireRecord(ctx, "firm", matterId);
+    await requireLivingParty(ctx, partyId, matter.organizationId);
     if ((await ctx.db.get(documentId))?.matterId !== matterId) invalid("That document belongs to another matter.");
     const isPinned = (await pinsOf(ctx, matterId, partyId)).some((known) => known.documentId === documentId);
     if (!isPinned) await ctx.db.insert("partyDocuments", { matterId, partyId, documentId });

@@ -4,7 +4,7 @@ import { mutation, query } from "./_generated/server";
 import { currentUser, findRecord, requireRecord, requireUser } from "./access";
 import { cleanEmail } from "./lib/email";
 import { notFound, refuse } from "./lib/errors";
-import { nameOfUser } from "./lib/people";
+import { isMember, nameOfUser } from "./lib/people";
 import { forgetReclaim } from "./lib/reclaim";
 import { oneOf } from "./schema/fields";
 
@@ -66,11 +66,7 @@ export const create = mutation({
         .withIndex("by_matter_user", (q) => q.eq("matterId", matterId).eq("userId", userId))
         .first();
       if (guest) return refuse("ALREADY_THERE", "This person is already a guest on the matter.");
-      const seat = await ctx.db
-        .query("organizationMembers")
-        .withIndex("by_org_user", (q) => q.eq("organizationId", matter.organizationId).eq("userId", userId))
-        .first();
-      if (seat?.status === "active") {
+      if (await isMember(ctx, matter.organizationId, userId)) {
         return refuse("ALREADY_THERE", "This person belongs to the firm. Add them to the matter's team instead.");
       }
     }

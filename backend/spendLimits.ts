@@ -4,6 +4,7 @@ import type { Id } from "./_generated/dataModel";
 import { action, internalQuery, mutation } from "./_generated/server";
 import { forbid, requireOrg } from "./access";
 import { invalid, notFound } from "./lib/errors";
+import { findMembership } from "./lib/people";
 import { findBilledOrg, groupBy, sumOf, usageBetween } from "./lib/usage";
 
 type FirmLevel = { sellingCents: number } | null;
@@ -89,10 +90,7 @@ export const setUserCap = mutation({
     await requireOrg(ctx, "orgAdmin", organizationId);
     if (capCents !== null && !(Number.isInteger(capCents) && capCents >= 0))
       invalid("The limit is not a valid amount.");
-    const seat = await ctx.db
-      .query("organizationMembers")
-      .withIndex("by_org_user", (q) => q.eq("organizationId", organizationId).eq("userId", userId))
-      .first();
+    const seat = await findMembership(ctx, organizationId, userId);
     if (!seat) return notFound("This person is no longer a member of the firm.");
     await ctx.db.patch(seat._id, { aiOverageCapCents: capCents });
   },

@@ -1,22 +1,37 @@
 import { v } from "convex/values";
+import type { Doc } from "./_generated/dataModel";
 import { mutation, query } from "./_generated/server";
 import { findRecord, requireRecord, requireUser } from "./access";
 import { invalid, notFound } from "./lib/errors";
 import { maybeNumber, maybeText, oneOf } from "./schema/fields";
+
+const OPEN: Doc<"tasks">["status"][] = ["open", "in_progress"];
+const CLOSED: Doc<"tasks">["status"][] = ["done", "dismissed"];
+const MAX_LISTED = 1000;
 
 export const listByMatter = query({
   args: { matterId: v.string(), includeClosed: v.optional(v.literal(true)) },
   handler: async (ctx, { matterId, includeClosed }) => {
     const matter = await findRecord(ctx, "read", "projects", matterId);
     if (!matter) return [];
-    const tasks = await ctx.db
-      .query("tasks")
-      .withIndex("by_matter_status", (q) => q.eq("matterId", matter._id))
-      .take(1000);
-    const isOpen = (task: (typeof tasks)[number]) => task.status === "open" || task.status === "in_progress";
-    return tasks
-      .filter((task) => includeClosed || isOpen(task))
-      .sort((a, b) => Number(isOpen(b)) - Number(isOpen(a)) || (a.dueAt ?? Infinity) - (b.dueAt ?? Infinity) || 0);
+    // By state, so that the many that are done never push out what is open; of too many the newest stay.
+    const found = await Promise.all(
+      [...OPEN, ...(includeClosed ? CLOSED : [])].map((status) =>
+        ctx.db
+          .query("tasks")
+          .withIndex("by_matter_status", (q) => q.eq("matterId", matter._id).eq("status", status))
+          .order("desc")
+          .take(MAX_LISTED),
+      ),
+    );
+    const isOpen = (task: Doc<"tasks">) => OPEN.includes(task.status);
+    const dueAt = (task: Doc<"tasks">) => task.dueAt ?? Number.MAX_SAFE_INTEGER;
+    return found
+      .flat()
+      .slice(0, MAX_LISTED)
+      .sort(
+        (a, b) => Number(isOpen(b)) - Number(isOpen(a)) || dueAt(a) - dueAt(b) || a._creationTime - b._creationTime,
+      );
   },
 });
 

@@ -4,7 +4,7 @@ import { internalMutation, mutation, query } from "./_generated/server";
 import { currentUser, findOrg, requireOrg, requireRecord, requireUser } from "./access";
 import { cleanEmail } from "./lib/email";
 import { notFound, refuse } from "./lib/errors";
-import { joinFirm, nameOfUser } from "./lib/people";
+import { isMember, joinFirm, nameOfUser } from "./lib/people";
 import { oneOf } from "./schema/fields";
 
 const LIFETIME_MS = 14 * 24 * 3600_000;
@@ -59,11 +59,9 @@ export const create = mutation({
       .withIndex("by_email", (q) => q.eq("email", email))
       .collect();
     for (const { _id: userId } of known) {
-      const seat = await ctx.db
-        .query("organizationMembers")
-        .withIndex("by_org_user", (q) => q.eq("organizationId", organizationId).eq("userId", userId))
-        .first();
-      if (seat?.status === "active") return refuse("ALREADY_THERE", "This person is already a member of the firm.");
+      if (await isMember(ctx, organizationId, userId)) {
+        return refuse("ALREADY_THERE", "This person is already a member of the firm.");
+      }
     }
     const expiresAt = Date.now() + LIFETIME_MS;
     const inviteId = await ctx.db.insert("teamInvites", {

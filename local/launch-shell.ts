@@ -3,6 +3,7 @@ import { spawnSync } from "node:child_process";
 import { existsSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
+import { findBrowser } from "./shell/browser";
 
 export const ROOT = fileURLToPath(new URL("../..", import.meta.url));
 const FETCH_LIMIT_MS = 120_000;
@@ -10,9 +11,15 @@ const FETCH_LIMIT_MS = 120_000;
 export async function chooseShell({ headless }: { headless: boolean }): Promise<{ program: string; args: string[] }> {
   const hooks = ["--require", `${ROOT}local/end-with-parent.cjs`, "--require", `${ROOT}local/shell/hook.cjs`];
   const wanted = process.env.TOLVO_SHELL;
+  if (wanted && wanted !== "electron" && wanted !== "browser") {
+    throw new Error(`TOLVO_SHELL is "electron" or "browser", not "${wanted}".`);
+  }
   const electron =
     wanted === "browser" || (headless && wanted !== "electron") ? undefined : findElectron(wanted === "electron");
-  if (!electron) return { program: process.execPath, args: [...hooks, `${ROOT}out/bootstrap/bootstrap.js`] };
+  if (!electron) {
+    findBrowser(); // a missing one is said here in a sentence, not by the shell's crash
+    return { program: process.execPath, args: [...hooks, `${ROOT}out/bootstrap/bootstrap.js`] };
+  }
   const asRoot = process.getuid?.() === 0 ? ["--no-sandbox"] : [];
   return { program: electron, args: [...hooks, "--remote-debugging-port=0", ...asRoot, ROOT] };
 }

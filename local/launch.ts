@@ -21,18 +21,19 @@ type Options = { data: string; joins: boolean; headless: boolean; signIn: string
 
 export async function launch(args: string[]): Promise<void> {
   if (args.includes("--smoke")) return runSelfTest();
-  const options = readOptions(args);
   const children: ChildProcess[] = [];
   const stop = stopOnce(children);
   for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.on(signal, () => void stop(0));
   stopWithParent(() => void stop(0));
 
   try {
+    const options = readOptions(args);
     mkdirSync(options.data, { recursive: true });
     const running = await findRunning(options.data);
     if (options.joins && !running) throw new Error(`Nothing runs on ${options.data}, so there is nothing to join.`);
     const addresses = running ?? (await startServices(options.data, children));
     for (const [name, address] of Object.entries(addresses)) if (address) console.log(`${name}: ${address}`);
+    if (options.signIn) await requirePerson(options.signIn, addresses.web);
 
     const { child, debugging } = await startDesktop(options, addresses);
     children.push(child);
@@ -92,11 +93,24 @@ const runningFile = (data: string) => join(data, "running.json");
 async function findRunning(data: string): Promise<ServiceAddresses | undefined> {
   if (!existsSync(runningFile(data))) return undefined;
   const { launcher, services, addresses } = JSON.parse(readFileSync(runningFile(data), "utf8"));
-  if (isAlive(launcher)) return addresses;
+  // After a crash of the machine the number may belong to any program.
+  if (isAlive(launcher) && (await isAnswering(addresses.web))) return addresses;
   // Killed a moment ago: its services still write down what they have.
   const end = Date.now() + STOP_WAIT_MS;
   while (isAlive(services) && Date.now() < end) await new Promise((done) => setTimeout(done, 20));
   return undefined;
+}
+
+const isAnswering = (address: string) =>
+  fetch(address).then(
+    () => true,
+    () => false,
+  );
+
+/** Without this the window would wait for a sign-in that never comes. */
+async function requirePerson(email: string, web: string): Promise<void> {
+  const answer = await fetch(`${web}/sign-in?as=${encodeURIComponent(email)}`, { redirect: "manual" });
+  if (answer.status === 404) throw new Error(((await answer.json()) as { error: string }).error);
 }
 
 async function startServices(data: string, children: ChildProcess[]): Promise<ServiceAddresses> {
@@ -182,9 +196,16 @@ async function end(child: ChildProcess): Promise<void> {
 
 /** npm passes no signal on, so its end shows only in whose child this process is. */
 function stopWithParent(stop: () => void): void {
-  const parent = process.ppid;
+  const before = parents();
   const timer = setInterval(() => {
-    if (process.ppid !== parent) stop();
+    if (parents() !== before) stop();
   }, 500);
   timer.unref();
+}
+
+/** npm starts a shell that starts us, and a killed npm leaves that shell behind. */
+function parents(): string {
+  const shell = process.env.npm_lifecycle_event && process.platform === "linux" ? process.ppid : undefined;
+  const [, npm = ""] = (shell && /^PPid:\s*(\d+)/m.exec(readFileSync(`/proc/${shell}/status`, "utf8"))) || [];
+  return `${process.ppid} ${npm}`;
 }

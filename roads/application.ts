@@ -4,7 +4,7 @@ import { type Browser, chromium, type Page } from "playwright-core";
 import { afterAll, inject, onTestFinished } from "vitest";
 import type { Reply } from "../local/services/gateway/script";
 import type { Asked, Order } from "../local/shell/script";
-import type { Addresses } from "./start";
+import type { Addresses, HowToEnd } from "./start";
 
 const SCREENSHOTS = "out/roads";
 
@@ -64,6 +64,16 @@ export async function unscriptModel(): Promise<void> {
   await fetch(`${(await addresses()).gateway}/local/script`, { method: "DELETE" });
 }
 
+/** Lets time pass for the backend and the other services. */
+export async function moveClock(advanceMs: number): Promise<void> {
+  const response = await fetch(`${(await addresses()).backend}/local/clock`, {
+    method: "POST",
+    headers: { "content-type": "application/json" },
+    body: JSON.stringify({ advanceMs }),
+  });
+  if (!response.ok) throw new Error(`The backend refused to move its clock: ${await response.text()}`);
+}
+
 /** Lays out answers to a native dialog: "showOpenDialog" takes lists of paths, "showSaveDialog" a path, "showMessageBox" a button's number. */
 export const answerDialog = (dialog: string, ...replies: unknown[]) => direct({ answer: dialog, replies });
 
@@ -72,8 +82,8 @@ export const takeAsked = (window?: Page) => direct({ takeAsked: true }, window) 
 
 export const clickMenu = (...labels: string[]) => direct({ clickMenu: labels });
 
-/** Ends the application, or kills it without a warning, and starts it again on the same data. */
-export async function restart(how: "restart" | "kill" = "restart"): Promise<void> {
+/** Ends the application, with a warning or without, and starts it again on the same data. */
+export async function restart(how: HowToEnd = "restart"): Promise<void> {
   await (await connection)?.browser.close().catch(() => {});
   connection = undefined;
   const response = await fetch(`${inject("control")}?${how}`);

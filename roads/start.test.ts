@@ -9,7 +9,7 @@ test("a killed start leaves nothing behind, and the next one finds what the page
   const before = programsOf(data);
   expect(before.length).toBeGreaterThan(2);
 
-  await restart("kill");
+  await restart("orphan");
 
   expect(await (await mainWindow()).evaluate(() => localStorage.getItem("kept"))).toBe("yes");
   expect(programsOf(data).filter((pid) => before.includes(pid))).toEqual([]);

@@ -7,11 +7,14 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { TestProject } from "vitest/node";
 
+/** Orderly, like a power failure, or with the launcher killed and everybody else left to notice. */
+export type HowToEnd = "restart" | "kill" | "orphan";
+
 export type Addresses = Record<"debugging" | "backend" | "gateway" | "web" | "storage" | "data", string>;
 
 declare module "vitest" {
   export interface ProvidedContext {
-    /** Answers the running application's addresses; `?restart` or `?kill` starts it anew on the same folder first. */
+    /** Answers the running application's addresses; an order such as `?restart` starts it anew on the same folder first. */
     control: string;
   }
 }
@@ -24,7 +27,7 @@ export default async function start(project: TestProject): Promise<() => Promise
     const order = request.url?.split("?")[1];
     try {
       if (order) {
-        await stop(running.child, order === "kill" ? "SIGKILL" : "SIGTERM");
+        await stop(running.child, order as HowToEnd);
         running = await startApplication(data);
       }
       response.end(JSON.stringify(running.addresses));
@@ -37,7 +40,7 @@ export default async function start(project: TestProject): Promise<() => Promise
 
   return async () => {
     control.close();
-    await stop(running.child, "SIGTERM");
+    await stop(running.child, "restart");
     rmSync(data, { recursive: true, force: true, maxRetries: 5, retryDelay: 200 });
   };
 }
@@ -46,6 +49,8 @@ async function startApplication(data: string): Promise<{ child: ChildProcess; ad
   const child = spawn(process.execPath, ["scripts/start.mjs", "--data", data, "--headless", "--sign-in"], {
     env: { ...withoutDeveloperSettings(process.env), TOLVO_SHELL: "browser", TOLVO_SCRIPTED: "1" },
     stdio: ["ignore", "pipe", "pipe"],
+    // A process group of its own can be killed in one blow.
+    detached: true,
   });
   let output = "";
   return new Promise((done, fail) => {
@@ -61,10 +66,11 @@ async function startApplication(data: string): Promise<{ child: ChildProcess; ad
   });
 }
 
-async function stop(child: ChildProcess, signal: NodeJS.Signals): Promise<void> {
+async function stop(child: ChildProcess, how: HowToEnd): Promise<void> {
   if (child.exitCode !== null || child.signalCode !== null) return;
   const exited = new Promise((done) => child.once("exit", done));
-  child.kill(signal);
+  if (how === "kill" && child.pid) process.kill(-child.pid, "SIGKILL");
+  else child.kill(how === "orphan" ? "SIGKILL" : "SIGTERM");
   await exited;
 }
 

@@ -2,7 +2,8 @@ import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
 import { audit } from "./audit";
 import { eraseDocument } from "./erase";
-import { notFound } from "./errors";
+import { invalid, notFound } from "./errors";
+import { isMember } from "./people";
 import { sitesOfParty } from "./siteBriefs";
 
 export type PartyRecord = Doc<"parties"> &
@@ -44,6 +45,15 @@ export async function requireLivingParty(
     return notFound("This person or organisation is no longer in the firm's directory.");
   }
   return party;
+}
+
+/** The attorney who looks after a client is one of the firm's own people. */
+export async function checkRelationshipAttorney(
+  ctx: MutationCtx,
+  organizationId: Id<"organizations">,
+  userId: Id<"users"> | null | undefined,
+): Promise<void> {
+  if (userId && !(await isMember(ctx, organizationId, userId))) invalid("This person is not a member of the firm.");
 }
 
 export function linksOfMatter(ctx: QueryCtx, matterId: Id<"projects">): Promise<Doc<"matterParties">[]> {

@@ -33,6 +33,21 @@ export async function patchUserState(
   else await ctx.db.insert("userStates", { userId, ...change });
 }
 
+/** The person's place in the firm, also a former one. */
+export function findMembership(
+  ctx: QueryCtx,
+  organizationId: Id<"organizations">,
+  userId: Id<"users">,
+): Promise<Doc<"organizationMembers"> | null> {
+  return ctx.db
+    .query("organizationMembers")
+    .withIndex("by_org_user", (q) => q.eq("organizationId", organizationId).eq("userId", userId))
+    .first();
+}
+
+export const isMember = async (ctx: QueryCtx, organizationId: Id<"organizations">, userId: Id<"users">) =>
+  (await findMembership(ctx, organizationId, userId))?.status === "active";
+
 export function activeMembers(
   ctx: QueryCtx,
   organizationId: Id<"organizations">,
@@ -51,10 +66,7 @@ export async function joinFirm(
   userId: Id<"users">,
   role: Doc<"organizationMembers">["role"],
 ): Promise<void> {
-  const seat = await ctx.db
-    .query("organizationMembers")
-    .withIndex("by_org_user", (q) => q.eq("organizationId", organizationId).eq("userId", userId))
-    .first();
+  const seat = await findMembership(ctx, organizationId, userId);
   if (!seat) await ctx.db.insert("organizationMembers", { organizationId, userId, role, status: "active" });
   else if (seat.status !== "active") await ctx.db.patch(seat._id, { status: "active", role });
 }

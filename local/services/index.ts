@@ -80,6 +80,7 @@ function startProblem(error: unknown, data: string): string | undefined {
     return `Port ${port} is taken by another program. End that program, or choose another port.`;
   }
   if (code === "ENOSPC" || code === "SQLITE_FULL") return `The disk that holds ${data} is full. Free some space.`;
+  if (code === "SQLITE_BUSY") return `Another start keeps its records in ${data}. End it, or start on another folder.`;
   return error instanceof Error && error.cause ? startProblem(error.cause, data) : undefined;
 }
 

@@ -96,6 +96,7 @@ export class Browser extends EventEmitter {
 
 export function findBrowser(): string {
   const wanted = process.env.TOLVO_BROWSER;
+  if (wanted && !existsSync(wanted)) throw new Error(`There is no program ${wanted}, which TOLVO_BROWSER names.`);
   if (wanted) return wanted;
   const onPath = PROGRAMS.flatMap((name) => (process.env.PATH ?? "").split(delimiter).map((dir) => join(dir, name)));
   const found = [...onPath, ...INSTALLED].find((program) => existsSync(program));

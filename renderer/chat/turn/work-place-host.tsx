@@ -37,6 +37,12 @@ type Question = { where: string; answer: (isYes: boolean) => void };
 export function WorkPlaceHost() {
   const [question, setQuestion] = useState<Question>();
   const open = useRef<Question>(undefined);
+  const kind = usePlatform().agent ? "desktop" : "web";
+  useEffect(() => {
+    // Browsers write seconds later what a page keeps. A crash right after the first question would otherwise make
+    // this computer another one, where the account seems to be in use.
+    thisPlace(kind);
+  }, [kind]);
   useEffect(() => {
     const ask: Asker = (where) =>
       new Promise((resolve) => {
