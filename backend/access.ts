@@ -149,7 +149,10 @@ export async function requireRecord<Table extends TableNames>(
   const row = await ctx.db.get(id);
   if (!row) return notFound();
   const allowed = await allows(ctx, user, right, row);
-  if (!allowed) return refuse("FORBIDDEN", REFUSALS[right]);
+  if (!allowed) {
+    const isClosed = !isOrgRight(right) && !(await allows(ctx, user, "read", row));
+    return refuse("FORBIDDEN", REFUSALS[isClosed ? "read" : right]);
+  }
   if (allowed.support && right !== "read") await auditSupport(ctx, row);
   return row;
 }

@@ -138,6 +138,7 @@ test("who may read, ask and start over", async () => {
   expect(await as("lead").query(api.chats.listMessages, { chatId: "no id" })).toEqual([]);
   expect(await codeOf(ask("guest", "May I?"))).toBe("FORBIDDEN");
   expect(await codeOf(ask("outsider", "May I?"))).toBe("FORBIDDEN");
+  expect(await codeOf(ask("lead", "§".repeat(500_000)))).toBe("INVALID");
   if (first) await as("lead").mutation(api.chats.restartFromMessage, { messageId: first._id });
   expect(await tail()).toEqual([]);
   await as("lead").mutation(api.matterPresence.heartbeat, { matterId, chatId });

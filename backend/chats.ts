@@ -30,6 +30,8 @@ type Message = Doc<"chatMessages">;
 const PLACE_HOLD_MS = 30 * 60_000;
 const MAX_TITLE_LENGTH = 200;
 const MAX_TAIL = 40;
+/** A stored message has to stay below a megabyte, with its other fields. */
+const MAX_QUESTION_BYTES = 900_000;
 const SHOWN_FILES_READ = 10;
 
 const chatId = v.id("chats");
@@ -418,6 +420,9 @@ async function storeQuestion(
   more: Pick<Message, "model" | "queued">,
 ): Promise<Id<"chatMessages">> {
   if (!content.trim()) return invalid("The message is empty.");
+  if (new TextEncoder().encode(content).length > MAX_QUESTION_BYTES) {
+    return invalid("This message is too long. Add the text to the matter as a document, and ask about that.");
+  }
   return ctx.db.insert("chatMessages", {
     chatId: chat._id,
     matterId: chat.matterId,

@@ -1,9 +1,10 @@
 import { v } from "convex/values";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, query } from "./_generated/server";
-import { currentUser, findRecord, matterAccess, requireRecord } from "./access";
+import { findRecord, requireRecord } from "./access";
 import { audit } from "./lib/audit";
 import { invalid, refuse } from "./lib/errors";
+import { otherMattersOfClient } from "./lib/matters";
 import { associationsOf, sharesFiles, spansClients } from "./lib/related";
 import { maybeFlag, maybeText, texts } from "./schema/fields";
 import { linkType } from "./schema/matters";
@@ -40,21 +41,12 @@ export const listSameClientMatters = query({
   args: { matterId: v.string(), excludeIds: texts },
   handler: async (ctx, { matterId, excludeIds }) => {
     const matter = await findRecord(ctx, "read", "projects", matterId);
-    const clientPartyId = matter?.clientPartyId;
-    const user = clientPartyId && (await currentUser(ctx));
-    if (!user) return [];
-    const others = await ctx.db
-      .query("projects")
-      .withIndex("by_client", (q) => q.eq("clientPartyId", clientPartyId))
-      .collect();
-    const rows = [];
-    for (const other of others.sort((a, b) => b.updatedAt - a.updatedAt)) {
-      if (other._id === matter._id || excludeIds.includes(other._id) || !(await matterAccess(ctx, other, user)))
-        continue;
-      const { _id, name, matterType, status, firmRole, updatedAt } = other;
-      rows.push({ _id, name, matterType, status, observed: firmRole === "observer", updatedAt });
-    }
-    return rows;
+    const others = matter ? await otherMattersOfClient(ctx, matter) : [];
+    return others
+      .filter((other) => !excludeIds.includes(other._id))
+      .map(({ _id, name, matterType, status, firmRole, updatedAt }) => {
+        return { _id, name, matterType, status, observed: firmRole === "observer", updatedAt };
+      });
   },
 });
 

@@ -1,9 +1,10 @@
 import { v } from "convex/values";
 import type { Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, query } from "./_generated/server";
-import { currentUser, findRecord, matterAccess, requireRecord } from "./access";
+import { findRecord, matterAccess, requireRecord } from "./access";
 import { audit } from "./lib/audit";
 import { invalid, refuse } from "./lib/errors";
+import { otherMattersOfClient } from "./lib/matters";
 import { type PartyRole, roleConflicts } from "./lib/names";
 import { linksOfMatter, requireLivingParty, toPartyForGuests, toPartyRecord } from "./lib/parties";
 import { changes, trimmed } from "./lib/patch";
@@ -40,22 +41,15 @@ export const recentForClient = query({
   args: { matterId: v.string() },
   handler: async (ctx, { matterId }) => {
     const matter = await findRecord(ctx, "read", "projects", matterId);
-    const clientPartyId = matter?.clientPartyId;
-    const user = clientPartyId && (await currentUser(ctx));
-    if (!user) return [];
-    const others = await ctx.db
-      .query("projects")
-      .withIndex("by_client", (q) => q.eq("clientPartyId", clientPartyId))
-      .collect();
+    if (!matter) return [];
     const here = new Set((await linksOfMatter(ctx, matter._id)).map((link) => link.partyId));
     const found = new Map<
       string,
       { partyId: Id<"parties">; name: string; role: PartyRole; matterName: string; designation?: string }
     >();
-    for (const other of others.sort((a, b) => b.updatedAt - a.updatedAt)) {
-      if (other._id === matter._id || !(await matterAccess(ctx, other, user))) continue;
+    for (const other of await otherMattersOfClient(ctx, matter)) {
       for (const { partyId, role, designation } of await linksOfMatter(ctx, other._id)) {
-        if (partyId === clientPartyId || here.has(partyId) || found.has(partyId)) continue;
+        if (partyId === matter.clientPartyId || here.has(partyId) || found.has(partyId)) continue;
         const party = await ctx.db.get(partyId);
         if (!party || party.deletedAt || party.mergedInto) continue;
         found.set(partyId, { partyId, name: party.name, role, matterName: other.name, designation });

@@ -120,7 +120,10 @@ async function startServices(data: string, children: ChildProcess[]): Promise<Se
     child.once("message", (message) => done(message as ServiceAddresses));
     child.once("exit", () => fail(new Error("The local services did not start.")));
   });
-  child.once("exit", () => rmSync(runningFile(data), { force: true }));
+  child.once("exit", (code) => {
+    rmSync(runningFile(data), { force: true });
+    if (code !== 0) console.error("The local services have broken off. End the application and start it again.");
+  });
   writeFileSync(runningFile(data), JSON.stringify({ launcher: process.pid, services: child.pid, addresses }));
   return addresses;
 }

@@ -84,7 +84,7 @@ export const clickMenu = (...labels: string[]) => direct({ clickMenu: labels });
 
 /** Ends the application, with a warning or without, and starts it again on the same data. */
 export async function restart(how: HowToEnd = "restart"): Promise<void> {
-  await (await connection)?.browser.close().catch(() => {});
+  await connection?.then(({ browser }) => browser.close()).catch(() => {});
   connection = undefined;
   const response = await fetch(`${inject("control")}?${how}`);
   if (!response.ok) throw new Error(await response.text());

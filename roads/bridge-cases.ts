@@ -204,7 +204,8 @@ export const bridgeCases = ({
         expect(await Promise.all(paths.map((path) => ask(matterId, path)))).toEqual([true, false, false]);
       },
       listGenerated: async (ask) => {
-        expect(await ask(matterId)).toMatchObject([{ fileName: "Note.md" }, { fileName: "Seen.md" }]);
+        const names = (await ask(matterId)).map(({ fileName }) => fileName);
+        expect(names.sort()).toEqual(["Note.md", "Seen.md"]);
         expect(await ask.wrongly()).toMatch(/^Invalid matterId/);
       },
       pullCloudFile: async (ask) => {

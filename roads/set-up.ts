@@ -1,5 +1,9 @@
 import { beforeEach } from "vitest";
+import { restart } from "./application";
 
-beforeEach(({ task }) => {
-  if (task.result?.retryCount) console.warn(`The road "${task.name}" failed and runs once more.`);
+beforeEach(async ({ task }) => {
+  if (!task.result?.retryCount) return;
+  console.warn(`The road "${task.name}" failed and runs once more.`);
+  // The first try may have left the application signed out, or none at all.
+  await restart("kill");
 });

@@ -1,6 +1,7 @@
 /** Installs what a new machine lacks: the packages, and the system programs where that can be done unasked. */
 import { spawnSync } from "node:child_process";
 import { existsSync, readFileSync } from "node:fs";
+import { delimiter } from "node:path";
 import { fileURLToPath } from "node:url";
 
 const root = fileURLToPath(new URL("..", import.meta.url));
@@ -32,6 +33,13 @@ const SYSTEM_PROGRAMS = [
 export function setUp(further = []) {
   installPackages();
   if (process.platform === "linux") installSystemPrograms([...SYSTEM_PROGRAMS, ...further]);
+  else nameMissingPrograms();
+}
+
+/** Elsewhere the application starts without them, and only some documents can't be read. */
+function nameMissingPrograms() {
+  const missing = ["python3", "ffmpeg", "pdftotext", "tesseract"].filter((program) => !isThere(program));
+  if (missing.length > 0) console.log(`Please install these programs to read every document: ${missing.join(", ")}.`);
 }
 
 function installPackages() {
@@ -74,7 +82,8 @@ function isThere(program) {
     if (existsSync(`/usr/lib/python3/dist-packages/${program.slice(7)}`)) return true;
     return spawnSync("/usr/bin/python3", ["-c", `import ${program.slice(7)}`]).status === 0;
   }
-  return (process.env.PATH ?? "").split(":").some((folder) => existsSync(`${folder}/${program}`));
+  const name = process.platform === "win32" ? `${program}.exe` : program;
+  return (process.env.PATH ?? "").split(delimiter).some((folder) => existsSync(`${folder}/${name}`));
 }
 
 /** @param {string} command @param {string[]} args */

@@ -1,6 +1,6 @@
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
-import { findSeat } from "../access";
+import { currentUser, findSeat, matterAccess } from "../access";
 import { audit } from "./audit";
 import type { ConflictHit } from "./names";
 import { linksOfMatter } from "./parties";
@@ -15,6 +15,22 @@ export function toMatterRecord(matter: Doc<"projects">) {
 
 export function toShelfRow({ _id, name, updatedAt, archivedAt, deletedAt }: Doc<"projects">) {
   return { _id, name, updatedAt, archivedAt, deletedAt, recoverableUntil: deletedAt && deletedAt + SHELF_MS };
+}
+
+/** The client's other matters that the caller may read, the latest first. */
+export async function otherMattersOfClient(ctx: QueryCtx, matter: Doc<"projects">): Promise<Doc<"projects">[]> {
+  const { clientPartyId } = matter;
+  const user = clientPartyId && (await currentUser(ctx));
+  if (!user) return [];
+  const matters = await ctx.db
+    .query("projects")
+    .withIndex("by_client", (q) => q.eq("clientPartyId", clientPartyId))
+    .collect();
+  const readable = [];
+  for (const other of matters) {
+    if (other._id !== matter._id && (await matterAccess(ctx, other, user))) readable.push(other);
+  }
+  return readable.sort((a, b) => b.updatedAt - a.updatedAt);
 }
 
 export async function findLead(ctx: QueryCtx, matterId: Id<"projects">): Promise<Doc<"users"> | null> {

@@ -30,7 +30,8 @@ export function errKind(error: unknown): string {
 /** The sentence that a failure carries for the user, if there is any. */
 export function extractError(error: unknown): string | undefined {
   if (isUserFacingBackendError(error)) return error.data.message;
-  return error instanceof Error && error.message ? error.message : undefined;
+  // What the backend's client writes about a fault names functions and requests.
+  return error instanceof Error && !error.message.startsWith("[CONVEX") ? error.message || undefined : undefined;
 }
 
 type Ids = ReportIds;

@@ -26,6 +26,12 @@ export function restoreFocus(element: HTMLElement): void {
   element.focus({ preventScroll: true, focusVisible: false } as FocusOptions);
 }
 
+/** Puts the cursor behind what is written, ready to write on. */
+export function focusAtEnd(field: HTMLTextAreaElement | null | undefined): void {
+  field?.focus({ preventScroll: true });
+  field?.setSelectionRange(field.value.length, field.value.length);
+}
+
 const openers = new WeakMap<Element, HTMLElement>();
 
 /** Names the control that a menu belongs to, so that a dialog opened from the menu gives focus back to it. */

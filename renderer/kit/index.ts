@@ -16,6 +16,7 @@ export * from "./focus";
 export * from "./format";
 export * from "./glyphs";
 export * from "./icon";
+export * from "./lasting";
 export * from "./long-list";
 export * from "./menu-surface";
 export * from "./modal";

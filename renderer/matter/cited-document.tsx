@@ -23,6 +23,12 @@ export function CitedDocument({ place, onClose }: { place: CitedPlace; onClose: 
   const pages = useQuery(api.documents.getExtractedPages, { documentId });
   const reader = useRef<HTMLDivElement>(null);
   const isLoaded = pages !== undefined;
+  const holdsQuote = (text = "") => quote !== undefined && findQuote(reflow(text), quote) !== undefined;
+  // A citation can be a page off; its words are what it means.
+  const cited = pages
+    ?.filter((each) => page === undefined || each.pageNumber === page)
+    .find((each) => holdsQuote(each.text));
+  const quoted = (cited ?? pages?.find((each) => holdsQuote(each.text)))?.pageNumber;
   // biome-ignore lint/correctness/useExhaustiveDependencies: each opening leads to its place, also a repeated one
   useEffect(() => {
     const target = reader.current?.querySelector("mark") ?? reader.current?.querySelector(`[data-page="${page}"]`);
@@ -59,7 +65,7 @@ export function CitedDocument({ place, onClose }: { place: CitedPlace; onClose: 
         {pages?.map(({ pageNumber, text = "" }) => (
           <section key={pageNumber} data-page={pageNumber} className="scroll-mt-4 not-first:mt-6">
             <h3 className="mb-2 font-mono text-stamp font-medium text-muted uppercase">Page {pageNumber}</h3>
-            <PageText text={reflow(text)} quote={page === undefined || page === pageNumber ? quote : undefined} />
+            <PageText text={reflow(text)} quote={pageNumber === quoted ? quote : undefined} />
           </section>
         ))}
       </div>

@@ -5,14 +5,14 @@ import type { ChatId } from "../chat/turn/turn-driver";
 import { PrimaryButton, SendGlyph } from "../kit";
 import { AsksList } from "./asks-list";
 import type { MatterRecord } from "./matter-record";
+import type { AskFromPage } from "./use-handed-questions";
 
 type MatterOverviewProps = {
   matter: MatterRecord;
   mayAsk: boolean;
   onActiveChat: (chatId: ChatId) => void;
   onCreatedThread: (chatId: ChatId) => void;
-  /** Asks in a new chat; false when that failed and the question went elsewhere. */
-  onAskTolvo: (question: string) => Promise<void>;
+  onAskTolvo: AskFromPage;
 };
 
 /** The first look at a matter: ask, or go on with what was begun. */
@@ -25,15 +25,16 @@ export function MatterOverview({ matter, mayAsk, onAskTolvo, ...chats }: MatterO
   );
 }
 
-function AskBox({ matterId, onAsk }: { matterId: string; onAsk: (question: string) => Promise<void> }) {
-  const { text: question, change: setQuestion, removeSent } = useDraft(matterId, undefined, true);
+function AskBox({ matterId, onAsk }: { matterId: string; onAsk: AskFromPage }) {
+  const draft = useDraft(matterId, undefined, true);
   const [isAsking, setIsAsking] = useState(false);
-  const canAsk = question.trim() !== "" && !isAsking;
+  const question = draft.text.trim();
+  const canAsk = question !== "" && !isAsking;
   const ask = async () => {
     if (!canAsk) return;
     setIsAsking(true);
-    await onAsk(question.trim());
-    removeSent(undefined, question.trim());
+    await onAsk(question, (chatId) => draft.moveTo(chatId, question));
+    draft.removeSent(undefined, question);
     setIsAsking(false);
   };
   return (
@@ -49,8 +50,8 @@ function AskBox({ matterId, onAsk }: { matterId: string; onAsk: (question: strin
         aria-label="Ask Tolvo"
         placeholder="Ask Tolvo about this matter…"
         rows={2}
-        value={question}
-        onChange={(event) => setQuestion(event.target.value)}
+        value={draft.text}
+        onChange={(event) => draft.change(event.target.value)}
         onKeyDown={(press) => {
           if (press.key !== "Enter" || press.shiftKey || press.nativeEvent.isComposing) return;
           press.preventDefault();

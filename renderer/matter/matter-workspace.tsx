@@ -78,7 +78,7 @@ function OpenMatter({ matterId, chrome }: MatterWorkspaceProps) {
   const chatProps = { onActiveChat, onCreatedThread };
   return (
     <div className="flex min-w-0 flex-1">
-      <div className="flex min-w-0 flex-1 flex-col">
+      <div data-beside={viewer.place ? "" : undefined} className="group/matter flex min-w-0 flex-1 flex-col">
         {chrome}
         <MatterTabBar matterId={matterId} section={section} chatOpen={chatId !== undefined} />
         {!hasPage("work-product") && <SyncFailureStrip matterId={matterId} />}

@@ -22,7 +22,10 @@ type Options = {
   onActiveChat: (chatId: ChatId) => void;
 };
 
-export function useHandedQuestions(options: Options): (question: string) => Promise<void> {
+/** Asks for a page of the matter; the chat that the question begins is named before it opens. */
+export type AskFromPage = (question: string, onBegun: (chatId: ChatId) => void) => Promise<void>;
+
+export function useHandedQuestions(options: Options): AskFromPage {
   const { matterId, isReady } = options;
   const { send } = useMatterSend(matterId);
   const latest = useLatest(options);
@@ -64,10 +67,14 @@ export function useHandedQuestions(options: Options): (question: string) => Prom
   }, [matterId, isReady, latest, sendHanded]);
 
   return useCallback(
-    async (question: string) => {
+    async (question, onBegun) => {
       const { activeChatId, onActiveChat } = latest.current;
+      const open = (chatId: ChatId) => {
+        onBegun(chatId);
+        onActiveChat(chatId);
+      };
       try {
-        await send({ content: question, effort: "normal", activeChatId, onActiveChat });
+        await send({ content: question, effort: "normal", activeChatId, onActiveChat: open });
       } catch (error) {
         reportOnly("ask-from-page", { matterId })(error);
         setPendingAsk(matterId, question);

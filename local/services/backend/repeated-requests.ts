@@ -11,6 +11,8 @@ import { REQUESTS } from "./schema";
 export type RequestKey = { session: string; request: number };
 
 const MEMORY_MS = 7 * 24 * 60 * 60 * 1000;
+/** No client waits for the answers to so many at once; a reply that streams in sends four a second. */
+const KEPT_A_SESSION = 1000;
 
 export function recallResult(records: Records, { session, request }: RequestKey): string | undefined {
   const index = records.indexes.find(REQUESTS, "by_request");
@@ -19,9 +21,16 @@ export function recallResult(records: Records, { session, request }: RequestKey)
 }
 
 export function rememberResult(records: Records, rows: Rows, key: RequestKey, result: string, now: number): void {
-  // One goes for each that comes, so the table never grows beyond its time.
-  const [oldest] = records.indexes.find(REQUESTS, "by_creation_time").keys(rangeOf(""), "asc");
-  const known = oldest && records.read(idOfKey(oldest));
-  if (known && known._creationTime < now - MEMORY_MS) rows.change(known._id, REQUESTS, () => undefined);
+  const first = (index: string, prefix: string) => {
+    const [found] = records.indexes.find(REQUESTS, index).keys(rangeOf(prefix), "asc");
+    return found === undefined ? undefined : records.read(idOfKey(found));
+  };
+  // One goes for each that comes, so the table never grows beyond these bounds.
+  const oldest = first("by_creation_time", "");
+  if (oldest && oldest._creationTime < now - MEMORY_MS) rows.change(oldest._id, REQUESTS, () => undefined);
+  const earliest = first("by_request", encodeKey([key.session]));
+  if (earliest && (earliest.request as number) <= key.request - KEPT_A_SESSION) {
+    rows.change(earliest._id, REQUESTS, () => undefined);
+  }
   rows.insert(REQUESTS, { ...key, result });
 }

@@ -2,7 +2,7 @@
  * Runs server functions. Queries and mutations run one at a time, which makes every mutation
  * serialisable; actions run beside them and reach the records through queries and mutations of their own.
  */
-import { type JSONValue, jsonToConvex } from "convex/values";
+import { type JSONValue, jsonToConvex, type Value } from "convex/values";
 import { type CallContext, runOutside, runWith } from "./call-context";
 import { createDatabaseCalls, createRows, type Journal, type Rows } from "./database-calls";
 import { BadCall, fromFunction } from "./errors";
@@ -54,6 +54,15 @@ export type Runner = ReturnType<typeof createRunner>;
 // A function that never ends would block all others.
 const TIME_LIMIT_MS = 30_000;
 
+/** Values that no client would write down, such as bytes that are none, are the caller's mistake. */
+function readArguments(name: string, args: JSONValue): Value {
+  try {
+    return jsonToConvex(args);
+  } catch (error) {
+    throw new BadCall(`"${name}" does not take these arguments.`, { cause: error });
+  }
+}
+
 export function createRunner(
   functions: Map<string, ServerFunction>,
   records: Records,
@@ -73,7 +82,7 @@ export function createRunner(
 
   /** Checks arguments and result around the function itself. */
   async function invoke(target: ServerFunction, args: JSONValue, context: CallContext): Promise<string> {
-    const argsFault = findFault(records.ids, target.args, jsonToConvex(args));
+    const argsFault = findFault(records.ids, target.args, readArguments(target.name, args));
     if (argsFault) throw new BadCall(`"${target.name}" does not take these arguments. ${argsFault}`);
     const result = await runWith(context, () => target.invoke(JSON.stringify([args]))).catch((error: unknown) => {
       throw fromFunction(error);

@@ -1,5 +1,5 @@
 import { type Exchange, HttpError, readBody, readJson, requireProgram, type Server, sendJson, serve } from "../http";
-import type { Identity, VerifyToken } from "../web/tokens";
+import type { VerifyToken } from "../web/tokens";
 import { readCall } from "./call";
 import { answerOffline, type OfflineReply } from "./offline";
 import { type Provider, REVIEW_UNAVAILABLE, relayToProvider } from "./provider";
@@ -20,13 +20,15 @@ export function startGateway(options: {
   port?: number;
 }): Promise<Server> {
   const script = createScript();
-  const isBackend = (exchange: Exchange) => header(exchange, "authorization") === `Bearer ${options.serviceKey}`;
+  /** Whoever calls is signed in, or is the backend with its own key. */
+  const mayAsk = async (exchange: Exchange) => {
+    const token = header(exchange, "authorization")?.replace(/^Bearer /i, "") ?? "";
+    return (token !== "" && token === options.serviceKey) || typeof (await options.verifyToken(token)) !== "string";
+  };
 
   const answerModelCall = async (exchange: Exchange) => {
     const { response } = exchange;
-    if (!isBackend(exchange) && typeof (await identityOf(exchange, options.verifyToken)) === "string") {
-      return failCall(response, 401);
-    }
+    if (!(await mayAsk(exchange))) return failCall(response, 401);
     const body = await readBody(exchange, MODEL_CALL_LIMIT_BYTES);
     const call = readCall(body);
     const role = header(exchange, "x-tolvo-role");
@@ -58,9 +60,7 @@ export function startGateway(options: {
   };
 
   const research = async (exchange: Exchange, connector: string) => {
-    const { serviceKey } = options;
-    const isBackend = serviceKey !== undefined && header(exchange, "authorization") === `Bearer ${serviceKey}`;
-    if (!isBackend && typeof (await identityOf(exchange, options.verifyToken)) === "string") {
+    if (!(await mayAsk(exchange))) {
       throw new HttpError(401, "Your sign-in has run out. Sign in again.", "unauthenticated");
     }
     await answerResearch(exchange, connector, script.takeAnswer(connector));
@@ -87,10 +87,6 @@ export function startGateway(options: {
     },
     options.port,
   );
-}
-
-async function identityOf(exchange: Exchange, verify: VerifyToken): Promise<Identity | "expired" | "invalid"> {
-  return verify(header(exchange, "authorization")?.replace(/^Bearer /i, "") ?? "");
 }
 
 function header({ request }: Exchange, name: string): string | undefined {

@@ -58,8 +58,10 @@ function isReply(value: unknown): value is Reply {
 }
 
 function isAnswer(value: unknown): value is ConnectorAnswer {
-  return isRecord(value) && typeof value.connector === "string" && typeof value.status === "number";
+  return isRecord(value) && typeof value.connector === "string" && isStatus(value.status);
 }
+
+const isStatus = (value: unknown) => typeof value === "number" && Number.isInteger(value) && value > 199 && value < 600;
 
 function isStep(step: unknown): step is Step {
   if (!isRecord(step)) return false;
@@ -67,7 +69,7 @@ function isStep(step: unknown): step is Step {
     typeof step.text === "string" ||
     (typeof step.tool === "string" && isRecord(step.input)) ||
     typeof step.wait === "number" ||
-    typeof step.status === "number" ||
+    isStatus(step.status) ||
     step.cut === true
   );
 }

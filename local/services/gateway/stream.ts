@@ -90,7 +90,7 @@ async function play(
       closeText();
       open({ type: "tool_use", id: newId("toolu"), name: step.tool, input: {} });
       const input = JSON.stringify(step.input);
-      for (const piece of input.match(/.{1,40}/g) ?? []) add({ type: "input_json_delta", partial_json: piece });
+      for (const piece of input.match(/.{1,40}/gs) ?? []) add({ type: "input_json_delta", partial_json: piece });
       send("content_block_stop", { index: block });
       outputCharacters += input.length;
       stopReason = "tool_use";

@@ -92,3 +92,12 @@ test("a cleared draft comes back in its own chat only", () => {
   act(() => void expect(result.current.undoClear()).toBe(true));
   expect(result.current.text).toBe("Half a thought");
 });
+
+test("what is typed while a question begins its chat is there when it opens", () => {
+  const { result, rerender } = renderHook((chatId?: string) => useDraft("matter", chatId, !chatId));
+  act(() => result.current.change("When does it end? And"));
+  act(() => result.current.moveTo("a", "When does it end?"));
+  act(() => result.current.change("When does it end? And the deposit?"));
+  rerender("a");
+  expect(result.current.text).toBe("And the deposit?");
+});

@@ -1,9 +1,28 @@
 /** The message box under a matter's chat. */
 import { useMutation } from "convex/react";
-import { type KeyboardEvent, type ReactNode, type Ref, useEffect, useImperativeHandle, useRef } from "react";
+import {
+  type KeyboardEvent,
+  type ReactNode,
+  type Ref,
+  useEffect,
+  useImperativeHandle,
+  useLayoutEffect,
+  useRef,
+} from "react";
 import { api } from "../../../backend/_generated/api";
 import { usePlatform } from "../../frame/platform";
-import { ClearIcon, ModalError, PrimaryButton, reportOnly, SendGlyph, ToolbarIconButton, useLatest } from "../../kit";
+import {
+  ClearIcon,
+  focusAtEnd,
+  ModalError,
+  PrimaryButton,
+  reportOnly,
+  SendGlyph,
+  SteadyLabel,
+  ToolbarIconButton,
+  useLasting,
+  useLatest,
+} from "../../kit";
 import { consumePendingAsk, PENDING_ASK_EVENT } from "../turn/pending-ask";
 import { cancelLocalTurn } from "../turn/running-turns";
 import type { ChatId } from "../turn/turn-driver";
@@ -21,6 +40,7 @@ import { useSpeechDraft } from "./use-speech-draft";
 import { usePinDictationTail, VoiceListeningRow } from "./voice-field";
 
 const TYPING_BEAT_MS = 2000;
+const SLOW_SEND_MS = 800;
 
 export type ComposeHandle = {
   /** Sends a text as if the user had written it, without touching the draft; false when it is empty. */
@@ -29,7 +49,7 @@ export type ComposeHandle = {
 
 /** Puts the cursor where the next question goes, if a composer is on screen. */
 export const focusComposer = (): void =>
-  document.querySelector<HTMLTextAreaElement>("[data-voice-chat] textarea")?.focus();
+  focusAtEnd(document.querySelector<HTMLTextAreaElement>("[data-voice-chat] textarea"));
 
 export type MatterComposeProps = {
   matterId: MatterId;
@@ -71,6 +91,7 @@ export function MatterCompose(props: MatterComposeProps) {
   };
   const noteTyping = useTypingBeat(matterId, activeChatId);
   const imports = useImportBanner(matterId, chat);
+  const isSlow = useLasting(job.isSending, SLOW_SEND_MS);
   const canSend = draft.text.trim() !== "" && !job.isSending;
   const send = () => {
     if (canSend) job.run(draft.text.trim(), true);
@@ -87,9 +108,11 @@ export function MatterCompose(props: MatterComposeProps) {
   const isHearing = voice.state === "hearing";
   usePinDictationTail(field, isHearing, draft.text);
   const isNewChat = activeChatId !== undefined && chat.tail?.length === 0;
-  useEffect(() => {
-    if (isNewChat && !document.querySelector("[role=dialog]")) field.current?.focus();
-  }, [isNewChat]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what led to the chat is gone, and the focus with it
+  useLayoutEffect(() => {
+    const isFree = isNewChat || document.activeElement === document.body;
+    if (isFree && !document.querySelector("[role=dialog]")) focusAtEnd(field.current);
+  }, [isNewChat, activeChatId]);
   useImperativeHandle(props.sendRef, () => ({
     ...speech.handle,
     sendText(text) {
@@ -170,7 +193,7 @@ export function MatterCompose(props: MatterComposeProps) {
           {(!chat.streaming || canSend) && (
             <PrimaryButton type="submit" size="ask" disabled={!canSend} data-tip={sendTip(chat)}>
               <SendGlyph />
-              Ask Tolvo
+              <SteadyLabel show={isSlow ? "Sending…" : "Ask Tolvo"} labels={["Ask Tolvo", "Sending…"]} />
             </PrimaryButton>
           )}
         </div>

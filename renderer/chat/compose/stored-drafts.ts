@@ -11,6 +11,8 @@ export const chatDraftKey = (chatId: string): string => `${PREFIX}chat.${chatId}
 /** What was typed while the matter had no chat, or an empty one. */
 export const blankDraftKey = (matterId: string): string => `${PREFIX}blank.${matterId}`;
 
+/** A sent question while it is being changed. */
+export const editDraftKey = (messageId: string): string => `${PREFIX}edit.${messageId}`;
 /** Answers that were filled in and not yet given. */
 export const questionDraftKey = (requestId: string): string => `${PREFIX}question.${requestId}`;
 

@@ -11,9 +11,15 @@ export function useDraft(matterId: string, chatId: string | undefined, isBlankCh
   const [draft, setDraft] = useState(() => (chatId ? readDraft(chatDraftKey(chatId)) : ""));
   const latest = useLatest({ draft, chatId, isBlankChat });
 
+  /** The chat that a question from here has begun, while it is being opened. */
+  const begun = useRef<{ chatId: string; sent: string }>(undefined);
   const change = (text: string) => {
     setDraft(text);
     latest.current = { ...latest.current, draft: text };
+    if (!chatId && begun.current) {
+      const { sent, chatId } = begun.current;
+      return storeDraft(chatDraftKey(chatId), withoutSent(text, sent));
+    }
     if (chatId) storeDraft(chatDraftKey(chatId), text);
     if (isBlankChat || !text) storeDraft(blankDraftKey(matterId), text);
   };
@@ -27,6 +33,7 @@ export function useDraft(matterId: string, chatId: string | undefined, isBlankCh
   useLayoutEffect(() => {
     if (shownChat.current === chatId) return;
     shownChat.current = chatId;
+    begun.current = undefined;
     setDraft(chatId ? readDraft(chatDraftKey(chatId)) : "");
   }, [chatId]);
 
@@ -42,6 +49,7 @@ export function useDraft(matterId: string, chatId: string | undefined, isBlankCh
     undoClear: cleared.undo,
     /** The question began a chat: what was typed after it moves there. */
     moveTo(startedChat: string, sent: string) {
+      begun.current = { chatId: startedChat, sent };
       storeDraft(chatDraftKey(startedChat), withoutSent(latest.current.draft, sent));
       storeDraft(blankDraftKey(matterId), "");
     },

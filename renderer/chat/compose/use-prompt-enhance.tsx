@@ -6,6 +6,7 @@ import {
   BaseModal,
   errKind,
   extractError,
+  focusAtEnd,
   ModalCancelButton,
   PrimaryButton,
   reportCaught,
@@ -62,8 +63,7 @@ export function usePromptEnhance(
     // Only now has the dialog gone and given the focus back to where it was.
     if (isReviewing || !wantsFocus.current) return;
     wantsFocus.current = false;
-    field.current?.focus();
-    field.current?.setSelectionRange(field.current.value.length, field.current.value.length);
+    focusAtEnd(field.current);
   }, [isReviewing, field]);
   return {
     isShown,

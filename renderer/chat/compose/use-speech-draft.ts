@@ -1,4 +1,5 @@
 import { type RefObject, useRef, useState } from "react";
+import { focusAtEnd } from "../../kit";
 
 /** Where the chat's voice control stands: it may be off, ready to listen, or hear somebody speak. */
 export type ComposerVoiceState = { state: "off" | "ready" | "hearing"; hint?: string; label?: string };
@@ -36,11 +37,8 @@ export function useSpeechDraft(options: {
         return true;
       },
       keepSpeech(words: string) {
-        const { length } = settle(words);
-        requestAnimationFrame(() => {
-          field.current?.focus();
-          field.current?.setSelectionRange(length, length);
-        });
+        settle(words);
+        requestAnimationFrame(() => focusAtEnd(field.current));
       },
       clearSpeech() {
         if (base.current === undefined) return;

@@ -2,7 +2,7 @@
 import { useAction } from "convex/react";
 import { useContext, useEffect, useRef, useState } from "react";
 import { api } from "../../../backend/_generated/api";
-import { Drawer, isNavigableHref, Notice, OutsideLink, PlainButton, Spinner } from "../../kit";
+import { Drawer, extractError, isNavigableHref, Notice, OutsideLink, PlainButton, Spinner } from "../../kit";
 import { withoutEmphasis } from "./authorities";
 import { AuthorityOpenContext, type ReplyAuthority } from "./contexts";
 import { type OpinionParagraph, pageMarksOf, paragraphsOf } from "./opinion-text";
@@ -65,8 +65,7 @@ function useOpinion(authority: ReplyAuthority | undefined): Reading | undefined 
         else show({ state: "ready", ...found, text, pinpointOffset });
       },
       (failure: unknown) => {
-        const message = failure instanceof Error ? failure.message : "";
-        show({ state: "error", caseName, error: message || "Could not reach the opinion service." });
+        show({ state: "error", caseName, error: extractError(failure) ?? "Could not reach the opinion service." });
       },
     );
     return () => {

@@ -6,6 +6,8 @@ const BASE_CPS = 45;
 const MAX_FRAME_MS = 100;
 const WORD_LOOKAHEAD = 24;
 const RENDER_MS = 66;
+/** No burst brings so much: it was written before the reader opened the chat, and is not written before their eyes. */
+const WRITTEN_BEFORE_CHARS = 1000;
 
 export type RevealStep = { next: string; flush: boolean };
 
@@ -26,7 +28,7 @@ export function smoothStreamShown(isStreaming: boolean, revealed: string, target
 }
 
 export function useSmoothStream(target: string, isStreaming: boolean): string {
-  const [shown, setShown] = useState(isStreaming ? "" : target);
+  const [shown, setShown] = useState(isStreaming && target.length < WRITTEN_BEFORE_CHARS ? "" : target);
   const revealed = useRef(shown);
   const latest = useRef(target);
   latest.current = target;

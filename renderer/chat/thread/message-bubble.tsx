@@ -55,6 +55,7 @@ export function MessageBubbleInner(props: MessageBubbleProps) {
     const text = typeof content === "string" ? content : (content.find((block) => block.type === "text")?.text ?? "");
     return (
       <UserBubble
+        messageId={message._id}
         text={text}
         sentAt={message._creationTime}
         authorName={props.authorName}

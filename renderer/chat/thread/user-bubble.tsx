@@ -3,10 +3,12 @@ import { type ReactNode, useEffect, useState } from "react";
 import { shownFilename } from "../../../shared/file-names";
 import { PlainButton, PrimaryButton, relativeTime } from "../../kit";
 import { focusComposer } from "../compose/matter-compose";
+import { editDraftKey, readDraft, storeDraft } from "../compose/stored-drafts";
 import { MessageHeading } from "./message-heading";
 import { splitAttachedTail } from "./message-text";
 
 type UserBubbleProps = {
+  messageId: string;
   text: string;
   sentAt: number;
   authorName?: string;
@@ -16,19 +18,25 @@ type UserBubbleProps = {
 };
 
 export function UserBubble(props: UserBubbleProps) {
-  const [edited, setEdited] = useState<string>();
-  if (edited === undefined) return <SaidBubble {...props} onEdit={() => setEdited(props.text)} />;
+  const key = editDraftKey(props.messageId);
+  const [edited, setEdited] = useState(() => readDraft(key) || undefined);
+  const edit = (text?: string) => {
+    storeDraft(key, text ?? "");
+    setEdited(text);
+  };
+  if (edited === undefined) return <SaidBubble {...props} onEdit={() => edit(props.text)} />;
   return (
     <EditedBubble
       text={edited}
-      onChange={setEdited}
+      onChange={edit}
       onCancel={() => {
-        setEdited(undefined);
+        edit();
         focusComposer();
       }}
       onSave={async () => {
         setEdited(undefined);
-        if ((await props.onRestart?.(edited)) === false) setEdited(edited); // Nothing that was written is lost.
+        const isRefused = (await props.onRestart?.(edited)) === false;
+        edit(isRefused ? edited : undefined); // Nothing that was written is lost.
       }}
     />
   );

@@ -1,5 +1,4 @@
-import { useEffect, useState } from "react";
-import { Spinner } from "../../kit";
+import { Spinner, useLasting } from "../../kit";
 import { useConnectionHealth } from "../session/connection-health";
 
 const QUIET_MS = 2_500;
@@ -7,15 +6,7 @@ const QUIET_MS = 2_500;
 /** Says that the connection is gone, once it has been gone for a moment. */
 export function ReconnectBanner() {
   const { online, everConnected } = useConnectionHealth();
-  const isLost = !online && everConnected;
-  const [isShown, setIsShown] = useState(false);
-  if (!isLost && isShown) setIsShown(false);
-  useEffect(() => {
-    if (!isLost) return;
-    const timer = setTimeout(() => setIsShown(true), QUIET_MS);
-    return () => clearTimeout(timer);
-  }, [isLost]);
-  if (!isShown) return null;
+  if (!useLasting(!online && everConnected, QUIET_MS)) return null;
   return (
     // It can stay for hours, so whatever it does not cover can be used, and presses go through it.
     <p

@@ -137,7 +137,7 @@ function quoteAnswer([best, ...others]: Passage[]): string {
 
 function fileAnswer(files: string[], hasSearched: boolean): string {
   if (files.length === 0) return `${NO_FILES}\n\n${WHO_ANSWERS}`;
-  const rows = files.slice(0, 20).map((file) => `| [${nameOf(file)}](<${file}>) | ${folderOf(file)} |`);
+  const rows = files.slice(0, 20).map((file) => `| ${nameOf(file)} [${file}] | ${folderOf(file)} |`);
   const opening = hasSearched
     ? "I found no passage with the words of your question. These are the documents I looked in."
     : `The matter holds ${files.length} ${files.length === 1 ? "document" : "documents"}.`;
@@ -159,6 +159,7 @@ function nameOf(path: string): string {
   return path.slice(path.lastIndexOf("/") + 1);
 }
 
+/** As the firm knows it: its own documents lie under "sources" on the disk only. */
 function folderOf(path: string): string {
-  return path.includes("/") ? path.slice(0, path.lastIndexOf("/")) : "–";
+  return path.slice(0, Math.max(path.lastIndexOf("/"), 0)).replace(/^sources(?:\/|$)/, "") || "–";
 }

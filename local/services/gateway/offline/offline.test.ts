@@ -62,7 +62,7 @@ test("finds the answer in the documents and cites its page word for word", () =>
 
 test.each([
   ["Hello!", [], "Hello."],
-  ["Which documents are there?", ["listFiles"], "[Lease.pdf](<sources/Lease.pdf>)"],
+  ["Which documents are there?", ["listFiles"], "| Lease.pdf [sources/Lease.pdf] |"],
   ["What about the trampoline?", ["listFiles", "search"], "no passage with the words of your question"],
 ])("%s", (question, tools, answer) => {
   const { used, text } = converse(question);
