@@ -42,6 +42,7 @@ test(`${COUNT} matters come out of everything whole, from seed ${FIRST_SEED} on`
   const work = async () => {
     while (seed < FIRST_SEED + COUNT && failures.length < 5) {
       const current = seed++;
+      await firm.signIn();
       await runMatter(current).catch((error) => failures.push(`seed ${current}: ${error.message}`));
     }
   };

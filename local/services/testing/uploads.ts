@@ -13,7 +13,11 @@ export const newData = () => mkdtempSync(join(tmpdir(), "tolvo-uploads-"));
 
 export async function openMatter(data: string) {
   const services = await startServices({ data });
-  const client = await signIn(services);
+  const client = new ConvexHttpClient(services.addresses.backend);
+  /** Again in a long test: it lasts for some minutes. */
+  const signIn = async () => client.setAuth(await newToken(services));
+  await signIn();
+  await client.action(api.usersNode.syncFromWorkos, {});
   const [firm] = await client.query(api.organizations.listForUser, {});
   const [matter] = firm ? await client.query(api.projects.list, { organizationId: firm._id }) : [];
   if (!matter) throw new Error("The example firm has no matter for its attorney.");
@@ -29,6 +33,7 @@ export async function openMatter(data: string) {
   return {
     services,
     client,
+    signIn,
     matterId,
     list,
     find,
@@ -54,12 +59,9 @@ export async function openMatter(data: string) {
   };
 }
 
-async function signIn({ addresses }: LocalServices): Promise<ConvexHttpClient> {
+async function newToken({ addresses }: LocalServices): Promise<string> {
   const path = "/desktop-auth?callbackPort=4567&state=s&as=attorney@firm.example";
   const answer = await fetch(addresses.web + path, { redirect: "manual" });
   const tokens = new URL(answer.headers.get("location") ?? "").searchParams.get("tokens") ?? "";
-  const client = new ConvexHttpClient(addresses.backend);
-  client.setAuth(JSON.parse(Buffer.from(tokens, "base64url").toString()).accessToken);
-  await client.action(api.usersNode.syncFromWorkos, {});
-  return client;
+  return JSON.parse(Buffer.from(tokens, "base64url").toString()).accessToken;
 }
