@@ -1,6 +1,6 @@
 /** Moves file bytes between allowed addresses and this machine: watched, repeated after a cut, and resumed. */
-import { constants, createReadStream } from "node:fs";
-import { type FileHandle, mkdir, open, rename, rm, stat } from "node:fs/promises";
+import { constants, createReadStream, renameSync } from "node:fs";
+import { type FileHandle, mkdir, open, rm, stat } from "node:fs/promises";
 import { dirname } from "node:path";
 import { ReadableStream } from "node:stream/web";
 import { setTimeout as pause } from "node:timers/promises";
@@ -67,7 +67,8 @@ export async function streamToFile(
     );
     await verifyDest();
     await options.beforeCommit?.();
-    await rename(part, dest);
+    // At once: what was just found in the place may not change before it is replaced.
+    renameSync(part, dest);
     return { bytes };
   } catch (error) {
     await rm(part, { force: true }).catch(() => undefined);

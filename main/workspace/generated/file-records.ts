@@ -131,5 +131,6 @@ async function listDeliverables(root: string, area: string, reportCaught: Report
   for await (const path of walkFiles(folder, (reason) => reportCaught(area, reason))) {
     if (isIndexable(path) && !isPassingName(basename(path))) files.push(join(folder, path));
   }
-  return files;
+  // A folder names its files in any order, and another one after each change.
+  return files.sort();
 }

@@ -2,8 +2,7 @@
  * What the firm has of a matter's generated files. Its copy takes a file's place, or the file goes because the firm has
  * deleted it, only while the file is a version that the firm has had: what somebody wrote since stays.
  */
-import { statSync } from "node:fs";
-import { rm } from "node:fs/promises";
+import { rmSync, statSync } from "node:fs";
 import type { FileVersion } from "../../../bridge/records";
 import { isGeneratedDocPath } from "../../../shared/workspace-paths";
 import type { TransferOptions } from "../../account/transfer";
@@ -69,10 +68,10 @@ export function createFirmCopies({
   };
 }
 
-/** Removes a file, with `version` only while it is that one. */
+/** Removes a file, with `version` only while it is that one: at once, so that none written since goes instead. */
 export async function removeFile(file: string, version?: FileVersion): Promise<void> {
   requireVersion(file, version);
-  await rm(file, { force: true });
+  rmSync(file, { force: true });
 }
 
 export class ChangedFileError extends Error {

@@ -1,5 +1,5 @@
 /** Several windows may show one matter and hear of the same file: only one of them carries each version on. */
-const KEY = "tolvo.generatedUploads";
+
 /** Later the same version may have to go up again, because the firm's copy has changed. */
 const CLAIM_MS = 60_000;
 
@@ -12,15 +12,20 @@ export type UploadClaims = {
 export const uploadClaims: UploadClaims = {
   once: (version, place, work) =>
     navigator.locks.request(`generated file ${place}`, async (): Promise<Outcome> => {
-      if (readClaims()[version]) return "elsewhere";
+      const claim = `generated version ${version}`;
+      if (!(await navigator.locks.request(claim, { ifAvailable: true }, Boolean))) return "elsewhere";
       if (!(await work())) return "failed";
-      localStorage.setItem(KEY, JSON.stringify({ ...readClaims(), [version]: Date.now() }));
+      await holdFor(CLAIM_MS, claim);
       return "done";
     }),
 };
 
-function readClaims(): Record<string, number> {
-  const since = Date.now() - CLAIM_MS;
-  const stored: Record<string, number> = JSON.parse(localStorage.getItem(KEY) ?? "{}");
-  return Object.fromEntries(Object.entries(stored).filter(([, at]) => at > since));
-}
+/** A lock is the note that was done: what one window stores, another may read only a moment later. */
+const holdFor = (ms: number, claim: string): Promise<void> =>
+  new Promise((held, fail) => {
+    const hold = () => {
+      held();
+      return new Promise((release) => setTimeout(release, ms));
+    };
+    navigator.locks.request(claim, hold).catch(fail);
+  });
