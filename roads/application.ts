@@ -64,8 +64,10 @@ export async function unscriptModel(): Promise<void> {
   await fetch(`${(await addresses()).gateway}/local/script`, { method: "DELETE" });
 }
 
-/** Lets time pass for the backend and the other services. */
+/** Lets time pass for the backend and the other services, until the test is over. */
 export async function moveClock(advanceMs: number): Promise<void> {
+  // A start has the machine's time again. Whatever another test wrote before its own restart would lie in the future.
+  onTestFinished(() => restart());
   const response = await fetch(`${(await addresses()).backend}/local/clock`, {
     method: "POST",
     headers: { "content-type": "application/json" },

@@ -5,7 +5,7 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { api } from "../backend/_generated/api";
 import type { Id } from "../backend/_generated/dataModel";
-import { addresses } from "./application";
+import { addresses, unscriptModel } from "./application";
 import { bridgeCases, type World } from "./bridge-cases";
 import { joinAs } from "./colleague";
 
@@ -22,6 +22,7 @@ test("every member of the bridge does its work, and a wrong call changes nothing
 
 async function openWorld(page: Page): Promise<World> {
   const { backend, data } = await addresses();
+  await unscriptModel();
   const client = new ConvexHttpClient(backend, { skipConvexDeploymentUrlCheck: true });
   client.setAuth((await page.evaluate(() => globalThis.api.auth.getSession())).accessToken ?? "");
   await page.evaluate(() => {
@@ -30,6 +31,12 @@ async function openWorld(page: Page): Promise<World> {
   await page.getByText("Hartwell Bakehouse: lease").click();
   await page.getByRole("button", { name: "New chat" }).waitFor();
   const matterId = (/matters\/(\w+)/.exec(page.url())?.[1] ?? "") as Id<"projects">;
+  // What a first try has written would not be new in a second one.
+  await page.evaluate(async (id) => {
+    for (const name of ["Note.md", "Seen.md"]) {
+      await globalThis.api.workspace.deleteFile(id, `Generated Documents/${name}`);
+    }
+  }, matterId);
   const matter = await client.query(api.projects.get, { matterId });
   const { page: papers } = await client.query(api.documents.listPage, {
     matterId,

@@ -1,5 +1,6 @@
 /** The sync backend on one machine: runs the functions of `backend/` with its records in one folder. */
 import { convexToJson, jsonToConvex, type Value } from "convex/values";
+import { runOutside } from "./call-context";
 import { type Modules, readFunctions } from "./functions";
 import { startHttpServer } from "./http-server";
 import { createIds } from "./ids";
@@ -39,7 +40,8 @@ export async function startBackend(options: BackendOptions): Promise<Backend> {
   const schema = readSchema(options.schema ?? (await import("./product-functions")).productSchema);
   const functions = readFunctions(modules);
   let ahead = 0;
-  const now = () => options.now() + ahead;
+  // Work that a function has set off still carries the time at which the function began.
+  const now = () => runOutside(options.now) + ahead;
   const moveOwnClock = (byMs: number) => {
     ahead += byMs;
   };

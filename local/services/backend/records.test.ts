@@ -62,6 +62,18 @@ test("a mutation may remove what it reads", async () => {
   expect(await backend.runInternal("notes:list", { book: "a" })).toEqual([]);
 });
 
+test("a clock that ran ahead does not date what comes after it was set right", async () => {
+  const today = Date.UTC(2027, 2, 9);
+  const nextYear = Date.UTC(2028, 2, 9);
+  let now = today;
+  const backend = await start({ now: () => now });
+  for (now of [today, nextYear, today]) await backend.runInternal("notes:add", { book: "a", text: "" });
+  const paginationOpts = { numItems: 9, cursor: null };
+  const { page } = (await backend.runInternal("notes:page", { book: "a", paginationOpts })) as never;
+  const times = (page as { _creationTime: number }[]).map(({ _creationTime }) => Math.floor(_creationTime));
+  expect(times).toEqual([nextYear, today, today]);
+});
+
 test("a disk that refuses a commit changes nothing, and the next mutation works", async () => {
   const store = openStore(newFolder());
   let isFull = false;

@@ -10,6 +10,9 @@ import type { Store } from "./store";
 
 type Write = { id: string; removed: IndexEntry[]; added: IndexEntry[] };
 
+/** Time services move a computer's clock by less. */
+const CLOCK_STEP_MS = 60_000;
+
 export type Records = ReturnType<typeof createRecords>;
 
 export function createRecords(store: Store, indexes: Indexes, ids: Ids) {
@@ -74,7 +77,9 @@ export function createRecords(store: Store, indexes: Indexes, ids: Ids) {
     },
     /** Creation times rise with every document, so an index keeps the order of insertion. */
     nextCreationTime(now: number): number {
-      newestCreation = now > newestCreation ? now : newestCreation + 0.001;
+      // A clock that ran far ahead and was set right again must not date everything after it.
+      const wasAhead = newestCreation - now > CLOCK_STEP_MS;
+      newestCreation = now > newestCreation || wasAhead ? now : newestCreation + 0.001;
       return newestCreation;
     },
     write(id: string, before: Document | undefined, after: Document | undefined): void {

@@ -1,5 +1,5 @@
 import { afterEach, expect, test } from "vitest";
-import { eventually, newFolder, start, stopAll } from "./testing/start";
+import { connect, eventually, mutation, newFolder, start, stopAll } from "./testing/start";
 
 afterEach(stopAll);
 
@@ -27,6 +27,16 @@ test("a scheduled call waits for its time, also over a restart, and sees the mov
   const { page } = (await second.runInternal("notes:page", { book: "a", paginationOpts })) as never;
   expect(page).toMatchObject([{ text: "later" }]);
   expect((page as { rank: number }[])[0]?.rank).toBeGreaterThan(due);
+});
+
+test("a call that another one has scheduled keeps its time when the clock has been moved", async () => {
+  const backend = await start();
+  await backend.advanceClock(HOUR);
+  await backend.runInternal("notes:cancelAll", { afterMs: HOUR / 2 });
+  await connect(backend).mutation(mutation("addLater"), { book: "a", text: "not yet", afterMs: HOUR / 2 });
+  await new Promise((done) => setTimeout(done, 100));
+  expect(await backend.runInternal("notes:list", { book: "log" })).toEqual([]);
+  expect(await backend.runInternal("notes:list", { book: "a" })).toEqual([]);
 });
 
 test("a scheduled call that cancels all others, and itself, has run once", async () => {
