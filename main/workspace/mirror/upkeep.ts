@@ -46,17 +46,18 @@ export function createMirrorUpkeep({
         for await (const path of walkFiles(join(matterRoot(matterId), corpus), report))
           present.add(`${corpus}/${path}`);
       }
-      const failed: string[] = [];
+      const missing: [documentId: string, path: string][] = [];
       let total = 0;
-      let missing = 0;
-      const queue = index.paths.entries();
+      await inSlices(index.paths, ([documentId, path]) => {
+        if (related.pathByDoc.has(documentId)) return;
+        total++;
+        if (!present.has(path)) missing.push([documentId, path]);
+      });
+      const failed: string[] = [];
+      const queue = missing.values();
       const inTurn = createLimiter(DOWNLOADS_AT_ONCE);
       const work = async () => {
         for (const [documentId, path] of queue) {
-          if (related.pathByDoc.has(documentId)) continue;
-          total++;
-          if (present.has(path)) continue;
-          missing++;
           try {
             await documents.downloadTo(matterId, documentId, path, inTurn);
             onFetched(matterId, path, known.get(documentId)?.sizeBytes ?? 0);
@@ -67,10 +68,10 @@ export function createMirrorUpkeep({
       };
       await Promise.all(Array.from({ length: DOCUMENTS_AT_ONCE }, work));
       if (failed.length > 0) {
-        const counts = { failedCount: String(failed.length), missingCount: String(missing) };
+        const counts = { failedCount: String(failed.length), missingCount: String(missing.length) };
         reportCaught("mirror-export-hydrate", "full-corpus hydration incomplete", { matterId, ...counts });
       }
-      return { total, fetched: missing - failed.length, failed };
+      return { total, fetched: missing.length - failed.length, failed };
     },
 
     /** Removes copies and texts that no document accounts for any more. */
