@@ -34,13 +34,18 @@ export async function findMissedRequirements(
 }
 
 const CLASS_CHARS = 4000;
+/** A letter's salutation, and how contracts and recorded memoranda begin. */
+const LETTER_OR_INSTRUMENT =
+  /^\s*dear [^\n]{1,80}[:,]\s*$|\bthis (?:[\w"“”()-]+ ){1,8}is (?:hereby )?(?:made|entered into)\b[^\n]{0,80}\b(?:between|among)\b/m;
 
 export function classifyDeliverable(fileName: string, text: string): DocumentClass {
   const name = fileName.toLowerCase();
   const head = text.slice(0, CLASS_CHARS).toLowerCase();
   if (/deviation|redline|markup|conformity/.test(name)) return "deviation-memo";
   if (/deviation report|redline analysis|counterparty markup/.test(head)) return "deviation-memo";
-  return name.includes("memo") || head.includes("privileged and confidential") ? "analysis-memo" : "any";
+  if (!name.includes("memo") && !head.includes("privileged and confidential")) return "any";
+  // "Memorandum of Law", "Memorandum of Lease" and a confidential offer of settlement rate no issues.
+  return captionCourtText(text) !== undefined || LETTER_OR_INSTRUMENT.test(head) ? "any" : "analysis-memo";
 }
 
 function isMissed(
