@@ -34,9 +34,12 @@ export async function findMissedRequirements(
 }
 
 const CLASS_CHARS = 4000;
-/** A letter's salutation, and how contracts and recorded memoranda begin. */
-const LETTER_OR_INSTRUMENT =
-  /^\s*dear [^\n]{1,80}[:,]\s*$|\bthis (?:[\w"“”()-]+ ){1,8}is (?:hereby )?(?:made|entered into)\b[^\n]{0,80}\b(?:between|among)\b/m;
+const LETTER = String.raw`^[^\w\n]*dear [^\n]{1,80}[:,]\s*$`;
+/** Letters, court memoranda, and how contracts and recorded memoranda begin. */
+const NO_ANALYSIS = new RegExp(
+  String.raw`${LETTER}|\bmemorandum (?:of (?:law|points)|in (?:support|opposition))\b|\bthis (?:[\w"“”()-]+ ){1,8}is (?:hereby )?(?:made|entered into)\b[^\n]{0,80}\b(?:between|among)\b`,
+  "m",
+);
 
 export function classifyDeliverable(fileName: string, text: string): DocumentClass {
   const name = fileName.toLowerCase();
@@ -45,7 +48,7 @@ export function classifyDeliverable(fileName: string, text: string): DocumentCla
   if (/deviation report|redline analysis|counterparty markup/.test(head)) return "deviation-memo";
   if (!name.includes("memo") && !head.includes("privileged and confidential")) return "any";
   // "Memorandum of Law", "Memorandum of Lease" and a confidential offer of settlement rate no issues.
-  return captionCourtText(text) !== undefined || LETTER_OR_INSTRUMENT.test(head) ? "any" : "analysis-memo";
+  return captionCourtText(text) !== undefined || NO_ANALYSIS.test(head) ? "any" : "analysis-memo";
 }
 
 function isMissed(
@@ -61,6 +64,8 @@ function isMissed(
 /** A paper that cites a court's rules early on is taken for one of that court's, unless its caption says otherwise. */
 const HEAD_CHARS = 2500;
 const TRIGGER_CHARS = 300;
+/** Letters, and memoranda "From: …", speak of courts and go to none. */
+const TO_NO_COURT = new RegExp(String.raw`${LETTER}|^[^\w\n]*from\s*[:|\t]`, "m");
 
 function courtTest(text: string, lower: string, records: readonly CourtFormatRecord[]): (row: CourtRow) => boolean {
   const captionCourt = captionCourtText(text);
@@ -71,6 +76,7 @@ function courtTest(text: string, lower: string, records: readonly CourtFormatRec
     return ({ court }) => new RegExp(court.trigger, "i").test(captionCourt);
   }
   const head = lower.slice(0, HEAD_CHARS + TRIGGER_CHARS);
+  if (TO_NO_COURT.test(head)) return () => false;
   return ({ court }) => (new RegExp(court.trigger, "i").exec(head)?.index ?? HEAD_CHARS) < HEAD_CHARS;
 }
 

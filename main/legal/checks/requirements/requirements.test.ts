@@ -68,6 +68,9 @@ test("a court's typography binds the papers of that court alone", async () => {
   expect(await idsOf(southern, { docxFont: { name: "Arial", sizePt: 11 } })).toEqual(["fed-district-flsd-font"]);
   expect(await idsOf(southern, { docxFont: { name: "Arial", sizePt: 12 } })).toEqual([]);
 
+  const memo = "From: Matter file\nThe Eleventh Circuit hears appeals from the M.D. Fla.";
+  expect(await idsOf(memo, { docxFont: TIMES_13 })).toEqual([]);
+
   const late = (chars: number) => `${"x".repeat(chars)} under m.d. fla. rules`;
   expect(await idsOf(late(2400), { docxFont: TIMES_13 })).toEqual(["fed-district-flmd-font"]);
   expect(await idsOf(late(3000), { docxFont: TIMES_13 })).toEqual([]);
