@@ -9,8 +9,8 @@ const ANTICIPATED = [
 ];
 /** Words that the writer offers to somebody: a clause to be added, an answer to give. */
 const PROPOSED = [
-  /\b(?:we|I)\s+(?:suggest|recommend|propose)\b|\bshould\s+(?:read|say|state)\b|\bto\s+read\b|\bif\s+asked\b/i,
-  /\b(?:proposed|suggested|recommended|revised|alternative)\s+(?:language|text|wording|clause|reply|answer)\b/i,
+  /\b(?:we|I)\s+(?:suggest|recommend|propose)\b|\bshould\s+(?:read|say|state)\b|\bto\s+read\b|\bif\s+(?:asked|(?:he|she|they|the\s+witness)\s+(?:says?|answers?))\b/i,
+  /\b(?:proposed|suggested|recommended|revised|alternative|possible|expected)\s+(?:language|text|wording|clause|reply|response|answer)\b/i,
   /^\W*(?:[Ii]n .{1,60}, )?(?:[Rr]eplace|[Rr]evise|[Ii]nsert|[Aa]dd|[Cc]hange|[Dd]elete|[Ss]trike|[Aa]sk|[Ss]ay)\b/,
 ];
 const ARGUMENT_LEAD =
@@ -67,12 +67,13 @@ export function isFromRecord(context: string, { start, length, inner }: Quotatio
   if (authorityAt >= 0 || AUTHORITY.test(lead) || AUTHORITY_SPEAKER.test(lead) || isCitationAfter(context, end)) {
     return false;
   }
-  return !WORDS_AS_SUCH.test(lead) && (isAny(SPEECH_LEAD, lead) || SPEECH_TAIL.test(tail));
+  return !isTitled(inner) && !WORDS_AS_SUCH.test(lead) && (isAny(SPEECH_LEAD, lead) || SPEECH_TAIL.test(tail));
 }
 
 /** Written like a name: "Tenant Improvement Allowance". */
 function isTitled(quotation: string): boolean {
-  return (quotation.match(/\p{L}{4,}/gu) ?? []).every((word) => /^\p{Lu}/u.test(word));
+  const words = quotation.match(/\p{L}{4,}/gu) ?? [];
+  return words.length > 0 && words.every((word) => /^\p{Lu}\p{Ll}/u.test(word));
 }
 
 const LEAD_CHARS = 160;
