@@ -63,6 +63,32 @@ test("one press of Escape closes one layer", () => {
   expect(closed).toEqual(["menu", "drawer"]);
 });
 
+test("a dialog that nobody asked for takes no letter for a press, and its follower gives focus back to the writer", () => {
+  const ask = (question?: string) => (
+    <>
+      <textarea />
+      {question && (
+        <BaseModal key={question} title={question} onRequestClose={() => {}}>
+          <button type="button">Allow</button>
+        </BaseModal>
+      )}
+    </>
+  );
+  const { rerender } = render(ask());
+  const field = screen.getByRole("textbox");
+  field.focus();
+  rerender(ask("First"));
+  expect(document.activeElement?.textContent).toBe("FirstAllow");
+  screen.getByRole("button", { name: "Allow" }).focus();
+  rerender(ask("Second"));
+  expect(document.activeElement?.textContent).toBe("SecondAllow");
+  screen.getByRole("button", { name: "Allow" }).focus();
+  rerender(ask("Third"));
+  expect(document.activeElement?.textContent).toBe("ThirdAllow");
+  rerender(ask());
+  expect(document.activeElement).toBe(field);
+});
+
 test("Tab goes round inside a dialog, and focus returns to where it was", () => {
   const dialog = (isOpen: boolean) => (
     <>
