@@ -76,8 +76,8 @@ export function readParagraphs(xml: string, breaks = AS_SPACES): ParagraphConten
       if (!isBehindBox && (name !== "w:p" || kind === "close")) continue;
       const paragraph = { text: "", instructions: [] };
       paragraphs.push(paragraph);
-      if (kind === "open") current = paragraph;
-      if (!isBehindBox) continue;
+      if (kind === "empty") continue;
+      current = paragraph;
     }
     if (name === "w:p" && kind === "close") {
       current = undefined;
