@@ -19,6 +19,9 @@ test.each([
   ["by what follows", "“I never saw the contract,” she later said."],
   ["by a lettered exhibit", "Pruitt told her, “I never saw the contract.” Ex. B."],
   ["by the section of a document", "Under § 4.2 of the Lease she has to declare “I never saw the contract” first."],
+  ["by our own kind of citation", 'He left. [sources/Lee Dep.pdf p.4: "I never saw the contract"]'],
+  ["by a verb further ahead", "Lee said that he was “at home” and that “I never saw the contract.”"],
+  ["as a right", "Tenant may say “I never saw the contract.” Lease § 12."],
   ["in May", "The letter of May 9 says “I never saw the contract” twice."],
   ["by a page of the record named before", "Lee Dep. at 3. She went on: “I never saw the contract.” Id. at 4."],
 ])("a quotation is the record's %s", (_, text) => expect(quotesIn(text)).toEqual(["I never saw the contract"]));
