@@ -13,6 +13,8 @@ test("cited words are found across the breaks and marks of the page", () => {
   const line = "4.2 Within one hundred twenty days after the end of each year";
   const page = `${line}\nLandlord shall send Tenant’s statement.\n4.3 Costs`;
   expect(reflow(page)).toBe(`${line} Landlord shall send Tenant’s statement.\n4.3 Costs`);
+  const letter = `${"Your notice does not end the lease. ".repeat(5)}\nThere was no default`;
+  expect(reflow(letter)).toBe(letter);
   const found = findQuote(page, "each year landlord shall send tenant's");
   expect(found && page.slice(found.start, found.end)).toBe("each year\nLandlord shall send Tenant’s");
   expect(findQuote(page, "— …")).toBeUndefined();

@@ -4,6 +4,7 @@ import { preprocessCitations } from "./citations";
 import { splitMarkdownBlocks } from "./markdown-blocks";
 import { buildCiteFootnotes, linkedBlocks } from "./reply-blocks";
 import { revealStep } from "./smooth-stream";
+import { withWholeCitations } from "./streaming-text";
 
 const documents = new Map([
   ["leasepier9.pdf", "lease1"],
@@ -87,4 +88,14 @@ test.each([
   ["", "x".repeat(60), 0, "x".repeat(25)],
 ])("after %j of %j and %i ms", (shown, target, elapsed, next) => {
   expect(revealStep(shown, target, elapsed).next).toBe(next);
+});
+
+test.each([
+  ["Late [sources/a", "Late [sources/a.pdf p. 2] and", "Late [sources/a.pdf p. 2]"],
+  ["Late [sources/a", "Late [sources/a.pdf p.", "Late "],
+  ["See [the lease](sou", "See [the lease](sources/a.pdf).", "See [the lease](sources/a.pdf)"],
+  ["Late [a.pdf] an", "Late [a.pdf] and", "Late [a.pdf] an"],
+  ["An interval [0, 1) is", "An interval [0, 1) is half\nopen", "An interval [0, 1) is"],
+])("a citation runs in whole: %j of %j", (revealed, text, shown) => {
+  expect(withWholeCitations(revealed, text)).toBe(shown);
 });

@@ -10,6 +10,17 @@ export function StreamingText(props: {
   onOpenDocument: OpenDocument;
 }) {
   const { text, isStreaming, ...rest } = props;
-  const shown = useSmoothStream(text, isStreaming);
+  const revealed = useSmoothStream(text, isStreaming);
+  const shown = isStreaming ? withWholeCitations(revealed, text) : revealed;
   return shown === "" ? null : <AssistantMarkdown text={shown} {...rest} />;
+}
+
+/** A citation or link is drawn once it is whole. Before that its path and quotation would run by as raw text. */
+export function withWholeCitations(revealed: string, text: string): string {
+  const open = revealed.lastIndexOf("[");
+  if (open < 0 || !/^[^\]\n]*(\]\([^)\n]*)?$/.test(revealed.slice(open))) return revealed;
+  const rest = text.slice(open);
+  const whole = /^[^\]\n]*\](\([^)\n]*\))?/.exec(rest)?.[0];
+  if (whole) return text.slice(0, open + whole.length);
+  return rest.includes("\n") ? revealed : text.slice(0, open);
 }
