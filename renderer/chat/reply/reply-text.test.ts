@@ -4,7 +4,7 @@ import { preprocessCitations } from "./citations";
 import { splitMarkdownBlocks } from "./markdown-blocks";
 import { buildCiteFootnotes, linkedBlocks } from "./reply-blocks";
 import { revealStep } from "./smooth-stream";
-import { withWholeCitations } from "./streaming-text";
+import { withWholeMarks } from "./streaming-text";
 
 const documents = new Map([
   ["leasepier9.pdf", "lease1"],
@@ -96,6 +96,10 @@ test.each([
   ["See [the lease](sou", "See [the lease](sources/a.pdf).", "See [the lease](sources/a.pdf)"],
   ["Late [a.pdf] an", "Late [a.pdf] and", "Late [a.pdf] an"],
   ["An interval [0, 1) is", "An interval [0, 1) is half\nopen", "An interval [0, 1) is"],
-])("a citation runs in whole: %j of %j", (revealed, text, shown) => {
-  expect(withWholeCitations(revealed, text)).toBe(shown);
+  ["It is **due", "It is **due on Monday**", "It is **due**"],
+  ["* It is *due on ", "* It is *due on Monday*", "* It is *due on*"],
+  ["It is **due** on", "It is **due** on Monday", "It is **due** on"],
+  ["As **[the", "As **[the lease", "As "],
+])("half-written marks don't show: %j of %j", (revealed, text, shown) => {
+  expect(withWholeMarks(revealed, text)).toBe(shown);
 });

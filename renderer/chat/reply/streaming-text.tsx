@@ -11,12 +11,19 @@ export function StreamingText(props: {
 }) {
   const { text, isStreaming, ...rest } = props;
   const revealed = useSmoothStream(text, isStreaming);
-  const shown = isStreaming ? withWholeCitations(revealed, text) : revealed;
+  const shown = isStreaming ? withWholeMarks(revealed, text) : revealed;
   return shown === "" ? null : <AssistantMarkdown text={shown} {...rest} />;
 }
 
-/** A citation or link is drawn once it is whole. Before that its path and quotation would run by as raw text. */
-export function withWholeCitations(revealed: string, text: string): string {
+/** What the reader sees of a text in the making: no path of a half-written citation, no stray asterisks. */
+export function withWholeMarks(revealed: string, text: string): string {
+  const shown = withWholeCitations(revealed, text).replace(/(^|\s)\*\*?$/, "$1");
+  const lastLine = shown.slice(shown.lastIndexOf("\n") + 1);
+  const openMark = /(?:^|[\s(])(\*\*?)[^\s*][^*]*$/.exec(lastLine)?.[1];
+  return openMark ? `${shown.trimEnd()}${openMark}` : shown;
+}
+
+function withWholeCitations(revealed: string, text: string): string {
   const open = revealed.lastIndexOf("[");
   if (open < 0 || !/^[^\]\n]*(\]\([^)\n]*)?$/.test(revealed.slice(open))) return revealed;
   const rest = text.slice(open);
