@@ -15,7 +15,11 @@ test("cited words are found across the breaks and marks of the page", () => {
   expect(reflow(page)).toBe(`${line} Landlord shall send Tenant’s statement.\n4.3 Costs`);
   const letter = `${"Your notice does not end the lease. ".repeat(5)}\nThere was no default`;
   expect(reflow(letter)).toBe(letter);
-  const found = findQuote(page, "each year landlord shall send tenant's");
-  expect(found && page.slice(found.start, found.end)).toBe("each year\nLandlord shall send Tenant’s");
+  const found = (quote: string) => {
+    const place = findQuote(page, quote);
+    return place && page.slice(place.start, place.end);
+  };
+  expect(found("each year landlord shall send tenant's")).toBe("each year\nLandlord shall send Tenant’s");
+  expect(found("[l]andlord . . . [a] statement")).toBe("Landlord shall send Tenant’s statement");
   expect(findQuote(page, "— …")).toBeUndefined();
 });

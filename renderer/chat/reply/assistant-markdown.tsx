@@ -143,6 +143,7 @@ function AppLink({
       page={page}
       quote={quote}
       name={isNamed ? children : undefined}
+      cited={!isNamed && typeof children === "string" ? children : undefined}
       onClick={open}
     />
   );
@@ -154,6 +155,8 @@ export function CiteFootnote(props: {
   page?: number;
   quote?: string;
   name?: ReactNode;
+  /** What stands for the number where the reply is copied to. */
+  cited?: string;
   onClick: () => void;
 }) {
   const tip = citeTip(props.page, props.quote);
@@ -165,6 +168,7 @@ export function CiteFootnote(props: {
         type="button"
         className="cite"
         data-tip={tip}
+        data-cited={props.cited}
         aria-label={props.n ? `Source ${props.n}` : "Source"}
         tabIndex={props.name ? -1 : undefined}
         onClick={props.onClick}
