@@ -27,7 +27,7 @@ const WORDS_AS_SUCH =
 const POSSESSIVE =
   /(?<![\w.&-])[a-z][\w.&-]*(?:['’]s|s['’])\s+(?:(?:own|so-called|stated|written)\s+)?$|\b(?:per|in\s+the\s+(?:words|language)\s+of)\s+[^"“”]{1,60}$/i;
 const RECORD_CITE = [
-  /¤|\b(?:ex|exh|exhibit)\.? ?\d|\bexhibit\b|\b(?:dep|decl|aff|compl)\.|\btr\.\s|\bat\s+\d|\bpp?\. ?\d|\.(?:pdf|docx?|txt|msg|eml)\b/i,
+  /¤|\b(?:ex|exh|exhibit)\.? ?\d|\bexhibit\b|\b(?:dep|decl|aff|compl)\.|\btr\.\s|\bat\s+\d+\b(?!\s+(?:U\.|C\.|F\.|S\.|Stat))|\bpp?\. ?\d|\.(?:pdf|docx?|txt|msg|eml)\b/i,
   /\bExh?\. ?[A-Z]{1,3}\b|\b(?:ECF|Dkt\.|Doc\.|D\.E\.) ?(?:No\. ?)?\d|\b(?!WL|LEXIS)[A-Z]{2,8}[-_]?\d{5,}\b/,
 ];
 const SPEECH_LEAD = [

@@ -44,6 +44,8 @@ test.each([
   ["our own ratings", "The memo says “GREEN for this clause” and “sign as-is” and “accept as-is”."],
   ["page marks", "The record says “Page 3 of 10” and “see ABC-0001234 there”."],
   ["a case's name", "He wrote “Doe v. Roe, 12 F. 3 (1990)” on it."],
+  ["a statute by its title", "The Act, codified at 18 U.S.C. § 2261, states: “A person who travels across a line.”"],
+  ["a report of Congress", "The Senate said “close to half a million girls.” S. Rep. No. 101-545, at 31."],
   ["scare quotes", "This “very special arrangement” ended."],
   ["a defined term", "The Lease provides for an allowance (the “Tenant Improvement Allowance”)."],
   ["a word as such", "The phrase “time is of the essence” makes a deadline a condition."],
