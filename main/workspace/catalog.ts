@@ -20,7 +20,7 @@ export type CatalogDocument = CorpusDocRef &
   Pick<DocumentRow, "sizeBytes" | "status"> & {
     changedAt: number;
     /** When its file was last replaced, if it ever was. */
-    revisedAt: number | undefined;
+    revisedAt?: number;
   };
 
 /** Without archived documents, and of the matter itself without the assistant's own papers. */
