@@ -69,6 +69,7 @@ test.each([
   [`the contract${gap(1600)}was terminated`, "the contract . . . was terminated", false],
   ["that the court erred", "[T]he court erred", true],
   ["he was late", "[H]e [was] late", false],
+  ["[00:10:32] I never saw\n[00:10:36] the contract", "I never saw the contract", true],
   ["he goed home that night", "he goed [sic] home that night", true],
   ["he goed homeward that night", "he goed [sic] home", false],
   ["a well-known man", "a well‑known man", true],
