@@ -166,6 +166,8 @@ export const channels = {
     /** The last events of the chat's turn when it has ended, for a page that was loading then. */
     turnEnding: request<(conversationId: string) => AgentEvent[]>("agent:turn-ending"),
     onPermissionRequest: push<R.PermissionRequest>("agent:permission-request"),
+    /** What still waits for an answer, for a page that was loading when it was asked. */
+    pendingPermissions: request<() => R.PermissionRequest[]>("agent:pending-permissions"),
     respondPermission: request<
       (requestId: string, approved: boolean, always?: boolean) => void,
       [{ requestId: string; approved: boolean; always: boolean }]

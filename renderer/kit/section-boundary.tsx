@@ -4,7 +4,13 @@ import { errName } from "./errors";
 import { Notice } from "./page";
 import { reportCaught } from "./report";
 
-type Props = { section: string; quiet?: boolean; children?: ReactNode };
+type Props = {
+  section: string;
+  quiet?: boolean;
+  /** Places the notice that stands where the section failed. */
+  className?: string;
+  children?: ReactNode;
+};
 
 /** Keeps a failure inside one part of the page; a quiet one then shows nothing. */
 export class SectionErrorBoundary extends Component<Props, { hasFailed: boolean }> {
@@ -24,6 +30,7 @@ export class SectionErrorBoundary extends Component<Props, { hasFailed: boolean 
     return (
       <Notice
         tone="bad"
+        className={this.props.className}
         title="This section couldn’t load."
         action={<LinkButton onClick={() => this.setState({ hasFailed: false })}>Try again</LinkButton>}
       >

@@ -1,8 +1,16 @@
+/** A quotation says what it left out or put in: "[t]he roof . . . and [its] walls". */
+const CHANGED = /(?:\.\s?){3,}|…|\*(?:\s?\*){2}|\[[^\]]*\]/;
+const LONGEST_GAP = 600;
+
 /** Where a quotation stands in a text whose line breaks, quotation marks and capitals may differ from it. */
 export function findQuote(text: string, quote: string): { start: number; end: number } | undefined {
-  const words = quote.match(/[\p{L}\p{M}\p{N}]+/gu);
-  if (!words) return undefined;
-  const match = new RegExp(words.join("[^\\p{L}\\p{M}\\p{N}]+"), "iu").exec(text);
+  const pieces = quote
+    .replace(/\[(\p{L})\](?=\p{L})/gu, "$1")
+    .split(CHANGED)
+    .map((piece) => (piece.match(/[\p{L}\p{M}\p{N}]+/gu) ?? []).join("[^\\p{L}\\p{M}\\p{N}]+"))
+    .filter(Boolean);
+  if (pieces.length === 0) return undefined;
+  const match = new RegExp(pieces.join(`[^]{1,${LONGEST_GAP}}?`), "iu").exec(text);
   return match ? { start: match.index, end: match.index + match[0].length } : undefined;
 }
 

@@ -21,7 +21,16 @@ test.each([
     ["yes"],
   ],
   ["a field", `<w:p>${run("<w:instrText> PAGE </w:instrText>")}${text("1")}</w:p>`, ["1"]],
-  ["a text box", `<w:p>${text("a")}<w:txbxContent><w:p>${text("b")}</w:p></w:txbxContent>${text("c")}</w:p>`, ["ab"]],
+  [
+    "a text box",
+    `<w:p>${text("a")}<w:txbxContent><w:p>${text("b")}</w:p></w:txbxContent>${text("c")}</w:p>`,
+    ["ab", "c"],
+  ],
+  [
+    "a hyphen that holds a case number together",
+    `<w:p>${text("24")}${run("<w:noBreakHyphen/>")}${text("cv")}</w:p>`,
+    ["24-cv"],
+  ],
   ["a sign inside an attribute", `<w:p w:x="a>b"><w:r><w:t xml:space='preserve'> c</w:t></w:r></w:p>`, [" c"]],
 ])("%s", (_, body, texts) => expect(paragraphTexts(documentXml(body))).toEqual(texts));
 

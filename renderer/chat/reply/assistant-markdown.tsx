@@ -161,6 +161,7 @@ function DocumentLink({
       page={page}
       quote={quote}
       name={isNamed ? children : undefined}
+      cited={!isNamed && typeof children === "string" ? children : undefined}
       onClick={open}
     />
   );
@@ -172,6 +173,8 @@ export function CiteFootnote(props: {
   page?: number;
   quote?: string;
   name?: ReactNode;
+  /** What stands for the number where the reply is copied to. */
+  cited?: string;
   onClick: () => void;
 }) {
   const tip = citeTip(props.page, props.quote);
@@ -183,6 +186,7 @@ export function CiteFootnote(props: {
         type="button"
         className="cite"
         data-tip={tip}
+        data-cited={props.cited}
         aria-label={props.n ? `Source ${props.n}` : "Source"}
         tabIndex={props.name ? -1 : undefined}
         onClick={props.onClick}

@@ -45,13 +45,13 @@ export function linkCitations(text: string, documents: DocumentMap, earlierRecor
 /** Keeps the mark of a source on the line of the words that it stands behind. */
 export const tieMarksToWords = (linked: string): string => linked.replace(SPACE_BEFORE_MARK, "\u2060");
 
-/** A link to a file of the matter opens it; one to a file it does not hold keeps only its words. */
+/** A link to a file of the matter opens it and, like one to a file it does not hold, keeps its words. */
 export function bindRelativeFileLinks(text: string, documents: DocumentMap): string {
   return text.replace(MD_LINK_RE, (link, image: string, label: string, bracketed?: string, bare?: string) => {
     const target = bracketed ?? bare ?? "";
     if (image || /^(?:[a-z][a-z0-9+.-]*:|\/\/|#)/i.test(target)) return link;
     const documentId = findDocument(decoded(target), documents);
-    return documentId ? `[${label}](${documentHref(documentId, {})})` : label;
+    return documentId ? `[${label}](${documentHref(documentId, { isNamed: true })})` : label;
   });
 }
 

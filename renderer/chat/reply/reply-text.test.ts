@@ -31,7 +31,10 @@ describe("citations", () => {
       "[Unknown.pdf p. 1] [Lease Pier 9.pdf](https://x.test) [Lease Pier 9.pdf p. 1",
       "[Unknown.pdf p. 1] [Lease Pier 9.pdf](https://x.test) [Lease Pier 9.pdf p. 1",
     ],
-    ["the [lease](<sources/Lease%20Pier 9.pdf>) and [notes](notes.md)", "the [lease](tolvo-cite:lease1) and notes"],
+    [
+      "the [lease](<sources/Lease%20Pier 9.pdf>) and [notes](notes.md)",
+      "the [lease](tolvo-cite:lease1?as=named) and notes",
+    ],
     ["see [Договор.pdf] there", "see [Договор.pdf](tolvo-cite:kyr1) there"],
   ])("%s", (text, linked) => expect(preprocessCitations(text, documents)).toBe(linked));
 
@@ -71,11 +74,15 @@ test("a time without a name means the recording named before, also in an earlier
   expect(linkedBlocks("Later [@ 5:00], and [@ 6:00].", documents)).toEqual(["Later [@ 5:00], and [@ 6:00]."]);
 });
 
-test("blank lines part blocks, except inside a fence", () => {
-  expect(splitMarkdownBlocks("# A\ntext\n\n\n```next-steps\none\n\n~~~\ntwo\n```\n\nend")).toEqual([
+test("blank lines part blocks, except inside a fence and a point of a list", () => {
+  const text = "# A\ntext\n\n\n```next-steps\none\n\n~~~\ntwo\n```\n\n1. a\n\n\n    more\n\n2. b\n\nend\n\n    code";
+  expect(splitMarkdownBlocks(text)).toEqual([
     "# A\ntext",
     "```next-steps\none\n\n~~~\ntwo\n```",
+    "1. a\n\n    more",
+    "2. b",
     "end",
+    "    code",
   ]);
 });
 

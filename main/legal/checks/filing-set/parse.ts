@@ -45,7 +45,7 @@ export function parseFiling({ name, paragraphs }: FilingDoc): ParsedFiling {
     kind: kindOfTitle(title) ?? "other",
     title,
     ...(court && { court, courtKey: normWords(court) }),
-    ...(caseNumber && { caseNumber, caseKey: caseNumber.toUpperCase().replace(/[–—]/g, "-") }),
+    ...(caseNumber && { caseNumber, caseKey: caseNumber.toUpperCase().replace(/[‐‑–—]/g, "-") }),
     captionLines,
     ...(partyKey && { partyKey, layoutKey }),
     body: paragraphs.slice(titleIndex < 0 ? afterCourt : titleIndex + 1),
@@ -91,7 +91,7 @@ function isInCapitals(line: string): boolean {
   return upperRatio(line) >= MOSTLY_CAPITALS;
 }
 
-const NUMBER = `[A-Za-z0-9]+(?:[-–—./:][A-Za-z0-9]+)*`;
+const NUMBER = `[A-Za-z0-9]+(?:[-‐‑–—./:][A-Za-z0-9]+)*`;
 const CASE_LABEL = String.raw`\b(?:C\. ?A\.|(?:Civil\s+Action|Case|Cause|Docket|Index)\b)\s*(?:(?:Number|Num|No)(?![A-Za-z])|#)\.?\s*:?\s*`;
 const CASE_NUMBER = new RegExp(`${CASE_LABEL}(${NUMBER})`, "i");
 const CASE_NUMBERS = new RegExp(CASE_NUMBER, "gi");

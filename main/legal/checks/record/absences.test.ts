@@ -18,6 +18,7 @@ test.each([
   "Counsel was unable to locate the affidavit.",
   "The invoice does not appear anywhere in the production.",
   "There are no records of the Hartwell payments.",
+  "The Moreno transcript wasn’t produced.",
 ])("%j says that a record is missing", (sentence) => expect(absenceClaims([sentence])).toHaveLength(1));
 
 test.each([
@@ -27,6 +28,11 @@ test.each([
   "No witness was identified by Ann Smith.",
   "The MRI was produced on March 3, 2021.",
   "No MRI found",
+  "We have no objection to the lease.",
+  "You know that we do not have to sign the lease.",
+  "I have no recollection of signing the lease.",
+  "The tenant was not provided with notice under the lease.",
+  "The record does not show that she signed the lease.",
   `The MRI was never produced ${"and so on ".repeat(58)}.`,
 ])("%j does not", (sentence) => expect(absenceClaims([sentence])).toEqual([]));
 

@@ -17,6 +17,9 @@ test.each([
     "See “I never saw the contract” (Ex. 4 at 12); 5 U.S.C. § 7.",
   ],
   ["by what follows", "“I never saw the contract,” she later said."],
+  ["by a lettered exhibit", "Pruitt told her, “I never saw the contract.” Ex. B."],
+  ["by the section of a document", "Under § 4.2 of the Lease she has to declare “I never saw the contract” first."],
+  ["in May", "The letter of May 9 says “I never saw the contract” twice."],
   ["by a page of the record named before", "Lee Dep. at 3. She went on: “I never saw the contract.” Id. at 4."],
 ])("a quotation is the record's %s", (_, text) => expect(quotesIn(text)).toEqual(["I never saw the contract"]));
 
@@ -39,6 +42,10 @@ test.each([
   ["page marks", "The record says “Page 3 of 10” and “see ABC-0001234 there”."],
   ["a case's name", "He wrote “Doe v. Roe, 12 F. 3 (1990)” on it."],
   ["scare quotes", "This “very special arrangement” ended."],
+  ["a defined term", "The Lease provides for an allowance (the “Tenant Improvement Allowance”)."],
+  ["a word as such", "The phrase “time is of the essence” makes a deadline a condition."],
+  ["a proposed clause", "Revise § 9 of the Lease to read: “Consent shall not be withheld.”"],
+  ["what courts are known to say", "The Eleventh Circuit has warned against “shotgun pleadings of all kinds.”"],
 ])("%s is no quotation of the record", (_, text) => expect(quotesIn(text)).toEqual([]));
 
 test("a quotation is taken once, with the unit in which it opens", () => {
@@ -56,6 +63,9 @@ test.each([
   [`the contract${gap(1600)}was terminated`, "the contract . . . was terminated", false],
   ["that the court erred", "[T]he court erred", true],
   ["he was late", "[H]e [was] late", false],
+  ["he goed home that night", "he goed [sic] home that night", true],
+  ["he goed homeward that night", "he goed [sic] home", false],
+  ["a well-known man", "a well‑known man", true],
   ["a well- known man", "a well-known man", true],
   ["a wellknown man", "a well–known man", true],
   ["a well known man", "a well-known man", false],
