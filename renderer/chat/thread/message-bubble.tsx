@@ -36,8 +36,10 @@ export type MessageBubbleProps = {
   authorName?: string;
 };
 
+export const MessageBubble = memo(MessageBubbleInner, staysAsDrawn);
+
 /** A finished message stays as drawn; a running one is drawn with every word it gains. */
-export const MessageBubble = memo(MessageBubbleInner, (before, after) => {
+export function staysAsDrawn(before: MessageBubbleProps, after: MessageBubbleProps): boolean {
   if (after.message.status === "streaming") return false;
   const isSameMessage = (["_id", "status", "updatedAt", "_creationTime"] as const).every(
     (field) => before.message[field] === after.message[field],
@@ -46,7 +48,7 @@ export const MessageBubble = memo(MessageBubbleInner, (before, after) => {
     (field) => before[field] === after[field],
   );
   return isSameMessage && isSameRest;
-});
+}
 
 export function MessageBubbleInner(props: MessageBubbleProps) {
   const { message, onRestart } = props;
