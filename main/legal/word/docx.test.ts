@@ -92,7 +92,7 @@ test("pictures without their image are counted", () => {
   const relation = (id: string, type: string) => `<Relationship Id="${id}" Type="http://x/${type}" Target="t"/>`;
   const file = makeDocx({
     "word/document.xml": documentXml(
-      '<w:p><w:drawing><a:blip r:embed="rId1"/><a:hlinkClick r:id="rId2"/></w:drawing><w:pict><v:imagedata r:id="rId1"/></w:pict></w:p>',
+      '<w:p><w:drawing><a:blip r:embed="rId1"/><a:hlinkClick r:id="rId2"/></w:drawing><w:drawing><a:blip r:embed="rId2"/></w:drawing><w:pict><v:imagedata r:id="rId1"/></w:pict></w:p>',
     ),
     "word/_rels/document.xml.rels": `<Relationships>${relation("rId1", "image")}${relation("rId2", "hyperlink")}</Relationships>`,
     "word/footer2.xml": '<w:ftr><w:drawing><a:blip r:embed="rId9"/></w:drawing></w:ftr>',

@@ -100,11 +100,16 @@ function caseNumberIn(text: string): string | undefined {
   return Array.from(text.matchAll(CASE_NUMBERS), ([, number = ""]) => number).find((number) => /\d/.test(number));
 }
 
+/** What stands beside the parties and is each paper's own, such as "[Filed with the Declaration of A. Lee]". */
+const BRACKETED = /\[[^[\]]{0,400}\]/g;
+const OWN_TO_PAPER =
+  /^(?:(?:hearing |trial )?(?:date|time)|place|dept\.?|department|courtroom|judge|(?:complaint|action) filed|reservation (?:id|no\.?)) ?:|^(?:oral argument|hearing|jury trial) (?:is )?(?:requested|demanded)/i;
+
 function readCaption(region: string): string[] {
-  const lines = region.replace(CASE_NUMBERS, "\n").split("\n");
+  const lines = region.replace(CASE_NUMBERS, "\n").replace(BRACKETED, "\n").split("\n");
   return lines
     .map((line) => collapse(line.replace(/[)§|]|_{2,}|-{3,}/g, " ")).replace(/ \/$/, ""))
-    .filter((line) => /[A-Za-z]/.test(line));
+    .filter((line) => /[A-Za-z]/.test(line) && !OWN_TO_PAPER.test(line));
 }
 
 const PARTY_LINE =
@@ -112,7 +117,9 @@ const PARTY_LINE =
 const CASE_NAME = /^IN (?:RE|THE MATTER OF)\b/i;
 
 function isTitle(line: string): boolean {
-  if (!looksLikeTitle(line) || kindOfTitle(line) === undefined) return false;
+  if (!looksLikeTitle(line) || kindOfTitle(line) === undefined || OWN_TO_PAPER.test(line)) return false;
+  // "[FILED WITH DECLARATION OF A. LEE]" is none, "[PROPOSED ORDER]" is one.
+  if (/^\[(?!proposed)[^\]]*\]$/i.test(line)) return false;
   return !CASE_NUMBER.test(line) && !CASE_NAME.test(line) && !PARTY_LINE.test(line);
 }
 

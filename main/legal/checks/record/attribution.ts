@@ -21,12 +21,13 @@ const ARGUMENT_TAIL =
 /** A name that the paper gives to something, as in "(the “Leased Premises”)". */
 const NAMING_LEAD = /(?<!\d )\([^()]{0,80}$/;
 const DEFINING_TAIL = /^,?\s*(?:shall\s+)?(?:means?|refers?\s+to|ha(?:s|ve)\s+the\s+meanings?)\b/i;
-const WORDS_AS_SUCH = /^(?:.{0,60},)?\s*(?:the|an?)\s+(?:terms?|words?|phrases?|expressions?)\s*$/i;
+const WORDS_AS_SUCH =
+  /^(?:.{0,60},)?\s*(?:the|an?)\s+(?:terms?|words?|phrases?|expressions?)(?:[\s,_]+(?:(?:and|or)\s+)?)?$/i;
 
 const POSSESSIVE =
   /(?<![\w.&-])[a-z][\w.&-]*(?:['’]s|s['’])\s+(?:(?:own|so-called|stated|written)\s+)?$|\b(?:per|in\s+the\s+(?:words|language)\s+of)\s+[^"“”]{1,60}$/i;
 const RECORD_CITE = [
-  /¤|\b(?:ex|exh|exhibit)\.? ?\d|\bexhibit\b|\b(?:dep|decl|aff|compl)\.|\btr\.\s|\bat\s+\d|\bpp?\. ?\d|\.(?:pdf|docx?|txt|msg|eml)\b/i,
+  /¤|\b(?:ex|exh|exhibit)\.? ?\d|\bexhibit\b|\b(?:dep|decl|aff|compl)\.|\btr\.\s|\bat\s+\d+\b(?!\s+(?:U\.|C\.|F\.|S\.|Stat))|\bpp?\. ?\d|\.(?:pdf|docx?|txt|msg|eml)\b/i,
   /\bExh?\. ?[A-Z]{1,3}\b|\b(?:ECF|Dkt\.|Doc\.|D\.E\.) ?(?:No\. ?)?\d|\b(?!WL|LEXIS)[A-Z]{2,8}[-_]?\d{5,}\b/,
 ];
 const SPEECH_LEAD = [
@@ -49,17 +50,18 @@ const isAny = (patterns: readonly RegExp[], text: string) => patterns.some((patt
 /** `context` is the text as `markCitedSources` leaves it. */
 export function isFromRecord(context: string, { start, length, inner }: Quotation): boolean {
   const end = start + length;
-  const lead = leadClause(context, start);
+  // One verb may lead into several quotations.
+  const lead = leadClause(context, start).replace(/["“][^"“”]*["”]/g, "_");
   const tail = tailClause(context, end);
-  if (isAny(ANTICIPATED, lead) || isAny(PROPOSED, lead) || ARGUMENT_LEAD.test(lead) || ARGUMENT_TAIL.test(tail)) {
-    return false;
-  }
+  if (isAny(PROPOSED, lead) || ARGUMENT_LEAD.test(lead) || ARGUMENT_TAIL.test(tail)) return false;
   if (isTitled(inner) && (NAMING_LEAD.test(lead) || DEFINING_TAIL.test(tail))) return false;
   // Citations are full of periods, so that a sentence's end says little about which one is the quotation's.
   const [after = ""] = context.slice(end, end + TAIL_CHARS).split("\n", 1);
   const recordAt = Math.min(...RECORD_CITE.map((pattern) => after.search(pattern)).filter((place) => place >= 0));
   const authorityAt = after.search(AUTHORITY);
   const isCitedNext = Number.isFinite(recordAt) && (authorityAt < 0 || recordAt < authorityAt);
+  // "Tenant may end it “on sixty days' notice.” Lease § 12" anticipates nothing.
+  if (isAny(ANTICIPATED, lead) && !(isCitedNext && recordAt <= AT_ONCE_CHARS)) return false;
   if (isCitedNext || isAny(RECORD_CITE, lead) || isAny(RECORD_CITE, tail)) return true;
   if (AUTHORITY_OWNER.test(lead)) return false;
   if (POSSESSIVE.test(lead)) return true;
@@ -78,6 +80,7 @@ function isTitled(quotation: string): boolean {
 
 const LEAD_CHARS = 160;
 const TAIL_CHARS = 90;
+const AT_ONCE_CHARS = 25;
 const CITATION_AHEAD_CHARS = 600;
 
 function leadClause(text: string, start: number): string {

@@ -24,10 +24,13 @@ export function claimedRecordQuotes(units: readonly string[]): RecordQuoteClaim[
   return claims;
 }
 
-/** Notes in brackets say nothing about a quotation; positions stay as they are. */
+/** Our own way to cite the record: [sources/Lease.pdf p.4: "Rent is due in advance."] */
+const QUOTING_CITE = /(?:\bpp?\. ?\d[\d, –-]*|@ ?\d{1,2}(?::\d\d){1,2}): ?["“]/;
+
+/** Other notes in brackets say nothing about a quotation; positions stay as they are. */
 function blankBrackets(text: string): string {
   return text.replace(/\[([^[\]\n]{0,300})\]/g, (whole, inner: string) =>
-    isAlterationBracket(inner.trim()) ? whole : " ".repeat(whole.length),
+    isAlterationBracket(inner.trim()) || QUOTING_CITE.test(inner) ? whole : " ".repeat(whole.length),
   );
 }
 
