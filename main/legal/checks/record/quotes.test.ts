@@ -46,6 +46,7 @@ test.each([
   ["a case's name", "He wrote “Doe v. Roe, 12 F. 3 (1990)” on it."],
   ["a statute by its title", "The Act, codified at 18 U.S.C. § 2261, states: “A person who travels across a line.”"],
   ["a report of Congress", "The Senate said “close to half a million girls.” S. Rep. No. 101-545, at 31."],
+  ["a draft", 'He left. [Generated Documents/Memo.docx p.1: "it was never signed by me"]'],
   ["scare quotes", "This “very special arrangement” ended."],
   ["a defined term", "The Lease provides for an allowance (the “Tenant Improvement Allowance”)."],
   ["a word as such", "The phrase “time is of the essence” makes a deadline a condition."],
