@@ -3,10 +3,10 @@ import { type RefObject, useEffect } from "react";
 export const FOCUSABLE =
   'a[href], button:not([disabled]), input:not([disabled]), select:not([disabled]), textarea:not([disabled]), [tabindex]:not([tabindex="-1"])';
 
-/** What Tab can reach inside the container, in document order. */
+/** What Tab can reach inside the container, in document order, and what has focus now. */
 export function visibleFocusables(container: HTMLElement): HTMLElement[] {
   return [...container.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(
-    (element) => element.offsetParent !== null || element === document.activeElement,
+    (element) => (element.offsetParent !== null && element.tabIndex >= 0) || element === document.activeElement,
   );
 }
 

@@ -94,10 +94,14 @@ test("Tab goes round inside a dialog, and focus returns to where it was", () => 
     <>
       <button type="button">Open</button>
       {isOpen && (
-        <BaseModal title="Name" onRequestClose={() => {}} footer={<button type="button">Save</button>}>
+        <BaseModal title="Name" onRequestClose={() => {}}>
           <input aria-label="First" />
+          <button type="button">Save</button>
           <button type="button" disabled>
             Never
+          </button>
+          <button type="button" tabIndex={-1}>
+            By arrow keys
           </button>
         </BaseModal>
       )}
@@ -164,7 +168,7 @@ test.each([
 
 test("a drawer keeps its content while it slides out, and gives the page its scrolling back", () => {
   const drawer = (open: boolean, content: ReactNode) => (
-    <Drawer open={open} onClose={() => {}} title="Details">
+    <Drawer open={open} onClose={() => {}} title={content && "Details"}>
       {content}
     </Drawer>
   );
@@ -172,7 +176,7 @@ test("a drawer keeps its content while it slides out, and gives the page its scr
   expect(document.body.style.overflow).toBe("hidden");
   rerender(drawer(false, null));
   pass(200);
-  expect(screen.getByText("Hartwell")).toBeTruthy();
+  expect(screen.getByRole("dialog", { name: "Details" }).textContent).toContain("Hartwell");
   rerender(drawer(true, "Kessler"));
   pass(300);
   expect(screen.getByText("Kessler")).toBeTruthy();
@@ -199,4 +203,20 @@ test("a searchable choice takes the first match before the typed text, and the t
   typeAndEnter("KS");
   typeAndEnter(" Bronx ");
   expect(onChange.mock.calls).toEqual([["qn"], ["ks"], ["Bronx"]]);
+});
+
+test("every row of a searchable choice can be reached by keyboard", () => {
+  const onChange = vi.fn();
+  const options = ["Kings County", "Kings County Civil"].map((label) => ({ id: label, label }));
+  render(<SearchSelect ariaLabel="Court" value="Kings County" options={options} onChange={onChange} allowCustom />);
+  const field = screen.getByRole("combobox");
+  const choose = (text: string, ...keys: string[]) => {
+    act(() => field.focus());
+    fireEvent.change(field, { target: { value: text } });
+    for (const key of [...keys, "Enter"]) fireEvent.keyDown(field, { key });
+  };
+  choose("kings", "ArrowDown", "ArrowDown");
+  choose("kings", "ArrowUp", "ArrowUp");
+  choose("kings", "ArrowUp");
+  expect(onChange.mock.calls).toEqual([["Kings County Civil"], ["kings"], [undefined]]);
 });
