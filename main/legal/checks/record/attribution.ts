@@ -9,9 +9,9 @@ const ANTICIPATED = [
 ];
 /** Words that the writer offers to somebody: a clause to be added, an answer to give. */
 const PROPOSED = [
-  /\b(?:we|I)\s+(?:suggest|recommend|propose)\b|\bshould\s+(?:read|say|state)\b|\bto\s+read\b|\bif\s+asked\b/i,
-  /\b(?:proposed|suggested|recommended|revised|alternative)\s+(?:language|text|wording|clause|reply|answer)\b/i,
-  /^\W*(?:[Ii]n .{1,60}, )?(?:[Rr]eplace|[Rr]evise|[Ii]nsert|[Aa]dd|[Cc]hange|[Dd]elete|[Ss]trike|[Aa]sk|[Ss]ay)\b/,
+  /\b(?:we|I)\s+(?:suggest|recommend|propose)\b|\bshould\s+(?:read|say|state)\b|\bto\s+read\b|\bif\s+(?:asked|(?:he|she|they|the\s+witness)\s+(?:says?|answers?))\b/i,
+  /\b(?:proposed|suggested|recommended|revised|alternative|possible|expected)\s+(?:language|text|wording|clause|reply|response|answer)\b/i,
+  /^\W*(?:[Ii]n .{1,60}, )?(?:[Rr]eplace|[Rr]evise|[Ii]nsert|[Aa]dd|[Cc]hange|[Dd]elete|[Ss]trike|[Aa]sk|[Ss]ay)\b(?=:?\s*(?:$|[_¤§]|(?:the|an?|this|that|in|at|after|him|her|them)\b))/,
 ];
 const ARGUMENT_LEAD =
   /\b(?:bar|barring|exclud(?:e|ing)|preclud(?:e|ing)|strik(?:e|ing)|strictly\s+limit(?:ing)?|so-?called|dubbed|labell?ed|characteriz\w*)\b[^"“”]{0,60}$/i;
@@ -21,12 +21,13 @@ const ARGUMENT_TAIL =
 /** A name that the paper gives to something, as in "(the “Leased Premises”)". */
 const NAMING_LEAD = /(?<!\d )\([^()]{0,80}$/;
 const DEFINING_TAIL = /^,?\s*(?:shall\s+)?(?:means?|refers?\s+to|ha(?:s|ve)\s+the\s+meanings?)\b/i;
-const WORDS_AS_SUCH = /^(?:.{0,60},)?\s*(?:the|an?)\s+(?:terms?|words?|phrases?|expressions?)\s*$/i;
+const WORDS_AS_SUCH =
+  /^(?:.{0,60},)?\s*(?:the|an?)\s+(?:terms?|words?|phrases?|expressions?)(?:[\s,_]+(?:(?:and|or)\s+)?)?$/i;
 
 const POSSESSIVE =
   /(?<![\w.&-])[a-z][\w.&-]*(?:['’]s|s['’])\s+(?:(?:own|so-called|stated|written)\s+)?$|\b(?:per|in\s+the\s+(?:words|language)\s+of)\s+[^"“”]{1,60}$/i;
 const RECORD_CITE = [
-  /¤|\b(?:ex|exh|exhibit)\.? ?\d|\bexhibit\b|\b(?:dep|decl|aff|compl)\.|\btr\.\s|\bat\s+\d|\bpp?\. ?\d|\.(?:pdf|docx?|txt|msg|eml)\b/i,
+  /¤|\b(?:ex|exh|exhibit)\.? ?\d|\bexhibit\b|\b(?:dep|decl|aff|compl)\.|\btr\.\s|\bat\s+\d+\b(?!\s+(?:U\.|C\.|F\.|S\.|Stat))|\bpp?\. ?\d|\.(?:pdf|docx?|txt|msg|eml)\b/i,
   /\bExh?\. ?[A-Z]{1,3}\b|\b(?:ECF|Dkt\.|Doc\.|D\.E\.) ?(?:No\. ?)?\d|\b(?!WL|LEXIS)[A-Z]{2,8}[-_]?\d{5,}\b/,
 ];
 const SPEECH_LEAD = [
@@ -49,17 +50,18 @@ const isAny = (patterns: readonly RegExp[], text: string) => patterns.some((patt
 /** `context` is the text as `markCitedSources` leaves it. */
 export function isFromRecord(context: string, { start, length, inner }: Quotation): boolean {
   const end = start + length;
-  const lead = leadClause(context, start);
+  // One verb may lead into several quotations.
+  const lead = leadClause(context, start).replace(/["“][^"“”]*["”]/g, "_");
   const tail = tailClause(context, end);
-  if (isAny(ANTICIPATED, lead) || isAny(PROPOSED, lead) || ARGUMENT_LEAD.test(lead) || ARGUMENT_TAIL.test(tail)) {
-    return false;
-  }
+  if (isAny(PROPOSED, lead) || ARGUMENT_LEAD.test(lead) || ARGUMENT_TAIL.test(tail)) return false;
   if (isTitled(inner) && (NAMING_LEAD.test(lead) || DEFINING_TAIL.test(tail))) return false;
   // Citations are full of periods, so that a sentence's end says little about which one is the quotation's.
   const [after = ""] = context.slice(end, end + TAIL_CHARS).split("\n", 1);
   const recordAt = Math.min(...RECORD_CITE.map((pattern) => after.search(pattern)).filter((place) => place >= 0));
   const authorityAt = after.search(AUTHORITY);
   const isCitedNext = Number.isFinite(recordAt) && (authorityAt < 0 || recordAt < authorityAt);
+  // "Tenant may end it “on sixty days' notice.” Lease § 12" anticipates nothing.
+  if (isAny(ANTICIPATED, lead) && !(isCitedNext && recordAt <= AT_ONCE_CHARS)) return false;
   if (isCitedNext || isAny(RECORD_CITE, lead) || isAny(RECORD_CITE, tail)) return true;
   if (AUTHORITY_OWNER.test(lead)) return false;
   if (POSSESSIVE.test(lead)) return true;
@@ -67,16 +69,18 @@ export function isFromRecord(context: string, { start, length, inner }: Quotatio
   if (authorityAt >= 0 || AUTHORITY.test(lead) || AUTHORITY_SPEAKER.test(lead) || isCitationAfter(context, end)) {
     return false;
   }
-  return !WORDS_AS_SUCH.test(lead) && (isAny(SPEECH_LEAD, lead) || SPEECH_TAIL.test(tail));
+  return !isTitled(inner) && !WORDS_AS_SUCH.test(lead) && (isAny(SPEECH_LEAD, lead) || SPEECH_TAIL.test(tail));
 }
 
 /** Written like a name: "Tenant Improvement Allowance". */
 function isTitled(quotation: string): boolean {
-  return (quotation.match(/\p{L}{4,}/gu) ?? []).every((word) => /^\p{Lu}/u.test(word));
+  const words = quotation.match(/\p{L}{4,}/gu) ?? [];
+  return words.length > 0 && words.every((word) => /^\p{Lu}\p{Ll}/u.test(word));
 }
 
 const LEAD_CHARS = 160;
 const TAIL_CHARS = 90;
+const AT_ONCE_CHARS = 25;
 const CITATION_AHEAD_CHARS = 600;
 
 function leadClause(text: string, start: number): string {
