@@ -11,7 +11,7 @@ const AIM_MS = 50;
 const load = async (path) =>
   (await runnerImport(join(import.meta.dirname, "..", path), { configFile: false, logLevel: "warn" })).module;
 /** @type {typeof import("../main/workspace/catalog")} */
-const { buildCatalog } = /** @type {any} */ (await load("main/workspace/catalog.ts"));
+const { buildCatalog, toCatalogDocument } = /** @type {any} */ (await load("main/workspace/catalog.ts"));
 /** @type {typeof import("../main/workspace/mirror/upkeep")} */
 const { createMirrorUpkeep } = /** @type {any} */ (await load("main/workspace/mirror/upkeep.ts"));
 /** @type {typeof import("../main/workspace/mirror/budget")} */
@@ -26,13 +26,17 @@ try {
 
 async function measureMatter() {
   const before = memory();
-  const matter = Array.from({ length: DOCUMENTS }, (_, number) => {
+  /** @type {import("../main/workspace/catalog").CatalogDocument[]} */
+  const matter = [];
+  for (let number = 0; number < DOCUMENTS; number++) {
+    // The backend hands them out in pages, not all in one breath.
+    if (number % 150 === 0) await new Promise((done) => setImmediate(done));
     const filename = `Bates ${String(number).padStart(7, "0")} letter.pdf`;
-    return {
-      ...{ id: `k17${number}`, filename, relativePath: `Production ${number % 40}/Volume ${number % 200}/${filename}` },
-      ...{ createdAt: number, changedAt: number, sizeBytes: 0, status: /** @type {const} */ ("ready") },
-    };
-  });
+    const relativePath = `Production ${number % 40}/Volume ${number % 200}/${filename}`;
+    const createdAt = Date.UTC(2026, 0) + number / 3;
+    const row = { _id: `k17${number}`, filename, relativePath, createdAt, sizeBytes: 0, status: "ready" };
+    matter.push(toCatalogDocument(/** @type {any} */ (row)));
+  }
   const catalog = await longestHold("the catalog", () => buildCatalog({ matter, client: [], related: [] }));
   console.log(`memory of the catalog: ${memory() - before} MB`);
   await longestHold("a path that names none", () => catalog.index.explainMiss("sources/Letter of Smith 0001234.pdf"));

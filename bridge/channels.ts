@@ -105,7 +105,9 @@ export const channels = {
   workspace: {
     resolve: request<(matterId: string) => { root: string; sources: string; generated: string }>("workspace:resolve"),
     readFileBase64: request<(matterId: string, path: string) => string>("workspace:readFileBase64"),
-    writeFile: request<(matterId: string, path: string, content: string) => string>("workspace:writeFile"),
+    /** `modified` dates the file, in milliseconds; without it the file is of now. */
+    writeFile:
+      request<(matterId: string, path: string, content: string, modified?: number) => string>("workspace:writeFile"),
     list: request<(matterId: string, folder: string) => R.WorkspaceEntry[]>("workspace:list"),
     stat: request<(matterId: string, path: string) => R.FileStat>("workspace:stat"),
     exists: request<(matterId: string, path: string) => boolean>("workspace:exists"),
@@ -166,6 +168,8 @@ export const channels = {
     /** The last events of the chat's turn when it has ended, for a page that was loading then. */
     turnEnding: request<(conversationId: string) => AgentEvent[]>("agent:turn-ending"),
     onPermissionRequest: push<R.PermissionRequest>("agent:permission-request"),
+    /** What still waits for an answer, for a page that was loading when it was asked. */
+    pendingPermissions: request<() => R.PermissionRequest[]>("agent:pending-permissions"),
     respondPermission: request<
       (requestId: string, approved: boolean, always?: boolean) => void,
       [{ requestId: string; approved: boolean; always: boolean }]

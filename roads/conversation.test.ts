@@ -41,7 +41,10 @@ test("the assistant asks, is answered in every form, and takes no for an answer"
   await page.getByText("+1 (212) 555-0123").waitFor();
   await page.getByRole("button", { name: /^Federal/ }).click();
   await page.getByRole("button", { name: "Skip" }).click();
-  await page.getByRole("dialog", { name: "Tolvo is asking for permission" }).waitFor();
+  const permission = page.getByRole("dialog", { name: "Tolvo is asking for permission" });
+  await permission.waitFor();
+  await page.reload();
+  await permission.waitFor();
   await expectAccessible(page);
   await page.getByRole("button", { name: "Deny" }).click();
   await page.getByText("All clear.").waitFor();
@@ -79,7 +82,7 @@ test("a failed answer can be tried again, a question changed, and an answer take
     return { html: await read("text/html"), text: await read("text/plain") };
   });
   expect(copied.text).toBe(reply);
-  expect(copied.html).toContain("see <span>Bailey v. Drexel Furniture Co., 259 U.S. 20 (1922)</span>.");
+  expect(copied.html).toContain("see <span><em>Bailey v. Drexel Furniture Co.</em>, 259 U.S. 20 (1922)</span>.");
 
   await page
     .getByRole("button", { name: /^Bailey/ })

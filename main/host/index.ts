@@ -106,6 +106,9 @@ export function registerAgentHandlers(): void {
     channels.agent.importOverrideActive,
     (chatId) => typeof chatId === "string" && imports.importOverrideActive(chatId),
   );
+  handleFrom(channels.agent.pendingPermissions, (window) =>
+    roundTrips.pendingPermissions().filter(({ matterId }) => windows.windowFor(matterId) === window),
+  );
   handle(channels.agent.respondPermission, (answer) => {
     if (typeof answer?.requestId !== "string") return;
     return roundTrips.answerPermission(answer.requestId, answer.approved === true, answer.always === true);

@@ -16,7 +16,7 @@ export type PermissionQuery = { tool: string; input?: unknown; reason?: string }
 
 type Pending<Answer> = { settle(answer: Answer): void };
 /** `address` is there when its site can be allowed for the whole matter. */
-type PendingPermission = Pending<boolean> & { matterId: string; address?: string };
+type PendingPermission = Pending<boolean> & { request: PermissionRequest; address?: string };
 type PendingQuestion = Pending<QuestionAnswers> & { routingKey: string; chatId: string; questions: AskUserQuestion[] };
 
 export type RoundTrips = ReturnType<typeof createRoundTrips>;
@@ -48,8 +48,9 @@ export function createRoundTrips({
         const address = tool === "readWebPage" && !routingKey.startsWith("personal:") ? urlOf(input) : "";
         const site = siteOf(address) ?? null;
         const details = { tool, site, reason: reason ?? null, input: input ?? null };
-        asker.askPermission({ requestId, matterId: routingKey, ...details });
-        return { settle, matterId: routingKey, ...(site && { address }) };
+        const request = { requestId, matterId: routingKey, ...details };
+        asker.askPermission(request);
+        return { settle, request, ...(site && { address }) };
       });
     },
 
@@ -59,12 +60,15 @@ export function createRoundTrips({
       if (!pending) return;
       permissions.delete(requestId);
       try {
-        if (isApproved && always && pending.address) await allowSite(pending.matterId, pending.address);
+        if (isApproved && always && pending.address) await allowSite(pending.request.matterId, pending.address);
       } catch {
         // The store has reported it. The user's answer stands, and the next page of the site is asked about again.
       }
       pending.settle(isApproved);
     },
+
+    /** For a window that was loading when they were asked. */
+    pendingPermissions: (): PermissionRequest[] => [...permissions.values()].map(({ request }) => request),
 
     /** Nothing when the user gave no answer, or when the session ended first. */
     askViaRenderer(

@@ -3,7 +3,7 @@
  * not even through symbolic links, and writes files only at their real place inside it.
  */
 import { constants, lstatSync, readdirSync, readlinkSync, type Stats } from "node:fs";
-import { access, mkdir, open, opendir, readFile, rename } from "node:fs/promises";
+import { access, mkdir, open, opendir, readFile, rename, utimes } from "node:fs/promises";
 import { dirname, isAbsolute, join, parse, relative, resolve, sep } from "node:path";
 import { errorCode } from "../../shared/reports";
 import { textMirrorPath } from "../../shared/text-mirror";
@@ -94,7 +94,7 @@ export async function writeFileInRoot(
   root: string,
   relPath: string,
   data: string | Uint8Array,
-  { append = false }: { append?: boolean } = {},
+  { append = false, modified }: { append?: boolean; modified?: number } = {},
 ): Promise<string> {
   const path = await makeFolderFor(root, relPath);
   if (append) {
@@ -103,6 +103,7 @@ export async function writeFileInRoot(
   }
   await replaceFile(path, async (beside) => {
     await writeThrough(beside, constants.O_EXCL, data, relPath, lookAt(path)?.mode);
+    if (modified !== undefined) await utimes(beside, modified / 1000, modified / 1000);
     hostWritePathInRoot(root, relPath);
   });
   return path;

@@ -1,7 +1,7 @@
-import { type ReactNode, useDeferredValue, useState } from "react";
+import { useDeferredValue, useState } from "react";
 import type { Id } from "../../backend/_generated/dataModel";
 import { usePlatform } from "../frame/platform";
-import { matterTypesFor, ToolSearch, ToolSegment, ToolSelect, useColumnSort, useLatest } from "../kit";
+import { matterTypesFor, Page, ToolSearch, ToolSegment, ToolSelect, useColumnSort, useLatest } from "../kit";
 import { MatterList, MatterListLoading } from "./matter-list";
 import {
   countBadge,
@@ -52,15 +52,20 @@ export function MattersDirectory({ organizationId }: { organizationId: Id<"organ
   if (view !== "active") {
     const count = shelf.matters && `${shelf.matters.length} ${view}`;
     return (
-      <Page count={count} toggles={<ViewToggle view={view} onChange={setView} canRestore={canRestore} />}>
+      <Page
+        title="Matters"
+        mark={count}
+        actions={<ViewToggle view={view} onChange={setView} canRestore={canRestore} />}
+      >
         <MatterShelf key={view} view={view} {...shelf} onOpen={actions.onOpen} />
       </Page>
     );
   }
   return (
     <Page
-      count={shown && countBadge(shown)}
-      toggles={
+      title="Matters"
+      mark={shown && countBadge(shown)}
+      actions={
         <>
           <ToolSegment value={scope} onChange={setScope} options={SCOPES} />
           <ViewToggle view={view} onChange={setView} canRestore={canRestore} />
@@ -113,17 +118,6 @@ const GROUPS = [
   { value: "none", label: "None" },
   { value: "practice", label: "Practice" },
 ];
-
-const Page = (props: { count?: string; toggles: ReactNode; children: ReactNode }) => (
-  <div className="mx-auto grid max-w-page content-start gap-4 px-6 pt-1 pb-12">
-    <header className="flex flex-wrap items-center gap-x-3 gap-y-2">
-      <h1 className="text-title font-semibold tracking-[-0.012em]">Matters</h1>
-      <span className="pt-1 text-ui text-muted">{props.count}</span>
-      <div className="ml-auto flex flex-wrap gap-2">{props.toggles}</div>
-    </header>
-    {props.children}
-  </div>
-);
 
 function ViewToggle(props: { view: View; onChange: (view: View) => void; canRestore: boolean }) {
   const views: { id: View; label: string }[] = [

@@ -15,13 +15,13 @@ export const STATUS_TONE: Partial<Record<string, StampTone>> = {
   escalated: "gold",
   cleared: "green",
   waived: "slate",
-  declined: "bad",
+  declined: "red",
 };
 
 export const REC_LABEL: Partial<Record<string, { text: string; tone: StampTone }>> = {
   revise: { text: "Revise", tone: "bronze" },
   clarify: { text: "Clarify", tone: "slate" },
-  flag_for_discussion: { text: "Flag for discussion", tone: "bad" },
+  flag_for_discussion: { text: "Flag for discussion", tone: "red" },
 };
 
 /** Why the firm went away from its playbook. */

@@ -1,8 +1,9 @@
 // @vitest-environment happy-dom
-import { cleanup, render, screen } from "@testing-library/react";
+import { cleanup, fireEvent, render, screen } from "@testing-library/react";
+import { Link, MemoryRouter, Route, Routes } from "react-router";
 import { afterEach, expect, test, vi } from "vitest";
 import { connectCrashReports } from "./crash-reports";
-import { ErrorBoundary } from "./error-screen";
+import { ErrorBoundary, ScreenBoundary } from "./error-screen";
 import { reportCaught } from "./session/report";
 
 afterEach(cleanup);
@@ -31,4 +32,23 @@ test("a window that fails says so, names its report, and tells nothing of the ma
     ['[matter-header] refused {"matterId":"m1"}', { area: "matter-header", caught: "true" }, false],
     ["[window] TypeError", { err_msg: "no title in '<path>'" }, true],
   ]);
+});
+
+test("a screen that fails leaves the way to the next one", () => {
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  render(
+    <MemoryRouter initialEntries={["/matters"]}>
+      <Link to="/tools">Tools</Link>
+      <ScreenBoundary>
+        <Routes>
+          <Route path="/matters" element={<Broken />} />
+          <Route path="/tools" element="All well" />
+        </Routes>
+      </ScreenBoundary>
+    </MemoryRouter>,
+  );
+  expect(screen.getByRole("alert").textContent).toContain("Try again");
+  fireEvent.click(screen.getByText("Tools"));
+  expect(screen.queryByRole("alert")).toBeNull();
+  screen.getByText("All well");
 });

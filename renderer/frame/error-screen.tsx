@@ -1,5 +1,6 @@
 import { Component, type ErrorInfo, type ReactNode } from "react";
-import { PrimaryButton } from "../kit";
+import { useLocation } from "react-router";
+import { PrimaryButton, SectionErrorBoundary } from "../kit";
 import { BrandLogo } from "./brand";
 import { captureException } from "./crash-reports";
 
@@ -38,3 +39,10 @@ export class ErrorBoundary extends Component<Props, State> {
     );
   }
 }
+
+/** When a screen fails, the way to every other one stays: a reload would only open the failed one again. */
+export const ScreenBoundary = ({ children }: { children: ReactNode }) => (
+  <SectionErrorBoundary key={useLocation().pathname} section="screen" className="m-6 flex-1 self-start">
+    {children}
+  </SectionErrorBoundary>
+);

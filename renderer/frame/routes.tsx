@@ -1,5 +1,6 @@
 import { lazy, Suspense } from "react";
 import { Navigate, Route, Routes } from "react-router";
+import { ScreenBoundary } from "./error-screen";
 import { ClientDetailScreen, ClientsScreen, CompanyScreen } from "./screens/client-screens";
 import { COMING_PAGES, START_PATH } from "./screens/coming-pages";
 import { MatterWorkspaceScreen } from "./screens/matter-workspace-screen";
@@ -35,7 +36,14 @@ export const AppRoutes = () => (
           <Route key={page.path} path={page.path} element={<ComingScreen {...page} />} />
         ))}
       </Route>
-      <Route path="/matters/:matterId" element={<MatterWorkspaceScreen />} />
+      <Route
+        path="/matters/:matterId"
+        element={
+          <ScreenBoundary>
+            <MatterWorkspaceScreen />
+          </ScreenBoundary>
+        }
+      />
     </Route>
     {KitGallery && (
       <Route

@@ -113,7 +113,7 @@ export function ToolbarIconButton(props: {
   prominence?: keyof typeof TOOL;
   children: ReactNode;
 }) {
-  const { active = false, tone = "default" } = props;
+  const { active, tone = "default" } = props;
   const looks = TOOL[props.prominence ?? "tool"];
   const look = active ? (tone === "live" ? looks.live : looks.on) : looks.idle;
   return (

@@ -41,7 +41,7 @@ export function ContextMenu({ x, y, onClose, children, minWidth = 200, align = "
         tabIndex={-1}
         onKeyDown={(press) => moveInMenu(press, onClose)}
         style={{ ...place, top, minWidth, maxHeight: `calc(100dvh - ${top + 8}px)` }}
-        className={`absolute animate-enter overflow-y-auto whitespace-nowrap ${MENU}`}
+        className={`absolute animate-enter overflow-y-auto whitespace-nowrap ${align === "right" ? "ml-2" : "mr-2"} ${MENU}`}
       >
         {children}
       </div>
@@ -77,7 +77,7 @@ export function RowMenuItem(props: {
       className={`flex h-8 w-full items-center gap-2.5 rounded-control px-2.5 text-left outline-none disabled:pointer-events-none disabled:opacity-50 ${tone}`}
     >
       {props.icon}
-      {props.label}
+      {typeof props.label === "string" ? <span className="truncate">{props.label}</span> : props.label}
     </button>
   );
 }

@@ -30,7 +30,7 @@ export function Drawer(props: DrawerProps) {
   const [wasOpen, setWasOpen] = useState(false);
   const [isMounted, setIsMounted] = useState(open);
   const [returnTo, setReturnTo] = useState<HTMLElement>();
-  const [shownChildren, setShownChildren] = useState(props.children);
+  const [shown, setShown] = useState(props);
   if (open !== wasOpen) {
     setWasOpen(open);
     if (open) {
@@ -38,7 +38,8 @@ export function Drawer(props: DrawerProps) {
       setReturnTo(focusToReturnTo());
     }
   }
-  if (open && shownChildren !== props.children) setShownChildren(props.children);
+  // Callers drop the record when they close it; it slides out as it was.
+  if (open && shown !== props) setShown(props);
 
   useEffect(() => {
     if (open || !isMounted) return;
@@ -47,11 +48,7 @@ export function Drawer(props: DrawerProps) {
   }, [open, isMounted]);
 
   if (!isMounted) return null;
-  return (
-    <MountedDrawer {...props} returnTo={returnTo}>
-      {shownChildren}
-    </MountedDrawer>
-  );
+  return <MountedDrawer {...shown} open={open} onClose={props.onClose} returnTo={returnTo} />;
 }
 
 function MountedDrawer(props: DrawerProps & { returnTo: HTMLElement | undefined }) {

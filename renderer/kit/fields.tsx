@@ -8,7 +8,7 @@ import {
 } from "react";
 
 type FieldProps = { label: ReactNode; optional?: boolean; hint?: ReactNode; error?: ReactNode };
-type Aria = { id: string; "aria-describedby"?: string; "aria-invalid"?: true };
+export type FieldAria = { id: string; "aria-describedby"?: string; "aria-invalid"?: true };
 
 /** The look of whatever is typed in. Errors show by `aria-invalid`. */
 export const INPUT =
@@ -21,7 +21,7 @@ export function Field({
   hint,
   error,
   children,
-}: FieldProps & { children: (aria: Aria) => ReactNode }) {
+}: FieldProps & { children: (aria: FieldAria) => ReactNode }) {
   const id = useId();
   const below = error || hint ? `${id}-below` : undefined;
   return (
@@ -150,7 +150,7 @@ export function CheckBox(props: {
         <Check
           aria-hidden="true"
           strokeWidth={3}
-          className="pointer-events-none relative col-start-1 row-start-1 size-3 text-on-action opacity-0 peer-checked:opacity-100"
+          className="pointer-events-none relative col-start-1 row-start-1 size-3 text-on-action opacity-0 peer-checked:opacity-100 forced-colors:text-[SelectedItemText]"
         />
       </span>
       {props.children}

@@ -3,10 +3,10 @@ import { type RefObject, useEffect } from "react";
 export const FOCUSABLE =
   'a[href], button:not([disabled]), input:not([disabled]), select:not([disabled]), textarea:not([disabled]), [tabindex]:not([tabindex="-1"])';
 
-/** What Tab can reach inside the container, in document order. */
+/** What Tab can reach inside the container, in document order, and what has focus now. */
 export function visibleFocusables(container: HTMLElement): HTMLElement[] {
   return [...container.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(
-    (element) => element.offsetParent !== null || element === document.activeElement,
+    (element) => (element.offsetParent !== null && element.tabIndex >= 0) || element === document.activeElement,
   );
 }
 
@@ -34,9 +34,9 @@ export function focusAtEnd(field: HTMLTextAreaElement | null | undefined): void 
 
 const openers = new WeakMap<Element, HTMLElement>();
 
-/** Names the control that a menu belongs to, so that a dialog opened from the menu gives focus back to it. */
-export function setOpener(menu: Element, opener: HTMLElement): void {
-  openers.set(menu, opener);
+/** Names the control that a menu or dialog was opened from: whatever opens from it in turn may outlive it. */
+export function setOpener(layer: Element, opener: HTMLElement): void {
+  openers.set(layer, opener);
 }
 
 /** The element that should have focus again once the overlay now opening is gone. */
@@ -47,12 +47,30 @@ export function focusToReturnTo(): HTMLElement | undefined {
   return (menu && openers.get(menu)) || active;
 }
 
+/** Focuses what had it before; if that is gone together with its dialog, what had it before the dialog. */
+export function returnFocus(element: HTMLElement | undefined): void {
+  let target = element;
+  while (target && !target.isConnected) target = openerOfLayer(target);
+  if (target) restoreFocus(target);
+}
+
+function openerOfLayer(element: HTMLElement): HTMLElement | undefined {
+  for (let layer: HTMLElement | null = element; layer; layer = layer.parentElement) {
+    const opener = openers.get(layer);
+    if (opener) return opener;
+  }
+}
+
 /** Keeps Tab inside the container; focus stays where it is when the trap ends. */
 export function useFocusTrap(container: RefObject<HTMLElement | null>, active = true): void {
   useEffect(() => {
     const element = container.current;
     if (!active || !element) return;
-    if (!element.contains(document.activeElement)) restoreFocus(visibleFocusables(element)[0] ?? element);
+    if (!element.contains(document.activeElement)) {
+      // What opens while somebody writes was not asked for: the next blank or Return must not press its first button.
+      const isWriting = document.activeElement?.matches("textarea, input, [contenteditable]");
+      restoreFocus((!isWriting && visibleFocusables(element)[0]) || element);
+    }
     const keepInside = (press: KeyboardEvent) => {
       if (press.key !== "Tab" || press.defaultPrevented) return;
       const stops = visibleFocusables(element);

@@ -7,11 +7,13 @@ export const SendGlyph = () => <Play {...hidden} size={14} strokeWidth={1.7} cla
 export const WandIcon = () => <WandSparkles {...hidden} size={15} className="flex-none" />;
 export const ClearIcon = () => <RotateCcw {...hidden} size={15} className="flex-none" />;
 export const UndoIcon = () => <Undo2 {...hidden} size={15} className="flex-none" />;
-export const SearchGlyph = () => <Search {...hidden} size={15} className="flex-none" />;
+export const SearchGlyph = () => <Search {...hidden} size={15} strokeWidth={1.7} className="flex-none" />;
 export const ChevronDownGlyph = () => <ChevronDown {...hidden} size={12} className="flex-none" />;
-export const CrumbChevron = () => <ChevronRight {...hidden} size={14} className="flex-none text-faint" />;
-export const ClockGlyph = () => <Clock {...hidden} size={15} className="flex-none" />;
-export const DownloadGlyph = () => <Download {...hidden} size={15} className="flex-none" />;
+export const CrumbChevron = () => (
+  <ChevronRight {...hidden} size={14} strokeWidth={1.7} className="flex-none text-faint" />
+);
+export const ClockGlyph = () => <Clock {...hidden} size={15} strokeWidth={1.7} className="flex-none" />;
+export const DownloadGlyph = () => <Download {...hidden} size={15} strokeWidth={1.7} className="flex-none" />;
 
 export function SpinnerIcon() {
   return (

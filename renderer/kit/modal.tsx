@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { PlainButton, PrimaryButton } from "./buttons";
-import { errName, isUserFacingBackendError } from "./errors";
+import { errName, extractError, isUserFacingBackendError } from "./errors";
 import { useLatest } from "./overlay-stack";
 import { Notice } from "./page";
 import { reportCaught } from "./report";
@@ -108,7 +108,7 @@ function OpenConfirmModal(props: ConfirmModalProps) {
       beginExit();
     } catch (failure) {
       if (!isUserFacingBackendError(failure)) reportCaught("confirm-action", errName(failure));
-      setError(messageOf(failure));
+      setError(extractError(failure) ?? "Something went wrong");
     } finally {
       setIsBusy(false);
     }
@@ -135,9 +135,4 @@ function OpenConfirmModal(props: ConfirmModalProps) {
       {error && <ModalError>{error}</ModalError>}
     </BaseModal>
   );
-}
-
-function messageOf(failure: unknown): string {
-  if (isUserFacingBackendError(failure)) return failure.data.message;
-  return failure instanceof Error && failure.message ? failure.message : "Something went wrong";
 }

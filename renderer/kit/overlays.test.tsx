@@ -63,15 +63,45 @@ test("one press of Escape closes one layer", () => {
   expect(closed).toEqual(["menu", "drawer"]);
 });
 
+test("a dialog that nobody asked for takes no letter for a press, and its follower gives focus back to the writer", () => {
+  const ask = (question?: string) => (
+    <>
+      <textarea />
+      {question && (
+        <BaseModal key={question} title={question} onRequestClose={() => {}}>
+          <button type="button">Allow</button>
+        </BaseModal>
+      )}
+    </>
+  );
+  const { rerender } = render(ask());
+  const field = screen.getByRole("textbox");
+  field.focus();
+  rerender(ask("First"));
+  expect(document.activeElement?.textContent).toBe("FirstAllow");
+  screen.getByRole("button", { name: "Allow" }).focus();
+  rerender(ask("Second"));
+  expect(document.activeElement?.textContent).toBe("SecondAllow");
+  screen.getByRole("button", { name: "Allow" }).focus();
+  rerender(ask("Third"));
+  expect(document.activeElement?.textContent).toBe("ThirdAllow");
+  rerender(ask());
+  expect(document.activeElement).toBe(field);
+});
+
 test("Tab goes round inside a dialog, and focus returns to where it was", () => {
   const dialog = (isOpen: boolean) => (
     <>
       <button type="button">Open</button>
       {isOpen && (
-        <BaseModal title="Name" onRequestClose={() => {}} footer={<button type="button">Save</button>}>
+        <BaseModal title="Name" onRequestClose={() => {}}>
           <input aria-label="First" />
+          <button type="button">Save</button>
           <button type="button" disabled>
             Never
+          </button>
+          <button type="button" tabIndex={-1}>
+            By arrow keys
           </button>
         </BaseModal>
       )}
@@ -138,7 +168,7 @@ test.each([
 
 test("a drawer keeps its content while it slides out, and gives the page its scrolling back", () => {
   const drawer = (open: boolean, content: ReactNode) => (
-    <Drawer open={open} onClose={() => {}} title="Details">
+    <Drawer open={open} onClose={() => {}} title={content && "Details"}>
       {content}
     </Drawer>
   );
@@ -146,7 +176,7 @@ test("a drawer keeps its content while it slides out, and gives the page its scr
   expect(document.body.style.overflow).toBe("hidden");
   rerender(drawer(false, null));
   pass(200);
-  expect(screen.getByText("Hartwell")).toBeTruthy();
+  expect(screen.getByRole("dialog", { name: "Details" }).textContent).toContain("Hartwell");
   rerender(drawer(true, "Kessler"));
   pass(300);
   expect(screen.getByText("Kessler")).toBeTruthy();
@@ -173,4 +203,20 @@ test("a searchable choice takes the first match before the typed text, and the t
   typeAndEnter("KS");
   typeAndEnter(" Bronx ");
   expect(onChange.mock.calls).toEqual([["qn"], ["ks"], ["Bronx"]]);
+});
+
+test("every row of a searchable choice can be reached by keyboard", () => {
+  const onChange = vi.fn();
+  const options = ["Kings County", "Kings County Civil"].map((label) => ({ id: label, label }));
+  render(<SearchSelect ariaLabel="Court" value="Kings County" options={options} onChange={onChange} allowCustom />);
+  const field = screen.getByRole("combobox");
+  const choose = (text: string, ...keys: string[]) => {
+    act(() => field.focus());
+    fireEvent.change(field, { target: { value: text } });
+    for (const key of [...keys, "Enter"]) fireEvent.keyDown(field, { key });
+  };
+  choose("kings", "ArrowDown", "ArrowDown");
+  choose("kings", "ArrowUp", "ArrowUp");
+  choose("kings", "ArrowUp");
+  expect(onChange.mock.calls).toEqual([["Kings County Civil"], ["kings"], [undefined]]);
 });

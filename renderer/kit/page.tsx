@@ -1,6 +1,39 @@
 import { CircleCheck, CircleX, Info, TriangleAlert } from "lucide-react";
 import type { AnchorHTMLAttributes, ComponentType, ReactNode } from "react";
 
+/** A page of the main column. Its title stands in the same place whatever is beside it. */
+export function Page(props: {
+  /** What the page belongs to, above the title. */
+  eyebrow?: ReactNode;
+  title: ReactNode;
+  /** A count or a status, beside the title. */
+  mark?: ReactNode;
+  /** One line under the title. */
+  facts?: ReactNode;
+  /** What can be done with the whole page. */
+  actions?: ReactNode;
+  children?: ReactNode;
+}) {
+  return (
+    <div className="mx-auto grid max-w-page grid-cols-[minmax(0,1fr)] content-start gap-4 px-6 pt-1 pb-16">
+      <header className="flex flex-wrap items-end gap-x-3 gap-y-2">
+        <div className="min-w-0">
+          {props.eyebrow && <p className="text-small text-muted">§ {props.eyebrow}</p>}
+          <div className="flex min-h-8 flex-wrap items-center gap-x-3">
+            <h1 dir="auto" className="min-w-0 text-left text-title font-semibold wrap-anywhere">
+              {props.title}
+            </h1>
+            {props.mark && <span className="pt-1 text-ui text-muted">{props.mark}</span>}
+          </div>
+          {props.facts && <p className="text-ui text-muted">{props.facts}</p>}
+        </div>
+        {props.actions && <div className="ml-auto flex flex-wrap items-center gap-2">{props.actions}</div>}
+      </header>
+      {props.children}
+    </div>
+  );
+}
+
 /** What stands where a list has nothing to show. */
 export function EmptyState(props: {
   icon?: ReactNode;
@@ -69,6 +102,7 @@ const STAMP = {
   sage: "bg-tone-sage-soft text-tone-sage px-1.5",
   clay: "bg-tone-clay-soft text-tone-clay px-1.5",
   plain: "text-muted",
+  red: "bg-danger-soft text-danger px-1.5",
   bad: "text-danger",
 } as const;
 
@@ -107,7 +141,9 @@ export function Notice(props: {
       role={props.tone === "bad" ? "alert" : "status"}
       className={`flex gap-2.5 rounded-card border px-3 py-2.5 text-ui text-soft ${look} ${props.className ?? ""}`}
     >
-      {props.glyph ?? <Glyph aria-hidden="true" className={`icon mt-px ${glyph}`} />}
+      <span className="grid h-5 w-[18px] flex-none place-items-center">
+        {props.glyph ?? <Glyph aria-hidden="true" className={`icon ${glyph}`} />}
+      </span>
       <div className="min-w-0 flex-1 wrap-anywhere">
         {props.title && <strong className="font-semibold text-ink">{props.title} </strong>}
         {props.children}
@@ -138,7 +174,7 @@ export function GroupHead(props: { label: ReactNode; count?: ReactNode; children
   return (
     <div className="flex min-h-6 items-center gap-2.5 whitespace-nowrap text-ui font-semibold">
       <h2>
-        <span className="font-normal text-muted">§ </span>
+        <span className="mr-0.5 font-normal text-muted">§ </span>
         {props.label}
         {props.count !== undefined && <span className="font-normal text-muted"> · {props.count}</span>}
       </h2>
@@ -153,7 +189,7 @@ export function Group({ children }: { children: ReactNode }) {
   return (
     <div className="mt-3 flex items-center gap-2.5 text-ui font-semibold first:mt-0">
       <h3>
-        <span className="font-normal text-muted">§ </span>
+        <span className="mr-0.5 font-normal text-muted">§ </span>
         {children}
       </h3>
       <span aria-hidden="true" className="h-px flex-1 bg-line" />

@@ -12,7 +12,7 @@ export function usDigits(number: string): string | undefined {
   return national.length === 10 ? national : undefined;
 }
 
-export function formatPhone(stored: string): string {
+export function formatPhone(stored = ""): string {
   const text = stored.replace(/\s+/g, " ").trim();
   const [, number = text, extension] = EXT.exec(text) ?? [];
   const national = usDigits(number);

@@ -1,14 +1,13 @@
-import { ChevronDown } from "lucide-react";
-import { type ReactNode, useEffect, useId, useRef, useState } from "react";
-import { INPUT } from "./fields";
+import { Check, ChevronDown } from "lucide-react";
+import { type KeyboardEvent, type ReactNode, useEffect, useId, useRef, useState } from "react";
+import { type FieldAria, INPUT } from "./fields";
 import { useEscapeKey } from "./overlay-stack";
 
 export type SearchSelectOption = { id: string; label: string; tag?: string };
 
 const LISTED_AT_ONCE = 80;
 
-/** One choice out of a long list, found by typing; with `allowCustom` also what was typed itself. */
-export function SearchSelect(props: {
+type SearchSelectProps = {
   value: string | undefined;
   options: readonly SearchSelectOption[];
   onChange: (value: string | undefined) => void;
@@ -17,71 +16,91 @@ export function SearchSelect(props: {
   emptyNote?: ReactNode;
   disabled?: boolean;
   ariaLabel?: string;
-  id?: string;
-}) {
-  const { value, options } = props;
+} & Partial<FieldAria>;
+
+/** One choice out of a long list, found by typing; with `allowCustom` also what was typed itself. */
+export function SearchSelect(props: SearchSelectProps) {
+  const { value, options, onChange, placeholder, allowCustom = false, emptyNote, disabled, ariaLabel, ...aria } = props;
   const [isOpen, setIsOpen] = useState(false);
   const [query, setQuery] = useState("");
+  /** The row under the arrow keys. */
+  const [pointed, setPointed] = useState<number>();
   const control = useRef<HTMLDivElement>(null);
   const field = useRef<HTMLInputElement>(null);
+  const list = useRef<HTMLDivElement>(null);
   const listId = useId();
 
-  const close = () => {
-    setIsOpen(false);
-    setQuery("");
+  const show = (open: boolean, text = "") => {
+    setIsOpen(open);
+    setQuery(text);
+    setPointed(undefined);
   };
   const pick = (picked: string | undefined) => {
-    props.onChange(picked);
-    close();
+    onChange(picked);
+    show(false);
     field.current?.blur();
   };
   useEscapeKey(() => {
-    close();
+    show(false);
     field.current?.blur();
   }, isOpen);
   useEffect(() => {
     if (!isOpen) return;
+    list.current?.scrollIntoView({ block: "nearest" }); // At the end of a dialog's body it opens out of sight.
     const pressOutside = (press: MouseEvent) => {
-      if (press.target instanceof Node && !control.current?.contains(press.target)) {
-        setIsOpen(false);
-        setQuery("");
-      }
+      if (press.target instanceof Node && !control.current?.contains(press.target)) setIsOpen(false);
     };
     document.addEventListener("mousedown", pressOutside);
     return () => document.removeEventListener("mousedown", pressOutside);
   }, [isOpen]);
 
   const chosen = options.find((option) => option.id === value);
-  const { matches, custom } = findOptions(options, query, props.allowCustom ?? false);
+  const { matches, custom } = findOptions(options, query, allowCustom);
+  const listed = matches.slice(0, LISTED_AT_ONCE);
+  const rows = [
+    ...listed.map(({ id }) => id),
+    ...(custom === undefined ? [] : [custom]),
+    ...(value ? [undefined] : []),
+  ];
+  const row = (place: number) => ({
+    id: `${listId}-${place}`,
+    isPointed: place === pointed,
+    onPick: () => pick(rows[place]),
+  });
+  const onKeyDown = (press: KeyboardEvent) => {
+    if (press.key === "Tab") show(false);
+    if (press.key === "Enter") {
+      press.preventDefault();
+      // Without arrows it takes the first match, and never clears.
+      const place = pointed ?? (rows[0] === undefined ? undefined : 0);
+      if (isOpen && place !== undefined) pick(rows[place]);
+    }
+    const step = { ArrowDown: 1, ArrowUp: -1 }[press.key];
+    if (!step || !isOpen || rows.length === 0) return;
+    press.preventDefault();
+    const next = ((pointed ?? (step > 0 ? -1 : 0)) + step + rows.length) % rows.length;
+    setPointed(next);
+    document.getElementById(row(next).id)?.scrollIntoView({ block: "nearest" });
+  };
   return (
     <div ref={control} className="relative">
       <input
         ref={field}
-        id={props.id}
+        {...aria}
         role="combobox"
-        aria-label={props.ariaLabel}
+        aria-label={ariaLabel}
         aria-expanded={isOpen}
         aria-controls={listId}
+        aria-autocomplete="list"
+        aria-activedescendant={isOpen && pointed !== undefined ? row(pointed).id : undefined}
         autoComplete="off"
-        disabled={props.disabled}
-        placeholder={props.placeholder}
+        disabled={disabled}
+        placeholder={placeholder}
         value={isOpen ? query : (chosen?.label ?? value ?? "")}
-        onFocus={() => {
-          setQuery("");
-          setIsOpen(true);
-        }}
-        onChange={(event) => {
-          setQuery(event.target.value);
-          setIsOpen(true);
-        }}
-        onKeyDown={(press) => {
-          if (press.key === "Tab") close();
-          if (press.key !== "Enter") return;
-          press.preventDefault();
-          const first = matches[0]?.id ?? custom;
-          if (isOpen && first !== undefined) pick(first);
-        }}
-        className={`h-9 ${INPUT} pr-9`}
+        onFocus={() => !isOpen && show(true)}
+        onChange={(event) => show(true, event.target.value)}
+        onKeyDown={onKeyDown}
+        className={`h-9 truncate ${INPUT} ${!isOpen && chosen?.tag ? "pr-28" : "pr-9"}`}
       />
       <span className="pointer-events-none absolute inset-y-0 right-2.5 flex items-center gap-2 text-muted">
         {!isOpen && chosen?.tag && <OptionTag>{chosen.tag}</OptionTag>}
@@ -89,24 +108,32 @@ export function SearchSelect(props: {
       </span>
       {isOpen && (
         <div
+          ref={list}
           id={listId}
           role="listbox"
-          className="absolute inset-x-0 top-full z-(--z-menu) mt-1.5 max-h-72 overflow-y-auto rounded-card border border-line-strong bg-surface p-1 text-ui shadow-menu"
+          aria-label={ariaLabel ?? "Choices"}
+          className="absolute inset-x-0 top-full z-(--z-menu) mt-1.5 max-h-72 scroll-mb-2 overflow-y-auto rounded-card border border-line-strong bg-surface p-1 text-ui shadow-menu"
         >
-          {matches.slice(0, LISTED_AT_ONCE).map((option) => (
-            <OptionRow key={option.id} isSelected={option.id === value} onPick={() => pick(option.id)}>
-              <span className="min-w-0 flex-1 truncate">{option.label}</span>
+          {listed.map((option, place) => (
+            <OptionRow key={option.id} {...row(place)} isSelected={option.id === value}>
+              <span className="min-w-0 flex-1 truncate" title={option.label}>
+                {option.label}
+              </span>
               {option.tag && <OptionTag>{option.tag}</OptionTag>}
             </OptionRow>
           ))}
           {matches.length === 0 && custom === undefined && <p className="px-2.5 py-1.5 text-muted">No matches.</p>}
-          {custom !== undefined && <OptionRow onPick={() => pick(custom)}>Use “{custom}”</OptionRow>}
+          {custom !== undefined && (
+            <OptionRow {...row(listed.length)}>
+              <span className="min-w-0 truncate">Use “{custom}”</span>
+            </OptionRow>
+          )}
           {value && (
-            <div className="mt-1 border-t border-line pt-1 text-muted">
-              <OptionRow onPick={() => pick(undefined)}>Clear</OptionRow>
+            <div role="presentation" className="mt-1 border-t border-line pt-1 text-muted">
+              <OptionRow {...row(rows.length - 1)}>Clear</OptionRow>
             </div>
           )}
-          {props.emptyNote && <p className="px-2.5 py-1.5 text-small text-muted">{props.emptyNote}</p>}
+          {emptyNote && <p className="px-2.5 py-1.5 text-small text-muted">{emptyNote}</p>}
         </div>
       )}
     </div>
@@ -124,22 +151,34 @@ export function findOptions(options: readonly SearchSelectOption[], typed: strin
 }
 
 const OptionTag = ({ children }: { children: ReactNode }) => (
-  <span className="font-mono text-stamp font-medium text-muted uppercase">{children}</span>
+  <span className="flex-none font-mono text-stamp font-medium text-muted uppercase">{children}</span>
 );
 
-function OptionRow(props: { isSelected?: boolean; onPick: () => void; children: ReactNode }) {
+type OptionRowProps = {
+  id: string;
+  isPointed: boolean;
+  isSelected?: boolean;
+  onPick: () => void;
+  children: ReactNode;
+};
+
+function OptionRow({ id, isPointed, isSelected = false, onPick, children }: OptionRowProps) {
   return (
     <button
       type="button"
+      id={id}
       role="option"
-      aria-selected={props.isSelected ?? false}
+      aria-selected={isSelected}
       tabIndex={-1}
       // The field keeps focus until the choice is made, so the list does not close under the pointer.
       onMouseDown={(press) => press.preventDefault()}
-      onClick={props.onPick}
-      className="flex min-h-8 w-full items-center gap-2 rounded-control px-2.5 text-left hover:bg-action-soft aria-selected:bg-action-soft"
+      onClick={onPick}
+      className={`flex min-h-8 w-full items-center gap-2 rounded-control px-2.5 text-left hover:bg-action-soft ${
+        isPointed ? "bg-action-soft forced-colors:outline" : ""
+      }`}
     >
-      {props.children}
+      {children}
+      {isSelected && <Check aria-hidden="true" className="icon icon-sm" />}
     </button>
   );
 }

@@ -11,7 +11,7 @@ import {
   useState,
 } from "react";
 import { createPortal } from "react-dom";
-import { focusToReturnTo, restoreFocus, useFocusTrap, useScrollStop } from "./focus";
+import { focusToReturnTo, returnFocus, setOpener, useFocusTrap, useScrollStop } from "./focus";
 import { useEscapeKey } from "./overlay-stack";
 
 /** The highest a sheet may grow, by its width; what does not fit scrolls in its body. */
@@ -65,7 +65,7 @@ export function Sheet(props: SheetProps) {
   const keepSheet = useCallback((element: HTMLElement | null) => {
     sheet.current = element;
   }, []);
-  useFocusReturn();
+  useFocusReturn(sheet);
   useFocusTrap(sheet);
   useEscapeKey(onRequestClose);
   useGlide(sheet, props.step === undefined ? undefined : props.turnKey);
@@ -159,15 +159,13 @@ function SheetContent(props: SheetProps & { titleId: string }) {
 
 const TURN = { in: "animate-turn-in", out: "animate-turn-out", none: "" };
 
-function useFocusReturn() {
+function useFocusReturn(sheet: RefObject<HTMLElement | null>) {
   // Taken while rendering: a field of the sheet that focuses itself does so before any effect runs.
   const [returnTo] = useState(focusToReturnTo);
-  useEffect(
-    () => () => {
-      if (returnTo?.isConnected) restoreFocus(returnTo);
-    },
-    [returnTo],
-  );
+  useEffect(() => {
+    if (sheet.current && returnTo) setOpener(sheet.current, returnTo);
+    return () => returnFocus(returnTo);
+  }, [sheet, returnTo]);
 }
 
 /** Lets a stepped sheet grow or shrink to its new step instead of jumping. */

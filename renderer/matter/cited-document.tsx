@@ -6,6 +6,7 @@ import { api } from "../../backend/_generated/api";
 import { shownFilename } from "../../shared/file-names";
 import { FileTypeIcon } from "../chat/files/file-type-icon";
 import { Bones, HeaderIconBtn } from "../kit";
+import { DocActionsButton } from "../viewer/doc-actions";
 import { findQuote, reflow } from "./find-quote";
 
 export type CitedPlace = {
@@ -44,6 +45,7 @@ export function CitedDocument({ place, onClose }: { place: CitedPlace; onClose: 
         <h2 className="min-w-0 flex-1 truncate font-semibold" title={filename}>
           {filename || "Document"}
         </h2>
+        {document && <DocActionsButton documentId={documentId} filename={document.filename} size="sm" />}
         <HeaderIconBtn label="Close the document" onClick={onClose}>
           <X />
         </HeaderIconBtn>

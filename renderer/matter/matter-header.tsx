@@ -52,15 +52,19 @@ export function MatterHeader({ matterId }: { matterId: string }) {
   ].filter(Boolean);
   return (
     <header className="@container flex h-14 flex-none items-center gap-3 pr-5 pl-6">
-      {/* Where there is no room for three names, the first goes. */}
+      {/* Names that do not fit share the room; where there is too little for three, the first goes. */}
       <nav
         aria-label="Breadcrumb"
-        className="flex min-w-0 flex-1 items-center gap-3 @max-md:[&>*:nth-last-child(n+4)]:hidden"
+        className="grid min-w-0 flex-1 auto-cols-[minmax(0,max-content)] grid-flow-col items-end gap-2.5 @max-2xl:[&>*:nth-last-child(n+4)]:hidden"
       >
         {crumbs.map((crumb, place) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: the trail only grows at its end
           <Fragment key={place}>
-            {place > 0 && <CrumbChevron />}
+            {place > 0 && (
+              <span className="flex h-5 items-center">
+                <CrumbChevron />
+              </span>
+            )}
             {crumb}
           </Fragment>
         ))}
@@ -71,14 +75,13 @@ export function MatterHeader({ matterId }: { matterId: string }) {
   );
 }
 
-/** Where the names do not fit, the nearer ones keep more of theirs. */
 const Crumb = (props: { kind: string; tip: string; onKind: () => void; children: ReactNode }) => (
-  <div className="grid min-w-12 shrink-4 nth-last-5:shrink-8 justify-items-start font-medium text-soft last:shrink last:font-semibold last:text-ink">
+  <div className="grid min-w-0 justify-items-start font-medium text-soft last:font-semibold last:text-ink">
     <button
       type="button"
       data-tip={props.tip}
       onClick={props.onKind}
-      className="text-small font-normal text-muted hover:text-ink hover:underline"
+      className="text-[0.6875rem] leading-[0.875rem] font-normal text-muted hover:text-ink hover:underline"
     >
       {props.kind}
     </button>

@@ -12,13 +12,14 @@ type MatterOverviewProps = {
   mayAsk: boolean;
   onActiveChat: (chatId: ChatId) => void;
   onCreatedThread: (chatId: ChatId) => void;
+  onAllChats: () => void;
   onAskTolvo: AskFromPage;
 };
 
 /** The first look at a matter: ask, or go on with what was begun. */
 export function MatterOverview({ matter, mayAsk, onAskTolvo, ...chats }: MatterOverviewProps) {
   return (
-    <div className="mx-auto grid w-[min(var(--thread),100%-48px)] gap-6 py-8">
+    <div className="mx-auto grid w-[min(var(--thread),100%-48px)] gap-6 pt-8 pb-16">
       {mayAsk ? <AskBox matterId={matter._id} onAsk={onAskTolvo} /> : <GuestWatchNote />}
       <AsksList embedded matterId={matter._id} {...chats} />
     </div>

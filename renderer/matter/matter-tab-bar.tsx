@@ -25,8 +25,8 @@ export function MatterTabBar(props: { matterId: string; section?: Section; chatO
   return (
     <nav
       aria-label="Matter"
-      className={`flex h-10 flex-none gap-[22px] overflow-x-auto px-6 [scrollbar-width:none] ${
-        props.chatOpen && !props.section ? "" : "border-b border-line"
+      className={`flex h-10 flex-none gap-[22px] overflow-x-auto border-b px-6 [scrollbar-width:none] ${
+        props.chatOpen && !props.section ? "border-transparent" : "border-line"
       }`}
     >
       {MATTER_TABS.map(({ id, label }) => (

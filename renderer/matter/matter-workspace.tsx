@@ -95,11 +95,17 @@ function OpenMatter({ matterId, chrome }: MatterWorkspaceProps) {
         ) : (
           <main className="min-h-0 flex-1 overflow-y-auto">
             {section === "chats" ? (
-              <div className="mx-auto max-w-page px-6 py-6">
+              <div className="mx-auto max-w-page px-6 pt-6 pb-16">
                 <AsksList matterId={matterId} {...chatProps} />
               </div>
             ) : (
-              <MatterOverview matter={matter} mayAsk={mayAsk(access)} onAskTolvo={askTolvo} {...chatProps} />
+              <MatterOverview
+                matter={matter}
+                mayAsk={mayAsk(access)}
+                onAskTolvo={askTolvo}
+                onAllChats={() => goSection(platform, "chats")}
+                {...chatProps}
+              />
             )}
           </main>
         )}

@@ -13,7 +13,13 @@ test("cited words are found across the breaks and marks of the page", () => {
   const line = "4.2 Within one hundred twenty days after the end of each year";
   const page = `${line}\nLandlord shall send Tenant’s statement.\n4.3 Costs`;
   expect(reflow(page)).toBe(`${line} Landlord shall send Tenant’s statement.\n4.3 Costs`);
-  const found = findQuote(page, "each year landlord shall send tenant's");
-  expect(found && page.slice(found.start, found.end)).toBe("each year\nLandlord shall send Tenant’s");
+  const letter = `${"Your notice does not end the lease. ".repeat(5)}\nThere was no default`;
+  expect(reflow(letter)).toBe(letter);
+  const found = (quote: string) => {
+    const place = findQuote(page, quote);
+    return place && page.slice(place.start, place.end);
+  };
+  expect(found("each year landlord shall send tenant's")).toBe("each year\nLandlord shall send Tenant’s");
+  expect(found("[l]andlord . . . [a] statement")).toBe("Landlord shall send Tenant’s statement");
   expect(findQuote(page, "— …")).toBeUndefined();
 });

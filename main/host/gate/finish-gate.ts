@@ -6,6 +6,7 @@ import { GENERATED_DIR } from "../../../shared/workspace-paths";
 import type { FinishGate, FinishGateRequest } from "../../agent/conversation";
 import type { DeliverableChecks, DeliverableScan } from "../../legal/checks/contract";
 import { generatedMirrorRel } from "../../legal/checks/record/record-quotes";
+import { AUTHORITY_PLACEHOLDERS } from "../../legal/checks/scan/placeholders";
 import { isHostScannableDeliverable } from "../../legal/checks/scan/scan-file";
 import { courtRuleGateFindings } from "../../legal/citations/review-items";
 import { readsAsCourtFiling } from "../../legal/court/docx/gate";
@@ -176,6 +177,7 @@ async function checkFile(
     found.deliverables.push({ name, text });
     if (isWordFile) found.filingPapers.push(paper);
 
+    failures.push(...leftOpen(name, scan.hits));
     const context = { fileName: name.toLowerCase(), root, docxFont, courtFormats: services.courtFormats() };
     for (const { message } of await checks.evaluateRequirements(text, context)) failures.push(`- ${name}: ${message}`);
     const options = { root, audience: "model" as const };
@@ -194,6 +196,15 @@ async function checkFile(
     reportError("delivery-gate", error);
     notChecked.push(`- ${name}: ${CHECKS_FAILED_REASON}`);
   }
+}
+
+function leftOpen(name: string, hits: DeliverableScan["hits"]): Iterable<string> {
+  const lines = hits
+    .filter(({ pattern }) => !AUTHORITY_PLACEHOLDERS.has(pattern))
+    .map(({ pattern, match, snippet }) =>
+      pattern === "live_date_field" ? `- ${name}: ${snippet}` : FAILURES.placeholder(name, match, snippet),
+    );
+  return new Set(lines);
 }
 
 /** Faults of the file as a whole, which need no reading of its sentences. */

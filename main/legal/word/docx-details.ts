@@ -61,11 +61,13 @@ export function docxDanglingPictureCount(bytes: Uint8Array): number | undefined 
 
 const PICTURES = new Set(["w:drawing", "w:pict"]);
 const PICTURE_TARGETS = new Set(["r:embed", "r:link", "r:id"]);
+/** Only these have to name an image: a logo may also lead to a web site, and a drawing may hold a chart. */
+const IMAGE_ELEMENT = /:(?:blip|svgBlip|imagedata|fill)$/;
 
 function danglingPicturesOf(parts: WordParts, part: string): number | undefined {
   const xml = parts.text(`word/${part}.xml`);
   if (xml === undefined) return undefined;
-  let images: ReadonlySet<string> | undefined;
+  let relations: ReadonlyMap<string, boolean> | undefined;
   let count = 0;
   let picture: string | undefined;
   let isDangling = false;
@@ -74,28 +76,32 @@ function danglingPicturesOf(parts: WordParts, part: string): number | undefined 
       if (tag.kind !== "open" || !PICTURES.has(tag.name)) continue;
       picture = tag.name;
       isDangling = false;
-      images ??= imageRelations(parts.text(`word/_rels/${part}.xml.rels`) ?? "");
+      relations ??= readRelations(parts.text(`word/_rels/${part}.xml.rels`) ?? "");
     }
     if (tag.kind === "close") {
       if (tag.name !== picture) continue;
       picture = undefined;
       if (isDangling) count++;
     } else if (!isDangling) {
-      isDangling = readAttributes(xml.slice(tag.start, tag.end)).some(
-        ({ name, value }) => PICTURE_TARGETS.has(name) && value !== "" && !images?.has(value),
-      );
+      const needsImage = IMAGE_ELEMENT.test(tag.name);
+      isDangling = readAttributes(xml.slice(tag.start, tag.end)).some(({ name, value }) => {
+        if (!PICTURE_TARGETS.has(name) || value === "") return false;
+        const isImage = relations?.get(value);
+        return isImage === undefined || (needsImage && !isImage);
+      });
     }
   }
   return count;
 }
 
-function imageRelations(xml: string): ReadonlySet<string> {
-  const images = new Map<string, boolean>();
+/** Whether each is an image. */
+function readRelations(xml: string): ReadonlyMap<string, boolean> {
+  const relations = new Map<string, boolean>();
   for (let tag = nextTag(xml, 0); tag; tag = nextTag(xml, tag.end)) {
     if (tag.name !== "Relationship" || tag.kind === "close") continue;
     const id = attributeOf(xml, tag, "Id");
     const type = attributeOf(xml, tag, "Type");
-    if (id && type) images.set(id, type.endsWith("/image"));
+    if (id && type) relations.set(id, type.endsWith("/image"));
   }
-  return new Set([...images].filter(([, isImage]) => isImage).map(([id]) => id));
+  return relations;
 }

@@ -59,19 +59,27 @@ function closeOf(xml: string, name: string, from: number) {
   return tag;
 }
 
-/** A paragraph ends at the first end tag after its start, so one that holds a text box takes in the box's text. */
+/**
+ * A paragraph ends at the first end tag after its start: one that holds a text box takes in the box's text, and what it
+ * says behind the box follows as a paragraph of its own.
+ */
 export function readParagraphs(xml: string, breaks = AS_SPACES): ParagraphContent[] {
   const paragraphs: ParagraphContent[] = [];
   let current: ParagraphContent | undefined;
+  let depth = 0;
   let isInProperties = false;
   for (let tag = nextTag(xml, 0); tag; tag = nextTag(xml, tag.end)) {
     const { name, kind } = tag;
+    if (name === "w:p" && kind !== "empty") depth = Math.max(0, depth + (kind === "open" ? 1 : -1));
     if (!current) {
-      if (name !== "w:p" || kind === "close") continue;
+      const isBehindBox = depth > 0 && name === "w:t" && kind === "open";
+      if (!isBehindBox && (name !== "w:p" || kind === "close")) continue;
       const paragraph = { text: "", instructions: [] };
       paragraphs.push(paragraph);
-      if (kind === "open") current = paragraph;
-    } else if (name === "w:p" && kind === "close") {
+      if (kind === "empty") continue;
+      current = paragraph;
+    }
+    if (name === "w:p" && kind === "close") {
       current = undefined;
       isInProperties = false;
     } else if (name === "w:pPr") {
@@ -80,6 +88,7 @@ export function readParagraphs(xml: string, breaks = AS_SPACES): ParagraphConten
       // Tab stops are defined here, and set no tab.
     } else if (name === "w:tab" && kind !== "close") current.text += breaks.tab;
     else if ((name === "w:br" || name === "w:cr") && kind !== "close") current.text += breaks.line;
+    else if (name === "w:noBreakHyphen") current.text += "-";
     else if (name === "w:fldSimple" && kind !== "close") {
       current.instructions.push(decodeXmlText(attributeOf(xml, tag, "w:instr") ?? ""));
     } else if (kind === "open" && (name === "w:t" || name === "w:instrText")) {

@@ -21,7 +21,16 @@ test.each([
     ["yes"],
   ],
   ["a field", `<w:p>${run("<w:instrText> PAGE </w:instrText>")}${text("1")}</w:p>`, ["1"]],
-  ["a text box", `<w:p>${text("a")}<w:txbxContent><w:p>${text("b")}</w:p></w:txbxContent>${text("c")}</w:p>`, ["ab"]],
+  [
+    "a text box",
+    `<w:p>${text("a")}<w:txbxContent><w:p>${text("b")}</w:p></w:txbxContent>${text("c")}</w:p>`,
+    ["ab", "c"],
+  ],
+  [
+    "a hyphen that holds a case number together",
+    `<w:p>${text("24")}${run("<w:noBreakHyphen/>")}${text("cv")}</w:p>`,
+    ["24-cv"],
+  ],
   ["a sign inside an attribute", `<w:p w:x="a>b"><w:r><w:t xml:space='preserve'> c</w:t></w:r></w:p>`, [" c"]],
 ])("%s", (_, body, texts) => expect(paragraphTexts(documentXml(body))).toEqual(texts));
 
@@ -83,7 +92,7 @@ test("pictures without their image are counted", () => {
   const relation = (id: string, type: string) => `<Relationship Id="${id}" Type="http://x/${type}" Target="t"/>`;
   const file = makeDocx({
     "word/document.xml": documentXml(
-      '<w:p><w:drawing><a:blip r:embed="rId1"/><a:hlinkClick r:id="rId2"/></w:drawing><w:pict><v:imagedata r:id="rId1"/></w:pict></w:p>',
+      '<w:p><w:drawing><a:blip r:embed="rId1"/><a:hlinkClick r:id="rId2"/></w:drawing><w:drawing><a:blip r:embed="rId2"/></w:drawing><w:pict><v:imagedata r:id="rId1"/></w:pict></w:p>',
     ),
     "word/_rels/document.xml.rels": `<Relationships>${relation("rId1", "image")}${relation("rId2", "hyperlink")}</Relationships>`,
     "word/footer2.xml": '<w:ftr><w:drawing><a:blip r:embed="rId9"/></w:drawing></w:ftr>',

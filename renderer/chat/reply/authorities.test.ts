@@ -13,16 +13,27 @@ test.each([
   [
     "the same case twice is one, with the first pinpoint",
     "In re Gault, 387 U.S. 1, 27–28 (1967); again 387 U.S. 1, 30.",
-    "[In re Gault, 387 U.S. 1, 27](0)–28 (1967); again [387 U.S. 1, 30](0).",
-    [["387 U.S. 1", "In re Gault", 27, undefined]],
+    "[In re Gault, 387 U.S. 1, 27–28 (1967)](0); again [387 U.S. 1, 30](0).",
+    [["387 U.S. 1", "In re Gault", 27, "(1967)"]],
   ],
   [
-    "the volume of a parallel citation is no pinpoint",
-    "Roe v. Wade, 410 U.S. 113, 93 S. Ct. 705 (1973)",
-    "[Roe v. Wade, 410 U.S. 113](0), [93 S. Ct. 705 (1973)](1)",
+    "a case in several reporters is one case",
+    "Roe v. Wade, 410 U.S. 113, 93 S. Ct. 705, 726–27, 35 L. Ed. 2d 147 (1973), 1 F.3d 2",
+    "[Roe v. Wade, 410 U.S. 113, 93 S. Ct. 705, 726–27, 35 L. Ed. 2d 147 (1973)](0), [1 F.3d 2](1)",
     [
-      ["410 U.S. 113", "Roe v. Wade", undefined, undefined],
-      ["93 S. Ct. 705", undefined, undefined, "(1973)"],
+      ["410 U.S. 113", "Roe v. Wade", undefined, "(1973)"],
+      ["1 F.3d 2", undefined, undefined, undefined],
+    ],
+  ],
+  [
+    "an emphasised name has any form, and emphasis around it all stays whole",
+    "**Poe v. Doe, 1 F.3d 2 (1993)** *eBay Inc. v. Poe*, No. 5-cv-1, 2019 WL 12, at *3 (D.D.C. May 4, 2019); *The Paquete Habana*, 175 U.S. 677; *Id.*, 3 F.3d 4",
+    "**[Poe v. Doe, 1 F.3d 2 (1993)](0)** [*eBay Inc. v. Poe*, No. 5-cv-1, 2019 WL 12, at *3 (D.D.C. May 4, 2019)](1); [*The Paquete Habana*, 175 U.S. 677](2); *Id.*, [3 F.3d 4](3)",
+    [
+      ["1 F.3d 2", "Poe v. Doe", undefined, "(1993)"],
+      ["2019 WL 12", "eBay Inc. v. Poe", undefined, "(D.D.C. May 4, 2019)"],
+      ["175 U.S. 677", "The Paquete Habana", undefined, undefined],
+      ["3 F.3d 4", undefined, undefined, undefined],
     ],
   ],
   [
@@ -59,9 +70,12 @@ test("cases are counted through all blocks of a reply, and code is left alone", 
   expect(authorities.map(({ i }) => i)).toEqual([0, 1]);
 });
 
-test("hostile names cost no more than their length", () => {
+test("hostile names and marks cost no more than their length", () => {
   const text = `${"A, Inc. ".repeat(50_000)}v. B, 1 F.3d 2 (1993)`;
   expect(preprocessAuthorities(text)).toBeTruthy();
+  for (const mark of ["[", "![^", " ", '[a.pdf: "']) {
+    expect(linkReply(mark.repeat(50_000), new Map([["a.pdf", "doc1"]])).authorities).toEqual([]);
+  }
 });
 
 test("an opinion opens at the paragraph of the cited page", () => {

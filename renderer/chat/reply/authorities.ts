@@ -5,25 +5,36 @@ import { parseCitations } from "../../../shared/legal/parse-citations";
 import type { ReplyAuthority } from "./contexts";
 
 /** A note of where an authority was looked up, meant for the checks and not for the reader. */
-const SOURCE_TAG = /\s*\[verified:\s*[^\]\r\n]{1,60}\]/g;
+const SOURCE_TAG = /(?<!\s)\s*\[verified:\s*[^\]\r\n]{1,60}\]/g;
 
-const PARTY = "(?:[^*_,;[\\]\\r\\n]|,\\s*(?:Inc|LLC|L\\.L\\.C|Ltd|Corp|Co|P\\.A|LLP|L\\.P|N\\.A|S\\.A)\\b)";
-const CASE_NAME = `(?:\\p{Lu}${PARTY}{0,80}\\s+vs?\\.\\s+${PARTY}{1,60}|(?:In re|Ex parte)\\s${PARTY}{1,60})`;
-const NAME_AT_END = new RegExp(`(?:(\\*\\*|\\*|__|_)(${CASE_NAME})\\1?|(${CASE_NAME})),\\s*$`, "u");
+const PARTY =
+  "(?:[^*_,;[\\]\\r\\n]|,\\s*(?:Inc|LLC|L\\.L\\.C|Ltd|Corp|Co|P\\.A|LLP|L\\.P|N\\.A|S\\.A)\\b|(?<=\\d),(?=\\d{3}))";
+const CASE_NAME = `(?:\\p{Ll}?\\p{Lu}${PARTY}{0,80}\\s+vs?\\.\\s+${PARTY}{1,60}|(?:In re|Ex parte|Matter of)\\s${PARTY}{1,60})`;
+/** Emphasis says by itself where a name begins and ends, so it may have any form: "*The Paquete Habana*". */
+const EMPHASISED_NAME =
+  "(?=[\\p{Lu}\\p{N}]|[^*_]* vs?\\. )(?!(?:See|Id|Ibid|Accord|Cf)\\b[^ ]*[*_])[^*_[\\]\\r\\n]{2,160}?";
+const DOCKET = "(?:,\\s*(?:[A-Z][\\w.]*\\s){0,3}Nos?\\.\\s[^,;()\\r\\n]{1,50})?";
+const NAME_AT_END = new RegExp(
+  `(?:(?<![*_])(\\*{1,3}|_{1,3})(${EMPHASISED_NAME})(?:\\1${DOCKET},|,\\1)|(?<![\\p{L}\\p{N}])(${CASE_NAME})${DOCKET},)\\s*$`,
+  "u",
+);
 /** No name is longer, so nothing before it has to be searched. */
 const LONGEST_NAME = 400;
 const PINPOINT_AFTER = /^,\s*(\d{1,5})(?!\d)/;
-const COURT_YEAR_AFTER = /^\s*(\([^()\r\n]{0,40}\b(?:1[89]|20)\d\d\))/;
+/** What else may stand between the first page that is meant and the court: "at *3", "–56", ", 599 & n.4". */
+const COURT_YEAR_AFTER = /^(?:,\s*at\s(?=\*))?(?:[\s\d,&–-]|\*(?=\d)|nn?\.)*(\([^()\r\n]{0,40}\b(?:1[89]|20)\d\d\))/;
 
 /**
  * Without emphasis nothing says where a name begins: it has no plain words but a few, and no signal before it.
  * "We agree. See Roe v. Wade" is "Roe v. Wade".
  */
 const BEFORE_NAME =
-  /^(?:.*(?<!\S)(?!(?:of|the|and|for|de|la|du|van|von|ex|rel\.) )\p{Ll}\S* +(?=.* vs?\.\s))?(?:(?:See|Cf\.|But|Accord|Compare|Contra|Under|In|As|And)[ ,]+(?!re ))*/u;
+  /^(?:.*(?<!\S)(?!(?:of|the|and|for|de|la|du|van|von|ex|rel\.) )\p{Ll}(?!\p{Lu})\S* +(?=.* vs?\.\s))?(?:(?:See|Cf\.|But|Accord|Compare|Contra|Under|In|As|And)[ ,]+(?!re ))*/u;
+
+const SIGNAL = /^(?:But )?(?:See|Cf\.)(?: also|, e\.g\.)?,? /i;
 
 /** What is a link already stays one. */
-const LINK = /\[[^\]]*\]\([^)]*\)/g;
+const LINK = /\[[^[\]]*\]\([^)]*\)/g;
 
 /** Parties of so many cases that their name alone means none of them. */
 const EVERYBODYS = ["state", "united states", "u.s.", "people", "commonwealth"];
@@ -44,8 +55,11 @@ export function preprocessAuthorities(input: string): { text: string; authoritie
 }
 
 /** Links the cases of a text that comes in blocks. The blocks are read one by one, the list is one for all. */
-export function linkAuthorities(blocks: string[]): { blocks: string[]; authorities: ReplyAuthority[] } {
-  const authorities: ReplyAuthority[] = [];
+export function linkAuthorities(
+  blocks: string[],
+  before: readonly ReplyAuthority[] = [],
+): { blocks: string[]; authorities: ReplyAuthority[] } {
+  const authorities = before.map((authority) => ({ ...authority }));
   const linked = blocks.map((block) => {
     const { text, places } = readCases(block);
     let output = "";
@@ -101,11 +115,11 @@ function findPlaces(text: string): Place[] {
   spans.forEach((span, at) => {
     if (span.start < cursor) return;
     const { caseName, start } = findName(text, cursor, span);
-    let end = span.end;
-    const pinpoint = PINPOINT_AFTER.exec(text.slice(end, end + 20));
-    // Of "410 U.S. 113, 93 S. Ct. 705" the second number begins the next citation.
-    const isNextCitation = pinpoint && end + pinpoint[0].length > (spans[at + 1]?.start ?? Number.POSITIVE_INFINITY);
-    if (pinpoint && !isNextCitation) end += pinpoint[0].length;
+    const { pinpoint, end: pageEnd } = pinpointOf(text, span, spans[at + 1]);
+    let end = pageEnd;
+    for (let next = at + 1; caseName && isSameCase(text, end, spans[next - 1], spans[next]); next++) {
+      end = pinpointOf(text, spans[next] ?? span, spans[next + 1]).end;
+    }
     const courtYear = COURT_YEAR_AFTER.exec(text.slice(end, end + 80));
     if (courtYear) end += courtYear[0].length;
     places.push({
@@ -113,7 +127,7 @@ function findPlaces(text: string): Place[] {
       end,
       citation: span.citation,
       ...(caseName && { caseName }),
-      ...(pinpoint && !isNextCitation && { pinpoint: Number(pinpoint[1]) }),
+      ...(pinpoint !== undefined && { pinpoint }),
       ...(courtYear?.[1] && { courtYear: courtYear[1] }),
       display: text.slice(start, end).trim(),
     });
@@ -122,13 +136,28 @@ function findPlaces(text: string): Place[] {
   return places;
 }
 
+type CaseSpan = Span & { citation: string };
+
+function pinpointOf(text: string, span: Span, next?: Span): { pinpoint?: number; end: number } {
+  const found = PINPOINT_AFTER.exec(text.slice(span.end, span.end + 20));
+  const end = span.end + (found?.[0].length ?? 0);
+  // Of "410 U.S. 113, 93 S. Ct. 705" the second number begins the next citation.
+  return found && end <= (next?.start ?? end) ? { pinpoint: Number(found[1]), end } : { end: span.end };
+}
+
+/** Of "Roe v. Wade, 410 U.S. 113, 93 S. Ct. 705" the second citation is the same case in another reporter. */
+function isSameCase(text: string, end: number, before?: CaseSpan, next?: CaseSpan): boolean {
+  const reporterOf = (span?: CaseSpan) => span?.citation.replace(/^\d+ | \S+$/g, "");
+  return /^(?:[–-]\d+)?,\s+$/.test(text.slice(end, next?.start ?? end)) && reporterOf(before) !== reporterOf(next);
+}
+
 function findName(text: string, from: number, span: Span): { caseName?: string; start: number } {
   const found = NAME_AT_END.exec(text.slice(Math.max(from, span.start - LONGEST_NAME), span.start));
   if (!found) return { start: span.start };
   const start = span.start - found[0].length;
   const [, , emphasised, plain = ""] = found;
   const lead = emphasised ? "" : (BEFORE_NAME.exec(plain)?.[0] ?? "");
-  return { caseName: (emphasised ?? plain.slice(lead.length)).trim(), start: start + lead.length };
+  return { caseName: (emphasised?.replace(SIGNAL, "") ?? plain.slice(lead.length)).trim(), start: start + lead.length };
 }
 
 function shortFormBinder(authorities: ReplyAuthority[]): ((text: string) => string) | undefined {
@@ -153,5 +182,5 @@ function shortForm(caseName: string): string | undefined {
   return form.length >= 2 && !EVERYBODYS.includes(form.toLowerCase()) ? form : undefined;
 }
 
-/** How an authority reads outside of markdown. */
-export const withoutEmphasis = (display: string): string => display.replace(/[*_]/g, "");
+/** How an authority reads outside of markdown. "2019 WL 123, at *3" keeps its page, "17 F.4th ___" its blank. */
+export const withoutEmphasis = (display: string): string => display.replace(/(?<!\bat )\*|(?<!_)_{1,2}(?!_)/g, "");

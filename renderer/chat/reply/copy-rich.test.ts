@@ -5,7 +5,7 @@ import { copyRichText, turnHtmlFromDom } from "./copy-rich";
 test("a copied reply keeps its words, tables and links, and nothing that acts or loads", () => {
   const area = document.createElement("div");
   area.innerHTML = [
-    '<h3 class="x">Held</h3><p onclick="x()">See <a role="button" tabindex="0"><em>Roe</em>, 1 F.3d 2</a>.\u2060<button>1</button></p>',
+    '<h3 class="x">Held</h3><p onclick="x()">See <a role="button" tabindex="0"><em>Roe</em>, 1 F.3d 2</a>\u2060<span class="x">\u2060<button data-cited="a.pdf p.2">1</button></span>.</p>',
     '<p><a href="https://law.test" target="_blank">law</a> <a href="javascript:x()">bad</a> <img src="http://t.test/x" alt="plan"><img src="y"></p>',
     '<ol start="3"><li>three</li></ol><table><tbody><tr><td colspan="2" data-x="1">cell</td></tr></tbody></table>',
     "<pre><code>a</code></pre><p><code>b</code><script>x()</script></p>",
@@ -13,7 +13,7 @@ test("a copied reply keeps its words, tables and links, and nothing that acts or
   const html = turnHtmlFromDom([area]);
   expect(html.replace(/ style="[^"]*"/g, " s")).toBe(
     [
-      "<div><h3>Held</h3><p>See <span>Roe, 1 F.3d 2</span>.</p>",
+      "<div><h3>Held</h3><p>See <span><em>Roe</em>, 1 F.3d 2</span> <span>[a.pdf p.2]</span>.</p>",
       '<p><a href="https://law.test">law</a> <span>bad</span> [plan]</p>',
       '<ol start="3"><li>three</li></ol><table s><tbody><tr><td colspan="2" s>cell</td></tr></tbody></table>',
       "<pre s><code>a</code></pre><p><code s>b</code></p></div>",

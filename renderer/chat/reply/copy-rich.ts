@@ -24,9 +24,12 @@ const CODE_STYLE = "font-family: Consolas, Menlo, monospace; font-size: 90%";
 export function turnHtmlFromDom(areas: Element[]): string {
   const pieces = areas.map((area) => {
     const copy = area.cloneNode(true) as Element;
+    // The number of a source means nothing elsewhere.
+    for (const mark of copy.querySelectorAll("[data-cited]")) mark.replaceWith(`[${mark.getAttribute("data-cited")}]`);
     cleanForEmail(copy);
     inlineEmailStyles(copy);
-    return copy.innerHTML.replaceAll("\u2060", ""); // It only held a mark to its word, and the marks are gone.
+    // Two joiners stand where a space would have parted a mark from its word.
+    return copy.innerHTML.replaceAll("\u2060<span>\u2060[", " <span>[").replaceAll("\u2060", "");
   });
   return `<div>${pieces.join("\n")}</div>`;
 }
@@ -48,9 +51,10 @@ export function cleanForEmail(root: Element): void {
   }
 }
 
+/** The words stay as they are written: the name of a case is in italics. */
 export function unwrapToSpan(element: Element): void {
   const span = element.ownerDocument.createElement("span");
-  span.textContent = element.textContent;
+  span.append(...element.childNodes);
   element.replaceWith(span);
 }
 

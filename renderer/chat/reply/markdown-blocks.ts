@@ -1,24 +1,34 @@
+const LIST_POINT = /^\s*(?:[-*+]|\d+[.)])\s/;
+
 /**
  * Cuts a reply into blocks that are drawn one by one, so that of a growing text only the last block is drawn again.
- * A blank line ends a block, except inside a fence.
+ * A blank line ends a block, except inside a fence and before what an indentation makes part of a list's point: drawn
+ * alone, that would be a piece of code.
  */
 export function splitMarkdownBlocks(markdown: string): string[] {
   const blocks: string[] = [];
   let lines: string[] = [];
   let fence: string | undefined;
+  let isAfterGap = false;
   const close = () => {
     if (lines.length > 0) blocks.push(lines.join("\n"));
     lines = [];
   };
   for (const line of markdown.split("\n")) {
+    if (!fence && line.trim() === "") {
+      isAfterGap = lines.length > 0;
+      continue;
+    }
+    if (isAfterGap) {
+      if (/^(?: {2}|\t)/.test(line) && LIST_POINT.test(lines[0] ?? "")) lines.push("");
+      else close();
+      isAfterGap = false;
+    }
     const marker = /^\s*(```|~~~)/.exec(line)?.[1];
     if (fence) {
       if (marker === fence) fence = undefined;
     } else if (marker) {
       fence = marker;
-    } else if (line.trim() === "") {
-      close();
-      continue;
     }
     lines.push(line);
   }
@@ -35,7 +45,7 @@ export const keepMarks = (block: string): string =>
     .replace(/[\u202d\u202e]/g, "") // They turn words round: a program could look like a PDF.
     .replace(/^(\s*(?:[-*+]|\d+[.)])\s+)\[ \](?=\s)/gm, "$1☐")
     .replace(/^(\s*(?:[-*+]|\d+[.)])\s+)\[x\](?=\s)/gim, "$1☑")
-    .replace(/\[\^([^\]\s]+)\]/g, "\\[$1\\]");
+    .replace(/\[\^([^[\]\s]+)\]/g, "\\[$1\\]");
 
 /** A message's own heading stands above those in its text. */
 export const TOP_LEVEL = 3;

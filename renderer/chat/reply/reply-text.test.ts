@@ -4,6 +4,7 @@ import { preprocessCitations } from "./citations";
 import { splitMarkdownBlocks } from "./markdown-blocks";
 import { buildCiteFootnotes, linkedBlocks } from "./reply-blocks";
 import { revealStep } from "./smooth-stream";
+import { withWholeMarks } from "./streaming-text";
 
 const documents = new Map([
   ["leasepier9.pdf", "lease1"],
@@ -31,7 +32,10 @@ describe("citations", () => {
       "[Unknown.pdf p. 1] [Lease Pier 9.pdf](https://x.test) [Lease Pier 9.pdf p. 1",
       "[Unknown.pdf p. 1] [Lease Pier 9.pdf](https://x.test) [Lease Pier 9.pdf p. 1",
     ],
-    ["the [lease](<sources/Lease%20Pier 9.pdf>) and [notes](notes.md)", "the [lease](tolvo-cite:lease1) and notes"],
+    [
+      "the [lease](<sources/Lease%20Pier 9.pdf>) and [notes](notes.md)",
+      "the [lease](tolvo-cite:lease1?as=named) and notes",
+    ],
     ["see [Договор.pdf] there", "see [Договор.pdf](tolvo-cite:kyr1) there"],
   ])("%s", (text, linked) => expect(preprocessCitations(text, documents)).toBe(linked));
 
@@ -71,11 +75,15 @@ test("a time without a name means the recording named before, also in an earlier
   expect(linkedBlocks("Later [@ 5:00], and [@ 6:00].", documents)).toEqual(["Later [@ 5:00], and [@ 6:00]."]);
 });
 
-test("blank lines part blocks, except inside a fence", () => {
-  expect(splitMarkdownBlocks("# A\ntext\n\n\n```next-steps\none\n\n~~~\ntwo\n```\n\nend")).toEqual([
+test("blank lines part blocks, except inside a fence and a point of a list", () => {
+  const text = "# A\ntext\n\n\n```next-steps\none\n\n~~~\ntwo\n```\n\n1. a\n\n\n    more\n\n2. b\n\nend\n\n    code";
+  expect(splitMarkdownBlocks(text)).toEqual([
     "# A\ntext",
     "```next-steps\none\n\n~~~\ntwo\n```",
+    "1. a\n\n    more",
+    "2. b",
     "end",
+    "    code",
   ]);
 });
 
@@ -87,4 +95,18 @@ test.each([
   ["", "x".repeat(60), 0, "x".repeat(25)],
 ])("after %j of %j and %i ms", (shown, target, elapsed, next) => {
   expect(revealStep(shown, target, elapsed).next).toBe(next);
+});
+
+test.each([
+  ["Late [sources/a", "Late [sources/a.pdf p. 2] and", "Late [sources/a.pdf p. 2]"],
+  ["Late [sources/a", "Late [sources/a.pdf p.", "Late "],
+  ["See [the lease](sou", "See [the lease](sources/a.pdf).", "See [the lease](sources/a.pdf)"],
+  ["Late [a.pdf] an", "Late [a.pdf] and", "Late [a.pdf] an"],
+  ["An interval [0, 1) is", "An interval [0, 1) is half\nopen", "An interval [0, 1) is"],
+  ["It is **due", "It is **due on Monday**", "It is **due**"],
+  ["* It is *due on ", "* It is *due on Monday*", "* It is *due on*"],
+  ["It is **due** on", "It is **due** on Monday", "It is **due** on"],
+  ["As **[the", "As **[the lease", "As "],
+])("half-written marks don't show: %j of %j", (revealed, text, shown) => {
+  expect(withWholeMarks(revealed, text)).toBe(shown);
 });

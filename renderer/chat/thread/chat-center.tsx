@@ -176,7 +176,9 @@ export function ChatTitle({ chatId }: { chatId: ChatId }) {
         onClick={() => setTyped(chat.title ?? "")}
         className="flex min-w-0 items-center gap-1.5 font-semibold"
       >
-        <span className="truncate">{chat.title || "Untitled chat"}</span>
+        <span dir="auto" className="truncate">
+          {chat.title || "Untitled chat"}
+        </span>
         <Pencil aria-hidden="true" size={12} className="flex-none" />
       </button>
     );

@@ -21,14 +21,14 @@ export function InThisChatStrip({ chatId, onOpenDocument, filenameToDocId }: Str
     return documentId ? [{ key: documentId, filename, open: () => onOpenDocument?.(documentId) }] : [];
   });
   // Without a word in it the line still parts the chat from what is above.
-  if (!context || drafts.length + context.filesRead.length === 0) return <hr className="border-line" />;
+  if (!context || drafts.length + context.filesRead.length === 0) return <hr className="relative -mt-px border-line" />;
   const more = context.filesReadCount - context.filesRead.length;
   return (
     <div className="flex h-10 flex-none items-center gap-2 overflow-x-auto border-b border-line px-6 text-small whitespace-nowrap text-muted [scrollbar-width:none] *:flex-none">
       In this chat
       {drafts.map(({ key, filename, open }) => (
         <StripChip key={key} name={filename} tip="Open " onClick={open}>
-          <FileTypeIcon filename={filename} size={16} />
+          <FileTypeIcon filename={filename} size={20} />
         </StripChip>
       ))}
       {context.filesRead.map(({ documentId, filename }) => (

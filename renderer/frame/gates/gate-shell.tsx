@@ -25,7 +25,7 @@ export function GateText({ line, title, children }: { line?: string; title: stri
   return (
     <div className="grid animate-enter gap-2">
       {line && <p className="font-mono text-stamp font-medium tracking-[0.04em] text-muted uppercase">{line}</p>}
-      <h1 className="text-title font-semibold tracking-[-0.012em]">{title}</h1>
+      <h1 className="text-title font-semibold">{title}</h1>
       <div className="grid gap-2 text-soft text-balance">{children}</div>
     </div>
   );

@@ -1,7 +1,7 @@
 /** A firm's clients, or the one company of an in-house legal department. */
 import { Navigate, useParams } from "react-router";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { Spinner, useEdition } from "../../kit";
+import { Page, Spinner, useEdition } from "../../kit";
 import { useUser } from "../session/user";
 import { ClientHeader } from "../shell/client-header";
 import { useChrome, useCrumbs } from "../shell/top-bar-slots";
@@ -16,14 +16,13 @@ export function ClientsScreen() {
   if (inHouse) return <Navigate to="/company" replace />;
   if (!activeOrg) return <p className="px-6 text-muted">No active firm.</p>;
   return (
-    <div className="mx-auto grid max-w-page content-start gap-4 px-6 pt-1 pb-12">
-      <h1 className="text-title font-semibold tracking-[-0.012em]">Clients</h1>
+    <Page title="Clients">
       <NotHereYet
         title="The list of clients"
         icon="clients"
         will="your firm’s clients, with their matters and files."
       />
-    </div>
+    </Page>
   );
 }
 

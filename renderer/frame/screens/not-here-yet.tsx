@@ -1,4 +1,4 @@
-import { EmptyState, Icon, type IconName, SecondaryButton } from "../../kit";
+import { EmptyState, Icon, type IconName, Page, SecondaryButton } from "../../kit";
 import { usePlatform } from "../platform";
 import { useCrumbs } from "../shell/top-bar-slots";
 import type { ComingPage } from "./coming-pages";
@@ -7,10 +7,9 @@ import type { ComingPage } from "./coming-pages";
 export function ComingScreen({ title, parent, ...rest }: ComingPage) {
   useCrumbs(parent ? [parent, { label: title }] : [{ label: title }]);
   return (
-    <div className="mx-auto grid max-w-page content-start gap-4 px-6 pt-1 pb-12">
-      <h1 className="text-title font-semibold tracking-[-0.012em]">{title}</h1>
+    <Page title={title}>
       <NotHereYet title={title} {...rest} />
-    </div>
+    </Page>
   );
 }
 

@@ -1,6 +1,7 @@
 import { useEffect, useState } from "react";
 import { Outlet } from "react-router";
 import { useLatest } from "../../kit";
+import { ScreenBoundary } from "../error-screen";
 import { applyScale, readPrefs, readScale, useDisplayScale, writePrefs } from "../preferences";
 import { AgentPermissionGate } from "./permission-gate";
 import { ReconnectBanner } from "./reconnect-banner";
@@ -35,7 +36,9 @@ export function MainLayout() {
       <div className="flex min-w-0 flex-1 flex-col">
         <TopBar />
         <main className="@container min-h-0 flex-1 overflow-y-auto">
-          <Outlet />
+          <ScreenBoundary>
+            <Outlet />
+          </ScreenBoundary>
         </main>
       </div>
     </>

@@ -21,7 +21,7 @@ export function ClientHeader({ partyId }: { partyId: Id<"parties"> }) {
           type="button"
           data-tip={isCompany ? "Company" : "All clients"}
           onClick={() => navigate(isCompany ? "/company" : "/clients")}
-          className="text-small text-muted hover:text-ink hover:underline"
+          className="text-[0.6875rem] leading-[0.875rem] text-muted hover:text-ink hover:underline"
         >
           <SteadyLabel show={kind} labels={KINDS} align="start" />
         </button>

@@ -1,4 +1,4 @@
-import { useEffect, useState } from "react";
+import { type MouseEvent, useEffect, useState } from "react";
 import type { PermissionRequest } from "../../../bridge/records";
 import { BaseModal, ModalCancelButton, PrimaryButton, reportError, SecondaryButton, useModalExit } from "../../kit";
 import { describeRequest, subjectOf } from "./permission-request";
@@ -6,7 +6,17 @@ import { describeRequest, subjectOf } from "./permission-request";
 /** Puts the assistant's requests for permission to the user, one after the other. */
 export function AgentPermissionGate() {
   const [waiting, setWaiting] = useState<PermissionRequest[]>([]);
-  useEffect(() => api.agent.onPermissionRequest((request) => setWaiting((requests) => [...requests, request])), []);
+  useEffect(() => {
+    const add = (asked: PermissionRequest[]) =>
+      setWaiting((requests) => {
+        const known = new Set(requests.map(({ requestId }) => requestId));
+        return [...requests, ...asked.filter(({ requestId }) => !known.has(requestId))];
+      });
+    const stop = api.agent.onPermissionRequest((request) => add([request]));
+    // The assistant goes on waiting while the window is loaded anew.
+    api.agent.pendingPermissions().then(add, (error) => reportError("agent-permission-broker", error));
+    return stop;
+  }, []);
   const request = waiting[0];
   if (!request) return null;
   const settle = (isApproved: boolean, always = false) => {
@@ -23,6 +33,8 @@ type PermissionModalProps = { request: PermissionRequest; onSettle: (isApproved:
 export function PermissionModal({ request, onSettle }: PermissionModalProps) {
   const { isExiting, beginExit } = useModalExit(() => onSettle(false));
   const subject = subjectOf(request);
+  // The next question stands where this one stood: the second half of a double click must not allow it unseen.
+  const allow = (always: boolean) => (press: MouseEvent) => press.detail < 2 && onSettle(true, always);
   return (
     <BaseModal
       zIndex={130}
@@ -33,10 +45,8 @@ export function PermissionModal({ request, onSettle }: PermissionModalProps) {
       footer={
         <>
           <ModalCancelButton onClick={beginExit}>Deny</ModalCancelButton>
-          {request.site && (
-            <SecondaryButton onClick={() => onSettle(true, true)}>Always for this matter</SecondaryButton>
-          )}
-          <PrimaryButton tone="amber" onClick={() => onSettle(true)}>
+          {request.site && <SecondaryButton onClick={allow(true)}>Always for this matter</SecondaryButton>}
+          <PrimaryButton tone="amber" onClick={allow(false)}>
             Allow once
           </PrimaryButton>
         </>

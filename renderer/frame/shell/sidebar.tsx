@@ -224,7 +224,7 @@ function AccountButton({ min }: { min: boolean }) {
         aria-haspopup="menu"
         aria-expanded={isOpen}
         onClick={() => setIsOpen(!isOpen)}
-        className="flex w-full items-center gap-2.5 overflow-hidden rounded-control px-1.5 py-1.5 text-left whitespace-nowrap hover:bg-ink/5"
+        className={`flex w-full items-center gap-2 overflow-hidden rounded-control py-1.5 text-left whitespace-nowrap hover:bg-ink/5 ${min ? "px-1.5" : "px-2"}`}
       >
         <Avatar
           size="md"
@@ -269,6 +269,6 @@ function AccountButton({ min }: { min: boolean }) {
 }
 
 export function accountInitials(name: string): string {
-  const letters = name.split(" ").map((part) => [...part][0] ?? "");
-  return letters.join("").slice(0, 2).toUpperCase() || "·";
+  const letters = name.split(" ").flatMap((part) => [...part][0] ?? []);
+  return letters.slice(0, 2).join("").toUpperCase() || "·";
 }

@@ -119,7 +119,7 @@ export function Messages() {
           <Notice>Your firm’s letterhead is used for letters from now on.</Notice>
           <Notice
             tone="warn"
-            glyph={<Spinner className="mt-0.5" />}
+            glyph={<Spinner />}
             action={<LinkButton onClick={nothing}>Start with what’s ready</LinkButton>}
           >
             Reading 3 new documents before answering.
@@ -171,7 +171,20 @@ function Failing(): never {
   throw new Error("This part of the gallery always fails.");
 }
 
-const TONES = ["slate", "navy", "green", "gold", "bronze", "violet", "teal", "sage", "clay", "plain", "bad"] as const;
+const TONES = [
+  "slate",
+  "navy",
+  "green",
+  "gold",
+  "bronze",
+  "violet",
+  "teal",
+  "sage",
+  "clay",
+  "red",
+  "plain",
+  "bad",
+] as const;
 const PEOPLE = ["Priya Nair", "Marcus Bell", "dana@mercerwhitfield.com", "山田 太郎"];
 const SIZES = ["xs", "sm", "md", "lg"] as const;
 

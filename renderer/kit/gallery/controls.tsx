@@ -4,6 +4,7 @@ import {
   CheckBox,
   ClearIcon,
   EditButton,
+  Field,
   Group,
   HeaderIconBtn,
   LinkButton,
@@ -159,17 +160,26 @@ export function Fields() {
           <SelectField label="Link expires in" value={expiry} onChange={setExpiry} options={DAYS} />
         </Columns>
       </Specimen>
-      <Specimen name="SearchSelect" use="One choice out of a long list; here also what was typed.">
+      <Specimen name="Field, SearchSelect" use="A label around any control; here one choice out of a long list.">
         <Columns>
-          <SearchSelect
-            ariaLabel="Court"
-            placeholder="Type a court"
-            allowCustom
-            value={court}
-            onChange={setCourt}
-            options={COURTS}
-          />
-          <SearchSelect ariaLabel="Court, fixed" disabled value="queens" onChange={nothing} options={COURTS} />
+          <Field label="Court" hint="What you type counts too.">
+            {(aria) => (
+              <SearchSelect
+                {...aria}
+                placeholder="Type a court"
+                allowCustom
+                value={court}
+                onChange={setCourt}
+                options={COURTS}
+              />
+            )}
+          </Field>
+          <Field label="County" error="A filing needs a county.">
+            {(aria) => <SearchSelect {...aria} value={undefined} onChange={nothing} options={COURTS} />}
+          </Field>
+          <Field label="Court of the matter" hint="Set by your firm.">
+            {(aria) => <SearchSelect {...aria} disabled value="queens" onChange={nothing} options={COURTS} />}
+          </Field>
         </Columns>
       </Specimen>
       <Specimen name="CheckBox">

@@ -11,9 +11,9 @@ const SHORT_LINE_CHARACTERS = 50;
 const IDLE_WORDS = new Set(
   `about after again afternoon all also and any are ask before can case client could did does document documents draft
   file files find for from give good has have hello hey how into its let list look make many matter may more morning
-  much need not now our out please read should show some summarise summarize summary tell than thank thanks that the
-  their them then there these they this those through time under was were what when where which who whom why will with would
-  write you your`.split(/\s+/),
+  much must need not now our out please read shall should show some summarise summarize summary tell than thank thanks
+  that the their them then there these they this those through time under was were what when where which who whom why
+  will with would write you your`.split(/\s+/),
 );
 
 /** The words worth looking for, shortened so that "notices" finds "notice" and "terminated" finds "termination". */

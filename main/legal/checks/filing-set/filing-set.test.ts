@@ -73,6 +73,16 @@ test("papers of one set carry one caption", () => {
   expect(findingsOf(motion(), declaration(), order(...COURT, ...PARTIES))).toEqual([
     "caption_case_number defect: Order.docx",
   ]);
+  const dated = [
+    ...CAPTION,
+    "[FILED WITH THE DECLARATION OF J. DOE]",
+    "Complaint Filed: May 3, 2024",
+    "Date: June 3, 2025",
+  ];
+  expect(
+    findingsOf(filing("Motion.docx", ...dated, "MOTION TO COMPEL"), declaration(), order(...CAPTION, "[PROPOSED]")),
+  ).toEqual([]);
+  expect(parseFiling(filing("a", ...dated, "MOTION TO COMPEL")).title).toBe("MOTION TO COMPEL");
   const other = CASE.replace("1234", "4321");
   const [numbers] = analyzeFilingSet([motion(), order(...COURT, other, ...PARTIES)]).findings;
   expect(numbers).toMatchObject({ code: "caption_case_number", severity: "review", fault: ["Order.docx"] });

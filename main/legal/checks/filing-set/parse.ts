@@ -45,7 +45,7 @@ export function parseFiling({ name, paragraphs }: FilingDoc): ParsedFiling {
     kind: kindOfTitle(title) ?? "other",
     title,
     ...(court && { court, courtKey: normWords(court) }),
-    ...(caseNumber && { caseNumber, caseKey: caseNumber.toUpperCase().replace(/[–—]/g, "-") }),
+    ...(caseNumber && { caseNumber, caseKey: caseNumber.toUpperCase().replace(/[‐‑–—]/g, "-") }),
     captionLines,
     ...(partyKey && { partyKey, layoutKey }),
     body: paragraphs.slice(titleIndex < 0 ? afterCourt : titleIndex + 1),
@@ -91,7 +91,7 @@ function isInCapitals(line: string): boolean {
   return upperRatio(line) >= MOSTLY_CAPITALS;
 }
 
-const NUMBER = `[A-Za-z0-9]+(?:[-–—./:][A-Za-z0-9]+)*`;
+const NUMBER = `[A-Za-z0-9]+(?:[-‐‑–—./:][A-Za-z0-9]+)*`;
 const CASE_LABEL = String.raw`\b(?:C\. ?A\.|(?:Civil\s+Action|Case|Cause|Docket|Index)\b)\s*(?:(?:Number|Num|No)(?![A-Za-z])|#)\.?\s*:?\s*`;
 const CASE_NUMBER = new RegExp(`${CASE_LABEL}(${NUMBER})`, "i");
 const CASE_NUMBERS = new RegExp(CASE_NUMBER, "gi");
@@ -100,11 +100,16 @@ function caseNumberIn(text: string): string | undefined {
   return Array.from(text.matchAll(CASE_NUMBERS), ([, number = ""]) => number).find((number) => /\d/.test(number));
 }
 
+/** What stands beside the parties and is each paper's own, such as "[Filed with the Declaration of A. Lee]". */
+const BRACKETED = /\[[^[\]]{0,400}\]/g;
+const OWN_TO_PAPER =
+  /^(?:(?:hearing |trial )?(?:date|time)|place|dept\.?|department|courtroom|judge|(?:complaint|action) filed|reservation (?:id|no\.?)) ?:|^(?:oral argument|hearing|jury trial) (?:is )?(?:requested|demanded)/i;
+
 function readCaption(region: string): string[] {
-  const lines = region.replace(CASE_NUMBERS, "\n").split("\n");
+  const lines = region.replace(CASE_NUMBERS, "\n").replace(BRACKETED, "\n").split("\n");
   return lines
     .map((line) => collapse(line.replace(/[)§|]|_{2,}|-{3,}/g, " ")).replace(/ \/$/, ""))
-    .filter((line) => /[A-Za-z]/.test(line));
+    .filter((line) => /[A-Za-z]/.test(line) && !OWN_TO_PAPER.test(line));
 }
 
 const PARTY_LINE =
@@ -112,7 +117,9 @@ const PARTY_LINE =
 const CASE_NAME = /^IN (?:RE|THE MATTER OF)\b/i;
 
 function isTitle(line: string): boolean {
-  if (!looksLikeTitle(line) || kindOfTitle(line) === undefined) return false;
+  if (!looksLikeTitle(line) || kindOfTitle(line) === undefined || OWN_TO_PAPER.test(line)) return false;
+  // "[FILED WITH DECLARATION OF A. LEE]" is none, "[PROPOSED ORDER]" is one.
+  if (/^\[(?!proposed)[^\]]*\]$/i.test(line)) return false;
   return !CASE_NUMBER.test(line) && !CASE_NAME.test(line) && !PARTY_LINE.test(line);
 }
 

@@ -23,8 +23,9 @@ export function absenceClaims(units: readonly string[]): AbsenceClaim[] {
     for (const sentence of sentencesOf(unit)) {
       if (sentence.length < MIN_SENTENCE_CHARS || sentence.length > MAX_SENTENCE_CHARS) continue;
       const key = sentence.toLowerCase();
-      if (claims.has(key) || /\?\s*["”']?$/.test(sentence) || !soundsLikeAbsence(sentence)) continue;
-      const terms = absenceTerms(sentence);
+      const text = spellOut(sentence);
+      if (claims.has(key) || /\?\s*["”']?$/.test(sentence) || !soundsLikeAbsence(text)) continue;
+      const terms = absenceTerms(text);
       if (terms.proper.length + terms.distinctive.length + terms.dates.length === 0) continue;
       claims.set(key, { unit: place + 1, sentence, terms });
       if (claims.size === MAX_CLAIMS) return [...claims.values()];
@@ -52,13 +53,17 @@ function sentencesOf(unit: string): string[] {
   return sentences.map((pieces) => pieces.join(" ").replace(/\s+/g, " ").trim());
 }
 
+/** "The file doesn't hold it" and "there's none" as the phrasings below have them. */
+function spellOut(sentence: string): string {
+  return sentence.replace(/(?<=[a-z])n['’]t\b/gi, " not").replace(/\b(there)['’]s\b/gi, "$1 is");
+}
+
 const PLACE = String.raw`\b(?:the|this|our|your|its|their|any) (?:(?:client|case|discovery|medical) )?(?:files?|records?|matter|materials|productions?|documents|discovery|disclosures)\b`;
 const IN = String.raw`\b(?:in|included in|part of|among|found in|contained in|present in|located in)`;
 const HANDED_OVER = "(?:produced|provided|received|located|found|disclosed|turned over|furnished)";
 const HANDED_OVER_OR_KNOWN = "(?:produced|provided|received|located|found|disclosed|turned over|furnished|identified)";
 const IS = "(?:is|are|was|were)";
-const DOES_NOT = `(?:does|do|did)(?: not|n['’]t)`;
-const CANNOT = `(?:could|can) ?(?:not|n['’]t)`;
+const DOES_NOT = "(?:does|do|did) not";
 
 const ABSENCE_RE = new RegExp(
   [
@@ -66,11 +71,11 @@ const ABSENCE_RE = new RegExp(
     String.raw`\b(?:has|have|had) not (?:(?:yet|then) )?(?:been )?${HANDED_OVER}\b`,
     String.raw`\b(?:was|were) not ${HANDED_OVER}\b`,
     String.raw`\bno [^?!]{1,120}? (?:is|are|was|were|appears?|exists?) (?:in|within|among) ${PLACE}`,
-    String.raw`\b(?:we|I) (?:do|did)(?: not|n['’]t) have\b`,
+    String.raw`\b(?:we|I) (?:do|did) not have\b`,
     String.raw`\b(?:missing|absent) from ${PLACE}`,
-    String.raw`\b${CANNOT} (?:be )?(?:locate|located|find|found)\b`,
+    String.raw`\b(?:could|can?) ?not (?:be )?(?:locate|located|find|found)\b`,
     String.raw`\bnot (?:in|within) ${PLACE}`,
-    String.raw`\b(?:does|do|did) ?(?:not|n['’]t) appear (?:anywhere )?(?:in|within|among) ${PLACE}`,
+    String.raw`\b${DOES_NOT} appear (?:anywhere )?(?:in|within|among) ${PLACE}`,
     String.raw`\b(?:(?:we|I) (?:have|had|found)|has|have|had|there ${IS}) no records? of\b`,
   ].join("|"),
   "i",
@@ -88,13 +93,24 @@ const ABSENCE_GUARDED = [
   String.raw`\bunable to (?:locate|find|obtain)\b`,
 ].map((source) => new RegExp(source, "gi"));
 
+/** What nobody files: "we have no objection to the lease" calls no lease missing, nor does "we do not have to sign it". */
+const NO_RECORD = new RegExp(
+  [
+    String.raw`\b(?:no|not (?:\w+ ){0,2}(?:an?|any|the)) (?:(?:further|other|such|particular|specific|good|independent) )?(?:objections?|doubts?|comments?|questions?|reasons?|opinion|view|dispute|choice|right|obligation|duty|intention|concerns?|basis|opportunity|explanation|chance|time|knowledge|recollection|memory|interest|evidence that)\b`,
+    String.raw`\bnot (?:been )?(?:provided|given) (?:with )?(?:\w+ ){0,2}notice\b|\bnot have to\b|\bnot found (?:to|that|liable|guilty)\b`,
+  ].join("|"),
+  "gi",
+);
+
 function soundsLikeAbsence(sentence: string): boolean {
-  if (ABSENCE_RE.test(sentence)) return true;
+  const text = sentence.replace(NO_RECORD, " ");
+  if (ABSENCE_RE.test(text)) return true;
   return ABSENCE_GUARDED.some((phrasing) =>
-    Array.from(sentence.matchAll(phrasing)).some(({ groups }) => {
+    Array.from(text.matchAll(phrasing)).some(({ groups }) => {
       // "Although the X-ray was taken, the technician was unavailable" speaks of the technician.
-      const subject = groups?.clause?.split(/[,;:] /).at(-1) ?? groups?.subject ?? sentence;
-      return namesRecord(subject);
+      const subject = groups?.clause?.split(/[,;:] /).at(-1) ?? groups?.subject ?? text;
+      // "The record does not show that she signed the lease" misses a fact, not a document.
+      return !/^(?:that|whether|how|when|why|who|what)\b/i.test(subject) && namesRecord(subject);
     }),
   );
 }

@@ -18,6 +18,7 @@ test.each([
   "Counsel was unable to locate the affidavit.",
   "The invoice does not appear anywhere in the production.",
   "There are no records of the Hartwell payments.",
+  "The Moreno transcript wasn’t produced.",
 ])("%j says that a record is missing", (sentence) => expect(absenceClaims([sentence])).toHaveLength(1));
 
 test.each([
@@ -27,6 +28,11 @@ test.each([
   "No witness was identified by Ann Smith.",
   "The MRI was produced on March 3, 2021.",
   "No MRI found",
+  "We have no objection to the lease.",
+  "You know that we do not have to sign the lease.",
+  "I have no recollection of signing the lease.",
+  "The tenant was not provided with notice under the lease.",
+  "The record does not show that she signed the lease.",
   `The MRI was never produced ${"and so on ".repeat(58)}.`,
 ])("%j does not", (sentence) => expect(absenceClaims([sentence])).toEqual([]));
 
@@ -86,6 +92,17 @@ test("a kind of record alone has to be spoken of twice", async () => {
     "sources/b.pdf": "Police report. The police report",
   });
   expect(placesIn((await ask(root, "We do not have the police report."))[0]?.snippet)).toEqual(["sources/b.pdf"]);
+});
+
+test("a document that is filed under what is missing is a lead, whatever it says inside", async () => {
+  const root = recordOf({
+    "sources/Police_report_26-03.pdf": "CRASH REPORT",
+    "sources/2026-11-16 Notice.pdf": "Quit.",
+  });
+  expect(await ask(root, "We do not have the police report.", "attorney")).toHaveLength(1);
+  const dated = "The Lee affidavit of November 16, 2026 was never produced.";
+  expect(placesIn((await ask(root, dated))[0]?.snippet)).toEqual(["sources/2026-11-16 Notice.pdf"]);
+  expect(await ask(root, dated, "attorney")).toEqual([]);
 });
 
 test("testimony that mentions a record is no lead for an attorney, unless testimony is what is missing", async () => {

@@ -4,12 +4,14 @@
 export function normalizeForQuoteMatch(text: string): string {
   return (
     withoutLineNumbers(text)
+      // The time before each line of a transcribed recording.
+      .replace(/^[ \t]*\[\d{1,2}:\d\d:\d\d\]/gm, " ")
       .toLowerCase()
       // What typesetters put into words: soft hyphens and joined letters.
       .replace(/\u00AD\s*/g, "")
       .replace(/[\uFB00-\uFB06]/g, (letters) => letters.normalize("NFKC"))
       .replace(/[‘’ʼ“”"]/g, "'")
-      .replace(/[–—]/g, "-")
+      .replace(/[‐‑–—]/g, "-")
       .replace(/\s+/g, " ")
       .replace(/\b\d{1,3}· ?·?/g, " ")
       .replace(/·+/g, " ")
@@ -100,7 +102,14 @@ function quotePieces(quotation: string): QuotePiece[] | undefined {
       const wordEnd = !next || next.kind === "ellipsis";
       const piece = trimMarks(text, isAtWordEdge, wordEnd);
       if (piece.trim() === "") continue;
-      pieces.push({ text: piece, gapBefore: pieces.length > 0 ? gap : 0, wordStart: isAtWordEdge, wordEnd });
+      // "He goed [sic] home": a bracket may stand where the source has nothing but a blank.
+      const isBetweenBlanks = gap > 0 && piece.startsWith(" ") && (pieces.at(-1)?.text.endsWith(" ") ?? false);
+      pieces.push({
+        text: isBetweenBlanks ? piece.slice(1) : piece,
+        gapBefore: pieces.length > 0 ? gap + Number(isBetweenBlanks) : 0,
+        wordStart: isAtWordEdge || isBetweenBlanks,
+        wordEnd,
+      });
       literalChars += piece.trim().length;
       gap = 0;
       isAtWordEdge = false;

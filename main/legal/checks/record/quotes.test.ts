@@ -17,6 +17,12 @@ test.each([
     "See “I never saw the contract” (Ex. 4 at 12); 5 U.S.C. § 7.",
   ],
   ["by what follows", "“I never saw the contract,” she later said."],
+  ["by a lettered exhibit", "Pruitt told her, “I never saw the contract.” Ex. B."],
+  ["by the section of a document", "Under § 4.2 of the Lease she has to declare “I never saw the contract” first."],
+  ["by our own kind of citation", 'He left. [sources/Lee Dep.pdf p.4: "I never saw the contract"]'],
+  ["by a verb further ahead", "Lee said that he was “at home” and that “I never saw the contract.”"],
+  ["as a right", "Tenant may say “I never saw the contract.” Lease § 12."],
+  ["in May", "The letter of May 9 says “I never saw the contract” twice."],
   ["by a page of the record named before", "Lee Dep. at 3. She went on: “I never saw the contract.” Id. at 4."],
 ])("a quotation is the record's %s", (_, text) => expect(quotesIn(text)).toEqual(["I never saw the contract"]));
 
@@ -38,7 +44,14 @@ test.each([
   ["our own ratings", "The memo says “GREEN for this clause” and “sign as-is” and “accept as-is”."],
   ["page marks", "The record says “Page 3 of 10” and “see ABC-0001234 there”."],
   ["a case's name", "He wrote “Doe v. Roe, 12 F. 3 (1990)” on it."],
+  ["a statute by its title", "The Act, codified at 18 U.S.C. § 2261, states: “A person who travels across a line.”"],
+  ["a report of Congress", "The Senate said “close to half a million girls.” S. Rep. No. 101-545, at 31."],
+  ["a draft", 'He left. [Generated Documents/Memo.docx p.1: "it was never signed by me"]'],
   ["scare quotes", "This “very special arrangement” ended."],
+  ["a defined term", "The Lease provides for an allowance (the “Tenant Improvement Allowance”)."],
+  ["a word as such", "The phrase “time is of the essence” makes a deadline a condition."],
+  ["a proposed clause", "Revise § 9 of the Lease to read: “Consent shall not be withheld.”"],
+  ["what courts are known to say", "The Eleventh Circuit has warned against “shotgun pleadings of all kinds.”"],
 ])("%s is no quotation of the record", (_, text) => expect(quotesIn(text)).toEqual([]));
 
 test("a quotation is taken once, with the unit in which it opens", () => {
@@ -56,6 +69,10 @@ test.each([
   [`the contract${gap(1600)}was terminated`, "the contract . . . was terminated", false],
   ["that the court erred", "[T]he court erred", true],
   ["he was late", "[H]e [was] late", false],
+  ["[00:10:32] I never saw\n[00:10:36] the contract", "I never saw the contract", true],
+  ["he goed home that night", "he goed [sic] home that night", true],
+  ["he goed homeward that night", "he goed [sic] home", false],
+  ["a well-known man", "a well‑known man", true],
   ["a well- known man", "a well-known man", true],
   ["a wellknown man", "a well–known man", true],
   ["a well known man", "a well-known man", false],

@@ -7,22 +7,24 @@ const RECORD_MARK = "¤";
 
 /**
  * Puts a mark in the place of every citation that reads like a page of the record, or like an authority, and is not:
- * "Fla. R. Civ. P. 1.510(c)", "550 U.S. at 570", and "Id. at 12" after either. Positions stay as they are.
+ * "Fla. R. Civ. P. 1.510(c)", "550 U.S. at 570", "Lease § 12", and "Id. at 12" after any. Positions stay as they are.
  */
 export function markCitedSources(source: string): string {
   const text = source.replace(/\s/g, " ");
   const authorities = [
     ...[...piecesOf(text, RULE_CITE), ...findReporterCitations(text), ...shortCaseCites(text)],
-    ...piecesOf(text, OWN_OPINION),
+    ...[...piecesOf(text, OWN_OPINION), ...piecesOf(text, PRINTED_SOURCE)],
   ];
+  const own = piecesOf(text, OWN_SECTION);
   const named = [
     ...[...authorities, ...piecesOf(text, OTHER_AUTHORITY)].map(({ start }) => ({ start, mark: AUTHORITY_MARK })),
-    ...piecesOf(text, RECORD_NAME).map(({ start }) => ({ start, mark: RECORD_MARK })),
+    ...[...own, ...piecesOf(text, RECORD_NAME)].map(({ start }) => ({ start, mark: RECORD_MARK })),
   ].sort((a, b) => a.start - b.start);
   const places = named.map(({ start }) => start);
 
   const marked = [
     ...authorities.map((piece) => ({ ...piece, mark: AUTHORITY_MARK })),
+    ...own.map((piece) => ({ ...piece, mark: RECORD_MARK })),
     ...piecesOf(text, BACK_REFERENCE).map((piece) => ({
       ...piece,
       mark: named[lastUpTo(places, piece.start - 1)]?.mark ?? AUTHORITY_MARK,
@@ -58,10 +60,23 @@ function shortCaseCites(text: string): Piece[] {
 }
 
 const OTHER_AUTHORITY = /§|\b(?:U\. ?S\. ?C\.|C\. ?F\. ?R\.|Stat\.|Const\.)|\bv\. [A-Z]/g;
+const DOCUMENT =
+  "(?:Agreement|Lease|Sublease|Contract|Policy|Handbook|Manual|Guaranty|Note|Deed|Mortgage|Bylaws|Plan|Trust|Exhibit|Ex\\.)(?: [A-Z\\d]{1,3}(?![\\w.]))?";
+/** A section of a document that lies in the matter, not of a law. "This Agreement" is the paper itself. */
+const OWN_SECTION = new RegExp(
+  [
+    String.raw`\b${DOCUMENT}(?: (?:states|provides|says|reads))?,?(?: (?:at|in))? (?:§{1,2}|¶{1,2}) ?\d[\w.()-]*`,
+    String.raw`(?:§{1,2}|\b[Ss]ections?) ?\d[\w.()-]* (?:of|in|to) (?:the|that|your|our|its|their) (?:[A-Z][\w-]{0,20} ){0,4}${DOCUMENT}\b`,
+  ].join("|"),
+  "g",
+);
 const RECORD_NAME =
-  /\b(?:Exhibit|Ex\.|Exh\.|Dep\.|Decl\.|Aff\.|Tr\.|App\.|R\.|ECF|Dkt\.|Deposition|Declaration|Affidavit|Transcript)(?= )/g;
+  /\b(?:Exhibit|Ex\.|Exh\.|Dep\.|Decl\.|Aff\.|Compl\.|Tr\.|App\.|R\.|ECF|Dkt\.|Deposition|Declaration|Affidavit|Transcript)(?= )/g;
 /** Judges cite each other's opinions in the same case so. */
 const OWN_OPINION = /\b(?:[Aa]nte|[Pp]ost|infra) ?, at \d{1,5}/g;
+/** Reports of Congress, journals and the Federalist have pages too. */
+const PRINTED_SOURCE =
+  /\b(?:[HS]\. ?(?:R\. ?)?(?:Conf\. ?)?(?:Rep|Doc)\.(?: ?(?:No\. ?)?[\d–_-]+)?|Cong\. ?Rec\. ?[HS]?\d+|L\. ?(?:Rev|J)\.(?: \d+)?|Federalist No\. \d+)(?:,? (?:at|pp?\.) \d+)?/g;
 const BACK_REFERENCE = /\b(?:[Ii]d\.|[Ii]bid\.|supra)(?: ?,? at \d{1,5})?/g;
 
 function piecesOf(text: string, pattern: RegExp): Piece[] {

@@ -14,6 +14,9 @@ test.each([
   ["a.docx", "Redline Analysis", "deviation-memo"],
   ["client-memo.docx", "", "analysis-memo"],
   ["a.docx", "PRIVILEGED AND CONFIDENTIAL", "analysis-memo"],
+  ["Memorandum of Law.docx", "IN THE CIRCUIT COURT\nCase No. 24-1", "any"],
+  ["Memorandum of Lease.docx", "This Memorandum is made in March 2025 between A and B.", "any"],
+  ["Offer.docx", "PRIVILEGED AND CONFIDENTIAL\nDear Ms. Lee:\nWe offer less.", "any"],
   ["a.docx", `${"x".repeat(4000)}privileged and confidential`, "any"],
 ])("%s is classified", (name, text, docType) => expect(classifyDeliverable(name, text)).toBe(docType));
 
@@ -64,6 +67,9 @@ test("a court's typography binds the papers of that court alone", async () => {
   const southern = "UNITED STATES DISTRICT COURT\nSOUTHERN DISTRICT OF FLORIDA\nSee Fed. R. App. P. 32.";
   expect(await idsOf(southern, { docxFont: { name: "Arial", sizePt: 11 } })).toEqual(["fed-district-flsd-font"]);
   expect(await idsOf(southern, { docxFont: { name: "Arial", sizePt: 12 } })).toEqual([]);
+
+  const memo = "From: Matter file\nThe Eleventh Circuit hears appeals from the M.D. Fla.";
+  expect(await idsOf(memo, { docxFont: TIMES_13 })).toEqual([]);
 
   const late = (chars: number) => `${"x".repeat(chars)} under m.d. fla. rules`;
   expect(await idsOf(late(2400), { docxFont: TIMES_13 })).toEqual(["fed-district-flmd-font"]);
