@@ -99,7 +99,13 @@ function OpenMatter({ matterId, chrome }: MatterWorkspaceProps) {
                 <AsksList matterId={matterId} {...chatProps} />
               </div>
             ) : (
-              <MatterOverview matter={matter} mayAsk={mayAsk(access)} onAskTolvo={askTolvo} {...chatProps} />
+              <MatterOverview
+                matter={matter}
+                mayAsk={mayAsk(access)}
+                onAskTolvo={askTolvo}
+                onAllChats={() => goSection(platform, "chats")}
+                {...chatProps}
+              />
             )}
           </main>
         )}

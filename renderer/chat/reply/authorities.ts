@@ -55,8 +55,11 @@ export function preprocessAuthorities(input: string): { text: string; authoritie
 }
 
 /** Links the cases of a text that comes in blocks. The blocks are read one by one, the list is one for all. */
-export function linkAuthorities(blocks: string[]): { blocks: string[]; authorities: ReplyAuthority[] } {
-  const authorities: ReplyAuthority[] = [];
+export function linkAuthorities(
+  blocks: string[],
+  before: readonly ReplyAuthority[] = [],
+): { blocks: string[]; authorities: ReplyAuthority[] } {
+  const authorities = before.map((authority) => ({ ...authority }));
   const linked = blocks.map((block) => {
     const { text, places } = readCases(block);
     let output = "";

@@ -11,7 +11,7 @@ const ANTICIPATED = [
 const PROPOSED = [
   /\b(?:we|I)\s+(?:suggest|recommend|propose)\b|\bshould\s+(?:read|say|state)\b|\bto\s+read\b|\bif\s+(?:asked|(?:he|she|they|the\s+witness)\s+(?:says?|answers?))\b/i,
   /\b(?:proposed|suggested|recommended|revised|alternative|possible|expected)\s+(?:language|text|wording|clause|reply|response|answer)\b/i,
-  /^\W*(?:[Ii]n .{1,60}, )?(?:[Rr]eplace|[Rr]evise|[Ii]nsert|[Aa]dd|[Cc]hange|[Dd]elete|[Ss]trike|[Aa]sk|[Ss]ay)\b/,
+  /^\W*(?:[Ii]n .{1,60}, )?(?:[Rr]eplace|[Rr]evise|[Ii]nsert|[Aa]dd|[Cc]hange|[Dd]elete|[Ss]trike|[Aa]sk|[Ss]ay)\b(?=:?\s*(?:$|[_¤§]|(?:the|an?|this|that|in|at|after|him|her|them)\b))/,
 ];
 const ARGUMENT_LEAD =
   /\b(?:bar|barring|exclud(?:e|ing)|preclud(?:e|ing)|strik(?:e|ing)|strictly\s+limit(?:ing)?|so-?called|dubbed|labell?ed|characteriz\w*)\b[^"“”]{0,60}$/i;

@@ -4,6 +4,8 @@
 export function normalizeForQuoteMatch(text: string): string {
   return (
     withoutLineNumbers(text)
+      // The time before each line of a transcribed recording.
+      .replace(/^[ \t]*\[\d{1,2}:\d\d:\d\d\]/gm, " ")
       .toLowerCase()
       // What typesetters put into words: soft hyphens and joined letters.
       .replace(/\u00AD\s*/g, "")
