@@ -153,6 +153,22 @@ test("for an export everything of the matter and its client is fetched, nothing 
   expect((await upkeep.hydrateAllSources("m1")).failed).toEqual(["(not signed in)"]);
 });
 
+test("a revised document is fetched anew, by whatever clock the old copy was made", async () => {
+  const { upkeep, hydrate, hydrateText, root } = setUp();
+  const copies = () => [existsSync(join(root, "sources/Lease.pdf")), existsSync(join(root, TEXT))];
+  const TEXT = ".tolvo/text/sources/Lease.pdf.txt";
+  await Promise.all([hydrate("sources/Lease.pdf"), hydrateText("sources/Lease.pdf")]);
+  await upkeep.pruneStaleMirrors("m1");
+  expect(copies()).toEqual([true, true]);
+
+  const [lease] = feeds?.matter ?? [];
+  Object.assign(lease ?? {}, { revisedAt: 60_000, changedAt: 60_000 });
+  expect((await upkeep.hydrateAllSources("m1")).failed).toEqual([]);
+  expect(downloads).toEqual(["a", "a", "big"]);
+  expect(await upkeep.pruneStaleMirrors("m1")).toEqual({ removed: 1 });
+  expect(copies()).toEqual([true, false]);
+});
+
 test("copies that belong to no document go, but not those of documents on their way in", async () => {
   const { upkeep, root } = setUp();
   const put = (path: string) => {

@@ -1,8 +1,9 @@
 /** Fetches a matter's documents into its workspace when the assistant needs them: the files, their texts, their pictures. */
 import { existsSync, statSync } from "node:fs";
+import { lutimes } from "node:fs/promises";
 import { relative, sep } from "node:path";
-import { readMirrorText, textMirrorPath } from "../../shared/text-mirror";
-import { buildCatalog, type Catalog, type MatterFeeds } from "./catalog";
+import { copyTime, readMirrorText, textMirrorPath } from "../../shared/text-mirror";
+import { buildCatalog, type Catalog, type CatalogDocument, type MatterFeeds } from "./catalog";
 import { type Hydrate, type HydrateText, type LocalResult, writeFileInRoot } from "./safe-paths";
 import { createKeyedCache } from "./stores/keyed-cache";
 
@@ -74,7 +75,7 @@ export function createMatterDocuments({
   /** Whoever needs the same document at the same time shares one download. `inTurn` may hold back the transfer. */
   function downloadTo(
     matterId: string,
-    documentId: string,
+    { id, revisedAt, createdAt }: CatalogDocument,
     relPath: string,
     inTurn: <T>(transfer: () => Promise<T>) => Promise<T> = (transfer) => transfer(),
   ): Promise<void> {
@@ -82,9 +83,11 @@ export function createMatterDocuments({
     const running = fetching.get(path);
     if (running) return running;
     const started = (async () => {
-      const url = await backend.downloadUrl(documentId);
+      const url = await backend.downloadUrl(id);
       if (!url) throw new Error("not signed in");
       await inTurn(() => stream(url, path, roots.matterWriteGuard(matterId, relPath)));
+      const seconds = copyTime(revisedAt ?? createdAt) / 1000;
+      await lutimes(path, seconds, seconds);
     })().finally(() => fetching.delete(path));
     fetching.set(path, started);
     return started;
@@ -103,8 +106,9 @@ export function createMatterDocuments({
         const found = await lookup(matterId, path);
         if (!found) return { ok: false, reason: NOT_READABLE };
         const { catalog, documentId } = found;
-        if (!documentId) return explainMiss(matterId, catalog, path);
-        const size = catalog.documents.get(documentId)?.sizeBytes ?? 0;
+        const document = documentId && catalog.documents.get(documentId);
+        if (!document) return explainMiss(matterId, catalog, path);
+        const size = document.sizeBytes ?? 0;
         if (size > OVERSIZE_BYTES && !allowOversize) {
           const megabytes = Math.round(size / 1024 ** 2);
           return {
@@ -112,10 +116,10 @@ export function createMatterDocuments({
             reason: `file is ${megabytes} MB — use materializeDocuments to fetch very large files deliberately`,
           };
         }
-        const catalogPath = catalog.index.paths.get(documentId) ?? path;
-        await downloadTo(matterId, documentId, catalogPath);
+        const catalogPath = catalog.index.paths.get(document.id) ?? path;
+        await downloadTo(matterId, document, catalogPath);
         onFetched(matterId, catalogPath, size);
-        onTouched?.(documentId);
+        onTouched?.(document.id);
         if (catalogPath === path || existsSync(roots.resolveInWorkspace(matterId, path))) return { ok: true };
         return { ok: false, reason: `the document is at "${catalogPath}" — read that path instead` };
       } catch (error) {
@@ -137,7 +141,8 @@ export function createMatterDocuments({
         if (!isCurrent(roots.resolveInWorkspace(matterId, mirrorPath), document.changedAt)) {
           const text = await readMirrorText((start, limit) => backend.extractedPages(document.id, start, limit));
           if (text === undefined) return false;
-          await writeFileInRoot(roots.matterWorkspaceRoot(matterId), mirrorPath, text);
+          const modified = copyTime(document.changedAt);
+          await writeFileInRoot(roots.matterWorkspaceRoot(matterId), mirrorPath, text, { modified });
         }
         // The text lies under the document's own path only.
         return path === catalogPath;

@@ -1,15 +1,25 @@
 import { memo, type ReactNode, useMemo } from "react";
-import Markdown, { type Components, defaultUrlTransform } from "react-markdown";
+import Markdown, { type Components, defaultUrlTransform, type Options } from "react-markdown";
 import remarkGfm from "remark-gfm";
 import { APP_LINK_SCHEME, isAppMintedImageSrc, isExternalHttpHref, isNavigableHref, pageOrigin } from "./addresses";
 import { LINK } from "./buttons";
+import { SectionErrorBoundary } from "./section-boundary";
 
 const BLOCKED_MARKDOWN_ELEMENTS = [
   ...["iframe", "frame", "object", "embed", "video", "audio", "source", "track", "picture", "script"],
   ...["style", "link", "meta", "base", "form", "input", "button", "textarea", "select"],
 ];
 
-const PLUGINS = [remarkGfm];
+/** One tilde means "about": "~$500". */
+const PLUGINS: Options["remarkPlugins"] = [[remarkGfm, { singleTilde: false }]];
+
+const LONGEST_LINE = 10_000;
+const DEEPLY_NESTED = /^(?:[ \t]*(?:>|[-*+][ \t]|\d{1,9}[.)][ \t])){40}/m;
+
+/** Nobody writes so: the window would stand still over such a text for many seconds, or fail. */
+const isUnreadable = (text: string): boolean =>
+  DEEPLY_NESTED.test(text) ||
+  (text.length > LONGEST_LINE && text.split("\n").some((line) => line.length > LONGEST_LINE));
 
 type SafeMarkdownProps = {
   children: string;
@@ -34,16 +44,20 @@ export const SafeMarkdown = memo(function SafeMarkdown({ children, components, r
     }),
     [components, renderAppLink],
   );
+  const plain = <p className="break-words whitespace-pre-wrap">{children}</p>;
+  if (isUnreadable(children)) return plain;
   return (
-    <Markdown
-      remarkPlugins={PLUGINS}
-      urlTransform={keepOwnAddresses}
-      disallowedElements={BLOCKED_MARKDOWN_ELEMENTS}
-      unwrapDisallowed
-      components={guarded}
-    >
-      {children}
-    </Markdown>
+    <SectionErrorBoundary quiet section="markdown" fallback={plain}>
+      <Markdown
+        remarkPlugins={PLUGINS}
+        urlTransform={keepOwnAddresses}
+        disallowedElements={BLOCKED_MARKDOWN_ELEMENTS}
+        unwrapDisallowed
+        components={guarded}
+      >
+        {children}
+      </Markdown>
+    </SectionErrorBoundary>
   );
 });
 

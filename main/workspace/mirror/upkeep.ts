@@ -14,6 +14,7 @@ import {
   SOURCES_DIR,
   TOLVO_TEXT_DIR,
 } from "../../../shared/workspace-paths";
+import type { Catalog, CatalogDocument } from "../catalog";
 import type { MatterDocuments, OnFetched } from "../documents";
 import { walkFiles } from "../safe-paths";
 
@@ -39,28 +40,29 @@ export function createMirrorUpkeep({
     async hydrateAllSources(matterId: string): Promise<HydrationResult> {
       const catalog = await documents.catalogs.get(matterId, { maxAgeMs: 0 });
       if (!catalog) return { total: 0, fetched: 0, failed: ["(not signed in)"] };
-      const { documents: known, index, related } = catalog;
+      const { related } = catalog;
       const report = (reason: string) => reportCaught("mirror-export-hydrate", reason, { matterId });
       const present = new Set<string>();
       for (const corpus of [SOURCES_DIR, CLIENT_FILES_DIR]) {
         for await (const path of walkFiles(join(matterRoot(matterId), corpus), report))
           present.add(`${corpus}/${path}`);
       }
-      const missing: [documentId: string, path: string][] = [];
+      const missing: PlacedDocument[] = [];
       let total = 0;
-      await inSlices(index.paths, ([documentId, path]) => {
-        if (related.pathByDoc.has(documentId)) return;
+      await inSlices(placedDocuments(catalog), (placed) => {
+        const { document, path } = placed;
+        if (related.pathByDoc.has(document.id)) return;
         total++;
-        if (!present.has(path)) missing.push([documentId, path]);
+        if (!present.has(path) || isOutdated(join(matterRoot(matterId), path), document)) missing.push(placed);
       });
       const failed: string[] = [];
       const queue = missing.values();
       const inTurn = createLimiter(DOWNLOADS_AT_ONCE);
       const work = async () => {
-        for (const [documentId, path] of queue) {
+        for (const { document, path } of queue) {
           try {
-            await documents.downloadTo(matterId, documentId, path, inTurn);
-            onFetched(matterId, path, known.get(documentId)?.sizeBytes ?? 0);
+            await documents.downloadTo(matterId, document, path, inTurn);
+            onFetched(matterId, path, document.sizeBytes ?? 0);
           } catch {
             failed.push(path);
           }
@@ -74,15 +76,22 @@ export function createMirrorUpkeep({
       return { total, fetched: missing.length - failed.length, failed };
     },
 
-    /** Removes copies and texts that no document accounts for any more. */
+    /** Removes copies and texts that no document accounts for any more, or that are of an earlier version. */
     async pruneStaleMirrors(matterId: string): Promise<{ removed: number }> {
       const catalog = await documents.catalogs.get(matterId, { maxAgeMs: 0 });
       if (!catalog) return { removed: 0 };
       const root = matterRoot(matterId);
       const known = new Set<string>();
-      await inSlices(catalog.index.paths.values(), (path) => known.add(path));
+      const outdated: string[] = [];
+      await inSlices(placedDocuments(catalog), ({ document, path }) => {
+        known.add(path);
+        for (const copy of [path, textMirrorPath(path)]) {
+          if (isOutdated(join(root, copy), document)) outdated.push(copy);
+        }
+      });
+      for (const copy of outdated) await rm(join(root, copy), { force: true });
       const report = (reason: string) => reportCaught("corpus-prune", reason, { matterId });
-      let removed = 0;
+      let removed = outdated.length;
       const removeStale = async (folder: string, pathOf: (file: string) => string) => {
         for await (const name of walkFiles(join(root, folder), report)) {
           const file = `${folder}/${name}`;
@@ -99,6 +108,22 @@ export function createMirrorUpkeep({
       return { removed };
     },
   };
+}
+
+type PlacedDocument = { document: CatalogDocument; path: string };
+
+function* placedDocuments({ documents, index }: Catalog): Generator<PlacedDocument> {
+  for (const document of documents.values()) {
+    const path = index.paths.get(document.id);
+    if (path !== undefined) yield { document, path };
+  }
+}
+
+/** Whether there is a copy of an earlier version of the document's file. */
+function isOutdated(copy: string, { revisedAt }: CatalogDocument): boolean {
+  if (revisedAt === undefined) return false;
+  const found = statSync(copy, { throwIfNoEntry: false });
+  return found !== undefined && found.mtimeMs < revisedAt;
 }
 
 /** A whole file first lies under a name of its own; an old one is what a crash has left. */

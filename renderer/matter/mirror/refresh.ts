@@ -3,7 +3,7 @@ import type { ConvexReactClient } from "convex/react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Api } from "../../../bridge/channels";
 import { errorCode } from "../../../shared/reports";
-import { isArriving, readMirrorText, textMirrorPath } from "../../../shared/text-mirror";
+import { copyTime, isArriving, readMirrorText, textMirrorPath } from "../../../shared/text-mirror";
 import { CLIENT_FILES_DIR, isAccountedFor, SOURCES_DIR } from "../../../shared/workspace-paths";
 import { reportCaught, reportError } from "../../frame/session/report";
 import { docsWithText, type MirrorDoc, type PlacedDoc, removedPaths, sourcePaths } from "./plan";
@@ -94,7 +94,7 @@ async function mirrorText(
         client.query(backend.documents.getExtractedPages, { documentId: doc._id, startPage, limit }),
       );
       if (text === undefined) return;
-      await files.writeFile(matterId, mirror, text);
+      await files.writeFile(matterId, mirror, text, copyTime(changedAt));
     }
     current.add(key);
   } catch (error) {
