@@ -1,4 +1,4 @@
-import { type RefObject, useEffect } from "react";
+import { type RefObject, useEffect, useState } from "react";
 
 export const FOCUSABLE =
   'a[href], button:not([disabled]), input:not([disabled]), select:not([disabled]), textarea:not([disabled]), [tabindex]:not([tabindex="-1"])';
@@ -59,6 +59,17 @@ function openerOfLayer(element: HTMLElement): HTMLElement | undefined {
     const opener = openers.get(layer);
     if (opener) return opener;
   }
+}
+
+/** For what opens beside the page: focus that would be lost with it goes back to where it came from. */
+export function useFocusBack(): void {
+  const [opener] = useState(focusToReturnTo);
+  useEffect(
+    () => () => {
+      if (document.activeElement === document.body) returnFocus(opener);
+    },
+    [opener],
+  );
 }
 
 /** Keeps Tab inside the container; focus stays where it is when the trap ends. */
