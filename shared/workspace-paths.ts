@@ -131,7 +131,7 @@ export function isCorpusRelPath(path: string): boolean {
 }
 
 /** Whether a mirrored file belongs to one of the documents at these paths, be it a download that still runs. */
-export function isAccountedFor(known: ReadonlySet<string>, path: string): boolean {
+export function isAccountedFor(known: Pick<ReadonlySet<string>, "has">, path: string): boolean {
   return known.has(path) || (path.endsWith(".part") && known.has(path.slice(0, -".part".length)));
 }
 

@@ -169,6 +169,15 @@ test("a revised document is fetched anew, by whatever clock the old copy was mad
   expect(copies()).toEqual([true, false]);
 });
 
+test("a document that takes over another one's name does not take over its copy", async () => {
+  const { upkeep, hydrate, hydrateText, root } = setUp();
+  await Promise.all([hydrate("sources/Lease.pdf"), hydrateText("sources/Lease.pdf")]);
+  const [lease] = feeds?.matter ?? [];
+  Object.assign(lease ?? {}, { id: "later", createdAt: 60_000, changedAt: 60_000 });
+  expect(await upkeep.pruneStaleMirrors("m1")).toEqual({ removed: 2 });
+  expect(existsSync(join(root, "sources/Lease.pdf"))).toBe(false);
+});
+
 test("copies that belong to no document go, but not those of documents on their way in", async () => {
   const { upkeep, root } = setUp();
   const put = (path: string) => {

@@ -81,29 +81,29 @@ export function createMirrorUpkeep({
       const catalog = await documents.catalogs.get(matterId, { maxAgeMs: 0 });
       if (!catalog) return { removed: 0 };
       const root = matterRoot(matterId);
-      const known = new Set<string>();
-      const outdated: string[] = [];
-      await inSlices(placedDocuments(catalog), ({ document, path }) => {
-        known.add(path);
-        for (const copy of [path, textMirrorPath(path)]) {
-          if (isOutdated(join(root, copy), document)) outdated.push(copy);
-        }
-      });
-      for (const copy of outdated) await rm(join(root, copy), { force: true });
+      const known = new Map<string, CatalogDocument>();
+      await inSlices(placedDocuments(catalog), ({ document, path }) => known.set(path, document));
       const report = (reason: string) => reportCaught("corpus-prune", reason, { matterId });
-      let removed = outdated.length;
-      const removeStale = async (folder: string, pathOf: (file: string) => string) => {
+      let removed = 0;
+      const removeStale = async (folder: string, isComplete: boolean, pathOf: (file: string) => string) => {
         for await (const name of walkFiles(join(root, folder), report)) {
           const file = `${folder}/${name}`;
-          if (isAccountedFor(known, pathOf(file)) || isBeingWritten(join(root, file))) continue;
-          // With its text; a text has none.
-          for (const gone of [file, textMirrorPath(file)]) await rm(join(root, gone), { force: true });
+          const document = known.get(pathOf(file));
+          if (document) {
+            if (!isOutdated(join(root, file), document)) continue;
+            await rm(join(root, file), { force: true });
+          } else {
+            if (!isComplete || isAccountedFor(known, pathOf(file)) || isBeingWritten(join(root, file))) continue;
+            // With its text; a text has none.
+            for (const gone of [file, textMirrorPath(file)]) await rm(join(root, gone), { force: true });
+          }
           removed++;
         }
       };
-      for (const corpus of catalog.isImporting ? [RELATED_MATTERS_DIR] : CORPUS_ROOTS) {
-        await removeStale(corpus, (path) => path);
-        await removeStale(`${TOLVO_TEXT_DIR}/${corpus}`, sourceOfText);
+      for (const corpus of CORPUS_ROOTS) {
+        const isComplete = !catalog.isImporting || corpus === RELATED_MATTERS_DIR;
+        await removeStale(corpus, isComplete, (path) => path);
+        await removeStale(`${TOLVO_TEXT_DIR}/${corpus}`, isComplete, sourceOfText);
       }
       return { removed };
     },
@@ -119,11 +119,10 @@ function* placedDocuments({ documents, index }: Catalog): Generator<PlacedDocume
   }
 }
 
-/** Whether there is a copy of an earlier version of the document's file. */
-function isOutdated(copy: string, { revisedAt }: CatalogDocument): boolean {
-  if (revisedAt === undefined) return false;
+/** Whether the copy is of an earlier version, or of a document that had this name before. */
+function isOutdated(copy: string, { revisedAt, createdAt }: CatalogDocument): boolean {
   const found = statSync(copy, { throwIfNoEntry: false });
-  return found !== undefined && found.mtimeMs < revisedAt;
+  return found !== undefined && found.mtimeMs < (revisedAt ?? createdAt);
 }
 
 /** A whole file first lies under a name of its own; an old one is what a crash has left. */
