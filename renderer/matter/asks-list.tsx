@@ -2,7 +2,7 @@
 import { useMutation, useQuery } from "convex/react";
 import type { FunctionReturnType } from "convex/server";
 import { Star } from "lucide-react";
-import { useState } from "react";
+import { useDeferredValue, useState } from "react";
 import { api } from "../../backend/_generated/api";
 import type { ChatId } from "../chat/turn/turn-driver";
 import type { MatterId } from "../chat/turn/use-matter-send";
@@ -18,19 +18,32 @@ type AsksListProps = {
   onCreatedThread?: (chatId: ChatId) => void;
   /** Part of a page that has a first step of its own. */
   embedded?: boolean;
+  onAllChats?: () => void;
 };
 
-export function AsksList({ matterId, onActiveChat, onCreatedThread = onActiveChat, embedded }: AsksListProps) {
+/** How many chats stand under the favourites until somebody wants them all. */
+const RECENT = { page: 5, embedded: 10 };
+
+export function AsksList({ matterId, onActiveChat, embedded, onAllChats, ...props }: AsksListProps) {
+  const { onCreatedThread = onActiveChat } = props;
   const chats = useQuery(api.chats.listChats, { matterId });
   const states = useQuery(api.chats.workbenchStatus, { matterId });
   const access = useQuery(api.projects.myAccess, { matterId });
   const createChat = useMutation(api.chats.createChat);
   const [search, setSearch] = useState("");
+  const [showsAll, setShowsAll] = useState(false);
   const canBegin = mayAsk(access);
   const begin = () => void createChat({ matterId }).then(onCreatedThread, reportOnly("chat-create", { matterId }));
 
-  const needle = search.trim().toLowerCase();
+  const needle = useDeferredValue(search).trim().toLowerCase();
   const found = chats?.filter((chat) => (chat.title ?? "").toLowerCase().includes(needle));
+  const recent = found?.filter((chat) => !chat.favorite) ?? [];
+  const most = embedded ? RECENT.embedded : RECENT.page;
+  const hasMore = !needle && recent.length > most;
+  const shown = found && [
+    ...found.filter((chat) => chat.favorite),
+    ...(hasMore && !showsAll ? recent.slice(0, most) : recent),
+  ];
   return (
     <section className="grid gap-2">
       <GroupHead label="Chats" count={chats?.length}>
@@ -49,10 +62,10 @@ export function AsksList({ matterId, onActiveChat, onCreatedThread = onActiveCha
         )}
       </GroupHead>
       <div className="overflow-hidden rounded-card border border-line bg-surface">
-        {!found ? (
+        {!shown ? (
           <Bones className="p-4" />
-        ) : found.length > 0 ? (
-          found.map((chat) => {
+        ) : shown.length > 0 ? (
+          shown.map((chat) => {
             const work = states?.find((state) => state.chatId === chat._id);
             return <ChatLine key={chat._id} chat={chat} work={work} onOpen={() => onActiveChat(chat._id)} />;
           })
@@ -64,6 +77,16 @@ export function AsksList({ matterId, onActiveChat, onCreatedThread = onActiveCha
           />
         )}
       </div>
+      {hasMore && !embedded && (
+        <PlainButton size="sm" look="soft" className="justify-self-start" onClick={() => setShowsAll(!showsAll)}>
+          {showsAll ? "Show less" : `All Chats (${chats?.length})`}
+        </PlainButton>
+      )}
+      {hasMore && embedded && onAllChats && (
+        <PlainButton size="sm" look="soft" className="justify-self-start" onClick={onAllChats}>
+          All chats →
+        </PlainButton>
+      )}
     </section>
   );
 }
@@ -95,10 +118,12 @@ function ChatLine({ chat, work, onOpen }: { chat: ChatRow; work?: Work; onOpen: 
         className="opens min-w-0 flex-1 py-2.5 text-left after:absolute after:inset-0"
       >
         <span className="flex items-baseline gap-2">
-          <span dir="auto" className="truncate text-left font-semibold">
+          <span dir="auto" className="max-w-3/4 flex-none truncate text-left font-semibold">
             {chat.title || "Untitled chat"}
           </span>
-          <span className="flex-none text-small text-muted">{chat.createdByName}</span>
+          <span dir="auto" className="truncate text-small text-muted">
+            {chat.createdByName}
+          </span>
         </span>
         {status && <span className="block text-small text-accent-ink">{status}</span>}
       </button>

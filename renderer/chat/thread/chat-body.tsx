@@ -91,11 +91,7 @@ export function MessageThread(props: MessageThreadProps) {
   const visible = messages.filter((message) => message === newest || !isFailedReply(message));
   return (
     <NextStepsAskContext value={onResend}>
-      {/* The place of the reader is kept here and not by the browser, which would hold on to the wrong row. */}
-      <div
-        ref={scroll.column}
-        className="[overflow-anchor:none] mx-auto flex w-[min(var(--thread),100%-48px)] flex-col gap-4 pt-6 pb-8"
-      >
+      <div ref={scroll.column} className="mx-auto flex w-[min(var(--thread),100%-48px)] flex-col gap-4 pt-6 pb-8">
         {props.earlier !== "none" && (
           <div className="flex h-7 justify-center text-small text-muted">
             {props.earlier === "loading" ? (

@@ -91,7 +91,8 @@ export function AskPalette({ onClose }: { onClose: () => void }) {
           <p role="status">
             {selected ? (
               <>
-                <span className="sr-only">{selected.label}. </span>↵ opens the selection. ⌘↵ asks Tolvo instead.
+                <span className="sr-only">{selected.label}. </span>↵ opens the selection.{" "}
+                {api.app.platform === "darwin" ? "⌘↵" : "Ctrl ↵"} asks Tolvo instead.
               </>
             ) : canAsk ? (
               <>
@@ -128,7 +129,7 @@ function Suggestions(props: {
           className={`flex h-9 w-full items-center gap-3 rounded-control px-3 text-left ${place === props.selection ? "bg-action-soft" : ""}`}
         >
           <Icon name={ICON[item.kind] ?? (item.kind === "nav" ? item.icon : "")} className="icon-sm text-muted" />
-          <span dir="auto" className="min-w-0 flex-1 truncate text-left">
+          <span dir="auto" title={item.label} className="min-w-0 flex-1 truncate text-left">
             {item.label}
           </span>
           <span className="text-small text-muted">{KIND[item.kind]}</span>
