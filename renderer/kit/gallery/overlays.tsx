@@ -6,6 +6,7 @@ import {
   ConfirmModal,
   ContextMenu,
   Drawer,
+  Field,
   MENU,
   MenuSeparator,
   MenuSurface,
@@ -14,6 +15,7 @@ import {
   ModalSubmitButton,
   menuPoint,
   RowMenuItem,
+  SearchSelect,
   SecondaryButton,
   type SheetWidth,
   TextField,
@@ -148,6 +150,7 @@ type DialogProps = { onClose: () => void };
 function FormDialog({ onClose }: DialogProps) {
   const { isExiting, beginExit } = useModalExit(onClose);
   const [email, setEmail] = useState("ruth.okafor@hartwell");
+  const [folder, setFolder] = useState<string>();
   const isWhole = /@.+\.\w+$/.test(email);
   return (
     <BaseModal
@@ -175,10 +178,19 @@ function FormDialog({ onClose }: DialogProps) {
         onChange={setEmail}
         error={isWhole ? undefined : "This address has no ending such as .com."}
       />
+      <Field label="Folder" optional>
+        {(aria) => (
+          <SearchSelect {...aria} placeholder="Find a folder" value={folder} onChange={setFolder} options={FOLDERS} />
+        )}
+      </Field>
       <ModalError>The request was not sent because the server did not answer. Your text is still here.</ModalError>
     </BaseModal>
   );
 }
+
+const FOLDERS = ["Correspondence", "Depositions", "Evidence", "Lease and amendments", "Pleadings", "Research"].map(
+  (label) => ({ id: label, label }),
+);
 
 function LongDialog({ onClose, maxWidth }: DialogProps & { maxWidth: SheetWidth }) {
   const { isExiting, beginExit } = useModalExit(onClose);
