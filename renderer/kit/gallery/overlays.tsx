@@ -112,7 +112,7 @@ export function Overlays() {
       <ConfirmModal
         open={shown === "delete"}
         tone="danger"
-        title="Delete this chat?"
+        title={`Delete “${UNBROKEN}”?`}
         body="This permanently removes the chat and its full conversation for everyone on the matter."
         confirmLabel="Delete chat"
         busyLabel="Deleting…"
@@ -187,6 +187,8 @@ function FormDialog({ onClose }: DialogProps) {
     </BaseModal>
   );
 }
+
+const UNBROKEN = "2026-03-16_Hartwell_Notice-of-non-renewal_signed_FINAL_2.pdf";
 
 const FOLDERS = ["Correspondence", "Depositions", "Evidence", "Lease and amendments", "Pleadings", "Research"].map(
   (label) => ({ id: label, label }),
