@@ -70,7 +70,7 @@ export function AsksList({ matterId, onActiveChat, embedded, onAllChats, ...prop
             return <ChatLine key={chat._id} chat={chat} work={work} onOpen={() => onActiveChat(chat._id)} />;
           })
         ) : needle ? (
-          <p className="px-4 py-3 text-muted">No chat matches “{search.trim()}”.</p>
+          <p className="px-4 py-3 wrap-anywhere text-muted">No chat matches “{search.trim()}”.</p>
         ) : (
           <EmptyState
             title={canBegin ? "No chats on this matter yet." : "No chats yet — the firm’s chats will appear here."}
