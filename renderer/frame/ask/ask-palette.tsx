@@ -98,7 +98,10 @@ export function AskPalette({ onClose }: { onClose: () => void }) {
               </>
             ) : canAsk ? (
               <>
-                Asks in <strong className="font-semibold text-soft">{askTargetName(matterId, matters)}</strong>
+                Asks in{" "}
+                <strong className="inline-block max-w-64 truncate align-bottom font-semibold text-soft">
+                  {askTargetName(matterId, matters)}
+                </strong>
                 {!text && ". Type a question, or a name to open a matter or a client."}
               </>
             ) : isGuest ? (
