@@ -93,18 +93,29 @@ export function Lists() {
           ]}
         />
       </Specimen>
-      <Specimen name="SortHeader, useColumnSort" use="Names that are long or run the other way stay in their row.">
+      <Specimen
+        name="SortHeader, useColumnSort"
+        use="A name’s button with the class “opens” lets its whole row open it."
+      >
         <div className="w-full overflow-hidden rounded-card border border-line bg-surface">
           <div className="flex h-9 items-center justify-between bg-sunken/60 pr-6 pl-3.5">
             <SortHeader label="Matter" column="name" {...sorting} />
             <SortHeader label="Activity" column="activity" align="right" {...sorting} />
           </div>
           {["Hartwell v. Lindqvist", LONG_NAME, RTL_NAME].map((name) => (
-            <div key={name} className="flex h-11 items-center gap-4 border-t border-line px-3.5">
+            <div
+              key={name}
+              className="relative flex h-11 items-center gap-4 border-t border-line px-3.5 hover:bg-hover"
+            >
               {/* `dir` cuts a name at its end, whatever way it runs; `text-left` keeps it in its column. */}
-              <span dir="auto" className="min-w-0 flex-1 truncate text-left font-medium" title={name}>
+              <button
+                type="button"
+                dir="auto"
+                className="opens min-w-0 flex-1 truncate text-left font-medium"
+                title={name}
+              >
                 {name}
-              </span>
+              </button>
               <Stamp>Real estate</Stamp>
               <span className="text-small text-muted">12m ago</span>
             </div>
