@@ -51,7 +51,9 @@ export const replace = internalMutation({
     // A newer version has come meanwhile: the readable copy is one of the old file.
     if (document?.storageKey !== storageKey) return deleteFiles(ctx, [targetKey]);
     const cleared = { passwordLocked: undefined, unlockTries: undefined, statusDetail: undefined };
-    await ctx.db.patch(documentId, { storageKey: targetKey, status: "pending", updatedAt: Date.now(), ...cleared });
+    const now = Date.now();
+    const unlocked = { storageKey: targetKey, status: "pending" as const, updatedAt: now, contentUpdatedAt: now };
+    await ctx.db.patch(documentId, { ...unlocked, ...cleared });
     const version = await latestVersion(ctx, documentId);
     if (version) await ctx.db.patch(version._id, { storageKey: targetKey });
     await deleteFiles(ctx, [storageKey]);

@@ -84,17 +84,29 @@ async function measure(folder, storage, answerMs) {
     return time;
   };
 
-  const list = join(folder, "curl.txt");
-  const target = join(folder, "curl");
-  mkdirSync(target, { recursive: true });
-  writeFileSync(list, rows.map(({ id }) => `url = "${storage}/${id}"\noutput = "${target}/${id}"`).join("\n"));
-  const theirs = () =>
-    timed(async () => {
+  // As many new files in as many new folders.
+  const theirs = () => {
+    const target = join(folder, `curl${++round}`);
+    const list = `${target}.txt`;
+    mkdirSync(target, { recursive: true });
+    const files = rows.map(({ id, relativePath }) => `url = "${storage}/${id}"\noutput = "${target}/${relativePath}"`);
+    writeFileSync(list, files.join("\n"));
+    return timed(async () => {
       execFileSync(
         "curl",
-        ["--silent", "--show-error", "--parallel", "--parallel-max", String(AT_ONCE), "--config", list],
+        [
+          "--silent",
+          "--show-error",
+          "--create-dirs",
+          "--parallel",
+          "--parallel-max",
+          String(AT_ONCE),
+          "--config",
+          list,
+        ],
         { stdio: "ignore" },
       );
     });
+  };
   await compare(`a folder of ${FILES} documents, each answered after ${answerMs} ms`, ours, "curl", theirs, 3);
 }

@@ -105,7 +105,9 @@ export const channels = {
   workspace: {
     resolve: request<(matterId: string) => { root: string; sources: string; generated: string }>("workspace:resolve"),
     readFileBase64: request<(matterId: string, path: string) => string>("workspace:readFileBase64"),
-    writeFile: request<(matterId: string, path: string, content: string) => string>("workspace:writeFile"),
+    /** `modified` dates the file, in milliseconds; without it the file is of now. */
+    writeFile:
+      request<(matterId: string, path: string, content: string, modified?: number) => string>("workspace:writeFile"),
     list: request<(matterId: string, folder: string) => R.WorkspaceEntry[]>("workspace:list"),
     stat: request<(matterId: string, path: string) => R.FileStat>("workspace:stat"),
     exists: request<(matterId: string, path: string) => boolean>("workspace:exists"),

@@ -82,7 +82,7 @@ test("a failed answer can be tried again, a question changed, and an answer take
     return { html: await read("text/html"), text: await read("text/plain") };
   });
   expect(copied.text).toBe(reply);
-  expect(copied.html).toContain("see <span>Bailey v. Drexel Furniture Co., 259 U.S. 20 (1922)</span>.");
+  expect(copied.html).toContain("see <span><em>Bailey v. Drexel Furniture Co.</em>, 259 U.S. 20 (1922)</span>.");
 
   await page
     .getByRole("button", { name: /^Bailey/ })

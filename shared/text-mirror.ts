@@ -10,6 +10,12 @@ const ARRIVING: ReadonlySet<string> = new Set(["pending", "processing", "process
 /** While documents are being taken in, a file that belongs to none may belong to the next one. */
 export const isArriving = ({ status }: { status: string }): boolean => ARRIVING.has(status);
 
+/**
+ * A copy bears the time of the version that it holds. So it is known to be old, or to be another document's that had the
+ * path before, whatever the clock of this computer says.
+ */
+export const copyTime = (versionTime: number): number => Math.round(versionTime);
+
 export const textMirrorPath = (path: string): string => `${TOLVO_TEXT_DIR}/${path}.txt`;
 
 type ExtractedPage = { pageNumber: number; text?: string };

@@ -18,6 +18,9 @@ test.each([
   ["auxiliary.txt", "auxiliary.txt"],
   ["COM0", "COM0"],
   ["a\tb", "a_b"],
+  ["nul .txt", "_nul .txt"],
+  [`${"é".repeat(200)}.pdf`, `${"é".repeat(118)}.pdf`],
+  [`x${"報".repeat(90)}`, `x${"報".repeat(79)}`],
 ])("segment %j becomes %j", (segment, clean) => expect(sanitizePathSegment(segment)).toBe(clean));
 
 const doc = (id: string, filename: string, createdAt = 0, relativePath?: string) => ({
@@ -46,6 +49,11 @@ test("documents never share a path, whatever their names are", () => {
     f: "sources/1.2/notes (2)",
     g: "sources/_/_/x.pdf",
   });
+});
+
+test("thousands of documents of one name are numbered without counting anew for each", () => {
+  const docs = Array.from({ length: 30_000 }, (_, index) => doc(`d${index}`, "image001.png", index));
+  expect([...uniqueSourceRelPaths(docs)].at(-1)).toEqual(["d29999", "sources/image001 (30000).png"]);
 });
 
 test("related matters keep their own folders, their drafts lie flat in one", () => {

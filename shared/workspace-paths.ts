@@ -39,6 +39,9 @@ export type CorpusDocRef = {
 export type RelatedMatterRef = { id: string; name: string; docs: CorpusDocRef[] };
 
 const DEVICE_NAME = /^(con|prn|aux|nul|com[1-9]|lpt[1-9])$/i;
+/** Disks take 255 bytes. The rest is room for a number, and for the endings of a text and of a download. */
+const MAX_SEGMENT_BYTES = 240;
+const MAX_EXTENSION_CHARS = 10;
 
 /** One path segment that every file system accepts and that cannot climb. */
 export function sanitizePathSegment(segment: string): string {
@@ -47,7 +50,20 @@ export function sanitizePathSegment(segment: string): string {
     .trim()
     .replace(/[. ]+$/, "");
   if (clean === "") return "_";
-  return DEVICE_NAME.test(clean.split(".", 1)[0] ?? "") ? `_${clean}` : clean;
+  return shorten(DEVICE_NAME.test(clean.split(".", 1)[0]?.trimEnd() ?? "") ? `_${clean}` : clean);
+}
+
+/** Keeps the extension. A page of a web site, or a file named in another script, may bring a name that no disk takes. */
+function shorten(segment: string): string {
+  if (segment.length * 3 <= MAX_SEGMENT_BYTES) return segment;
+  const bytes = new TextEncoder().encode(segment);
+  if (bytes.length <= MAX_SEGMENT_BYTES) return segment;
+  const dot = segment.lastIndexOf(".");
+  const extension = dot > 0 && segment.length - dot <= MAX_EXTENSION_CHARS ? segment.slice(dot) : "";
+  const room = MAX_SEGMENT_BYTES - new TextEncoder().encode(extension).length;
+  // As if more were to come: so half a character at the end is left out.
+  const stem = new TextDecoder().decode(bytes.subarray(0, room), { stream: true });
+  return stem.replace(/[. ]+$/, "") + extension;
 }
 
 export function sanitizeRelPath(path: string): string {
@@ -112,11 +128,6 @@ export function* relatedCorpusRelPaths(matters: readonly RelatedMatterRef[]): Pl
 
 export function isCorpusRelPath(path: string): boolean {
   return CORPUS_ROOTS.some((root) => isAtOrBelow(path, root));
-}
-
-/** Whether a mirrored file belongs to one of the documents at these paths, be it a download that still runs. */
-export function isAccountedFor(known: ReadonlySet<string>, path: string): boolean {
-  return known.has(path) || (path.endsWith(".part") && known.has(path.slice(0, -".part".length)));
 }
 
 export function isRelatedRelPath(path: string): boolean {
@@ -204,14 +215,22 @@ function matchIn({ set, dirs, files }: ProtectedSet, segments: readonly string[]
  */
 function createNameTaker() {
   const taken = new Set<string>();
+  /** Where to go on counting: ten thousand e-mails may each bring an "image001.png". */
+  const nextCounts = new Map<string, number>();
   return (name: string, suffixPlace: (name: string) => number): string => {
-    const place = suffixPlace(name);
-    let free = name;
-    for (let count = 2; taken.has(foldSegment(free)); count++) {
-      free = `${name.slice(0, place)} (${count})${name.slice(place)}`;
+    const folded = foldSegment(name);
+    if (!taken.has(folded)) {
+      taken.add(folded);
+      return name;
     }
-    taken.add(foldSegment(free));
-    return free;
+    const place = suffixPlace(name);
+    for (let count = nextCounts.get(folded) ?? 2; ; count++) {
+      const free = `${name.slice(0, place)} (${count})${name.slice(place)}`;
+      if (taken.has(foldSegment(free))) continue;
+      taken.add(foldSegment(free));
+      nextCounts.set(folded, count + 1);
+      return free;
+    }
   };
 }
 

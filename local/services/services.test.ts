@@ -43,7 +43,7 @@ async function refresh(refreshToken: string): Promise<Response> {
   });
 }
 
-test("signs in through the browser, and a refresh token buys one new pair", async () => {
+test("signs in through the browser, and a refresh token is good until the pair it bought is used", async () => {
   const { state, pair } = await signIn("attorney@firm.example");
   expect(state).toBe("abc_-1");
   expect(pair.user.email).toBe("attorney@firm.example");
@@ -52,8 +52,11 @@ test("signs in through the browser, and a refresh token buys one new pair", asyn
   expect(renewed.status).toBe(200);
   const next = (await renewed.json()) as Pair;
   expect(next.accessToken).not.toBe(pair.accessToken);
+  // The first answer may have been lost on its way.
+  const again = (await (await refresh(pair.refreshToken)).json()) as Pair;
+  expect((await refresh(again.refreshToken)).status).toBe(200);
   expect((await refresh(pair.refreshToken)).status).toBe(401);
-  expect((await refresh(next.refreshToken)).status).toBe(200);
+  expect((await refresh(next.refreshToken)).status).toBe(401);
 });
 
 test("a refresh token is spent only for a pair that could be kept", async () => {

@@ -54,10 +54,14 @@ export async function resilientFetch(
     await sleep(delayMs, caller);
     caller?.throwIfAborted();
   }
+  throw networkFailure(address, attempts, lastError);
+}
+
+export function networkFailure(address: string | URL, attempts: number, cause: unknown): Error {
   const count = `${attempts} attempt${attempts === 1 ? "" : "s"}`;
-  throw new Error(
-    `Network request to ${hostOf(address)} failed after ${count} — check your connection and try again. (${messageOf(lastError)})`,
-    { cause: lastError },
+  return new Error(
+    `Network request to ${hostOf(address)} failed after ${count} — check your connection and try again. (${messageOf(cause)})`,
+    { cause },
   );
 }
 

@@ -1,8 +1,10 @@
+import { randomBytes } from "node:crypto";
 import { existsSync, mkdtempSync, readdirSync, readFileSync, truncateSync, writeFileSync } from "node:fs";
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { gunzipSync, gzipSync } from "node:zlib";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { fetchAllBytes, putBytes, putFile, putFileRange, streamToFile, type TransferOptions } from "./transfer";
 
@@ -88,6 +90,22 @@ test.each([
   expect(readFileSync(file(), "utf8")).toBe("abcdefghij");
   expect(requests).toHaveLength(count);
   expect(requests.at(-1)?.headers.range).toBe(_when === "the server sends the whole file" ? "bytes=4-" : undefined);
+});
+
+test("a file that the server keeps packed arrives unpacked, also after a cut", async () => {
+  const packed = gzipSync(randomBytes(200_000).toString("hex"));
+  const headers = { etag: '"v1"', "content-encoding": "gzip", "content-length": packed.length };
+  answers = [
+    (_request, response) => {
+      response.writeHead(200, headers).write(packed.subarray(0, 100_000));
+      cut = () => response.destroy();
+    },
+    (_request, response) => response.writeHead(200, headers).end(packed),
+  ];
+  await download();
+  expect(readFileSync(file())).toEqual(gunzipSync(packed));
+  expect(requests).toHaveLength(2);
+  expect(requests[1]?.headers.range).toBeUndefined();
 });
 
 test.each([

@@ -1,12 +1,13 @@
 /** Moves file bytes between allowed addresses and this machine: watched, repeated after a cut, and resumed. */
-import { constants, createReadStream, renameSync } from "node:fs";
+import { constants, createReadStream, renameSync, utimesSync } from "node:fs";
 import { type FileHandle, mkdir, open, rm, stat } from "node:fs/promises";
 import { dirname } from "node:path";
 import { ReadableStream } from "node:stream/web";
 import { setTimeout as pause } from "node:timers/promises";
 import { errorCode } from "../../shared/reports";
 import { gatherWrites } from "./gathered-writes";
-import { jitter, RETRYABLE_STATUSES, type Retry, resilientFetch } from "./network";
+import { type Answer, httpGet } from "./http-get";
+import { jitter, networkFailure, RETRYABLE_STATUSES, type Retry, resilientFetch } from "./network";
 import {
   HttpTransferError,
   isFinal,
@@ -29,13 +30,14 @@ export type TransferOptions = {
   /** What a download may deliver at most. */
   maxBytes?: number;
   onProgress?: (bytes: number) => void;
-  /** Throws to refuse the address that a download is redirected to. Without it redirects are followed unseen. */
+  /** Throws to refuse the address that a download is redirected to. Without it redirects lead anywhere. */
   checkRedirect?: (address: string) => void;
   /** Throws to refuse the destination; asked before each step that writes. */
   verifyDest?: () => void | Promise<void>;
+  /** Dates the downloaded file, in milliseconds; without it the file is of now. */
+  modified?: number;
   /** Called once, just before a finished download takes its place. */
   beforeCommit?: () => void | Promise<void>;
-  fetchImpl?: typeof globalThis.fetch;
 };
 
 export const DEFAULT_STALL_MS = 60_000;
@@ -66,6 +68,7 @@ export async function streamToFile(
       ),
     );
     await verifyDest();
+    if (options.modified !== undefined) utimesSync(part, options.modified / 1000, options.modified / 1000);
     await options.beforeCommit?.();
     // At once: what was just found in the place may not change before it is replaced.
     renameSync(part, dest);
@@ -80,8 +83,8 @@ export async function streamToFile(
 export function fetchAllBytes(url: string, options: TransferOptions = {}): Promise<Buffer> {
   return withRetries(options, () =>
     withWatchdog(options.stallMs, "Download", options.signal, async (watchdog) => {
-      const response = await requestOk(url, {}, watchdog, options);
-      await checkDeclaredLength(response, 0, options);
+      const response = await requestOk(url, WHOLE, watchdog, options);
+      checkDeclaredLength(response, 0, options);
       const chunks: Uint8Array[] = [];
       const count = await readBody(response, 0, watchdog, options, async (chunk) => void chunks.push(chunk));
       return Buffer.concat(chunks, count);
@@ -142,13 +145,6 @@ export function withContentLength(headers: Record<string, string>, bytes: number
   return { ...Object.fromEntries(others), "content-length": String(bytes) };
 }
 
-/** The length that a response declares. */
-export function bodyLength(response: Response): number | undefined {
-  const header = response.headers.get("content-length");
-  const length = Number(header);
-  return header !== null && Number.isFinite(length) && length >= 0 ? length : undefined;
-}
-
 export async function withRetries<T>(options: TransferOptions, attempt: (n: number) => Promise<T>): Promise<T> {
   const attempts = Math.max(1, options.attempts ?? DEFAULT_ATTEMPTS);
   const sleep = options.sleep ?? pause;
@@ -199,28 +195,26 @@ export async function withWatchdog<T>(
   }
 }
 
-/** One exchange. With a redirect check each new address is tested before anything is sent there. */
+/** Asks for a file, and follows it to where it has moved: each new address is checked before anything is sent there. */
 export async function request(
   url: string,
-  init: RequestInit,
+  headers: Record<string, string>,
   watchdog: Watchdog,
-  { checkRedirect, fetchImpl }: Pick<TransferOptions, "checkRedirect" | "fetchImpl">,
-): Promise<Response> {
+  { checkRedirect }: Pick<TransferOptions, "checkRedirect">,
+): Promise<Answer> {
   let address = url;
   for (let hop = 0; ; hop++) {
-    const response = await resilientFetch(
-      address,
-      { ...init, signal: watchdog.signal, ...(checkRedirect && { redirect: "manual" }) },
-      { attempts: 1, attemptTimeoutMs: 0, idempotent: true, fetch: fetchImpl },
-    );
-    const location = response.headers.get("location");
-    if (!checkRedirect || response.status < 300 || response.status > 399 || !location) return response;
-    await response.body?.cancel().catch(() => undefined);
+    const response = await httpGet(address, headers, watchdog.signal).catch((error) => {
+      throw watchdog.signal.aborted ? error : networkFailure(address, 1, error);
+    });
+    const location = response.header("location");
+    if (response.status < 300 || response.status > 399 || !location) return response;
+    response.drop();
     if (hop === MAX_REDIRECTS) throw new RedirectRefusedError("too many redirects");
     if (!URL.canParse(location, address)) throw new RedirectRefusedError("not an address");
     address = new URL(location, address).href;
     try {
-      checkRedirect(address);
+      checkRedirect?.(address);
     } catch {
       throw new RedirectRefusedError("not an allowed address");
     }
@@ -228,13 +222,21 @@ export async function request(
   }
 }
 
-async function requestOk(url: string, init: RequestInit, watchdog: Watchdog, options: TransferOptions) {
-  const response = await request(url, init, watchdog, options);
+async function requestOk(
+  url: string,
+  headers: Record<string, string>,
+  watchdog: Watchdog,
+  options: TransferOptions,
+): Promise<Answer> {
+  const response = await request(url, headers, watchdog, options);
   watchdog.bump();
-  if (response.ok) return response;
-  await response.body?.cancel().catch(() => undefined);
+  if (response.status >= 200 && response.status <= 299) return response;
+  response.drop();
   throw new HttpTransferError(response.status, response.statusText);
 }
+
+/** Offsets count the file's own bytes. */
+const WHOLE = { "accept-encoding": "identity" };
 
 /** The version of the file that the part on disk belongs to, as the server names it. */
 type FileVersion = { etag?: string };
@@ -247,19 +249,17 @@ async function downloadPart(
   watchdog: Watchdog,
   options: TransferOptions,
 ): Promise<number> {
-  // Offsets count the file's own bytes. With a range, fetch asks for them unpacked by itself.
-  const whole = { headers: { "accept-encoding": "identity" } };
   let offset = version.etag ? await sizeOf(part) : 0;
-  const rest = { headers: { range: `bytes=${offset}-`, "if-range": version.etag ?? "" } };
-  let response = await requestOk(url, offset > 0 ? rest : whole, watchdog, options);
+  const rest = { ...WHOLE, range: `bytes=${offset}-`, "if-range": version.etag ?? "" };
+  let response = await requestOk(url, offset > 0 ? rest : WHOLE, watchdog, options);
   if (offset > 0 && response.status === 206 && !startsAt(response, offset)) {
-    await response.body?.cancel().catch(() => undefined);
-    response = await requestOk(url, whole, watchdog, options);
+    response.drop();
+    response = await requestOk(url, WHOLE, watchdog, options);
     offset = 0;
   }
   if (response.status !== 206) offset = 0;
 
-  await checkDeclaredLength(response, offset, options);
+  checkDeclaredLength(response, offset, options);
   await options.verifyDest?.();
   const file = offset > 0 ? await open(part, APPEND) : await openFresh(part, options);
   if (offset === 0) version.etag = strongEtag(response);
@@ -293,7 +293,7 @@ async function openFresh(part: string, { verifyDest }: TransferOptions): Promise
 
 /** Hands the body on chunk by chunk and gives the count, which starts at `offset`. */
 async function readBody(
-  response: Response,
+  response: Answer,
   offset: number,
   watchdog: Watchdog,
   options: TransferOptions,
@@ -301,8 +301,7 @@ async function readBody(
 ): Promise<number> {
   const { maxBytes = Number.POSITIVE_INFINITY, onProgress } = options;
   let count = offset;
-  // Leaving the loop by an error cancels the body.
-  for await (const chunk of response.body ?? []) {
+  for await (const chunk of response.body) {
     watchdog.bump();
     count += chunk.length;
     if (count > maxBytes) throw new TransferTooLargeError(count, maxBytes);
@@ -312,10 +311,10 @@ async function readBody(
   return count;
 }
 
-async function checkDeclaredLength(response: Response, offset: number, { maxBytes }: TransferOptions): Promise<void> {
-  const total = offset + (bodyLength(response) ?? 0);
+function checkDeclaredLength(response: Answer, offset: number, { maxBytes }: TransferOptions): void {
+  const total = offset + Number(response.header("content-length") ?? 0);
   if (maxBytes === undefined || total <= maxBytes) return;
-  await response.body?.cancel().catch(() => undefined);
+  response.drop();
   throw new TransferTooLargeError(total, maxBytes);
 }
 
@@ -332,9 +331,9 @@ async function put(
     withWatchdog(options.stallMs, "Upload", options.signal, async (watchdog) => {
       const { body, close } = openBody(watchdog);
       try {
-        const init = { ...SENT_ONCE, method: "PUT", headers: withContentLength(headers, bytes), body };
-        const { fetchImpl } = options;
-        const response = await request(url, init as RequestInit, watchdog, { fetchImpl }).catch(refuseRedirect);
+        const { signal } = watchdog;
+        const init = { ...SENT_ONCE, method: "PUT", headers: withContentLength(headers, bytes), body, signal };
+        const response = await resilientFetch(url, init as RequestInit, SENT_BY_US).catch(refuseRedirect);
         watchdog.bump();
         await response.body?.cancel().catch(() => undefined);
         const { ok, status, statusText } = response;
@@ -353,6 +352,9 @@ async function put(
  */
 const SENT_ONCE = { redirect: "error", window: null, duplex: "half" };
 
+/** The attempts and their time limits are counted here. */
+const SENT_BY_US = { attempts: 1, attemptTimeoutMs: 0 };
+
 function refuseRedirect(error: unknown): never {
   for (let cause = error; cause instanceof Error; cause = cause.cause) {
     if (cause.message === "unexpected redirect") throw new RedirectRefusedError("not an allowed address");
@@ -360,12 +362,14 @@ function refuseRedirect(error: unknown): never {
   throw error;
 }
 
-function startsAt(response: Response, offset: number): boolean {
-  return response.headers.get("content-range")?.startsWith(`bytes ${offset}-`) ?? false;
+function startsAt(response: Answer, offset: number): boolean {
+  return response.header("content-range")?.startsWith(`bytes ${offset}-`) ?? false;
 }
 
-function strongEtag(response: Response): string | undefined {
-  const etag = response.headers.get("etag");
+/** None for a packed file: the part on disk is not, so that no range of the one fits the other. */
+function strongEtag(response: Answer): string | undefined {
+  if (response.header("content-encoding")) return undefined;
+  const etag = response.header("etag");
   return etag?.startsWith('"') ? etag : undefined;
 }
 

@@ -16,7 +16,12 @@ import { createPathIndex, type PathIndex } from "./path-index";
 export type DocumentRow = FunctionReturnType<typeof api.documents.listLite>["page"][number];
 
 /** As much of a row as the catalog needs: a matter may have 200,000 of them. */
-export type CatalogDocument = CorpusDocRef & Pick<DocumentRow, "sizeBytes" | "status"> & { changedAt: number };
+export type CatalogDocument = CorpusDocRef &
+  Pick<DocumentRow, "sizeBytes" | "status"> & {
+    changedAt: number;
+    /** When its file was last replaced, if it ever was. */
+    revisedAt?: number;
+  };
 
 /** Without archived documents, and of the matter itself without the assistant's own papers. */
 export type MatterFeeds = {
@@ -35,10 +40,11 @@ export type Catalog = {
 };
 
 export function toCatalogDocument(row: DocumentRow): CatalogDocument {
-  const { _id: id, filename, relativePath, createdAt, updatedAt = createdAt, source, sizeBytes, status } = row;
+  const { _id: id, filename, relativePath, createdAt, updatedAt: changedAt = createdAt, sizeBytes, status } = row;
+  const { contentUpdatedAt: revisedAt, source } = row;
   // One plain literal: of objects put together from parts, 200,000 take three times the memory, and long to sort.
-  const isGenerated = source === "generated";
-  return { id, filename, relativePath, createdAt, changedAt: updatedAt, sizeBytes, status, generated: isGenerated };
+  const generated = source === "generated";
+  return { id, filename, relativePath, createdAt, changedAt, revisedAt, sizeBytes, status, generated };
 }
 
 export async function buildCatalog({ matter, client, related }: MatterFeeds): Promise<Catalog> {

@@ -54,11 +54,11 @@ async function loadRelated(client: ConvexHttpClient, matterId: string): Promise<
   for (const { matterId: id, name } of await client.query(api.relatedMattersAgent.list, { matterId })) {
     const key = `${matterId}:${id}`;
     let known = relatedDocs.get(key);
-    if (!known || Date.now() - known.at >= RELATED_TTL_MS) {
+    if (!known || performance.now() - known.at >= RELATED_TTL_MS) {
       const docs = await drain((paginationOpts) =>
         client.query(api.relatedMattersAgent.listCorpusLite, { matterId, relatedMatterId: id, paginationOpts }),
       );
-      known = { at: Date.now(), docs };
+      known = { at: performance.now(), docs };
       relatedDocs.set(key, known);
     }
     feeds.push({ id, name, docs: known.docs });

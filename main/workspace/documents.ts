@@ -1,8 +1,8 @@
 /** Fetches a matter's documents into its workspace when the assistant needs them: the files, their texts, their pictures. */
 import { existsSync, statSync } from "node:fs";
 import { relative, sep } from "node:path";
-import { readMirrorText, textMirrorPath } from "../../shared/text-mirror";
-import { buildCatalog, type Catalog, type MatterFeeds } from "./catalog";
+import { copyTime, readMirrorText, textMirrorPath } from "../../shared/text-mirror";
+import { buildCatalog, type Catalog, type CatalogDocument, type MatterFeeds } from "./catalog";
 import { type Hydrate, type HydrateText, type LocalResult, writeFileInRoot } from "./safe-paths";
 import { createKeyedCache } from "./stores/keyed-cache";
 
@@ -41,8 +41,8 @@ export function createMatterDocuments({
   now = Date.now,
 }: {
   backend: DocumentBackend;
-  /** Streams an address to a file; the guard runs before every step that writes. */
-  stream: (url: string, path: string, guard: () => void) => Promise<unknown>;
+  /** Streams an address to a file, which is dated so; the guard runs before every step that writes. */
+  stream: (url: string, path: string, guard: () => void, modified?: number) => Promise<unknown>;
   roots: {
     matterWorkspaceRoot(matterId: string): string;
     resolveInWorkspace(matterId: string, relPath: string): string;
@@ -74,7 +74,7 @@ export function createMatterDocuments({
   /** Whoever needs the same document at the same time shares one download. `inTurn` may hold back the transfer. */
   function downloadTo(
     matterId: string,
-    documentId: string,
+    document: CatalogDocument,
     relPath: string,
     inTurn: <T>(transfer: () => Promise<T>) => Promise<T> = (transfer) => transfer(),
   ): Promise<void> {
@@ -82,9 +82,9 @@ export function createMatterDocuments({
     const running = fetching.get(path);
     if (running) return running;
     const started = (async () => {
-      const url = await backend.downloadUrl(documentId);
+      const url = await backend.downloadUrl(document.id);
       if (!url) throw new Error("not signed in");
-      await inTurn(() => stream(url, path, roots.matterWriteGuard(matterId, relPath)));
+      await inTurn(() => stream(url, path, roots.matterWriteGuard(matterId, relPath), fileTime(document)));
     })().finally(() => fetching.delete(path));
     fetching.set(path, started);
     return started;
@@ -103,8 +103,9 @@ export function createMatterDocuments({
         const found = await lookup(matterId, path);
         if (!found) return { ok: false, reason: NOT_READABLE };
         const { catalog, documentId } = found;
-        if (!documentId) return explainMiss(matterId, catalog, path);
-        const size = catalog.documents.get(documentId)?.sizeBytes ?? 0;
+        const document = documentId && catalog.documents.get(documentId);
+        if (!document) return explainMiss(matterId, catalog, path);
+        const size = document.sizeBytes ?? 0;
         if (size > OVERSIZE_BYTES && !allowOversize) {
           const megabytes = Math.round(size / 1024 ** 2);
           return {
@@ -112,10 +113,10 @@ export function createMatterDocuments({
             reason: `file is ${megabytes} MB — use materializeDocuments to fetch very large files deliberately`,
           };
         }
-        const catalogPath = catalog.index.paths.get(documentId) ?? path;
-        await downloadTo(matterId, documentId, catalogPath);
+        const catalogPath = catalog.index.paths.get(document.id) ?? path;
+        await downloadTo(matterId, document, catalogPath);
         onFetched(matterId, catalogPath, size);
-        onTouched?.(documentId);
+        onTouched?.(document.id);
         if (catalogPath === path || existsSync(roots.resolveInWorkspace(matterId, path))) return { ok: true };
         return { ok: false, reason: `the document is at "${catalogPath}" — read that path instead` };
       } catch (error) {
@@ -134,10 +135,11 @@ export function createMatterDocuments({
         const catalogPath = document && found?.catalog.index.paths.get(document.id);
         if (!catalogPath || document.status !== "ready") return false;
         const mirrorPath = textMirrorPath(catalogPath);
-        if (!isCurrent(roots.resolveInWorkspace(matterId, mirrorPath), document.changedAt)) {
+        const modified = copyTime(document.changedAt);
+        if (!isOfTime(roots.resolveInWorkspace(matterId, mirrorPath), modified)) {
           const text = await readMirrorText((start, limit) => backend.extractedPages(document.id, start, limit));
           if (text === undefined) return false;
-          await writeFileInRoot(roots.matterWorkspaceRoot(matterId), mirrorPath, text);
+          await writeFileInRoot(roots.matterWorkspaceRoot(matterId), mirrorPath, text, { modified });
         }
         // The text lies under the document's own path only.
         return path === catalogPath;
@@ -206,6 +208,12 @@ export function createMatterDocuments({
   };
 }
 
-function isCurrent(path: string, changedAt: number): boolean {
-  return (statSync(path, { throwIfNoEntry: false })?.mtimeMs ?? 0) >= changedAt;
+/** Whether the copy at this path is of the document's present file. */
+export const isPresentFile = (path: string, document: CatalogDocument): boolean => isOfTime(path, fileTime(document));
+
+const fileTime = ({ revisedAt, createdAt }: CatalogDocument) => copyTime(revisedAt ?? createdAt);
+
+function isOfTime(path: string, time: number): boolean {
+  const found = statSync(path, { throwIfNoEntry: false });
+  return found !== undefined && Math.round(found.mtimeMs) === time;
 }

@@ -20,11 +20,11 @@ export function registerFilesystemHandlers(): void {
 
   handle(workspace.resolve, (matterId) => roots.ensureWorkspace(matterId));
   handle(workspace.readFileBase64, (matterId, path) => readFile(roots.resolveInWorkspace(matterId, path), "base64"));
-  handle(workspace.writeFile, async (matterId, path, content: unknown) => {
+  handle(workspace.writeFile, async (matterId, path, content: unknown, modified?) => {
     if (typeof content !== "string" && !(content instanceof Uint8Array)) {
       throw new Error("Only text or bytes can be written");
     }
-    await writeFileInRoot(roots.matterWorkspaceRoot(matterId), path, content);
+    await writeFileInRoot(roots.matterWorkspaceRoot(matterId), path, content, { modified });
     return path;
   });
   handle(workspace.list, (matterId, folder = ".") =>
@@ -53,9 +53,10 @@ export function registerFilesystemHandlers(): void {
   );
 
   const viewers = createViewers(async (matterId) => {
-    await watcher.unwatch(matterId);
-    documents.invalidateCorpusCatalog(matterId);
+    // Last what takes a while: the matter may be opened again meanwhile.
     sidecars.stop(matterId);
+    documents.invalidateCorpusCatalog(matterId);
+    await watcher.unwatch(matterId);
   });
   handleFrom(workspace.watch, async (window, matterId) => {
     roots.ensureWorkspace(matterId);

@@ -29,15 +29,17 @@ export function createPathIndex() {
 
     find(path: string): string | undefined {
       const namesakes = idsByName.get(baseName(path)) ?? [];
+      const exact = namesakes.find((id) => paths.get(id) === path);
+      if (exact !== undefined) return exact;
       const canonical = canonicalPath(path);
-      const likeIt = (form: (text: string) => string) =>
-        namesakes.filter((id) => form(canonicalPath(paths.get(id) ?? "")) === form(canonical));
-      return (
-        namesakes.find((id) => paths.get(id) === path) ??
-        likeIt((text) => text)[0] ??
-        only(likeIt((text) => text.toLowerCase())) ??
-        only(namesakes)
-      );
+      const folded = canonical.toLowerCase();
+      const alike: string[] = [];
+      for (const id of namesakes) {
+        const other = canonicalPath(paths.get(id) ?? "");
+        if (other === canonical) return id;
+        if (other.toLowerCase() === folded) alike.push(id);
+      }
+      return only(alike) ?? only(namesakes);
     },
 
     /** Why a path names no document, with the closest ones that exist. */

@@ -2,8 +2,8 @@
  * Turns (workspace root, relative path) into a file-system path that cannot leave the root,
  * not even through symbolic links, and writes files only at their real place inside it.
  */
-import { constants, lstatSync, readdirSync, readlinkSync } from "node:fs";
-import { access, mkdir, open, opendir, readFile, rename } from "node:fs/promises";
+import { constants, lstatSync, readdirSync, readlinkSync, type Stats } from "node:fs";
+import { access, mkdir, open, opendir, readFile, rename, utimes } from "node:fs/promises";
 import { dirname, isAbsolute, join, parse, relative, resolve, sep } from "node:path";
 import { errorCode } from "../../shared/reports";
 import { textMirrorPath } from "../../shared/text-mirror";
@@ -43,24 +43,46 @@ export const resolveInRoot = (root: string, relPath: string): string => locate(r
 
 /** The absolute path, checked for a write by the host. */
 export function hostWritePathInRoot(root: string, relPath: string): string {
-  const { path, realPath, realRoot } = locate(root, relPath);
-  if (realPath !== join(realRoot, relative(resolve(root), path))) throw new SymlinkWriteError(relPath);
+  const { path, hasLink } = locate(root, relPath);
+  if (hasLink) throw new SymlinkWriteError(relPath);
   return path;
 }
 
-/** Where a path leads, with all links followed. A transfer asks several times for each file. */
-function locate(root: string, relPath: string): { path: string; realPath: string; realRoot: string } {
+/**
+ * Finds out whether a path stays inside with all links followed. A transfer asks several times for each file, so what
+ * lies above the root is looked at only when there is a link to follow.
+ */
+function locate(root: string, relPath: string): { path: string; hasLink: boolean } {
   if (typeof relPath !== "string") throw new Error(`Invalid path: ${JSON.stringify(relPath)}`);
   const path = resolve(root, relPath);
   if (isOutside(root, path)) throw escapes(relPath);
+  const way = relative(resolve(root), path);
+  let { found, hasLink } = walk(resolve(root), way);
+  if (hasLink) found = lookAt(followInside(root, way, relPath));
+  // A named pipe, left there by a program in the jail, would hold up whoever opens it for ever.
+  if (found && !found.isFile() && !found.isDirectory()) throw new Error(`Neither a file nor a folder: ${relPath}`);
+  return { path, hasLink };
+}
+
+/** What lies at the end of the way, unless a link comes first. */
+function walk(folder: string, way: string): { found?: Stats; hasLink: boolean } {
+  let current = folder;
+  let found: Stats | undefined;
+  for (const piece of pieces(way)) {
+    current = join(current, piece);
+    found = lookAt(current);
+    if (!found) break;
+    if (found.isSymbolicLink()) return { hasLink: true };
+  }
+  return { found, hasLink: false };
+}
+
+function followInside(root: string, way: string, relPath: string): string {
   try {
     const realRoot = resolveRealPath(root);
-    const realPath = follow(realRoot, relative(resolve(root), path));
+    const realPath = follow(realRoot, way);
     if (isOutside(realRoot, realPath)) throw escapes(relPath);
-    // A named pipe, left there by a program in the jail, would hold up whoever opens it for ever.
-    const found = lookAt(realPath);
-    if (found && !found.isFile() && !found.isDirectory()) throw new Error(`Neither a file nor a folder: ${relPath}`);
-    return { path, realPath, realRoot };
+    return realPath;
   } catch (error) {
     if (!(error instanceof SymlinkLoopError)) throw error;
     throw new Error(`Path cannot be resolved (symbolic-link loop): ${relPath}`);
@@ -72,7 +94,7 @@ export async function writeFileInRoot(
   root: string,
   relPath: string,
   data: string | Uint8Array,
-  { append = false }: { append?: boolean } = {},
+  { append = false, modified }: { append?: boolean; modified?: number } = {},
 ): Promise<string> {
   const path = await makeFolderFor(root, relPath);
   if (append) {
@@ -81,6 +103,7 @@ export async function writeFileInRoot(
   }
   await replaceFile(path, async (beside) => {
     await writeThrough(beside, constants.O_EXCL, data, relPath, lookAt(path)?.mode);
+    if (modified !== undefined) await utimes(beside, modified / 1000, modified / 1000);
     hostWritePathInRoot(root, relPath);
   });
   return path;
@@ -135,9 +158,16 @@ export async function ensureLocal(
 
 export async function ensureTextMirror(root: string, relPath: string, hydrateText?: HydrateText): Promise<boolean> {
   const path = resolveInRoot(root, textMirrorPath(relPath));
-  if (await exists(path)) return true;
+  if (await exists(path)) return !isOutdated(root, relPath, path);
   if (!hydrateText || !isCorpusRelPath(relPath)) return false;
   return (await hydrateText(relPath)) && (await exists(path));
+}
+
+/** A paper that was just saved in Word says more than the text that the firm had of it before. */
+function isOutdated(root: string, relPath: string, mirror: string): boolean {
+  if (isCorpusRelPath(relPath)) return false;
+  const saved = lookAt(resolveInRoot(root, relPath))?.mtimeMs ?? 0;
+  return saved > (lookAt(mirror)?.mtimeMs ?? 0);
 }
 
 /**

@@ -20,6 +20,15 @@ test("a web link opens outside, without opener and referrer", () => {
   );
 });
 
+test.each([
+  ["a line without end", "*a".repeat(50_000)],
+  ["quotations without end", `${">".repeat(20_000)} a`],
+])("%s is drawn as it is written", (_, text) => {
+  expect(render(text)).toBe(`<p class="break-words whitespace-pre-wrap">${text.replaceAll(">", "&gt;")}</p>`);
+});
+
+test("about is not struck out", () => expect(render("~$500~")).toBe("<p>~$500~</p>"));
+
 test("a task keeps its words and loses its check box", () => {
   expect(render("- [x] Serve the notice")).not.toContain("<input");
   expect(render("- [x] Serve the notice")).toContain("Serve the notice");

@@ -1,15 +1,18 @@
 import { memo, type ReactNode, useMemo } from "react";
-import Markdown, { type Components, defaultUrlTransform } from "react-markdown";
+import Markdown, { type Components, defaultUrlTransform, type Options } from "react-markdown";
 import remarkGfm from "remark-gfm";
+import { isUnreadableMarkdown } from "../../shared/markdown-limits";
 import { APP_LINK_SCHEME, isAppMintedImageSrc, isExternalHttpHref, isNavigableHref, pageOrigin } from "./addresses";
 import { LINK } from "./buttons";
+import { SectionErrorBoundary } from "./section-boundary";
 
 const BLOCKED_MARKDOWN_ELEMENTS = [
   ...["iframe", "frame", "object", "embed", "video", "audio", "source", "track", "picture", "script"],
   ...["style", "link", "meta", "base", "form", "input", "button", "textarea", "select"],
 ];
 
-const PLUGINS = [remarkGfm];
+/** One tilde means "about": "~$500". */
+const PLUGINS: Options["remarkPlugins"] = [[remarkGfm, { singleTilde: false }]];
 
 type SafeMarkdownProps = {
   children: string;
@@ -34,16 +37,20 @@ export const SafeMarkdown = memo(function SafeMarkdown({ children, components, r
     }),
     [components, renderAppLink],
   );
+  const plain = <p className="break-words whitespace-pre-wrap">{children}</p>;
+  if (isUnreadableMarkdown(children)) return plain;
   return (
-    <Markdown
-      remarkPlugins={PLUGINS}
-      urlTransform={keepOwnAddresses}
-      disallowedElements={BLOCKED_MARKDOWN_ELEMENTS}
-      unwrapDisallowed
-      components={guarded}
-    >
-      {children}
-    </Markdown>
+    <SectionErrorBoundary quiet section="markdown" fallback={plain}>
+      <Markdown
+        remarkPlugins={PLUGINS}
+        urlTransform={keepOwnAddresses}
+        disallowedElements={BLOCKED_MARKDOWN_ELEMENTS}
+        unwrapDisallowed
+        components={guarded}
+      >
+        {children}
+      </Markdown>
+    </SectionErrorBoundary>
   );
 });
 

@@ -9,10 +9,11 @@ type Props = {
   quiet?: boolean;
   /** Places the notice that stands where the section failed. */
   className?: string;
+  fallback?: ReactNode;
   children?: ReactNode;
 };
 
-/** Keeps a failure inside one part of the page; a quiet one then shows nothing. */
+/** Keeps a failure inside one part of the page; a quiet one then shows nothing, or what stands in for it. */
 export class SectionErrorBoundary extends Component<Props, { hasFailed: boolean }> {
   override state = { hasFailed: false };
 
@@ -26,7 +27,7 @@ export class SectionErrorBoundary extends Component<Props, { hasFailed: boolean 
 
   override render() {
     if (!this.state.hasFailed) return this.props.children;
-    if (this.props.quiet) return null;
+    if (this.props.quiet) return this.props.fallback;
     return (
       <Notice
         tone="bad"

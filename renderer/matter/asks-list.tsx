@@ -2,7 +2,7 @@
 import { useMutation, useQuery } from "convex/react";
 import type { FunctionReturnType } from "convex/server";
 import { Star } from "lucide-react";
-import { useState } from "react";
+import { useDeferredValue, useState } from "react";
 import { api } from "../../backend/_generated/api";
 import type { ChatId } from "../chat/turn/turn-driver";
 import type { MatterId } from "../chat/turn/use-matter-send";
@@ -18,19 +18,32 @@ type AsksListProps = {
   onCreatedThread?: (chatId: ChatId) => void;
   /** Part of a page that has a first step of its own. */
   embedded?: boolean;
+  onAllChats?: () => void;
 };
 
-export function AsksList({ matterId, onActiveChat, onCreatedThread = onActiveChat, embedded }: AsksListProps) {
+/** How many chats stand under the favourites until somebody wants them all. */
+const RECENT = { page: 5, embedded: 10 };
+
+export function AsksList({ matterId, onActiveChat, embedded, onAllChats, ...props }: AsksListProps) {
+  const { onCreatedThread = onActiveChat } = props;
   const chats = useQuery(api.chats.listChats, { matterId });
   const states = useQuery(api.chats.workbenchStatus, { matterId });
   const access = useQuery(api.projects.myAccess, { matterId });
   const createChat = useMutation(api.chats.createChat);
   const [search, setSearch] = useState("");
+  const [showsAll, setShowsAll] = useState(false);
   const canBegin = mayAsk(access);
   const begin = () => void createChat({ matterId }).then(onCreatedThread, reportOnly("chat-create", { matterId }));
 
-  const needle = search.trim().toLowerCase();
+  const needle = useDeferredValue(search).trim().toLowerCase();
   const found = chats?.filter((chat) => (chat.title ?? "").toLowerCase().includes(needle));
+  const recent = found?.filter((chat) => !chat.favorite) ?? [];
+  const most = embedded ? RECENT.embedded : RECENT.page;
+  const hasMore = !needle && recent.length > most;
+  const shown = found && [
+    ...found.filter((chat) => chat.favorite),
+    ...(hasMore && !showsAll ? recent.slice(0, most) : recent),
+  ];
   return (
     <section className="grid gap-2">
       <GroupHead label="Chats" count={chats?.length}>
@@ -49,21 +62,31 @@ export function AsksList({ matterId, onActiveChat, onCreatedThread = onActiveCha
         )}
       </GroupHead>
       <div className="overflow-hidden rounded-card border border-line bg-surface">
-        {!found ? (
+        {!shown ? (
           <Bones className="p-4" />
-        ) : found.length > 0 ? (
-          found.map((chat) => {
+        ) : shown.length > 0 ? (
+          shown.map((chat) => {
             const work = states?.find((state) => state.chatId === chat._id);
             return <ChatLine key={chat._id} chat={chat} work={work} onOpen={() => onActiveChat(chat._id)} />;
           })
         ) : needle ? (
-          <p className="px-4 py-3 text-muted">No chat matches “{search.trim()}”.</p>
+          <p className="px-4 py-3 wrap-anywhere text-muted">No chat matches “{search.trim()}”.</p>
         ) : (
           <EmptyState
             title={canBegin ? "No chats on this matter yet." : "No chats yet — the firm’s chats will appear here."}
           />
         )}
       </div>
+      {hasMore && !embedded && (
+        <PlainButton size="sm" look="soft" className="justify-self-start" onClick={() => setShowsAll(!showsAll)}>
+          {showsAll ? "Show less" : `All Chats (${chats?.length})`}
+        </PlainButton>
+      )}
+      {hasMore && embedded && onAllChats && (
+        <PlainButton size="sm" look="soft" className="justify-self-start" onClick={onAllChats}>
+          All chats →
+        </PlainButton>
+      )}
     </section>
   );
 }
@@ -74,7 +97,7 @@ function ChatLine({ chat, work, onOpen }: { chat: ChatRow; work?: Work; onOpen: 
   const toggle = useMutation(api.chats.toggleFavorite);
   const status = statusLine(work);
   return (
-    <div className="relative flex min-h-11 items-center gap-3 border-line pr-4 pl-2.5 transition-colors duration-(--fast) not-first:border-t hover:bg-hover has-[.opens:focus-visible]:bg-hover">
+    <div className="relative flex min-h-11 items-center gap-3 border-line pr-4 pl-2.5 transition-colors duration-(--fast) not-first:border-t hover:bg-hover">
       {work?.state === "working" ? (
         <span role="img" aria-label="Tolvo is working" className="mx-2 size-2 animate-wait rounded-full bg-accent" />
       ) : (
@@ -87,18 +110,14 @@ function ChatLine({ chat, work, onOpen }: { chat: ChatRow; work?: Work; onOpen: 
           <Star aria-hidden="true" size={16} className={chat.favorite ? "fill-accent text-accent" : ""} />
         </button>
       )}
-      {/* The name's button spreads over the whole row. */}
-      <button
-        type="button"
-        onClick={onOpen}
-        title={chat.title}
-        className="opens min-w-0 flex-1 py-2.5 text-left after:absolute after:inset-0"
-      >
+      <button type="button" onClick={onOpen} title={chat.title} className="opens min-w-0 flex-1 py-2.5 text-left">
         <span className="flex items-baseline gap-2">
-          <span dir="auto" className="truncate text-left font-semibold">
+          <span dir="auto" className="max-w-3/4 flex-none truncate text-left font-semibold">
             {chat.title || "Untitled chat"}
           </span>
-          <span className="flex-none text-small text-muted">{chat.createdByName}</span>
+          <span dir="auto" className="truncate text-small text-muted">
+            {chat.createdByName}
+          </span>
         </span>
         {status && <span className="block text-small text-accent-ink">{status}</span>}
       </button>

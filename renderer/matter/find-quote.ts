@@ -15,9 +15,14 @@ export function findQuote(text: string, quote: string): { start: number; end: nu
 }
 
 const FULL_LINE_CHARS = 55;
+/** No page holds a line this long: such a text breaks at its paragraphs already. */
+const PARAGRAPH_CHARS = 150;
 
 /** Text read from a page breaks where the paper did; full lines run on here, unless the next begins a new point. */
-export const reflow = (text: string): string =>
-  text.replace(/([^\n]+)\n(?!\s*(?:\n|[•*–-]|\(?\w{1,3}[.)]|(?:Article|Section|Exhibit) ))/g, (line, words: string) =>
-    words.length >= FULL_LINE_CHARS ? `${words.trimEnd()} ` : line,
+export function reflow(text: string): string {
+  if (text.split("\n").some((line) => line.length > PARAGRAPH_CHARS)) return text;
+  return text.replace(
+    /([^\n]+)\n(?!\s*(?:\n|[•*–-]|\(?\w{1,3}[.)]|(?:Article|Section|Exhibit) ))/g,
+    (line, words: string) => (words.length >= FULL_LINE_CHARS ? `${words.trimEnd()} ` : line),
   );
+}

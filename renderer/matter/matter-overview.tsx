@@ -12,6 +12,7 @@ type MatterOverviewProps = {
   mayAsk: boolean;
   onActiveChat: (chatId: ChatId) => void;
   onCreatedThread: (chatId: ChatId) => void;
+  onAllChats: () => void;
   onAskTolvo: AskFromPage;
 };
 

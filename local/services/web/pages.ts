@@ -7,7 +7,7 @@ const MARK = html`<svg width="24" height="24" viewBox="0 0 24 24" fill="none" st
 /** `outsider`: somebody who came over a link and has no use for the rest of the site. */
 export function page(title: string, body: Markup, visitor?: Person | "outsider"): Markup {
   return html`<!doctype html>
-<html lang="en">
+<html lang="en" class="tolvo-tokens">
 <head>
 <meta charset="utf-8">
 <meta name="viewport" content="width=device-width, initial-scale=1">

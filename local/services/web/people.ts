@@ -5,7 +5,12 @@ import { readJsonFile, writeJsonFile } from "../files";
 
 export type Person = { id: string; email: string; firstName: string; lastName: string; title?: string };
 
-type Grant = { person: string; endsAt: number };
+type Grant = {
+  person: string;
+  endsAt: number;
+  /** The secret it was bought with. */
+  boughtWith?: string;
+};
 type Stored = { added: Person[]; grants: Record<string, Grant> };
 
 const GRANT_MS = 30 * 24 * 3600_000;
@@ -29,9 +34,9 @@ export function openPeople(folder: string, seeded: Person[], clock: Clock) {
     return grant && grant.endsAt >= clock.now() ? list().find((person) => person.id === grant.person) : undefined;
   };
 
-  const grantsWithout = (secret: string) =>
+  const grantsWithout = (isOver: (hash: string, grant: Grant) => boolean) =>
     Object.fromEntries(
-      Object.entries(stored.grants).filter(([hash, { endsAt }]) => hash !== hashOf(secret) && endsAt >= clock.now()),
+      Object.entries(stored.grants).filter(([hash, grant]) => !isOver(hash, grant) && grant.endsAt >= clock.now()),
     );
 
   return {
@@ -45,15 +50,24 @@ export function openPeople(folder: string, seeded: Person[], clock: Clock) {
       return added;
     },
 
-    /** A new secret that stands for the person, in place of the one that is spent for it. */
-    grant(person: Person, spent = ""): string {
+    /**
+     * A new secret that stands for the person, in place of the one that is spent for it. That one stays good until the
+     * new one is used: an answer that never arrived would otherwise sign the person out.
+     */
+    grant(person: Person, spent?: string): string {
       const secret = randomBytes(32).toString("base64url");
-      const grant = { person: person.id, endsAt: clock.now() + GRANT_MS };
-      store({ ...stored, grants: { ...grantsWithout(spent), [hashOf(secret)]: grant } });
+      const boughtWith = spent === undefined ? undefined : hashOf(spent);
+      const received = boughtWith && stored.grants[boughtWith]?.boughtWith;
+      const grants = grantsWithout((hash, grant) => {
+        const isOfLastPurchase = hash === received || grant.boughtWith === received;
+        return received !== undefined && isOfLastPurchase && hash !== boughtWith;
+      });
+      const grant = { person: person.id, endsAt: clock.now() + GRANT_MS, ...(boughtWith && { boughtWith }) };
+      store({ ...stored, grants: { ...grants, [hashOf(secret)]: grant } });
       return secret;
     },
 
-    revoke: (secret: string) => store({ ...stored, grants: grantsWithout(secret) }),
+    revoke: (secret: string) => store({ ...stored, grants: grantsWithout((hash) => hash === hashOf(secret)) }),
   };
 }
 

@@ -4,10 +4,13 @@ import { join } from "node:path";
 import type { ReportCaught } from "../../../shared/reports";
 import { GENERATED_DIR } from "../../../shared/workspace-paths";
 import type { FinishGate, FinishGateRequest } from "../../agent/conversation";
-import type { DeliverableChecks, DeliverableScan } from "../../legal/checks/contract";
+import type { DeliverableChecks, DeliverableScan, UnitKind } from "../../legal/checks/contract";
 import { generatedMirrorRel } from "../../legal/checks/record/record-quotes";
+import { AUTHORITY_PLACEHOLDERS } from "../../legal/checks/scan/placeholders";
 import { isHostScannableDeliverable } from "../../legal/checks/scan/scan-file";
 import { courtRuleGateFindings } from "../../legal/citations/review-items";
+import type { CitationVerdict } from "../../legal/citations/verdict";
+import type { CitationVerifierDeps } from "../../legal/citations/verify-run";
 import { readsAsCourtFiling } from "../../legal/court/docx/gate";
 import type { CourtFormatRecord } from "../../legal/court/record";
 import { listFilesRel } from "../../workspace/safe-paths";
@@ -176,6 +179,7 @@ async function checkFile(
     found.deliverables.push({ name, text });
     if (isWordFile) found.filingPapers.push(paper);
 
+    failures.push(...leftOpen(name, scan.hits));
     const context = { fileName: name.toLowerCase(), root, docxFont, courtFormats: services.courtFormats() };
     for (const { message } of await checks.evaluateRequirements(text, context)) failures.push(`- ${name}: ${message}`);
     const options = { root, audience: "model" as const };
@@ -183,17 +187,49 @@ async function checkFile(
     const quotes = await checks.proseQuoteReviewItems(units, unitKind, { ...options, deliverableRel });
     const absences = await checks.absenceClaimReviewItems(units, unitKind, options);
     for (const { snippet } of [...quotes, ...absences]) failures.push(`- ${name}: ${snippet}`);
+    if (!citations) return;
     try {
-      const rules = citations ? await courtRuleGateFindings(units, unitKind, citations) : [];
+      const rules = await courtRuleGateFindings(units, unitKind, citations);
       for (const { snippet } of rules) failures.push(`- ${name}: ${snippet}`);
     } catch (error) {
       reportError("delivery-gate-court-rules", error);
       notChecked.push(`- ${name}: its court-rule citations could not be checked`);
     }
+    try {
+      const authorities = await findWrongAuthorities(units, unitKind, citations, checks);
+      for (const { match, snippet } of authorities) failures.push(`- ${name}: ${match} — ${snippet}`);
+    } catch (error) {
+      reportError("delivery-gate-citations", error);
+      notChecked.push(`- ${name}: its citations could not be checked`);
+    }
   } catch (error) {
     reportError("delivery-gate", error);
     notChecked.push(`- ${name}: ${CHECKS_FAILED_REASON}`);
   }
+}
+
+/** Cases and statutes that their sources don't know, or know otherwise. Rules of court have a check of their own. */
+async function findWrongAuthorities(
+  units: readonly string[],
+  unitKind: UnitKind,
+  citations: CitationVerifierDeps,
+  checks: Pick<DeliverableChecks, "citationReviewItems">,
+) {
+  const rules = new Set<string>();
+  const onVerdicts = (verdicts: CitationVerdict[]) => {
+    for (const { kind, raw } of verdicts) if (kind === "court_rule") rules.add(raw);
+  };
+  const hits = await checks.citationReviewItems(units, unitKind, { ...citations, onVerdicts });
+  return hits.filter(({ match }) => !rules.has(match));
+}
+
+function leftOpen(name: string, hits: DeliverableScan["hits"]): Iterable<string> {
+  const lines = hits
+    .filter(({ pattern }) => !AUTHORITY_PLACEHOLDERS.has(pattern))
+    .map(({ pattern, match, snippet }) =>
+      pattern === "live_date_field" ? `- ${name}: ${snippet}` : FAILURES.placeholder(name, match, snippet),
+    );
+  return new Set(lines);
 }
 
 /** Faults of the file as a whole, which need no reading of its sentences. */

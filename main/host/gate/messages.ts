@@ -13,6 +13,8 @@ export const FAILURES = {
     `- ${name}: ${detail} Rebuild it with the evidence-packet skill: each exhibit's \`file\` is the source PDF (a related matter's file at its Related Matters/ path) and \`pages\` picks the cited pages, so the set holds the real pages. If you can't get a file, give that exhibit an \`insert\` slip sheet and tell the attorney exactly which file and pages to add. Delete the drawn PDF. It will NOT be saved to the matter.`,
   emptyBody: (name: string) =>
     `- ${name}: the document body is EMPTY (no text at all). The render produced nothing — rebuild the file with the skill builder and confirm it has content. ${NOT_SAVED} does; the previous version stays current.`,
+  placeholder: (name: string, placeholder: string, around: string) =>
+    `- ${name}: "${placeholder}" was left to be filled in ("${around}"). Put in what the matter or the user says. If it has to stay open, leave it and name it in your reply.`,
   courtFormat: (name: string, defect: string) =>
     `- ${name}: it does NOT meet the court's rules — ${defect} ${REBUILD} (fix the spec — e.g. the court_format, the font, "wordLimit" — never hand-edit the file). It is saved to the matter marked as not meeting the court's rules until it does.`,
   filingForm: (name: string, mismatch: string, sourceTitle: string) =>

@@ -5,16 +5,16 @@ import type { Id } from "../../../backend/_generated/dataModel";
 import type { GeneratedFileEntry, ReviewHit } from "../../../bridge/records";
 import { AUTHORITY_NEEDED } from "../../../shared/work-product";
 import type { DeliverableChecks } from "../../legal/checks/contract";
+import { AUTHORITY_PLACEHOLDERS } from "../../legal/checks/scan/placeholders";
 import { buildMatterToolRegistry } from "../../tools/registry";
 import { fillText } from "../prompts/fill-text";
 import { appendAudit } from "./audit";
 import CITATION_RESOLUTION from "./citation-resolution.txt?raw";
 import { capToolCalls, runHeadless } from "./headless-run";
-import type { PassServices, ReviewedTurn } from "./passes";
+import type { PassServices, ReviewedTurn } from "./pass-services";
 
 export const RESOLUTION_EXTENSIONS: ReadonlySet<string> = new Set([".md", ".txt", ".docx"]);
 export const RESOLUTION_MAX_FILES_PER_TURN = 3;
-const RESOLUTION_PATTERNS: ReadonlySet<string> = new Set(["authority_needed", "cite_placeholder"]);
 const RESOLUTION_TIMEOUT_MS = 4 * 60_000;
 const RESOLUTION_MAX_VERIFY_CALLS = 4;
 const RESOLUTION_MAX_TURNS = 30;
@@ -30,7 +30,8 @@ const VERIFY_BUDGET_SPENT = {
   verdicts: [],
 };
 
-const placeholdersIn = (hits: readonly ReviewHit[] = []) => hits.filter((hit) => RESOLUTION_PATTERNS.has(hit.pattern));
+const placeholdersIn = (hits: readonly ReviewHit[] = []) =>
+  hits.filter((hit) => AUTHORITY_PLACEHOLDERS.has(hit.pattern));
 
 export async function runCitationResolutionPass(turn: ReviewedTurn, services: PassServices): Promise<void> {
   const { matterId, turnStartedAt } = turn;

@@ -63,7 +63,7 @@ test("each fault of a turn's papers reaches the assistant in full, and mended pa
             const title = "MOTION TO DISMISS";
             const quote = "Lee testified that “I never locked the door” that night.";
             const absence = "The police report by Alvarez was never produced.";
-            const authority = "See Zezi v. Rudazer, 999 U.S. 12 (1987); [AUTHORITY NEEDED: notice].";
+            const authority = "See Zezi v. Rudazer, 999 U.S. 12 (1987); [AUTHORITY NEEDED: notice], {{client_name}}.";
             const lines = [title, quote, absence, "See Fed. R. Civ. P. 999.", authority];
             for (const path of ["Motion.docx", "../First draft.docx"]) write(path, paperIn(9, ...CAPTION, ...lines));
             const caption = CAPTION.with(2, "JON DOE, Plaintiff,");
@@ -110,6 +110,8 @@ test("each fault of a turn's papers reaches the assistant in full, and mended pa
   for (const finding of [
     "“I never locked the door” is in quotation marks and attributed to a source, but those words appear in no document",
     "(“The police report by Alvarez was never produced.”), but these pages mention it: sources/Production/0012.pdf p.3.",
+    "- Motion.docx: 999 U.S. 12 — No matching opinion — likely fabricated or mis-cited.: See Zezi v. Rudazer",
+    '- Motion.docx: "{{client_name}}" was left to be filled in (',
     "- Motion.docx: it does NOT meet the court's rules — It breaks Trial R. 1: ",
     "- Motion.docx: Fed. R. Civ. P. 999 — court rule not confirmed",
     '- Filing set: The captions don\'t match across the papers filed together: "Declaration.docx" use',
@@ -121,7 +123,7 @@ test("each fault of a turn's papers reaches the assistant in full, and mended pa
 
   const { hits } = await flagsOf("First draft.docx");
   expect([...new Set(hits.map(({ pattern }) => pattern))]).toEqual([
-    ...["authority_needed", "court_format", "quote_not_in_record", "absence_claim_has_leads"],
+    ...["authority_needed", "template_field", "court_format", "quote_not_in_record", "absence_claim_has_leads"],
     ...["citation_not_found", "court_rule_unverified"],
   ]);
   for (const name of ["Motion.docx", "Declaration.docx"]) {

@@ -1,7 +1,7 @@
 const TTL_MS = 10_000;
 
 /** Files that this process puts into a watched folder itself: the window has them already, so nobody is told. */
-export function createHostWrites(now = Date.now) {
+export function createHostWrites(now = () => performance.now()) {
   const expected = new Map<string, number>();
   const keyOf = (matterId: string, path: string) => `${matterId}:${path}`;
   return {

@@ -10,7 +10,8 @@ export function createKeyedCache<Value>(
 
   const ageMs = (key: string) => {
     const entry = stored.get(key);
-    return entry ? now() - entry.at : Number.POSITIVE_INFINITY;
+    // A clock that was set back would keep a value young for as long.
+    return entry && now() >= entry.at ? now() - entry.at : Number.POSITIVE_INFINITY;
   };
 
   function start(key: string): Promise<Value | null> {

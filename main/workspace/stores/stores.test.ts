@@ -66,6 +66,10 @@ test("callers share one load, and a value forgotten while it was loading is not 
   answers[2]?.(null);
   expect(await nothing).toBeNull();
   expect(await cache.get("m", { maxAgeMs: 11 })).toBe("new");
+
+  time = -1_000;
+  void cache.get("m");
+  await vi.waitFor(() => expect(answers).toHaveLength(4));
 });
 
 test("a list whose rows moved is read anew, but not for ever", async () => {

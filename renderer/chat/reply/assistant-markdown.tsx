@@ -3,13 +3,13 @@ import { isValidElement, memo, type ReactNode, useContext, useMemo, useRef } fro
 import type { Components } from "react-markdown";
 import { isAuthorityHref, parseAuthorityHref, parseCiteHref } from "../../../shared/cite-link";
 import { NEXT_STEPS } from "../../../shared/work-product";
-import { LINK, SafeMarkdown } from "../../kit";
+import { LINK, SafeMarkdown, useSteady } from "../../kit";
 import type { DocumentMap } from "./citations";
-import { AuthoritiesListContext, AuthorityOpenContext } from "./contexts";
+import { AuthoritiesListContext, AuthorityOpenContext, type ReplyAuthority } from "./contexts";
 import { headingLevels, TOP_LEVEL } from "./markdown-blocks";
 import { NextStepsCard } from "./next-steps-card";
 import { useRelatedCiteIdsInChat } from "./related-cites";
-import { linkReply, type SourceEntry } from "./reply-blocks";
+import { type SourceEntry, useLinkedReply } from "./reply-blocks";
 import "./reply.css";
 
 export type OpenDocument = (documentId: string, page?: number, quote?: string) => void;
@@ -28,28 +28,34 @@ export function AssistantMarkdown({ text, filenameToDocId, citeNumbers, onOpenDo
     () => (related ? new Map([...filenameToDocId, ...related]) : filenameToDocId),
     [filenameToDocId, related],
   );
-  const { blocks, authorities } = useMemo(() => {
-    const linked = linkReply(text, documents);
-    const levels = headingLevels(linked.blocks);
-    return {
-      ...linked,
-      blocks: linked.blocks.map((content, place) => ({ content, place, level: levels[place] ?? TOP_LEVEL })),
-    };
-  }, [text, documents]);
+  const { blocks, authorities } = useLinkedReply(text, documents);
+  const levels = headingLevels(blocks);
   // Blocks are drawn once, so they keep this function while the one behind it may change.
   const latestOpen = useRef(onOpenDocument);
   latestOpen.current = onOpenDocument;
   const open = useRef<OpenDocument>((...target) => latestOpen.current(...target));
   return (
-    <AuthoritiesListContext value={authorities}>
+    <AuthoritiesListContext value={useSteady(authorities, areSame)}>
       <div className="reply" data-reply-prose="">
-        {blocks.map(({ place, ...block }) => (
-          <MarkdownBlock key={place} {...block} citeNumbers={citeNumbers} onOpenDocument={open.current} />
+        {blocks.map((content, place) => (
+          <MarkdownBlock
+            // biome-ignore lint/suspicious/noArrayIndexKey: a reply only grows at its end
+            key={place}
+            content={content}
+            level={levels[place] ?? TOP_LEVEL}
+            citeNumbers={citeNumbers}
+            onOpenDocument={open.current}
+          />
         ))}
       </div>
     </AuthoritiesListContext>
   );
 }
+
+/** A growing reply names the same cases most of the time; its links are drawn again only when one is new. */
+const areSame = (before: ReplyAuthority[], after: ReplyAuthority[]): boolean =>
+  before.length === after.length &&
+  after.every(({ display, caseName }, i) => display === before[i]?.display && caseName === before[i].caseName);
 
 type BlockProps = { content: string; level: number; citeNumbers: CiteNumbers; onOpenDocument: OpenDocument };
 
@@ -59,11 +65,15 @@ export const MarkdownBlock = memo(
     return (
       <SafeMarkdown
         components={elementsAt(level)}
-        renderAppLink={(href, children) => (
-          <AppLink href={href} citeNumbers={citeNumbers} onOpenDocument={onOpenDocument}>
-            {children}
-          </AppLink>
-        )}
+        renderAppLink={(href, children) =>
+          isAuthorityHref(href) ? (
+            <AuthorityLink href={href}>{children}</AuthorityLink>
+          ) : (
+            <DocumentLink href={href} citeNumbers={citeNumbers} onOpenDocument={onOpenDocument}>
+              {children}
+            </DocumentLink>
+          )
+        }
       >
         {content}
       </SafeMarkdown>
@@ -114,26 +124,26 @@ function nextStepsOf(code: ReactNode): string | undefined {
   return className.startsWith(`language-${NEXT_STEPS}`) ? String(children ?? "") : undefined;
 }
 
-function AppLink({
+function AuthorityLink({ href, children }: { href: string; children: ReactNode }) {
+  const authority = useContext(AuthoritiesListContext)[parseAuthorityHref(href) ?? -1];
+  const openAuthority = useContext(AuthorityOpenContext);
+  if (!authority || !openAuthority) return children;
+  return (
+    <TextLink
+      tip="Open this authority — read the opinion and confirm the cite"
+      onClick={() => openAuthority(authority)}
+    >
+      {children}
+    </TextLink>
+  );
+}
+
+function DocumentLink({
   href,
   citeNumbers,
   onOpenDocument,
   children,
 }: Omit<BlockProps, "content" | "level"> & { href: string; children: ReactNode }) {
-  const authorities = useContext(AuthoritiesListContext);
-  const openAuthority = useContext(AuthorityOpenContext);
-  if (isAuthorityHref(href)) {
-    const authority = authorities[parseAuthorityHref(href) ?? -1];
-    if (!authority || !openAuthority) return children;
-    return (
-      <TextLink
-        tip="Open this authority — read the opinion and confirm the cite"
-        onClick={() => openAuthority(authority)}
-      >
-        {children}
-      </TextLink>
-    );
-  }
   const { documentId, page, quote, isPlace, isNamed } = parseCiteHref(href);
   const open = () => onOpenDocument(documentId, page, quote);
   if (isPlace) return <PlaceLink onClick={open}>{children}</PlaceLink>;

@@ -70,9 +70,12 @@ test("cases are counted through all blocks of a reply, and code is left alone", 
   expect(authorities.map(({ i }) => i)).toEqual([0, 1]);
 });
 
-test("hostile names cost no more than their length", () => {
+test("hostile names and marks cost no more than their length", () => {
   const text = `${"A, Inc. ".repeat(50_000)}v. B, 1 F.3d 2 (1993)`;
   expect(preprocessAuthorities(text)).toBeTruthy();
+  for (const mark of ["[", "![^", " ", '[a.pdf: "']) {
+    expect(linkReply(mark.repeat(50_000), new Map([["a.pdf", "doc1"]])).authorities).toEqual([]);
+  }
 });
 
 test("an opinion opens at the paragraph of the cited page", () => {

@@ -5,7 +5,7 @@ import { parseCitations } from "../../../shared/legal/parse-citations";
 import type { ReplyAuthority } from "./contexts";
 
 /** A note of where an authority was looked up, meant for the checks and not for the reader. */
-const SOURCE_TAG = /\s*\[verified:\s*[^\]\r\n]{1,60}\]/g;
+const SOURCE_TAG = /(?<!\s)\s*\[verified:\s*[^\]\r\n]{1,60}\]/g;
 
 const PARTY =
   "(?:[^*_,;[\\]\\r\\n]|,\\s*(?:Inc|LLC|L\\.L\\.C|Ltd|Corp|Co|P\\.A|LLP|L\\.P|N\\.A|S\\.A)\\b|(?<=\\d),(?=\\d{3}))";
@@ -34,7 +34,7 @@ const BEFORE_NAME =
 const SIGNAL = /^(?:But )?(?:See|Cf\.)(?: also|, e\.g\.)?,? /i;
 
 /** What is a link already stays one. */
-const LINK = /\[[^\]]*\]\([^)]*\)/g;
+const LINK = /\[[^[\]]*\]\([^)]*\)/g;
 
 /** Parties of so many cases that their name alone means none of them. */
 const EVERYBODYS = ["state", "united states", "u.s.", "people", "commonwealth"];
@@ -55,8 +55,11 @@ export function preprocessAuthorities(input: string): { text: string; authoritie
 }
 
 /** Links the cases of a text that comes in blocks. The blocks are read one by one, the list is one for all. */
-export function linkAuthorities(blocks: string[]): { blocks: string[]; authorities: ReplyAuthority[] } {
-  const authorities: ReplyAuthority[] = [];
+export function linkAuthorities(
+  blocks: string[],
+  before: readonly ReplyAuthority[] = [],
+): { blocks: string[]; authorities: ReplyAuthority[] } {
+  const authorities = before.map((authority) => ({ ...authority }));
   const linked = blocks.map((block) => {
     const { text, places } = readCases(block);
     let output = "";

@@ -10,25 +10,25 @@ const QUOTE = '(?:\\s*:\\s*"([^"\\r\\n]+)")?';
 
 /** `[sources/Lease.pdf p. 12–14: "words"]` */
 export const CITATION_RE = new RegExp(
-  `\\[([^\\]\\r\\n"]+?\\.[A-Za-z0-9]{2,5})(?:\\s+(?:${PAGE_MARK}|pages?)\\s*(\\d+)(?:\\s*[-–]\\s*\\d+)?)?${QUOTE}\\](?!\\()`,
+  `\\[([^[\\]\\r\\n"]+?\\.[A-Za-z0-9]{2,5})(?:\\s+(?:${PAGE_MARK}|pages?)\\s*(\\d+)(?:\\s*[-–]\\s*\\d+)?)?${QUOTE}\\](?!\\()`,
   "g",
 );
 
 /** `[Hearing.mp4 @ 01:02: "words"]`, or without the name for the recording named before. */
 export const TIMESTAMP_CITE_RE = new RegExp(
-  `\\[(?:([^\\]\\r\\n"@]+?\\.[A-Za-z0-9]{2,5})\\s*)?@\\s*(\\d{1,2}):(\\d{2})(?::(\\d{2}))?\\s*${QUOTE}\\](?!\\()`,
+  `\\[(?:([^[\\]\\r\\n"@]+?\\.[A-Za-z0-9]{2,5})\\s*)?@\\s*(\\d{1,2}):(\\d{2})(?::(\\d{2}))?\\s*${QUOTE}\\](?!\\()`,
   "g",
 );
 
-export const MD_LINK_RE = /(!?)\[([^\]]+)\]\(\s*(?:<([^<>\r\n]*)>|([^\s()<>]+))\s*\)/g;
-export const CITE_LINK_RE = /\[([^\]]*)\]\(tolvo-cite:(?!case[?)])([a-z0-9]+)(?:\?[^)]*)?\)/g;
+export const MD_LINK_RE = /(!?)\[([^[\]]+)\]\(\s*(?:<([^<>\r\n]*)>|([^\s()<>]+))\s*\)/g;
+export const CITE_LINK_RE = /\[([^[\]]*)\]\(tolvo-cite:(?!case[?)])([a-z0-9]+)(?:\?[^)]*)?\)/g;
 
-const ANY_CITATION = /\[[^\]\r\n]*(?:\.[A-Za-z0-9]{2,5}|@\s*\d{1,2}:\d{2})[^\]\r\n]*\](?!\()/g;
+const ANY_CITATION = /\[[^[\]\r\n]*(?:\.[A-Za-z0-9]{2,5}|@\s*\d{1,2}:\d{2})[^\]\r\n]*\](?!\()/g;
 const QUOTE_BEFORE = /["“]([^"“”\r\n]{12,300})["”][.,;:]?[ \t\u00a0—–-]*$/;
 const PAGE_OR_TIME_AT_END = new RegExp(`\\s+(?:${PAGE_MARK}\\s*\\d+(?:\\s*[-–]\\s*\\d+)?|@\\s*[\\d:]+)$`, "i");
 /** Not the space after a list's number, and not before a citation that has its line to itself. */
 const SPACE_BEFORE_MARK =
-  /(?<=[\p{L}\p{N}.,;:!?"”’')…])(?<!^\s*\d+[.)]) (?=\[[^\]\n]*\]\(tolvo-cite:(?!case\?)(?![^)]*as=)[^)\s]*\))/gmu;
+  /(?<=[\p{L}\p{N}.,;:!?"”’')…])(?<!^\s*\d+[.)]) (?=\[[^[\]\n]*\]\(tolvo-cite:(?!case\?)(?![^)]*as=)[^)\s]*\))/gmu;
 const PAGE_SECONDS = 300;
 
 export const preprocessCitations = (text: string, documents: DocumentMap): string =>

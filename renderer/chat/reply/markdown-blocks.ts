@@ -45,7 +45,7 @@ export const keepMarks = (block: string): string =>
     .replace(/[\u202d\u202e]/g, "") // They turn words round: a program could look like a PDF.
     .replace(/^(\s*(?:[-*+]|\d+[.)])\s+)\[ \](?=\s)/gm, "$1☐")
     .replace(/^(\s*(?:[-*+]|\d+[.)])\s+)\[x\](?=\s)/gim, "$1☑")
-    .replace(/\[\^([^\]\s]+)\]/g, "\\[$1\\]");
+    .replace(/\[\^([^[\]\s]+)\]/g, "\\[$1\\]");
 
 /** A message's own heading stands above those in its text. */
 export const TOP_LEVEL = 3;

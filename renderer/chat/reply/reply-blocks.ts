@@ -2,6 +2,7 @@
  * A reply as the blocks it is drawn in, with everything in it linked that can be opened. A growing reply is cut and
  * linked many times a second, so finished blocks are remembered and only the last one is worked on.
  */
+import { useMemo, useRef } from "react";
 import { normalizeFilename } from "../../../shared/file-names";
 import { linkAuthorities } from "./authorities";
 import {
@@ -27,17 +28,44 @@ export type CiteFootnotes = {
 const MAX_REMEMBERED = 5000;
 const remembered = new WeakMap<DocumentMap, Map<string, LinkedText>>();
 
-export function linkReply(text: string, documents: DocumentMap): { blocks: string[]; authorities: ReplyAuthority[] } {
+export type LinkedReply = { blocks: string[]; authorities: ReplyAuthority[]; recording?: string };
+
+/** `before` is what stands above the text; its authorities are counted on. */
+export function linkReply(text: string, documents: DocumentMap, before?: LinkedReply): LinkedReply {
   const noted = linkReviewNotePlaces(text, (name) => documents.get(normalizeFilename(name)));
   const pieces = splitMarkdownBlocks(noted).map(setCodeAside);
-  const { blocks, authorities } = linkAuthorities(pieces.map((piece) => piece.text));
-  let recording: string | undefined;
+  const { blocks, authorities } = linkAuthorities(
+    pieces.map((piece) => piece.text),
+    before?.authorities,
+  );
+  let recording = before?.recording;
   const linked = blocks.map((block, at) => {
     const found = linkBlock(block, documents, recording);
     recording = found.recording;
     return pieces[at]?.putBack(found.text) ?? found.text;
   });
-  return { blocks: linked, authorities };
+  return { blocks: linked, authorities, recording };
+}
+
+/** Links a reply that grows: its finished blocks once, the last one each time. */
+export function useLinkedReply(text: string, documents: DocumentMap): LinkedReply {
+  const finished = useRef("");
+  finished.current = finishedBlocks(text, finished.current);
+  const above = finished.current;
+  const before = useMemo(() => linkReply(above, documents), [above, documents]);
+  return useMemo(() => {
+    const last = linkReply(text.slice(above.length), documents, before);
+    // A case that only now gets its name is linked by it further up, too.
+    const isNamed = last.authorities.some(({ caseName }, i) => caseName !== before.authorities[i]?.caseName);
+    return isNamed ? linkReply(text, documents) : { ...last, blocks: [...before.blocks, ...last.blocks] };
+  }, [text, above, documents, before]);
+}
+
+/** The text up to its last block. `known` is the answer for an earlier state of the same text. */
+function finishedBlocks(text: string, known: string): string {
+  const from = text.startsWith(known) ? known.length : 0;
+  const last = splitMarkdownBlocks(text.slice(from)).at(-1);
+  return last === undefined ? text.slice(0, from) : text.slice(0, text.lastIndexOf(last));
 }
 
 export const linkedBlocks = (text: string, documents: DocumentMap): string[] => linkReply(text, documents).blocks;
@@ -56,10 +84,17 @@ function linkBlock(block: string, documents: DocumentMap, recording: string | un
 }
 
 /** The documents of a reply by number, in order of first citation, and the cases it rests on. */
-export function buildCiteFootnotes(replyText: string, documents: DocumentMap): CiteFootnotes {
+export const buildCiteFootnotes = (replyText: string, documents: DocumentMap): CiteFootnotes =>
+  numberSources(linkReply(replyText, documents));
+
+export function useCiteFootnotes(replyText: string, documents: DocumentMap): CiteFootnotes {
+  const reply = useLinkedReply(replyText, documents);
+  return useMemo(() => numberSources(reply), [reply]);
+}
+
+function numberSources({ blocks, authorities }: LinkedReply): CiteFootnotes {
   const numbers = new Map<string, number>();
   const entries: SourceEntry[] = [];
-  const { blocks, authorities } = linkReply(replyText, documents);
   for (const block of blocks) {
     for (const [link, label = "", docId = ""] of block.matchAll(CITE_LINK_RE)) {
       if (numbers.has(docId) || link.includes("?as=place")) continue;

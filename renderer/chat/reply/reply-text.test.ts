@@ -4,6 +4,7 @@ import { preprocessCitations } from "./citations";
 import { splitMarkdownBlocks } from "./markdown-blocks";
 import { buildCiteFootnotes, linkedBlocks } from "./reply-blocks";
 import { revealStep } from "./smooth-stream";
+import { withWholeMarks } from "./streaming-text";
 
 const documents = new Map([
   ["leasepier9.pdf", "lease1"],
@@ -94,4 +95,18 @@ test.each([
   ["", "x".repeat(60), 0, "x".repeat(25)],
 ])("after %j of %j and %i ms", (shown, target, elapsed, next) => {
   expect(revealStep(shown, target, elapsed).next).toBe(next);
+});
+
+test.each([
+  ["Late [sources/a", "Late [sources/a.pdf p. 2] and", "Late [sources/a.pdf p. 2]"],
+  ["Late [sources/a", "Late [sources/a.pdf p.", "Late "],
+  ["See [the lease](sou", "See [the lease](sources/a.pdf).", "See [the lease](sources/a.pdf)"],
+  ["Late [a.pdf] an", "Late [a.pdf] and", "Late [a.pdf] an"],
+  ["An interval [0, 1) is", "An interval [0, 1) is half\nopen", "An interval [0, 1) is"],
+  ["It is **due", "It is **due on Monday**", "It is **due**"],
+  ["* It is *due on ", "* It is *due on Monday*", "* It is *due on*"],
+  ["It is **due** on", "It is **due** on Monday", "It is **due** on"],
+  ["As **[the", "As **[the lease", "As "],
+])("half-written marks don't show: %j of %j", (revealed, text, shown) => {
+  expect(withWholeMarks(revealed, text)).toBe(shown);
 });

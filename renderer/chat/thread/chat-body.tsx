@@ -1,5 +1,5 @@
 /** One chat as a column of messages, the newest at the end. Scrolls in whatever box its host gives it. */
-import { type ReactNode, useMemo, useState } from "react";
+import { memo, type ReactNode, useMemo, useState } from "react";
 import { usePlatform } from "../../frame/platform";
 import { SecondaryButton } from "../../kit";
 import type { PendingQuestion, QuestionAnswers } from "../questions/question-rules";
@@ -10,7 +10,7 @@ import { AuthorityOpenContext, NextStepsAskContext, type ReplyAuthority } from "
 import { clearAskReturn, peekAskReturn } from "../turn/pending-ask";
 import type { ChatId } from "../turn/turn-driver";
 import { JumpControl } from "./jump-control";
-import { MessageBubble, type MessageBubbleProps } from "./message-bubble";
+import { MessageBubble, type MessageBubbleProps, staysAsDrawn } from "./message-bubble";
 import { type ChatMessage, plainText, runningReply } from "./message-text";
 import { PulseCard } from "./pulse-card";
 import { ThreadRow } from "./thread-row";
@@ -91,11 +91,7 @@ export function MessageThread(props: MessageThreadProps) {
   const visible = messages.filter((message) => message === newest || !isFailedReply(message));
   return (
     <NextStepsAskContext value={onResend}>
-      {/* The place of the reader is kept here and not by the browser, which would hold on to the wrong row. */}
-      <div
-        ref={scroll.column}
-        className="[overflow-anchor:none] mx-auto flex w-[min(var(--thread),100%-48px)] flex-col gap-4 pt-6 pb-8"
-      >
+      <div ref={scroll.column} className="mx-auto flex w-[min(var(--thread),100%-48px)] flex-col gap-4 pt-6 pb-8">
         {props.earlier !== "none" && (
           <div className="flex h-7 justify-center text-small text-muted">
             {props.earlier === "loading" ? (
@@ -114,23 +110,19 @@ export function MessageThread(props: MessageThreadProps) {
           </div>
         )}
         {visible.map((message, place) => (
-          <ThreadRow
+          <MessageRow
             key={message._id}
-            estimatedHeight={likelyHeight(message)}
             isKept={message === newest || place >= visible.length - DRAWN_AT_FIRST}
-          >
-            <MessageBubble
-              message={message}
-              filenameToDocId={props.filenameToDocId}
-              onOpenDocument={props.onOpenDocument}
-              onOpenAttachment={props.onOpenAttachment}
-              pendingQuestion={message === running ? question : undefined}
-              onRespondQuestion={props.onRespondQuestion}
-              onRetry={message === newest ? retry : undefined}
-              onRestart={props.restartFrom}
-              authorName={showAuthors ? message.authorName : undefined}
-            />
-          </ThreadRow>
+            message={message}
+            filenameToDocId={props.filenameToDocId}
+            onOpenDocument={props.onOpenDocument}
+            onOpenAttachment={props.onOpenAttachment}
+            pendingQuestion={message === running ? question : undefined}
+            onRespondQuestion={props.onRespondQuestion}
+            onRetry={message === newest ? retry : undefined}
+            onRestart={props.restartFrom}
+            authorName={showAuthors ? message.authorName : undefined}
+          />
         ))}
         {newest?.role === "assistant" && newest.status === "complete" && <ReturnButton key={chatId} chatId={chatId} />}
         {props.after}
@@ -144,6 +136,18 @@ export function MessageThread(props: MessageThreadProps) {
     </NextStepsAskContext>
   );
 }
+
+/** Of a long chat only the rows with something new in them are looked at. */
+const MessageRow = memo(
+  function MessageRow({ isKept, ...bubble }: MessageBubbleProps & { isKept: boolean }) {
+    return (
+      <ThreadRow estimatedHeight={likelyHeight(bubble.message)} isKept={isKept}>
+        <MessageBubble {...bubble} />
+      </ThreadRow>
+    );
+  },
+  (before, after) => before.isKept === after.isKept && staysAsDrawn(before, after),
+);
 
 /** Leads back to the screen that handed the question over. */
 function ReturnButton({ chatId }: { chatId: string }) {

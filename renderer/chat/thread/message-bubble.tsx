@@ -1,11 +1,11 @@
 /** One message of a chat: what a person asked, or what the assistant said and did. */
-import { Fragment, memo, useEffect, useMemo, useState } from "react";
+import { Fragment, memo, useEffect, useState } from "react";
 import { GuidedQuestionCard } from "../questions/question-card";
 import type { PendingQuestion, QuestionAnswers } from "../questions/question-rules";
 import { type CiteNumbers, type OpenDocument, SourcesList } from "../reply/assistant-markdown";
 import { AuthoritiesList } from "../reply/authority-drawer";
 import type { DocumentMap } from "../reply/citations";
-import { buildCiteFootnotes, type CiteFootnotes } from "../reply/reply-blocks";
+import { type CiteFootnotes, useCiteFootnotes } from "../reply/reply-blocks";
 import { StreamingText } from "../reply/streaming-text";
 import { DocumentCard } from "./document-card";
 import { ErrorTurnCard } from "./error-card";
@@ -36,8 +36,10 @@ export type MessageBubbleProps = {
   authorName?: string;
 };
 
+export const MessageBubble = memo(MessageBubbleInner, staysAsDrawn);
+
 /** A finished message stays as drawn; a running one is drawn with every word it gains. */
-export const MessageBubble = memo(MessageBubbleInner, (before, after) => {
+export function staysAsDrawn(before: MessageBubbleProps, after: MessageBubbleProps): boolean {
   if (after.message.status === "streaming") return false;
   const isSameMessage = (["_id", "status", "updatedAt", "_creationTime"] as const).every(
     (field) => before.message[field] === after.message[field],
@@ -46,7 +48,7 @@ export const MessageBubble = memo(MessageBubbleInner, (before, after) => {
     (field) => before[field] === after[field],
   );
   return isSameMessage && isSameRest;
-});
+}
 
 export function MessageBubbleInner(props: MessageBubbleProps) {
   const { message, onRestart } = props;
@@ -80,7 +82,7 @@ function AssistantMessage(props: MessageBubbleProps) {
     message.chainIndex && message.chainIndex > 1 ? `Working — part ${message.chainIndex} of this task…` : undefined;
 
   const text = blocks.flatMap((block) => (block.type === "text" ? [block.text] : [])).join("\n");
-  const footnotes = useMemo(() => buildCiteFootnotes(text, filenameToDocId), [text, filenameToDocId]);
+  const footnotes = useCiteFootnotes(text, filenameToDocId);
   const note = stopNote(message);
   const groups = groupBlocks(blocks);
   return (

@@ -13,6 +13,8 @@ import {
 
 /** Less is rounding. */
 const MOVED_PX = 0.5;
+/** A key or a wheel moves the view over several frames. */
+const GESTURE_MS = 200;
 
 type Followed = { _id: string; role: string; authorUserId?: string; content: unknown };
 
@@ -57,7 +59,14 @@ function createFollow(setShowsJump: (shows: boolean) => void) {
   let newestId: string | undefined;
   /** What the reader looks at, innermost first, with its place in the window. */
   let eye: { element: Element; top: number }[] = [];
+  let movedAt = Number.NEGATIVE_INFINITY;
+  let isHeld = false;
 
+  const setFollowing = (follows: boolean) => {
+    isFollowing = follows;
+    // The browser keeps the place of a reader who moves; a view that follows is moved here alone.
+    if (column) column.style.overflowAnchor = follows ? "none" : "auto";
+  };
   const scrollTo = (top: number) => {
     if (!scroller) return;
     scroller.scrollTop = top;
@@ -65,7 +74,7 @@ function createFollow(setShowsJump: (shows: boolean) => void) {
   };
   const pin = () => {
     scrollTo(scroller?.scrollHeight ?? 0);
-    isFollowing = true;
+    setFollowing(true);
     setShowsJump(false);
   };
   const noteEye = () => {
@@ -78,19 +87,25 @@ function createFollow(setShowsJump: (shows: boolean) => void) {
   };
   /** Whatever grew or shrank above, the words under the reader's eye stay where they are. */
   const keepEye = () => {
+    // To set the place now would end the move early; and who went to the top wants to see it.
+    if (performance.now() - movedAt < GESTURE_MS || (scroller?.scrollTop === 0 && !isHeld)) return;
     const place = eye.find(({ element }) => element.isConnected);
     const moved = place ? place.element.getBoundingClientRect().top - place.top : 0;
     if (scroller && Math.abs(moved) > MOVED_PX) scrollTo(scroller.scrollTop + moved);
   };
   const release = (target: EventTarget | null) => {
     if (scroller && scrollsItself(target, scroller)) return;
-    isFollowing = false;
+    setFollowing(false);
     isGliding = false;
   };
   const onScroll = () => {
     if (!scroller) return;
     const box = scrollBox(scroller);
-    isFollowing = followAfterScroll(isFollowing, lastTop, box);
+    if (Math.abs(box.scrollTop - lastTop) > MOVED_PX) {
+      movedAt = performance.now();
+      isHeld = false;
+    }
+    setFollowing(followAfterScroll(isFollowing, lastTop, box));
     lastTop = box.scrollTop;
     if (!isFollowing) noteEye();
     if (!isGliding) setShowsJump(showJumpControl(isFollowing, box));
@@ -115,7 +130,8 @@ function createFollow(setShowsJump: (shows: boolean) => void) {
   return {
     startChat() {
       isFirstPinDone = false;
-      isFollowing = true;
+      isHeld = false;
+      setFollowing(true);
       isGliding = false;
       newestId = undefined;
       eye = [];
@@ -124,6 +140,7 @@ function createFollow(setShowsJump: (shows: boolean) => void) {
 
     attach(content: HTMLElement): () => void {
       column = content;
+      setFollowing(isFollowing);
       scroller = findScroller(content.parentElement);
       const listeners = new AbortController();
       const options = { passive: true, signal: listeners.signal };
@@ -151,7 +168,8 @@ function createFollow(setShowsJump: (shows: boolean) => void) {
     },
 
     holdPlace() {
-      isFollowing = false;
+      setFollowing(false);
+      isHeld = true;
       noteEye();
     },
 

@@ -269,6 +269,6 @@ function AccountButton({ min }: { min: boolean }) {
 }
 
 export function accountInitials(name: string): string {
-  const letters = name.split(" ").map((part) => [...part][0] ?? "");
-  return letters.join("").slice(0, 2).toUpperCase() || "·";
+  const letters = name.split(" ").flatMap((part) => [...part][0] ?? []);
+  return letters.slice(0, 2).join("").toUpperCase() || "·";
 }

@@ -11,9 +11,9 @@ const SHORT_LINE_CHARACTERS = 50;
 const IDLE_WORDS = new Set(
   `about after again afternoon all also and any are ask before can case client could did does document documents draft
   file files find for from give good has have hello hey how into its let list look make many matter may more morning
-  much need not now our out please read should show some summarise summarize summary tell than thank thanks that the
-  their them then there these they this those through time under was were what when where which who whom why will with would
-  write you your`.split(/\s+/),
+  much must need not now our out please read shall should show some summarise summarize summary tell than thank thanks
+  that the their them then there these they this those through time under was were what when where which who whom why
+  will with would write you your`.split(/\s+/),
 );
 
 /** The words worth looking for, shortened so that "notices" finds "notice" and "terminated" finds "termination". */
@@ -87,9 +87,20 @@ function sentencesOf(text: string): string[] {
     [""],
   );
   return paragraphs
-    .flatMap((paragraph) => paragraph.replace(/\s+/g, " ").split(/(?<=[a-z\d)]{2}[.;?!]) (?=[A-Z("“])/))
+    .flatMap((paragraph) => joinShort(paragraph.replace(/\s+/g, " ").split(/(?<=[a-z\d)]{2}[.;?!]) (?=[A-Z("“])/)))
     .map(quotable)
     .filter((sentence) => sentence.length >= MIN_QUOTE_CHARACTERS && isProse(sentence));
+}
+
+/** "3.3 Security Deposit. Tenant has paid $17,900.00." says little without what follows it. */
+function joinShort(sentences: string[]): string[] {
+  const joined: string[] = [];
+  for (const sentence of sentences) {
+    const last = joined.at(-1) ?? "";
+    if (last && last.length < SHORT_LINE_CHARACTERS) joined[joined.length - 1] = `${last} ${sentence}`;
+    else joined.push(sentence);
+  }
+  return joined;
 }
 
 /** A quotation stands in the text word for word and holds no mark that would end it early. */

@@ -94,6 +94,17 @@ test("a kind of record alone has to be spoken of twice", async () => {
   expect(placesIn((await ask(root, "We do not have the police report."))[0]?.snippet)).toEqual(["sources/b.pdf"]);
 });
 
+test("a document that is filed under what is missing is a lead, whatever it says inside", async () => {
+  const root = recordOf({
+    "sources/Police_report_26-03.pdf": "CRASH REPORT",
+    "sources/2026-11-16 Notice.pdf": "Quit.",
+  });
+  expect(await ask(root, "We do not have the police report.", "attorney")).toHaveLength(1);
+  const dated = "The Lee affidavit of November 16, 2026 was never produced.";
+  expect(placesIn((await ask(root, dated))[0]?.snippet)).toEqual(["sources/2026-11-16 Notice.pdf"]);
+  expect(await ask(root, dated, "attorney")).toEqual([]);
+});
+
 test("testimony that mentions a record is no lead for an attorney, unless testimony is what is missing", async () => {
   const root = recordOf({
     "sources/Lee.pdf": "Q. Was there an MRI?\nA. Yes, by Alvarez.\nQ. When?\nA. In May.\nEnd of the deposition",

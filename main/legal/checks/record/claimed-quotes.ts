@@ -1,4 +1,5 @@
 /** Finds the quotations that a paper attributes to a person or to a document of the record. */
+import { GENERATED_DIR, RELATED_WORK_PRODUCT_DIR } from "../../../../shared/workspace-paths";
 import { scanQuotations } from "../../citations/quotations";
 import { unitLocator } from "../../citations/review-items";
 import { isFromRecord } from "./attribution";
@@ -24,13 +25,15 @@ export function claimedRecordQuotes(units: readonly string[]): RecordQuoteClaim[
   return claims;
 }
 
-/** Our own way to cite the record: [sources/Lease.pdf p.4: "Rent is due in advance."] */
+/** Our own way to cite the record: [sources/Lease.pdf p.4: "Rent is due in advance."]. Drafts are cited so, too. */
 const QUOTING_CITE = /(?:\bpp?\. ?\d[\d, –-]*|@ ?\d{1,2}(?::\d\d){1,2}): ?["“]/;
+const DRAFTS = [`${GENERATED_DIR}/`, `/${RELATED_WORK_PRODUCT_DIR}/`];
+const quotesRecord = (note: string) => QUOTING_CITE.test(note) && !DRAFTS.some((folder) => note.includes(folder));
 
 /** Other notes in brackets say nothing about a quotation; positions stay as they are. */
 function blankBrackets(text: string): string {
   return text.replace(/\[([^[\]\n]{0,300})\]/g, (whole, inner: string) =>
-    isAlterationBracket(inner.trim()) || QUOTING_CITE.test(inner) ? whole : " ".repeat(whole.length),
+    isAlterationBracket(inner.trim()) || quotesRecord(inner) ? whole : " ".repeat(whole.length),
   );
 }
 

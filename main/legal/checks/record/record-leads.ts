@@ -128,11 +128,24 @@ function scorePage({ proper, distinctive, generic, dates }: AbsenceTerms, page: 
     dates.length === 0 &&
     found.some((term) => {
       const places = placesOfTerm(page, term);
-      return !places.next().done && !places.next().done;
+      return isFiledAs(page, term) || (!places.next().done && !places.next().done);
     });
   const strong = ((names.length > 0 || date) && found.length > 0) || isKindOnly;
-  if (!strong && !genericNear) return undefined;
+  const isFiled =
+    found.some((term) => isFiledAs(page, term)) || dates.some((forms) => forms.some((form) => isFiledOn(page, form)));
+  if (!strong && !genericNear && !isFiled) return undefined;
   return { strong, exact, fuzzy, distinctive: found, date, genericNear };
+}
+
+/** "Police report 26-0311.pdf" may call itself a crash report inside. */
+function isFiledAs({ text }: RecordPage, term: string): boolean {
+  const [fileWords = ""] = text.split("\n", 1);
+  return !placesOfTerm({ text: fileWords, lower: fileWords.toLowerCase() }, term).next().done;
+}
+
+/** "2026-11-16 Notice to quit.pdf" */
+function isFiledOn({ fileName }: RecordPage, date: string): boolean {
+  return /^\d{4}-/.test(date) && fileName.includes(date);
 }
 
 const NEAR_CHARS = 250;

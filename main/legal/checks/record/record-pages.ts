@@ -4,6 +4,8 @@ import type { RecordText } from "./record-texts";
 export type RecordPage = {
   /** Nothing when the text isn't parted into pages. */
   number?: number;
+  /** Without its ending. */
+  fileName: string;
   /** The words of the file's name, then the page. */
   text: string;
   lower: string;
@@ -18,20 +20,20 @@ export function* pagesOf({ path, text }: RecordText): Generator<RecordPage> {
   const fileName = path.slice(path.lastIndexOf("/") + 1).replace(/\.[A-Za-z0-9]{2,5}$/, "");
   const fileWords = fileName.replace(/[_\-–—.()[\]]+/g, " ");
   const marks = Array.from(text.matchAll(PAGE_MARK));
-  if (marks.length === 0 && text.trim() !== "") yield readPage(`${fileWords}\n${text}`);
+  if (marks.length === 0 && text.trim() !== "") yield readPage(fileName, `${fileWords}\n${text}`);
   for (const [place, { 0: mark, 1: number, index }] of marks.entries()) {
     const page = text.slice(index + mark.length, marks[place + 1]?.index);
-    if (page.trim() !== "") yield { number: Number(number), ...readPage(`${fileWords}\n${page}`) };
+    if (page.trim() !== "") yield { number: Number(number), ...readPage(fileName, `${fileWords}\n${page}`) };
   }
 }
 
-function readPage(text: string): RecordPage {
+function readPage(fileName: string, text: string): RecordPage {
   const lower = text.toLowerCase();
   const uncapitalized = new Set(text.match(/(?<![A-Za-z])[a-zà-ÿ]{4,}(?![A-Za-z])/g));
   const capitalized = text.match(/(?<![A-Za-z])(?:[A-Z][a-zà-ÿ]{3,}|[A-Z]{4,})(?![A-Za-z])/g) ?? [];
   const nameLike = new Set(capitalized.map((word) => word.toLowerCase()));
   return {
-    ...{ text, lower },
+    ...{ fileName, text, lower },
     words: new Set(lower.match(/[a-zà-ÿ]{4,}/g)),
     nameLike: [...nameLike].filter((word) => !uncapitalized.has(word)),
   };

@@ -13,7 +13,7 @@ export function markCitedSources(source: string): string {
   const text = source.replace(/\s/g, " ");
   const authorities = [
     ...[...piecesOf(text, RULE_CITE), ...findReporterCitations(text), ...shortCaseCites(text)],
-    ...piecesOf(text, OWN_OPINION),
+    ...[...piecesOf(text, OWN_OPINION), ...piecesOf(text, PRINTED_SOURCE)],
   ];
   const own = piecesOf(text, OWN_SECTION);
   const named = [
@@ -74,6 +74,9 @@ const RECORD_NAME =
   /\b(?:Exhibit|Ex\.|Exh\.|Dep\.|Decl\.|Aff\.|Compl\.|Tr\.|App\.|R\.|ECF|Dkt\.|Deposition|Declaration|Affidavit|Transcript)(?= )/g;
 /** Judges cite each other's opinions in the same case so. */
 const OWN_OPINION = /\b(?:[Aa]nte|[Pp]ost|infra) ?, at \d{1,5}/g;
+/** Reports of Congress, journals and the Federalist have pages too. */
+const PRINTED_SOURCE =
+  /\b(?:[HS]\. ?(?:R\. ?)?(?:Conf\. ?)?(?:Rep|Doc)\.(?: ?(?:No\. ?)?[\d–_-]+)?|Cong\. ?Rec\. ?[HS]?\d+|L\. ?(?:Rev|J)\.(?: \d+)?|Federalist No\. \d+)(?:,? (?:at|pp?\.) \d+)?/g;
 const BACK_REFERENCE = /\b(?:[Ii]d\.|[Ii]bid\.|supra)(?: ?,? at \d{1,5})?/g;
 
 function piecesOf(text: string, pattern: RegExp): Piece[] {

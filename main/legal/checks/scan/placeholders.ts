@@ -10,6 +10,9 @@ const SNIPPET_CAP = 200;
 /** The longest text of a hit that names its place in the paper. */
 export const MATCH_CAP = 120;
 
+/** These may stay in a draft: their authorities are looked for after the turn. */
+export const AUTHORITY_PLACEHOLDERS: ReadonlySet<string> = new Set(["authority_needed", "cite_placeholder"]);
+
 /** A match may run to a closing mark that is looked for only once: many openings without one stay cheap. */
 type Placeholder = { id: string; pattern: RegExp; closing?: { mark: string; isOptional?: true } };
 
