@@ -27,13 +27,15 @@ const WORDS_AS_SUCH =
 const POSSESSIVE =
   /(?<![\w.&-])[a-z][\w.&-]*(?:['’]s|s['’])\s+(?:(?:own|so-called|stated|written)\s+)?$|\b(?:per|in\s+the\s+(?:words|language)\s+of)\s+[^"“”]{1,60}$/i;
 const RECORD_CITE = [
-  /¤|\b(?:ex|exh|exhibit)\.? ?\d|\bexhibit\b|\b(?:dep|decl|aff|compl)\.|\btr\.\s|\bat\s+\d+\b(?!\s+(?:U\.|C\.|F\.|S\.|Stat))|\bpp?\. ?\d|\.(?:pdf|docx?|txt|msg|eml)\b/i,
-  /\bExh?\. ?[A-Z]{1,3}\b|\b(?:ECF|Dkt\.|Doc\.|D\.E\.) ?(?:No\. ?)?\d|\b(?!WL|LEXIS)[A-Z]{2,8}[-_]?\d{5,}\b/,
+  /¤|\b(?:ex|exh|exhibit)\.? ?\d|\bexhibit\b|\b(?:dep|decl|aff|compl)\.|\btr\.\s|\bpp?\. ?\d|\.(?:pdf|docx?|txt|msg|eml)\b/i,
+  // A page, and neither "at 18 U.S.C. § 1", "at 14 Quay Street" nor "at 10:00 a.m."
+  /\bat\s+\d+\b(?!\s+[A-Z]|(?::\d\d)?\s*[ap]\.?\s?m\b)|\bExh?\. ?[A-Z]{1,3}\b|\b(?:ECF|Dkt\.|Doc\.|D\.E\.) ?(?:No\. ?)?\d|\b(?!WL|LEXIS)[A-Z]{2,8}[-_]?\d{5,}\b/,
 ];
 const SPEECH_LEAD = [
   /\b(?:provide[sd]?|stat(?:es?|ed|ing)|say|says|said|reads?|wrote|writes?|ha[ds]\s+written|note[sd]?|held|holds?|holding|language|text|term|phrase|word|wording|words|marked|according\s+to|found\s+that|puts?\s+it|(?:testif|observ|recit|quot|describ|explain|defin|declar|requir|prohibit|warn|conclud)\w*)\b[^"“”]{0,60}$/i,
   // "That confirms the “joint venture”" quotes nobody.
   /\b(?:told|respond|repl(?:y|ies|ied)|answer|claim|assert|alleg|agree|report|record|admitt|acknowledg|confirm|insist|complain|promis|conced)\w*\b[^"“”]{0,50}(?:\bthat\b|[,:])[^"“”]{0,25}$/i,
+  /\b(?:testimony|opinion|letter|e-?mail|message|statement|reason)\b[^"“”]{0,50}(?:\bthat\b[^"“”]{0,25}|:\s*)$/i,
 ];
 const SPEECH_TAIL =
   /^[\s,;:—–-]*(?:(?:as|which|or|so)\s+)?(?:\w+\s+){1,4}(?:(?:has|had|have|also|later|then)\s+)?(?:stated|says?|said|writes?|wrote|puts?\s+it|noted|call(?:ed|s)\s+it|term(?:ed|s)\s+it|(?:explain|describ|characteriz|testif|declar|phras|conclud|warn)\w*)\b|^[\s,;:—–-]*(?:(?:per|according\s+to|in\s+the\s+(?:words|language)\s+of)\b|in\s+(?:his|her|their|its)\s+(?:own\s+)?\w)/i;

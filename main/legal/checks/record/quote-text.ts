@@ -4,8 +4,11 @@
 export function normalizeForQuoteMatch(text: string): string {
   return (
     withoutLineNumbers(text)
-      // The time before each line of a transcribed recording.
-      .replace(/^[ \t]*\[\d{1,2}:\d\d:\d\d\]/gm, " ")
+      // What stands before the lines of a transcribed recording, and of a message that another one quotes.
+      .replace(/^[ \t]*(?:\[\d{1,2}:\d\d:\d\d\]|>[> \t]*)/gm, " ")
+      // Marks of emphasis, which the writer may have added.
+      .replace(/\*+/g, "")
+      .normalize()
       .toLowerCase()
       // What typesetters put into words: soft hyphens and joined letters.
       .replace(/\u00AD\s*/g, "")

@@ -69,6 +69,8 @@ test.each([
   [`the contract${gap(1600)}was terminated`, "the contract . . . was terminated", false],
   ["that the court erred", "[T]he court erred", true],
   ["he was late", "[H]e [was] late", false],
+  ["> > I never saw\n> > the contract", "I never saw the contract", true],
+  ["I never saw Jose\u0301", "I **never** saw José", true],
   ["[00:10:32] I never saw\n[00:10:36] the contract", "I never saw the contract", true],
   ["he goed home that night", "he goed [sic] home that night", true],
   ["he goed homeward that night", "he goed [sic] home", false],
