@@ -19,6 +19,7 @@ test("a draft is sent back with its faults, and its missing authority is found a
     { steps: [{ text: "The memo is ready." }] },
     { role: "deliverable_critic", steps: [{ text: '{"findings": [{"issue": "The memo has no date."}]}' }] },
     { steps: [{ text: "The memo stays a file of its own, as you asked, and it has no date yet." }] },
+    { role: "citation_resolution", steps: [{ tool: "readFile", input: { path: MEMO } }] },
     { role: "citation_resolution", steps: [write("# Renewal\n\nNotice is timely. D.C. Code § 42-3202.")] },
     { role: "citation_resolution", steps: [{ text: "Resolved 1 of 1; remaining: none." }] },
   );

@@ -90,6 +90,7 @@ import type * as lib_layoutLint from "../lib/layoutLint.js";
 import type * as lib_letterheads from "../lib/letterheads.js";
 import type * as lib_limitation from "../lib/limitation.js";
 import type * as lib_manifest from "../lib/manifest.js";
+import type * as lib_markdownPaper from "../lib/markdownPaper.js";
 import type * as lib_matterMapping from "../lib/matterMapping.js";
 import type * as lib_matters from "../lib/matters.js";
 import type * as lib_months from "../lib/months.js";
@@ -261,6 +262,7 @@ declare const fullApi: ApiFromModules<{
   "lib/letterheads": typeof lib_letterheads;
   "lib/limitation": typeof lib_limitation;
   "lib/manifest": typeof lib_manifest;
+  "lib/markdownPaper": typeof lib_markdownPaper;
   "lib/matterMapping": typeof lib_matterMapping;
   "lib/matters": typeof lib_matters;
   "lib/months": typeof lib_months;

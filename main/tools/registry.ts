@@ -23,6 +23,7 @@ import { createMaterializeDocumentsTool } from "./documents/materialize-document
 import { createReadDocumentTool, type ReadDocumentDeps } from "./documents/read-document";
 import { createViewDocumentTool, type ViewDocumentDeps } from "./documents/view-document";
 import { runInSandbox } from "./jail/run";
+import { createKnownPapers, touchedByRun, touchedByWrite } from "./known-papers";
 import { createListFilesTool } from "./list-files";
 import { createProposeCalendarEventsTool, type ProposeCalendarEvents } from "./proposals/calendar-events";
 import { createProposeFilingFormTool, type ProposeFilingForm } from "./proposals/propose-filing-form";
@@ -91,15 +92,16 @@ export function buildMatterToolRegistry(deps: MatterToolDeps): ToolRegistry {
 
 function* workspaceTools({ run = runInSandbox, ...deps }: MatterToolDeps): Generator<Tool> {
   const { hydrate, rgPath = bundledRgPath(), skills, skillApprovals, reportCaught } = deps;
-  yield createReadFileTool(deps);
-  yield createReadDocumentTool({ ...deps, run });
-  yield createViewDocumentTool({ ...deps, run });
+  const papers = createKnownPapers(reportCaught);
+  yield papers.reading(createReadFileTool(deps));
+  yield papers.reading(createReadDocumentTool({ ...deps, run }));
+  yield papers.reading(createViewDocumentTool({ ...deps, run }));
   yield createViewVideoTool({ run, reportCaught, ...(hydrate && { hydrate }) });
   if (hydrate) yield createMaterializeDocumentsTool({ hydrate, reportCaught });
-  yield createWriteFileTool({ reportCaught });
+  yield papers.writing(createWriteFileTool({ reportCaught }), touchedByWrite);
   yield createListFilesTool();
   yield createSearchTool({ rgPath, reportCaught });
-  yield createRunTool(run);
+  yield papers.writing(createRunTool(run), touchedByRun);
   if (skills) yield createUseSkillTool(skills, skillApprovals);
 }
 

@@ -158,9 +158,16 @@ export async function ensureLocal(
 
 export async function ensureTextMirror(root: string, relPath: string, hydrateText?: HydrateText): Promise<boolean> {
   const path = resolveInRoot(root, textMirrorPath(relPath));
-  if (await exists(path)) return true;
+  if (await exists(path)) return !isOutdated(root, relPath, path);
   if (!hydrateText || !isCorpusRelPath(relPath)) return false;
   return (await hydrateText(relPath)) && (await exists(path));
+}
+
+/** A paper that was just saved in Word says more than the text that the firm had of it before. */
+function isOutdated(root: string, relPath: string, mirror: string): boolean {
+  if (isCorpusRelPath(relPath)) return false;
+  const saved = lookAt(resolveInRoot(root, relPath))?.mtimeMs ?? 0;
+  return saved > (lookAt(mirror)?.mtimeMs ?? 0);
 }
 
 /**

@@ -1,4 +1,4 @@
-import { type RefObject, useEffect } from "react";
+import { type RefObject, useEffect, useState } from "react";
 
 export const FOCUSABLE =
   'a[href], button:not([disabled]), input:not([disabled]), select:not([disabled]), textarea:not([disabled]), [tabindex]:not([tabindex="-1"])';
@@ -61,6 +61,17 @@ function openerOfLayer(element: HTMLElement): HTMLElement | undefined {
   }
 }
 
+/** For what opens beside the page: focus that would be lost with it goes back to where it came from. */
+export function useFocusBack(): void {
+  const [opener] = useState(focusToReturnTo);
+  useEffect(
+    () => () => {
+      if (document.activeElement === document.body) returnFocus(opener);
+    },
+    [opener],
+  );
+}
+
 /** Keeps Tab inside the container; focus stays where it is when the trap ends. */
 export function useFocusTrap(container: RefObject<HTMLElement | null>, active = true): void {
   useEffect(() => {
@@ -80,8 +91,29 @@ export function useFocusTrap(container: RefObject<HTMLElement | null>, active = 
       next.focus();
     };
     element.addEventListener("keydown", keepInside);
-    return () => element.removeEventListener("keydown", keepInside);
+    const stopHolding = holdFocusAtWork(element);
+    return () => {
+      element.removeEventListener("keydown", keepInside);
+      stopHolding();
+    };
   }, [container, active]);
+}
+
+/** A button that is disabled while it works drops the focus, and Tab would go on behind the dialog. */
+function holdFocusAtWork(container: HTMLElement): () => void {
+  let atWork: HTMLElement | undefined;
+  const observer = new MutationObserver(() => {
+    const focused = document.activeElement;
+    if (focused instanceof HTMLElement && focused.matches(":disabled") && container.contains(focused)) {
+      atWork = focused;
+      restoreFocus(container);
+    } else if (atWork && !atWork.matches(":disabled")) {
+      if (focused === container) restoreFocus(atWork);
+      atWork = undefined;
+    }
+  });
+  observer.observe(container, { attributeFilter: ["disabled"], subtree: true });
+  return () => observer.disconnect();
 }
 
 /** Where Tab has to be sent; undefined where the page's own order is right. */

@@ -119,6 +119,22 @@ test("Tab goes round inside a dialog, and focus returns to where it was", () => 
   expect(document.activeElement).toBe(screen.getByText("Open"));
 });
 
+test("a button that is disabled while it works keeps the focus in its dialog, and has it again afterwards", async () => {
+  const dialog = (isBusy: boolean) => (
+    <BaseModal title="Delete" onRequestClose={() => {}}>
+      <button type="button" disabled={isBusy}>
+        Delete chat
+      </button>
+    </BaseModal>
+  );
+  const { rerender } = render(dialog(false));
+  const button = screen.getByRole("button");
+  rerender(dialog(true));
+  await vi.waitFor(() => expect(document.activeElement?.textContent).toBe("DeleteDelete chat"));
+  rerender(dialog(false));
+  await vi.waitFor(() => expect(document.activeElement).toBe(button));
+});
+
 test("a dialog that turns twice in a moment never shows the page between", () => {
   const page = (step: number) => (
     <BaseModal step={step} title={`Step ${step}`} onRequestClose={() => {}}>

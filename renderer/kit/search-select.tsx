@@ -64,7 +64,9 @@ export function SearchSelect(props: SearchSelectProps) {
   ];
   const row = (place: number) => ({
     id: `${listId}-${place}`,
-    isPointed: place === pointed,
+    // Only one row at a time shows what Return would take.
+    look:
+      pointed === undefined ? "hover:bg-action-soft" : place === pointed ? "bg-action-soft forced-colors:outline" : "",
     onPick: () => pick(rows[place]),
   });
   const onKeyDown = (press: KeyboardEvent) => {
@@ -156,13 +158,13 @@ const OptionTag = ({ children }: { children: ReactNode }) => (
 
 type OptionRowProps = {
   id: string;
-  isPointed: boolean;
+  look: string;
   isSelected?: boolean;
   onPick: () => void;
   children: ReactNode;
 };
 
-function OptionRow({ id, isPointed, isSelected = false, onPick, children }: OptionRowProps) {
+function OptionRow({ id, look, isSelected = false, onPick, children }: OptionRowProps) {
   return (
     <button
       type="button"
@@ -173,9 +175,7 @@ function OptionRow({ id, isPointed, isSelected = false, onPick, children }: Opti
       // The field keeps focus until the choice is made, so the list does not close under the pointer.
       onMouseDown={(press) => press.preventDefault()}
       onClick={onPick}
-      className={`flex min-h-8 w-full items-center gap-2 rounded-control px-2.5 text-left hover:bg-action-soft ${
-        isPointed ? "bg-action-soft forced-colors:outline" : ""
-      }`}
+      className={`flex min-h-8 w-full items-center gap-2 rounded-control px-2.5 text-left ${look}`}
     >
       {children}
       {isSelected && <Check aria-hidden="true" className="icon icon-sm" />}

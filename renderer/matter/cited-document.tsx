@@ -5,7 +5,7 @@ import { useEffect, useRef } from "react";
 import { api } from "../../backend/_generated/api";
 import { shownFilename } from "../../shared/file-names";
 import { FileTypeIcon } from "../chat/files/file-type-icon";
-import { Bones, HeaderIconBtn } from "../kit";
+import { Bones, HeaderIconBtn, useFocusBack } from "../kit";
 import { DocActionsButton } from "../viewer/doc-actions";
 import { findQuote, reflow } from "./find-quote";
 
@@ -19,6 +19,7 @@ export type CitedPlace = {
 
 export function CitedDocument({ place, onClose }: { place: CitedPlace; onClose: () => void }) {
   const { documentId, page, quote, openedAt } = place;
+  useFocusBack();
   const document = useQuery(api.documents.get, { documentId });
   const filename = shownFilename(document?.filename ?? "");
   const pages = useQuery(api.documents.getExtractedPages, { documentId });
@@ -38,9 +39,9 @@ export function CitedDocument({ place, onClose }: { place: CitedPlace; onClose: 
   return (
     <aside
       aria-label="Document"
-      className="flex w-[42%] max-w-160 min-w-80 flex-none flex-col border-l border-line bg-surface"
+      className="flex w-[42%] max-w-160 min-w-80 flex-none flex-col border-l border-line bg-surface @max-xl:w-full @max-xl:max-w-none"
     >
-      <header className="flex h-14 flex-none items-center gap-3 border-b border-line pr-3 pl-5">
+      <header className="@container flex h-14 flex-none items-center gap-3 border-b border-line pr-3 pl-5">
         <FileTypeIcon filename={filename} size={24} />
         <h2 className="min-w-0 flex-1 truncate font-semibold" title={filename}>
           {filename || "Document"}
@@ -75,21 +76,21 @@ export function CitedDocument({ place, onClose }: { place: CitedPlace; onClose: 
   );
 }
 
+/** Every line is a paragraph of its own; a quotation can run over several. */
 function PageText({ text, quote }: { text: string; quote?: string }) {
-  const found = quote ? findQuote(text, quote) : undefined;
-  return (
-    <p className="break-words whitespace-pre-wrap">
-      {found ? (
-        <>
-          {text.slice(0, found.start)}
+  const found = (quote && findQuote(text, quote)) || { start: 0, end: 0 };
+  return [...text.matchAll(/[^\n]+/g)].map(({ 0: line, index }) => {
+    const [from, to] = [found.start, found.end].map((place) => Math.min(Math.max(place - index, 0), line.length));
+    return (
+      <p key={index} dir="auto" className="break-words whitespace-pre-wrap not-first-of-type:mt-2">
+        {line.slice(0, from)}
+        {from !== to && (
           <mark className="rounded-mark bg-accent-soft text-ink outline-2 outline-accent-line">
-            {text.slice(found.start, found.end)}
+            {line.slice(from, to)}
           </mark>
-          {text.slice(found.end)}
-        </>
-      ) : (
-        text
-      )}
-    </p>
-  );
+        )}
+        {line.slice(to)}
+      </p>
+    );
+  });
 }

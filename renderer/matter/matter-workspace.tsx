@@ -77,8 +77,12 @@ function OpenMatter({ matterId, chrome }: MatterWorkspaceProps) {
   };
   const chatProps = { onActiveChat, onCreatedThread };
   return (
-    <div className="flex min-w-0 flex-1">
-      <div data-beside={viewer.place ? "" : undefined} className="group/matter flex min-w-0 flex-1 flex-col">
+    <div className="@container flex min-w-0 flex-1">
+      {/* Where there is no room for both, the document stands in the place of the chat. */}
+      <div
+        data-beside={viewer.place ? "" : undefined}
+        className="group/matter flex min-w-0 flex-1 flex-col @max-xl:data-beside:hidden"
+      >
         {chrome}
         <MatterTabBar matterId={matterId} section={section} chatOpen={chatId !== undefined} />
         {!hasPage("work-product") && <SyncFailureStrip matterId={matterId} />}

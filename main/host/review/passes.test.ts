@@ -9,7 +9,8 @@ import { scanFile } from "../../legal/checks/scan/scan-file";
 import type { ReviewCall } from "../models";
 import { applicableItems, parseChecklist, runAutoChecks } from "./checklist";
 import { clipForCoverage, gapsIn } from "./coverage-pass";
-import { type PassServices, runPostTurnPasses } from "./passes";
+import type { PassServices } from "./pass-services";
+import { runPostTurnPasses } from "./passes";
 
 const CHECKLIST = `# Motions
 - [auto:/certificate of service/gi] Certificate of service
@@ -114,13 +115,14 @@ const auditOf = (name: string) => JSON.parse(readFileSync(join(root, ".tolvo", n
 
 test("a placeholder that is resolved in the file is noted, whatever the model says", async () => {
   const text = "See [AUTHORITY NEEDED: notice].\nAnd [cite].";
+  const look = { tool: "readFile", input: { path: "Generated Documents/Memo.md" } };
   const edit = {
     tool: "writeFile",
     input: { path: "Generated Documents/Memo.md", content: "See § 83.56.\nAnd [cite]." },
   };
   const { notes, calls, order } = await runOver(
     { "Memo.md": text, "Clean.md": "Done." },
-    { citation_resolution: [{ steps: [edit] }, { steps: [{ text: "Resolved 2 of 2" }] }] },
+    { citation_resolution: [{ steps: [look] }, { steps: [edit] }, { steps: [{ text: "Resolved 2 of 2" }] }] },
   );
   expect(calls.map((call) => call.role)).toEqual(["citation_resolution"]);
   expect(order).toContain("- line 1: [AUTHORITY NEEDED: notice]\\n- line 2: [cite]");

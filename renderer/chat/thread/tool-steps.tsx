@@ -3,6 +3,7 @@ import { useQuery } from "convex/react";
 import { ArrowRight, Check, ChevronRight, CircleX, FileText } from "lucide-react";
 import { useState } from "react";
 import { api } from "../../../backend/_generated/api";
+import { Spinner } from "../../kit";
 import type { OpenDocument } from "../reply/assistant-markdown";
 import type { StepBlock } from "../turn/turn-state";
 import { summarizeSteps } from "./step-summary";
@@ -99,24 +100,12 @@ export function stepLabel({ status, label, toolName, detail }: StepBlock): strin
 export function ToolGlyph({ status }: { status: StepBlock["status"] }) {
   const box = "mt-[3px] size-3.5 flex-none";
   if (status === "done") return <Check aria-hidden="true" strokeWidth={2} className={`${box} text-success`} />;
+  if (status === "running") return <Spinner className="mt-[3px]" />;
   if (status === "error") return <CircleX aria-hidden="true" strokeWidth={1.75} className={box} />;
   return (
-    <svg
-      aria-hidden="true"
-      viewBox="0 0 14 14"
-      fill="none"
-      stroke="currentColor"
-      strokeWidth={1.5}
-      className={`${box} ${status === "running" ? "animate-spin" : ""}`}
-    >
-      {status === "running" ? (
-        <path d="M7 1.5A5.5 5.5 0 0 1 12.5 7" strokeLinecap="round" />
-      ) : (
-        <>
-          <circle cx="7" cy="7" r="5.5" strokeDasharray="2.2 2.2" />
-          <path d="M5 7h4" strokeLinecap="round" />
-        </>
-      )}
+    <svg aria-hidden="true" viewBox="0 0 14 14" fill="none" stroke="currentColor" strokeWidth={1.5} className={box}>
+      <circle cx="7" cy="7" r="5.5" strokeDasharray="2.2 2.2" />
+      <path d="M5 7h4" strokeLinecap="round" />
     </svg>
   );
 }

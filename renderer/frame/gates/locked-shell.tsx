@@ -22,7 +22,8 @@ export function LockedShell() {
         <BrandLogo theme="light" />
         <h1 className="text-head font-semibold">{lockedSentence()}</h1>
         {session?.hintEmail && <p className="font-mono text-small text-muted">{session.hintEmail}</p>}
-        <PrimaryButton disabled={unlocking} className="mt-2">
+        {/* A button that was disabled has lost the focus. A new one takes it, so that Return tries again. */}
+        <PrimaryButton key={`${unlocking}`} autoFocus disabled={unlocking} className="mt-2">
           <SteadyLabel show={unlocking ? WAITING : unlockLabel} labels={[unlockLabel, WAITING]} />
         </PrimaryButton>
         {session?.notice && (

@@ -36,6 +36,11 @@ export function findDemonstration(kind: string, files: string[]): Demonstration 
   return DEMONSTRATIONS.find((demonstration) => demonstration.kind === kind && files.includes(demonstration.needs));
 }
 
+/** What it writes. */
+export function papersOf({ rounds }: Demonstration): string[] {
+  return [...new Set(JSON.stringify(rounds).match(/Generated Documents\/[^"\\]+/g))];
+}
+
 /** What can be shown where, as sentences to ask. */
 export const DEMONSTRATION_LIST = DEMONSTRATIONS.map(({ kind, matter }) => `- in *${matter}*: "Draft a ${kind}"`).join(
   "\n",

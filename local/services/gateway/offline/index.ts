@@ -2,7 +2,13 @@ import { isRecord } from "../../http";
 import type { ModelCall } from "../call";
 import type { Step } from "../script";
 import { type Finding, readTurn } from "./conversation";
-import { continueDemonstration, DEMONSTRATION_LIST, findDemonstration, paperAskedFor } from "./demonstrations";
+import {
+  continueDemonstration,
+  DEMONSTRATION_LIST,
+  findDemonstration,
+  paperAskedFor,
+  papersOf,
+} from "./demonstrations";
 import { findPassages, type Passage, quotePattern, termsOf } from "./passages";
 
 const MAX_DOCUMENTS_READ = 3;
@@ -43,6 +49,8 @@ export function answerOffline(call: ModelCall): OfflineReply {
   if (paper) {
     const demonstration = findDemonstration(paper, files);
     if (!demonstration) return say(`${NO_DRAFT}\n\n${DEMONSTRATION_LIST}\n\n${WHO_ANSWERS}`);
+    const written = papersOf(demonstration).filter((file) => files.includes(file));
+    if (written.length > 0) return say(alreadyThere(written));
     const steps = continueDemonstration(demonstration, findings.filter(isSinceListing), new Date());
     return { steps: steps.some((step) => "tool" in step) ? steps : [...steps, { text: `\n\n${WHO_DRAFTED}` }] };
   }
@@ -70,6 +78,12 @@ const isSinceListing = ({ tool }: Finding) => tool !== "listFiles";
 
 function say(text: string): OfflineReply {
   return { steps: [{ text }] };
+}
+
+/** It can't take over what somebody has changed in a paper, so it never writes one twice. */
+function alreadyThere(papers: string[]): string {
+  const names = papers.map((paper) => `**${nameOf(paper)}** [${paper}]`).join(" and ");
+  return `The matter has it already: ${names}. Without a real model I can't revise a paper, and I won't write over your changes.\n\n${WHO_DRAFTED}`;
 }
 
 /** The application sends back what its checks have found. Nothing here can mend a draft. */
@@ -107,6 +121,7 @@ function documentsToRead(findings: Finding[], files: string[], terms: string[]):
   const matches = findings.find((finding) => finding.tool === "search")?.result?.matches;
   const seen = new Set<string>();
   for (const match of Array.isArray(matches) ? matches.filter(isRecord) : []) {
+    if (!files.includes(String(match.file))) continue; // The search also finds the plans of drafted papers.
     const line = String(match.text).toLowerCase();
     for (const term of terms.filter((each) => line.includes(each))) {
       const isNew = !seen.has(`${match.file}\n${term}`);
@@ -114,8 +129,10 @@ function documentsToRead(findings: Finding[], files: string[], terms: string[]):
       add(String(match.file), isNew ? 2 : 0.1);
     }
   }
-  return [...scores]
-    .filter(([, score]) => score > 0)
+  const found = [...scores].filter(([, score]) => score > 0);
+  // What the file says stands in its records, not in what was drafted from them.
+  const records = found.filter(([file]) => !file.startsWith("Generated Documents/"));
+  return (records.length > 0 ? records : found)
     .sort(([, a], [, b]) => b - a)
     .slice(0, MAX_DOCUMENTS_READ)
     .map(([file]) => file);
