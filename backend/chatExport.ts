@@ -4,10 +4,15 @@ import type { Doc, Id } from "./_generated/dataModel";
 import { action, internalQuery } from "./_generated/server";
 import { findRecord } from "./access";
 import { invalid, notFound } from "./lib/errors";
+import { markdownParagraphs } from "./lib/markdownPaper";
 import { fileNameFrom, savePaper } from "./lib/papers";
 import type { Paragraph } from "./lib/word";
 
-type Transcript = { matterId: Id<"projects">; title: string; messages: { by: string; at: number; text: string }[] };
+type Transcript = {
+  matterId: Id<"projects">;
+  title: string;
+  messages: { by: string; at: number; text: string; isReply: boolean }[];
+};
 
 const args = { chatId: v.id("chats"), messageId: v.optional(v.id("chatMessages")) };
 
@@ -21,24 +26,15 @@ export const saveTranscript = action({
     const { matterId, title, messages } = transcript;
     const paragraphs: Paragraph[] = [
       { text: title, style: "title" },
-      ...messages.flatMap(({ by, at, text }): Paragraph[] => [
+      ...messages.flatMap(({ by, at, text, isReply }): Paragraph[] => [
         { text: `${by}, ${new Date(at).toISOString().slice(0, 16).replace("T", " ")} UTC`, bold: true },
-        ...plainParagraphs(text).map((paragraph) => ({ text: paragraph })),
+        ...(isReply ? markdownParagraphs(text) : [{ text }]),
       ]),
     ];
     await savePaper(ctx, { matterId, filename: `${fileNameFrom(title)}.docx`, paragraphs, by: "person" });
     return { title };
   },
 });
-
-/** Replies are written in Markdown; its marks would only disturb a reader on paper. */
-const plainParagraphs = (text: string): string[] =>
-  text
-    .replace(/^#{1,6} +/gm, "")
-    .replace(/\*\*(.+?)\*\*/g, "$1")
-    .replace(/\[([^\]]+)\]\([^)]*\)/g, "$1")
-    .split(/\n{2,}/)
-    .filter((paragraph) => paragraph.trim() !== "");
 
 export const read = internalQuery({
   args,
@@ -58,6 +54,7 @@ export const read = internalQuery({
         by: message.role === "assistant" ? "Tolvo" : (message.authorName ?? ""),
         at: message._creationTime,
         text: textOf(message),
+        isReply: message.role === "assistant",
       }))
       .filter(({ text }) => text.trim() !== "");
     return { matterId: chat.matterId, title, messages };

@@ -68,11 +68,12 @@ export const list = query({
     if (!user) return [];
     const matters = await readableMatters(ctx, organization._id, [...OPEN]);
     // A guest belongs to no firm: matters of others that were shared with them stand in their own organisation.
-    if (organization.isPersonal) matters.push(...(await mattersAsGuest(ctx, user)));
+    const shared = organization.isPersonal ? await mattersAsGuest(ctx, user) : [];
+    matters.push(...shared);
     const activity = (matter: Doc<"projects">) => matter.lastActivityAt ?? matter.updatedAt;
     const marks = {
       favorites: await favoritesOf(ctx, user._id, "matter"),
-      own: new Set<string>(await teamMatterIds(ctx, user._id)),
+      own: new Set<string>([...(await teamMatterIds(ctx, user._id)), ...shared.map(({ _id }) => _id)]),
     };
     return Promise.all(
       matters.sort((a, b) => activity(b) - activity(a)).map((matter) => toMatterListRow(ctx, matter, marks)),
@@ -401,12 +402,8 @@ export const localMirrorStates = query({
   },
 });
 
+/** What a computer asks about still lies there, also when another one of the same person has let its copy go. */
 async function mustGo(ctx: QueryCtx, user: Doc<"users">, id: string): Promise<boolean> {
-  const acknowledged = await ctx.db
-    .query("reclaimAcks")
-    .withIndex("by_user_matter", (q) => q.eq("userId", user._id).eq("matterId", id))
-    .first();
-  if (acknowledged) return false;
   const known = ctx.db.normalizeId("projects", id);
   const matter = known && (await ctx.db.get(known));
   // Drafts that lie only on that computer would be lost, so a matter that may still come back is kept.

@@ -51,7 +51,20 @@ export function escapeXml(text: string): string {
     .replace(/[&<>"]/g, (character) => `&#${character.charCodeAt(0)};`);
 }
 
-export type Paragraph = { text: string; style?: "title" | "heading"; bold?: boolean } | { rows: string[][] };
+export type Run = { text: string; isBold?: boolean; isItalic?: boolean; isCode?: boolean };
+type Words = string | Run[];
+
+export type Paragraph =
+  | {
+      text: Words;
+      style?: "title" | "heading";
+      bold?: boolean;
+      /** How many steps from the margin. */
+      indent?: number;
+      /** Hangs before the words: the number or the dot of a list. */
+      mark?: string;
+    }
+  | { rows: Words[][] };
 
 /** A plain Word file, in the look of the firm's letters. */
 export function writeWord(paragraphs: readonly Paragraph[]): ArrayBuffer {
@@ -79,7 +92,7 @@ function style(id: string, halfPoints: number, align: string): string {
 
 function toXml(paragraph: Paragraph): string {
   if ("rows" in paragraph) {
-    const cell = (text: string) => `<w:tc><w:tcPr><w:tcW w:w="0" w:type="auto"/></w:tcPr>${toXml({ text })}</w:tc>`;
+    const cell = (text: Words) => `<w:tc><w:tcPr><w:tcW w:w="0" w:type="auto"/></w:tcPr>${toXml({ text })}</w:tc>`;
     const rows = paragraph.rows.map((row) => `<w:tr>${row.map(cell).join("")}</w:tr>`);
     const borders = ["top", "left", "bottom", "right", "insideH", "insideV"].map(
       (side) => `<w:${side} w:val="single" w:sz="4" w:color="999999"/>`,
@@ -87,8 +100,21 @@ function toXml(paragraph: Paragraph): string {
     return `<w:tbl><w:tblPr><w:tblW w:w="5000" w:type="pct"/><w:tblBorders>${borders.join("")}</w:tblBorders></w:tblPr>${rows.join("")}</w:tbl>${toXml({ text: "" })}`;
   }
   const styleId = paragraph.style && (paragraph.style === "title" ? "Title" : "Heading1");
-  const look = styleId ? `<w:pPr><w:pStyle w:val="${styleId}"/></w:pPr>` : "";
-  const weight = paragraph.bold ? "<w:rPr><w:b/></w:rPr>" : "";
-  const lines = paragraph.text.split("\n").map((line) => `<w:t xml:space="preserve">${escapeXml(line)}</w:t>`);
-  return `<w:p>${look}<w:r>${weight}${lines.join("<w:br/>")}</w:r></w:p>`;
+  const { text, mark, indent = 0 } = paragraph;
+  const left = indent * INDENT;
+  const place = left > 0 ? `<w:ind w:left="${left}"${mark ? ` w:hanging="${INDENT}"` : ""}/>` : "";
+  const look = (styleId ? `<w:pStyle w:val="${styleId}"/>` : "") + place;
+  const runs = typeof text === "string" ? [{ text, isBold: paragraph.bold }] : text;
+  const before = mark ? `<w:r><w:t>${escapeXml(mark)}</w:t><w:tab/></w:r>` : "";
+  return `<w:p>${look && `<w:pPr>${look}</w:pPr>`}${before}${runs.map(runXml).join("")}</w:p>`;
+}
+
+/** Room for the number of a list, in twentieths of a point. */
+const INDENT = 432;
+
+function runXml({ text, isBold, isItalic, isCode }: Run): string {
+  const font = isCode ? '<w:rFonts w:ascii="Courier New" w:hAnsi="Courier New" w:cs="Courier New"/>' : "";
+  const look = `${font}${isBold ? "<w:b/>" : ""}${isItalic ? "<w:i/>" : ""}${isCode ? '<w:sz w:val="20"/>' : ""}`;
+  const lines = text.split("\n").map((line) => `<w:t xml:space="preserve">${escapeXml(line)}</w:t>`);
+  return `<w:r>${look && `<w:rPr>${look}</w:rPr>`}${lines.join("<w:br/>")}</w:r>`;
 }

@@ -2,7 +2,8 @@ import { type ReactNode, useEffect, useId, useRef, useState } from "react";
 import { createPortal } from "react-dom";
 import { HeaderIconBtn } from "./buttons";
 import { focusToReturnTo, restoreFocus, useFocusTrap, useScrollStop } from "./focus";
-import { useLatest, useOverlayStackEntry } from "./overlay-stack";
+import { useLatest } from "./held-values";
+import { useOverlayStackEntry } from "./overlay-stack";
 
 const DURATION = 300;
 

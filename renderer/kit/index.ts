@@ -15,6 +15,7 @@ export * from "./firm";
 export * from "./focus";
 export * from "./format";
 export * from "./glyphs";
+export * from "./held-values";
 export * from "./icon";
 export * from "./lasting";
 export * from "./long-list";

@@ -9,7 +9,8 @@ import {
   useState,
 } from "react";
 import { focusToReturnTo, restoreFocus, setOpener } from "./focus";
-import { useEscapeKey, useLatest } from "./overlay-stack";
+import { useLatest } from "./held-values";
+import { useEscapeKey } from "./overlay-stack";
 
 type MenuSurfaceProps = Omit<HTMLAttributes<HTMLDivElement>, "onKeyDown"> & {
   onClose: () => void;

@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { PlainButton, PrimaryButton } from "./buttons";
 import { errName, extractError, isUserFacingBackendError } from "./errors";
-import { useLatest } from "./overlay-stack";
+import { useLatest } from "./held-values";
 import { Notice } from "./page";
 import { reportCaught } from "./report";
 import { Sheet, type SheetProps } from "./sheet";
@@ -131,7 +131,7 @@ function OpenConfirmModal(props: ConfirmModalProps) {
         </>
       }
     >
-      <div>{props.body}</div>
+      <div className="wrap-anywhere">{props.body}</div>
       {error && <ModalError>{error}</ModalError>}
     </BaseModal>
   );

@@ -1,4 +1,5 @@
-import { useEffect, useRef, useState } from "react";
+import { useEffect, useState } from "react";
+import { useLatest } from "./held-values";
 
 /** Who is open, oldest first. Only the last one answers Escape and the arrow keys. */
 export function createOverlayStack() {
@@ -44,15 +45,6 @@ export function useEscapeKey(onEscape: () => void, enabled = true): void {
     window.addEventListener("keydown", listen, true);
     return () => window.removeEventListener("keydown", listen, true);
   }, [enabled, isTopmost, latest]);
-}
-
-/** The newest value for a listener that stays in place while its callback changes. */
-export function useLatest<T>(value: T) {
-  const latest = useRef(value);
-  useEffect(() => {
-    latest.current = value;
-  });
-  return latest;
 }
 
 // A menu that closes at once leaves the stack before the overlay below it hears of the same press.

@@ -1,6 +1,7 @@
 import { memo, type ReactNode, useMemo } from "react";
 import Markdown, { type Components, defaultUrlTransform, type Options } from "react-markdown";
 import remarkGfm from "remark-gfm";
+import { isUnreadableMarkdown } from "../../shared/markdown-limits";
 import { APP_LINK_SCHEME, isAppMintedImageSrc, isExternalHttpHref, isNavigableHref, pageOrigin } from "./addresses";
 import { LINK } from "./buttons";
 import { SectionErrorBoundary } from "./section-boundary";
@@ -12,14 +13,6 @@ const BLOCKED_MARKDOWN_ELEMENTS = [
 
 /** One tilde means "about": "~$500". */
 const PLUGINS: Options["remarkPlugins"] = [[remarkGfm, { singleTilde: false }]];
-
-const LONGEST_LINE = 10_000;
-const DEEPLY_NESTED = /^(?:[ \t]*(?:>|[-*+][ \t]|\d{1,9}[.)][ \t])){40}/m;
-
-/** Nobody writes so: the window would stand still over such a text for many seconds, or fail. */
-const isUnreadable = (text: string): boolean =>
-  DEEPLY_NESTED.test(text) ||
-  (text.length > LONGEST_LINE && text.split("\n").some((line) => line.length > LONGEST_LINE));
 
 type SafeMarkdownProps = {
   children: string;
@@ -45,7 +38,7 @@ export const SafeMarkdown = memo(function SafeMarkdown({ children, components, r
     [components, renderAppLink],
   );
   const plain = <p className="break-words whitespace-pre-wrap">{children}</p>;
-  if (isUnreadable(children)) return plain;
+  if (isUnreadableMarkdown(children)) return plain;
   return (
     <SectionErrorBoundary quiet section="markdown" fallback={plain}>
       <Markdown

@@ -4,6 +4,7 @@ import type { FunctionReturnType } from "convex/server";
 import { createContext, type ReactNode, useContext, useEffect, useMemo } from "react";
 import { api } from "../../../backend/_generated/api";
 import { normalizeFilename } from "../../../shared/file-names";
+import { useSteady } from "../../kit";
 import type { DocumentMap } from "../reply/citations";
 
 const DRAIN_PAGE = 150;
@@ -53,10 +54,16 @@ export function useCorpusLite(matterId: string | undefined): LiteList {
   return isServed ? outer.corpus : own;
 }
 
-/** What a file name in a reply stands for; of two documents of one name, the later in the list. */
+/**
+ * What a file name in a reply stands for; of two documents of one name, the later in the list. The map stays the same
+ * while only states change, because every reply is drawn again with a new one.
+ */
 export function useDocumentMap(matterId: string): DocumentMap {
   const { rows } = useCorpusLite(matterId);
-  return useMemo(() => new Map(rows?.map(({ _id, filename }) => [normalizeFilename(filename), _id])), [rows]);
+  const map = useMemo(() => new Map(rows?.map(({ _id, filename }) => [normalizeFilename(filename), _id])), [rows]);
+  return useSteady(map, (before, after) => {
+    return before.size === after.size && [...after].every(([name, id]) => before.get(name) === id);
+  });
 }
 
 /** The whole list as it is now. */

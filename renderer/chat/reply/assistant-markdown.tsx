@@ -3,7 +3,7 @@ import { isValidElement, memo, type ReactNode, useContext, useMemo, useRef } fro
 import type { Components } from "react-markdown";
 import { isAuthorityHref, parseAuthorityHref, parseCiteHref } from "../../../shared/cite-link";
 import { NEXT_STEPS } from "../../../shared/work-product";
-import { LINK, SafeMarkdown } from "../../kit";
+import { LINK, SafeMarkdown, useSteady } from "../../kit";
 import type { DocumentMap } from "./citations";
 import { AuthoritiesListContext, AuthorityOpenContext, type ReplyAuthority } from "./contexts";
 import { headingLevels, TOP_LEVEL } from "./markdown-blocks";
@@ -35,7 +35,7 @@ export function AssistantMarkdown({ text, filenameToDocId, citeNumbers, onOpenDo
   latestOpen.current = onOpenDocument;
   const open = useRef<OpenDocument>((...target) => latestOpen.current(...target));
   return (
-    <AuthoritiesListContext value={useSteadyList(authorities)}>
+    <AuthoritiesListContext value={useSteady(authorities, areSame)}>
       <div className="reply" data-reply-prose="">
         {blocks.map((content, place) => (
           <MarkdownBlock
@@ -52,18 +52,10 @@ export function AssistantMarkdown({ text, filenameToDocId, citeNumbers, onOpenDo
   );
 }
 
-/** The list of before while nothing in it changed, so that a growing reply doesn't draw all its links again. */
-function useSteadyList(authorities: ReplyAuthority[]): ReplyAuthority[] {
-  const steady = useRef(authorities);
-  const { current } = steady;
-  const isSame =
-    current.length === authorities.length &&
-    authorities.every(
-      ({ display, caseName }, i) => display === current[i]?.display && caseName === current[i].caseName,
-    );
-  if (!isSame) steady.current = authorities;
-  return steady.current;
-}
+/** A growing reply names the same cases most of the time; its links are drawn again only when one is new. */
+const areSame = (before: ReplyAuthority[], after: ReplyAuthority[]): boolean =>
+  before.length === after.length &&
+  after.every(({ display, caseName }, i) => display === before[i]?.display && caseName === before[i].caseName);
 
 type BlockProps = { content: string; level: number; citeNumbers: CiteNumbers; onOpenDocument: OpenDocument };
 

@@ -1,0 +1,92 @@
+import type { Nodes, Parents, RootContent } from "mdast";
+import { fromMarkdown } from "mdast-util-from-markdown";
+import { gfmFromMarkdown } from "mdast-util-gfm";
+import { gfm } from "micromark-extension-gfm";
+import { CITE_SCHEME } from "../../shared/cite-link";
+import { isUnreadableMarkdown } from "../../shared/markdown-limits";
+import { NEXT_STEPS } from "../../shared/work-product";
+import type { Paragraph, Run } from "./word";
+
+/** For the checks of a reply, not for its reader. */
+const SOURCE_TAG = /(?<!\s)\s*\[verified:\s*[^\]\r\n]{1,60}\]/g;
+
+/** A reply as it reads on the screen, for a Word file. */
+export function markdownParagraphs(markdown: string): Paragraph[] {
+  const text = markdown.replace(SOURCE_TAG, "");
+  if (isUnreadableMarkdown(text)) return [{ text }];
+  const root = fromMarkdown(text, {
+    extensions: [gfm({ singleTilde: false })],
+    mdastExtensions: [gfmFromMarkdown()],
+  });
+  return root.children.flatMap((node) => blockOf(node, 0));
+}
+
+function blockOf(node: RootContent, indent: number): Paragraph[] {
+  switch (node.type) {
+    case "heading":
+      return [{ text: runsOf(node), style: "heading" }];
+    case "blockquote":
+      return node.children.flatMap((child) => blockOf(child, indent + 1));
+    case "list":
+      return node.children.flatMap((item, at) => {
+        const box = typeof item.checked === "boolean" && (item.checked ? "☑" : "☐");
+        const mark = box || (node.ordered ? `${(node.start ?? 1) + at}.` : "•");
+        const paragraphs = item.children.flatMap((child) => blockOf(child, indent + 1));
+        return withMark(paragraphs, mark, indent + 1);
+      });
+    case "table":
+      return [
+        {
+          rows: node.children.map((row, at) =>
+            row.children.map((cell) => runsOf(cell, at === 0 ? { isBold: true } : {})),
+          ),
+        },
+      ];
+    case "code":
+      return node.lang === NEXT_STEPS ? [] : [{ text: [{ text: node.value, isCode: true }], indent }];
+    case "footnoteDefinition": {
+      const paragraphs = node.children.flatMap((child) => blockOf(child, indent + 1));
+      return withMark(paragraphs, `[${node.identifier}]`, indent + 1);
+    }
+    case "thematicBreak":
+    case "definition":
+      return [];
+    default:
+      return [{ text: runsOf(node), indent }];
+  }
+}
+
+function withMark(paragraphs: Paragraph[], mark: string, indent: number): Paragraph[] {
+  const [first, ...rest] = paragraphs;
+  const hasRoom = first && !("rows" in first) && !first.mark;
+  return hasRoom ? [{ ...first, mark }, ...rest] : [{ text: "", indent, mark }, ...paragraphs];
+}
+
+function runsOf(node: Nodes, look: Omit<Run, "text"> = {}): Run[] {
+  const inside = (parent: Parents, more: Omit<Run, "text"> = {}) =>
+    parent.children.flatMap((child) => runsOf(child, { ...look, ...more }));
+  switch (node.type) {
+    case "strong":
+      return inside(node, { isBold: true });
+    case "emphasis":
+      return inside(node, { isItalic: true });
+    case "inlineCode":
+      return [{ text: node.value, ...look, isCode: true }];
+    case "break":
+      return [{ text: "\n" }];
+    case "image":
+      return [{ text: `[${node.alt || "image"}]`, ...look }];
+    case "footnoteReference":
+      return [{ text: `[${node.identifier}]`, ...look }];
+    case "link": {
+      const words = inside(node);
+      const says = words.map(({ text }) => text).join("");
+      const isAddress = !/^(?:https?|mailto):/i.test(node.url) || node.url.includes(says);
+      return isAddress || node.url.startsWith(CITE_SCHEME) ? words : [...words, { text: ` (${node.url})`, ...look }];
+    }
+    default:
+      if ("children" in node) return inside(node);
+      // A line ends where the paper's does.
+      return "value" in node ? [{ text: node.value.replace(/\n/g, " "), ...look }] : [];
+  }
+}
