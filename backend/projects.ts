@@ -68,11 +68,12 @@ export const list = query({
     if (!user) return [];
     const matters = await readableMatters(ctx, organization._id, [...OPEN]);
     // A guest belongs to no firm: matters of others that were shared with them stand in their own organisation.
-    if (organization.isPersonal) matters.push(...(await mattersAsGuest(ctx, user)));
+    const shared = organization.isPersonal ? await mattersAsGuest(ctx, user) : [];
+    matters.push(...shared);
     const activity = (matter: Doc<"projects">) => matter.lastActivityAt ?? matter.updatedAt;
     const marks = {
       favorites: await favoritesOf(ctx, user._id, "matter"),
-      own: new Set<string>(await teamMatterIds(ctx, user._id)),
+      own: new Set<string>([...(await teamMatterIds(ctx, user._id)), ...shared.map(({ _id }) => _id)]),
     };
     return Promise.all(
       matters.sort((a, b) => activity(b) - activity(a)).map((matter) => toMatterListRow(ctx, matter, marks)),

@@ -21,9 +21,11 @@ import { workspaces } from "../workspace";
 import { createFirmFiles } from "./context/firm-files";
 import { createPromptContextLoader } from "./context/prompt-context";
 import { createFinishGate } from "./gate/finish-gate";
+import { questionBefore } from "./history";
 import { createImportGate, type ImportStatus } from "./import-gate";
 import { createHostModels, LOCAL_SIZING_MODEL } from "./models";
-import { type PassServices, runPostTurnPasses } from "./review/passes";
+import type { PassServices } from "./review/pass-services";
+import { runPostTurnPasses } from "./review/passes";
 import type { RoundTrips } from "./round-trips";
 import { createSession, type SessionServices } from "./session";
 import { createToolCallbacks } from "./tool-callbacks";
@@ -109,6 +111,7 @@ export function assembleHost(roundTrips: RoundTrips) {
       return createSession(params, owner, sessions);
     },
     imports,
+    questionBefore: (chatId, message) => withBackend((client) => questionBefore(client, chatId, message)),
     beat: (chatId) =>
       withBackend((client) => client.mutation(api.chats.heartbeatStreaming, { chatId: chatId as Id<"chats"> })),
     onTurn: runningTurns,

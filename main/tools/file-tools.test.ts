@@ -98,6 +98,7 @@ test("a listing holds files and documents whose text alone is here", async () =>
     ".tolvo/text/sources/complaint.pdf.txt": "",
     ".tolvo/skills/docx/build.py": "",
     "sources/node_modules/x": "",
+    "Generated Documents/~$ply.docx": "the lock of an open Word file",
   });
   const list = (input: object) => runTool(listFiles, input, toolContext(root));
   expect((await list({})).files).toEqual(["sources/b.txt", "sources/complaint.pdf"]);

@@ -51,6 +51,12 @@ test.each([
   expect(brief()).toBe("with the partner's sentence");
 });
 
+test("a colleague's paper, of which only the text is here, is read before it is replaced", async () => {
+  const path = "Generated Documents/Reply.md";
+  root = makeWorkspace({ [`.tolvo/text/${path}.txt`]: "[p.1]\nDear Mr. Corrigan" });
+  await expect(call("writeFile", { path, content: "anew" })).rejects.toThrow("Reply.md");
+});
+
 test("a long paper is written in sections, and they hide no change", async () => {
   const path = "Generated Documents/Memo.md";
   await call("writeFile", { path, content: "one" });

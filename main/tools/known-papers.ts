@@ -5,7 +5,8 @@
 import { readFileSync, statSync } from "node:fs";
 import { basename, join, posix } from "node:path";
 import type { ReportCaught } from "../../shared/reports";
-import { GENERATED_DIR } from "../../shared/workspace-paths";
+import { textMirrorPath } from "../../shared/text-mirror";
+import { GENERATED_DIR, TOLVO_TEXT_DIR } from "../../shared/workspace-paths";
 import { expectedToolFailure } from "../agent/failure-marks";
 import type { Tool } from "../agent/tool";
 import { listFilesRel, resolveInRoot } from "../workspace/safe-paths";
@@ -20,9 +21,11 @@ export function createKnownPapers(reportCaught: ReportCaught) {
   /** The version of each paper that the assistant last had before it. */
   const known = new Map<string, string>();
 
+  /** Of a paper that a colleague has drafted, only the text may be on this disk. */
   const versionsIn = (root: string): Map<string, string> => {
-    const names = listFilesRel(join(root, GENERATED_DIR), (reason) => reportCaught("tool-known-papers", reason));
-    const papers = names.map((name) => `${GENERATED_DIR}/${name}`);
+    const list = (folder: string) => listFilesRel(folder, (reason) => reportCaught("tool-known-papers", reason));
+    const texts = list(join(root, TOLVO_TEXT_DIR, GENERATED_DIR)).map((name) => name.replace(/\.txt$/, ""));
+    const papers = [...list(join(root, GENERATED_DIR)), ...texts].map((name) => `${GENERATED_DIR}/${name}`);
     return new Map(papers.map((paper) => [paper, versionOf(root, paper)]));
   };
 
@@ -87,6 +90,7 @@ function refusal(papers: string[]): string {
 }
 
 function versionOf(root: string, paper: string): string {
-  const file = statSync(join(root, paper), { throwIfNoEntry: false });
+  const find = (path: string) => statSync(join(root, path), { throwIfNoEntry: false });
+  const file = find(paper) ?? find(textMirrorPath(paper));
   return file ? `${file.size}:${file.mtimeMs}` : "";
 }

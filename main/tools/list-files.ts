@@ -4,6 +4,7 @@ import { z } from "zod";
 import { TOLVO_TEXT_DIR } from "../../shared/workspace-paths";
 import { ResultBudget, TOOL_RESULT_MAX_CHARS } from "../agent/result-budget";
 import { buildTool } from "../agent/tool";
+import { isPassingName } from "../workspace/generated/deliverables";
 import { resolveInRoot } from "../workspace/safe-paths";
 
 const DEFAULT_MAX_ENTRIES = 1000;
@@ -119,7 +120,7 @@ function* walk(folder: string, isStart = true): Generator<string> {
     throw error;
   }
   for (const entry of entries) {
-    if (entry.name.startsWith(".")) continue;
+    if (isPassingName(entry.name)) continue;
     const path = join(folder, entry.name);
     if (entry.isFile()) yield path;
     else if (entry.isDirectory() && !IGNORE_DIRS.has(entry.name)) yield* walk(path, false);

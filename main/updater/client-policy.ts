@@ -1,7 +1,7 @@
 /** Whether this copy may still be used, and the way out when it may not. */
 import type { ClientPolicyStatus } from "../../bridge/records";
-import type { UpdaterLog } from "./engine";
 import type { UpdaterSnapshot } from "./index";
+import type { UpdaterLog } from "./log";
 import {
   CLIENT_UPDATE_REQUIRED_MESSAGE,
   type ClientVersionPolicy,

@@ -1,6 +1,7 @@
 /** What the updater needs of the library that fetches and installs updates, and what that library is taught first. */
 import type { AppUpdater, NsisUpdater } from "electron-updater";
 import type { ReportIds } from "../shell/report";
+import type { UpdaterLog } from "./log";
 import type { SignatureVerifier } from "./signature-check";
 
 export type OfferedUpdate = { version: string; releaseNotes?: unknown };
@@ -26,8 +27,6 @@ export type UpdateEngine = Pick<
   | "on"
   | "off"
 >;
-
-export type UpdaterLog = { info: (line: string) => void; warn: (line: string) => void };
 
 type RequestFactory = { createRequest: (options: unknown, answer: (response: NodeJS.EventEmitter) => void) => unknown };
 /** Members that the library keeps to itself. */

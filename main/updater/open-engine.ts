@@ -3,7 +3,8 @@ import { execFile } from "node:child_process";
 import log from "electron-log/main";
 import electronUpdater, { type NsisUpdater } from "electron-updater";
 import { reportCaught } from "../shell/report";
-import { guardUpdaterResponses, requireSignature, type UpdateEngine, type UpdaterLog } from "./engine";
+import { guardUpdaterResponses, requireSignature, type UpdateEngine } from "./engine";
+import type { UpdaterLog } from "./log";
 import { PUBLISHER_NAMES } from "./release-settings";
 import { createSignatureVerifier } from "./signature-check";
 

@@ -60,7 +60,7 @@ function make() {
   });
   const documents = createMatterDocuments({
     backend: documentBackend,
-    stream: (url, path, verifyDest) => downloadAllowed(url, path, { verifyDest }),
+    stream: (url, path, verifyDest, modified) => downloadAllowed(url, path, { verifyDest, modified }),
     roots,
     onFetched: (...fetched) => {
       budget.recordAccess(...fetched);

@@ -94,7 +94,7 @@ const MatterRowItem = memo(function MatterRowItem({ row, onOpen, onToggleFavorit
   return (
     <div
       style={{ viewTransitionName: `matter-${row.id}` }}
-      className={`${ROW} relative border-t border-line transition-colors duration-(--fast) hover:bg-hover has-[.opens:focus-visible]:bg-hover`}
+      className={`${ROW} relative border-t border-line transition-colors duration-(--fast) hover:bg-hover`}
     >
       <button
         type="button"
@@ -108,13 +108,12 @@ const MatterRowItem = memo(function MatterRowItem({ row, onOpen, onToggleFavorit
       </button>
       <div className="min-w-0">
         <div className="flex items-center gap-2">
-          {/* The name's button spreads over the whole row, so that a press anywhere on it opens the matter. */}
           <button
             type="button"
             onClick={() => onOpen(row.id)}
             dir="auto"
             title={row.name}
-            className="opens truncate text-left font-medium after:absolute after:inset-0"
+            className="opens truncate text-left font-medium"
           >
             {row.name}
           </button>

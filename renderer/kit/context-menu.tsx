@@ -20,10 +20,15 @@ export function ContextMenu({ x, y, onClose, children, minWidth = 200, align = "
   useEscapeKey(onClose);
 
   const top = Math.max(8, Math.min(y, window.innerHeight - 200));
-  const place =
+  const side =
     align === "right"
-      ? { right: Math.max(8, window.innerWidth - x) }
-      : { left: Math.max(8, Math.min(x, window.innerWidth - minWidth - 20)) };
+      ? Math.max(8, window.innerWidth - x)
+      : Math.max(8, Math.min(x, window.innerWidth - minWidth - 20));
+  const place = {
+    ...{ top, [align]: side, minWidth },
+    maxWidth: `calc(100vw - ${side + 8}px)`,
+    maxHeight: `calc(100dvh - ${top + 8}px)`,
+  };
   return createPortal(
     <section aria-label="Menu" className="fixed inset-0 z-(--z-menu)">
       <div
@@ -40,8 +45,8 @@ export function ContextMenu({ x, y, onClose, children, minWidth = 200, align = "
         role="menu"
         tabIndex={-1}
         onKeyDown={(press) => moveInMenu(press, onClose)}
-        style={{ ...place, top, minWidth, maxHeight: `calc(100dvh - ${top + 8}px)` }}
-        className={`absolute animate-enter overflow-y-auto whitespace-nowrap ${align === "right" ? "ml-2" : "mr-2"} ${MENU}`}
+        style={place}
+        className={`absolute animate-enter overflow-y-auto whitespace-nowrap ${MENU}`}
       >
         {children}
       </div>

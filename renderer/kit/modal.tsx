@@ -131,7 +131,7 @@ function OpenConfirmModal(props: ConfirmModalProps) {
         </>
       }
     >
-      <div>{props.body}</div>
+      <div className="wrap-anywhere">{props.body}</div>
       {error && <ModalError>{error}</ModalError>}
     </BaseModal>
   );

@@ -44,7 +44,7 @@ export function EmptyState(props: {
 }) {
   if (props.variant === "inline") return <p className="px-3.5 py-3 text-muted">{props.children ?? props.sub}</p>;
   return (
-    <div className="grid justify-items-center gap-1 px-6 py-7 text-center">
+    <div className="grid justify-items-center gap-1 px-6 py-7 text-center wrap-anywhere">
       {props.icon && (
         <div className="mb-2 grid size-10 place-items-center rounded-control bg-sunken text-muted">{props.icon}</div>
       )}

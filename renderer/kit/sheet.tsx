@@ -130,7 +130,7 @@ function SheetContent(props: SheetProps & { titleId: string }) {
         <div key={`head ${key}`} className={`flex flex-none items-start gap-4 px-6 pt-5 ${turned}`} inert={isLeaving}>
           <div className="min-w-0 flex-1">
             {eyebrow && <p className="text-small text-muted">§ {eyebrow}</p>}
-            <h2 id={props.titleId} className="text-head font-semibold">
+            <h2 id={props.titleId} className="text-head font-semibold wrap-anywhere">
               {title}
             </h2>
             {description && <p className="text-ui text-muted">{description}</p>}

@@ -70,7 +70,7 @@ export function AsksList({ matterId, onActiveChat, embedded, onAllChats, ...prop
             return <ChatLine key={chat._id} chat={chat} work={work} onOpen={() => onActiveChat(chat._id)} />;
           })
         ) : needle ? (
-          <p className="px-4 py-3 text-muted">No chat matches “{search.trim()}”.</p>
+          <p className="px-4 py-3 wrap-anywhere text-muted">No chat matches “{search.trim()}”.</p>
         ) : (
           <EmptyState
             title={canBegin ? "No chats on this matter yet." : "No chats yet — the firm’s chats will appear here."}
@@ -97,7 +97,7 @@ function ChatLine({ chat, work, onOpen }: { chat: ChatRow; work?: Work; onOpen: 
   const toggle = useMutation(api.chats.toggleFavorite);
   const status = statusLine(work);
   return (
-    <div className="relative flex min-h-11 items-center gap-3 border-line pr-4 pl-2.5 transition-colors duration-(--fast) not-first:border-t hover:bg-hover has-[.opens:focus-visible]:bg-hover">
+    <div className="relative flex min-h-11 items-center gap-3 border-line pr-4 pl-2.5 transition-colors duration-(--fast) not-first:border-t hover:bg-hover">
       {work?.state === "working" ? (
         <span role="img" aria-label="Tolvo is working" className="mx-2 size-2 animate-wait rounded-full bg-accent" />
       ) : (
@@ -110,13 +110,7 @@ function ChatLine({ chat, work, onOpen }: { chat: ChatRow; work?: Work; onOpen: 
           <Star aria-hidden="true" size={16} className={chat.favorite ? "fill-accent text-accent" : ""} />
         </button>
       )}
-      {/* The name's button spreads over the whole row. */}
-      <button
-        type="button"
-        onClick={onOpen}
-        title={chat.title}
-        className="opens min-w-0 flex-1 py-2.5 text-left after:absolute after:inset-0"
-      >
+      <button type="button" onClick={onOpen} title={chat.title} className="opens min-w-0 flex-1 py-2.5 text-left">
         <span className="flex items-baseline gap-2">
           <span dir="auto" className="max-w-3/4 flex-none truncate text-left font-semibold">
             {chat.title || "Untitled chat"}

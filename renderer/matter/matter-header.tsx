@@ -76,7 +76,7 @@ export function MatterHeader({ matterId }: { matterId: string }) {
 }
 
 const Crumb = (props: { kind: string; tip: string; onKind: () => void; children: ReactNode }) => (
-  <div className="grid min-w-0 justify-items-start font-medium text-soft last:font-semibold last:text-ink">
+  <div className="grid min-w-0 justify-items-start font-medium [&_button]:outline-offset-0 text-soft last:font-semibold last:text-ink">
     <button
       type="button"
       data-tip={props.tip}

@@ -35,7 +35,7 @@ export function MatterTabBar(props: { matterId: string; section?: Section; chatO
           type="button"
           aria-current={id === active ? "page" : undefined}
           onClick={() => goSection(platform, id === "overview" ? undefined : id)}
-          className="flex items-center gap-1.5 border-b-2 border-transparent pt-0.5 text-ui font-medium whitespace-nowrap text-soft outline-none hover:text-ink focus-visible:text-ink focus-visible:underline aria-[current]:border-accent aria-[current]:text-ink"
+          className="flex items-center gap-1.5 rounded-none border-b-2 border-transparent pt-0.5 text-ui font-medium whitespace-nowrap text-soft outline-none hover:text-ink focus-visible:text-ink focus-visible:underline aria-[current]:border-accent aria-[current]:text-ink"
         >
           {label}
           {counts[id] !== undefined && <span className="text-small font-normal text-muted">{counts[id]}</span>}

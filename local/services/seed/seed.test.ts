@@ -45,6 +45,10 @@ test("everybody sees the matters that are theirs", async () => {
   const guest = await clientOf("guest@firm.example");
   expect(await guest.query(api.projects.myAccess, { matterId: estate })).toMatchObject({ source: "guest", level: 1 });
   expect(await guest.query(api.projects.get, { matterId: review })).toBeNull();
+  await guest.action(api.usersNode.syncFromWorkos, {});
+  const [own] = await guest.query(api.organizations.listForUser, {});
+  const shared = await guest.query(api.projects.list, { organizationId: own?._id ?? "" });
+  expect(shared).toMatchObject([{ _id: estate, mine: true }]);
 });
 
 test("one chat holds two thousand messages", async () => {

@@ -1,16 +1,13 @@
-import { open, readFile, stat } from "node:fs/promises";
+import { readFile, stat } from "node:fs/promises";
 import { extname } from "node:path";
 import { type FileType, fileTypeOf } from "../../../backend/lib/storage";
 import { HttpError } from "../http";
+import { readHead } from "./file-head";
 import { readPdf } from "./pdf";
-import { readPicture } from "./pictures";
+import { type Page, readPicture } from "./pictures";
 import { outputOf, type Problem, refuse } from "./problems";
 import { runProgram, runScript } from "./programs";
 import { cutToPages } from "./tidy";
-
-/** A page whose words have to be read off a picture; `title` goes before them. */
-export type Picture = { path: string; page: number; kind: "pdf" | "picture"; title?: string };
-export type Page = string | Picture;
 
 type Attachment = { name: string; path: string };
 type Content = { pages: string[]; pictures?: string[]; attachments?: Attachment[]; problem?: Problem };
@@ -94,13 +91,3 @@ const WINDOWS_SIGNS = "€\x81‚ƒ„…†‡ˆ‰Š‹Œ\x8dŽ\x8f\x90‘’�
 
 /** Old Word files keep a link as a command before its words. */
 const withoutCommands = (text: string) => text.replace(/ ?\bHYPERLINK "[^"]*" ?/g, "");
-
-export async function readHead(path: string): Promise<Buffer> {
-  const file = await open(path);
-  try {
-    const { buffer, bytesRead } = await file.read(Buffer.alloc(8000), 0, 8000, 0);
-    return buffer.subarray(0, bytesRead);
-  } finally {
-    await file.close();
-  }
-}

@@ -1,4 +1,4 @@
-import type { Page } from "./pages";
+import type { Page } from "./pictures";
 import { outputOf, refuse } from "./problems";
 import { runProgram } from "./programs";
 import { tidy } from "./tidy";

@@ -1,7 +1,11 @@
 import { readFile } from "node:fs/promises";
-import { type Page, type Picture, readHead } from "./pages";
+import { readHead } from "./file-head";
 import { outputOf } from "./problems";
 import { runProgram, runScript } from "./programs";
+
+/** A page whose words have to be read off a picture; `title` goes before them. */
+export type Picture = { path: string; page: number; kind: "pdf" | "picture"; title?: string };
+export type Page = string | Picture;
 
 const SCAN_DPI = "200";
 /** One page takes two seconds; one that takes so long has no words that anybody could use. */

@@ -11,7 +11,7 @@ import { fillText } from "../prompts/fill-text";
 import { appendAudit } from "./audit";
 import CITATION_RESOLUTION from "./citation-resolution.txt?raw";
 import { capToolCalls, runHeadless } from "./headless-run";
-import type { PassServices, ReviewedTurn } from "./passes";
+import type { PassServices, ReviewedTurn } from "./pass-services";
 
 export const RESOLUTION_EXTENSIONS: ReadonlySet<string> = new Set([".md", ".txt", ".docx"]);
 export const RESOLUTION_MAX_FILES_PER_TURN = 3;

@@ -12,7 +12,7 @@ import { applicableItems, parseChecklist, runAutoChecks } from "./checklist";
 import { RESOLUTION_EXTENSIONS, RESOLUTION_MAX_FILES_PER_TURN } from "./citation-pass";
 import COVERAGE_PROMPT from "./coverage.txt?raw";
 import { runHeadless } from "./headless-run";
-import type { PassServices, ReviewedTurn } from "./passes";
+import type { PassServices, ReviewedTurn } from "./pass-services";
 
 const COVERAGE_TEXT_CAP = 45_000;
 const COVERAGE_TIMEOUT_MS = 3 * 60_000;

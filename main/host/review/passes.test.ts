@@ -9,7 +9,8 @@ import { scanFile } from "../../legal/checks/scan/scan-file";
 import type { ReviewCall } from "../models";
 import { applicableItems, parseChecklist, runAutoChecks } from "./checklist";
 import { clipForCoverage, gapsIn } from "./coverage-pass";
-import { type PassServices, runPostTurnPasses } from "./passes";
+import type { PassServices } from "./pass-services";
+import { runPostTurnPasses } from "./passes";
 
 const CHECKLIST = `# Motions
 - [auto:/certificate of service/gi] Certificate of service

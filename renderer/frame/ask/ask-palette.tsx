@@ -6,6 +6,7 @@ import type { Id } from "../../../backend/_generated/dataModel";
 import { AskComposer } from "../../chat/compose/ask-composer";
 import { setPendingAsk, setPendingDeskAsk } from "../../chat/turn/pending-ask";
 import { BaseModal, Icon, useEscapeKey, useModalExit } from "../../kit";
+import { mayAsk } from "../../matter/matter-record";
 import { usePlatform } from "../platform";
 import { isBuilt } from "../screens/coming-pages";
 import { useUser } from "../session/user";
@@ -31,7 +32,8 @@ export function AskPalette({ onClose }: { onClose: () => void }) {
   const items = suggest(text, matters, clients);
   const selected = items[selection];
   const matterId = askedMatter({ text, items, selected, path: pathname });
-  const canAsk = activeOrg !== null && (matterId !== undefined || isBuilt("/desk"));
+  const isGuest = !mayAsk(useQuery(backend.projects.myAccess, matterId ? { matterId } : "skip"));
+  const canAsk = activeOrg !== null && !isGuest && (matterId !== undefined || isBuilt("/desk"));
   const leave = (go: () => void) => {
     leaveFor.current ??= go;
     beginExit();
@@ -96,9 +98,14 @@ export function AskPalette({ onClose }: { onClose: () => void }) {
               </>
             ) : canAsk ? (
               <>
-                Asks in <strong className="font-semibold text-soft">{askTargetName(matterId, matters)}</strong>
+                Asks in{" "}
+                <strong className="inline-block max-w-64 truncate align-bottom font-semibold text-soft">
+                  {askTargetName(matterId, matters)}
+                </strong>
                 {!text && ". Type a question, or a name to open a matter or a client."}
               </>
+            ) : isGuest ? (
+              "Type a name to open a matter. Asking Tolvo stays with the firm."
             ) : (
               "Type a name to open a matter. A question needs a matter to be asked in."
             )}

@@ -3,29 +3,40 @@ import { useState } from "react";
 import {
   Avatar,
   Bones,
+  ChevronDownGlyph,
+  ClearIcon,
+  ClockGlyph,
+  CrumbChevron,
+  DownloadGlyph,
   EmptyState,
   fullStamp,
   GroupHead,
   Icon,
   InertImage,
   LinkButton,
+  LongList,
   Notice,
   PATHS,
   PlainButton,
   Prose,
   relativeTime,
   SafeMarkdown,
+  SearchGlyph,
   SecondaryButton,
   SectionErrorBoundary,
   SectionTabBar,
+  SendGlyph,
   SortHeader,
   Spinner,
+  SpinnerIcon,
   Stamp,
   type StampTone,
   ToolSearch,
   ToolSegment,
   ToolSelect,
+  UndoIcon,
   useColumnSort,
+  WandIcon,
 } from "..";
 import { Specimen, Wide } from "./specimen";
 
@@ -48,6 +59,9 @@ export function Lists() {
   const sorting = useColumnSort<"name" | "activity">(SORT);
   return (
     <>
+      <Specimen name="Page" use="The frame of a page, with its title; this one stands in it.">
+        <p className="text-muted">Also what it belongs to, a count or status, and what can be done with all of it.</p>
+      </Specimen>
       <Specimen name="GroupHead" use="Names a group on a page.">
         <Wide>
           <GroupHead label="Chats" count={7}>
@@ -79,22 +93,47 @@ export function Lists() {
           ]}
         />
       </Specimen>
-      <Specimen name="SortHeader, useColumnSort" use="Names that are long or run the other way stay in their row.">
+      <Specimen
+        name="SortHeader, useColumnSort"
+        use="A name’s button with the class “opens” lets its whole row open it."
+      >
         <div className="w-full overflow-hidden rounded-card border border-line bg-surface">
           <div className="flex h-9 items-center justify-between bg-sunken/60 pr-6 pl-3.5">
             <SortHeader label="Matter" column="name" {...sorting} />
             <SortHeader label="Activity" column="activity" align="right" {...sorting} />
           </div>
           {["Hartwell v. Lindqvist", LONG_NAME, RTL_NAME].map((name) => (
-            <div key={name} className="flex h-11 items-center gap-4 border-t border-line px-3.5">
+            <div
+              key={name}
+              className="relative flex h-11 items-center gap-4 border-t border-line px-3.5 hover:bg-hover"
+            >
               {/* `dir` cuts a name at its end, whatever way it runs; `text-left` keeps it in its column. */}
-              <span dir="auto" className="min-w-0 flex-1 truncate text-left font-medium" title={name}>
+              <button
+                type="button"
+                dir="auto"
+                className="opens min-w-0 flex-1 truncate text-left font-medium"
+                title={name}
+              >
                 {name}
-              </span>
+              </button>
               <Stamp>Real estate</Stamp>
               <span className="text-small text-muted">12m ago</span>
             </div>
           ))}
+        </div>
+      </Specimen>
+      <Specimen name="LongList" use="Draws only the rows in view: here 10,000.">
+        <div className="h-40 w-full overflow-y-auto rounded-card border border-line bg-surface">
+          <LongList count={10_000} rowHeight={44} keyOf={String}>
+            {(index) => (
+              <button
+                type="button"
+                className="flex h-11 w-full items-center border-b border-line px-3.5 -outline-offset-2 hover:bg-hover"
+              >
+                Exhibit {index + 1}
+              </button>
+            )}
+          </LongList>
         </div>
       </Specimen>
       <Specimen name="SectionTabBar" use="The sections of a page.">
@@ -188,6 +227,11 @@ const TONES = [
 const PEOPLE = ["Priya Nair", "Marcus Bell", "dana@mercerwhitfield.com", "山田 太郎"];
 const SIZES = ["xs", "sm", "md", "lg"] as const;
 
+const GLYPHS = {
+  ...{ SendGlyph, WandIcon, ClearIcon, UndoIcon, SpinnerIcon, SearchGlyph, ClockGlyph, DownloadGlyph },
+  ...{ ChevronDownGlyph, CrumbChevron },
+};
+
 const OUTSIDE_TEXT = `**No.** The notice came *eleven days* late, see [the court's page](https://court.example/rules).
 
 <script>alert(1)</script> <button>Not a button</button>
@@ -214,6 +258,14 @@ export function Texts() {
         {Object.keys(PATHS).map((name) => (
           <span key={name} className="grid w-20 justify-items-center gap-1 text-small text-muted">
             <Icon name={name} className="text-ink" />
+            {name}
+          </span>
+        ))}
+      </Specimen>
+      <Specimen name="SendGlyph and its like" use="In the size of the controls they belong to.">
+        {Object.entries(GLYPHS).map(([name, Glyph]) => (
+          <span key={name} className="inline-flex items-center gap-1.5 text-small text-muted">
+            <Glyph />
             {name}
           </span>
         ))}

@@ -1,5 +1,5 @@
 /** Every piece of the kit in every state, with plain data. Only development builds have this page: `#/kit`. */
-import { GroupHead } from "..";
+import { GroupHead, Page } from "..";
 import { Lists, Messages, Texts, Values } from "./content";
 import { Buttons, Fields } from "./controls";
 import { FramePieces } from "./frame";
@@ -35,24 +35,25 @@ export default function KitGallery() {
           </button>
         ))}
       </nav>
-      <main className="min-w-0 flex-1 overflow-y-auto">
-        <div className="mx-auto grid max-w-page gap-10 p-6">
-          <header>
-            <h1 className="text-title font-semibold">The kit</h1>
-            <p className="max-w-thread text-soft">
+      <main className="min-w-0 flex-1 overflow-y-auto pt-4">
+        <Page
+          title="The kit"
+          facts={
+            <>
               What every screen is made of. Point at a piece or reach it with Tab to see its other states, and take it
               from <code className="font-mono text-small">renderer/kit</code>.
-            </p>
-          </header>
+            </>
+          }
+        >
           {SECTIONS.map(({ id, label, Section }) => (
-            <section key={id} id={`kit-${id}`} className="@container scroll-mt-6">
+            <section key={id} id={`kit-${id}`} className="@container scroll-mt-6 pt-4">
               <GroupHead label={label} />
               <div>
                 <Section />
               </div>
             </section>
           ))}
-        </div>
+        </Page>
       </main>
     </div>
   );

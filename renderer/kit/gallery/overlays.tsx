@@ -6,6 +6,7 @@ import {
   ConfirmModal,
   ContextMenu,
   Drawer,
+  Field,
   MENU,
   MenuSeparator,
   MenuSurface,
@@ -14,6 +15,7 @@ import {
   ModalSubmitButton,
   menuPoint,
   RowMenuItem,
+  SearchSelect,
   SecondaryButton,
   type SheetWidth,
   TextField,
@@ -110,7 +112,7 @@ export function Overlays() {
       <ConfirmModal
         open={shown === "delete"}
         tone="danger"
-        title="Delete this chat?"
+        title={`Delete “${UNBROKEN}”?`}
         body="This permanently removes the chat and its full conversation for everyone on the matter."
         confirmLabel="Delete chat"
         busyLabel="Deleting…"
@@ -148,6 +150,7 @@ type DialogProps = { onClose: () => void };
 function FormDialog({ onClose }: DialogProps) {
   const { isExiting, beginExit } = useModalExit(onClose);
   const [email, setEmail] = useState("ruth.okafor@hartwell");
+  const [folder, setFolder] = useState<string>();
   const isWhole = /@.+\.\w+$/.test(email);
   return (
     <BaseModal
@@ -175,10 +178,21 @@ function FormDialog({ onClose }: DialogProps) {
         onChange={setEmail}
         error={isWhole ? undefined : "This address has no ending such as .com."}
       />
+      <Field label="Folder" optional>
+        {(aria) => (
+          <SearchSelect {...aria} placeholder="Find a folder" value={folder} onChange={setFolder} options={FOLDERS} />
+        )}
+      </Field>
       <ModalError>The request was not sent because the server did not answer. Your text is still here.</ModalError>
     </BaseModal>
   );
 }
+
+const UNBROKEN = "2026-03-16_Hartwell_Notice-of-non-renewal_signed_FINAL_2.pdf";
+
+const FOLDERS = ["Correspondence", "Depositions", "Evidence", "Lease and amendments", "Pleadings", "Research"].map(
+  (label) => ({ id: label, label }),
+);
 
 function LongDialog({ onClose, maxWidth }: DialogProps & { maxWidth: SheetWidth }) {
   const { isExiting, beginExit } = useModalExit(onClose);

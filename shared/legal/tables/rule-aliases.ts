@@ -1,4 +1,4 @@
-import type { RuleFormRow } from "../rule-forms";
+import type { RuleFormRow } from "./rule-forms";
 
 /** Further spellings of the forms in `rule-forms.ts`. */
 export const RULE_ALIASES: readonly RuleFormRow[] = [

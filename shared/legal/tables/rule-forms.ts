@@ -2,7 +2,7 @@
  * How court rules are cited: jurisdiction, the form as written before the rule's number, what stands before that
  * number in the rule's key, and 1 where a colon of the number becomes a hyphen there.
  */
-import type { RuleFormRow } from "../rule-forms";
+export type RuleFormRow = readonly [jurisdiction: string, written: string, keyPrefix: string, colonToHyphen?: 1];
 
 export const RULE_FORMS: readonly RuleFormRow[] = [
   ["ak", "Alaska Adoption R.", "alaskaadoptionr-"],

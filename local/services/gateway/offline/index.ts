@@ -121,6 +121,7 @@ function documentsToRead(findings: Finding[], files: string[], terms: string[]):
   const matches = findings.find((finding) => finding.tool === "search")?.result?.matches;
   const seen = new Set<string>();
   for (const match of Array.isArray(matches) ? matches.filter(isRecord) : []) {
+    if (!files.includes(String(match.file))) continue; // The search also finds the plans of drafted papers.
     const line = String(match.text).toLowerCase();
     for (const term of terms.filter((each) => line.includes(each))) {
       const isNew = !seen.has(`${match.file}\n${term}`);
@@ -128,8 +129,10 @@ function documentsToRead(findings: Finding[], files: string[], terms: string[]):
       add(String(match.file), isNew ? 2 : 0.1);
     }
   }
-  return [...scores]
-    .filter(([, score]) => score > 0)
+  const found = [...scores].filter(([, score]) => score > 0);
+  // What the file says stands in its records, not in what was drafted from them.
+  const records = found.filter(([file]) => !file.startsWith("Generated Documents/"));
+  return (records.length > 0 ? records : found)
     .sort(([, a], [, b]) => b - a)
     .slice(0, MAX_DOCUMENTS_READ)
     .map(([file]) => file);

@@ -55,7 +55,7 @@ test("finds the answer in the documents and cites its page word for word", () =>
   const { used, text } = converse("How much notice do we need to terminate the lease?");
   expect(used).toEqual(["listFiles", "search", "readDocument"]);
   expect(text).toContain(
-    `"Either party may end this Lease with sixty (60) days' written notice." [sources/Lease.pdf p.2]`,
+    `"12. Notice of termination. Either party may end this Lease with sixty (60) days' written notice." [sources/Lease.pdf p.2]`,
   );
   expect(text).toContain("offline model");
 });

@@ -87,9 +87,20 @@ function sentencesOf(text: string): string[] {
     [""],
   );
   return paragraphs
-    .flatMap((paragraph) => paragraph.replace(/\s+/g, " ").split(/(?<=[a-z\d)]{2}[.;?!]) (?=[A-Z("“])/))
+    .flatMap((paragraph) => joinShort(paragraph.replace(/\s+/g, " ").split(/(?<=[a-z\d)]{2}[.;?!]) (?=[A-Z("“])/)))
     .map(quotable)
     .filter((sentence) => sentence.length >= MIN_QUOTE_CHARACTERS && isProse(sentence));
+}
+
+/** "3.3 Security Deposit. Tenant has paid $17,900.00." says little without what follows it. */
+function joinShort(sentences: string[]): string[] {
+  const joined: string[] = [];
+  for (const sentence of sentences) {
+    const last = joined.at(-1) ?? "";
+    if (last && last.length < SHORT_LINE_CHARACTERS) joined[joined.length - 1] = `${last} ${sentence}`;
+    else joined.push(sentence);
+  }
+  return joined;
 }
 
 /** A quotation stands in the text word for word and holds no mark that would end it early. */

@@ -1,0 +1,22 @@
+/** What every pass after a turn is given. */
+import type { withBackend } from "../../account/backend";
+import type { DeliverableChecks } from "../../legal/checks/contract";
+import type { MatterToolDeps } from "../../tools/registry";
+import type { FileRecords } from "../../workspace/generated/file-records";
+import type { EndedTurn } from "../turns";
+import type { ReviewServices } from "./critic";
+
+/** `stop` fires when the user goes: nobody else may pay for this work, or sign it. */
+export type ReviewedTurn = EndedTurn & { stop: AbortSignal };
+
+export type PassServices = ReviewServices & {
+  matterRoot: (matterId: string) => string;
+  listGenerated: FileRecords["list"];
+  /** The skill whose run wrote a generated file. */
+  skillFor: (matterId: string, path: string) => Promise<string | undefined>;
+  /** Where skills lie, the matter's own first. */
+  skillFolders: (root: string) => string[];
+  checks: DeliverableChecks;
+  toolDeps: (matterId: string, root: string, stop: AbortSignal) => MatterToolDeps;
+  asUser: typeof withBackend;
+};

@@ -1,0 +1,1 @@
+export type UpdaterLog = { info: (line: string) => void; warn: (line: string) => void };
