@@ -105,6 +105,7 @@ import type * as lib_people from "../lib/people.js";
 import type * as lib_platform from "../lib/platform.js";
 import type * as lib_reclaim from "../lib/reclaim.js";
 import type * as lib_related from "../lib/related.js";
+import type * as lib_reviewNotes from "../lib/reviewNotes.js";
 import type * as lib_services from "../lib/services.js";
 import type * as lib_siteBriefs from "../lib/siteBriefs.js";
 import type * as lib_sites from "../lib/sites.js";
@@ -277,6 +278,7 @@ declare const fullApi: ApiFromModules<{
   "lib/platform": typeof lib_platform;
   "lib/reclaim": typeof lib_reclaim;
   "lib/related": typeof lib_related;
+  "lib/reviewNotes": typeof lib_reviewNotes;
   "lib/services": typeof lib_services;
   "lib/siteBriefs": typeof lib_siteBriefs;
   "lib/sites": typeof lib_sites;
