@@ -353,7 +353,7 @@ export const startLocalTurn = mutation({
     } else {
       await storeQuestion(ctx, chat, user, content, { model });
     }
-    const assistantMessageId = await openReply(ctx, chat, user._id, { model });
+    const assistantMessageId = await openReply(ctx, chat, user._id, { model, placeId: place.id });
     await keepWaiting(ctx, chat._id);
     await touchChat(ctx, chat, { preview: previewOf(content) });
     if (chat.matterId) await lockMatter(ctx, chat.matterId, user._id);
@@ -573,7 +573,7 @@ export const continueLocalTurn = mutation({
     for (const message of note === undefined ? queued : takenIn(queued, note)) {
       await ctx.db.patch(message._id, { queued: undefined });
     }
-    const assistantMessageId = await openReply(ctx, chat, user._id, { model: row.model });
+    const assistantMessageId = await openReply(ctx, chat, user._id, { model: row.model, placeId: row.placeId });
     await keepWaiting(ctx, chat._id);
     return { assistantMessageId };
   },

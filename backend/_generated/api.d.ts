@@ -103,7 +103,6 @@ import type * as lib_paths from "../lib/paths.js";
 import type * as lib_pdf from "../lib/pdf.js";
 import type * as lib_people from "../lib/people.js";
 import type * as lib_platform from "../lib/platform.js";
-import type * as lib_reclaim from "../lib/reclaim.js";
 import type * as lib_related from "../lib/related.js";
 import type * as lib_reviewNotes from "../lib/reviewNotes.js";
 import type * as lib_services from "../lib/services.js";
@@ -276,7 +275,6 @@ declare const fullApi: ApiFromModules<{
   "lib/pdf": typeof lib_pdf;
   "lib/people": typeof lib_people;
   "lib/platform": typeof lib_platform;
-  "lib/reclaim": typeof lib_reclaim;
   "lib/related": typeof lib_related;
   "lib/reviewNotes": typeof lib_reviewNotes;
   "lib/services": typeof lib_services;

@@ -43,7 +43,7 @@ export async function openReply(
   ctx: MutationCtx,
   chat: Doc<"chats">,
   userId: Id<"users">,
-  more: Pick<Message, "model"> = {},
+  more: Pick<Message, "model" | "placeId"> = {},
 ): Promise<Id<"chatMessages">> {
   const now = Date.now();
   const assistantMessageId = await ctx.db.insert("chatMessages", {
