@@ -59,15 +59,35 @@ test("two people in one chat: the second waits, and a queued question isn't answ
     toolEvents: [],
     status: "complete",
   });
-  await as("owner").mutation(api.chats.startLocalTurn, {
-    chatId,
-    content: "Second",
-    existingUserMessageId: userMessageId,
-    place: { ...place, id: "device-2" },
-  });
+  const second = { chatId, content: "Second", existingUserMessageId: userMessageId, place };
+  await as("owner").mutation(api.chats.startLocalTurn, second);
+  // Another window of hers sees the question waiting too.
+  expect(await codeOf(as("owner").mutation(api.chats.startLocalTurn, second))).toBe("PRECONDITION_FAILED");
   expect((await tail()).map(({ role, content }) => (role === "user" ? content : "reply"))).toEqual([
     ...["First", "reply", "Second", "reply", "Third"],
   ]);
+});
+
+test("a turn goes on with the messages that it was given, and others still wait below it", async () => {
+  const { as, ask, chatId, tail } = await openChat();
+  const { assistantMessageId } = await ask("lead", "When?");
+  const queue = (who: Person, content: string) => as(who).mutation(api.chats.queueUserMessage, { chatId, content });
+  for (const note of ["The renewal.\n\nOnly that.", "Also costs", "costs"]) await queue("owner", note);
+  const next = await as("lead").mutation(api.chats.continueLocalTurn, {
+    ...{ chatId, interruptedAssistantMessageId: assistantMessageId, note: "The renewal.\n\nOnly that.\n\ncosts" },
+  });
+  await queue("lead", "Stop it");
+  const shown = async () =>
+    (await tail()).map(({ queued, content }) => [queued ? "waits" : "", content].join(" ").trim());
+  expect(await shown()).toEqual([
+    ...["When?", "", "The renewal.\n\nOnly that.", "costs", "", "waits Also costs", "waits Stop it"],
+  ]);
+
+  // Whoever stops the turn also means the notes they put into it, and nobody else's question.
+  await as("lead").mutation(api.chats.patchAssistantMessage, {
+    ...{ ...next, content: [], toolEvents: [], status: "complete", stopReason: "Stopped by user" },
+  });
+  expect((await shown()).slice(-2)).toEqual(["waits Also costs", "Stop it"]);
 });
 
 test("a reply without a sign of life is closed as what it is, and its steps don't read as running", async () => {

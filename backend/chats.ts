@@ -10,6 +10,7 @@ import { invalid, notFound, refuse } from "./lib/errors";
 import { isFavorite, toggleFavorite as toggleStar } from "./lib/favorites";
 import { findFilesRead, pathsRead } from "./lib/filesRead";
 import { findUserState, nameOfUser, patchUserState, personName } from "./lib/people";
+import { orderAfter } from "./lib/reviewNotes";
 import {
   closeIfSilent,
   closeReply,
@@ -342,22 +343,19 @@ export const startLocalTurn = mutation({
   handler: async (ctx, { content, model, existingUserMessageId, place, ...args }) => {
     const chat = await requireRecord(ctx, "ask", args.chatId);
     const user = await requireUser(ctx);
+    if (existingUserMessageId) await refuseAnswered(ctx, existingUserMessageId);
     await takePlace(ctx, user, place, chat._id);
     await freeForTurn(ctx, chat, user);
 
-    const waiting = await queuedMessages(ctx, chat._id);
-    const queued = existingUserMessageId && waiting.find((message) => message._id === existingUserMessageId);
-    if (queued) {
-      await ctx.db.patch(queued._id, { queued: undefined, orderAt: await nextOrder(ctx, chat._id) });
-    } else if (!existingUserMessageId || !(await isMessageOf(ctx, chat._id, existingUserMessageId))) {
+    const stored = existingUserMessageId && (await ctx.db.get(existingUserMessageId));
+    if (stored?.chatId === chat._id) {
+      await ctx.db.patch(stored._id, { queued: undefined, orderAt: await nextOrder(ctx, chat._id) });
+    } else {
       await storeQuestion(ctx, chat, user, content, { model });
     }
-    const assistantMessageId = await openReply(ctx, chat, user._id, { model });
-    // Messages that still wait stand after this reply: one before it would look answered.
-    for (const message of waiting) {
-      if (message !== queued) await ctx.db.patch(message._id, { orderAt: await nextOrder(ctx, chat._id) });
-    }
-    await touchChat(ctx, chat, { preview: previewOf(queued?.content ?? content) });
+    const assistantMessageId = await openReply(ctx, chat, user._id, { model, placeId: place.id });
+    await keepWaiting(ctx, chat._id);
+    await touchChat(ctx, chat, { preview: previewOf(content) });
     if (chat.matterId) await lockMatter(ctx, chat.matterId, user._id);
     return { assistantMessageId };
   },
@@ -408,8 +406,34 @@ async function queuedMessages(ctx: QueryCtx, id: Id<"chats">): Promise<Message[]
   return waiting.sort((a, b) => a.orderAt - b.orderAt);
 }
 
-async function isMessageOf(ctx: QueryCtx, id: Id<"chats">, messageId: Id<"chatMessages">): Promise<boolean> {
-  return (await ctx.db.get(messageId))?.chatId === id;
+/** Every window of its writer sees a waiting question, and each of them may come to ask it. */
+async function refuseAnswered(ctx: QueryCtx, id: Id<"chatMessages">): Promise<void> {
+  const question = await ctx.db.get(id);
+  if (!question || question.queued) return;
+  const reply = await ctx.db
+    .query("chatMessages")
+    .withIndex("by_chat", (q) => q.eq("chatId", question.chatId).gt("orderAt", question.orderAt))
+    .filter((q) => q.eq(q.field("role"), "assistant"))
+    .first();
+  if (reply) refuse("PRECONDITION_FAILED", "This question has been asked already.");
+}
+
+/** Puts what still waits after a reply that has just begun: before it, it would look answered. */
+async function keepWaiting(ctx: MutationCtx, id: Id<"chats">): Promise<void> {
+  for (const message of await queuedMessages(ctx, id)) {
+    await ctx.db.patch(message._id, { orderAt: await nextOrder(ctx, id) });
+  }
+}
+
+/** The queued messages whose words the assistant has been given, all in one note with an empty line between them. */
+function takenIn(queued: Message[], note: string): Message[] {
+  let rest = `\n\n${note}\n\n`;
+  return queued.filter(({ content }) => {
+    const words = `\n\n${typeof content === "string" ? content.trim() : ""}\n\n`;
+    const isTaken = rest.includes(words);
+    rest = rest.replace(words, () => "\n\n");
+    return isTaken;
+  });
 }
 
 async function storeQuestion(
@@ -522,8 +546,10 @@ export const continueLocalTurn = mutation({
     content: v.optional(reply.content),
     toolEvents: v.optional(reply.toolEvents),
     usage: reply.usage,
+    /** What the turn goes on with. Without it, everything that waits counts as taken in. */
+    note: maybeText,
   },
-  handler: async (ctx, { interruptedAssistantMessageId, content, toolEvents, usage, ...args }) => {
+  handler: async (ctx, { interruptedAssistantMessageId, content, toolEvents, usage, note, ...args }) => {
     const chat = await requireRecord(ctx, "ask", args.chatId);
     const user = await requireUser(ctx);
     const row = await findOwnReply(ctx, interruptedAssistantMessageId);
@@ -543,8 +569,13 @@ export const continueLocalTurn = mutation({
         stopReason: "interrupted",
       });
     }
-    for (const message of await queuedMessages(ctx, chat._id)) await ctx.db.patch(message._id, { queued: undefined });
-    return { assistantMessageId: await openReply(ctx, chat, user._id, { model: row.model }) };
+    const queued = await queuedMessages(ctx, chat._id);
+    for (const message of note === undefined ? queued : takenIn(queued, note)) {
+      await ctx.db.patch(message._id, { queued: undefined });
+    }
+    const assistantMessageId = await openReply(ctx, chat, user._id, { model: row.model, placeId: row.placeId });
+    await keepWaiting(ctx, chat._id);
+    return { assistantMessageId };
   },
 });
 
@@ -669,9 +700,12 @@ export const appendCitationResolutionNote = mutation({
   handler: async (ctx, { matterId, filename, before, remaining, anchorMs }) => {
     await requireRecord(ctx, "ask", matterId);
     const resolved = Math.max(before - remaining.length, 0);
-    const lead = `I resolved ${resolved} of ${before} citation ${before === 1 ? "placeholder" : "placeholders"} in ${filename}.`;
-    const rest = remaining.length > 0 ? ["These are still open:", remaining.map((line) => `- ${line}`).join("\n")] : [];
-    await appendNote(ctx, matterId, "citation_resolution_note", [lead, ...rest].join("\n\n"), anchorMs);
+    const lead = `**${filename}** — the follow-up citation check resolved ${resolved} of ${before} citation ${before === 1 ? "placeholder" : "placeholders"}`;
+    const open = `${remaining.length} ${remaining.length === 1 ? "item" : "items"} still needing attorney review:`;
+    // A note in this form has its places linked to the document.
+    const text =
+      remaining.length > 0 ? [`⚠ ${lead}, ${open}`, ...remaining.map((line) => `- ${line}`)] : [`✓ ${lead}.`];
+    await appendNote(ctx, matterId, "citation_resolution_note", text.join("\n"), anchorMs);
   },
 });
 
@@ -724,13 +758,4 @@ async function appendNote(
     updatedAt: Date.now(),
   });
   await touchChat(ctx, chat);
-}
-
-/** A place between the message and the one that follows it. */
-async function orderAfter(ctx: QueryCtx, message: Message): Promise<number> {
-  const next = await ctx.db
-    .query("chatMessages")
-    .withIndex("by_chat", (q) => q.eq("chatId", message.chatId).gt("orderAt", message.orderAt))
-    .first();
-  return next ? (message.orderAt + next.orderAt) / 2 : message.orderAt + 1;
 }

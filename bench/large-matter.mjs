@@ -1,5 +1,5 @@
 /** A matter of 200,000 documents: how long any step holds up everybody else at most, and what memory it keeps. */
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { mkdirSync, mkdtempSync, rmSync, utimesSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { runnerImport } from "vite";
@@ -46,7 +46,11 @@ async function measureMatter() {
   for (const path of new Set(paths.map((path) => path.slice(0, path.lastIndexOf("/"))))) {
     mkdirSync(join(root, path), { recursive: true });
   }
-  for (const path of paths) writeFileSync(join(root, path), "x");
+  for (const { id, createdAt } of matter) {
+    const file = join(root, catalog.index.paths.get(id) ?? "");
+    writeFileSync(file, "x");
+    utimesSync(file, Math.round(createdAt) / 1000, Math.round(createdAt) / 1000);
+  }
   const surroundings = { matterRoot: () => root, onFetched: () => undefined, reportCaught: console.error };
   const documents = { catalogs: { get: async () => catalog }, downloadTo: async () => undefined };
   const upkeep = createMirrorUpkeep({ ...surroundings, documents: /** @type {any} */ (documents) });

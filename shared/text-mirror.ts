@@ -11,10 +11,10 @@ const ARRIVING: ReadonlySet<string> = new Set(["pending", "processing", "process
 export const isArriving = ({ status }: { status: string }): boolean => ARRIVING.has(status);
 
 /**
- * A copy bears the time of the version that it holds, so that it is known to be old whatever the clock of this computer
- * says. In whole seconds, because some disks keep no finer times.
+ * A copy bears the time of the version that it holds. So it is known to be old, or to be another document's that had the
+ * path before, whatever the clock of this computer says.
  */
-export const copyTime = (versionTime: number): number => Math.ceil(versionTime / 1000) * 1000;
+export const copyTime = (versionTime: number): number => Math.round(versionTime);
 
 export const textMirrorPath = (path: string): string => `${TOLVO_TEXT_DIR}/${path}.txt`;
 

@@ -130,11 +130,6 @@ export function isCorpusRelPath(path: string): boolean {
   return CORPUS_ROOTS.some((root) => isAtOrBelow(path, root));
 }
 
-/** Whether a mirrored file belongs to one of the documents at these paths, be it a download that still runs. */
-export function isAccountedFor(known: ReadonlySet<string>, path: string): boolean {
-  return known.has(path) || (path.endsWith(".part") && known.has(path.slice(0, -".part".length)));
-}
-
 export function isRelatedRelPath(path: string): boolean {
   return isAtOrBelow(path, RELATED_MATTERS_DIR);
 }

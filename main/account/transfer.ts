@@ -1,5 +1,5 @@
 /** Moves file bytes between allowed addresses and this machine: watched, repeated after a cut, and resumed. */
-import { constants, createReadStream, renameSync } from "node:fs";
+import { constants, createReadStream, renameSync, utimesSync } from "node:fs";
 import { type FileHandle, mkdir, open, rm, stat } from "node:fs/promises";
 import { dirname } from "node:path";
 import { ReadableStream } from "node:stream/web";
@@ -34,6 +34,8 @@ export type TransferOptions = {
   checkRedirect?: (address: string) => void;
   /** Throws to refuse the destination; asked before each step that writes. */
   verifyDest?: () => void | Promise<void>;
+  /** Dates the downloaded file, in milliseconds; without it the file is of now. */
+  modified?: number;
   /** Called once, just before a finished download takes its place. */
   beforeCommit?: () => void | Promise<void>;
 };
@@ -66,6 +68,7 @@ export async function streamToFile(
       ),
     );
     await verifyDest();
+    if (options.modified !== undefined) utimesSync(part, options.modified / 1000, options.modified / 1000);
     await options.beforeCommit?.();
     // At once: what was just found in the place may not change before it is replaced.
     renameSync(part, dest);

@@ -21,6 +21,7 @@ import { workspaces } from "../workspace";
 import { createFirmFiles } from "./context/firm-files";
 import { createPromptContextLoader } from "./context/prompt-context";
 import { createFinishGate } from "./gate/finish-gate";
+import { questionBefore } from "./history";
 import { createImportGate, type ImportStatus } from "./import-gate";
 import { createHostModels, LOCAL_SIZING_MODEL } from "./models";
 import type { PassServices } from "./review/pass-services";
@@ -110,6 +111,7 @@ export function assembleHost(roundTrips: RoundTrips) {
       return createSession(params, owner, sessions);
     },
     imports,
+    questionBefore: (chatId, message) => withBackend((client) => questionBefore(client, chatId, message)),
     beat: (chatId) =>
       withBackend((client) => client.mutation(api.chats.heartbeatStreaming, { chatId: chatId as Id<"chats"> })),
     onTurn: runningTurns,

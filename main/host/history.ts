@@ -1,6 +1,7 @@
 /** A chat's earlier messages as the engine takes them up again: plain text, whole messages only. */
+import type { ConvexHttpClient } from "convex/browser";
 import type { FunctionReturnType } from "convex/server";
-import type { api } from "../../backend/_generated/api";
+import { api } from "../../backend/_generated/api";
 import type { EngineMessage } from "../agent/conversation";
 
 type StoredMessage = FunctionReturnType<typeof api.chats.listMessages>[number];
@@ -20,8 +21,23 @@ export function toHistory(rows: readonly StoredMessage[], message: string): Engi
   return last?.role === "user" && last.content === message.trim() ? history.slice(0, -1) : history;
 }
 
-function isReplayable({ role, status, deletedAt }: StoredMessage): boolean {
-  return (role === "user" || role === "assistant") && !deletedAt && status !== "streaming" && status !== "error";
+const LOOKED_AT = 20;
+
+/** The last thing that anybody asked before this message; undefined when it lies too far back to be found quickly. */
+export async function questionBefore(
+  client: Pick<ConvexHttpClient, "query">,
+  chatId: string,
+  message: string,
+): Promise<string | undefined> {
+  const rows = await client.query(api.chats.tail, { chatId, limit: LOOKED_AT });
+  const question = toHistory(rows, message).findLast(({ role }) => role === "user")?.content;
+  return typeof question === "string" ? question : rows.length < LOOKED_AT ? "" : undefined;
+}
+
+/** A message that waits is put to the assistant later; known already, it would be answered twice. */
+function isReplayable({ role, status, deletedAt, queued }: StoredMessage): boolean {
+  const isOver = status !== "streaming" && status !== "error" && !queued;
+  return (role === "user" || role === "assistant") && !deletedAt && isOver;
 }
 
 function messageText(content: StoredMessage["content"]): string {

@@ -10,6 +10,7 @@ let counts: Record<string, number>;
 let buildMs: number;
 let imported: ImportGateOutcome;
 let ended: EndedTurn[];
+let questionBefore: string | undefined;
 
 /** An engine that streams words until it is stopped or told to end. */
 function makeSession(sessionOwner: SessionOwner | undefined): AgentSession & { prompts: string[] } {
@@ -53,6 +54,7 @@ function setUp() {
       return session;
     },
     currentOwner: () => owner,
+    questionBefore: async () => questionBefore,
     imports: { waitForCorpusImports: async () => imported, isWaiting: () => false, cancel() {}, clear() {} },
     afterTurn: (turn) => ended.push(turn),
     beat: async () => undefined,
@@ -68,6 +70,7 @@ const ending = (updates: QueryUpdate[]) =>
   updates.flatMap((update) => (update.type === "completed" ? [update.stopReason] : []));
 
 beforeEach(() => {
+  questionBefore = undefined;
   owner = { userId: "anna", orgId: "firm" };
   built = [];
   counts = {};
@@ -87,6 +90,17 @@ test("a chat keeps its session and reads its prompt anew, until somebody else si
   await table.startTurn(turn("three"), () => undefined);
   expect(built).toHaveLength(2);
   expect(built[0]?.abort.signal.aborted).toBe(true);
+});
+
+test("a session that missed what a colleague asked in the chat gives way to one that has read it", async () => {
+  const table = setUp();
+  await table.startTurn(turn("one"), () => undefined);
+  questionBefore = "one";
+  await table.startTurn(turn("two"), () => undefined);
+  expect(built).toHaveLength(1);
+  questionBefore = "a colleague's";
+  await table.startTurn(turn("three"), () => undefined);
+  expect(built).toHaveLength(2);
 });
 
 test("of two starts on one chat only the later runs, and Stop reaches it", async () => {

@@ -68,6 +68,7 @@ export function createTurnTable({
   createSession,
   currentOwner,
   imports,
+  questionBefore,
   beat,
   onTurn,
   afterTurn,
@@ -77,6 +78,8 @@ export function createTurnTable({
   createSession: (params: AgentStartParams, owner: SessionOwner | undefined) => Promise<AgentSession>;
   currentOwner: () => SessionOwner | undefined;
   imports: Pick<ImportGate, "waitForCorpusImports" | "isWaiting" | "cancel" | "clear">;
+  /** What was asked in the chat before this message, by whomever; empty when nothing was. */
+  questionBefore: (chatId: string, message: string) => Promise<string | undefined>;
   /** Tells the backend that the chat's reply is still being written. */
   beat: (chatId: string) => Promise<unknown>;
   /** Counts the turns that run on a matter. */
@@ -89,6 +92,8 @@ export function createTurnTable({
   const sessions = new Map<string, AgentSession>();
   const startingTurns = new Map<string, AbortController>();
   const turnEmitters = new Map<string, OnUpdate>();
+  /** What each session was asked in its last turn. Where the chat has gone on without it, it knows too little. */
+  const askedLast = new WeakMap<AgentSession, string[]>();
   /** The model families that have served each chat's current turn. */
   const draftedByTurn = new Map<string, Set<string>>();
 
@@ -112,11 +117,15 @@ export function createTurnTable({
 
   /** The session to run on, with its prompt brought up to date; nothing when the turn was stopped meanwhile. */
   async function prepare(params: AgentStartParams, onUpdate: OnUpdate, stop: AbortSignal) {
-    const { conversationId: chatId, matterId } = params;
+    const { conversationId: chatId, matterId, message } = params;
     const owner = currentOwner();
     const reused = takeReusable(chatId, owner);
     // Read while the turn waits for its documents, not after.
-    const read = reused && { at: now(), prompt: startReading(reused.prompt.next, reportError) };
+    const read = reused && {
+      at: now(),
+      prompt: startReading(reused.prompt.next, reportError),
+      question: startReading(() => questionBefore(chatId, message), reportError),
+    };
     const imported = matterId ? await imports.waitForCorpusImports(chatId, matterId, onUpdate, stop) : SETTLED;
     if (imported.reason === "cancelled" || stop.aborted) return undefined;
 
@@ -129,6 +138,10 @@ export function createTurnTable({
         reused.engine.updateSystemPrompt(text);
         reused.prompt.text = text;
       }
+      // A colleague has asked in the chat meanwhile, or somebody has started it over.
+      const question = await awaitPromptRead(read.question, stop, reportError);
+      if (stop.aborted) return undefined;
+      if (question !== undefined && !askedLast.get(reused)?.includes(question)) end(chatId, reused);
       // A long wait may have outlived the session.
       if (!reused.abort.signal.aborted) return { session: reused, imported };
     }
@@ -162,6 +175,7 @@ export function createTurnTable({
     session.lastTurnAt = turnStartedAt;
     session.running = true;
     session.gateTurn.current = { modelMessage, message, effort };
+    askedLast.set(session, [message.trim()]);
     session.resetWebAddresses(message);
     draftedByTurn.set(chatId, new Set());
     turnEmitters.set(chatId, onUpdate);
@@ -205,11 +219,15 @@ export function createTurnTable({
       if (session) end(chatId, session);
     },
 
+    hasTurn: (chatId: string): boolean => startingTurns.has(chatId) || sessions.get(chatId)?.running === true,
+
     interjectTurn(chatId: string, text: string, from?: string): boolean {
       const session = sessions.get(chatId);
       if (imports.isWaiting(chatId)) return false;
       if (!session?.running || session.abort.signal.aborted) return false;
-      return session.engine.interject(text, from);
+      const isTaken = session.engine.interject(text, from);
+      if (isTaken) askedLast.get(session)?.push(text.trim());
+      return isTaken;
     },
 
     /** Sends an update of the host's own into the chat's running turn. */

@@ -38,7 +38,7 @@ function setUp() {
       renditionUrl: async (id) => (id === "photo" ? { downloadUrl: "storage/picture" } : {}),
       unsavedText: async (_matterId, path) => (path.endsWith("Draft.docx") ? "typed a moment ago" : null),
     },
-    stream: async (url, path, guard) => {
+    stream: async (url, path, guard, modified = Date.now()) => {
       const id = url.slice("storage/".length);
       if (id === "lost") throw new Error("gone");
       downloads.push(id);
@@ -46,6 +46,7 @@ function setUp() {
       guard();
       mkdirSync(dirname(path), { recursive: true });
       writeFileSync(path, id);
+      utimesSync(path, modified / 1000, modified / 1000);
     },
     onFetched: () => undefined,
   });
@@ -143,30 +144,33 @@ test("a photo's picture comes when it is there, and a draft is read as it stands
 });
 
 test("for an export everything of the matter and its client is fetched, nothing of other matters", async () => {
-  const { upkeep, root } = setUp();
+  const { upkeep, hydrate } = setUp();
+  await hydrate("sources/Lease.pdf");
   feeds?.client.push(row("c", "Policy.pdf"), row("lost", "Lost.pdf"));
   feeds?.related.push({ id: "m2", name: "Other", docs: [row("r", "Other.pdf")] });
-  writeFileSync(join(root, "sources/Lease.pdf"), "here already");
   expect(await upkeep.hydrateAllSources("m1")).toEqual({ total: 4, fetched: 2, failed: ["Client Files/Lost.pdf"] });
-  expect(downloads.sort()).toEqual(["big", "c"]);
+  expect(downloads).toEqual(["a", "big", "c"]);
   feeds = null;
   expect((await upkeep.hydrateAllSources("m1")).failed).toEqual(["(not signed in)"]);
 });
 
-test("a revised document is fetched anew, by whatever clock the old copy was made", async () => {
+test("no copy passes for the next version, or for the document that has its path by now", async () => {
   const { upkeep, hydrate, hydrateText, root } = setUp();
-  const copies = () => [existsSync(join(root, "sources/Lease.pdf")), existsSync(join(root, TEXT))];
-  const TEXT = ".tolvo/text/sources/Lease.pdf.txt";
-  await Promise.all([hydrate("sources/Lease.pdf"), hydrateText("sources/Lease.pdf")]);
+  const [path, text] = ["sources/Lease.pdf", ".tolvo/text/sources/Lease.pdf.txt"];
+  const copies = () => [path, text].filter((copy) => existsSync(join(root, copy)));
+  await Promise.all([hydrate(path), hydrateText(path)]);
   await upkeep.pruneStaleMirrors("m1");
-  expect(copies()).toEqual([true, true]);
+  expect(copies()).toEqual([path, text]);
 
-  const [lease] = feeds?.matter ?? [];
-  Object.assign(lease ?? {}, { revisedAt: 60_000, changedAt: 60_000 });
+  Object.assign(feeds?.matter[0] ?? {}, { revisedAt: 60_000, changedAt: 60_000 });
   expect((await upkeep.hydrateAllSources("m1")).failed).toEqual([]);
   expect(downloads).toEqual(["a", "a", "big"]);
   expect(await upkeep.pruneStaleMirrors("m1")).toEqual({ removed: 1 });
-  expect(copies()).toEqual([true, false]);
+  expect(copies()).toEqual([path]);
+
+  feeds?.matter.splice(0, 1, row("other", "lease.PDF", { createdAt: 9 }), row("p", "x", { status: "pending" }));
+  expect(await upkeep.pruneStaleMirrors("m1")).toEqual({ removed: 1 });
+  expect(copies()).toEqual([]);
 });
 
 test("copies that belong to no document go, but not those of documents on their way in", async () => {
@@ -177,6 +181,7 @@ test("copies that belong to no document go, but not those of documents on their 
   };
   for (const path of ["sources/Lease.pdf", "sources/Lease.pdf.part", "sources/Old.pdf", "Related Matters/X/a.pdf"])
     put(path);
+  utimesSync(join(root, "sources/Lease.pdf"), 0.001, 0.001);
   for (const path of ["Old.pdf", "Evicted.pdf", "Lease.pdf"]) put(`.tolvo/text/sources/${path}.txt`);
   put("Generated Documents/Draft.docx");
   put(".tolvo/text/sources/.Lease.pdf.txt.01.part");

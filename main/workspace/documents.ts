@@ -1,6 +1,5 @@
 /** Fetches a matter's documents into its workspace when the assistant needs them: the files, their texts, their pictures. */
 import { existsSync, statSync } from "node:fs";
-import { lutimes } from "node:fs/promises";
 import { relative, sep } from "node:path";
 import { copyTime, readMirrorText, textMirrorPath } from "../../shared/text-mirror";
 import { buildCatalog, type Catalog, type CatalogDocument, type MatterFeeds } from "./catalog";
@@ -42,8 +41,8 @@ export function createMatterDocuments({
   now = Date.now,
 }: {
   backend: DocumentBackend;
-  /** Streams an address to a file; the guard runs before every step that writes. */
-  stream: (url: string, path: string, guard: () => void) => Promise<unknown>;
+  /** Streams an address to a file, which is dated so; the guard runs before every step that writes. */
+  stream: (url: string, path: string, guard: () => void, modified?: number) => Promise<unknown>;
   roots: {
     matterWorkspaceRoot(matterId: string): string;
     resolveInWorkspace(matterId: string, relPath: string): string;
@@ -75,7 +74,7 @@ export function createMatterDocuments({
   /** Whoever needs the same document at the same time shares one download. `inTurn` may hold back the transfer. */
   function downloadTo(
     matterId: string,
-    { id, revisedAt, createdAt }: CatalogDocument,
+    document: CatalogDocument,
     relPath: string,
     inTurn: <T>(transfer: () => Promise<T>) => Promise<T> = (transfer) => transfer(),
   ): Promise<void> {
@@ -83,11 +82,9 @@ export function createMatterDocuments({
     const running = fetching.get(path);
     if (running) return running;
     const started = (async () => {
-      const url = await backend.downloadUrl(id);
+      const url = await backend.downloadUrl(document.id);
       if (!url) throw new Error("not signed in");
-      await inTurn(() => stream(url, path, roots.matterWriteGuard(matterId, relPath)));
-      const seconds = copyTime(revisedAt ?? createdAt) / 1000;
-      await lutimes(path, seconds, seconds);
+      await inTurn(() => stream(url, path, roots.matterWriteGuard(matterId, relPath), fileTime(document)));
     })().finally(() => fetching.delete(path));
     fetching.set(path, started);
     return started;
@@ -138,10 +135,10 @@ export function createMatterDocuments({
         const catalogPath = document && found?.catalog.index.paths.get(document.id);
         if (!catalogPath || document.status !== "ready") return false;
         const mirrorPath = textMirrorPath(catalogPath);
-        if (!isCurrent(roots.resolveInWorkspace(matterId, mirrorPath), document.changedAt)) {
+        const modified = copyTime(document.changedAt);
+        if (!isOfTime(roots.resolveInWorkspace(matterId, mirrorPath), modified)) {
           const text = await readMirrorText((start, limit) => backend.extractedPages(document.id, start, limit));
           if (text === undefined) return false;
-          const modified = copyTime(document.changedAt);
           await writeFileInRoot(roots.matterWorkspaceRoot(matterId), mirrorPath, text, { modified });
         }
         // The text lies under the document's own path only.
@@ -211,6 +208,12 @@ export function createMatterDocuments({
   };
 }
 
-function isCurrent(path: string, changedAt: number): boolean {
-  return (statSync(path, { throwIfNoEntry: false })?.mtimeMs ?? 0) >= changedAt;
+/** Whether the copy at this path is of the document's present file. */
+export const isPresentFile = (path: string, document: CatalogDocument): boolean => isOfTime(path, fileTime(document));
+
+const fileTime = ({ revisedAt, createdAt }: CatalogDocument) => copyTime(revisedAt ?? createdAt);
+
+function isOfTime(path: string, time: number): boolean {
+  const found = statSync(path, { throwIfNoEntry: false });
+  return found !== undefined && Math.round(found.mtimeMs) === time;
 }

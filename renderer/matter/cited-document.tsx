@@ -41,7 +41,7 @@ export function CitedDocument({ place, onClose }: { place: CitedPlace; onClose: 
       aria-label="Document"
       className="flex w-[42%] max-w-160 min-w-80 flex-none flex-col border-l border-line bg-surface @max-xl:w-full @max-xl:max-w-none"
     >
-      <header className="flex h-14 flex-none items-center gap-3 border-b border-line pr-3 pl-5">
+      <header className="@container flex h-14 flex-none items-center gap-3 border-b border-line pr-3 pl-5">
         <FileTypeIcon filename={filename} size={24} />
         <h2 className="min-w-0 flex-1 truncate font-semibold" title={filename}>
           {filename || "Document"}

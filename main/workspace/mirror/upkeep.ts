@@ -6,16 +6,9 @@ import { createLimiter } from "../../../shared/limit";
 import type { ReportCaught } from "../../../shared/reports";
 import { inSlices } from "../../../shared/slices";
 import { textMirrorPath } from "../../../shared/text-mirror";
-import {
-  CLIENT_FILES_DIR,
-  CORPUS_ROOTS,
-  isAccountedFor,
-  RELATED_MATTERS_DIR,
-  SOURCES_DIR,
-  TOLVO_TEXT_DIR,
-} from "../../../shared/workspace-paths";
+import { CORPUS_ROOTS, foldSegment, RELATED_MATTERS_DIR, TOLVO_TEXT_DIR } from "../../../shared/workspace-paths";
 import type { Catalog, CatalogDocument } from "../catalog";
-import type { MatterDocuments, OnFetched } from "../documents";
+import { isPresentFile, type MatterDocuments, type OnFetched } from "../documents";
 import { walkFiles } from "../safe-paths";
 
 const DOWNLOADS_AT_ONCE = 3;
@@ -40,20 +33,13 @@ export function createMirrorUpkeep({
     async hydrateAllSources(matterId: string): Promise<HydrationResult> {
       const catalog = await documents.catalogs.get(matterId, { maxAgeMs: 0 });
       if (!catalog) return { total: 0, fetched: 0, failed: ["(not signed in)"] };
-      const { related } = catalog;
-      const report = (reason: string) => reportCaught("mirror-export-hydrate", reason, { matterId });
-      const present = new Set<string>();
-      for (const corpus of [SOURCES_DIR, CLIENT_FILES_DIR]) {
-        for await (const path of walkFiles(join(matterRoot(matterId), corpus), report))
-          present.add(`${corpus}/${path}`);
-      }
+      const root = matterRoot(matterId);
       const missing: PlacedDocument[] = [];
       let total = 0;
       await inSlices(placedDocuments(catalog), (placed) => {
-        const { document, path } = placed;
-        if (related.pathByDoc.has(document.id)) return;
+        if (catalog.related.pathByDoc.has(placed.document.id)) return;
         total++;
-        if (!present.has(path) || isOutdated(join(matterRoot(matterId), path), document)) missing.push(placed);
+        if (!isPresentFile(join(root, placed.path), placed.document)) missing.push(placed);
       });
       const failed: string[] = [];
       const queue = missing.values();
@@ -76,34 +62,35 @@ export function createMirrorUpkeep({
       return { total, fetched: missing.length - failed.length, failed };
     },
 
-    /** Removes copies and texts that no document accounts for any more, or that are of an earlier version. */
+    /** Removes copies and texts that belong to no document any more, or to an earlier version of it. */
     async pruneStaleMirrors(matterId: string): Promise<{ removed: number }> {
       const catalog = await documents.catalogs.get(matterId, { maxAgeMs: 0 });
       if (!catalog) return { removed: 0 };
       const root = matterRoot(matterId);
-      const known = new Set<string>();
-      const outdated: string[] = [];
-      await inSlices(placedDocuments(catalog), ({ document, path }) => {
-        known.add(path);
-        for (const copy of [path, textMirrorPath(path)]) {
-          if (isOutdated(join(root, copy), document)) outdated.push(copy);
-        }
-      });
-      for (const copy of outdated) await rm(join(root, copy), { force: true });
+      const known = new Map<string, CatalogDocument>();
+      await inSlices(placedDocuments(catalog), ({ document, path }) => known.set(foldSegment(path), document));
       const report = (reason: string) => reportCaught("corpus-prune", reason, { matterId });
-      let removed = outdated.length;
-      const removeStale = async (folder: string, pathOf: (file: string) => string) => {
+      let removed = 0;
+      const removeStale = async (
+        folder: string,
+        pathOf: (file: string) => string,
+        isPresent: (copy: string, document: CatalogDocument) => boolean,
+        keepsUnknown: boolean,
+      ) => {
         for await (const name of walkFiles(join(root, folder), report)) {
           const file = `${folder}/${name}`;
-          if (isAccountedFor(known, pathOf(file)) || isBeingWritten(join(root, file))) continue;
+          const copy = join(root, file);
+          const document = known.get(foldSegment(pathOf(file)));
+          if (document ? isPresent(copy, document) : keepsUnknown || isBeingWritten(copy)) continue;
           // With its text; a text has none.
           for (const gone of [file, textMirrorPath(file)]) await rm(join(root, gone), { force: true });
           removed++;
         }
       };
-      for (const corpus of catalog.isImporting ? [RELATED_MATTERS_DIR] : CORPUS_ROOTS) {
-        await removeStale(corpus, (path) => path);
-        await removeStale(`${TOLVO_TEXT_DIR}/${corpus}`, sourceOfText);
+      for (const corpus of CORPUS_ROOTS) {
+        const keepsUnknown = catalog.isImporting && corpus !== RELATED_MATTERS_DIR;
+        await removeStale(corpus, (path) => path, isPresentFile, keepsUnknown);
+        await removeStale(`${TOLVO_TEXT_DIR}/${corpus}`, sourceOfText, isPresentText, keepsUnknown);
       }
       return { removed };
     },
@@ -119,12 +106,9 @@ function* placedDocuments({ documents, index }: Catalog): Generator<PlacedDocume
   }
 }
 
-/** Whether there is a copy of an earlier version of the document's file. */
-function isOutdated(copy: string, { revisedAt }: CatalogDocument): boolean {
-  if (revisedAt === undefined) return false;
-  const found = statSync(copy, { throwIfNoEntry: false });
-  return found !== undefined && found.mtimeMs < revisedAt;
-}
+/** A text whose document has only been filed anew is still right. */
+const isPresentText = (copy: string, { revisedAt = 0 }: CatalogDocument): boolean =>
+  (statSync(copy, { throwIfNoEntry: false })?.mtimeMs ?? 0) >= revisedAt;
 
 /** A whole file first lies under a name of its own; an old one is what a crash has left. */
 function isBeingWritten(path: string): boolean {

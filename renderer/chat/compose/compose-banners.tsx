@@ -13,15 +13,16 @@ export function ComposeBanners(props: {
 }) {
   const { chat, job } = props;
   const { banner, proceed } = props.imports;
+  const isHeld = job.waitingHere !== undefined && !chat.isMine;
   const isNotePending = job.noteHere !== undefined && chat.tail !== undefined && !isAnswered(chat.tail, job.noteHere);
   return (
     <>
-      {job.waitingHere && !chat.isMine && (
+      {isHeld && (
         <Banner>
           {chat.heldBy ?? "A teammate"} is getting an answer — yours goes to Tolvo as soon as it can take it.
         </Banner>
       )}
-      {!job.waitingHere && isNotePending && chat.streaming && <Banner>{noteBanner(chat.streaming)}</Banner>}
+      {!isHeld && isNotePending && chat.streaming && <Banner>{noteBanner(chat.streaming)}</Banner>}
       {banner && (
         <Banner look="rounded-t-sheet bg-warning-soft border-warning-line text-soft">
           <Spinner size="xs" className="mr-2 align-[-1px]" />

@@ -49,13 +49,6 @@ export function useSendJob(options: {
   const [relayed] = useState(() => new Set<string>());
   const [outbox] = useState<Outbox>(() => ({ messages: [] }));
 
-  /** Stores the message for the time after the answer that runs now. */
-  const queueForLater = async ({ text, chatId }: Message, storedId?: MessageId) => {
-    if (!chatId) return;
-    const userMessageId = storedId ?? (await queue({ chatId, content: text })).userMessageId;
-    waiting.add({ chatId, userMessageId, content: text });
-  };
-
   /** True when the running turn took the message in; else the id under which it is stored by now. */
   const interject = async (chatId: ChatId, text: string): Promise<true | MessageId> => {
     const { userMessageId } = await queue({ chatId, content: text });
@@ -69,7 +62,8 @@ export function useSendJob(options: {
     const { text, chatId } = message;
     const live = latest.current.chat;
     const isShown = chatId !== undefined && chatId === live.chatId;
-    if (isShown && live.heldBy) return queueForLater(message);
+    // It is asked when the answer that runs now has landed.
+    if (isShown && live.heldBy) return void (await queue({ chatId, content: text }));
     let existingUserMessageId: MessageId | undefined;
     try {
       if (isShown && live.streaming) {
@@ -91,8 +85,10 @@ export function useSendJob(options: {
         await send(question); // Somebody has deleted the chat; the question begins another.
       }
     } catch (failure) {
-      if (!chatId || refusalCode(failure) !== "CONFLICT") throw failure;
-      await queueForLater(message, existingUserMessageId);
+      const code = refusalCode(failure);
+      if (existingUserMessageId && code === "PRECONDITION_FAILED") return; // Asked meanwhile, as a waiting one.
+      if (!chatId || code !== "CONFLICT") throw failure;
+      if (!existingUserMessageId) await queue({ chatId, content: text });
     }
   };
 
@@ -121,7 +117,7 @@ export function useSendJob(options: {
     error,
     relayed,
     /** A message that goes out when a colleague's answer has landed. */
-    waitingHere: waiting.waiting,
+    waitingHere: waiting,
     noteHere: chat.chatId ? notes[chat.chatId] : undefined,
     run: (text: string, isDraft: boolean) => void run({ text, chatId: chat.chatId, isDraft }),
   };

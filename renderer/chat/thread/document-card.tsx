@@ -62,7 +62,8 @@ function CardFrame(props: { filename: string; state?: string; onOpen?: () => voi
       </span>
     </>
   );
-  const look = "relative flex w-full items-center gap-3.5 rounded-card border border-line bg-surface py-3 pr-3 pl-3.5";
+  const look =
+    "@container relative flex w-full items-center gap-3.5 rounded-card border border-line bg-surface py-3 pr-3 pl-3.5";
   if (!onOpen) return <div className={look}>{content}</div>;
   return (
     <div className={`${look} transition-colors duration-(--fast) hover:border-line-strong`}>

@@ -186,7 +186,7 @@ describe("a note into the running turn", () => {
     chat.run();
     chat.say("Answer", completed(), note, "More", completed(), done);
     await tick();
-    expect(chat.continuations).toEqual([{ chatId: chat.chatId, interruptedAssistantMessageId: "row1" }]);
+    expect(chat.continuations).toEqual([{ chatId: chat.chatId, interruptedAssistantMessageId: "row1", note: "" }]);
     expect(text(chat.rows.row1?.content)).toBe("Answer");
     expect(text(chat.rows.row2?.content)).toBe("More");
   });

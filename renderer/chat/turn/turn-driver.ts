@@ -31,6 +31,8 @@ export type Continuation = {
   content?: ContentBlock[];
   toolEvents?: ToolEvent[];
   usage?: TokenUsage;
+  /** The words that the turn goes on with: the messages that hold them are taken in, others still wait. */
+  note: string;
 };
 export type LateCompletion = {
   chatId: ChatId;
@@ -117,7 +119,7 @@ export function driveTurn(options: DriveTurnOptions): LocalTurnDriver {
   function onUpdate(update: AgentUpdate): void {
     if (isClosed) return;
     if (!isRegistered) register();
-    if (update.type === "interjected") rebind();
+    if (update.type === "interjected") rebind(update.note);
     else if (update.type === "done") {
       settle("complete");
       close();
@@ -256,7 +258,7 @@ export function driveTurn(options: DriveTurnOptions): LocalTurnDriver {
   }
 
   /** The assistant took in a note: this message ends here, and the same turn goes on in the next. */
-  function rebind(): void {
+  function rebind(note: string): void {
     const closing = { ...state, blocks: finalizeRunningBlocks(state.blocks), wasSettled: isSettled };
     clearFlush();
     state = createTurnState();
@@ -280,6 +282,7 @@ export function driveTurn(options: DriveTurnOptions): LocalTurnDriver {
       const continuation: Continuation = {
         chatId,
         interruptedAssistantMessageId: row,
+        note,
         ...(closing.wasSettled ? {} : contentOf(closing)),
       };
       const next = await continueTurn(compactForPersist(continuation));

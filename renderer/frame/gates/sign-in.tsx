@@ -1,3 +1,4 @@
+import { useState } from "react";
 import { BrandLogo } from "../brand";
 import { useAuth } from "../session/auth";
 import { siteName } from "../web";
@@ -10,6 +11,8 @@ const SIGN_IN_POINTS = [
 
 export function SignIn({ notice }: { notice?: string | null }) {
   const { signIn } = useAuth();
+  const [hasAsked, setHasAsked] = useState(false);
+  const status = notice || (hasAsked && "Continue in your browser. This window opens as soon as you are signed in.");
   return (
     <div className="grid h-dvh grid-rows-[1fr_auto] overflow-y-auto bg-action-press text-on-action">
       <main className="grid w-full max-w-xl place-content-center justify-items-start gap-6 justify-self-center p-8">
@@ -27,16 +30,17 @@ export function SignIn({ notice }: { notice?: string | null }) {
         </ul>
         <button
           type="button"
-          onClick={() => void signIn()}
+          onClick={() => {
+            setHasAsked(true);
+            void signIn();
+          }}
           className="mt-2 h-11 w-full max-w-[320px] rounded-control bg-surface font-semibold text-ink transition-colors duration-(--fast) hover:bg-action-soft"
         >
           Sign in
         </button>
-        {notice && (
-          <p role="status" className="text-ui opacity-90">
-            {notice}
-          </p>
-        )}
+        <p role="status" className="min-h-5 text-ui opacity-90">
+          {status}
+        </p>
       </main>
       <footer className="pb-8 text-center font-mono text-stamp tracking-[0.2em] uppercase opacity-60">
         {siteName()}

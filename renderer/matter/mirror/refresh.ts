@@ -3,8 +3,9 @@ import type { ConvexReactClient } from "convex/react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Api } from "../../../bridge/channels";
 import { errorCode } from "../../../shared/reports";
+import { inSlices } from "../../../shared/slices";
 import { copyTime, isArriving, readMirrorText, textMirrorPath } from "../../../shared/text-mirror";
-import { CLIENT_FILES_DIR, isAccountedFor, SOURCES_DIR } from "../../../shared/workspace-paths";
+import { CLIENT_FILES_DIR, foldSegment, SOURCES_DIR } from "../../../shared/workspace-paths";
 import { reportCaught, reportError } from "../../frame/session/report";
 import { docsWithText, type MirrorDoc, type PlacedDoc, removedPaths, sourcePaths } from "./plan";
 
@@ -47,11 +48,15 @@ export async function refreshCopy(copy: MatterCopy, surroundings: Surroundings):
       await remove(path, "matter-deleted-doc-drop");
     }
     if (![...matterDocs, ...libraryDocs].some(isArriving)) {
-      const known = new Set(paths.values());
+      // Compared as the name of a disk may come back: with other capitals, or with its accents apart.
+      const known = new Set<string>();
+      await inSlices(paths.values(), (path) => known.add(foldSegment(path)));
       for (const folder of [SOURCES_DIR, CLIENT_FILES_DIR]) {
         for (const path of await listAll(files, matterId, folder)) {
           if (signal.aborted) return;
-          if (!isAccountedFor(known, path)) await remove(path, "matter-orphan-sweep", "delete:");
+          // A download that still runs belongs to its document.
+          if (!known.has(foldSegment(path.replace(/\.part$/, ""))))
+            await remove(path, "matter-orphan-sweep", "delete:");
         }
       }
     }
@@ -88,7 +93,8 @@ async function mirrorText(
   const mirror = textMirrorPath(path);
   try {
     const isThere =
-      (await files.exists(matterId, mirror)) && Date.parse((await files.stat(matterId, mirror)).modified) >= changedAt;
+      (await files.exists(matterId, mirror)) &&
+      Date.parse((await files.stat(matterId, mirror)).modified) === copyTime(changedAt);
     if (!isThere) {
       const text = await readMirrorText((startPage, limit) =>
         client.query(backend.documents.getExtractedPages, { documentId: doc._id, startPage, limit }),
