@@ -6,7 +6,6 @@ import { audit } from "./lib/audit";
 import { invalid } from "./lib/errors";
 import { teamOf } from "./lib/matters";
 import { isMember, nameOfUser } from "./lib/people";
-import { forgetReclaim } from "./lib/reclaim";
 import { teamRole } from "./schema/fields";
 
 const place = { matterId: v.id("projects"), userId: v.id("users") };
@@ -52,7 +51,6 @@ export async function assignToMatter(
   }
   if (present) await ctx.db.patch(present._id, { role });
   else await ctx.db.insert("matterTeam", { matterId: matter._id, userId, role });
-  await forgetReclaim(ctx, userId, matter._id);
   const metadata = { role, name: await nameOfUser(ctx, userId), via };
   await audit(ctx, { action: "matter_team.assign", matterId: matter._id, metadata });
 }

@@ -114,10 +114,13 @@ test("deleting, restoring and erasing a client with its matter", async () => {
     entries: (await ctx.db.query("auditEntries").collect()).filter((entry) => entry.matterId === matterId),
   }));
   expect(left).toMatchObject({ chats: [], matters: [], parties: [], entries: [{ action: "matter.purge" }] });
-  expect(await as("lead").query(api.projects.localMirrorStates, { matterIds: [matterId, "unknown"] })).toEqual([
-    { matterId, state: "reclaim" },
-    { matterId: "unknown", state: "keep" },
-  ]);
+  for (const _computer of ["laptop", "desktop"]) {
+    expect(await as("lead").query(api.projects.localMirrorStates, { matterIds: [matterId, "unknown"] })).toEqual([
+      { matterId, state: "reclaim" },
+      { matterId: "unknown", state: "keep" },
+    ]);
+    await as("lead").mutation(api.projects.ackLocalReclaim, { matterId });
+  }
 });
 
 test("a guest is invited, comes in and goes", async () => {

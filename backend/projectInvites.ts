@@ -5,7 +5,6 @@ import { currentUser, findRecord, requireRecord, requireUser } from "./access";
 import { cleanEmail } from "./lib/email";
 import { notFound, refuse } from "./lib/errors";
 import { isMember, nameOfUser } from "./lib/people";
-import { forgetReclaim } from "./lib/reclaim";
 import { oneOf } from "./schema/fields";
 
 export const listByMatter = query({
@@ -102,6 +101,5 @@ export const acceptOwn = mutation({
       .withIndex("by_matter_user", (q) => q.eq("matterId", matterId).eq("userId", user._id))
       .first();
     if (!guest) await ctx.db.insert("projectMembers", { matterId, userId: user._id, role });
-    await forgetReclaim(ctx, user._id, matterId);
   },
 });

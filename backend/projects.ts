@@ -402,12 +402,8 @@ export const localMirrorStates = query({
   },
 });
 
+/** What a computer asks about still lies there, also when another one of the same person has let its copy go. */
 async function mustGo(ctx: QueryCtx, user: Doc<"users">, id: string): Promise<boolean> {
-  const acknowledged = await ctx.db
-    .query("reclaimAcks")
-    .withIndex("by_user_matter", (q) => q.eq("userId", user._id).eq("matterId", id))
-    .first();
-  if (acknowledged) return false;
   const known = ctx.db.normalizeId("projects", id);
   const matter = known && (await ctx.db.get(known));
   // Drafts that lie only on that computer would be lost, so a matter that may still come back is kept.

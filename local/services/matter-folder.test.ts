@@ -6,6 +6,7 @@ import {
   readFileSync,
   renameSync,
   rmSync,
+  statSync,
   utimesSync,
   writeFileSync,
 } from "node:fs";
@@ -62,6 +63,8 @@ type Desk = {
   isOn: boolean;
   /** The last word on each path that somebody at this computer wrote and did not take back himself. */
   words: Map<string, string>;
+  /** What lay here once and can be brought back, from the dustbin or a backup, with its old time. */
+  former: { name: string; text: string; time: Date }[];
 };
 
 async function runMatter(seed: number): Promise<void> {
@@ -78,7 +81,7 @@ async function runMatter(seed: number): Promise<void> {
     const userData = mkdtempSync(join(tmpdir(), "tolvo-folder-"));
     const troubles = { isOffline: false, isDiskFull: false };
     const computer = turnOn({ userData, matterId, troubles, client });
-    return { name, userData, troubles, client, computer, isOn: true, words: new Map() };
+    return { name, userData, troubles, client, computer, isOn: true, words: new Map(), former: [] };
   });
   /** What was with the firm when somebody deleted it there. */
   const givenUp = new Set<string>();
@@ -123,8 +126,14 @@ type Act = (place: {
 const newText = (number: number, chance: Chance) => `version ${number}`.padEnd(chance.pick([24, 24, 24, 60]), ".");
 const at = ({ computer }: Desk, name: string) => join(computer.folder, name);
 
+function keepFormer(desk: Desk, name: string): void {
+  const text = readText(at(desk, name));
+  if (text !== undefined) desk.former.push({ name, text, time: statSync(at(desk, name)).mtime });
+}
+
 const write: Act = async ({ desk, chance, number }) => {
   const [name, text] = [chance.pick(NAMES), newText(number, chance)];
+  keepFormer(desk, name);
   mkdirSync(dirname(at(desk, name)), { recursive: true });
   writeFileSync(at(desk, name), text);
   // Copied from a stick, a file keeps its old time.
@@ -170,8 +179,56 @@ const rename: Act = async ({ desk, chance }) => {
   return `renames ${from} to ${to}`;
 };
 
+const swap: Act = async ({ desk, chance }) => {
+  const [one, other] = [chance.pick(NAMES), chance.pick(NAMES)];
+  const texts = [readText(at(desk, one)), readText(at(desk, other))] as const;
+  if (one === other || texts[0] === undefined || texts[1] === undefined) return "finds nothing to swap";
+  const rest = chance.pick([0, 0, 60]);
+  for (const [from, to] of [
+    [one, "Between.md"],
+    [other, one],
+    ["Between.md", other],
+  ] as const) {
+    renameSync(at(desk, from), at(desk, to));
+    await pause(rest);
+  }
+  desk.words.set(one, texts[1]).set(other, texts[0]);
+  return `swaps ${one} and ${other}`;
+};
+
+const renameFolder: Act = async ({ desk, chance }) => {
+  const [from = "", to = ""] = chance.pick([
+    ["Drafts", "Filed"],
+    ["Filed", "Drafts"],
+    ["Drafts", "drafts"],
+    ["drafts", "Drafts"],
+  ]);
+  try {
+    renameSync(at(desk, from), at(desk, to));
+  } catch {
+    return `can't rename ${from} to ${to}`;
+  }
+  for (const [name, text] of [...desk.words]) {
+    if (!name.startsWith(`${from}/`)) continue;
+    desk.words.delete(name);
+    desk.words.set(to + name.slice(from.length), text);
+  }
+  return `renames the folder ${from} to ${to}`;
+};
+
+const bringBack: Act = async ({ desk, chance }) => {
+  if (desk.former.length === 0) return "finds nothing to bring back";
+  const { name, text, time } = chance.pick(desk.former);
+  mkdirSync(dirname(at(desk, name)), { recursive: true });
+  writeFileSync(at(desk, name), text);
+  utimesSync(at(desk, name), time, time);
+  desk.words.set(name, text);
+  return `brings ${name} back: ${text}`;
+};
+
 const remove: Act = async ({ desk, chance }) => {
   const name = chance.pick(NAMES);
+  keepFormer(desk, name);
   rmSync(at(desk, name), { force: true });
   desk.words.delete(name);
   return `deletes ${name}`;
@@ -221,6 +278,7 @@ const losePower: Act = async ({ desk }) => {
 
 const ACTS = [
   ...[write, write, write, writeAsAssistant, writeAsAssistant, saveInWord, saveInWord, rename, rename, remove],
+  ...[swap, renameFolder, bringBack, bringBack],
   ...[removeAtFirm, turn, turn, trouble, trouble, reopenMatter, reopenMatter, closeMatter, losePower],
 ];
 

@@ -15,7 +15,7 @@ import { writeFileInRoot } from "./safe-paths";
 const FIRST_BUDGET_PASS_MS = 30_000;
 
 export function registerFilesystemHandlers(): void {
-  const { roots, checks, documents, budget, firmCopies, generated, watcher, sidecars } = workspaces();
+  const { roots, checks, documents, budget, people, firmCopies, generated, watcher, sidecars } = workspaces();
   const { workspace } = channels;
 
   handle(workspace.resolve, (matterId) => roots.ensureWorkspace(matterId));
@@ -63,7 +63,7 @@ export function registerFilesystemHandlers(): void {
     documents.invalidateCorpusCatalog(matterId);
     viewers.enter(window, matterId);
     sidecars.start(matterId);
-    await watcher.watch(matterId);
+    await Promise.all([watcher.watch(matterId), people.noteOpened(matterId)]);
   });
   handleFrom(workspace.unwatch, viewers.leave);
   handle(workspace.listGenerated, (matterId) => {
@@ -78,10 +78,12 @@ export function registerFilesystemHandlers(): void {
 
   handle(workspace.listLocalMatterIds, async () => {
     await budget.markReclaimSweep();
-    return budget.listLocalMatterIds();
+    const ours: string[] = [];
+    for (const matterId of budget.listLocalMatterIds()) if (await people.isOurs(matterId)) ours.push(matterId);
+    return ours;
   });
   handle(workspace.mirrorStats, budget.stats);
-  handle(workspace.reclaimMatter, budget.reclaim);
+  handle(workspace.reclaimMatter, async (matterId) => (await people.leave(matterId)) || budget.reclaim(matterId));
   handleFrom(workspace.exportArchive, exportMatter);
   registerDeskHandlers();
 

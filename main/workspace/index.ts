@@ -21,6 +21,7 @@ import { createHostWrites } from "./generated/host-writes";
 import { createRunningTurns } from "./generated/running-turns";
 import { createGeneratedWatcher } from "./generated/watcher";
 import { createMirrorBudget } from "./mirror/budget";
+import { createMatterPeople } from "./mirror/people";
 import { createMirrorUpkeep } from "./mirror/upkeep";
 import { createWorkspaceRoots, deskOwnerKey, NoDeskOwnerError } from "./roots";
 import { sidecarBackend } from "./sidecars/backend";
@@ -39,11 +40,8 @@ export const workspaces = () => {
 };
 
 function make() {
-  const roots = createWorkspaceRoots({
-    userData: app.getPath("userData"),
-    currentUserId: () => currentSessionOwner()?.userId,
-    reportCaught,
-  });
+  const currentUserId = () => currentSessionOwner()?.userId;
+  const roots = createWorkspaceRoots({ userData: app.getPath("userData"), currentUserId, reportCaught });
   const matterRoot = roots.matterWorkspaceRoot;
   const snapshot = (matterId: string) => roots.snapshotGenerated(matterRoot(matterId));
   const openStore = <Value extends object>(folder: string, area: string) =>
@@ -70,6 +68,7 @@ function make() {
   });
   const upkeep = createMirrorUpkeep({ documents, matterRoot, onFetched: budget.recordAccess, reportCaught });
 
+  const people = createMatterPeople(openStore("matter-people", "matter-people-store"), currentUserId);
   const docTypes = createDocTypes({ store: openStore("doc-types", "doctype-store"), snapshot, reportError });
   const turns = createTurnProvenance({
     store: openStore("matter-provenance", "turn-provenance-store"),
@@ -135,6 +134,7 @@ function make() {
       roots,
       documents,
       budget,
+      people,
       upkeep,
       docTypes,
       turns,

@@ -55,8 +55,8 @@ export function hostWritePathInRoot(root: string, relPath: string): string {
 function locate(root: string, relPath: string): { path: string; hasLink: boolean } {
   if (typeof relPath !== "string") throw new Error(`Invalid path: ${JSON.stringify(relPath)}`);
   const path = resolve(root, relPath);
-  if (isOutside(root, path)) throw escapes(relPath);
-  const way = relative(resolve(root), path);
+  const way = relative(root, path);
+  if (leadsOut(way)) throw escapes(relPath);
   let { found, hasLink } = walk(resolve(root), way);
   if (hasLink) found = lookAt(followInside(root, way, relPath));
   // A named pipe, left there by a program in the jail, would hold up whoever opens it for ever.
@@ -69,7 +69,7 @@ function walk(folder: string, way: string): { found?: Stats; hasLink: boolean } 
   let current = folder;
   let found: Stats | undefined;
   for (const piece of pieces(way)) {
-    current = join(current, piece);
+    current += sep + piece;
     found = lookAt(current);
     if (!found) break;
     if (found.isSymbolicLink()) return { hasLink: true };
@@ -81,7 +81,7 @@ function followInside(root: string, way: string, relPath: string): string {
   try {
     const realRoot = resolveRealPath(root);
     const realPath = follow(realRoot, way);
-    if (isOutside(realRoot, realPath)) throw escapes(relPath);
+    if (leadsOut(relative(realRoot, realPath))) throw escapes(relPath);
     return realPath;
   } catch (error) {
     if (!(error instanceof SymlinkLoopError)) throw error;
@@ -279,10 +279,7 @@ function lookAt(path: string) {
   }
 }
 
-function isOutside(root: string, path: string): boolean {
-  const way = relative(root, path);
-  return way === ".." || way.startsWith(`..${sep}`) || isAbsolute(way);
-}
+const leadsOut = (way: string) => way === ".." || way.startsWith(`..${sep}`) || isAbsolute(way);
 
 const pieces = (path: string) => path.split(sep === "\\" ? /[\\/]+/ : /\/+/).filter(Boolean);
 const isAbsence = (error: unknown) => ["ENOENT", "ENOTDIR"].includes((error as NodeJS.ErrnoException).code ?? "");

@@ -3,7 +3,7 @@
  * in step, without its screens. It may lose its network, fill its disk, and lose its power at any moment.
  */
 import { mkdirSync, writeFileSync } from "node:fs";
-import { readFile } from "node:fs/promises";
+import { readFile, stat } from "node:fs/promises";
 import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { watch as watchFolder } from "chokidar";
@@ -120,6 +120,9 @@ export function turnOn({
       overNetwork(() => putBytes(url, headers, Buffer.from(content, "base64"), { attempts: 1 })),
     files: {
       readFileBase64: atHome((_id: string, path: string) => readFile(join(root, path), "base64")),
+      stat: atHome(async (_id: string, path: string) => ({
+        modified: (await stat(join(root, path))).mtime.toISOString(),
+      })),
       exists: atHome((_id: string, path: string) =>
         readFile(join(root, path)).then(
           () => true,

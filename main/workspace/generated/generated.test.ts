@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, renameSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
+import { linkSync, mkdirSync, mkdtempSync, renameSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { watch as watchFolder } from "chokidar";
@@ -77,6 +77,16 @@ test("each new, changed, renamed and removed paper is told of once", async () =>
   });
   expect(made.forgotten).toEqual(["Generated Documents/Old name.docx"]);
   expect(reports).toEqual([]);
+}, 10_000);
+
+test("a name of which only the letter case changes is a new name of the same paper", async () => {
+  writeFileSync(generated("memo.docx"), "the same text");
+  made.watcher.watch("m1");
+  await ready();
+  // Where letter case doesn't count, the old name goes on finding the file: so does a second link.
+  linkSync(generated("memo.docx"), generated("Memo.docx"));
+  await vi.waitFor(() => expect(seen()).toContain("add Memo.docx"), 5_000);
+  expect(events[0]).toMatchObject({ renamedFrom: "Generated Documents/memo.docx" });
 }, 10_000);
 
 test("while the assistant works, a name in passing is never told of", async () => {

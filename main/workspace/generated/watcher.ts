@@ -1,5 +1,5 @@
 /** Follows the generated files of open matters, and tells of each that appears, changes, moves or goes. */
-import { existsSync } from "node:fs";
+import { statSync } from "node:fs";
 import { stat } from "node:fs/promises";
 import { basename, join, relative, sep } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
@@ -204,9 +204,16 @@ export function createGeneratedWatcher({
 /** The one path that had this content and has no file any more; with several nobody can say which was renamed. */
 function formerPath({ root, hashes }: WatchedMatter, path: string, hash: string): string | undefined {
   const former = [...hashes]
-    .filter(([other, content]) => content === hash && other !== path && !existsSync(join(root, other)))
+    .filter(([other, content]) => content === hash && other !== path && !isStillThere(root, other, path))
     .map(([other]) => other);
   return former.length === 1 ? former[0] : undefined;
+}
+
+/** Where letter case doesn't count, a file that got other letters is still found under its old name. */
+function isStillThere(root: string, former: string, path: string): boolean {
+  const found = statSync(join(root, former), { throwIfNoEntry: false });
+  if (!found || former.toLowerCase() !== path.toLowerCase()) return found !== undefined;
+  return found.ino !== statSync(join(root, path), { throwIfNoEntry: false })?.ino;
 }
 
 /** False when the file goes again; one that never stands still counts after the last round. */

@@ -3,6 +3,7 @@ import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { budgetBytes, createMirrorBudget, type MirrorBudget } from "./budget";
+import { createMatterPeople, type MatterPeople } from "./people";
 
 let folder: string;
 let budget: MirrorBudget;
@@ -82,3 +83,17 @@ test.each([
   ["", 21_474_836_480],
   ["Infinity", 21_474_836_480],
 ])("the setting %j gives %d bytes", (setting, bytes) => expect(budgetBytes(setting)).toBe(bytes));
+
+test("a matter is taken back from its own people only, and stays while one of them is left", async () => {
+  const known: Record<string, MatterPeople> = {};
+  const load = async (matterId: string) => (known[matterId] ??= {});
+  let userId: string | undefined = "anna";
+  const people = createMatterPeople({ load, save: async () => undefined }, () => userId);
+  await people.noteOpened("m1");
+  userId = "ben";
+  expect([await people.isOurs("m1"), await people.isOurs("from before")]).toEqual([false, true]);
+  await people.noteOpened("m1");
+  expect([await people.isOurs("m1"), await people.leave("m1"), await people.isOurs("m1")]).toEqual([true, true, false]);
+  userId = "anna";
+  expect(await people.leave("m1")).toBe(false);
+});

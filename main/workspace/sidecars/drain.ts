@@ -112,7 +112,8 @@ export function createSidecarDrain({
     const log = (text: string) => console.log(`[sidecar-drain] ${documentId}: ${text}`);
     try {
       await rm(folder, { recursive: true, force: true });
-      await mkdir(folder, { recursive: true });
+      // Other people of this computer may look into its temporary folder.
+      await mkdir(folder, { recursive: true, mode: 0o700 });
       log(`downloading ${(sizeBytes / 1024 ** 3).toFixed(2)} GB source`);
       const url = await inStep("link", backend.downloadUrl(documentId));
       await inStep("download", backend.download(url, source));

@@ -44,20 +44,27 @@ export function run(program: string, args: string[], limitMs: number): Promise<s
   return new Promise((done, fail) => {
     const child = spawn(program, args, { stdio: ["ignore", "pipe", "pipe"] });
     let isLate = false;
+    const stop = () => child.kill("SIGKILL");
     const limit = setTimeout(() => {
       isLate = true;
-      child.kill("SIGKILL");
+      stop();
     }, limitMs);
+    // It would go on for an hour after the application.
+    process.once("exit", stop);
+    const release = () => {
+      clearTimeout(limit);
+      process.off("exit", stop);
+    };
     let output = "";
     let problems = "";
     child.stdout.setEncoding("utf8").on("data", (text) => (output += text));
     child.stderr.setEncoding("utf8").on("data", (text) => (problems = (problems + text).slice(-KEPT_OUTPUT_CHARS)));
     child.on("error", (error) => {
-      clearTimeout(limit);
+      release();
       fail(error);
     });
     child.on("close", (code) => {
-      clearTimeout(limit);
+      release();
       if (code === 0) return done(output);
       fail(new Error(isLate ? `${name} timed out` : `${name} exited ${code}: ${problems}`));
     });

@@ -48,6 +48,7 @@ const surroundings = {
   },
   files: {
     readFileBase64: async (_matterId: string, path: string) => btoa(disk[path] ?? ""),
+    stat: async () => ({ modified: at(1) }),
     listGenerated: async () => Object.keys(disk).map((path) => file(path, { cloudUpdatedAt: known[path] })),
     noteSaved: async (_matterId: string, path: string, _version: unknown, cloudUpdatedAt: number) => {
       known[path] = cloudUpdatedAt;
@@ -96,6 +97,34 @@ test("each version goes up once, and the newest also when it came during the upl
   expect(saved.map(({ sizeBytes }) => sizeBytes)).toEqual([4, 15]);
 });
 
+test("an earlier version that somebody brings back goes up again", async () => {
+  const sync = createWorkProductSync(surroundings);
+  for (const text of ["as it was", "worse"]) {
+    disk["Memo.docx"] = text;
+    await sync.upload(file("Memo.docx"));
+  }
+  disk["Memo.docx"] = "as it was";
+  await sync.upload(file("Memo.docx"));
+  expect(saved.map(({ sizeBytes }) => sizeBytes)).toEqual([9, 5, 9]);
+});
+
+test("what was saved is not sent again when only the answer was lost", async () => {
+  const { client } = surroundings;
+  let tickets = 0;
+  const sync = createWorkProductSync({
+    ...surroundings,
+    client: {
+      action: async () => ({ uploadUrl: "put", requiredHeaders: {}, storageKey: `key ${++tickets}` }),
+      async mutation(reference: never, args: never) {
+        await client.mutation(reference, args);
+        if (saved.length === 1) throw new TypeError("fetch failed");
+      },
+    } as unknown as typeof client,
+  });
+  await sync.upload(file("Memo.docx"));
+  expect(saved).toMatchObject([{ storageKey: "key 1" }, { storageKey: "key 1" }]);
+});
+
 test("a failing upload is tried four times, shown, and goes up when the user asks again", async () => {
   const sync = createWorkProductSync(surroundings);
   store.registerSyncRetrier((_matterId, entry) => sync.upload(entry));
@@ -125,6 +154,16 @@ test("empty and broken papers stay here, with their reason; other kinds of files
   ]);
 });
 
+test("a paper that the firm has deleted, and somebody changed here, is shown and can be sent again", async () => {
+  const sync = createWorkProductSync(surroundings);
+  store.registerSyncRetrier((_matterId, entry) => sync.upload(entry));
+  await sync.reconcile({ readable: true, live: [], deleted: [{ sourcePath: "Memo.docx", deletedAt: 1 }] });
+  expect(saved).toEqual([]);
+  expect(store.platform.getFailures("m1").map(({ fileName }) => fileName)).toContain("Memo.docx");
+  await store.platform.retry("m1", "Memo.docx");
+  expect(saved).toHaveLength(1);
+});
+
 test("a renamed paper stays one document; what the firm lacks goes up when the matter opens", async () => {
   const sync = createWorkProductSync(surroundings);
   const event = { matterId: "m1", event: "add" as const };
@@ -139,4 +178,35 @@ test("a renamed paper stays one document; what the firm lacks goes up when the m
   const live = [{ sourcePath: "Memo.docx", sizeBytes: 4, contentUpdatedAt: 1, documentId: "d" as never }];
   await sync.reconcile({ readable: true, live, deleted: [] });
   expect(saved.map(({ sourcePath }) => sourcePath)).toEqual(["Letter.md", "Written while closed.md"]);
+});
+
+test("a paper that is renamed twice and changed while it goes up stays one document", async () => {
+  const firm = new Set<string>();
+  const { client } = surroundings;
+  const sync = createWorkProductSync({
+    ...surroundings,
+    client: {
+      ...client,
+      async mutation(_reference: never, args: Record<string, string>) {
+        const { sourcePath, fromSourcePath = "", toSourcePath = "" } = args;
+        if (sourcePath) return void firm.add(sourcePath);
+        const renamed = firm.delete(fromSourcePath);
+        if (renamed) firm.add(toSourcePath);
+        return { renamed };
+      },
+    } as unknown as typeof client,
+  });
+  let release: () => void = () => undefined;
+  hold = new Promise((done) => (release = done));
+  disk = { "A.md": "memo", "B.md": "memo", "C.md": "memo" };
+  const event = { matterId: "m1", event: "add" as const };
+  const events = [
+    sync.handleEvent({ ...event, ...file("A.md") }),
+    sync.handleEvent({ ...event, ...file("B.md", { cloudUpdatedAt: 1 }), renamedFrom: "A.md" }),
+    sync.handleEvent({ ...event, ...file("C.md", { cloudUpdatedAt: 1 }), renamedFrom: "B.md" }),
+    sync.handleEvent({ ...event, event: "change", ...file("C.md", { modified: at(2) }) }),
+  ];
+  release();
+  await Promise.all(events);
+  expect([...firm]).toEqual(["C.md"]);
 });

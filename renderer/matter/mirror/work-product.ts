@@ -20,6 +20,7 @@ const FIRST_PAUSE_MS = 500;
 const UPLOADS_AT_ONCE = 4;
 const EMPTY_MESSAGE =
   "Tolvo produced an empty document, so it was not saved. The previous version is still current — ask Tolvo to rebuild it.";
+const DELETED_MESSAGE = "This paper was deleted from the matter, and changed on this computer since.";
 
 export type SyncedFile = GeneratedFileEntry & { agentTurnRunning?: boolean };
 type Step = "read" | "upload-url" | "put" | "save";
@@ -29,7 +30,7 @@ export type Surroundings = {
   client: Pick<ConvexReactClient, "action" | "mutation">;
   files: Pick<
     Api["workspace"],
-    "readFileBase64" | "exists" | "listGenerated" | "pullCloudFile" | "deleteFile" | "noteSaved"
+    "readFileBase64" | "stat" | "exists" | "listGenerated" | "pullCloudFile" | "deleteFile" | "noteSaved"
   >;
   put: Api["file"]["put"];
   failures: Pick<ReturnType<typeof createSyncFailures>, "markSyncFailed" | "clearSyncFailure">;
@@ -51,13 +52,18 @@ export function createWorkProductSync({
   onSaved,
   pause = (ms) => new Promise((done) => setTimeout(done, ms)),
 }: Surroundings) {
-  const sent = new Set<string>();
+  /** The version of each file that went last: an earlier one that somebody brings back has to go again. */
+  const sent = new Map<string, string>();
   const running = new Map<string, Promise<void>>();
   /** The newest version of each file that came while an earlier one was on its way. */
   const waiting = new Map<string, SyncedFile>();
+  /** Papers under new names that the firm does not know yet: what changes there waits until it does. */
+  const moving = new Map<string, Promise<boolean>>();
   const inTurn = createLimiter(UPLOADS_AT_ONCE);
   const versionOf = ({ relativePath, fileSize, modified }: GeneratedFileEntry) =>
     [matterId, relativePath, fileSize, modified].join(":");
+
+  const isSent = (file: GeneratedFileEntry) => sent.get(file.relativePath) === versionOf(file);
 
   function refuse(file: GeneratedFileEntry): boolean {
     const { relativePath, fileName, reviewFlags } = file;
@@ -80,7 +86,7 @@ export function createWorkProductSync({
 
   async function upload(file: SyncedFile): Promise<void> {
     const { relativePath, fileName, fileSize } = file;
-    if (!contentTypeFor(fileName) || !fileSize || refuse(file) || sent.has(versionOf(file))) return;
+    if (!contentTypeFor(fileName) || !fileSize || refuse(file) || isSent(file)) return;
     const earlier = running.get(relativePath);
     if (earlier) {
       waiting.set(relativePath, file);
@@ -94,7 +100,7 @@ export function createWorkProductSync({
   async function sendVersions(first: SyncedFile): Promise<void> {
     for (let file: SyncedFile | undefined = first; file; ) {
       const current: SyncedFile = file;
-      if (!sent.has(versionOf(current))) await inTurn(() => sendVersion(current));
+      if (!isSent(current)) await inTurn(() => sendVersion(current));
       file = waiting.get(first.relativePath);
       waiting.delete(first.relativePath);
     }
@@ -104,7 +110,7 @@ export function createWorkProductSync({
     const { relativePath, reviewFlags } = file;
     const outcome = await claims.once(versionOf(file), `${matterId}:${relativePath}`, () => attempt(file));
     if (outcome === "failed") return;
-    sent.add(versionOf(file));
+    sent.set(relativePath, versionOf(file));
     failures.clearSyncFailure(matterId, relativePath);
     onSaved(file);
     const format = reviewFlags?.courtFormat;
@@ -120,25 +126,32 @@ export function createWorkProductSync({
   async function attempt(file: GeneratedFileEntry): Promise<boolean> {
     const { relativePath, fileName } = file;
     let step: Step = "read";
+    let stored: { content: string; storageKey: string } | undefined;
     for (let count = 1; ; count++) {
       try {
         step = "read";
         const content = await files.readFileBase64(matterId, relativePath);
         // The file may have changed since it was announced.
         const sizeBytes = base64Bytes(content);
-        step = "upload-url";
-        const ticket = await client.action(backend.storage.requestUploadUrl, {
-          ...{ matterId, filename: fileName, contentType: contentTypeFor(fileName) ?? "", sizeBytes },
-          kind: "generated",
-        });
-        step = "put";
-        const { ok, status } = await put(ticket.uploadUrl, ticket.requiredHeaders, content);
-        if (!ok) throw new Error(`S3 PUT failed (${status})`);
+        const { modified } = await files.stat(matterId, relativePath);
+        const isRead = sizeBytes === file.fileSize && modified === file.modified;
+        // Where only the answer was lost, asking for the same again makes no second version.
+        if (stored?.content !== content) {
+          step = "upload-url";
+          const ticket = await client.action(backend.storage.requestUploadUrl, {
+            ...{ matterId, filename: fileName, contentType: contentTypeFor(fileName) ?? "", sizeBytes },
+            kind: "generated",
+          });
+          step = "put";
+          const { ok, status } = await put(ticket.uploadUrl, ticket.requiredHeaders, content);
+          if (!ok) throw new Error(`S3 PUT failed (${status})`);
+          stored = { content, storageKey: ticket.storageKey };
+        }
         step = "save";
-        const stored = { storageKey: ticket.storageKey, sizeBytes };
-        const record = generatedRecord(matterId, file, stored, Date.now());
+        const { storageKey } = stored;
+        const record = generatedRecord(matterId, file, { storageKey, sizeBytes }, Date.now());
         const saved = await client.mutation(backend.documents.createGenerated, record);
-        if (saved && sizeBytes === file.fileSize) await noteSaved(file, saved.contentUpdatedAt);
+        if (saved && isRead) await noteSaved(file, saved.contentUpdatedAt);
         return true;
       } catch (error) {
         // Removed or renamed meanwhile: there is nothing left to save.
@@ -173,14 +186,25 @@ export function createWorkProductSync({
     const { relativePath } = event;
     if (event.event === "unlink") return failures.clearSyncFailure(matterId, relativePath);
     const { renamedFrom } = event;
-    if (!renamedFrom) return upload(event);
-    // What still goes up under the old name would otherwise come after the new one, as a second document.
-    await running.get(renamedFrom);
+    if (renamedFrom) {
+      const move = follow(renamedFrom, event).finally(() => moving.delete(relativePath));
+      moving.set(relativePath, move);
+      if (await move) return;
+    } else if (moving.has(relativePath)) await moving.get(relativePath);
+    await upload(event);
+  }
+
+  /** Whether the firm has the paper under its new name now. */
+  async function follow(renamedFrom: string, event: SyncedFile): Promise<boolean> {
+    const { relativePath } = event;
+    // What is still under way under the old name would otherwise come after the new one, as a second document.
+    await Promise.all([running.get(renamedFrom), moving.get(renamedFrom)]);
     const place = `${matterId}:${relativePath}`;
     const outcome = await claims.once(versionOf(event), place, () => rename(renamedFrom, event));
     failures.clearSyncFailure(matterId, renamedFrom);
-    if (outcome === "failed") return upload(event);
-    sent.add(versionOf(event));
+    if (outcome === "failed") return false;
+    sent.set(relativePath, versionOf(event));
+    return true;
   }
 
   /** False when the paper has to go up as well: the firm has none under the old name, or an older text of it. */
@@ -200,7 +224,7 @@ export function createWorkProductSync({
 
   async function perform(action: ReconcileAction): Promise<void> {
     const { kind, file } = action;
-    const { relativePath, fileSize, modified } = file;
+    const { relativePath, fileName, fileSize, modified } = file;
     const version = { fileSize, modified };
     if (kind === "upload") return upload(file);
     if (kind === "pullCloud") {
@@ -221,6 +245,7 @@ export function createWorkProductSync({
     console.warn(
       `[sync] work product "${relativePath}" was deleted in the cloud but changed locally afterwards — left on disk, not re-uploaded`,
     );
+    failures.markSyncFailed({ matterId, relativePath, fileName, message: DELETED_MESSAGE, failedAt: Date.now() }, file);
     reportCaught("work-product-reconcile-conflict", "local-newer-than-delete", { matterId });
   }
 

@@ -4,6 +4,7 @@ import { mergeCourtIndex } from "../../../../shared/legal/courts/court-index";
 import { courtIdFor } from "../../../../shared/legal/courts/identify-court";
 import { briefContentsFindings } from "../../court/brief-findings";
 import type { CourtFontRule } from "../../court/font-rule";
+import { isLetter, isLetterOrMemo } from "../../court/office-papers";
 import type { CourtFormatRecord } from "../../court/record";
 import type { DocxFont } from "../../word/docx-details";
 import type { RequirementContext, RequirementFailure } from "../contract";
@@ -34,12 +35,9 @@ export async function findMissedRequirements(
 }
 
 const CLASS_CHARS = 4000;
-const LETTER = String.raw`^[^\w\n]*dear [^\n]{1,80}[:,]\s*$`;
-/** Letters, court memoranda, and how contracts and recorded memoranda begin. */
-const NO_ANALYSIS = new RegExp(
-  String.raw`${LETTER}|\bmemorandum (?:of (?:law|points)|in (?:support|opposition))\b|\bthis (?:[\w"“”()-]+ ){1,8}is (?:hereby )?(?:made|entered into)\b[^\n]{0,80}\b(?:between|among)\b`,
-  "m",
-);
+/** Court memoranda, and how contracts and recorded memoranda begin. */
+const NO_ANALYSIS =
+  /\bmemorandum (?:of (?:law|points)|in (?:support|opposition))\b|\bthis (?:[\w"“”()-]+ ){1,8}is (?:hereby )?(?:made|entered into)\b[^\n]{0,80}\b(?:between|among)\b/;
 
 export function classifyDeliverable(fileName: string, text: string): DocumentClass {
   const name = fileName.toLowerCase();
@@ -48,7 +46,8 @@ export function classifyDeliverable(fileName: string, text: string): DocumentCla
   if (/deviation report|redline analysis|counterparty markup/.test(head)) return "deviation-memo";
   if (!name.includes("memo") && !head.includes("privileged and confidential")) return "any";
   // "Memorandum of Law", "Memorandum of Lease" and a confidential offer of settlement rate no issues.
-  return captionCourtText(text) !== undefined || NO_ANALYSIS.test(head) ? "any" : "analysis-memo";
+  const isAnalysis = captionCourtText(text) === undefined && !isLetter(head) && !NO_ANALYSIS.test(head);
+  return isAnalysis ? "analysis-memo" : "any";
 }
 
 function isMissed(
@@ -64,8 +63,6 @@ function isMissed(
 /** A paper that cites a court's rules early on is taken for one of that court's, unless its caption says otherwise. */
 const HEAD_CHARS = 2500;
 const TRIGGER_CHARS = 300;
-/** Letters, and memoranda "From: …", speak of courts and go to none. */
-const TO_NO_COURT = new RegExp(String.raw`${LETTER}|^[^\w\n]*from\s*[:|\t]`, "m");
 
 function courtTest(text: string, lower: string, records: readonly CourtFormatRecord[]): (row: CourtRow) => boolean {
   const captionCourt = captionCourtText(text);
@@ -76,7 +73,7 @@ function courtTest(text: string, lower: string, records: readonly CourtFormatRec
     return ({ court }) => new RegExp(court.trigger, "i").test(captionCourt);
   }
   const head = lower.slice(0, HEAD_CHARS + TRIGGER_CHARS);
-  if (TO_NO_COURT.test(head)) return () => false;
+  if (isLetterOrMemo(head)) return () => false;
   return ({ court }) => (new RegExp(court.trigger, "i").exec(head)?.index ?? HEAD_CHARS) < HEAD_CHARS;
 }
 

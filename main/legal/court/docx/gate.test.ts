@@ -71,6 +71,12 @@ test.each([
   expect(readsAsCourtFiling([...Array(25).fill(""), line])).toBe(false);
 });
 
+test("a letter and a memorandum about a case are no filings", () => {
+  for (const line of ["Dear Mr. Reyes:", "**From:** Matter file"]) {
+    expect(readsAsCourtFiling(["Case No. 1:24-cv-01234", line])).toBe(false);
+  }
+});
+
 const UNREADABLE = "The exported file couldn't be read back to check it.";
 
 test.each<[string, () => Buffer]>([

@@ -1,5 +1,6 @@
 /** Says of a generated paper whether it keeps its court's format, and what a repair would mend. */
 import type { CourtFormatViolation, ReviewFlags, ReviewHit } from "../../../../bridge/records";
+import { isLetterOrMemo } from "../office-papers";
 import { type CourtFormatRecord, type LengthLimit, ruleName } from "../record";
 import { type PreferredFace, renderWithPreference } from "../render";
 import { repairPaper } from "./conform";
@@ -81,7 +82,9 @@ function pendingLimit({ document, pages, cite }: LengthLimit, checkedAgainst: st
 const CAPTION_UNITS = 25;
 
 export function readsAsCourtFiling(units: readonly string[]): boolean {
-  return units.slice(0, CAPTION_UNITS).some((unit) => {
+  const head = units.slice(0, CAPTION_UNITS);
+  if (isLetterOrMemo(head.join("\n"))) return false;
+  return head.some((unit) => {
     const line = unit.trim();
     const isCourtLine = /^IN THE\b[\s\S]{0,160}?\bCOURT\b/.test(line) && line === line.toUpperCase();
     return isCourtLine || /^CASE\s+(?:NO|NUMBER)\b/i.test(line);
