@@ -37,7 +37,7 @@ export function PermissionModal({ request, onSettle }: PermissionModalProps) {
   const allow = (always: boolean) => (press: MouseEvent) => press.detail < 2 && onSettle(true, always);
   return (
     <BaseModal
-      zIndex={130}
+      zIndex={210}
       title="Tolvo is asking for permission"
       description={describeRequest(request)}
       isExiting={isExiting}

@@ -30,8 +30,9 @@ const files = {
     const found = await stat(join(root, path));
     return { size: found.size, isFile: true, isDirectory: false, modified: found.mtime.toISOString(), created: "" };
   },
-  writeFile: async (_: string, path: string, content: string) => {
+  writeFile: async (_: string, path: string, content: string, modified = Date.now()) => {
     write(path, content);
+    utimesSync(join(root, path), modified / 1000, modified / 1000);
     return path;
   },
 };
@@ -92,6 +93,19 @@ test("finished documents get their text, each once for each version", async () =
   utimesSync(join(root, ".tolvo/text/sources/Lease.pdf.txt"), 1, 1);
   await refresh([doc("a", "Lease.pdf", { updatedAt: 6_000 })]);
   expect(queries).toBe(8);
+});
+
+test("after a restart only a text of another version, or of another document, is written anew", async () => {
+  const restart = () => Object.assign(copy, { paths: new Map(), current: new Set() });
+  const [older, newer] = [doc("a", "Lease.pdf"), doc("b", "Lease.pdf", { createdAt: 2, updatedAt: 4_000.4 })];
+  await refresh([older, newer]);
+  expect(queries).toBe(4);
+  restart();
+  await refresh([older, newer]);
+  expect(queries).toBe(4);
+  restart();
+  await refresh([newer]);
+  expect(queries).toBe(6);
 });
 
 test("files that no document accounts for go, but not while documents are coming in", async () => {
