@@ -51,7 +51,7 @@ export function removedPaths(before: ReadonlyMap<string, string>, now: ReadonlyM
   return [...before].filter(([id]) => !now.has(id)).map(([, path]) => path);
 }
 
-const generatedPath = ({ sourcePath, filename }: MirrorDoc) =>
+export const generatedPath = ({ sourcePath, filename }: MirrorDoc) =>
   sourcePath?.startsWith(`${GENERATED_DIR}/`) ? sourcePath : `${GENERATED_DIR}/${sanitizePathSegment(filename)}`;
 
 const toRef = ({ _id, filename, relativePath, createdAt }: MirrorDoc): CorpusDocRef => ({

@@ -30,8 +30,9 @@ const files = {
     const found = await stat(join(root, path));
     return { size: found.size, isFile: true, isDirectory: false, modified: found.mtime.toISOString(), created: "" };
   },
-  writeFile: async (_: string, path: string, content: string) => {
+  writeFile: async (_: string, path: string, content: string, modified = Date.now()) => {
     write(path, content);
+    utimesSync(join(root, path), modified / 1000, modified / 1000);
     return path;
   },
 };
@@ -94,6 +95,19 @@ test("finished documents get their text, each once for each version", async () =
   expect(queries).toBe(8);
 });
 
+test("after a restart only a text of another version, or of another document, is written anew", async () => {
+  const restart = () => Object.assign(copy, { paths: new Map(), current: new Set() });
+  const [older, newer] = [doc("a", "Lease.pdf"), doc("b", "Lease.pdf", { createdAt: 2, updatedAt: 4_000.4 })];
+  await refresh([older, newer]);
+  expect(queries).toBe(4);
+  restart();
+  await refresh([older, newer]);
+  expect(queries).toBe(4);
+  restart();
+  await refresh([newer]);
+  expect(queries).toBe(6);
+});
+
 test("files that no document accounts for go, but not while documents are coming in", async () => {
   write("sources/Old.pdf");
   write("sources/deep/Stray.pdf");
@@ -103,6 +117,15 @@ test("files that no document accounts for go, but not while documents are coming
   expect(onDisk()).toHaveLength(4);
   await refresh([]);
   expect(onDisk()).toEqual(["Generated Documents/Draft.docx"]);
+});
+
+test("a draft that the firm has renamed or deleted leaves no text behind", async () => {
+  const memo = doc("g", "Memo.docx", { source: "generated", sourcePath: "Generated Documents/Memo.docx" });
+  await refresh([memo, doc("h", "Letter.docx", { source: "generated" })]);
+  await refresh([{ ...memo, sourcePath: "Generated Documents/Brief.docx", status: "processing" }]);
+  expect(onDisk()).toEqual([]);
+  await refresh([{ ...memo, sourcePath: "Generated Documents/Brief.docx" }]);
+  expect(onDisk()).toEqual([".tolvo/text/Generated Documents/Brief.docx.txt"]);
 });
 
 test("a document that is archived leaves the disk at once", async () => {
