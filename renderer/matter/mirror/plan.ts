@@ -68,7 +68,7 @@ export async function holdersOf(
   return holders;
 }
 
-const generatedPath = ({ sourcePath, filename }: MirrorDoc) =>
+export const generatedPath = ({ sourcePath, filename }: MirrorDoc) =>
   sourcePath?.startsWith(`${GENERATED_DIR}/`) ? sourcePath : `${GENERATED_DIR}/${sanitizePathSegment(filename)}`;
 
 const toRef = ({ _id, filename, relativePath, createdAt }: MirrorDoc): CorpusDocRef => ({

@@ -143,6 +143,15 @@ test("no file passes for another document or version that takes its path", async
   expect(texts()).toHaveLength(3);
 });
 
+test("a draft that the firm has renamed or deleted leaves no text behind", async () => {
+  const memo = doc("g", "Memo.docx", { source: "generated", sourcePath: "Generated Documents/Memo.docx" });
+  await refresh([memo, doc("h", "Letter.docx", { source: "generated" })]);
+  await refresh([{ ...memo, sourcePath: "Generated Documents/Brief.docx", status: "processing" }]);
+  expect(onDisk()).toEqual([]);
+  await refresh([{ ...memo, sourcePath: "Generated Documents/Brief.docx" }]);
+  expect(onDisk()).toEqual([".tolvo/text/Generated Documents/Brief.docx.txt"]);
+});
+
 test("a document that is archived leaves the disk at once", async () => {
   write("sources/Lease.pdf");
   const busy = doc("b", "Scan.pdf", { status: "processing" });

@@ -5,9 +5,15 @@ import type { Api } from "../../../bridge/channels";
 import { errorCode } from "../../../shared/reports";
 import { inSlices } from "../../../shared/slices";
 import { copyTime, isArriving, readMirrorText, textMirrorPath } from "../../../shared/text-mirror";
-import { CLIENT_FILES_DIR, foldSegment, SOURCES_DIR } from "../../../shared/workspace-paths";
+import {
+  CLIENT_FILES_DIR,
+  foldSegment,
+  GENERATED_DIR,
+  SOURCES_DIR,
+  TOLVO_TEXT_DIR,
+} from "../../../shared/workspace-paths";
 import { reportCaught, reportError } from "../../frame/session/report";
-import { docsWithText, holdersOf, type MirrorDoc, type PlacedDoc, sourcePaths } from "./plan";
+import { docsWithText, generatedPath, holdersOf, type MirrorDoc, type PlacedDoc, sourcePaths } from "./plan";
 
 /** What is known of the matter's folder from one pass to the next. */
 export type MatterCopy = {
@@ -49,10 +55,11 @@ export async function refreshCopy(copy: MatterCopy, surroundings: Surroundings):
     await files.resolve(matterId);
 
     const remove = async (path: string, area: string, reasonPrefix = "") => {
-      copy.texts.delete(textMirrorPath(path));
       try {
-        await files.deleteFile(matterId, path);
-        await files.deleteFile(matterId, textMirrorPath(path));
+        for (const file of [path, textMirrorPath(path)]) {
+          copy.texts.delete(file);
+          await files.deleteFile(matterId, file);
+        }
       } catch (error) {
         reportCaught(area, reasonPrefix + errorCode(error), { matterId });
       }
@@ -74,6 +81,14 @@ export async function refreshCopy(copy: MatterCopy, surroundings: Surroundings):
             await remove(path, "matter-orphan-sweep", "delete:");
         }
       }
+    }
+    // In its text a draft would live on for the assistant that the firm has deleted or renamed.
+    const drafts = matterDocs.filter(({ source }) => source === "generated").map(generatedPath);
+    const draftTexts = new Set(drafts.map((path) => foldSegment(textMirrorPath(path))));
+    for (const path of await listAll(files, matterId, `${TOLVO_TEXT_DIR}/${GENERATED_DIR}`)) {
+      if (signal.aborted) return;
+      if (path.endsWith(".txt") && !draftTexts.has(foldSegment(path)))
+        await remove(path, "matter-orphan-sweep", "delete:");
     }
     for (const placed of docsWithText(matterDocs, libraryDocs, paths)) {
       if (signal.aborted) return;
