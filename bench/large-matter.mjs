@@ -21,6 +21,8 @@ const folder = mkdtempSync(join(tmpdir(), "tolvo-bench-"));
 try {
   await measureMatter();
 } finally {
+  // The last access times are written a while after.
+  await new Promise((done) => setTimeout(done, 3000));
   rmSync(folder, { recursive: true, force: true });
 }
 
