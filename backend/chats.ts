@@ -10,6 +10,7 @@ import { invalid, notFound, refuse } from "./lib/errors";
 import { isFavorite, toggleFavorite as toggleStar } from "./lib/favorites";
 import { findFilesRead, pathsRead } from "./lib/filesRead";
 import { findUserState, nameOfUser, patchUserState, personName } from "./lib/people";
+import { orderAfter } from "./lib/reviewNotes";
 import {
   closeIfSilent,
   closeReply,
@@ -352,7 +353,7 @@ export const startLocalTurn = mutation({
     } else {
       await storeQuestion(ctx, chat, user, content, { model });
     }
-    const assistantMessageId = await openReply(ctx, chat, user._id, { model });
+    const assistantMessageId = await openReply(ctx, chat, user._id, { model, placeId: place.id });
     await keepWaiting(ctx, chat._id);
     await touchChat(ctx, chat, { preview: previewOf(content) });
     if (chat.matterId) await lockMatter(ctx, chat.matterId, user._id);
@@ -572,7 +573,7 @@ export const continueLocalTurn = mutation({
     for (const message of note === undefined ? queued : takenIn(queued, note)) {
       await ctx.db.patch(message._id, { queued: undefined });
     }
-    const assistantMessageId = await openReply(ctx, chat, user._id, { model: row.model });
+    const assistantMessageId = await openReply(ctx, chat, user._id, { model: row.model, placeId: row.placeId });
     await keepWaiting(ctx, chat._id);
     return { assistantMessageId };
   },
@@ -699,9 +700,12 @@ export const appendCitationResolutionNote = mutation({
   handler: async (ctx, { matterId, filename, before, remaining, anchorMs }) => {
     await requireRecord(ctx, "ask", matterId);
     const resolved = Math.max(before - remaining.length, 0);
-    const lead = `I resolved ${resolved} of ${before} citation ${before === 1 ? "placeholder" : "placeholders"} in ${filename}.`;
-    const rest = remaining.length > 0 ? ["These are still open:", remaining.map((line) => `- ${line}`).join("\n")] : [];
-    await appendNote(ctx, matterId, "citation_resolution_note", [lead, ...rest].join("\n\n"), anchorMs);
+    const lead = `**${filename}** — the follow-up citation check resolved ${resolved} of ${before} citation ${before === 1 ? "placeholder" : "placeholders"}`;
+    const open = `${remaining.length} ${remaining.length === 1 ? "item" : "items"} still needing attorney review:`;
+    // A note in this form has its places linked to the document.
+    const text =
+      remaining.length > 0 ? [`⚠ ${lead}, ${open}`, ...remaining.map((line) => `- ${line}`)] : [`✓ ${lead}.`];
+    await appendNote(ctx, matterId, "citation_resolution_note", text.join("\n"), anchorMs);
   },
 });
 
@@ -754,13 +758,4 @@ async function appendNote(
     updatedAt: Date.now(),
   });
   await touchChat(ctx, chat);
-}
-
-/** A place between the message and the one that follows it. */
-async function orderAfter(ctx: QueryCtx, message: Message): Promise<number> {
-  const next = await ctx.db
-    .query("chatMessages")
-    .withIndex("by_chat", (q) => q.eq("chatId", message.chatId).gt("orderAt", message.orderAt))
-    .first();
-  return next ? (message.orderAt + next.orderAt) / 2 : message.orderAt + 1;
 }

@@ -229,3 +229,45 @@ test("an upload address carries the signature that the storage tests", async () 
   const request = { method: "PUT" as const, key: storageKey, headers: requiredHeaders, expiresInSeconds: 3600 };
   expect(uploadUrl).toBe(await presign({ origin, keys: storageKeys }, request));
 });
+
+test("what a paper's checks found stands below the reply that wrote it, until the paper is mended", async () => {
+  const { as, matterId, settle, generate } = await openFiles();
+  const lead = as("lead");
+  const chatId = await lead.mutation(api.chats.createChat, { matterId });
+  const place = { id: "p1", kind: "desktop" as const, label: "Mac" };
+  const turn = await lead.mutation(api.chats.startLocalTurn, { chatId, content: "Draft it.", place });
+  const path = "Generated Documents/Motion.docx";
+  const save = (items: { pattern: string; match: string; unit: number }[]) =>
+    generate(path, {
+      generatedFromChatId: chatId,
+      reviewFlags: {
+        ...{ scanned: true, citationsSwept: true, count: items.length, scannedAt: 1 },
+        items: items.map((item) => ({ ...item, unitKind: "paragraph" as const, snippet: "" })),
+      },
+    });
+  const notes = async () => {
+    const rows = await lead.query(api.chats.listMessages, { chatId });
+    return rows.flatMap(({ stopReason, content }) => (stopReason === "delivery_gate_note" ? [content] : []));
+  };
+
+  await save([{ pattern: "quote_not_in_record", match: "ten\ndays", unit: 4 }]);
+  expect(await notes()).toEqual([]);
+  await lead.mutation(api.chats.patchAssistantMessage, {
+    ...{ assistantMessageId: turn.assistantMessageId, status: "complete", toolEvents: [] },
+    content: [{ type: "document", path, filename: "Motion.docx" }],
+  });
+  const header = "⚠ **Motion.docx** was delivered with";
+  const quote = "- paragraph 4 · quoted words not found in the file: ten days";
+  expect(await notes()).toEqual([[{ type: "text", text: `${header} 1 item needing attorney review:\n${quote}` }]]);
+
+  await save([
+    { pattern: "quote_not_in_record", match: "ten days", unit: 4 },
+    { pattern: "requirement_x", match: "It needs a date.", unit: 0 },
+  ]);
+  expect(await notes()).toEqual([
+    [{ type: "text", text: `${header} 2 items needing attorney review:\n${quote}\n- It needs a date.` }],
+  ]);
+  await save([]);
+  expect(await notes()).toEqual([]);
+  await settle();
+});

@@ -35,6 +35,7 @@ import { saveStructure } from "./lib/editorStructures";
 import { invalid, notFound } from "./lib/errors";
 import { baseName, cleanFileName } from "./lib/paths";
 import { nameOfUser, personName } from "./lib/people";
+import { noteReviewOfPaper } from "./lib/reviewNotes";
 import { consumeTicket, fileTypeOf, findTicket } from "./lib/storage";
 import { docType, editorStructure, fileType, reviewFlags } from "./schema/documents";
 import { maybeFlag, maybeNumber, maybeText, texts } from "./schema/fields";
@@ -417,6 +418,7 @@ export const createGenerated = mutation({
       ...{ matterId: id, documentId: registeredId, chatId: origin.generatedFromChatId },
       metadata: { filename, versionNumber, sizeBytes, system: !revision },
     });
+    if (!revision && origin.generatedFromChatId) await noteReviewOfPaper(ctx, origin.generatedFromChatId, sourcePath);
     const saved = await ctx.db.get(registeredId);
     return saved && { contentUpdatedAt: contentTimeOf(saved) };
   },

@@ -167,6 +167,8 @@ export const channels = {
     onEvent: push<AgentEvent>("agent:event"),
     /** The last events of the chat's turn when it has ended, for a page that was loading then. */
     turnEnding: request<(conversationId: string) => AgentEvent[]>("agent:turn-ending"),
+    /** Whether the chat's turn runs or is about to. */
+    hasTurn: request<(conversationId: string) => boolean>("agent:has-turn"),
     onPermissionRequest: push<R.PermissionRequest>("agent:permission-request"),
     /** What still waits for an answer, for a page that was loading when it was asked. */
     pendingPermissions: request<() => R.PermissionRequest[]>("agent:pending-permissions"),

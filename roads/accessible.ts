@@ -7,7 +7,10 @@ export async function expectAccessible(page: Page, place = page.url(), part = "h
   // Half-way through its fade a dialog has no contrast yet.
   await page.emulateMedia({ reducedMotion: "reduce" });
   await page.evaluate(async () => {
-    const ending = document.getAnimations().filter((each) => each.effect?.getComputedTiming().iterations === 1);
+    const ending = document
+      .getAnimations()
+      // What follows a scroll bar never ends.
+      .filter((each) => each.timeline === document.timeline && each.effect?.getComputedTiming().iterations === 1);
     await Promise.allSettled(ending.map((animation) => animation.finished));
   });
   if (!(await page.evaluate(() => "axe" in globalThis))) await page.evaluate(axe.source);

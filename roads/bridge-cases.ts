@@ -318,6 +318,7 @@ export const bridgeCases = ({
         expect((await ask("walk")).at(-1)).toMatchObject({ update: { type: "done" } });
         expect(await ask.wrongly(5)).toEqual([]);
       },
+      hasTurn: async (ask) => expect([await ask("walk"), await ask.wrongly()]).toEqual([false, false]),
       cancel: async (ask) => expect([await ask("walk"), await ask.wrongly()]).toEqual([undefined, undefined]),
       interject: async (ask) => expect([await ask("walk", "Wait"), await ask.wrongly()]).toEqual([false, false]),
       proceedWithImports: async (ask) =>

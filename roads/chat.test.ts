@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { expectAccessible } from "./accessible";
-import { moveClock, openWindow, restart, screenshot, scriptModel } from "./application";
+import { openWindow, restart, screenshot, scriptModel } from "./application";
 import { joinAs } from "./colleague";
 import { ask, composer, goTo, openMatter, thread } from "./matter";
 
@@ -99,8 +99,6 @@ test("after a crash in the middle of an answer the chat is there as it was", asy
   page = await openMatter();
   await page.getByText("Begin, then the power fails.").first().click();
   await page.getByText("Before 4.").waitFor();
-  // Until then the reply might still come from another window.
-  await moveClock(4 * 60_000);
   await page.getByText("The connection dropped partway through").waitFor();
   await scriptModel({ steps: [{ text: "Here is the rest." }] });
   await ask(page, "continue");

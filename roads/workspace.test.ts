@@ -81,6 +81,28 @@ test("a paper that could not be saved is shown with its reason, until it is gone
   await reason.waitFor({ state: "detached" });
 });
 
+test("a paper that was changed here after a colleague deleted it is shown, and can be brought back", async () => {
+  const { page, matterId, folder } = await openMatter();
+  const find = async () =>
+    (await readGenerated(page, matterId)).find(({ filename }) => filename === "Letter to the landlord.md");
+  writeFileSync(join(folder, "Letter to the landlord.md"), "Dear Ms. Hale");
+  await expect.poll(find, { timeout: 15_000 }).toBeDefined();
+  await goTo(page, "#/matters");
+  await page.getByText(MATTER).waitFor();
+  const letter = await find();
+  if (letter) await (await backendOf(page)).mutation(api.documents.deleteDocument, { documentId: letter._id });
+  writeFileSync(join(folder, "Letter to the landlord.md"), "Dear Ms. Hale, we renew.");
+
+  await openMatter();
+  const retry = page.getByRole("button", { name: "Retry upload" });
+  await retry.waitFor();
+  expect(await find()).toBeUndefined();
+  await screenshot(page, "a paper deleted by a colleague");
+  await retry.click();
+  await expect.poll(find, { timeout: 15_000 }).toMatchObject({ sizeBytes: 24 });
+  await retry.waitFor({ state: "detached" });
+});
+
 test("the client gets all files of the matter as one archive", async () => {
   const { page, matterId, folder } = await openMatter();
   mkdirSync(folder, { recursive: true });

@@ -104,6 +104,7 @@ import type * as lib_pdf from "../lib/pdf.js";
 import type * as lib_people from "../lib/people.js";
 import type * as lib_platform from "../lib/platform.js";
 import type * as lib_related from "../lib/related.js";
+import type * as lib_reviewNotes from "../lib/reviewNotes.js";
 import type * as lib_services from "../lib/services.js";
 import type * as lib_siteBriefs from "../lib/siteBriefs.js";
 import type * as lib_sites from "../lib/sites.js";
@@ -275,6 +276,7 @@ declare const fullApi: ApiFromModules<{
   "lib/people": typeof lib_people;
   "lib/platform": typeof lib_platform;
   "lib/related": typeof lib_related;
+  "lib/reviewNotes": typeof lib_reviewNotes;
   "lib/services": typeof lib_services;
   "lib/siteBriefs": typeof lib_siteBriefs;
   "lib/sites": typeof lib_sites;

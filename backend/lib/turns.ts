@@ -2,6 +2,7 @@ import { internal } from "../_generated/api";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
 import { noteSummary } from "./chatSummary";
+import { noteReview } from "./reviewNotes";
 
 type Message = Doc<"chatMessages">;
 type Blocks = Exclude<Message["content"], string>;
@@ -42,7 +43,7 @@ export async function openReply(
   ctx: MutationCtx,
   chat: Doc<"chats">,
   userId: Id<"users">,
-  more: Pick<Message, "model"> = {},
+  more: Pick<Message, "model" | "placeId"> = {},
 ): Promise<Id<"chatMessages">> {
   const now = Date.now();
   const assistantMessageId = await ctx.db.insert("chatMessages", {
@@ -83,6 +84,7 @@ export async function closeReply(ctx: MutationCtx, reply: Message, { status = "c
   if (ending.stopReason === "Stopped by user") await dropNotesInto(ctx, reply);
   const closed = await ctx.db.get(reply._id);
   if (closed) await noteSummary(ctx, chat, { reply: closed });
+  if (closed) await noteReview(ctx, closed);
 }
 
 /** What its writer had put into a stopped turn stays in the chat, and must not set the assistant to work again. */

@@ -78,6 +78,8 @@ export const chats = {
     /** Last sign of life of a running reply. On the message, since a write to the chat runs every chat list again. */
     liveAt: maybeNumber,
     awaitingUser: maybeFlag,
+    /** The computer on which the turn of a reply runs. */
+    placeId: maybeText,
     toolEvents: v.optional(v.array(toolEvent)),
     usage: v.optional(turnUsage),
     /** Who wrote it, or on a reply whose turn it is. */

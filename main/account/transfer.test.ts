@@ -1,5 +1,5 @@
 import { randomBytes } from "node:crypto";
-import { existsSync, mkdtempSync, readdirSync, readFileSync, truncateSync, writeFileSync } from "node:fs";
+import { existsSync, mkdtempSync, readdirSync, readFileSync, statSync, truncateSync, writeFileSync } from "node:fs";
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
@@ -128,6 +128,14 @@ test.each([
   expect(requests).toHaveLength(count);
   expect(readFileSync(file(), "utf8")).toBe("old");
   expect(existsSync(`${file()}.part`)).toBe(false);
+});
+
+test("a file keeps the longest name that a disk takes, and the date it is given", async () => {
+  answers = [send(200, "text")];
+  const path = join(folder, `${"é".repeat(125)}x.pdf`);
+  await streamToFile(url, path, { ...options, modified: 1_700_000_000_123 });
+  expect(readdirSync(folder)).toEqual([`${"é".repeat(125)}x.pdf`]);
+  expect(statSync(path).mtime.getTime()).toBe(1_700_000_000_123);
 });
 
 test("a destination may be refused at every step", async () => {

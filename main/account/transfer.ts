@@ -1,7 +1,7 @@
 /** Moves file bytes between allowed addresses and this machine: watched, repeated after a cut, and resumed. */
 import { constants, createReadStream, renameSync, utimesSync } from "node:fs";
 import { type FileHandle, mkdir, open, rm, stat } from "node:fs/promises";
-import { dirname } from "node:path";
+import { basename, dirname } from "node:path";
 import { ReadableStream } from "node:stream/web";
 import { setTimeout as pause } from "node:timers/promises";
 import { errorCode } from "../../shared/reports";
@@ -45,6 +45,7 @@ export const DEFAULT_ATTEMPTS = 4;
 export const DEFAULT_BACKOFF_MS = 500;
 const WATCHDOG_TICK_MS = 2_000;
 const MAX_REDIRECTS = 5;
+const MAX_NAME_BYTES = 255;
 /** Larger pieces are sent faster, but on a slow line each must go out within the stall limit. */
 const UPLOAD_PIECE_BYTES = 256 * 1024;
 
@@ -57,7 +58,7 @@ export async function streamToFile(
   dest: string,
   options: TransferOptions = {},
 ): Promise<{ bytes: number }> {
-  const part = `${dest}.part`;
+  const part = partFileOf(dest);
   const verifyDest = async () => options.verifyDest?.();
   await verifyDest();
   try {
@@ -77,6 +78,12 @@ export async function streamToFile(
     await rm(part, { force: true }).catch(() => undefined);
     throw error;
   }
+}
+
+/** Beside the file, under a name that a disk takes even where the file's own leaves no room for an ending. */
+function partFileOf(dest: string): string {
+  const excess = Buffer.byteLength(`${basename(dest)}.part`) - MAX_NAME_BYTES;
+  return `${excess > 0 ? dest.slice(0, -excess) : dest}.part`;
 }
 
 /** Downloads the whole body into memory. */

@@ -94,6 +94,7 @@ export function registerAgentHandlers(): void {
     if (typeof chatId === "string") stopTurn(chatId);
   });
   handle(channels.agent.turnEnding, (chatId) => (typeof chatId === "string" ? endings.of(chatId) : []));
+  handle(channels.agent.hasTurn, (chatId) => typeof chatId === "string" && turns.hasTurn(chatId));
   handle(channels.agent.interject, (chatId, text, from?: string) =>
     typeof chatId === "string" && typeof text === "string"
       ? turns.interjectTurn(chatId, text, typeof from === "string" ? from : undefined)

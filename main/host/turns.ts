@@ -219,6 +219,8 @@ export function createTurnTable({
       if (session) end(chatId, session);
     },
 
+    hasTurn: (chatId: string): boolean => startingTurns.has(chatId) || sessions.get(chatId)?.running === true,
+
     interjectTurn(chatId: string, text: string, from?: string): boolean {
       const session = sessions.get(chatId);
       if (imports.isWaiting(chatId)) return false;

@@ -107,6 +107,7 @@ export function createDesktopPlatform({ navigate, searchParams, setSearchParams 
       importOverrideActive: api.agent.importOverrideActive,
       onEvent: api.agent.onEvent,
       turnEnding: api.agent.turnEnding,
+      hasTurn: api.agent.hasTurn,
       onQuestionRequest: api.agent.onQuestionRequest,
       respondQuestion: api.agent.respondQuestion,
       pendingQuestions: api.agent.pendingQuestions,

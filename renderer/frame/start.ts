@@ -1,4 +1,4 @@
-import { keepDraftsThroughCrashes } from "../chat/compose/stored-drafts";
+import { keepDraftsForNextStart } from "../chat/compose/stored-drafts";
 import { connectCrashReports } from "./crash-reports";
 import {
   applyResumeRoute,
@@ -16,7 +16,7 @@ export function startWindow(): void {
   root.classList.add("tolvo-tokens");
   applyResumeRoute();
   watchForTouch();
-  keepDraftsThroughCrashes();
+  keepDraftsForNextStart();
   api.updater.onRestartCheck(() => ({ busy: restartBusyReasons(), touched: touchedSinceLaunch() }));
   api.updater.onAutoInstalling(() => saveResumeRoute());
 }

@@ -11,9 +11,3 @@ export function whenFirstWindow(begin: () => void): void {
   };
   navigator.locks.request(LOCK, hold).catch(reportOnly("storage", { key: "windows" }));
 }
-
-/** Every window holds the lock or waits for it. */
-export async function isOnlyWindow(): Promise<boolean> {
-  const { held = [], pending = [] } = await navigator.locks.query();
-  return [...held, ...pending].filter(({ name }) => name === LOCK).length <= 1;
-}

@@ -116,7 +116,7 @@ function MountedDrawer(props: DrawerProps & { returnTo: HTMLElement | undefined 
             <path d="M18 6 6 18M6 6l12 12" />
           </HeaderIconBtn>
         </div>
-        <div ref={body} className="min-h-0 flex-1 overflow-y-auto">
+        <div ref={body} className="fades-below min-h-0 flex-1 overflow-y-auto">
           {props.children}
         </div>
         {props.footer && (

@@ -46,7 +46,8 @@ export function SearchSelect(props: SearchSelectProps) {
   }, isOpen);
   useEffect(() => {
     if (!isOpen) return;
-    list.current?.scrollIntoView({ block: "nearest" }); // At the end of a dialog's body it opens out of sight.
+    // At the end of a dialog's body it opens out of sight; the field must stay in it.
+    for (const part of [list, field]) part.current?.scrollIntoView({ block: "nearest" });
     const pressOutside = (press: MouseEvent) => {
       if (press.target instanceof Node && !control.current?.contains(press.target)) setIsOpen(false);
     };

@@ -141,7 +141,7 @@ function SheetContent(props: SheetProps & { titleId: string }) {
       <div
         key={`body ${key}`}
         ref={body}
-        className={`min-h-0 overflow-y-auto ${props.height === undefined ? "" : "flex-1"} ${bodyClassName} ${turned}`}
+        className={`fades-below min-h-0 overflow-y-auto ${props.height === undefined ? "" : "flex-1"} ${bodyClassName} ${turned}`}
         inert={isLeaving}
       >
         {props.children}

@@ -4,9 +4,11 @@ const LONGEST_GAP = 600;
 
 /** Where a quotation stands in a text whose line breaks, quotation marks and capitals may differ from it. */
 export function findQuote(text: string, quote: string): { start: number; end: number } | undefined {
-  const pieces = quote
-    .replace(/\[(\p{L})\](?=\p{L})/gu, "$1")
-    .split(CHANGED)
+  return findPieces(text, [quote]) ?? findPieces(text, quote.replace(/\[(\p{L})\](?=\p{L})/gu, "$1").split(CHANGED));
+}
+
+function findPieces(text: string, quoted: string[]): { start: number; end: number } | undefined {
+  const pieces = quoted
     .map((piece) => (piece.match(/[\p{L}\p{M}\p{N}]+/gu) ?? []).join("[^\\p{L}\\p{M}\\p{N}]+"))
     .filter(Boolean);
   if (pieces.length === 0) return undefined;

@@ -23,6 +23,8 @@ export function createKeyedJsonStore<Value extends object>({
 }): KeyedJsonStore<Value> {
   const values = new Map<string, Promise<Value>>();
   const saving = new Map<string, Promise<void>>();
+  /** Saves that have not begun: they will write whatever the value is by then. */
+  const waiting = new Map<string, Promise<void>>();
   const fileOf = (key: string) => join(dir(), `${key.replace(/[^A-Za-z0-9_-]/g, "")}.json`);
 
   async function read(key: string): Promise<Value> {
@@ -45,7 +47,8 @@ export function createKeyedJsonStore<Value extends object>({
     const beside = `${file}.${process.pid}.${Date.now()}.tmp`;
     await mkdir(dir(), { recursive: true });
     try {
-      await writeFile(beside, JSON.stringify(await values.get(key), null, 2));
+      // Down to the disk first: else a power cut may leave the new name with nothing in it.
+      await writeFile(beside, JSON.stringify(await values.get(key), null, 2), { flush: true });
       await rename(beside, file);
     } catch (error) {
       await rm(beside, { force: true }).catch(() => undefined);
@@ -61,10 +64,18 @@ export function createKeyedJsonStore<Value extends object>({
     },
     save(key, value) {
       values.set(key, Promise.resolve(value));
+      const next = waiting.get(key);
+      if (next) return next;
       // One after another: two at once could share a temporary file and mix their texts.
       const before = saving.get(key) ?? Promise.resolve();
-      const saved = before.catch(() => undefined).then(() => write(key));
+      const saved = before
+        .catch(() => undefined)
+        .then(() => {
+          waiting.delete(key);
+          return write(key);
+        });
       saving.set(key, saved);
+      waiting.set(key, saved);
       return saved;
     },
   };

@@ -3,6 +3,7 @@ import { act, renderHook } from "@testing-library/react";
 import { useState } from "react";
 import { beforeEach, describe, expect, test, vi } from "vitest";
 import { importBannerState } from "./import-banner";
+import { chatDraftKey, claimDrafts, readDraft, storeDraft } from "./stored-drafts";
 import { useDraft } from "./use-draft";
 import { useSpeechDraft } from "./use-speech-draft";
 
@@ -100,4 +101,13 @@ test("what is typed while a question begins its chat is there when it opens", ()
   act(() => result.current.change("When does it end? And the deposit?"));
   rerender("a");
   expect(result.current.text).toBe("And the deposit?");
+});
+
+test("a draft waits for the person who wrote it, and for nobody else", () => {
+  claimDrafts("daniel");
+  storeDraft(chatDraftKey("c1"), "Half a question");
+  claimDrafts("daniel");
+  expect(readDraft(chatDraftKey("c1"))).toBe("Half a question");
+  claimDrafts("priya");
+  expect(readDraft(chatDraftKey("c1"))).toBe("");
 });

@@ -1,16 +1,19 @@
 /**
- * Unsent text, kept for each chat across changes of screen and reloads of the window. A copy outside of the window's
- * session is there only while the window lives: what is found of it at the next start was left by a crash.
+ * Unsent text, kept for each chat across changes of screen and reloads of the window. The first window also keeps a copy
+ * outside of its session, for the next start.
  */
 import { whenFirstWindow } from "../../frame/windows";
 
 const PREFIX = "tolvo.chatDraft.";
+const OWNER_KEY = "tolvo.chatDraftsOwner";
 const MAX_CHARS = 100_000;
 
 export const chatDraftKey = (chatId: string): string => `${PREFIX}chat.${chatId}`;
 /** What was typed while the matter had no chat, or an empty one. */
 export const blankDraftKey = (matterId: string): string => `${PREFIX}blank.${matterId}`;
 
+/** The last message of the chat, and the question that was sent after it and isn't known to have arrived. */
+export const sendingDraftKey = (chatId: string): string => `${PREFIX}sending.${chatId}`;
 /** A sent question while it is being changed. */
 export const editDraftKey = (messageId: string): string => `${PREFIX}edit.${messageId}`;
 /** Answers that were filled in and not yet given. */
@@ -38,15 +41,25 @@ export function storeDraft(key: string, text: string): void {
 /** Only one window keeps copies, so that no window takes up what another one holds. */
 let isKeeper = false;
 
-export const keepDraftsThroughCrashes = (): void =>
+export const keepDraftsForNextStart = (): void =>
   whenFirstWindow(() => {
     copyDrafts(localStorage, sessionStorage);
     copyDrafts(sessionStorage, localStorage);
     isKeeper = true;
-    window.addEventListener("pagehide", () => {
-      for (const key of draftKeys(localStorage)) localStorage.removeItem(key);
-    });
   });
+
+/** Whoever signs in next on this computer finds none of another person's words in the composer. */
+export function claimDrafts(userId: string): void {
+  try {
+    if (localStorage.getItem(OWNER_KEY) === userId) return;
+    for (const storage of [sessionStorage, localStorage]) {
+      for (const key of draftKeys(storage)) storage.removeItem(key);
+    }
+    localStorage.setItem(OWNER_KEY, userId);
+  } catch {
+    // Without storage there are no drafts either.
+  }
+}
 
 function copyDrafts(from: Storage, to: Storage): void {
   for (const key of draftKeys(from)) if (to.getItem(key) === null) to.setItem(key, from.getItem(key) ?? "");

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from "vitest";
-import { copyRichText, turnHtmlFromDom } from "./copy-rich";
+import { copyMarked, copyRichText, turnHtmlFromDom } from "./copy-rich";
 
 test("a copied reply keeps its words, tables and links, and nothing that acts or loads", () => {
   const area = document.createElement("div");
@@ -20,6 +20,19 @@ test("a copied reply keeps its words, tables and links, and nothing that acts or
     ].join(""),
   );
   expect(area.querySelector("button")).not.toBeNull();
+});
+
+test("the number of a source never runs into words that the reader has marked", () => {
+  const mark = (cited: string) => `<span>\u2060<button class="cite" data-cited="${cited}">1</button></span>`;
+  document.body.innerHTML = `<p>Rent is <em>$4,120</em>\u2060${mark("a.pdf p.2")}, due on 1 May\u2060${mark("b.pdf")}</p>`;
+  document.getSelection()?.selectAllChildren(document.body);
+  const copied: Record<string, string> = {};
+  const clipboardData = { setData: (type: string, text: string) => Object.assign(copied, { [type]: text }) };
+  copyMarked({ clipboardData: clipboardData as unknown as DataTransfer, preventDefault: () => {} });
+  expect(copied).toEqual({
+    "text/plain": "Rent is $4,120 [a.pdf p.2], due on 1 May [b.pdf]",
+    "text/html": "<p>Rent is <em>$4,120</em> <span>[a.pdf p.2]</span>, due on 1 May <span>[b.pdf]</span></p>",
+  });
 });
 
 test("where the rich form is refused the words are copied", async () => {

@@ -1,7 +1,8 @@
 import { expect, test } from "vitest";
 import { parseCiteHref } from "../../../shared/cite-link";
+import { reviewItemText, reviewPlaceLabel } from "../../../shared/review-items";
 import { pickCitedDocument, relatedCitePaths } from "./related-cites";
-import { linkReviewNotePlaces, reviewItemText, reviewPlaceLabel } from "./review-notes";
+import { linkReviewNotePlaces } from "./review-notes";
 
 const documentOf = (name: string) => ({ "Brief (v2).docx": "brief1" })[name];
 

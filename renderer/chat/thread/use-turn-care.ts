@@ -2,18 +2,19 @@ import { useMutation } from "convex/react";
 import { useEffect } from "react";
 import { api } from "../../../backend/_generated/api";
 import { usePlatform } from "../../frame/platform";
-import { isOnlyWindow } from "../../frame/windows";
 import { reportOnly, useLatest } from "../../kit";
 import { resumeLocalTurn } from "../turn/local-turn";
-import { isLeftByEarlierRun } from "../turn/orphaned-reply";
 import { hasLocalTurn, takeOverLocalTurn } from "../turn/running-turns";
 import type { ChatId } from "../turn/turn-driver";
 import { finalizeRunningBlocks } from "../turn/turn-state";
 import { useTurnWriters } from "../turn/use-turn-writers";
+import { placeId } from "../turn/work-place";
 import { type ChatMessage, normalizeBlocks } from "./message-text";
 
 const REPAIR_MS = 60_000;
 const RESUME_MS = 15_000;
+/** Longer than a turn takes from its place in the chat to its start in the desktop process. */
+const START_MS = 5000;
 /** A driver that has not written for this long has lost its turn. */
 const LOST_AFTER_MS = 90_000;
 
@@ -36,22 +37,29 @@ export function useTurnCare(chatId: ChatId, running: ChatMessage | undefined): v
     return () => clearInterval(timer);
   }, [chatId, streamingId, repair]);
 
+  // A turn of this computer that its desktop process doesn't know has died with the application.
   useEffect(() => {
-    const message = latest.current;
-    if (!streamingId || message?._id !== streamingId || !isLeftByEarlierRun(streamingId)) return;
-    const close = async () => {
-      if (!(await isOnlyWindow())) return; // Another one may be writing it.
-      // A blank note changes nothing, and tells whether a turn is there to take it.
-      if (await agent.interject(chatId, "")) return;
-      await writers.patchAssistant({
-        assistantMessageId: streamingId,
-        content: finalizeRunningBlocks(normalizeBlocks(message.content)),
-        toolEvents: message.toolEvents ?? [],
-        status: "complete",
-        stopReason: "stream_died",
-      });
+    if (!streamingId) return;
+    let wasGone = false;
+    const look = async () => {
+      const message = latest.current;
+      if (message?._id !== streamingId || message.placeId !== placeId()) return;
+      const isGone = !(await agent.hasTurn(chatId));
+      if (isGone && wasGone) {
+        await writers.patchAssistant({
+          assistantMessageId: streamingId,
+          content: finalizeRunningBlocks(normalizeBlocks(message.content)),
+          toolEvents: message.toolEvents ?? [],
+          status: "complete",
+          stopReason: "stream_died",
+        });
+      }
+      wasGone = isGone;
     };
-    close().catch(reportOnly("chat-stale-repair", { chatId }));
+    const lookAgain = () => void look().catch(reportOnly("chat-stale-repair", { chatId }));
+    lookAgain();
+    const timer = setInterval(lookAgain, START_MS);
+    return () => clearInterval(timer);
   }, [agent, chatId, streamingId, writers, latest]);
 
   useEffect(() => {

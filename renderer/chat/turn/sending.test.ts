@@ -2,7 +2,6 @@
 import { beforeEach, describe, expect, test } from "vitest";
 import { withoutSent } from "../compose/stored-drafts";
 import { chatTitle } from "./chat-title";
-import { isLeftByEarlierRun, noteRunningReply } from "./orphaned-reply";
 import {
   attachAskReturnChat,
   consumePendingAsk,
@@ -62,11 +61,4 @@ describe("a question handed to a matter", () => {
     attachAskReturnChat("a", "chat");
     expect(peekAskReturn("chat")).toMatchObject({ to: "/home" });
   });
-});
-
-test("a reply counts as left behind once the application has started anew", () => {
-  noteRunningReply("m1");
-  expect(isLeftByEarlierRun("m1")).toBe(false);
-  sessionStorage.clear();
-  expect([isLeftByEarlierRun("m1"), isLeftByEarlierRun("m2")]).toEqual([true, false]);
 });

@@ -27,7 +27,8 @@ export function inUseElsewhere(error: unknown): string | undefined {
 
 let idInMemory: string | undefined;
 
-function placeId(): string {
+/** Names this computer, whichever of its windows asks. */
+export function placeId(): string {
   try {
     const stored = localStorage.getItem(ID_KEY);
     if (stored) return stored;

@@ -1,6 +1,7 @@
 /** The sign-in as the window sees it: a mirror of the desktop process's session, with its access token kept fresh. */
 import { createContext, type ReactNode, useCallback, useContext, useEffect, useMemo, useRef, useState } from "react";
 import type { AuthSession, SessionUser } from "../../../bridge/records";
+import { claimDrafts } from "../../chat/compose/stored-drafts";
 import { renewalDelay, runRefreshLadder, sleepUntilOnline } from "./refresh-rules";
 import { reportCaught, reportError } from "./report";
 
@@ -76,6 +77,7 @@ function useMirroredSession() {
   const [isLoading, setIsLoading] = useState(true);
   const latest = useRef<AuthSession | null>(null);
   const show = useCallback((next: AuthSession) => {
+    if (next.user) claimDrafts(next.user.id);
     latest.current = next;
     setSession(next);
   }, []);

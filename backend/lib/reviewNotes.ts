@@ -1,0 +1,67 @@
+import { reviewItemText } from "../../shared/review-items";
+import type { Doc, Id } from "../_generated/dataModel";
+import type { MutationCtx, QueryCtx } from "../_generated/server";
+import { findGenerated } from "./documents";
+
+type Message = Doc<"chatMessages">;
+
+const NOTE = "delivery_gate_note";
+const LATEST = 20;
+const MATCH_CHARS = 200;
+
+/** Says below a reply which places of its papers need a lawyer's eye; written anew when a paper has changed. */
+export async function noteReview(ctx: MutationCtx, reply: Message): Promise<void> {
+  const { matterId, chatId, content } = reply;
+  if (!matterId || reply.status !== "complete") return;
+  const papers = await Promise.all(pathsOf(content).map((path) => findGenerated(ctx, matterId, path)));
+  const text = papers.flatMap((paper) => noteOn(paper) ?? []).join("\n\n");
+  const following = await ctx.db
+    .query("chatMessages")
+    .withIndex("by_chat", (q) => q.eq("chatId", chatId).gt("orderAt", reply.orderAt))
+    .take(LATEST);
+  const known = following.find(({ stopReason }) => stopReason === NOTE);
+  if (!text) return known && ctx.db.delete(known._id);
+  const note = { content: [{ type: "text" as const, text }], updatedAt: Date.now() };
+  if (known) return ctx.db.patch(known._id, note);
+  await ctx.db.insert("chatMessages", {
+    ...{ chatId, matterId, role: "assistant", status: "complete", stopReason: NOTE, ...note },
+    orderAt: await orderAfter(ctx, reply),
+  });
+}
+
+/** A paper that came in after its reply had ended; of a reply that still runs the end takes care. */
+export async function noteReviewOfPaper(ctx: MutationCtx, chatId: Id<"chats">, path: string): Promise<void> {
+  const latest = await ctx.db
+    .query("chatMessages")
+    .withIndex("by_chat", (q) => q.eq("chatId", chatId))
+    .order("desc")
+    .take(LATEST);
+  const reply = latest.find(({ status, content }) => status === "streaming" || pathsOf(content).includes(path));
+  if (reply) await noteReview(ctx, reply);
+}
+
+/** A place between the message and the one that follows it. */
+export async function orderAfter(ctx: QueryCtx, message: Message): Promise<number> {
+  const next = await ctx.db
+    .query("chatMessages")
+    .withIndex("by_chat", (q) => q.eq("chatId", message.chatId).gt("orderAt", message.orderAt))
+    .first();
+  return next ? (message.orderAt + next.orderAt) / 2 : message.orderAt + 1;
+}
+
+const pathsOf = (content: Message["content"]): string[] =>
+  typeof content === "string"
+    ? []
+    : [...new Set(content.flatMap((block) => (block.type === "document" ? [block.path] : [])))];
+
+function noteOn(paper: Awaited<ReturnType<typeof findGenerated>>): string | undefined {
+  const items = paper?.reviewFlags?.items ?? [];
+  if (!paper || paper.status === "deleted" || items.length === 0) return undefined;
+  const count = `${items.length} ${items.length === 1 ? "item" : "items"}`;
+  const lines = items.map(({ pattern, match, unit, unitKind }) => {
+    const words = match.replace(/\s+/g, " ").trim();
+    const shown = words.length > MATCH_CHARS ? `${words.slice(0, MATCH_CHARS)}…` : words;
+    return `- ${unit > 0 ? `${unitKind} ${unit} · ` : ""}${reviewItemText(pattern, shown)}`;
+  });
+  return [`⚠ **${paper.filename}** was delivered with ${count} needing attorney review:`, ...lines].join("\n");
+}
