@@ -52,7 +52,7 @@ export function createWorkProductSync({
   onSaved,
   pause = (ms) => new Promise((done) => setTimeout(done, ms)),
 }: Surroundings) {
-  /** The version of each file that went last: an earlier one that somebody brings back has to go again. */
+  /** The version of each file that the firm got last: an earlier one that somebody brings back has to go again. */
   const sent = new Map<string, string>();
   const running = new Map<string, Promise<void>>();
   /** The newest version of each file that came while an earlier one was on its way. */
@@ -150,6 +150,7 @@ export function createWorkProductSync({
         }
         step = "save";
         const { storageKey } = stored;
+        sent.delete(relativePath);
         const record = generatedRecord(matterId, file, { storageKey, sizeBytes }, Date.now());
         const saved = await client.mutation(backend.documents.createGenerated, record);
         if (isRead) sent.set(relativePath, versionOf(file));
@@ -205,6 +206,7 @@ export function createWorkProductSync({
     const outcome = await claims.once(versionOf(event), place, () => rename(renamedFrom, event));
     failures.clearSyncFailure(matterId, renamedFrom);
     if (outcome === "failed") return false;
+    sent.delete(renamedFrom);
     sent.set(relativePath, versionOf(event));
     return true;
   }
