@@ -7,10 +7,10 @@ import { createScriptedModel, type ScriptedReply } from "../../agent/testing/scr
 import type { DeliverableChecks, DeliverableScan } from "../../legal/checks/contract";
 import { readCitedSources } from "../../legal/checks/record/cited-sources";
 import type { CitationTransport } from "../../legal/citations/transport";
-import type { CitationVerifierDeps } from "../../legal/citations/verify-run";
 import type { ReviewCall } from "../models";
 import { buildCriticPrompt } from "../review/critic";
 import { parseCriticReply } from "../review/critic-reply";
+import type { GatedSession } from "../session";
 import { nearTwinName, workingCopyMarker } from "./file-names";
 import { contentCheckPlan, createFinishGate, finishGateInputs, gateFileScope } from "./finish-gate";
 
@@ -115,7 +115,7 @@ const SCANS: Record<string, DeliverableScan> = {
   "Photo.png": { scanned: false, hits: [] },
 };
 
-function setUp(reply: ScriptedReply, citations?: CitationVerifierDeps) {
+function setUp(reply: ScriptedReply, citations?: GatedSession["citations"]) {
   const calls: ReviewCall[] = [];
   const stop = new AbortController();
   const reports: string[] = [];
@@ -216,7 +216,7 @@ test("sources that don't answer hold up no turn", async () => {
   write("Generated Documents/Memo.md", "It is settled.");
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
   onTestFinished(() => void vi.useRealTimers());
-  const { run } = setUp(READY, { transport: {} as CitationTransport });
+  const { run } = setUp(READY, { transport: {} as CitationTransport, cache: new Map() });
   let feedback: string | undefined;
   void run().then((text) => {
     feedback = text;
