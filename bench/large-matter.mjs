@@ -21,6 +21,8 @@ const folder = mkdtempSync(join(tmpdir(), "tolvo-bench-"));
 try {
   await measureMatter();
 } finally {
+  // The last access times are written a while after.
+  await new Promise((done) => setTimeout(done, 3000));
   rmSync(folder, { recursive: true, force: true });
 }
 
@@ -53,7 +55,10 @@ async function measureMatter() {
   }
   const surroundings = { matterRoot: () => root, onFetched: () => undefined, reportCaught: console.error };
   const documents = { catalogs: { get: async () => catalog }, downloadTo: async () => undefined };
-  const upkeep = createMirrorUpkeep({ ...surroundings, documents: /** @type {any} */ (documents) });
+  const upkeep = createMirrorUpkeep({
+    ...{ ...surroundings, fetchTimes: async () => new Map() },
+    documents: /** @type {any} */ (documents),
+  });
   await longestHold("looking for leftovers", () => upkeep.pruneStaleMirrors("m1"));
   await longestHold("looking for what is missing", () => upkeep.hydrateAllSources("m1"));
 

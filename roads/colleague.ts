@@ -10,8 +10,12 @@ export type Colleague = { page: Page; stop: () => Promise<void> };
 export const joinAs = async (email: string): Promise<Page> => (await startColleague(["--sign-in", email])).page;
 
 /** Takes up the computer of a colleague who has stopped, with what was left on it. */
-export async function startColleague(args: string[] = [], settings: NodeJS.ProcessEnv = {}): Promise<Colleague> {
-  const { data } = await addresses();
+export async function startColleague(
+  args: string[] = [],
+  settings: NodeJS.ProcessEnv = {},
+  folder?: string,
+): Promise<Colleague> {
+  const data = folder ?? (await addresses()).data;
   const child = spawn(process.execPath, ["scripts/start.mjs", "--join", data, "--headless", ...args], {
     env: { ...withoutDeveloperSettings(process.env), TOLVO_SHELL: "browser", TOLVO_SCRIPTED: "1", ...settings },
     stdio: ["ignore", "pipe", "pipe"],

@@ -131,4 +131,24 @@ test("who writes while a colleague is being answered is answered next", async ()
   await ask(other, "The second of two?");
   await other.getByText("Two.", { exact: true }).waitFor();
   expect((await thread(other)).slice(-4).join()).toMatch(/first of two.*One\..*second of two.*Two\./s);
+
+  // What a colleague writes takes no half-filled question card away: it waits for the answer.
+  await openMatter(page);
+  await goTo(page, new URL(other.url()).hash);
+  await scriptModel(
+    { steps: [{ tool: "askUser", input: { questions: [question("Whose signature?", [])] } }] },
+    { steps: [{ text: "Signed and served." }] },
+    { steps: [{ text: "Served too." }] },
+  );
+  await ask(page, "Sign it.");
+  await page.getByRole("textbox", { name: "Whose signature?" }).fill("Ann");
+  await ask(other, "And serve it.");
+  await page.getByText("And serve it.").waitFor();
+  await page.getByRole("textbox", { name: "Whose signature?" }).fill("Ann Hartwell");
+  await page.keyboard.press("Enter");
+  await page.getByText("Ann Hartwell").waitFor();
+  await other
+    .getByText(/Served too\.|Signed and served\./)
+    .first()
+    .waitFor();
 });

@@ -45,9 +45,12 @@ export default async function start(project: TestProject): Promise<() => Promise
   };
 }
 
-async function startApplication(data: string): Promise<{ child: ChildProcess; addresses: Addresses }> {
+export async function startApplication(
+  data: string,
+  settings: NodeJS.ProcessEnv = { TOLVO_SCRIPTED: "1" },
+): Promise<{ child: ChildProcess; addresses: Addresses }> {
   const child = spawn(process.execPath, ["scripts/start.mjs", "--data", data, "--headless", "--sign-in"], {
-    env: { ...withoutDeveloperSettings(process.env), TOLVO_SHELL: "browser", TOLVO_SCRIPTED: "1" },
+    env: { ...withoutDeveloperSettings(process.env), TOLVO_SHELL: "browser", ...settings },
     stdio: ["ignore", "pipe", "pipe"],
     // A process group of its own can be killed in one blow.
     detached: true,
@@ -66,7 +69,7 @@ async function startApplication(data: string): Promise<{ child: ChildProcess; ad
   });
 }
 
-async function stop(child: ChildProcess, how: HowToEnd): Promise<void> {
+export async function stop(child: ChildProcess, how: HowToEnd): Promise<void> {
   if (child.exitCode !== null || child.signalCode !== null) return;
   const exited = new Promise((done) => child.once("exit", done));
   if (how === "kill" && child.pid) process.kill(-child.pid, "SIGKILL");

@@ -99,8 +99,8 @@ test("a paper that was changed here after a colleague deleted it is shown, and c
   expect(await find()).toBeUndefined();
   await screenshot(page, "a paper deleted by a colleague");
   await retry.click();
+  await expect.poll(find, { timeout: 15_000 }).toMatchObject({ sizeBytes: 24 });
   await retry.waitFor({ state: "detached" });
-  expect(await find()).toMatchObject({ sizeBytes: 24 });
 });
 
 test("the client gets all files of the matter as one archive", async () => {

@@ -22,11 +22,10 @@ export function createKnownPapers(reportCaught: ReportCaught) {
   const known = new Map<string, string>();
 
   /** Of a paper that a colleague has drafted, only the text may be on this disk. */
-  const versionsIn = (root: string): Map<string, string> => {
+  const papersIn = (root: string): Set<string> => {
     const list = (folder: string) => listFilesRel(folder, (reason) => reportCaught("tool-known-papers", reason));
     const texts = list(join(root, TOLVO_TEXT_DIR, GENERATED_DIR)).map((name) => name.replace(/\.txt$/, ""));
-    const papers = [...list(join(root, GENERATED_DIR)), ...texts].map((name) => `${GENERATED_DIR}/${name}`);
-    return new Map(papers.map((paper) => [paper, versionOf(root, paper)]));
+    return new Set([...list(join(root, GENERATED_DIR)), ...texts].map((name) => `${GENERATED_DIR}/${name}`));
   };
 
   return {
@@ -46,15 +45,14 @@ export function createKnownPapers(reportCaught: ReportCaught) {
       ...tool,
       async *execute(input, context) {
         const { projectPath: root } = context;
-        const before = versionsIn(root);
-        const touched = [...before.keys()].filter(touchedBy(input, root));
-        const unknown = touched.filter((paper) => known.get(paper) !== before.get(paper));
+        const before = papersIn(root);
+        const touched = [...before].filter(touchedBy(input, root));
+        const unknown = touched.filter((paper) => known.get(paper) !== versionOf(root, paper));
         if (unknown.length > 0 && input.append !== true) throw expectedToolFailure(refusal(unknown));
         const result = yield* tool.execute(input, context);
-        for (const [paper, version] of versionsIn(root)) {
-          const isOwnWork = !before.has(paper) || (touched.includes(paper) && !unknown.includes(paper));
-          if (isOwnWork) known.set(paper, version);
-        }
+        const made = [...papersIn(root)].filter((paper) => !before.has(paper));
+        const revised = touched.filter((paper) => !unknown.includes(paper));
+        for (const paper of [...made, ...revised]) known.set(paper, versionOf(root, paper));
         return result;
       },
     }),

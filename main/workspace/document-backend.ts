@@ -59,6 +59,7 @@ async function loadRelated(client: ConvexHttpClient, matterId: string): Promise<
         client.query(api.relatedMattersAgent.listCorpusLite, { matterId, relatedMatterId: id, paginationOpts }),
       );
       known = { at: performance.now(), docs };
+      for (const [old, { at }] of relatedDocs) if (known.at - at >= RELATED_TTL_MS) relatedDocs.delete(old);
       relatedDocs.set(key, known);
     }
     feeds.push({ id, name, docs: known.docs });

@@ -85,9 +85,7 @@ function PageText({ text, quote }: { text: string; quote?: string }) {
       <p key={index} dir="auto" className="break-words whitespace-pre-wrap not-first-of-type:mt-2">
         {line.slice(0, from)}
         {from !== to && (
-          <mark className="rounded-mark bg-accent-soft text-ink outline-2 outline-accent-line">
-            {line.slice(from, to)}
-          </mark>
+          <mark className="border-b-2 border-accent-line bg-accent-soft text-ink">{line.slice(from, to)}</mark>
         )}
         {line.slice(to)}
       </p>

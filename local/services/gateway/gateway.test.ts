@@ -77,10 +77,11 @@ test("a real model gets the call with its own key, and its thoughts come as ping
     'event: message_stop\ndata: {"type":"message_stop"}\n\n',
   ];
   let received: unknown;
+  let status = 200;
   const model = await serve("the model", async (exchange) => {
     const { authorization, "x-api-key": key } = exchange.request.headers;
     received = { authorization, key, body: await readJson(exchange) };
-    exchange.response.writeHead(200, { "content-type": "text/event-stream" }).end(frames.join(""));
+    exchange.response.writeHead(status, { "content-type": "text/event-stream" }).end(frames.join(""));
   });
   const provider = providerFrom({ TOLVO_MODEL_KEY: "secret", TOLVO_MODEL_URL: model.url, TOLVO_MODEL: "big-model-2" });
   const withModel = await startGateway({ verifyToken: async () => person, provider });
@@ -100,6 +101,8 @@ test("a real model gets the call with its own key, and its thoughts come as ping
   const served = /"tolvo_served":"([\da-f]+)"/.exec(text)?.[1] ?? "";
   const review = await ask({ "x-tolvo-role": "deliverable_critic", "x-tolvo-review-exclude": served });
   expect(await review.text()).toContain("review_unavailable");
+  status = 401;
+  expect(await (await ask({})).text()).toContain("refuses the key in TOLVO_MODEL_KEY");
   await Promise.all([withModel.stop(), model.stop()]);
 });
 

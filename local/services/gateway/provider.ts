@@ -50,6 +50,11 @@ export async function relayToProvider(options: {
     if (hangUp.signal.aborted) throw error;
     throw new HttpError(502, `The model's server at ${provider.url} cannot be reached.`, "model_unreachable");
   });
+  if (answer.status === 401 || answer.status === 403) {
+    const message = `The model's provider refuses the key in TOLVO_MODEL_KEY (HTTP ${answer.status}).`;
+    console.error(`[gateway] ${message}`);
+    return failCall(response, answer.status, { type: "error", error: { type: "authentication_error", message } });
+  }
   response.writeHead(answer.status, {
     "content-type": answer.headers.get("content-type") ?? "application/json",
     "x-tolvo-context-budget": String(options.contextBudget),

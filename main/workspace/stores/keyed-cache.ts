@@ -19,7 +19,10 @@ export function createKeyedCache<Value>(
       .then(() => load(key))
       .then((value) => {
         // Forgotten meanwhile: whoever waits still gets it, the next one asks anew.
-        if (value !== null && loading.get(key) === running) stored.set(key, { value, at: now() });
+        if (value === null || loading.get(key) !== running) return value;
+        // A value may be large, and its key never be asked for again.
+        for (const other of stored.keys()) if (ageMs(other) >= ttlMs) stored.delete(other);
+        stored.set(key, { value, at: now() });
         return value;
       })
       .finally(() => {

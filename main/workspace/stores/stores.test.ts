@@ -67,9 +67,15 @@ test("callers share one load, and a value forgotten while it was loading is not 
   expect(await nothing).toBeNull();
   expect(await cache.get("m", { maxAgeMs: 11 })).toBe("new");
 
-  time = -1_000;
-  void cache.get("m");
+  void cache.get("other");
   await vi.waitFor(() => expect(answers).toHaveLength(4));
+  answers[3]?.("other");
+  await vi.waitFor(() => expect(cache.ageMs("other")).toBe(0));
+  expect(cache.ageMs("m")).toBe(Number.POSITIVE_INFINITY);
+
+  time = -1_000;
+  void cache.get("other");
+  await vi.waitFor(() => expect(answers).toHaveLength(5));
 });
 
 test("a list whose rows moved is read anew, but not for ever", async () => {

@@ -30,6 +30,7 @@ import type { MatterId } from "../turn/use-matter-send";
 import { AttachButton } from "./attach-menu";
 import { ComposeBanners } from "./compose-banners";
 import { EnhanceButtons } from "./enhance-buttons";
+import { useArrivedQuestion } from "./use-arrived-question";
 import { type Draft, useDraft } from "./use-draft";
 import { useImportBanner } from "./use-import-banner";
 import { useLiveChat } from "./use-live-chat";
@@ -77,12 +78,18 @@ export function MatterCompose(props: MatterComposeProps) {
     },
     onSent: ({ chatId, text, isDraft }) => {
       if (!isDraft) return;
+      arrival.isDecided(chatId);
       draft.removeSent(chatId, text);
       enhancer.disarm();
     },
     // What was written elsewhere, such as a changed question, has no other place left.
-    onFailed: ({ chatId, text, isDraft }) => isDraft || draft.putBack(chatId, text),
+    onFailed: ({ chatId, text, isDraft }) => (isDraft ? arrival.isDecided(chatId) : draft.putBack(chatId, text)),
   });
+  const arrival = useArrivedQuestion(chat, draft, job.isSending);
+  const sendDraft = (text: string) => {
+    arrival.goes(text);
+    job.run(text, true);
+  };
   useRelay(chat, job.relayed);
   const stopTurn = useStop(activeChatId);
   const stop = () => {
@@ -94,7 +101,7 @@ export function MatterCompose(props: MatterComposeProps) {
   const isSlow = useLasting(job.isSending, SLOW_SEND_MS);
   const canSend = draft.text.trim() !== "" && !job.isSending;
   const send = () => {
-    if (canSend) job.run(draft.text.trim(), true);
+    if (canSend) sendDraft(draft.text.trim());
   };
   useHandedOverAsk(matterId, draft, field, {
     isReady: !activeChatId || chat.isLoaded,
@@ -102,7 +109,7 @@ export function MatterCompose(props: MatterComposeProps) {
   });
   const speech = useSpeechDraft({
     ...{ text: draft.text, change: draft.change, field, canSend: !job.isSending },
-    send: (text) => job.run(text, true),
+    send: sendDraft,
   });
   const { voice } = speech;
   const isHearing = voice.state === "hearing";

@@ -1,6 +1,8 @@
 import { useEffect } from "react";
+import type { ContentBlock } from "../../../shared/chat";
 import { usePlatform } from "../../frame/platform";
 import { reportOnly } from "../../kit";
+import { normalizeBlocks } from "../thread/message-text";
 import { hasLocalTurn, interjectLocalTurn } from "../turn/running-turns";
 import type { LiveChat } from "./use-live-chat";
 
@@ -10,6 +12,8 @@ export function useRelay(chat: LiveChat, relayed: Set<string>): void {
   useEffect(() => {
     const { chatId, tail, streaming, viewerId } = chat;
     if (!chatId || !tail || !streaming || !viewerId || !chat.isMine || !hasLocalTurn(chatId)) return;
+    // A question card is taken back when a message comes in, with all that was filled in.
+    if (normalizeBlocks(streaming.content).some(isOpenQuestion)) return;
     const isFromColleague = (author: string | undefined) => author !== undefined && author !== viewerId;
     for (const message of tail.slice(tail.indexOf(streaming) + 1)) {
       const { _id, role, content, authorUserId, authorName } = message;
@@ -27,3 +31,6 @@ export function useRelay(chat: LiveChat, relayed: Set<string>): void {
     }
   }, [agent, chat, relayed]);
 }
+
+const isOpenQuestion = (block: ContentBlock): boolean =>
+  block.type === "tool_call" && block.toolName === "askUser" && block.status === "running";

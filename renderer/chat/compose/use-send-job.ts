@@ -85,10 +85,9 @@ export function useSendJob(options: {
         await send(question); // Somebody has deleted the chat; the question begins another.
       }
     } catch (failure) {
-      const code = refusalCode(failure);
-      if (existingUserMessageId && code === "PRECONDITION_FAILED") return; // Asked meanwhile, as a waiting one.
-      if (!chatId || code !== "CONFLICT") throw failure;
-      if (!existingUserMessageId) await queue({ chatId, content: text });
+      if (existingUserMessageId) return; // It stands in the chat, and is asked as one that waits.
+      if (!chatId || refusalCode(failure) !== "CONFLICT") throw failure;
+      await queue({ chatId, content: text });
     }
   };
 

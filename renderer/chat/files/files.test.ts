@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { documentMap } from "./document-map";
 import { fileTypeBadge } from "./file-type-icon";
 import { findLocalGenerated, localDocState } from "./local-docs";
 
@@ -35,4 +36,29 @@ test.each([
   [{}, "elsewhere"],
 ])("with %j a paper is %s", (facts, state) => {
   expect(localDocState({ available: true, found: false, loaded: true, settling: false, ...facts })).toBe(state);
+});
+
+test("of documents of one name each is found by its path, and no archived one in place of another", () => {
+  const doc = (_id: string, filename: string, more = {}) => ({
+    ...{ _id: _id as never, filename, createdAt: Number(_id), source: "uploaded" as never },
+    ...more,
+  });
+  const map = documentMap([
+    doc("1", "Letter.pdf"),
+    doc("2", "letter.pdf"),
+    doc("3", "Letter.pdf", { relativePath: "Roof/Letter.pdf" }),
+    doc("4", "Letter.pdf", { source: "generated", sourcePath: "Generated Documents/Letter.pdf" }),
+    doc("5", "Letter.pdf", { archivedAt: 9 }),
+    doc("6", "Lease.pdf"),
+  ]);
+  expect(Object.fromEntries(map)).toEqual({
+    "letter.pdf": "4",
+    "sourcesletter.pdf": "1",
+    "sourcesletter2.pdf": "2",
+    "letter2.pdf": "2",
+    "sourcesroofletter.pdf": "3",
+    "roofletter.pdf": "3",
+    "generateddocumentsletter.pdf": "4",
+    "lease.pdf": "6",
+  });
 });

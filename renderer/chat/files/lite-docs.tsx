@@ -3,9 +3,9 @@ import { type ConvexReactClient, usePaginatedQuery } from "convex/react";
 import type { FunctionReturnType } from "convex/server";
 import { createContext, type ReactNode, useContext, useEffect, useMemo } from "react";
 import { api } from "../../../backend/_generated/api";
-import { normalizeFilename } from "../../../shared/file-names";
 import { useSteady } from "../../kit";
 import type { DocumentMap } from "../reply/citations";
+import { documentMap } from "./document-map";
 
 const DRAIN_PAGE = 150;
 const DRAIN_MAX_PAGES = 1334;
@@ -60,7 +60,7 @@ export function useCorpusLite(matterId: string | undefined): LiteList {
  */
 export function useDocumentMap(matterId: string): DocumentMap {
   const { rows } = useCorpusLite(matterId);
-  const map = useMemo(() => new Map(rows?.map(({ _id, filename }) => [normalizeFilename(filename), _id])), [rows]);
+  const map = useMemo(() => documentMap(rows ?? []), [rows]);
   return useSteady(map, (before, after) => {
     return before.size === after.size && [...after].every(([name, id]) => before.get(name) === id);
   });

@@ -21,17 +21,66 @@ const PRE_STYLE =
   "font-family: Consolas, Menlo, monospace; font-size: 90%; background: #f4f2ee; padding: 8px 10px; border: 1px solid #dad5cc";
 const CODE_STYLE = "font-family: Consolas, Menlo, monospace; font-size: 90%";
 
-export function turnHtmlFromDom(areas: Element[]): string {
-  const pieces = areas.map((area) => {
-    const copy = area.cloneNode(true) as Element;
-    // The number of a source means nothing elsewhere.
-    for (const mark of copy.querySelectorAll("[data-cited]")) mark.replaceWith(`[${mark.getAttribute("data-cited")}]`);
-    cleanForEmail(copy);
-    inlineEmailStyles(copy);
-    // Two joiners stand where a space would have parted a mark from its word.
-    return copy.innerHTML.replaceAll("\u2060<span>\u2060[", " <span>[").replaceAll("\u2060", "");
-  });
-  return `<div>${pieces.join("\n")}</div>`;
+export const turnHtmlFromDom = (areas: Element[]): string =>
+  `<div>${areas.map((area) => mailHtml(area.cloneNode(true) as Element)).join("\n")}</div>`;
+
+/**
+ * Words that the reader has marked in a reply leave it as the whole reply does: without the colours of this screen, and
+ * with their sources by name, where "$4,120" and the number 1 would read "$4,1201".
+ */
+export function copyMarked(event: Pick<ClipboardEvent, "clipboardData" | "preventDefault">): void {
+  const selection = document.getSelection();
+  if (!selection || selection.isCollapsed || !event.clipboardData) return;
+  const range = selection.getRangeAt(0);
+  const marked = document.createElement("div");
+  marked.append(range.cloneContents());
+  const marks = [...marked.querySelectorAll("button.cite")];
+  const around = elementAround(range);
+  if (marks.length === 0 && !around?.closest("[data-reply-prose]")) return;
+  keepSurroundings(marked, around);
+  event.clipboardData.setData("text/plain", plainWords(selection.toString(), marks));
+  event.clipboardData.setData("text/html", mailHtml(marked));
+  event.preventDefault();
+}
+
+const elementAround = ({ commonAncestorContainer: node }: Range): Element | null =>
+  node instanceof Element ? node : node.parentElement;
+
+/** Rows are nothing without their table, and the name of a case is in italics. */
+function keepSurroundings(marked: Element, around: Element | null): void {
+  for (
+    let each = around;
+    each?.matches("em, strong, code, ul, ol, tr, thead, tbody, table");
+    each = each.parentElement
+  ) {
+    const copy = each.cloneNode() as Element;
+    copy.append(...marked.childNodes);
+    marked.append(copy);
+  }
+}
+
+function plainWords(text: string, marks: Element[]): string {
+  let rest = text;
+  let words = "";
+  for (const mark of marks) {
+    const number = `\u2060${mark.textContent}`;
+    const at = rest.indexOf(number);
+    if (at < 0) continue;
+    const before = rest.slice(0, at);
+    const cited = mark.getAttribute("data-cited");
+    words += before.replace(/\u2060$/, cited ? " " : "") + (cited ? `[${cited}]` : "");
+    rest = rest.slice(at + number.length);
+  }
+  return (words + rest).replaceAll("\u2060", "");
+}
+
+function mailHtml(copy: Element): string {
+  // The number of a source means nothing elsewhere.
+  for (const mark of copy.querySelectorAll("[data-cited]")) mark.replaceWith(`[${mark.getAttribute("data-cited")}]`);
+  cleanForEmail(copy);
+  inlineEmailStyles(copy);
+  // Two joiners stand where a space would have parted a mark from its word.
+  return copy.innerHTML.replaceAll("\u2060<span>\u2060[", " <span>[").replaceAll("\u2060", "");
 }
 
 export function cleanForEmail(root: Element): void {

@@ -7,6 +7,7 @@ import type { OpenDocument } from "../reply/assistant-markdown";
 import { AuthorityDrawer } from "../reply/authority-drawer";
 import type { DocumentMap } from "../reply/citations";
 import { AuthorityOpenContext, NextStepsAskContext, type ReplyAuthority } from "../reply/contexts";
+import { copyMarked } from "../reply/copy-rich";
 import { clearAskReturn, peekAskReturn } from "../turn/pending-ask";
 import type { ChatId } from "../turn/turn-driver";
 import { JumpControl } from "./jump-control";
@@ -91,7 +92,11 @@ export function MessageThread(props: MessageThreadProps) {
   const visible = messages.filter((message) => message === newest || !isFailedReply(message));
   return (
     <NextStepsAskContext value={onResend}>
-      <div ref={scroll.column} className="mx-auto flex w-[min(var(--thread),100%-48px)] flex-col gap-4 pt-6 pb-8">
+      <div
+        ref={scroll.column}
+        onCopy={copyMarked}
+        className="mx-auto flex w-[min(var(--thread),100%-48px)] flex-col gap-4 pt-6 pb-8"
+      >
         {props.earlier !== "none" && (
           <div className="flex h-7 justify-center text-small text-muted">
             {props.earlier === "loading" ? (

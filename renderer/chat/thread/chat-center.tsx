@@ -196,7 +196,7 @@ export function ChatTitle({ chatId }: { chatId: ChatId }) {
         if (press.key === "Enter") commit();
         if (press.key === "Escape") setTyped(undefined);
       }}
-      className="h-7 w-full max-w-80 min-w-0 rounded-control border border-line-field bg-surface px-2 font-semibold outline-none focus:border-focus"
+      className="-my-0.5 -ml-[9px] h-6 w-80 max-w-full min-w-0 rounded-control border border-line-field bg-surface px-2 font-semibold outline-none focus:border-focus"
     />
   );
 }

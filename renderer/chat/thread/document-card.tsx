@@ -19,6 +19,7 @@ export function DocumentCard({ block, filenameToDocId, onOpenDocument }: Documen
   if (localDocs) return <LocalDocumentCard block={block} localDocs={localDocs} />;
   const { filename } = block;
   const documentId =
+    filenameToDocId.get(normalizeFilename(block.path)) ??
     filenameToDocId.get(normalizeFilename(filename)) ??
     filenameToDocId.get(normalizeFilename(filename.slice(filename.lastIndexOf("/") + 1)));
   if (!documentId) return <CardFrame filename={filename} state="saving…" />;

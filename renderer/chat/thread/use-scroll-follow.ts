@@ -15,6 +15,8 @@ import {
 const MOVED_PX = 0.5;
 /** A key or a wheel moves the view over several frames. */
 const GESTURE_MS = 200;
+/** Of the height, as browsers do it: the last lines read stay in view. */
+const PAGE = 0.875;
 
 type Followed = { _id: string; role: string; authorUserId?: string; content: unknown };
 
@@ -120,6 +122,14 @@ function createFollow(setShowsJump: (shows: boolean) => void) {
   const onTouchMove = (event: TouchEvent) => {
     if (scroller && touchReleases(touchY, event.touches[0]?.clientY ?? 0, scroller)) release(event.target);
   };
+  /** After a question the keyboard is in the empty composer, and the reader in the answer. */
+  const onKeyDown = (press: KeyboardEvent) => {
+    const pages = press.key === "PageUp" ? -1 : press.key === "PageDown" ? 1 : 0;
+    if (!scroller || pages === 0 || !(press.target instanceof HTMLTextAreaElement) || press.target.value) return;
+    press.preventDefault();
+    if (pages < 0 && scroller.scrollTop > 0) setFollowing(false);
+    scroller.scrollBy({ top: pages * PAGE * scroller.clientHeight });
+  };
   const onResize = () => {
     if (isGliding || !scroller) return;
     if (isFollowing) return pin();
@@ -148,6 +158,7 @@ function createFollow(setShowsJump: (shows: boolean) => void) {
       scroller?.addEventListener("wheel", onWheel, options);
       scroller?.addEventListener("touchstart", onTouchStart, options);
       scroller?.addEventListener("touchmove", onTouchMove, options);
+      scroller?.parentElement?.addEventListener("keydown", onKeyDown, { signal: listeners.signal });
       const observer = typeof ResizeObserver === "undefined" ? undefined : new ResizeObserver(onResize);
       observer?.observe(content);
       return () => {

@@ -12,7 +12,16 @@ import {
 
 export type MirrorDoc = Pick<
   FunctionReturnType<typeof api.documents.listLite>["page"][number],
-  "_id" | "filename" | "relativePath" | "sourcePath" | "createdAt" | "updatedAt" | "status" | "source" | "archivedAt"
+  | "_id"
+  | "filename"
+  | "relativePath"
+  | "sourcePath"
+  | "createdAt"
+  | "updatedAt"
+  | "contentUpdatedAt"
+  | "status"
+  | "source"
+  | "archivedAt"
 >;
 
 export type PlacedDoc = { doc: MirrorDoc; path: string };
@@ -46,9 +55,17 @@ export function docsWithText(
   });
 }
 
-/** The places of documents that are gone since the last look. */
-export function removedPaths(before: ReadonlyMap<string, string>, now: ReadonlyMap<string, string>): string[] {
-  return [...before].filter(([id]) => !now.has(id)).map(([, path]) => path);
+/** Which version of which document lies at each path. */
+export async function holdersOf(
+  docs: readonly MirrorDoc[],
+  paths: ReadonlyMap<string, string>,
+): Promise<Map<string, string>> {
+  const holders = new Map<string, string>();
+  await inSlices(docs, ({ _id, contentUpdatedAt = "" }) => {
+    const path = paths.get(_id);
+    if (path !== undefined) holders.set(path, `${_id} ${contentUpdatedAt}`);
+  });
+  return holders;
 }
 
 export const generatedPath = ({ sourcePath, filename }: MirrorDoc) =>

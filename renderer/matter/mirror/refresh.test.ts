@@ -4,7 +4,7 @@ import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
 import type { MirrorDoc } from "./plan";
-import { type MatterCopy, refreshCopy } from "./refresh";
+import { type MatterCopy, newCopy, refreshCopy } from "./refresh";
 
 let root: string;
 let copy: MatterCopy;
@@ -69,7 +69,7 @@ const onDisk = () =>
 
 beforeEach(() => {
   root = mkdtempSync(join(tmpdir(), "mirror-"));
-  copy = { matterId: "m1", paths: new Map(), current: new Set() };
+  copy = newCopy("m1");
   queries = 0;
 });
 
@@ -96,7 +96,9 @@ test("finished documents get their text, each once for each version", async () =
 });
 
 test("after a restart only a text of another version, or of another document, is written anew", async () => {
-  const restart = () => Object.assign(copy, { paths: new Map(), current: new Set() });
+  const restart = () => {
+    copy = newCopy("m1");
+  };
   const [older, newer] = [doc("a", "Lease.pdf"), doc("b", "Lease.pdf", { createdAt: 2, updatedAt: 4_000.4 })];
   await refresh([older, newer]);
   expect(queries).toBe(4);
@@ -117,6 +119,28 @@ test("files that no document accounts for go, but not while documents are coming
   expect(onDisk()).toHaveLength(4);
   await refresh([]);
   expect(onDisk()).toEqual(["Generated Documents/Draft.docx"]);
+});
+
+test("no file passes for another document or version that takes its path", async () => {
+  const docs = [1, 2, 3].map((createdAt) => doc(`${createdAt}`, "Lease.pdf", { createdAt, updatedAt: createdAt }));
+  const put = () => {
+    for (const name of ["Lease", "Lease (2)", "Lease (3)"]) write(`sources/${name}.pdf`);
+  };
+  const left = () => onDisk().filter((path) => path.startsWith("sources/"));
+  const texts = () => onDisk().filter((path) => path.endsWith(".txt"));
+  put();
+  await refresh(docs);
+  expect(left()).toHaveLength(3);
+  await refresh(docs.slice(1));
+  expect(left()).toEqual([]);
+  put();
+  await refresh(docs);
+  expect(left()).toEqual(["sources/Lease (3).pdf"]);
+  expect(texts()).toHaveLength(3);
+  put();
+  await refresh(docs.map((one) => (one._id === "2" ? { ...one, contentUpdatedAt: 9 } : one)));
+  expect(left()).toEqual(["sources/Lease (3).pdf", "sources/Lease.pdf"]);
+  expect(texts()).toHaveLength(3);
 });
 
 test("a draft that the firm has renamed or deleted leaves no text behind", async () => {

@@ -13,15 +13,25 @@ import {
   TOLVO_TEXT_DIR,
 } from "../../../shared/workspace-paths";
 import { reportCaught, reportError } from "../../frame/session/report";
-import { docsWithText, generatedPath, type MirrorDoc, type PlacedDoc, removedPaths, sourcePaths } from "./plan";
+import { docsWithText, generatedPath, holdersOf, type MirrorDoc, type PlacedDoc, sourcePaths } from "./plan";
 
 /** What is known of the matter's folder from one pass to the next. */
 export type MatterCopy = {
   matterId: string;
-  paths: ReadonlyMap<string, string>;
-  /** Texts that are on disk, each by document, version and path. */
-  current: Set<string>;
+  /** Which version of which document lies at each path. */
+  holders: ReadonlyMap<string, string>;
+  /** Paths whose files still have to go, also when the next pass has begun meanwhile. */
+  outdated: Set<string>;
+  /** The texts that are on disk by their files, each with its document and version. */
+  texts: Map<string, string>;
 };
+
+export const newCopy = (matterId: string): MatterCopy => ({
+  matterId,
+  holders: new Map(),
+  outdated: new Set(),
+  texts: new Map(),
+});
 
 type Surroundings = {
   matterDocs: readonly MirrorDoc[];
@@ -37,21 +47,27 @@ export async function refreshCopy(copy: MatterCopy, surroundings: Surroundings):
   try {
     const paths = await sourcePaths(matterDocs, libraryDocs);
     if (signal.aborted) return;
-    const gone = removedPaths(copy.paths, paths);
-    copy.paths = paths;
+    const holders = await holdersOf([...matterDocs, ...libraryDocs], paths);
+    if (signal.aborted) return;
+    // Where one of several "Lease.pdf" goes, the next one moves up to its path.
+    for (const [path, holder] of copy.holders) if (holders.get(path) !== holder) copy.outdated.add(path);
+    copy.holders = holders;
     await files.resolve(matterId);
 
     const remove = async (path: string, area: string, reasonPrefix = "") => {
       try {
-        await files.deleteFile(matterId, path);
-        await files.deleteFile(matterId, textMirrorPath(path));
+        for (const file of [path, textMirrorPath(path)]) {
+          copy.texts.delete(file);
+          await files.deleteFile(matterId, file);
+        }
       } catch (error) {
         reportCaught(area, reasonPrefix + errorCode(error), { matterId });
       }
     };
-    for (const path of gone) {
+    for (const path of copy.outdated) {
       if (signal.aborted) return;
       await remove(path, "matter-deleted-doc-drop");
+      copy.outdated.delete(path);
     }
     if (![...matterDocs, ...libraryDocs].some(isArriving)) {
       // Compared as the name of a disk may come back: with other capitals, or with its accents apart.
@@ -97,14 +113,14 @@ async function listAll(files: Surroundings["files"], matterId: string, folder: s
 }
 
 async function mirrorText(
-  { matterId, current }: MatterCopy,
+  { matterId, texts }: MatterCopy,
   { doc, path }: PlacedDoc,
   { client, files }: Surroundings,
 ): Promise<void> {
   const changedAt = doc.updatedAt ?? doc.createdAt;
-  const key = `${doc._id} ${changedAt} ${path}`;
-  if (current.has(key)) return;
+  const version = `${doc._id} ${changedAt}`;
   const mirror = textMirrorPath(path);
+  if (texts.get(mirror) === version) return;
   try {
     const isThere =
       (await files.exists(matterId, mirror)) &&
@@ -116,7 +132,7 @@ async function mirrorText(
       if (text === undefined) return;
       await files.writeFile(matterId, mirror, text, copyTime(changedAt));
     }
-    current.add(key);
+    texts.set(mirror, version);
   } catch (error) {
     reportError("matter-text-mirror", error, { matterId, documentId: doc._id });
   }

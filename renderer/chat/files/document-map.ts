@@ -1,0 +1,36 @@
+import { normalizeFilename } from "../../../shared/file-names";
+import { GENERATED_DIR, SOURCES_DIR, uniqueSourceRelPaths } from "../../../shared/workspace-paths";
+import type { DocumentMap } from "../reply/citations";
+import type { LiteDoc } from "./lite-docs";
+
+type MappedDoc = Pick<LiteDoc, "_id" | "filename" | "createdAt" | "source"> &
+  Partial<Pick<LiteDoc, "relativePath" | "sourcePath" | "archivedAt">>;
+
+/**
+ * What a file name in a reply stands for: of two documents of one name the later in the list. Such documents are also
+ * found by their paths in the matter's folder, under which the assistant has read them.
+ */
+export function documentMap(rows: readonly MappedDoc[]): DocumentMap {
+  const ids = new Map<string, string>();
+  const holders = new Map<string, MappedDoc>();
+  const alike = new Set<MappedDoc>();
+  for (const doc of rows) {
+    const name = normalizeFilename(doc.filename);
+    const other = holders.get(name);
+    if (other) alike.add(other).add(doc);
+    if (other && doc.archivedAt) continue;
+    holders.set(name, doc);
+    ids.set(name, doc._id);
+  }
+  const kept = [...alike].filter((doc) => !doc.archivedAt);
+  for (const { _id, filename, sourcePath } of kept.filter(({ source }) => source === "generated")) {
+    ids.set(normalizeFilename(sourcePath ?? `${GENERATED_DIR}/${filename}`), _id);
+  }
+  const received = kept.filter(({ source }) => source !== "generated").map(({ _id: id, ...doc }) => ({ id, ...doc }));
+  for (const [id, path] of uniqueSourceRelPaths(received)) {
+    ids.set(normalizeFilename(path), id);
+    const inside = normalizeFilename(path.slice(SOURCES_DIR.length));
+    if (!ids.has(inside)) ids.set(inside, id);
+  }
+  return ids;
+}
