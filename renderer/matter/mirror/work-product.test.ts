@@ -28,6 +28,7 @@ test.each([
 
 let saved: { sourcePath: string; sizeBytes: number }[];
 let disk: Record<string, string>;
+const claimed = new Set<string>();
 let times: Record<string, number>;
 let known: Record<string, number>;
 let failuresLeft: number;
@@ -61,8 +62,12 @@ const surroundings = {
   },
   failures: store,
   claims: {
-    once: async (_version: string, _place: string, work: () => Promise<boolean>) =>
-      (await work()) ? "done" : "failed",
+    async once(version: string, _place: string, work: () => Promise<boolean>) {
+      if (claimed.has(version)) return "elsewhere";
+      if (!(await work())) return "failed";
+      claimed.add(version);
+      return "done";
+    },
   },
   isFirstReport: () => true,
   pause: async (ms: number) => void pauses.push(ms),
@@ -76,6 +81,7 @@ beforeEach(() => {
   saved = [];
   disk = { "Memo.docx": "memo" };
   [times, known] = [{}, {}];
+  claimed.clear();
   failuresLeft = 0;
   hold = undefined;
   pauses.length = 0;
@@ -220,4 +226,8 @@ test("a paper that is renamed twice and changed while it goes up stays one docum
   release();
   await Promise.all(events);
   expect([...firm]).toEqual(["C.md"]);
+  for (const [from, to] of ["C.md B.md", "B.md C.md", "C.md B.md"].map((names) => names.split(" "))) {
+    await sync.handleEvent({ ...event, ...file(to ?? "", { cloudUpdatedAt: 1 }), renamedFrom: from });
+  }
+  expect([...firm]).toEqual(["B.md"]);
 });

@@ -12,7 +12,7 @@ import { reportCaught, reportError } from "../../frame/session/report";
 import { generatedRecord } from "./generated-record";
 import { type CloudListing, planWorkProductReconcile, type ReconcileAction } from "./reconcile";
 import type { createSyncFailures } from "./sync-failures";
-import type { UploadClaims } from "./upload-claims";
+import type { Outcome, UploadClaims } from "./upload-claims";
 
 const MAX_ATTEMPTS = 4;
 const FIRST_PAUSE_MS = 500;
@@ -54,6 +54,8 @@ export function createWorkProductSync({
 }: Surroundings) {
   /** The version of each file that the firm got last: an earlier one that somebody brings back has to go again. */
   const sent = new Map<string, string>();
+  /** How often each version has gone: when it comes back, the windows settle anew which of them carries it. */
+  const turns = new Map<string, number>();
   const running = new Map<string, Promise<void>>();
   /** The newest version of each file that came while an earlier one was on its way. */
   const waiting = new Map<string, SyncedFile>();
@@ -107,15 +109,24 @@ export function createWorkProductSync({
     }
   }
 
+  async function inOneWindow(file: GeneratedFileEntry, work: () => Promise<boolean>): Promise<Outcome> {
+    const version = versionOf(file);
+    const turn = turns.get(version) ?? 0;
+    const outcome = await claims.once(`${version}:${turn}`, `${matterId}:${file.relativePath}`, work);
+    if (outcome !== "failed") turns.set(version, turn + 1);
+    return outcome;
+  }
+
   async function sendVersion(file: SyncedFile): Promise<void> {
     const { relativePath, reviewFlags } = file;
-    const outcome = await claims.once(versionOf(file), `${matterId}:${relativePath}`, () => attempt(file));
+    const version = versionOf(file);
+    const outcome = await inOneWindow(file, () => attempt(file));
     if (outcome === "failed") return;
-    if (outcome === "elsewhere") sent.set(relativePath, versionOf(file));
+    if (outcome === "elsewhere") sent.set(relativePath, version);
     failures.clearSyncFailure(matterId, relativePath);
     onSaved(file);
     const format = reviewFlags?.courtFormat;
-    if (outcome === "elsewhere" || !format || !isFirstReport(`${versionOf(file)}:court_format`)) return;
+    if (outcome === "elsewhere" || !format || !isFirstReport(`${version}:court_format`)) return;
     const requirements = [...new Set(format.violations.map(({ requirement }) => requirement))].sort();
     reportCaught("work-product-court-format", requirements.join(","), {
       ...{ matterId, court: format.courtId },
@@ -202,8 +213,7 @@ export function createWorkProductSync({
     const { relativePath } = event;
     // What is still under way under the old name would otherwise come after the new one, as a second document.
     await Promise.all([running.get(renamedFrom), moving.get(renamedFrom)]);
-    const place = `${matterId}:${relativePath}`;
-    const outcome = await claims.once(versionOf(event), place, () => rename(renamedFrom, event));
+    const outcome = await inOneWindow(event, () => rename(renamedFrom, event));
     failures.clearSyncFailure(matterId, renamedFrom);
     if (outcome === "failed") return false;
     sent.delete(renamedFrom);
