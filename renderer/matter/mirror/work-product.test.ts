@@ -28,6 +28,7 @@ test.each([
 
 let saved: { sourcePath: string; sizeBytes: number }[];
 let disk: Record<string, string>;
+let times: Record<string, number>;
 let known: Record<string, number>;
 let failuresLeft: number;
 let hold: Promise<void> | undefined;
@@ -48,7 +49,7 @@ const surroundings = {
   },
   files: {
     readFileBase64: async (_matterId: string, path: string) => btoa(disk[path] ?? ""),
-    stat: async () => ({ modified: at(1) }),
+    stat: async (_matterId: string, path: string) => ({ modified: at(times[path] ?? 1) }),
     listGenerated: async () => Object.keys(disk).map((path) => file(path, { cloudUpdatedAt: known[path] })),
     noteSaved: async (_matterId: string, path: string, _version: unknown, cloudUpdatedAt: number) => {
       known[path] = cloudUpdatedAt;
@@ -74,7 +75,7 @@ const file = (path: string, more: Partial<GeneratedFileEntry> = {}): GeneratedFi
 beforeEach(() => {
   saved = [];
   disk = { "Memo.docx": "memo" };
-  known = {};
+  [times, known] = [{}, {}];
   failuresLeft = 0;
   hold = undefined;
   pauses.length = 0;
@@ -89,6 +90,7 @@ test("each version goes up once, and the newest also when it came during the upl
   await new Promise((done) => setTimeout(done, 5));
   for (const text of ["memo, second", "memo, the third"]) {
     disk["Memo.docx"] = text;
+    times["Memo.docx"] = text.length;
     uploads.push(sync.upload(file("Memo.docx", { modified: at(text.length) })));
   }
   release();
@@ -105,7 +107,16 @@ test("an earlier version that somebody brings back goes up again", async () => {
   }
   disk["Memo.docx"] = "as it was";
   await sync.upload(file("Memo.docx"));
-  expect(saved.map(({ sizeBytes }) => sizeBytes)).toEqual([9, 5, 9]);
+  let release: () => void = () => undefined;
+  hold = new Promise((done) => (release = done));
+  disk["Memo.docx"] = "worse";
+  const uploads = [sync.upload(file("Memo.docx"))];
+  await new Promise((done) => setTimeout(done, 5));
+  disk["Memo.docx"] = "as it was";
+  uploads.push(sync.upload(file("Memo.docx")));
+  release();
+  await Promise.all(uploads);
+  expect(saved.map(({ sizeBytes }) => sizeBytes)).toEqual([9, 5, 9, 5, 9]);
 });
 
 test("what was saved is not sent again when only the answer was lost", async () => {

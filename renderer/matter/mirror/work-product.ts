@@ -52,7 +52,7 @@ export function createWorkProductSync({
   onSaved,
   pause = (ms) => new Promise((done) => setTimeout(done, ms)),
 }: Surroundings) {
-  /** The version of each file that went last: an earlier one that somebody brings back has to go again. */
+  /** The version of each file that the firm got last: an earlier one that somebody brings back has to go again. */
   const sent = new Map<string, string>();
   const running = new Map<string, Promise<void>>();
   /** The newest version of each file that came while an earlier one was on its way. */
@@ -86,12 +86,13 @@ export function createWorkProductSync({
 
   async function upload(file: SyncedFile): Promise<void> {
     const { relativePath, fileName, fileSize } = file;
-    if (!contentTypeFor(fileName) || !fileSize || refuse(file) || isSent(file)) return;
+    if (!contentTypeFor(fileName) || !fileSize || refuse(file)) return;
     const earlier = running.get(relativePath);
     if (earlier) {
       waiting.set(relativePath, file);
       return earlier;
     }
+    if (isSent(file)) return;
     const work = sendVersions(file).finally(() => running.delete(relativePath));
     running.set(relativePath, work);
     return work;
@@ -110,7 +111,7 @@ export function createWorkProductSync({
     const { relativePath, reviewFlags } = file;
     const outcome = await claims.once(versionOf(file), `${matterId}:${relativePath}`, () => attempt(file));
     if (outcome === "failed") return;
-    sent.set(relativePath, versionOf(file));
+    if (outcome === "elsewhere") sent.set(relativePath, versionOf(file));
     failures.clearSyncFailure(matterId, relativePath);
     onSaved(file);
     const format = reviewFlags?.courtFormat;
@@ -149,9 +150,11 @@ export function createWorkProductSync({
         }
         step = "save";
         const { storageKey } = stored;
+        sent.delete(relativePath);
         const record = generatedRecord(matterId, file, { storageKey, sizeBytes }, Date.now());
         const saved = await client.mutation(backend.documents.createGenerated, record);
-        if (saved && isRead) await noteSaved(file, saved.contentUpdatedAt);
+        if (isRead) sent.set(relativePath, versionOf(file));
+        if (isRead && saved) await noteSaved(file, saved.contentUpdatedAt);
         return true;
       } catch (error) {
         // Removed or renamed meanwhile: there is nothing left to save.
@@ -203,6 +206,7 @@ export function createWorkProductSync({
     const outcome = await claims.once(versionOf(event), place, () => rename(renamedFrom, event));
     failures.clearSyncFailure(matterId, renamedFrom);
     if (outcome === "failed") return false;
+    sent.delete(renamedFrom);
     sent.set(relativePath, versionOf(event));
     return true;
   }
