@@ -9,7 +9,10 @@ const ANTICIPATED = [
 ];
 /** Words that the writer offers to somebody: a clause to be added, an answer to give. */
 const PROPOSED = [
-  /\b(?:we|I)\s+(?:suggest|recommend|propose)\b|\bshould\s+(?:read|say|state)\b|\b(?:is|are|be)\s+(?:\w+\s+){1,6}to\s+read\b|\bif\s+(?:asked|(?:he|she|they|the\s+witness)\s+(?:says?|answers?))\b/i,
+  /\b(?:we|I)\s+(?:suggest|recommend|propose)\b/i,
+  /\bshould\s+(?:read|say|state)\b/i,
+  /\b(?:is|are|be)\s+(?:\w+\s+){1,6}(?:to\s+read|replaced\s+(?:with|by)|by\s+adding)\b/i,
+  /\bif\s+(?:asked|(?:he|she|they|the\s+witness)\s+(?:says?|answers?))\b/i,
   /\b(?:proposed|suggested|recommended|revised|alternative|possible|expected)\s+(?:language|text|wording|clause|reply|response|answer)\b(?!\s+in\b)/i,
   /^\W*(?:[Ii]n .{1,60}, )?(?:[Rr]eplace|[Rr]evise|[Ii]nsert|[Aa]dd|[Cc]hange|[Dd]elete|[Ss]trike|[Aa]sk|[Ss]ay)\b(?=:?\s*(?:$|[_¤§]|(?:the|an?|this|that|in|at|after|him|her|them)\b))/,
 ];

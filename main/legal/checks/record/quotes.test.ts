@@ -54,6 +54,7 @@ test.each([
   ["a defined term", "The Lease provides for an allowance (the “Tenant Improvement Allowance”)."],
   ["a word as such", "The phrase “time is of the essence” makes a deadline a condition."],
   ["a proposed clause", "Revise § 9 of the Lease to read: “Consent shall not be withheld.”"],
+  ["an amendment's new text", "Section 9 of the Lease is deleted and replaced with “Consent shall not be withheld.”"],
   ["what courts are known to say", "The Eleventh Circuit has warned against “shotgun pleadings of all kinds.”"],
 ])("%s is no quotation of the record", (_, text) => expect(quotesIn(text)).toEqual([]));
 
