@@ -94,7 +94,7 @@ export function MessageThread(props: MessageThreadProps) {
     <NextStepsAskContext value={onResend}>
       <div
         ref={scroll.column}
-        onCopy={(event) => event.target instanceof HTMLTextAreaElement || copyMarked(event)}
+        onCopy={copyMarked}
         className="mx-auto flex w-[min(var(--thread),100%-48px)] flex-col gap-4 pt-6 pb-8"
       >
         {props.earlier !== "none" && (

@@ -86,7 +86,7 @@ function AssistantMessage(props: MessageBubbleProps) {
   const note = stopNote(message);
   const groups = groupBlocks(blocks);
   return (
-    <div className="flex flex-col gap-4" data-assistant-message="">
+    <div className="relative flex flex-col gap-4" data-assistant-message="">
       <MessageHeading>Answer</MessageHeading>
       {blocks.length === 0 && isStreaming && <WorkingLine>{workingLabel ?? "Thinking…"}</WorkingLine>}
       {groups.map((group) => (
