@@ -265,7 +265,7 @@ test("what a paper's checks found stands below the reply that wrote it, until th
     { pattern: "requirement_x", match: "It needs a date.", unit: 0 },
   ]);
   expect(await notes()).toEqual([
-    [{ type: "text", text: `${header} 2 items needing attorney review:\n${quote}\n- It needs a date.` }],
+    [{ type: "text", text: `${header} 2 items needing attorney review:\n- It needs a date.\n${quote}` }],
   ]);
   await save([]);
   expect(await notes()).toEqual([]);

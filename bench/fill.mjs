@@ -77,7 +77,10 @@ async function measure(folder, storage, answerMs) {
       onFetched: () => undefined,
       ...{ reportCaught: console.error, reportError: console.error },
     });
-    const surroundings = { documents, matterRoot: () => root, onFetched: () => undefined, reportCaught: console.error };
+    const surroundings = {
+      ...{ documents, matterRoot: () => root, reportCaught: console.error },
+      ...{ fetchTimes: async () => new Map(), onFetched: () => undefined },
+    };
     const time = await timed(() => createMirrorUpkeep(surroundings).hydrateAllSources("m1"));
     const count = readdirSync(root, { recursive: true }).filter((name) => String(name).endsWith(".pdf")).length;
     if (count !== FILES) throw new Error(`Only ${count} of ${FILES} documents came.`);

@@ -55,7 +55,10 @@ async function measureMatter() {
   }
   const surroundings = { matterRoot: () => root, onFetched: () => undefined, reportCaught: console.error };
   const documents = { catalogs: { get: async () => catalog }, downloadTo: async () => undefined };
-  const upkeep = createMirrorUpkeep({ ...surroundings, documents: /** @type {any} */ (documents) });
+  const upkeep = createMirrorUpkeep({
+    ...{ ...surroundings, fetchTimes: async () => new Map() },
+    documents: /** @type {any} */ (documents),
+  });
   await longestHold("looking for leftovers", () => upkeep.pruneStaleMirrors("m1"));
   await longestHold("looking for what is missing", () => upkeep.hydrateAllSources("m1"));
 

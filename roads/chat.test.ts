@@ -52,11 +52,16 @@ test("a note, a reload and a stop lose nothing, and a colleague sees it all", as
   expect((await thread(page)).at(-1)?.match(/Then \d+/g)).toHaveLength(25);
   expect((await thread(other)).at(-1)?.match(/Then \d+/g)).toHaveLength(25);
   expect(await composer(page).inputValue()).toBe("half a thought");
+  // However long the chat, the window itself has nothing to scroll.
+  expect(await page.evaluate(() => document.documentElement.scrollHeight - window.innerHeight)).toBe(0);
 
   // The last words of a turn that ends while the window is being loaded reach the chat all the same.
   await scriptModel({ steps: [{ text: paragraphs("Unheard", 20) }] });
+  await page.getByText("First 2.").scrollIntoViewIfNeeded();
+  await page.getByRole("button", { name: "Jump to latest" }).waitFor();
   await ask(page, "And what follows?");
   await page.getByText("Unheard 3.").waitFor();
+  expect(await page.getByRole("button", { name: "Jump to latest" }).count()).toBe(0);
   await page.route("**/*.js", async (route) => {
     await new Promise((done) => setTimeout(done, 3000));
     await route.continue();

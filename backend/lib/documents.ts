@@ -76,8 +76,9 @@ export async function addVersion(
     ...facts,
     ...content,
   });
-  // Members' computers know the versions by their times.
-  const now = Math.max(Date.now(), contentTimeOf(document) + 1);
+  // Members' computers know the versions by their times. Only a row's own time is never that of another paper, too.
+  const { _creationTime: madeAt = Date.now() } = (await ctx.db.get(versionId)) ?? {};
+  const now = Math.max(madeAt, contentTimeOf(document) + 1);
   await ctx.db.patch(document._id, {
     ...{ contentHash: undefined, ...content },
     status: "pending",

@@ -2,17 +2,14 @@ import type { Nodes, Parents, RootContent } from "mdast";
 import { fromMarkdown } from "mdast-util-from-markdown";
 import { gfmFromMarkdown } from "mdast-util-gfm";
 import { gfm } from "micromark-extension-gfm";
-import { CITE_SCHEME } from "../../shared/cite-link";
 import { isUnreadableMarkdown } from "../../shared/markdown-limits";
+import { withoutSourceTags } from "../../shared/source-tags";
 import { NEXT_STEPS } from "../../shared/work-product";
 import type { Paragraph, Run } from "./word";
 
-/** For the checks of a reply, not for its reader. */
-const SOURCE_TAG = /(?<!\s)\s*\[verified:\s*[^\]\r\n]{1,60}\]/g;
-
 /** A reply as it reads on the screen, for a Word file. */
 export function markdownParagraphs(markdown: string): Paragraph[] {
-  const text = markdown.replace(SOURCE_TAG, "");
+  const text = withoutSourceTags(markdown);
   if (isUnreadableMarkdown(text)) return [{ text }];
   const root = fromMarkdown(text, {
     extensions: [gfm({ singleTilde: false })],
@@ -80,9 +77,9 @@ function runsOf(node: Nodes, look: Omit<Run, "text"> = {}): Run[] {
       return [{ text: `[${node.identifier}]`, ...look }];
     case "link": {
       const words = inside(node);
-      const says = words.map(({ text }) => text).join("");
-      const isAddress = !/^(?:https?|mailto):/i.test(node.url) || node.url.includes(says);
-      return isAddress || node.url.startsWith(CITE_SCHEME) ? words : [...words, { text: ` (${node.url})`, ...look }];
+      const saysAddress = node.url.includes(words.map(({ text }) => text).join(""));
+      const leadsOutside = /^(?:https?|mailto):/i.test(node.url);
+      return leadsOutside && !saysAddress ? [...words, { text: ` (${node.url})`, ...look }] : words;
     }
     default:
       if ("children" in node) return inside(node);

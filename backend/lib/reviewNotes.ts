@@ -55,7 +55,8 @@ const pathsOf = (content: Message["content"]): string[] =>
     : [...new Set(content.flatMap((block) => (block.type === "document" ? [block.path] : [])))];
 
 function noteOn(paper: Awaited<ReturnType<typeof findGenerated>>): string | undefined {
-  const items = paper?.reviewFlags?.items ?? [];
+  // In the order of the paper, as it is read and mended.
+  const items = (paper?.reviewFlags?.items ?? []).toSorted((a, b) => a.unit - b.unit);
   if (!paper || paper.status === "deleted" || items.length === 0) return undefined;
   const count = `${items.length} ${items.length === 1 ? "item" : "items"}`;
   const lines = items.map(({ pattern, match, unit, unitKind }) => {

@@ -69,6 +69,8 @@ type Desk = {
 
 async function runMatter(seed: number): Promise<void> {
   const chance = createChance(seed);
+  /** One computer that nothing disturbs agrees with the firm at once, not only when the matter is opened again. */
+  const isCalm = seed % 3 === 0;
   const matterId = await newMatter(`Matter ${seed}`);
   const inTurn = createLimiter(1);
   const client: Client = {
@@ -77,7 +79,7 @@ async function runMatter(seed: number): Promise<void> {
     mutation: (...args) => inTurn(() => firm.client.mutation(...args)),
   };
   const log: string[] = [];
-  const desks = ["A", "B"].map((name): Desk => {
+  const desks = (isCalm ? ["A"] : ["A", "B"]).map((name): Desk => {
     const userData = mkdtempSync(join(tmpdir(), "tolvo-folder-"));
     const troubles = { isOffline: false, isDiskFull: false };
     const computer = turnOn({ userData, matterId, troubles, client });
@@ -89,10 +91,12 @@ async function runMatter(seed: number): Promise<void> {
     for (const { computer } of desks) await computer.openMatter();
     for (let step = 0; step < STEPS; step++) {
       const desk = chance.pick(desks);
-      const act = chance.pick(ACTS);
+      const act = chance.pick(isCalm ? WORK : ACTS);
       log.push(`${desk.name} ${await act({ desk, chance, matterId, inTurn, givenUp, number: seed * 1000 + step })}`);
       await pause(chance.once(3) ? chance.below(150) : 0);
     }
+    const agree = () => compare(desks, matterId, givenUp);
+    if (isCalm) return await vi.waitFor(agree, { timeout: 30_000, interval: 250 });
     for (const { troubles, computer, isOn } of desks) {
       Object.assign(troubles, { isOffline: false, isDiskFull: false });
       if (isOn) await computer.settled();
@@ -101,7 +105,7 @@ async function runMatter(seed: number): Promise<void> {
       await reopen(desk, matterId);
       await desk.computer.settled();
     }
-    await compare(desks, matterId, givenUp);
+    await agree();
   } catch (error) {
     throw new Error(`${(error as Error).message}\n  ${log.join("\n  ")}`);
   } finally {
@@ -276,9 +280,12 @@ const losePower: Act = async ({ desk }) => {
   return "loses its power";
 };
 
-const ACTS = [
+const WORK = [
   ...[write, write, write, writeAsAssistant, writeAsAssistant, saveInWord, saveInWord, rename, rename, remove],
   ...[swap, renameFolder, bringBack, bringBack],
+];
+const ACTS = [
+  ...WORK,
   ...[removeAtFirm, turn, turn, trouble, trouble, reopenMatter, reopenMatter, closeMatter, losePower],
 ];
 

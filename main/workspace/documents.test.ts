@@ -17,6 +17,7 @@ let clock: number;
 const reports: string[] = [];
 
 function setUp() {
+  const fetched = new Map<string, number>();
   const roots = createWorkspaceRoots({
     userData: mkdtempSync(join(tmpdir(), "documents-")),
     currentUserId: () => "anna",
@@ -48,11 +49,12 @@ function setUp() {
       writeFileSync(path, id);
       utimesSync(path, modified / 1000, modified / 1000);
     },
-    onFetched: () => undefined,
+    onFetched: (matterId, path) => fetched.set(`${matterId}/${path}`, Date.now()),
   });
   const upkeep = createMirrorUpkeep({
     documents,
     matterRoot: roots.matterWorkspaceRoot,
+    fetchTimes: async () => fetched,
     onFetched: () => undefined,
     reportCaught: (area, reason) => reports.push(`${area}: ${reason}`),
   });
@@ -163,14 +165,27 @@ test("no copy passes for the next version, or for the document that has its path
   expect(copies()).toEqual([path, text]);
 
   Object.assign(feeds?.matter[0] ?? {}, { revisedAt: 60_000, changedAt: 60_000 });
+  clock += 60_000;
+  await hydrateText(path);
+  expect(await upkeep.pruneStaleMirrors("m1")).toEqual({ removed: 1 });
+  expect(copies()).toEqual([text]);
   expect((await upkeep.hydrateAllSources("m1")).failed).toEqual([]);
   expect(downloads).toEqual(["a", "a", "big"]);
-  expect(await upkeep.pruneStaleMirrors("m1")).toEqual({ removed: 1 });
-  expect(copies()).toEqual([path]);
 
   feeds?.matter.splice(0, 1, row("other", "lease.PDF", { createdAt: 9 }), row("p", "x", { status: "pending" }));
   expect(await upkeep.pruneStaleMirrors("m1")).toEqual({ removed: 1 });
-  expect(copies()).toEqual([]);
+  expect(copies()).toEqual([text]);
+});
+
+test("what somebody wrote into a copy stays until there is a newer version", async () => {
+  const { upkeep, hydrate, root } = setUp();
+  await hydrate("sources/Lease.pdf");
+  writeFileSync(join(root, "sources/Lease.pdf"), "with notes in the margin");
+  expect(await upkeep.pruneStaleMirrors("m1")).toEqual({ removed: 0 });
+  await upkeep.hydrateAllSources("m1");
+  expect(readFileSync(join(root, "sources/Lease.pdf"), "utf8")).toBe("with notes in the margin");
+  Object.assign(feeds?.matter[0] ?? {}, { revisedAt: Date.now() + 1000 });
+  expect(await upkeep.pruneStaleMirrors("m1")).toEqual({ removed: 1 });
 });
 
 test("copies that belong to no document go, but not those of documents on their way in", async () => {

@@ -208,10 +208,8 @@ export function createMatterDocuments({
   };
 }
 
-/** Whether the copy at this path is of the document's present file. */
-export const isPresentFile = (path: string, document: CatalogDocument): boolean => isOfTime(path, fileTime(document));
-
-const fileTime = ({ revisedAt, createdAt }: CatalogDocument) => copyTime(revisedAt ?? createdAt);
+/** What the copies of the document's present file are dated. */
+export const fileTime = ({ revisedAt, createdAt }: CatalogDocument): number => copyTime(revisedAt ?? createdAt);
 
 function isOfTime(path: string, time: number): boolean {
   const found = statSync(path, { throwIfNoEntry: false });

@@ -66,7 +66,11 @@ function make() {
     },
     ...{ reportCaught, reportError },
   });
-  const upkeep = createMirrorUpkeep({ documents, matterRoot, onFetched: budget.recordAccess, reportCaught });
+  const upkeep = createMirrorUpkeep({
+    ...{ documents, matterRoot, reportCaught },
+    fetchTimes: budget.accessTimes,
+    onFetched: budget.recordAccess,
+  });
 
   const people = createMatterPeople(openStore("matter-people", "matter-people-store"), currentUserId);
   const docTypes = createDocTypes({ store: openStore("doc-types", "doctype-store"), snapshot, reportError });

@@ -51,11 +51,6 @@ export function CitedDocument({ place, onClose }: { place: CitedPlace; onClose: 
           <X />
         </HeaderIconBtn>
       </header>
-      {quote && pages && pages.length > 0 && quoted === undefined && !runsOverPages(pages, quote) && (
-        <p role="status" className="border-b border-warning-line bg-warning-soft px-5 py-2 text-ui text-soft">
-          The cited words were not found in the text of this document.
-        </p>
-      )}
       <div
         ref={reader}
         // biome-ignore lint/a11y/noNoninteractiveTabindex: without a mouse it is scrolled by keys
@@ -82,12 +77,6 @@ export function CitedDocument({ place, onClose }: { place: CitedPlace; onClose: 
 }
 
 /** Every line is a paragraph of its own; a quotation can run over several. */
-/** A quotation may begin on one page and end on the next, with the page's number in between. */
-function runsOverPages(pages: readonly { text?: string }[], quote: string): boolean {
-  const all = pages.map(({ text = "" }) => text.replace(/^\s*\d+\s*$/gm, "")).join("\n");
-  return findQuote(all, quote) !== undefined;
-}
-
 function PageText({ text, quote }: { text: string; quote?: string }) {
   const found = (quote && findQuote(text, quote)) || { start: 0, end: 0 };
   return [...text.matchAll(/[^\n]+/g)].map(({ 0: line, index }) => {
@@ -96,9 +85,7 @@ function PageText({ text, quote }: { text: string; quote?: string }) {
       <p key={index} dir="auto" className="break-words whitespace-pre-wrap not-first-of-type:mt-2">
         {line.slice(0, from)}
         {from !== to && (
-          <mark className="rounded-mark bg-accent-soft text-ink outline-2 outline-accent-line">
-            {line.slice(from, to)}
-          </mark>
+          <mark className="border-b-2 border-accent-line bg-accent-soft text-ink">{line.slice(from, to)}</mark>
         )}
         {line.slice(to)}
       </p>

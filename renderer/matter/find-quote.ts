@@ -8,12 +8,22 @@ export function findQuote(text: string, quote: string): { start: number; end: nu
 }
 
 function findPieces(text: string, quoted: string[]): { start: number; end: number } | undefined {
-  const pieces = quoted
+  const [first, ...others] = quoted
     .map((piece) => (piece.match(/[\p{L}\p{M}\p{N}]+/gu) ?? []).join("[^\\p{L}\\p{M}\\p{N}]+"))
-    .filter(Boolean);
-  if (pieces.length === 0) return undefined;
-  const match = new RegExp(pieces.join(`[^]{1,${LONGEST_GAP}}?`), "iu").exec(text);
-  return match ? { start: match.index, end: match.index + match[0].length } : undefined;
+    .filter(Boolean)
+    .map((words) => new RegExp(words, "giu"));
+  for (const begun of first ? text.matchAll(first) : []) {
+    let end = begun.index + begun[0].length;
+    const isWhole = others.every((piece) => {
+      piece.lastIndex = end;
+      const found = piece.exec(text);
+      if (!found || found.index - end > LONGEST_GAP) return false;
+      end = piece.lastIndex;
+      return true;
+    });
+    if (isWhole) return { start: begun.index, end };
+  }
+  return undefined;
 }
 
 const FULL_LINE_CHARS = 55;

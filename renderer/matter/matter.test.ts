@@ -22,4 +22,7 @@ test("cited words are found across the breaks and marks of the page", () => {
   expect(found("each year landlord shall send tenant's")).toBe("each year\nLandlord shall send Tenant’s");
   expect(found("[l]andlord . . . [a] statement")).toBe("Landlord shall send Tenant’s statement");
   expect(findQuote(page, "— …")).toBeUndefined();
+  // Many gaps between words that stand everywhere take no longer than a few.
+  const everywhere = "the rent of the flat in the house ".repeat(200);
+  expect(findQuote(everywhere, "the … of … the … in … the … of … the … in … sold")).toBeUndefined();
 });

@@ -1,14 +1,16 @@
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, utimesSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { ModelCallError } from "../../agent/model";
 import { createScriptedModel, type ScriptedReply } from "../../agent/testing/script";
 import type { DeliverableChecks, DeliverableScan } from "../../legal/checks/contract";
 import { readCitedSources } from "../../legal/checks/record/cited-sources";
+import type { CitationTransport } from "../../legal/citations/transport";
 import type { ReviewCall } from "../models";
 import { buildCriticPrompt } from "../review/critic";
 import { parseCriticReply } from "../review/critic-reply";
+import type { GatedSession } from "../session";
 import { nearTwinName, workingCopyMarker } from "./file-names";
 import { contentCheckPlan, createFinishGate, finishGateInputs, gateFileScope } from "./finish-gate";
 
@@ -113,7 +115,7 @@ const SCANS: Record<string, DeliverableScan> = {
   "Photo.png": { scanned: false, hits: [] },
 };
 
-function setUp(reply: ScriptedReply) {
+function setUp(reply: ScriptedReply, citations?: GatedSession["citations"]) {
   const calls: ReviewCall[] = [];
   const stop = new AbortController();
   const reports: string[] = [];
@@ -133,6 +135,7 @@ function setUp(reply: ScriptedReply) {
       return [];
     },
     absenceClaimReviewItems: async () => [],
+    citationReviewItems: () => new Promise(() => undefined),
     readCitedSources,
     filingSetGateForRun: async ({ files }) => {
       filingSets.push(files.map((file) => file.name));
@@ -142,7 +145,7 @@ function setUp(reply: ScriptedReply) {
   const clock = { now: Date.now, after: () => () => undefined };
   const gate = createFinishGate(
     {
-      ...{ matterId: "m1", root, chatId: "c1", stop: stop.signal },
+      ...{ matterId: "m1", root, chatId: "c1", stop: stop.signal, citations },
       gateTurn: { current: { modelMessage: "Draft", message: "Draft", effort: "normal" } },
     },
     {
@@ -207,6 +210,21 @@ test("each kind of broken file is sent back with its way out, and a sound one is
   expect(audits()).toMatchObject([
     { deliverables: ["Broken.docx", "Memo.md"], citedSources: ["Lease.pdf"], outcome: "reviewed" },
   ]);
+});
+
+test("sources that don't answer hold up no turn", async () => {
+  write("Generated Documents/Memo.md", "It is settled.");
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const { run } = setUp(READY, { transport: {} as CitationTransport, cache: new Map() });
+  let feedback: string | undefined;
+  void run().then((text) => {
+    feedback = text;
+  });
+  await vi.waitFor(async () => {
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(feedback).toContain("- Memo.md: its citations could not be checked");
+  });
 });
 
 test("papers that an earlier look has passed still count for the filing", async () => {

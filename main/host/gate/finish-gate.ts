@@ -48,6 +48,8 @@ type Findings = {
   setOnlyPapers: Paper[];
 };
 
+/** Where a source is down, each of many citations would wait for it anew. */
+const LONGEST_CITATIONS_MS = 60_000;
 const CHECKS_FAILED_REASON = "its content checks could not run";
 const isCriticOn = () => process.env.TOLVO_CRITIC !== "0";
 
@@ -219,8 +221,16 @@ async function findWrongAuthorities(
   const onVerdicts = (verdicts: CitationVerdict[]) => {
     for (const { kind, raw } of verdicts) if (kind === "court_rule") rules.add(raw);
   };
-  const hits = await checks.citationReviewItems(units, unitKind, { ...citations, onVerdicts });
+  const hits = await inTime(checks.citationReviewItems(units, unitKind, { ...citations, onVerdicts }));
   return hits.filter(({ match }) => !rules.has(match));
+}
+
+async function inTime<Result>(work: Promise<Result>): Promise<Result> {
+  let limit: NodeJS.Timeout | undefined;
+  const late = new Promise<never>((_, fail) => {
+    limit = setTimeout(() => fail(new Error("The sources take too long")), LONGEST_CITATIONS_MS);
+  });
+  return Promise.race([work, late]).finally(() => clearTimeout(limit));
 }
 
 function leftOpen(name: string, hits: DeliverableScan["hits"]): Iterable<string> {

@@ -7,6 +7,10 @@ export function isLetter(head: string): boolean {
   return SALUTATION.test(head);
 }
 
+export function isMemo(head: string): boolean {
+  return SENDER.test(head) && !isLetter(head);
+}
+
 export function isLetterOrMemo(head: string): boolean {
-  return isLetter(head) || SENDER.test(head);
+  return isLetter(head) || isMemo(head);
 }

@@ -59,6 +59,8 @@ function closeOf(xml: string, name: string, from: number) {
   return tag;
 }
 
+const CONTENT = new Set(["w:t", "w:instrText", "w:fldSimple"]);
+
 /**
  * A paragraph ends at the first end tag after its start: one that holds a text box takes in the box's text, and what it
  * says behind the box follows as a paragraph of its own.
@@ -72,7 +74,7 @@ export function readParagraphs(xml: string, breaks = AS_SPACES): ParagraphConten
     const { name, kind } = tag;
     if (name === "w:p" && kind !== "empty") depth = Math.max(0, depth + (kind === "open" ? 1 : -1));
     if (!current) {
-      const isBehindBox = depth > 0 && name === "w:t" && kind === "open";
+      const isBehindBox = depth > 0 && kind === "open" && CONTENT.has(name);
       if (!isBehindBox && (name !== "w:p" || kind === "close")) continue;
       const paragraph = { text: "", instructions: [] };
       paragraphs.push(paragraph);

@@ -81,9 +81,9 @@ test("the body font comes from the Normal style, then from the file's defaults",
 });
 
 test("dates that change by themselves are found", () => {
-  const body = `<w:p/><w:p>${run('<w:instrText> date \\@ "MMMM d" </w:instrText>')}</w:p><w:p>${run("<w:instrText>PAGE</w:instrText>")}</w:p><w:p><w:fldSimple w:instr="SAVEDATE"/></w:p>`;
+  const body = `<w:p/><w:p>${run('<w:instrText> date \\@ "MMMM d" </w:instrText>')}</w:p><w:p>${run("<w:instrText>PAGE</w:instrText>")}</w:p><w:p><w:fldSimple w:instr="SAVEDATE"/></w:p><w:p><w:txbxContent><w:p></w:p></w:txbxContent>${run("<w:instrText>DATE</w:instrText>")}</w:p>`;
   expect(docxDateFields(makeDocx({ "word/document.xml": documentXml(body) }))).toEqual({
-    paragraphs: [2, 4],
+    paragraphs: [2, 4, 6],
     sampleInstruction: 'date \\@ "MMMM d"',
   });
 });

@@ -174,6 +174,9 @@ export function createMirrorBudget({
       fetchedBytes += bytes;
     },
 
+    /** When each copy was last fetched, by matter and path. */
+    accessTimes: ledger.read,
+
     async stats(): Promise<MirrorStats> {
       const files = await listMirrored();
       return {

@@ -8,38 +8,57 @@ import { inSlices } from "../../../shared/slices";
 import { textMirrorPath } from "../../../shared/text-mirror";
 import { CORPUS_ROOTS, foldSegment, RELATED_MATTERS_DIR, TOLVO_TEXT_DIR } from "../../../shared/workspace-paths";
 import type { Catalog, CatalogDocument } from "../catalog";
-import { isPresentFile, type MatterDocuments, type OnFetched } from "../documents";
+import { fileTime, type MatterDocuments, type OnFetched } from "../documents";
 import { walkFiles } from "../safe-paths";
 
 const DOWNLOADS_AT_ONCE = 3;
 /** While three documents come, the addresses of the next three are asked for. */
 const DOCUMENTS_AT_ONCE = 2 * DOWNLOADS_AT_ONCE;
 const LONGEST_WRITE_MS = 60 * 60_000;
+/** A fetch is noted so long after the last byte at most. */
+const LONGEST_NOTE_MS = 60_000;
 
 export type HydrationResult = { total: number; fetched: number; failed: string[] };
 
 export function createMirrorUpkeep({
   documents,
   matterRoot,
+  fetchTimes,
   onFetched,
   reportCaught,
 }: {
   documents: Pick<MatterDocuments, "catalogs" | "downloadTo">;
   matterRoot: (matterId: string) => string;
+  /** When each copy was fetched, by matter and path. */
+  fetchTimes: () => Promise<ReadonlyMap<string, number>>;
   onFetched: OnFetched;
   reportCaught: ReportCaught;
 }) {
+  /** Whether each copy is of its document's present file, or somebody's own work since. */
+  async function presentFiles(matterId: string): Promise<IsPresent> {
+    const times = await fetchTimes();
+    return (copy, { document, path }) => {
+      const written = timeOf(copy);
+      const present = fileTime(document);
+      if (written === undefined || written < present) return false;
+      // What a lawyer wrote into a copy stays until the firm has a newer file.
+      const fetched = times.get(`${matterId}/${path}`) ?? Number.POSITIVE_INFINITY;
+      return written === present || written > fetched - LONGEST_NOTE_MS;
+    };
+  }
+
   return {
     async hydrateAllSources(matterId: string): Promise<HydrationResult> {
       const catalog = await documents.catalogs.get(matterId, { maxAgeMs: 0 });
       if (!catalog) return { total: 0, fetched: 0, failed: ["(not signed in)"] };
       const root = matterRoot(matterId);
+      const isPresentFile = await presentFiles(matterId);
       const missing: PlacedDocument[] = [];
       let total = 0;
       await inSlices(placedDocuments(catalog), (placed) => {
         if (catalog.related.pathByDoc.has(placed.document.id)) return;
         total++;
-        if (!isPresentFile(join(root, placed.path), placed.document)) missing.push(placed);
+        if (!isPresentFile(join(root, placed.path), placed)) missing.push(placed);
       });
       const failed: string[] = [];
       const queue = missing.values();
@@ -67,29 +86,30 @@ export function createMirrorUpkeep({
       const catalog = await documents.catalogs.get(matterId, { maxAgeMs: 0 });
       if (!catalog) return { removed: 0 };
       const root = matterRoot(matterId);
-      const known = new Map<string, CatalogDocument>();
-      await inSlices(placedDocuments(catalog), ({ document, path }) => known.set(foldSegment(path), document));
+      const known = new Map<string, PlacedDocument>();
+      await inSlices(placedDocuments(catalog), (placed) => known.set(foldSegment(placed.path), placed));
       const report = (reason: string) => reportCaught("corpus-prune", reason, { matterId });
       let removed = 0;
       const removeStale = async (
         folder: string,
         pathOf: (file: string) => string,
-        isPresent: (copy: string, document: CatalogDocument) => boolean,
+        isPresent: IsPresent,
         keepsUnknown: boolean,
       ) => {
         for await (const name of walkFiles(join(root, folder), report)) {
           const file = `${folder}/${name}`;
           const copy = join(root, file);
-          const document = known.get(foldSegment(pathOf(file)));
-          if (document ? isPresent(copy, document) : keepsUnknown || isBeingWritten(copy)) continue;
-          // With its text; a text has none.
-          for (const gone of [file, textMirrorPath(file)]) await rm(join(root, gone), { force: true });
+          const placed = known.get(foldSegment(pathOf(file)));
+          if (placed ? isPresent(copy, placed) : keepsUnknown || isBeingWritten(copy)) continue;
+          // The text may be of the newer version already, and is looked at by itself.
+          for (const gone of placed ? [file] : [file, textMirrorPath(file)])
+            await rm(join(root, gone), { force: true });
           removed++;
         }
       };
       for (const corpus of CORPUS_ROOTS) {
         const keepsUnknown = catalog.isImporting && corpus !== RELATED_MATTERS_DIR;
-        await removeStale(corpus, (path) => path, isPresentFile, keepsUnknown);
+        await removeStale(corpus, (path) => path, await presentFiles(matterId), keepsUnknown);
         await removeStale(`${TOLVO_TEXT_DIR}/${corpus}`, sourceOfText, isPresentText, keepsUnknown);
       }
       return { removed };
@@ -106,14 +126,18 @@ function* placedDocuments({ documents, index }: Catalog): Generator<PlacedDocume
   }
 }
 
+type IsPresent = (copy: string, placed: PlacedDocument) => boolean;
+
 /** A text whose document has only been filed anew is still right. */
-const isPresentText = (copy: string, { revisedAt = 0 }: CatalogDocument): boolean =>
-  (statSync(copy, { throwIfNoEntry: false })?.mtimeMs ?? 0) >= revisedAt;
+const isPresentText: IsPresent = (copy, { document }) => (timeOf(copy) ?? 0) >= (document.revisedAt ?? 0);
 
 /** A whole file first lies under a name of its own; an old one is what a crash has left. */
-function isBeingWritten(path: string): boolean {
-  if (!path.endsWith(".part")) return false;
-  return (statSync(path, { throwIfNoEntry: false })?.mtimeMs ?? 0) > Date.now() - LONGEST_WRITE_MS;
+const isBeingWritten = (path: string): boolean =>
+  path.endsWith(".part") && (timeOf(path) ?? 0) > Date.now() - LONGEST_WRITE_MS;
+
+function timeOf(path: string): number | undefined {
+  const found = statSync(path, { throwIfNoEntry: false });
+  return found && Math.round(found.mtimeMs);
 }
 
 const sourceOfText = (path: string) => path.slice(TOLVO_TEXT_DIR.length + 1).replace(/\.txt$/, "");

@@ -2,13 +2,11 @@
 import { AUTHORITY_HREF_PREFIX } from "../../../shared/cite-link";
 import type { Span } from "../../../shared/legal/citation";
 import { parseCitations } from "../../../shared/legal/parse-citations";
+import { withoutSourceTags } from "../../../shared/source-tags";
 import type { ReplyAuthority } from "./contexts";
 
-/** A note of where an authority was looked up, meant for the checks and not for the reader. */
-const SOURCE_TAG = /(?<!\s)\s*\[verified:\s*[^\]\r\n]{1,60}\]/g;
-
 const PARTY =
-  "(?:[^*_,;[\\]\\r\\n]|,\\s*(?:Inc|LLC|L\\.L\\.C|Ltd|Corp|Co|P\\.A|LLP|L\\.P|N\\.A|S\\.A)\\b|(?<=\\d),(?=\\d{3}))";
+  "(?:[^*_,;§[\\]\\r\\n]|,\\s*(?:Inc|LLC|L\\.L\\.C|Ltd|Corp|Co|P\\.A|LLP|L\\.P|N\\.A|S\\.A)\\b|(?<=\\d),(?=\\d{3}))";
 const CASE_NAME = `(?:\\p{Ll}?\\p{Lu}${PARTY}{0,80}\\s+vs?\\.\\s+${PARTY}{1,60}|(?:In re|Ex parte|Matter of)\\s${PARTY}{1,60})`;
 /** Emphasis says by itself where a name begins and ends, so it may have any form: "*The Paquete Habana*". */
 const EMPHASISED_NAME =
@@ -96,7 +94,7 @@ const remembered = new Map<string, { text: string; places: Place[] }>();
 function readCases(block: string): { text: string; places: Place[] } {
   const known = remembered.get(block);
   if (known) return known;
-  const text = block.replace(SOURCE_TAG, "");
+  const text = withoutSourceTags(block);
   const read = { text, places: findPlaces(text) };
   if (remembered.size >= MAX_REMEMBERED) remembered.clear();
   remembered.set(block, read);

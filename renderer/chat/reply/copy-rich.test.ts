@@ -22,17 +22,28 @@ test("a copied reply keeps its words, tables and links, and nothing that acts or
   expect(area.querySelector("button")).not.toBeNull();
 });
 
-test("the number of a source never runs into words that the reader has marked", () => {
+test("words that the reader has marked name their sources, and keep their italics and their table", () => {
   const mark = (cited: string) => `<span>\u2060<button class="cite" data-cited="${cited}">1</button></span>`;
-  document.body.innerHTML = `<p>Rent is <em>$4,120</em>\u2060${mark("a.pdf p.2")}, due on 1 May\u2060${mark("b.pdf")}</p>`;
-  document.getSelection()?.selectAllChildren(document.body);
-  const copied: Record<string, string> = {};
-  const clipboardData = { setData: (type: string, text: string) => Object.assign(copied, { [type]: text }) };
-  copyMarked({ clipboardData: clipboardData as unknown as DataTransfer, preventDefault: () => {} });
-  expect(copied).toEqual({
+  document.body.innerHTML = [
+    `<div data-reply-prose><p>Rent is <em>$4,120</em>\u2060${mark("a.pdf p.2")}, due on 1 May\u2060${mark("b.pdf")}</p>`,
+    "<table><tbody><tr><td>Rent</td><td>Due</td></tr></tbody></table></div><p>Not a reply</p>",
+  ].join("");
+  const copyOf = (selector: string) => {
+    document.getSelection()?.selectAllChildren(document.querySelector(selector) ?? document.body);
+    const copied: Record<string, string> = {};
+    const clipboardData = { setData: (type: string, text: string) => Object.assign(copied, { [type]: text }) };
+    copyMarked({ clipboardData: clipboardData as unknown as DataTransfer, preventDefault: () => {} });
+    return copied;
+  };
+  expect(copyOf("p")).toEqual({
     "text/plain": "Rent is $4,120 [a.pdf p.2], due on 1 May [b.pdf]",
-    "text/html": "<p>Rent is <em>$4,120</em> <span>[a.pdf p.2]</span>, due on 1 May <span>[b.pdf]</span></p>",
+    "text/html": "Rent is <em>$4,120</em> <span>[a.pdf p.2]</span>, due on 1 May <span>[b.pdf]</span>",
   });
+  expect(copyOf("em")["text/html"]).toBe("<em>$4,120</em>");
+  expect(copyOf("tr")["text/html"]?.replace(/ style="[^"]*"/g, "")).toBe(
+    "<table><tbody><tr><td>Rent</td><td>Due</td></tr></tbody></table>",
+  );
+  expect(copyOf("div + p")).toEqual({});
 });
 
 test("where the rich form is refused the words are copied", async () => {

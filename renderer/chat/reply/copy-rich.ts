@@ -24,17 +24,39 @@ const CODE_STYLE = "font-family: Consolas, Menlo, monospace; font-size: 90%";
 export const turnHtmlFromDom = (areas: Element[]): string =>
   `<div>${areas.map((area) => mailHtml(area.cloneNode(true) as Element)).join("\n")}</div>`;
 
-/** Words that the reader has marked, with their sources by name: "$4,120" and the number 1 would read "$4,1201". */
+/**
+ * Words that the reader has marked in a reply leave it as the whole reply does: without the colours of this screen, and
+ * with their sources by name, where "$4,120" and the number 1 would read "$4,1201".
+ */
 export function copyMarked(event: Pick<ClipboardEvent, "clipboardData" | "preventDefault">): void {
   const selection = document.getSelection();
-  if (!selection?.rangeCount || !event.clipboardData) return;
+  if (!selection || selection.isCollapsed || !event.clipboardData) return;
+  const range = selection.getRangeAt(0);
   const marked = document.createElement("div");
-  marked.append(selection.getRangeAt(0).cloneContents());
-  if (!marked.textContent.includes("\u2060")) return; // No mark, and nothing that would tie one to its word.
+  marked.append(range.cloneContents());
   const marks = [...marked.querySelectorAll("button.cite")];
+  const around = elementAround(range);
+  if (marks.length === 0 && !around?.closest("[data-reply-prose]")) return;
+  keepSurroundings(marked, around);
   event.clipboardData.setData("text/plain", plainWords(selection.toString(), marks));
   event.clipboardData.setData("text/html", mailHtml(marked));
   event.preventDefault();
+}
+
+const elementAround = ({ commonAncestorContainer: node }: Range): Element | null =>
+  node instanceof Element ? node : node.parentElement;
+
+/** Rows are nothing without their table, and the name of a case is in italics. */
+function keepSurroundings(marked: Element, around: Element | null): void {
+  for (
+    let each = around;
+    each?.matches("em, strong, code, ul, ol, tr, thead, tbody, table");
+    each = each.parentElement
+  ) {
+    const copy = each.cloneNode() as Element;
+    copy.append(...marked.childNodes);
+    marked.append(copy);
+  }
 }
 
 function plainWords(text: string, marks: Element[]): string {

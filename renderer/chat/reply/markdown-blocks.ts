@@ -3,26 +3,26 @@ const LIST_POINT = /^\s*(?:[-*+]|\d+[.)])\s/;
 /**
  * Cuts a reply into blocks that are drawn one by one, so that of a growing text only the last block is drawn again.
  * A blank line ends a block, except inside a fence and before what an indentation makes part of a list's point: drawn
- * alone, that would be a piece of code.
+ * alone, that would be a piece of code. Each block stands in the text exactly as it is returned.
  */
 export function splitMarkdownBlocks(markdown: string): string[] {
   const blocks: string[] = [];
   let lines: string[] = [];
   let fence: string | undefined;
-  let isAfterGap = false;
+  let gap: string[] = [];
   const close = () => {
     if (lines.length > 0) blocks.push(lines.join("\n"));
     lines = [];
   };
   for (const line of markdown.split("\n")) {
     if (!fence && line.trim() === "") {
-      isAfterGap = lines.length > 0;
+      gap.push(line);
       continue;
     }
-    if (isAfterGap) {
-      if (/^(?: {2}|\t)/.test(line) && LIST_POINT.test(lines[0] ?? "")) lines.push("");
+    if (gap.length > 0) {
+      if (/^(?: {2}|\t)/.test(line) && LIST_POINT.test(lines[0] ?? "")) lines.push(...gap);
       else close();
-      isAfterGap = false;
+      gap = [];
     }
     const marker = /^\s*(```|~~~)/.exec(line)?.[1];
     if (fence) {

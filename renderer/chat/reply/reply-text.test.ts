@@ -4,7 +4,7 @@ import { preprocessCitations } from "./citations";
 import { splitMarkdownBlocks } from "./markdown-blocks";
 import { buildCiteFootnotes, linkedBlocks } from "./reply-blocks";
 import { revealStep } from "./smooth-stream";
-import { withWholeMarks } from "./streaming-text";
+import { withClosedEmphasis } from "./streaming-text";
 
 const documents = new Map([
   ["leasepier9.pdf", "lease1"],
@@ -80,7 +80,7 @@ test("blank lines part blocks, except inside a fence and a point of a list", () 
   expect(splitMarkdownBlocks(text)).toEqual([
     "# A\ntext",
     "```next-steps\none\n\n~~~\ntwo\n```",
-    "1. a\n\n    more",
+    "1. a\n\n\n    more",
     "2. b",
     "end",
     "    code",
@@ -98,15 +98,9 @@ test.each([
 });
 
 test.each([
-  ["Late [sources/a", "Late [sources/a.pdf p. 2] and", "Late [sources/a.pdf p. 2]"],
-  ["Late [sources/a", "Late [sources/a.pdf p.", "Late "],
-  ["See [the lease](sou", "See [the lease](sources/a.pdf).", "See [the lease](sources/a.pdf)"],
-  ["Late [a.pdf] an", "Late [a.pdf] and", "Late [a.pdf] an"],
-  ["An interval [0, 1) is", "An interval [0, 1) is half\nopen", "An interval [0, 1) is"],
-  ["It is **due", "It is **due on Monday**", "It is **due**"],
-  ["* It is *due on ", "* It is *due on Monday*", "* It is *due on*"],
-  ["It is **due** on", "It is **due** on Monday", "It is **due** on"],
-  ["As **[the", "As **[the lease", "As "],
-])("half-written marks don't show: %j of %j", (revealed, text, shown) => {
-  expect(withWholeMarks(revealed, text)).toBe(shown);
-});
+  ["It is **due", "It is **due**"],
+  ["* It is *due on ", "* It is *due on*"],
+  ["It is **due** on", "It is **due** on"],
+  ["It is **", "It is "],
+  ["2019 WL 12, at *3 (D.D.C.", "2019 WL 12, at *3 (D.D.C."],
+])("half-written emphasis: %j", (revealed, shown) => expect(withClosedEmphasis(revealed)).toBe(shown));

@@ -1,5 +1,6 @@
-import { AssistantMarkdown, type CiteNumbers, type OpenDocument } from "./assistant-markdown";
+import { AssistantMarkdown } from "./assistant-markdown";
 import type { DocumentMap } from "./citations";
+import type { CiteNumbers, OpenDocument } from "./contexts";
 import { useSmoothStream } from "./smooth-stream";
 
 export function StreamingText(props: {
@@ -11,23 +12,15 @@ export function StreamingText(props: {
 }) {
   const { text, isStreaming, ...rest } = props;
   const revealed = useSmoothStream(text, isStreaming);
-  const shown = isStreaming ? withWholeMarks(revealed, text) : revealed;
+  const shown = isStreaming ? withClosedEmphasis(revealed) : revealed;
   return shown === "" ? null : <AssistantMarkdown text={shown} {...rest} />;
 }
 
-/** What the reader sees of a text in the making: no path of a half-written citation, no stray asterisks. */
-export function withWholeMarks(revealed: string, text: string): string {
-  const shown = withWholeCitations(revealed, text).replace(/(^|\s)\*\*?$/, "$1");
+/** Emphasis that is half-written shows as such, so that no asterisks come and go. */
+export function withClosedEmphasis(text: string): string {
+  const shown = text.replace(/(^|\s)\*\*?$/, "$1");
   const lastLine = shown.slice(shown.lastIndexOf("\n") + 1);
-  const openMark = /(?:^|[\s(])(\*\*?)[^\s*][^*]*$/.exec(lastLine)?.[1];
-  return openMark ? `${shown.trimEnd()}${openMark}` : shown;
-}
-
-function withWholeCitations(revealed: string, text: string): string {
-  const open = revealed.lastIndexOf("[");
-  if (open < 0 || !/^[^\]\n]*(\]\([^)\n]*)?$/.test(revealed.slice(open))) return revealed;
-  const rest = text.slice(open);
-  const whole = /^[^\]\n]*\](\([^)\n]*\))?/.exec(rest)?.[0];
-  if (whole) return text.slice(0, open + whole.length);
-  return rest.includes("\n") ? revealed : text.slice(0, open);
+  // "2019 WL 12, at *3" names a page.
+  const open = /(?:^|[\s(])(\*\*|\*(?!\d))[^\s*][^*]*$/.exec(lastLine)?.[1];
+  return open ? `${shown.trimEnd()}${open}` : shown;
 }

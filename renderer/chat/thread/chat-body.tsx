@@ -3,10 +3,9 @@ import { memo, type ReactNode, useMemo, useState } from "react";
 import { usePlatform } from "../../frame/platform";
 import { SecondaryButton } from "../../kit";
 import type { PendingQuestion, QuestionAnswers } from "../questions/question-rules";
-import type { OpenDocument } from "../reply/assistant-markdown";
 import { AuthorityDrawer } from "../reply/authority-drawer";
 import type { DocumentMap } from "../reply/citations";
-import { AuthorityOpenContext, NextStepsAskContext, type ReplyAuthority } from "../reply/contexts";
+import { AuthorityOpenContext, NextStepsAskContext, type OpenDocument, type ReplyAuthority } from "../reply/contexts";
 import { copyMarked } from "../reply/copy-rich";
 import { clearAskReturn, peekAskReturn } from "../turn/pending-ask";
 import type { ChatId } from "../turn/turn-driver";
@@ -94,7 +93,7 @@ export function MessageThread(props: MessageThreadProps) {
     <NextStepsAskContext value={onResend}>
       <div
         ref={scroll.column}
-        onCopy={(event) => event.target instanceof HTMLTextAreaElement || copyMarked(event)}
+        onCopy={copyMarked}
         className="mx-auto flex w-[min(var(--thread),100%-48px)] flex-col gap-4 pt-6 pb-8"
       >
         {props.earlier !== "none" && (

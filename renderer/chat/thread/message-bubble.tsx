@@ -2,10 +2,11 @@
 import { Fragment, memo, useEffect, useState } from "react";
 import { GuidedQuestionCard } from "../questions/question-card";
 import type { PendingQuestion, QuestionAnswers } from "../questions/question-rules";
-import { type CiteNumbers, type OpenDocument, SourcesList } from "../reply/assistant-markdown";
 import { AuthoritiesList } from "../reply/authority-drawer";
 import type { DocumentMap } from "../reply/citations";
+import type { CiteNumbers, OpenDocument } from "../reply/contexts";
 import { type CiteFootnotes, useCiteFootnotes } from "../reply/reply-blocks";
+import { SourcesList } from "../reply/reply-links";
 import { StreamingText } from "../reply/streaming-text";
 import { DocumentCard } from "./document-card";
 import { ErrorTurnCard } from "./error-card";
@@ -86,7 +87,7 @@ function AssistantMessage(props: MessageBubbleProps) {
   const note = stopNote(message);
   const groups = groupBlocks(blocks);
   return (
-    <div className="flex flex-col gap-4" data-assistant-message="">
+    <div className="relative flex flex-col gap-4" data-assistant-message="">
       <MessageHeading>Answer</MessageHeading>
       {blocks.length === 0 && isStreaming && <WorkingLine>{workingLabel ?? "Thinking…"}</WorkingLine>}
       {groups.map((group) => (

@@ -44,7 +44,7 @@ export function useScrollFollow(chatId: string, messages: Followed[], viewerId: 
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: only growth moves the view, not every change of a message
   useLayoutEffect(() => {
-    if (newest) follow.afterGrowth(newest, viewerId);
+    if (newest) follow.afterGrowth(messages, viewerId);
   }, [follow, chatId, messages.length, contentSize(newest?.content)]);
 
   useEffect(() => follow.stopGlide, [follow]);
@@ -58,7 +58,7 @@ function createFollow(setShowsJump: (shows: boolean) => void) {
   let isFirstPinDone = false;
   let isGliding = false;
   let lastTop = 0;
-  let newestId: string | undefined;
+  let seen = new Set<string>();
   /** What the reader looks at, innermost first, with its place in the window. */
   let eye: { element: Element; top: number }[] = [];
   let movedAt = Number.NEGATIVE_INFINITY;
@@ -143,7 +143,7 @@ function createFollow(setShowsJump: (shows: boolean) => void) {
       isHeld = false;
       setFollowing(true);
       isGliding = false;
-      newestId = undefined;
+      seen = new Set();
       eye = [];
       setShowsJump(false);
     },
@@ -167,12 +167,13 @@ function createFollow(setShowsJump: (shows: boolean) => void) {
       };
     },
 
-    afterGrowth(newest: Followed, viewerId: string | undefined) {
-      const isNew = newestId !== undefined && newestId !== newest._id;
-      newestId = newest._id;
+    afterGrowth(messages: readonly Followed[], viewerId: string | undefined) {
+      // A question comes together with the beginning of its answer.
+      const added = messages.slice(messages.findLastIndex(({ _id }) => seen.has(_id)) + 1);
+      for (const { _id } of added) seen.add(_id);
       if (isGliding) return;
-      const isOwn = isNew && newMessageRearms(newest.role, newest.authorUserId, viewerId);
-      if (!isFirstPinDone || isOwn || isFollowing) {
+      const hasAsked = added.some(({ role, authorUserId }) => newMessageRearms(role, authorUserId, viewerId));
+      if (!isFirstPinDone || hasAsked || isFollowing) {
         isFirstPinDone = true;
         pin();
       }

@@ -18,7 +18,8 @@ export function AppShell() {
     setMin(!min);
   };
   return (
-    <div data-appearance="light" className="flex h-dvh overflow-hidden">
+    // Clipped and not hidden: what leads to a place in a list must not push the whole window away.
+    <div data-appearance="light" className="relative flex h-dvh overflow-clip">
       <AppSidebar min={min} onToggleMin={toggleMin} />
       <Outlet />
       <AgentPermissionGate />

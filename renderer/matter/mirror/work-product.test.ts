@@ -28,6 +28,8 @@ test.each([
 
 let saved: { sourcePath: string; sizeBytes: number }[];
 let disk: Record<string, string>;
+const claimed = new Set<string>();
+let times: Record<string, number>;
 let known: Record<string, number>;
 let failuresLeft: number;
 let hold: Promise<void> | undefined;
@@ -48,7 +50,7 @@ const surroundings = {
   },
   files: {
     readFileBase64: async (_matterId: string, path: string) => btoa(disk[path] ?? ""),
-    stat: async () => ({ modified: at(1) }),
+    stat: async (_matterId: string, path: string) => ({ modified: at(times[path] ?? 1) }),
     listGenerated: async () => Object.keys(disk).map((path) => file(path, { cloudUpdatedAt: known[path] })),
     noteSaved: async (_matterId: string, path: string, _version: unknown, cloudUpdatedAt: number) => {
       known[path] = cloudUpdatedAt;
@@ -60,8 +62,12 @@ const surroundings = {
   },
   failures: store,
   claims: {
-    once: async (_version: string, _place: string, work: () => Promise<boolean>) =>
-      (await work()) ? "done" : "failed",
+    async once(version: string, _place: string, work: () => Promise<boolean>) {
+      if (claimed.has(version)) return "elsewhere";
+      if (!(await work())) return "failed";
+      claimed.add(version);
+      return "done";
+    },
   },
   isFirstReport: () => true,
   pause: async (ms: number) => void pauses.push(ms),
@@ -74,7 +80,8 @@ const file = (path: string, more: Partial<GeneratedFileEntry> = {}): GeneratedFi
 beforeEach(() => {
   saved = [];
   disk = { "Memo.docx": "memo" };
-  known = {};
+  [times, known] = [{}, {}];
+  claimed.clear();
   failuresLeft = 0;
   hold = undefined;
   pauses.length = 0;
@@ -89,6 +96,7 @@ test("each version goes up once, and the newest also when it came during the upl
   await new Promise((done) => setTimeout(done, 5));
   for (const text of ["memo, second", "memo, the third"]) {
     disk["Memo.docx"] = text;
+    times["Memo.docx"] = text.length;
     uploads.push(sync.upload(file("Memo.docx", { modified: at(text.length) })));
   }
   release();
@@ -105,7 +113,16 @@ test("an earlier version that somebody brings back goes up again", async () => {
   }
   disk["Memo.docx"] = "as it was";
   await sync.upload(file("Memo.docx"));
-  expect(saved.map(({ sizeBytes }) => sizeBytes)).toEqual([9, 5, 9]);
+  let release: () => void = () => undefined;
+  hold = new Promise((done) => (release = done));
+  disk["Memo.docx"] = "worse";
+  const uploads = [sync.upload(file("Memo.docx"))];
+  await new Promise((done) => setTimeout(done, 5));
+  disk["Memo.docx"] = "as it was";
+  uploads.push(sync.upload(file("Memo.docx")));
+  release();
+  await Promise.all(uploads);
+  expect(saved.map(({ sizeBytes }) => sizeBytes)).toEqual([9, 5, 9, 5, 9]);
 });
 
 test("what was saved is not sent again when only the answer was lost", async () => {
@@ -209,4 +226,8 @@ test("a paper that is renamed twice and changed while it goes up stays one docum
   release();
   await Promise.all(events);
   expect([...firm]).toEqual(["C.md"]);
+  for (const [from, to] of ["C.md B.md", "B.md C.md", "C.md B.md"].map((names) => names.split(" "))) {
+    await sync.handleEvent({ ...event, ...file(to ?? "", { cloudUpdatedAt: 1 }), renamedFrom: from });
+  }
+  expect([...firm]).toEqual(["B.md"]);
 });

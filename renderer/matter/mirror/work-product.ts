@@ -12,7 +12,7 @@ import { reportCaught, reportError } from "../../frame/session/report";
 import { generatedRecord } from "./generated-record";
 import { type CloudListing, planWorkProductReconcile, type ReconcileAction } from "./reconcile";
 import type { createSyncFailures } from "./sync-failures";
-import type { UploadClaims } from "./upload-claims";
+import type { Outcome, UploadClaims } from "./upload-claims";
 
 const MAX_ATTEMPTS = 4;
 const FIRST_PAUSE_MS = 500;
@@ -52,8 +52,10 @@ export function createWorkProductSync({
   onSaved,
   pause = (ms) => new Promise((done) => setTimeout(done, ms)),
 }: Surroundings) {
-  /** The version of each file that went last: an earlier one that somebody brings back has to go again. */
+  /** The version of each file that the firm got last: an earlier one that somebody brings back has to go again. */
   const sent = new Map<string, string>();
+  /** How often each version has gone: when it comes back, the windows settle anew which of them carries it. */
+  const turns = new Map<string, number>();
   const running = new Map<string, Promise<void>>();
   /** The newest version of each file that came while an earlier one was on its way. */
   const waiting = new Map<string, SyncedFile>();
@@ -86,12 +88,13 @@ export function createWorkProductSync({
 
   async function upload(file: SyncedFile): Promise<void> {
     const { relativePath, fileName, fileSize } = file;
-    if (!contentTypeFor(fileName) || !fileSize || refuse(file) || isSent(file)) return;
+    if (!contentTypeFor(fileName) || !fileSize || refuse(file)) return;
     const earlier = running.get(relativePath);
     if (earlier) {
       waiting.set(relativePath, file);
       return earlier;
     }
+    if (isSent(file)) return;
     const work = sendVersions(file).finally(() => running.delete(relativePath));
     running.set(relativePath, work);
     return work;
@@ -106,15 +109,24 @@ export function createWorkProductSync({
     }
   }
 
+  async function inOneWindow(file: GeneratedFileEntry, work: () => Promise<boolean>): Promise<Outcome> {
+    const version = versionOf(file);
+    const turn = turns.get(version) ?? 0;
+    const outcome = await claims.once(`${version}:${turn}`, `${matterId}:${file.relativePath}`, work);
+    if (outcome !== "failed") turns.set(version, turn + 1);
+    return outcome;
+  }
+
   async function sendVersion(file: SyncedFile): Promise<void> {
     const { relativePath, reviewFlags } = file;
-    const outcome = await claims.once(versionOf(file), `${matterId}:${relativePath}`, () => attempt(file));
+    const version = versionOf(file);
+    const outcome = await inOneWindow(file, () => attempt(file));
     if (outcome === "failed") return;
-    sent.set(relativePath, versionOf(file));
+    if (outcome === "elsewhere") sent.set(relativePath, version);
     failures.clearSyncFailure(matterId, relativePath);
     onSaved(file);
     const format = reviewFlags?.courtFormat;
-    if (outcome === "elsewhere" || !format || !isFirstReport(`${versionOf(file)}:court_format`)) return;
+    if (outcome === "elsewhere" || !format || !isFirstReport(`${version}:court_format`)) return;
     const requirements = [...new Set(format.violations.map(({ requirement }) => requirement))].sort();
     reportCaught("work-product-court-format", requirements.join(","), {
       ...{ matterId, court: format.courtId },
@@ -149,9 +161,11 @@ export function createWorkProductSync({
         }
         step = "save";
         const { storageKey } = stored;
+        sent.delete(relativePath);
         const record = generatedRecord(matterId, file, { storageKey, sizeBytes }, Date.now());
         const saved = await client.mutation(backend.documents.createGenerated, record);
-        if (saved && isRead) await noteSaved(file, saved.contentUpdatedAt);
+        if (isRead) sent.set(relativePath, versionOf(file));
+        if (isRead && saved) await noteSaved(file, saved.contentUpdatedAt);
         return true;
       } catch (error) {
         // Removed or renamed meanwhile: there is nothing left to save.
@@ -199,10 +213,10 @@ export function createWorkProductSync({
     const { relativePath } = event;
     // What is still under way under the old name would otherwise come after the new one, as a second document.
     await Promise.all([running.get(renamedFrom), moving.get(renamedFrom)]);
-    const place = `${matterId}:${relativePath}`;
-    const outcome = await claims.once(versionOf(event), place, () => rename(renamedFrom, event));
+    const outcome = await inOneWindow(event, () => rename(renamedFrom, event));
     failures.clearSyncFailure(matterId, renamedFrom);
     if (outcome === "failed") return false;
+    sent.delete(renamedFrom);
     sent.set(relativePath, versionOf(event));
     return true;
   }

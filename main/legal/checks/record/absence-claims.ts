@@ -93,11 +93,13 @@ const ABSENCE_GUARDED = [
   String.raw`\bunable to (?:locate|find|obtain)\b`,
 ].map((source) => new RegExp(source, "gi"));
 
+/** Not "no time records" or "no explanation of benefits", which somebody may well have filed. */
+const STANDS_ALONE = String.raw`(?= (?!of benefits)(?:to|that|of|about|as|on|for|in|with|at|by|if|why|how|whether|when|against|under|from|and|or|but)\b|[^\w\s-]|$)`;
 /** What nobody files: "we have no objection to the lease" calls no lease missing, nor does "we do not have to sign it". */
 const NO_RECORD = new RegExp(
   [
-    String.raw`\b(?:no|not (?:\w+ ){0,2}(?:an?|any|the)) (?:(?:further|other|such|particular|specific|good|independent) )?(?:objections?|doubts?|comments?|questions?|reasons?|opinion|view|dispute|choice|right|obligation|duty|intention|concerns?|basis|opportunity|explanation|chance|time|knowledge|recollection|memory|interest|evidence that)\b`,
-    String.raw`\bnot (?:been )?(?:provided|given) (?:with )?(?:\w+ ){0,2}notice\b|\bnot have to\b|\bnot found (?:to|that|liable|guilty)\b`,
+    String.raw`\b(?:no|not (?:\w+ ){0,2}(?:an?|any|the)) (?:(?:further|other|such|particular|specific|good|independent) )?(?:objections?|doubts?|comments?|questions?|reasons?|opinion|view|dispute|choice|right|obligation|duty|intention|concerns?|basis|opportunity|explanation|chance|time|knowledge|recollection|memory|interest|evidence(?= that))\b${STANDS_ALONE}`,
+    String.raw`\bnot (?:been )?(?:provided|given) (?:with )?(?:\w+ ){0,2}notice\b${STANDS_ALONE}|\bnot have to\b|\bnot found (?:to have|that|liable|guilty)\b`,
   ].join("|"),
   "gi",
 );

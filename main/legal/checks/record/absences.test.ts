@@ -19,6 +19,7 @@ test.each([
   "The invoice does not appear anywhere in the production.",
   "There are no records of the Hartwell payments.",
   "The Moreno transcript wasn’t produced.",
+  "No time records were produced by Hartwell.",
 ])("%j says that a record is missing", (sentence) => expect(absenceClaims([sentence])).toHaveLength(1));
 
 test.each([

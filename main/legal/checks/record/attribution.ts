@@ -9,8 +9,11 @@ const ANTICIPATED = [
 ];
 /** Words that the writer offers to somebody: a clause to be added, an answer to give. */
 const PROPOSED = [
-  /\b(?:we|I)\s+(?:suggest|recommend|propose)\b|\bshould\s+(?:read|say|state)\b|\bto\s+read\b|\bif\s+(?:asked|(?:he|she|they|the\s+witness)\s+(?:says?|answers?))\b/i,
-  /\b(?:proposed|suggested|recommended|revised|alternative|possible|expected)\s+(?:language|text|wording|clause|reply|response|answer)\b/i,
+  /\b(?:we|I)\s+(?:suggest|recommend|propose)\b/i,
+  /\bshould\s+(?:read|say|state)\b/i,
+  /\b(?:is|are|be)\s+(?:\w+\s+){1,6}(?:to\s+read|replaced\s+(?:with|by)|by\s+adding)\b/i,
+  /\bif\s+(?:asked|(?:he|she|they|the\s+witness)\s+(?:says?|answers?))\b/i,
+  /\b(?:proposed|suggested|recommended|revised|alternative|possible|expected)\s+(?:language|text|wording|clause|reply|response|answer)\b(?!\s+in\b)/i,
   /^\W*(?:[Ii]n .{1,60}, )?(?:[Rr]eplace|[Rr]evise|[Ii]nsert|[Aa]dd|[Cc]hange|[Dd]elete|[Ss]trike|[Aa]sk|[Ss]ay)\b(?=:?\s*(?:$|[_¤§]|(?:the|an?|this|that|in|at|after|him|her|them)\b))/,
 ];
 const ARGUMENT_LEAD =
@@ -45,7 +48,15 @@ const AUTHORITY =
 const AUTHORITY_OWNER =
   /\b(?:statute|act|rule|section|code|clause|amendment|constitution|congress|legislature|(?:this|supreme|high)\s+court|circuit|framers)(?:['’]s|s?['’])\s+(?:(?:own|stated|written)\s+)?$/i;
 const AUTHORITY_SPEAKER =
-  /\b(?:[Cc]ourts?|Circuit|Congress|[Ll]egislature|Justice\s+[A-Z]\w+)\s+(?:(?!that\b)\w+\s+){0,4}(?:held|holds?|said|says?|stated|states|wrote|found|put\s+it|noted|(?:explain|describ|observ|recogni[sz]|reason|declar|warn|conclud|defin|requir|quot|acknowledg|confirm)\w*)\b/;
+  /\b(?:[Cc]ourts?|Circuit|Congress|[Ll]egislature|Justice\s+[A-Z]\w+)\s+(?:(?!(?:that|he|she|they)\b)\w+\s+){0,4}(?:held|holds?|said|says?|stated|states|wrote|found|put\s+it|noted|(?:explain|describ|observ|recogni[sz]|reason|declar|warn|conclud|defin|requir|quot|acknowledg|confirm)\w*)\b/;
+
+const REPORTED = /\b(?:said|wrote|stated|testified|told|testimony|statement)\b/;
+
+/** "We suggest to cite the deposition, where Lee said “…”" suggests no words. */
+function isLastWord(pattern: RegExp, lead: string): boolean {
+  const found = pattern.exec(lead);
+  return found !== null && !REPORTED.test(lead.slice(found.index + found[0].length));
+}
 
 const isAny = (patterns: readonly RegExp[], text: string) => patterns.some((pattern) => pattern.test(text));
 
@@ -55,7 +66,8 @@ export function isFromRecord(context: string, { start, length, inner }: Quotatio
   // One verb may lead into several quotations.
   const lead = leadClause(context, start).replace(/["“][^"“”]*["”]/g, "_");
   const tail = tailClause(context, end);
-  if (isAny(PROPOSED, lead) || ARGUMENT_LEAD.test(lead) || ARGUMENT_TAIL.test(tail)) return false;
+  if (PROPOSED.some((pattern) => isLastWord(pattern, lead)) || ARGUMENT_LEAD.test(lead) || ARGUMENT_TAIL.test(tail))
+    return false;
   if (isTitled(inner) && (NAMING_LEAD.test(lead) || DEFINING_TAIL.test(tail))) return false;
   // Citations are full of periods, so that a sentence's end says little about which one is the quotation's.
   const [after = ""] = context.slice(end, end + TAIL_CHARS).split("\n", 1);
@@ -68,10 +80,15 @@ export function isFromRecord(context: string, { start, length, inner }: Quotatio
   if (AUTHORITY_OWNER.test(lead)) return false;
   if (POSSESSIVE.test(lead)) return true;
   // What authorities say is checked against them, not against the record.
-  if (authorityAt >= 0 || AUTHORITY.test(lead) || AUTHORITY_SPEAKER.test(lead) || isCitationAfter(context, end)) {
+  if (
+    authorityAt >= 0 ||
+    AUTHORITY.test(lead) ||
+    isLastWord(AUTHORITY_SPEAKER, lead) ||
+    isCitationAfter(context, end)
+  ) {
     return false;
   }
-  return !isTitled(inner) && !WORDS_AS_SUCH.test(lead) && (isAny(SPEECH_LEAD, lead) || SPEECH_TAIL.test(tail));
+  return !WORDS_AS_SUCH.test(lead) && (isAny(SPEECH_LEAD, lead) || SPEECH_TAIL.test(tail));
 }
 
 /** Written like a name: "Tenant Improvement Allowance". */

@@ -23,6 +23,9 @@ test.each([
   ["by a verb further ahead", "Lee said that he was “at home” and that “I never saw the contract.”"],
   ["as a right", "Tenant may say “I never saw the contract.” Lease § 12."],
   ["in May", "The letter of May 9 says “I never saw the contract” twice."],
+  ["by its writer, whatever we suggest", "We suggest to cite the letter, where Lee wrote “I never saw the contract.”"],
+  ["by its writer, in a court", "The Court held a hearing where Lee said “I never saw the contract.”"],
+  ["by an amendment", "The First Amendment changed § 4 of the Lease to read “I never saw the contract.”"],
   ["by a page of the record named before", "Lee Dep. at 3. She went on: “I never saw the contract.” Id. at 4."],
 ])("a quotation is the record's %s", (_, text) => expect(quotesIn(text)).toEqual(["I never saw the contract"]));
 
@@ -51,8 +54,13 @@ test.each([
   ["a defined term", "The Lease provides for an allowance (the “Tenant Improvement Allowance”)."],
   ["a word as such", "The phrase “time is of the essence” makes a deadline a condition."],
   ["a proposed clause", "Revise § 9 of the Lease to read: “Consent shall not be withheld.”"],
+  ["an amendment's new text", "Section 9 of the Lease is deleted and replaced with “Consent shall not be withheld.”"],
   ["what courts are known to say", "The Eleventh Circuit has warned against “shotgun pleadings of all kinds.”"],
 ])("%s is no quotation of the record", (_, text) => expect(quotesIn(text)).toEqual([]));
+
+test("a heading is quoted like any other words", () => {
+  expect(quotesIn("The letter's subject line reads “Final Notice Before Eviction.”")).toHaveLength(1);
+});
 
 test("a quotation is taken once, with the unit in which it opens", () => {
   const units = ["", "Lee said: “it was", "raining hard” today.", "Lee said “It was raining hard”."];

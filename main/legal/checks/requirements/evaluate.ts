@@ -4,7 +4,7 @@ import { mergeCourtIndex } from "../../../../shared/legal/courts/court-index";
 import { courtIdFor } from "../../../../shared/legal/courts/identify-court";
 import { briefContentsFindings } from "../../court/brief-findings";
 import type { CourtFontRule } from "../../court/font-rule";
-import { isLetter, isLetterOrMemo } from "../../court/office-papers";
+import { isLetter, isLetterOrMemo, isMemo } from "../../court/office-papers";
 import type { CourtFormatRecord } from "../../court/record";
 import type { DocxFont } from "../../word/docx-details";
 import type { RequirementContext, RequirementFailure } from "../contract";
@@ -35,9 +35,9 @@ export async function findMissedRequirements(
 }
 
 const CLASS_CHARS = 4000;
-/** Court memoranda, and how contracts and recorded memoranda begin. */
+/** Court memoranda, and how contracts and recorded memoranda begin, unless a review quotes it. */
 const NO_ANALYSIS =
-  /\bmemorandum (?:of (?:law|points)|in (?:support|opposition))\b|\bthis (?:[\w"“”()-]+ ){1,8}is (?:hereby )?(?:made|entered into)\b[^\n]{0,80}\b(?:between|among)\b/;
+  /\bmemorandum (?:of (?:law|points)|in (?:support|opposition))\b|(?<!["“])\bthis (?:[\w"“”()-]+ ){1,8}is (?:hereby )?(?:made|entered into)\b[^\n]{0,80}\b(?:between|among)\b/;
 
 export function classifyDeliverable(fileName: string, text: string): DocumentClass {
   const name = fileName.toLowerCase();
@@ -46,8 +46,8 @@ export function classifyDeliverable(fileName: string, text: string): DocumentCla
   if (/deviation report|redline analysis|counterparty markup/.test(head)) return "deviation-memo";
   if (!name.includes("memo") && !head.includes("privileged and confidential")) return "any";
   // "Memorandum of Law", "Memorandum of Lease" and a confidential offer of settlement rate no issues.
-  const isAnalysis = captionCourtText(text) === undefined && !isLetter(head) && !NO_ANALYSIS.test(head);
-  return isAnalysis ? "analysis-memo" : "any";
+  const isOther = isLetter(head) || NO_ANALYSIS.test(head) || captionCourtText(text) !== undefined;
+  return isMemo(head) || !isOther ? "analysis-memo" : "any";
 }
 
 function isMissed(

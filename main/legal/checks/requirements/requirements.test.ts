@@ -14,6 +14,7 @@ test.each([
   ["a.docx", "Redline Analysis", "deviation-memo"],
   ["client-memo.docx", "", "analysis-memo"],
   ["a.docx", "PRIVILEGED AND CONFIDENTIAL", "analysis-memo"],
+  ["memo.docx", "From: Ann\nThey filed a memorandum in opposition.", "analysis-memo"],
   ["Memorandum of Law.docx", "IN THE CIRCUIT COURT\nCase No. 24-1", "any"],
   ["Memorandum of Lease.docx", "This Memorandum is made in March 2025 between A and B.", "any"],
   ["Offer.docx", "PRIVILEGED AND CONFIDENTIAL\nDear Ms. Lee:\nWe offer less.", "any"],

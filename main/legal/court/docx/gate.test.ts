@@ -75,6 +75,7 @@ test("a letter and a memorandum about a case are no filings", () => {
   for (const line of ["Dear Mr. Reyes:", "**From:** Matter file"]) {
     expect(readsAsCourtFiling(["Case No. 1:24-cv-01234", line])).toBe(false);
   }
+  expect(readsAsCourtFiling(["IN THE SUPERIOR COURT", "To: All counsel", "From: Plaintiff"])).toBe(true);
 });
 
 const UNREADABLE = "The exported file couldn't be read back to check it.";

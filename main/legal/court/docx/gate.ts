@@ -82,11 +82,7 @@ function pendingLimit({ document, pages, cite }: LengthLimit, checkedAgainst: st
 const CAPTION_UNITS = 25;
 
 export function readsAsCourtFiling(units: readonly string[]): boolean {
-  const head = units.slice(0, CAPTION_UNITS);
-  if (isLetterOrMemo(head.join("\n"))) return false;
-  return head.some((unit) => {
-    const line = unit.trim();
-    const isCourtLine = /^IN THE\b[\s\S]{0,160}?\bCOURT\b/.test(line) && line === line.toUpperCase();
-    return isCourtLine || /^CASE\s+(?:NO|NUMBER)\b/i.test(line);
-  });
+  const head = units.slice(0, CAPTION_UNITS).map((unit) => unit.trim());
+  if (head.some((line) => /^IN THE\b[\s\S]{0,160}?\bCOURT\b/.test(line) && line === line.toUpperCase())) return true;
+  return head.some((line) => /^CASE\s+(?:NO|NUMBER)\b/i.test(line)) && !isLetterOrMemo(head.join("\n"));
 }

@@ -1,0 +1,32 @@
+// @vitest-environment happy-dom
+import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
+import { afterEach, expect, test, vi } from "vitest";
+import type { PermissionRequest } from "../../../bridge/records";
+import { AgentPermissionGate } from "./permission-gate";
+
+afterEach(cleanup);
+
+const write = (path: string): PermissionRequest => ({
+  ...{ requestId: path, matterId: "m1", tool: "writeFile", site: null, reason: null },
+  input: { path },
+});
+
+test("questions come one by one, once each, and a double click allows only the one that was read", async () => {
+  const respondPermission = vi.fn(async (..._answer: unknown[]) => {});
+  let ask = (_request: PermissionRequest) => {};
+  const onPermissionRequest = (listener: typeof ask) => {
+    ask = listener;
+    return () => {};
+  };
+  const pendingPermissions = async () => [write("Asked while loading.md")];
+  vi.stubGlobal("api", { agent: { onPermissionRequest, pendingPermissions, respondPermission } });
+
+  render(<AgentPermissionGate />);
+  await screen.findByText("Asked while loading.md");
+  act(() => ask(write("Asked while loading.md")));
+  act(() => ask(write("Next.md")));
+  fireEvent.click(screen.getByText("Allow once"), { detail: 1 });
+  fireEvent.click(screen.getByText("Allow once"), { detail: 2 });
+  screen.getByText("Next.md");
+  expect(respondPermission.mock.calls).toEqual([["Asked while loading.md", true, false]]);
+});
