@@ -11,7 +11,12 @@ test("an owner of two firms invites somebody new, who signs up, joins, and unloc
   const email = `nora.${Date.now()}@firm.example`;
   const owner = await joinAs("owner@firm.example");
   await invite(owner, email);
+  await owner.getByText("Estate of Harold Lindqvist").click();
+  await owner.getByRole("heading", { name: "Estate of Harold Lindqvist" }).waitFor();
   await switchFirm(owner);
+  await owner.evaluate(() => history.go(-2));
+  await owner.getByRole("heading", { name: "Estate of Harold Lindqvist" }).waitFor();
+  await owner.getByRole("button", { name: /^Working in Whitcombe Hale LLP/ }).waitFor();
 
   const firstDay = await startColleague([], WITH_LOCK);
   await expectAccessible(firstDay.page, "sign-in");
@@ -39,7 +44,7 @@ test("an owner of two firms invites somebody new, who signs up, joins, and unloc
 
 /** Each place of work has its own words. */
 async function switchFirm(page: Page): Promise<void> {
-  const entries = () => page.getByRole("navigation").getByRole("button").allInnerTexts();
+  const entries = () => page.locator("aside").getByRole("navigation").getByRole("button").allInnerTexts();
   await expect.poll(entries).toEqual(["Today", "Research", "Clients", "Matters", "Team", "Tools", "Firm admin"]);
   await page.getByRole("button", { name: /^Working in Whitcombe Hale LLP/ }).press("Enter");
   await page.keyboard.press("ArrowDown");

@@ -70,6 +70,10 @@ async function start(changes: Partial<AccountDependencies> = {}) {
 type Account = Awaited<ReturnType<typeof start>>;
 const encode = (value: unknown) => Buffer.from(JSON.stringify(value)).toString("base64url");
 const signInWith = (account: Account, tokens: unknown) => account.ingestCallbackTokens(encode(tokens));
+const visitPort = async (port: string | null | undefined, path: string) => {
+  const response = await fetch(`http://127.0.0.1:${port}${path}`);
+  return `${response.status} ${await response.text()}`;
+};
 
 /** Plays the device's own store; `prompt` is what the user does at the system's question. */
 function playHardware(kind = "secure-enclave") {
@@ -167,10 +171,7 @@ test("the browser comes back once, with the latest attempt's state", async () =>
     expect(url.pathname + url.search).toMatch(/^\/sign-in\?prompt=select_account&returnTo=%2Fdesktop-auth/);
     return new URL(url.searchParams.get("returnTo") ?? "", "http://x").searchParams;
   });
-  const visit = async (path: string) => {
-    const response = await fetch(`http://127.0.0.1:${second?.get("callbackPort")}${path}`);
-    return `${response.status} ${await response.text()}`;
-  };
+  const visit = (path: string) => visitPort(second?.get("callbackPort"), path);
   const tokens = `tokens=${encode(pair("r".repeat(8000), "a".repeat(8000)))}`;
 
   expect(await visit("/elsewhere")).toBe("404 ");
@@ -186,6 +187,18 @@ test("the browser comes back once, with the latest attempt's state", async () =>
   expect(account.isReplayedAuthState(second?.get("state"))).toBe(true);
   clock += 15 * 60_000;
   expect(account.isReplayedAuthState(second?.get("state"))).toBe(false);
+  account.stop();
+});
+
+test("the browser hears of a callback that signs nobody in", async () => {
+  const account = await start();
+  await account.signIn();
+  const returnTo = new URL(opened.at(-1) ?? "").searchParams.get("returnTo") ?? "";
+  const { callbackPort, state } = Object.fromEntries(new URL(returnTo, "http://x").searchParams);
+  const callback = `/auth/callback?state=${state}`;
+  expect(await visitPort(callbackPort, `${callback}&tokens=e30`)).toMatch(/^400 .*Return to Tolvo and sign in again/s);
+  expect(await visitPort(callbackPort, callback)).toBe("403 Invalid or expired sign-in request.");
+  expect(account.describeSession().state).toBe("signed-out");
   account.stop();
 });
 

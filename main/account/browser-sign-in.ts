@@ -4,7 +4,7 @@ import { createServer, type Server, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import { errorDetail } from "../../shared/error-detail";
 import type { Reporter } from "./reporter";
-import { SIGNED_IN_PAGE } from "./signed-in-page";
+import { NOT_SIGNED_IN_PAGE, SIGNED_IN_PAGE } from "./signed-in-page";
 import { parseStoredTokens, type StoredTokens } from "./token-rules";
 
 export const REPLAY_WINDOW_MS = 15 * 60_000;
@@ -73,7 +73,7 @@ export function createBrowserSignIn(dependencies: {
     stop();
     const started = createServer({ maxHeaderSize: MAX_ADDRESS_BYTES }, (request, response) => {
       const url = new URL(request.url ?? "/", "http://127.0.0.1");
-      if (url.pathname === "/auth/callback") answerCallback(url.searchParams, response);
+      if (url.pathname === "/auth/callback") void answerCallback(url.searchParams, response);
       else response.writeHead(404).end();
     });
     server = started;
@@ -86,13 +86,17 @@ export function createBrowserSignIn(dependencies: {
     return address.port;
   };
 
-  const answerCallback = (query: URLSearchParams, response: ServerResponse) => {
+  const answerCallback = async (query: URLSearchParams, response: ServerResponse) => {
     const state = query.get("state");
     if (consumeAuthState(state)) {
-      answer(response, 200, "text/html", SIGNED_IN_PAGE);
-      void ingestCallbackTokens(query.get("tokens"));
-      dependencies.bringForward();
       const answered = server;
+      if (await ingestCallbackTokens(query.get("tokens"))) {
+        answer(response, 200, "text/html", SIGNED_IN_PAGE);
+      } else {
+        consumed = undefined;
+        answer(response, 400, "text/html", NOT_SIGNED_IN_PAGE);
+      }
+      dependencies.bringForward();
       setTimeout(() => close(answered), CALLBACK_LIFE_MS).unref();
     } else if (isReplayedAuthState(state)) {
       answer(response, 200, "text/plain", "Already signed in — return to Tolvo.");

@@ -1,10 +1,10 @@
-/** What the browser shows when the application has taken over the sign-in. It loads nothing from anywhere. */
-export const SIGNED_IN_PAGE = `<!doctype html>
+/** What the browser shows once it has handed the sign-in over. It loads nothing from anywhere. */
+const page = (heading: string, line: string) => `<!doctype html>
 <html lang="en">
 <head>
 <meta charset="utf-8">
 <meta name="viewport" content="width=device-width, initial-scale=1">
-<title>Signed in — Tolvo</title>
+<title>${heading} — Tolvo</title>
 <script>
 // The address holds the tokens, and a browser remembers addresses.
 history.replaceState(null, "", "/auth/callback");
@@ -26,9 +26,15 @@ history.replaceState(null, "", "/auth/callback");
     <svg width="24" height="24" viewBox="0 0 24 24" fill="none" stroke="#181c22" stroke-width="1.6" stroke-linecap="round" stroke-linejoin="round" aria-hidden="true"><path d="M12 3.5V20M4.5 6.5h15" stroke="#f59e0b" stroke-width="2"/><path d="M4.5 6.5 2 13.5h5zM19.5 6.5 17 13.5h5zM8 20.5h8"/><path d="M2 13.5a2.5 2.5 0 0 0 5 0M17 13.5a2.5 2.5 0 0 0 5 0"/></svg>
     Tolvo <span>LAW</span>
   </div>
-  <h1>Signed in</h1>
-  <p>You can close this tab and return to Tolvo.</p>
+  <h1>${heading}</h1>
+  <p>${line}</p>
 </main>
 </body>
 </html>
 `;
+
+export const SIGNED_IN_PAGE = page("Signed in", "You can close this tab and return to Tolvo.");
+export const NOT_SIGNED_IN_PAGE = page(
+  "You are not signed in",
+  "Something went wrong. Return to Tolvo and sign in again.",
+);

@@ -275,7 +275,7 @@ const cases: Case[] = [
     name: "an announced call that was not made is asked for",
     replies: [answer("Let me read the lease now."), tool("readFile", "lease.md"), answer("It is void.")],
     updates: [
-      "“Let me read the lease now.”",
+      "“Let me read the lease now.\n\n”",
       "readFile()",
       "readFile(lease.md)",
       "readFile done",
@@ -293,7 +293,7 @@ const cases: Case[] = [
   {
     name: "an answer that was complete after all stands, without the question about it",
     replies: [answer("All done. I'll check the rest."), {}],
-    updates: ["“All done. I'll check the rest.”", "END end_turn: All done. I'll check the rest."],
+    updates: ["“All done. I'll check the rest.\n\n”", "END end_turn: All done. I'll check the rest."],
     history: ["assistant: All done. I'll check the rest."],
   },
   {

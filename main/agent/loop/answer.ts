@@ -74,7 +74,7 @@ async function* nudgeToolIntent(turn: Turn, answer: string): Updates<Verdict> {
   turn.toolIntentNudgedAnswer = answer;
   say(turn, "assistant", answer);
   say(turn, "user", TOOL_INTENT_NUDGE);
-  yield { type: "token", content: "" };
+  yield { type: "token", content: "\n\n" };
   return NEXT_STEP;
 }
 

@@ -62,7 +62,7 @@ test.each<[name: string, text: string, claims: Record<string, string[] | "unloca
 });
 
 const SOURCE = normQuote(
-  "Notice. The department shall within 30 days notify the claimant by mail, and the court may in its discretion award fees. A statement of facts isn't needed.",
+  'Notice. The department shall within 30 days notify the claimant by mail, and the court may in its discretion award fees. A statement of facts isn\'t needed under section 2000e–5. The term "claimant" means whoever claims.',
 );
 
 test.each<[quotation: string, appears: boolean]>([
@@ -75,7 +75,21 @@ test.each<[quotation: string, appears: boolean]>([
   ["state … facts", false],
   ["facts isn’t\u00a0needed", true],
   ["facts . . . department", false],
+  ["The term ‘claimant’ means whoever claims.", true],
+  ["under section 2000e-5.", true],
 ])("%j in the statute: %s", (quotation, appears) => expect(quotedTextAppearsIn(SOURCE, quotation)).toBe(appears));
+
+/** A paragraph a line, as the sources serve most rules. */
+const RULE_IN_PARAGRAPHS = `(g) Motions. A motion under (3) may be joined.
+(h) Waiver.
+(1) When Waived. A party waives any defense listed in Rule 12(b)(2)–(5) by:
+(A) omitting it; or
+(B) failing to either:
+(i) make it by motion; or
+(ii) include it in a pleading.
+(3) Jurisdiction. The court must dismiss when (1) it lacks it, or (2) never had it.
+(i) Hearing.
+(1) When Held.`;
 
 const RULE = "(a) General. (1) One. (2) Two. (A) Deep. (i) Deeper. (ii) Deepest. (b) Exceptions. (1) One. (3) Three.";
 
@@ -86,4 +100,11 @@ test.each<[pinpoint: string, body: string, found: boolean | undefined]>([
   ["(b)(2)", RULE, false],
   ["(c)", RULE, false],
   ["(a)", "A rule without labels, see rule 5(a).", undefined],
+  ["(h)(1)(B)(ii)", RULE_IN_PARAGRAPHS, true],
+  ["(h)(3)", RULE_IN_PARAGRAPHS, true],
+  ["(h)(3)(2)", RULE_IN_PARAGRAPHS, true],
+  ["(i)(1)", RULE_IN_PARAGRAPHS, true],
+  ["(h)(1)(C)", RULE_IN_PARAGRAPHS, false],
+  ["(h)(5)", RULE_IN_PARAGRAPHS, false],
+  ["(i)(3)", RULE_IN_PARAGRAPHS, false],
 ])("subdivision %s", (pinpoint, body, found) => expect(pinpointInText(body, pinpoint)).toBe(found));

@@ -1,4 +1,4 @@
-import { useAction, useMutation } from "convex/react";
+import { useAction, useMutation, useQuery } from "convex/react";
 import { useEffect, useMemo } from "react";
 import { useParams } from "react-router";
 import { api as backend } from "../../../backend/_generated/api";
@@ -9,6 +9,7 @@ import { MatterHeader } from "../../matter/matter-header";
 import { MatterWorkspace } from "../../matter/matter-workspace";
 import { PlatformProvider, usePlatform } from "../platform";
 import { reportError } from "../session/report";
+import { useUser } from "../session/user";
 
 type MatterId = Id<"projects">;
 
@@ -25,6 +26,7 @@ export function MatterWorkspaceScreen() {
     [base],
   );
   useMatterChores(matterId);
+  useFirmOfMatter(matterId);
   if (!matterId) return null;
   return (
     <PlatformProvider platform={platform}>
@@ -45,4 +47,19 @@ function useMatterChores(matterId: MatterId | undefined): void {
       release({ matterId }).catch((error: unknown) => reportError("matter-agent-lock", error, { matterId }));
     };
   }, [matterId, ensureManifests, release]);
+}
+
+/** After a change of firm, Back leads to matters of the one before: whoever opens them works in that firm again. */
+function useFirmOfMatter(matterId: MatterId | undefined): void {
+  const firmId = useQuery(backend.projects.get, matterId ? { matterId } : "skip")?.organizationId;
+  const { orgs, activeOrg } = useUser();
+  const enterFirm = useMutation(backend.users.setActiveOrganization);
+  const isOutside = firmId !== activeOrg?._id && orgs?.some(({ _id }) => _id === firmId);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: on arrival only, since a change of firm begins on the old one's matter
+  useEffect(() => {
+    if (!firmId || !isOutside) return;
+    enterFirm({ organizationId: firmId }).catch((error) =>
+      reportError("firm-switcher", error, { organizationId: firmId }),
+    );
+  }, [firmId]);
 }
