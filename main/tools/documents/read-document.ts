@@ -16,7 +16,7 @@ import { isolatedPythonArgs } from "../jail/interpreters";
 import type { RunInSandbox } from "../jail/types";
 import EXTRACT_PY from "./extract.py?raw";
 import { garbledRatio } from "./garbled-text";
-import { type PageWindow, pageSlice, windowFields, withoutPageMarkers } from "./page-window";
+import { type PageWindow, pageSlice, parseSegments, windowFields, withoutPageMarkers } from "./page-window";
 
 const TEXT_EXTS = new Set([
   ...[".txt", ".md", ".mdx", ".markdown", ".rst", ".csv", ".tsv", ".json", ".yaml", ".yml"],
@@ -202,6 +202,13 @@ function pdfQualityNote(window: PageWindow, text: string): string | undefined {
   if (withoutPageMarkers(text).length < MEANINGFUL_CHARS) {
     return "Extracted almost no text — this PDF is likely scanned (image-only). Use the viewDocument tool to READ IT VISUALLY (renders the pages as images you can see).";
   }
-  if (garbledRatio(window.text) <= GARBLED_THRESHOLD) return undefined;
+  if (garbledRatio(window.text) <= GARBLED_THRESHOLD) return bareNote(window.text);
   return "⚠ This text looks GARBLED — a scanned PDF with a bad embedded text layer. Do NOT rely on it: the server may still be OCRing this document (re-read shortly), or use the viewDocument tool to read the pages visually.";
+}
+
+/** A signed page or an exhibit is often the only scan in a document. */
+function bareNote(text: string): string | undefined {
+  const bare = parseSegments(text).filter(({ content }) => content.trim() === "");
+  if (bare.length === 0) return undefined;
+  return `No text on page ${bare.map(({ page }) => page).join(", ")}: blank, or a picture that only viewDocument shows.`;
 }

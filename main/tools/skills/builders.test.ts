@@ -144,6 +144,18 @@ paper.save("letterhead.docx")`;
   expect(text).not.toContain("The model letter");
 });
 
+test("what was filled into a form stays on its pages", async () => {
+  const form = `from reportlab.pdfgen import canvas
+page = canvas.Canvas("sources/form.pdf")
+page.acroForm.textfield(name="employer", value="Harbor Freight", x=72, y=600, width=200)
+page.showPage()
+page.save()`;
+  expect(await run("python3", ["-c", form])).toBe("");
+  expect(await buildExample("pdf", (spec) => spec.replace("agreement", "form"))).toContain("Wrote");
+  const read = `import fitz; paper = fitz.open("Generated Documents/pdf.pdf"); print(paper[0].get_text())`;
+  expect(await run("python3", ["-c", read])).toContain("Harbor Freight");
+});
+
 test.each([
   ["an unknown block", "docx", '"type": "quote"', '"type": "quotation"', "'quotation' is no type of block"],
   ["a footnote without a text", "docx", '"footnotes": {"1"', '"footnotes": {"2"', "refers to [^1]"],

@@ -119,7 +119,7 @@ function TextLink({ tip, onClick, children }: { tip?: string; onClick: () => voi
 /** The documents under a reply, by the numbers in its text. */
 export function SourcesList(props: { entries: SourceEntry[]; onOpenDocument: OpenDocument }) {
   return (
-    <div className="flex flex-wrap gap-x-4.5 gap-y-1 text-ui text-soft">
+    <div className="flex flex-wrap gap-x-4.5 gap-y-1 text-ui text-soft select-none">
       <h3 className="w-full text-small font-semibold text-muted">Sources</h3>
       {props.entries.map(({ n, docId, title }) => (
         <button

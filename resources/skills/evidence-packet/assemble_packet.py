@@ -13,6 +13,7 @@ SERIF, BOLD = "tiro", "tibo"
 GREY = (0.35, 0.35, 0.35)
 # The name by which the application knows that these are the record's own pages.
 PRODUCER = "Tolvo evidence-packet"
+UNANSWERED = ("", "/Off")
 PICTURES = (".png", ".jpg", ".jpeg", ".tif", ".tiff", ".bmp", ".webp")
 
 
@@ -97,6 +98,36 @@ def printable(text):
     return plain.encode("latin-1", "replace").decode("latin-1")
 
 
+def take_page(packet, source, number):
+    """The page as it looks in its file. Copying leaves form fields behind, so their answers become plain marks."""
+    for field, kind, _ in source[number].annot_xrefs():
+        if kind != fitz.PDF_ANNOT_WIDGET:
+            continue
+        if is_drawn(source, field):
+            source.xref_set_key(field, "Subtype", "/Stamp")
+            # It leads to the form's other fields, and these to pages that were not asked for.
+            source.xref_set_key(field, "Parent", "null")
+        elif answer(source, field) not in UNANSWERED:
+            raise ManifestError(
+                f"{source.name}, page {number + 1}: the answers in this form are stored, but not drawn. Ask for a copy that was printed to PDF."
+            )
+    packet.insert_pdf(source, from_page=number, to_page=number)
+
+
+def is_drawn(source, field):
+    """A field has one picture, or one for each of its states."""
+    kind, picture = source.xref_get_key(field, "AP/N")
+    state = source.xref_get_key(field, "AS")[1]
+    has_one = kind == "xref" and source.xref_is_stream(int(picture.split()[0]))
+    return has_one or source.xref_get_key(field, f"AP/N{state}")[0] != "null"
+
+
+def answer(source, field):
+    """What is ticked says so itself; what is typed may be kept with the fields of the same name."""
+    values = (source.xref_get_key(field, key)[1] for key in ("AS", "V", "Parent/V"))
+    return next((value for value in values if value != "null"), "")
+
+
 def slip_sheet(packet, exhibit):
     page = packet.new_page(width=LETTER.width, height=LETTER.height)
     lines = [(exhibit["label"], BOLD, 30)]
@@ -121,7 +152,7 @@ def assemble(manifest):
         if exhibit.get("file"):
             with open_source(exhibit["file"]) as source:
                 for number in read_pages(exhibit.get("pages"), source.page_count):
-                    packet.insert_pdf(source, from_page=number, to_page=number)
+                    take_page(packet, source, number)
                     record.append(packet.page_count - 1)
         starts.append(first + 1)
     return packet, starts, record
