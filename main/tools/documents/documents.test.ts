@@ -133,6 +133,28 @@ test.each([
   else expect(result.note).toBeUndefined();
 });
 
+test("a lawyer's comments are read, and pages without text are named", async () => {
+  const script = `import docx, fitz
+from docx.opc.part import PackURI, Part
+paper = docx.Document()
+paper.add_paragraph("Harbor declined the request.")
+names = "http://schemas.openxmlformats.org/wordprocessingml/2006/main"
+xml = f'<w:comments xmlns:w="{names}"><w:comment w:author="M. Whitfield"><w:p><w:r><w:t>When?</w:t></w:r></w:p></w:comment></w:comments>'
+part = Part(PackURI("/word/comments.xml"), "application/xml", xml.encode(), paper.part.package)
+paper.part.relate_to(part, "http://schemas.openxmlformats.org/officeDocument/2006/relationships/comments")
+paper.save("sources/commented.docx")
+scan = fitz.open()
+scan.new_page().insert_text((72, 72), "The parties agree to what is said on the pages that follow.")
+scan.new_page()
+scan.save("sources/partly scanned.pdf")`;
+  expect(await runInSandbox({ root, command: "python3", args: ["-c", script] })).toMatchObject({ code: 0 });
+  const read = (path: string) => runTool(readDocument, { path }, toolContext(root));
+  expect((await read("sources/commented.docx")).text).toBe(
+    "Harbor declined the request.\n\nComments\nM. Whitfield: When?",
+  );
+  expect((await read("sources/partly scanned.pdf")).note).toMatch(/^No text on page 2: .* viewDocument shows\./);
+});
+
 test("a draft is read as the editor shows it; a broken file says so", async () => {
   const editorText = async () => "as typed";
   const draft = createReadDocumentTool({ run: runInSandbox, editorText });

@@ -10,6 +10,7 @@ warnings.simplefilter("ignore")
 PDF_CHARS = 120_000
 TEXT_CHARS = 2_000_000
 SHEET_LINES = 2000
+NOTES = {"footnotes": "Footnotes", "endnotes": "Endnotes", "comments": "Comments"}
 
 
 def pdf(path, report, first, count):
@@ -60,7 +61,18 @@ def word(path, report):
             elif element.tag not in hidden:
                 yield from blocks(element)
 
-    report["text"] = "\n".join(blocks(docx.Document(path).element.body))
+    def note_text(note):
+        author = note.get(qn("w:author"))
+        return (f"{author}: " if author else "") + "\n".join(blocks(note)).strip()
+
+    document = docx.Document(path)
+    texts = ["\n".join(blocks(document.element.body))]
+    for link in document.part.rels.values():
+        title = NOTES.get(link.reltype.rsplit("/", 1)[-1])
+        notes = map(note_text, docx.oxml.parse_xml(link.target_part.blob)) if title else []
+        if written := [note for note in notes if note]:
+            texts.append("\n".join([title, *written]))
+    report["text"] = "\n\n".join(texts)
 
 
 def sheets(path, report):

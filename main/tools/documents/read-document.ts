@@ -16,7 +16,7 @@ import { isolatedPythonArgs } from "../jail/interpreters";
 import type { RunInSandbox } from "../jail/types";
 import EXTRACT_PY from "./extract.py?raw";
 import { garbledRatio } from "./garbled-text";
-import { type PageWindow, pageSlice, windowFields, withoutPageMarkers } from "./page-window";
+import { type PageWindow, pageSlice, parseSegments, windowFields, withoutPageMarkers } from "./page-window";
 
 const TEXT_EXTS = new Set([
   ...[".txt", ".md", ".mdx", ".markdown", ".rst", ".csv", ".tsv", ".json", ".yaml", ".yml"],
@@ -31,6 +31,7 @@ const GARBLED_THRESHOLD = 0.15;
 
 const PROMPT = `Read the text of a document: PDF, Word (.docx), Excel (.xlsx), and whatever else the matter holds text of, such as scans and e-mails. readFile can't read these.
 PDFs come in pages: pass startPage and maxPages and read on as far as you need. One call returns at most ${TOOL_RESULT_MAX_CHARS} characters. When a page is longer (a Word file, e-mail or text file is one long page), the note says that only a part was returned and names the exact next call (startPage and startChar): make it. The result's "next" holds the same values. A document is finished only when a note says that nothing further remains or the result has no "next".
+Of a Word file you get the text as if all tracked changes were accepted, and without the clause numbers that Word counts by itself: name such a clause by its words. When it matters who struck or added what, fetch the file with materializeDocuments and list its w:ins and w:del elements with run.
 Cite what you quote as [path p.N: "quote"].`;
 
 const input = z.object({
@@ -202,6 +203,13 @@ function pdfQualityNote(window: PageWindow, text: string): string | undefined {
   if (withoutPageMarkers(text).length < MEANINGFUL_CHARS) {
     return "Extracted almost no text — this PDF is likely scanned (image-only). Use the viewDocument tool to READ IT VISUALLY (renders the pages as images you can see).";
   }
-  if (garbledRatio(window.text) <= GARBLED_THRESHOLD) return undefined;
+  if (garbledRatio(window.text) <= GARBLED_THRESHOLD) return bareNote(window.text);
   return "⚠ This text looks GARBLED — a scanned PDF with a bad embedded text layer. Do NOT rely on it: the server may still be OCRing this document (re-read shortly), or use the viewDocument tool to read the pages visually.";
+}
+
+/** A signed page or an exhibit is often the only scan in a document. */
+function bareNote(text: string): string | undefined {
+  const bare = parseSegments(text).filter(({ content }) => content.trim() === "");
+  if (bare.length === 0) return undefined;
+  return `No text on page ${bare.map(({ page }) => page).join(", ")}: blank, or a picture that only viewDocument shows.`;
 }
