@@ -20,7 +20,7 @@ const TITLE = "\\d{1,3}[A-Za-z]{0,2}(?:-[A-Z])?";
 const TITLE_BEFORE = new RegExp(`(?<![\\w.-])(${TITLE}) ?$`);
 const TITLE_BEFORE_CHARS = 8;
 const TITLE_BEHIND = new RegExp(
-  ` ?(?:Ann\\.?)?,? ?(?:[Tt]it(?:\\.|le)|c(?:h(?:\\.|apter)|\\.)) ?(${TITLE})(?=[ ,§])`,
+  ` ?(?:(?:Ann|ANN)\\.?)?,? ?(?:[Tt]it(?:\\.|le)|c(?:h(?:\\.|apter)|\\.)) ?(${TITLE})(?=[ ,§])`,
   "y",
 );
 
@@ -46,6 +46,7 @@ function inCode(text: string, start: number, nameEnd: number, row: StateCodeRow)
   if (before?.[1] && isWhole(before[1])) {
     return [cite(row, before[1], { start: start - before[0].length, end: nameEnd })];
   }
+  if (row.isBehindOnly) return [];
   const places = sectionsBehind(text, start, nameEnd).filter(({ section }) => isWhole(section));
   return places.map((place) => cite(row, startOfRange(place.section, row.parts), place));
 }

@@ -30,6 +30,11 @@ test.each<[name: string, text: string, claims: Record<string, string[] | "unloca
     `Fla. Stat. § 327.35 applies to every vessel on the waters of this state and to all who steer one. Section 95.11 provides: “${QUOTED}.”`,
     { "fl:327.35": [] },
   ],
+  [
+    "the words behind the year of an edition",
+    `The rule is strict. § 327.35(1), Fla. Stat. (West 2023) (“${QUOTED}”).`,
+    { "fl:327.35": [QUOTED] },
+  ],
   ["a transcript", `Under Fla. Stat. § 327.35 the law provides: “${QUOTED}” [Tr. p. 12].`, { "fl:327.35": [] }],
   [
     "the nearer of two",

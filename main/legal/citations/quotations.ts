@@ -145,7 +145,9 @@ function isFromRecord(text: string, start: number, end: number): boolean {
 }
 
 const LEAD_IN_CHARS = 80;
-const ENDS_IN_SECTION = /(?:§{1,2} *[\d.]+[\w().-]*|\b(?:Stat\.|C\.F\.R\.|U\.S\.C\.))[\s,()]*$/i;
+/** Also before the year of an edition: "§ 768.72, Fla. Stat. (2023) (“…”)". */
+const ENDS_IN_SECTION =
+  /(?:§{1,2} *[\d.]+[\w().-]*|\b(?:Stat\.|C\.F\.R\.|U\.S\.C\.))(?:[\s,()]|\((?:[A-Z][a-z]+ )?\d{4}[^()]*\))*$/i;
 const LEAD_IN_WORD =
   /\b(?:provides?|states?|says?|reads?|defines?|declares?|requires?|prohibits?|means?|quot(?:es?|ed|ing|ation)|language|text|term|phrase|words?|wording)\b[^"“]{0,60}$/i;
 const LEAD_IN_MARK = /[:—–-]\s*$/;
