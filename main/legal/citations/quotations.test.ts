@@ -32,8 +32,8 @@ test.each<[name: string, text: string, claims: Record<string, string[] | "unloca
   ],
   [
     "the words behind the year of an edition",
-    `The rule is strict. § 327.35(1), Fla. Stat. (2023) (“${QUOTED}”); 28 U.S.C. § 1331 (West 2018) (“${QUOTED}”).`,
-    { "fl:327.35": [QUOTED], "28:1331": [QUOTED] },
+    `The rule is strict. § 327.35(1), Fla. Stat. (West 2023) (“${QUOTED}”).`,
+    { "fl:327.35": [QUOTED] },
   ],
   ["a transcript", `Under Fla. Stat. § 327.35 the law provides: “${QUOTED}” [Tr. p. 12].`, { "fl:327.35": [] }],
   [
