@@ -31,7 +31,7 @@ const GARBLED_THRESHOLD = 0.15;
 
 const PROMPT = `Read the text of a document: PDF, Word (.docx), Excel (.xlsx), and whatever else the matter holds text of, such as scans and e-mails. readFile can't read these.
 PDFs come in pages: pass startPage and maxPages and read on as far as you need. One call returns at most ${TOOL_RESULT_MAX_CHARS} characters. When a page is longer (a Word file, e-mail or text file is one long page), the note says that only a part was returned and names the exact next call (startPage and startChar): make it. The result's "next" holds the same values. A document is finished only when a note says that nothing further remains or the result has no "next".
-Of a Word file you get the text as if all tracked changes were accepted, and without the clause numbers that Word counts by itself: name such a clause by its words. When it matters who struck or added what, fetch the file with materializeDocuments and list its w:ins and w:del elements with run.
+Of a Word file you get the text as if all tracked changes were accepted. When it matters who struck or added what, fetch the file with materializeDocuments and list its w:ins and w:del elements with run. Clause numbers that Word counts by itself may be missing: name such a clause by its words.
 Cite what you quote as [path p.N: "quote"].`;
 
 const input = z.object({
