@@ -159,6 +159,11 @@ test.each<[name: string, text: string, citations: string[]]>([
     ],
   ],
   [
+    "the rules of Maine, but not of New Mexico",
+    "M. R. Civ. P. 12(b); N.M. R. Civ. P. 1-012; N. M. R. Evid. 11-702",
+    ["me:mrcivp-12 (b)"],
+  ],
+  [
     "rules in the capitals of a heading",
     "MOTION UNDER FED. R. CIV. P. 12(b)(6) AND RULE 56 OF THE FEDERAL RULES OF CIVIL PROCEDURE",
     ["us:frcp-12 (b)(6)", "us:frcp-56"],
