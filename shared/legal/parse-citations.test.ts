@@ -119,7 +119,7 @@ test.each<[name: string, text: string, citations: string[]]>([
   ],
   [
     "all states by one rule",
-    "D.C. Code § 12-301; Ohio Rev. Code Ann. § 2305.10; Ariz. Rev. Stat. §13–3883(A); MCL 600.5805; § 516.120, RSMo; Mass. Gen. Laws ch. 93A, § 2; 42 Pa. Cons. Stat. § 5524; Colo. Rev. Stat. § 13-17; Del. C. § 141",
+    "D.C. Code § 12-301; Ohio Rev. Code Ann. § 2305.10; Ariz. Rev. Stat. §13–3883(A); MCL 600.5805; § 516.120, RSMo; Mass. Gen. Laws ch. 93A, § 2; 42 Pa. Cons. Stat. § 5524; Colo. Rev. Stat. § 13-17; Del. C. § 141; W. Va. Code § 46A-6",
     ["dc:12-301", "oh:2305.10", "az:13-3883", "mi:600.5805", "mo:516.120", "ma:93A-2", "pa:42-5524"],
   ],
   [
