@@ -2,6 +2,7 @@
 import { makeFunctionReference } from "convex/server";
 import { afterEach, expect, test, vi } from "vitest";
 import type { Id, TableNames } from "./_generated/dataModel";
+import type { MutationCtx } from "./_generated/server";
 import { openFirm } from "./firm.fixture";
 import schema from "./schema";
 
@@ -31,22 +32,117 @@ const functions = Object.entries(modules).flatMap(([path, module]) =>
 const tables = (JSON.parse((schema as unknown as { export(): string }).export()) as { tables: Table[] }).tables;
 type Table = { tableName: string; documentType: Form };
 
+type Backend = Awaited<ReturnType<typeof openFirm>>["backend"];
+type Caller = ReturnType<Backend["withIdentity"]>;
+
 afterEach(() => void vi.unstubAllGlobals());
 
-test("a closed matter stays closed, whichever function is called with its ids", async () => {
+test("what is closed to somebody stays closed, whichever function is called with its ids", async () => {
   vi.stubGlobal("fetch", () => Promise.reject(new Error("Nobody is to be asked.")));
   vi.spyOn(console, "error").mockImplementation(() => undefined);
   const { backend, as, people, organizationId, partyId, matterId } = await openFirm();
   const ids: Ids = { organizations: organizationId, users: people.lead, parties: partyId, projects: matterId };
+  // Whatever hangs on the matter is sealed.
+  const ofMatter = new Set([matterId as string]);
+  const ofFirm = new Set(Object.values(ids));
+  await addRows(backend, ids, (links) => {
+    const owner = [ofMatter, ofFirm].find((known) => links.some((link) => known.has(link)));
+    return { owner, text: owner === ofMatter ? "sealed" : owner ? "internal" : "public" };
+  });
+  const everything = new Set(Object.values(ids));
 
-  // A row in every table, in rounds, because rows need each other's ids. Whatever hangs on the matter is sealed.
-  const ofMatter = new Set<unknown>([matterId]);
-  const ofFirm = new Set<unknown>(Object.values(ids));
+  // One person left the firm while on the matter's team, one leads another matter, one owns another firm.
+  const own = await backend.run(async (ctx) => {
+    const seats = await ctx.db.query("organizationMembers").collect();
+    const left = seats.find(({ userId }) => userId === people.paralegal);
+    if (left) await ctx.db.patch(left._id, { status: "suspended" });
+
+    const firm = { name: "own", isPersonal: false, slug: "own", edition: "firm" as const };
+    const otherFirm = await ctx.db.insert("organizations", firm);
+    const owner = { userId: people.stranger, role: "owner" as const, status: "active" as const };
+    await ctx.db.insert("organizationMembers", { organizationId: otherFirm, ...owner });
+    const otherClient = await ctx.db.insert("parties", { organizationId: otherFirm, name: "own" });
+    const openMatter = async (userId: Id<"users">, firmId: Id<"organizations">, clientPartyId: Id<"parties">) => {
+      const matter = { organizationId: firmId, clientPartyId, createdByUserId: userId, name: "own", updatedAt: 1 };
+      const matterId = await ctx.db.insert("projects", { ...matter, status: "active" });
+      await ctx.db.insert("matterTeam", { matterId, userId, role: "lead_attorney" });
+      return { organizations: firmId, users: userId, parties: clientPartyId, projects: matterId } as Ids;
+    };
+    return {
+      outsider: await openMatter(people.outsider, organizationId, partyId),
+      stranger: await openMatter(people.stranger, otherFirm, otherClient),
+    };
+  });
+  await addRows(backend, own.outsider, () => ({ text: "own" }));
+  await addRows(backend, own.stranger, () => ({ text: "own" }));
+
+  /** Calls it and takes back what it wrote. */
+  const attempt = async (
+    caller: Caller,
+    { name, kind }: (typeof functions)[number],
+    args: unknown,
+    rows: Set<string>,
+  ) => {
+    const read = (ctx: Pick<MutationCtx, "db">) => Promise.all([...rows].map((id) => ctx.db.get(id as Id<TableNames>)));
+    const reference = makeFunctionReference<never>(name);
+    let answer: unknown;
+    let isChanged = false;
+    if (kind === "mutation") {
+      const undone = caller.run(async (ctx) => {
+        const before = JSON.stringify(await read(ctx));
+        answer = await ctx.runMutation(reference, args as never);
+        isChanged = JSON.stringify(await read(ctx)) !== before;
+        throw new Error("Take it back.");
+      });
+      await undone.catch(() => undefined);
+    } else {
+      const before = kind === "action" && JSON.stringify(await backend.run(read));
+      answer = await (caller[kind] as (...call: unknown[]) => Promise<unknown>)(reference, args).catch(() => undefined);
+      isChanged = kind === "action" && JSON.stringify(await backend.run(read)) !== before;
+    }
+    return { isChanged, text: JSON.stringify(answer ?? "") };
+  };
+
+  const done = { read: [] as string[], changed: [] as string[] };
+  for (const each of functions.filter(({ kind }) => kind !== "action")) {
+    const { isChanged, text } = await attempt(as("lead"), each, fill(each.args, ids), ofMatter);
+    if (/sealed/.test(text)) done.read.push(each.name);
+    if (isChanged) done.changed.push(each.name);
+  }
+  expect(done.read).toEqual(expect.arrayContaining(["chats:tail", "documents:get", "matterCalendarEvents:list"]));
+  expect(done.changed).toEqual(
+    expect.arrayContaining(["chats:deleteChat", "documents:setArchived", "projects:update"]),
+  );
+
+  for (const [who, caller, rows, secret, ownIds] of [
+    ["nobody", backend, everything, /sealed|internal/, undefined],
+    ["who left the firm", as("paralegal"), everything, /sealed|internal/, undefined],
+    ["a guest who may only look", as("guest"), everything, undefined, undefined],
+    ["the owner of another firm", as("stranger"), everything, /sealed|internal/, own.stranger],
+    ["who leads another matter of the firm", as("outsider"), ofMatter, /sealed/, own.outsider],
+  ] as [string, Caller, Set<string>, RegExp | undefined, Ids | undefined][]) {
+    const faults: string[] = [];
+    for (const each of functions) {
+      const closed = fill(each.args, ids);
+      // Also with a single closed id among the caller's own, which passes when only the others are looked at.
+      for (const args of [closed, ...(ownIds ? mixes(fill(each.args, ownIds), closed) : [])]) {
+        const { isChanged, text } = await attempt(caller, each, args, rows);
+        if (isChanged || secret?.test(text)) faults.push(`${each.name} ${JSON.stringify(args)}`);
+      }
+    }
+    expect(faults, who).toEqual([]);
+  }
+});
+
+/** A row in every table that has none yet, in rounds, because rows need each other's ids. */
+async function addRows(
+  backend: Backend,
+  ids: Ids,
+  describe: (links: string[]) => { text: string; owner?: Set<string> | undefined },
+) {
   for (let round = 0; round < 3; round++) {
     for (const { tableName, documentType } of tables.filter((table) => !(table.tableName in ids))) {
-      const links = Object.values(fill(documentType, ids) as object);
-      const owner = [ofMatter, ofFirm].find((known) => links.some((link) => known.has(link)));
-      const text = owner === ofMatter ? "sealed" : owner ? "internal" : "public";
+      const { owner, text } = describe(Object.values(fill(documentType, ids) as object));
       const row = fill(documentType, ids, text) as never;
       const id = await backend.run((ctx) => ctx.db.insert(tableName as TableNames, row)).catch(() => undefined);
       if (!id) continue;
@@ -55,37 +151,21 @@ test("a closed matter stays closed, whichever function is called with its ids", 
     }
   }
   expect(Object.keys(ids)).toHaveLength(tables.length);
+}
 
-  const rowsOf = (owned: Set<unknown>) =>
-    backend.run((ctx) => Promise.all([...owned].map((id) => ctx.db.get(id as Id<TableNames>))));
-  /** Calls everything and names what gave away such a text. */
-  const leaks = async (
-    caller: ReturnType<typeof as>,
-    text: RegExp,
-    kinds: Kind[] = ["query", "mutation", "action"],
-  ) => {
-    const found: string[] = [];
-    for (const { name, kind, args } of functions.filter((each) => kinds.includes(each.kind))) {
-      const call = caller[kind] as (reference: unknown, args: unknown) => Promise<unknown>;
-      const answer = await call(makeFunctionReference<Kind>(name), fill(args, ids)).catch(() => undefined);
-      if (text.test(JSON.stringify(answer ?? ""))) found.push(name);
-    }
-    return found;
-  };
-
-  const seenByLead = await leaks(as("lead"), /sealed/, ["query"]);
-  expect(seenByLead).toEqual(expect.arrayContaining(["chats:tail", "documents:get", "matterCalendarEvents:list"]));
-  for (const [caller, owned, text] of [
-    [as("stranger"), new Set(Object.values(ids)), /sealed|internal/],
-    [as("outsider"), ofMatter, /sealed/],
-  ] as const) {
-    const before = await rowsOf(owned);
-    expect(await leaks(caller, text)).toEqual([]);
-    expect(await rowsOf(owned)).toEqual(before);
-  }
-});
+/** The first value again and again, each time with another one of its leaves from the second. */
+function mixes(value: unknown, other: unknown): unknown[] {
+  if (value === other) return [];
+  if (typeof value !== "object" || !value) return [other];
+  return Object.entries(value).flatMap(([key, part]) =>
+    mixes(part, (other as Record<string, unknown>)[key]).map((mixed) =>
+      Array.isArray(value) ? [mixed] : { ...value, [key]: mixed },
+    ),
+  );
+}
 
 const TABLE_OF: Record<string, string> = { matterId: "projects", partyId: "parties", messageId: "chatMessages" };
+const tableOf = (field: string) => TABLE_OF[field] ?? field.replace(/Ids?$/, "s");
 
 /** A value of that form: ids lead to the given rows, texts are the given text. Without one it is an argument. */
 function fill(form: Form, ids: Ids, text?: string, name = ""): unknown {
@@ -93,7 +173,7 @@ function fill(form: Form, ids: Ids, text?: string, name = ""): unknown {
     case "id":
       return ids[form.tableName];
     case "string":
-      return ids[TABLE_OF[name] ?? name.replace(/Id$/, "s")] ?? text ?? "x";
+      return ids[tableOf(name)] ?? text ?? "x";
     case "number":
       return 1;
     case "boolean":
@@ -111,9 +191,7 @@ function fill(form: Form, ids: Ids, text?: string, name = ""): unknown {
       return Object.fromEntries(
         Object.entries(form.value)
           // A document belongs to a matter or to a client's library, which is open to the whole firm.
-          .filter(
-            ([field, { optional, fieldType }]) => !optional || (fieldType.type === "id" && field !== "clientPartyId"),
-          )
+          .filter(([field, { optional }]) => !optional || (tableOf(field) in ids && field !== "clientPartyId"))
           .map(([field, { fieldType }]) => [field, fill(fieldType, ids, text, field)]),
       );
     default:

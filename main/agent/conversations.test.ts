@@ -298,7 +298,7 @@ const cases: Case[] = [
   },
   {
     name: "a document that was asked for and not written is asked for once",
-    says: "Please draft a motion to compel.",
+    says: "<system-reminder>\nOne document has no text.\n</system-reminder>\n\nPlease draft a motion to compel.",
     replies: [answer("Sure."), tool("writeFile", "Generated Documents/Motion.docx"), answer("Written.")],
     updates: [
       "“Sure.\n\n”",

@@ -84,6 +84,9 @@ test("a text is written and added to, and never before the workspace is there", 
   expect(readFileSync(join(root, path), "utf8")).toBe("§ 1!");
   const { note } = await runTool(writeFile, { path: "sources/notes.md", content: "x" }, context);
   expect(note).toContain("only the firm's own records stay in that folder");
+  await expect(runTool(writeFile, { path: "Generated Documents/memo.docx", content: "x" }, context)).rejects.toThrow(
+    "no program could open",
+  );
   const absent = join(root, "not-synced");
   await expect(runTool(writeFile, { path, content: "" }, toolContext(absent))).rejects.toThrow(
     "has not finished syncing",
@@ -139,6 +142,26 @@ test("a search finds the words of documents under the documents' own names", asy
   expect(long.matches[0]).toMatchObject({ column: 2001, lineChars: 5006 });
   expect(long.matches[0].text).toMatch(/^….*needle.*…$/);
   expect(long.note).toContain("Lines longer than 400 characters");
+});
+
+test.each([
+  [{ query: "tenant's" }, ["sources/Lease.PDF"]],
+  [{ query: "§ 83\\.49" }, ["sources/Lease.PDF"]],
+  [{ query: "void", glob: "*.pdf" }, ["sources/Lease.PDF"]],
+  [{ query: "void", glob: "sources/[EXT] Re {lease}.eml" }, ["sources/[EXT] Re {lease}.eml"]],
+  [{ query: "void", glob: "Client Files/" }, ["Client Files/Bylaws.docx"]],
+  [{ query: "void", glob: "!sources/**" }, ["Client Files/Bylaws.docx"]],
+])("a search with %j finds what is there", async (input, files) => {
+  const root = makeWorkspace({
+    ".tolvo/text/sources/Lease.PDF.txt": "[p.1]\nThe tenant’s notice under §\u00a083.49 is void",
+    "sources/[EXT] Re {lease}.eml": "Subject: is it void?\n\nVGhlIGxlYXNl",
+    ".tolvo/text/sources/[EXT] Re {lease}.eml.txt": "Subject: is it void?\n\nThe lease is void",
+    ".tolvo/text/Client Files/Bylaws.docx.txt": "void",
+  });
+  const { matches } = await runTool(search, input, toolContext(root));
+  expect([...new Set(matches.map((hit: { file: string }) => hit.file))]).toEqual(files);
+  // The message's own words, and its subject only once.
+  if (files[0]?.endsWith(".eml")) expect(matches).toHaveLength(2);
 });
 
 test("a search says when it was cut, refused or could not run", async () => {

@@ -35,16 +35,36 @@ export function rgSearchArgs(
     // One more than wanted, so that a file cut at the cap is known to be cut.
     ...["--max-count", String(cap + 1)],
     ...(ignoreCase ? ["--ignore-case"] : []),
-    ...(glob ? documentGlobs(glob).flatMap((pattern) => ["--glob", pattern]) : []),
+    ...(glob ? documentGlobs(glob).flatMap((pattern) => ["--iglob", pattern]) : []),
     // After "--" a query that begins with a dash is no option.
-    ...["--", query, "."],
+    ...["--", asPrinted(query), "."],
   ];
 }
 
-/** A glob on document paths also selects the texts that stand for the documents. */
+/** Word prints other quotation marks than a keyboard has, and lawyers keep "§ 5" on one line. */
+const ALIKE = ["'‘’", '"“”', " \u00a0"];
+
+function asPrinted(query: string): string {
+  // A set of characters in brackets means what it says.
+  return query.replace(/\\[\s\S]|\[(?:\\[\s\S]|[^\]\\])*\]|['‘’"“” \u00a0]/g, (piece) => {
+    const character = piece.replace(/^\\/, "");
+    const alike = ALIKE.find((characters) => characters.includes(character));
+    return alike ? `[${alike}]` : piece;
+  });
+}
+
+/** A glob on document paths also selects the texts that stand for the documents, and a folder all that is in it. */
 function documentGlobs(glob: string): string[] {
   if (glob.startsWith(".tolvo")) return [glob];
-  return glob.includes("/") ? [glob, MIRROR_PREFIX + glob, `${MIRROR_PREFIX}${glob}.txt`] : [glob, `**/${glob}.txt`];
+  const [, not = "", given = ""] = /^(!?)(?:\.?\/)*(.*?)\/*$/s.exec(glob) ?? [];
+  // Names hold brackets too: "[EXTERNAL] Re lease.eml".
+  const spellings = new Set([given, given.replace(/[[\]{}]/g, "[$&]")]);
+  return [...spellings]
+    .flatMap((path) => [
+      ...[path, `${path}/**`, `${MIRROR_PREFIX}${path}/**`],
+      ...(path.includes("/") ? [MIRROR_PREFIX + path, `${MIRROR_PREFIX}${path}.txt`] : [`**/${path}.txt`]),
+    ])
+    .map((path) => not + path);
 }
 
 type RgText = { text?: string; bytes?: string };
@@ -76,10 +96,11 @@ export function hitPath(raw: string): { file: string; fromMirror: boolean } {
   return { file: path.slice(MIRROR_PREFIX.length).replace(/\.txt$/, ""), fromMirror: true };
 }
 
-/** Drops what a plain-text file's mirror repeats of the file itself. */
+/** Drops the lines of a mirror that the file itself has as well. An e-mail, for one, shows its words only there. */
 export function dedupeMirrorHits(hits: FoundHit[]): SearchHit[] {
-  const direct = new Set(hits.filter((hit) => !hit.fromMirror).map((hit) => hit.file));
-  return hits.filter((hit) => !hit.fromMirror || !direct.has(hit.file)).map(({ fromMirror: _, ...hit }) => hit);
+  const lineOf = ({ file, text }: FoundHit) => `${file}\n${text.trim()}`;
+  const direct = new Set(hits.filter((hit) => !hit.fromMirror).map(lineOf));
+  return hits.filter((hit) => !hit.fromMirror || !direct.has(lineOf(hit))).map(({ fromMirror: _, ...hit }) => hit);
 }
 
 const MATCH_HEAD = '{"type":"match","data":{"path":{"text":';

@@ -20,7 +20,7 @@ const SEARCH_MAX_RESULTS = 500;
 const MAX_PENDING_CHARS = 16 * 1024 * 1024;
 const EVENT_HEAD_CHARS = 4096;
 
-const PROMPT = `Full-text search across the matter's documents: the extracted text of every document, scans included, plus any plain-text files. Results are lines, keyed to the real document path. Follow a hit with readDocument on that path, whose text carries [p.N] page markers, and cite it as [path p.N: "quote"]. One call returns at most ${SEARCH_MAX_RESULTS} matches and ${TOOL_RESULT_MAX_CHARS} characters; a very long line shows ${SNIPPET_CHARS} characters around the match. When the note says the result was cut, narrow the query or the glob.`;
+const PROMPT = `Full-text search across the matter's documents: the extracted text of every document, scans included, plus any plain-text files. Results are lines, keyed to the real document path. Lines end where the page's lines end, so look for a rare word or two rather than a whole phrase. Follow a hit with readDocument on that path, whose text carries [p.N] page markers, and cite it as [path p.N: "quote"]. One call returns at most ${SEARCH_MAX_RESULTS} matches and ${TOOL_RESULT_MAX_CHARS} characters; a very long line shows ${SNIPPET_CHARS} characters around the match. When the note says the result was cut, narrow the query or the glob.`;
 
 export const createSearchTool = ({ rgPath = "rg", reportCaught }: { rgPath?: string; reportCaught: ReportCaught }) =>
   buildTool({

@@ -4,7 +4,7 @@ import { type ReactNode, useCallback, useEffect, useRef, useState } from "react"
 import { api } from "../../backend/_generated/api";
 import { focusComposer } from "../chat/compose/matter-compose";
 import { CorpusLiteProvider } from "../chat/files/lite-docs";
-import type { OpenDocument } from "../chat/reply/assistant-markdown";
+import type { OpenDocument } from "../chat/reply/contexts";
 import { ChatCenter } from "../chat/thread/chat-center";
 import type { ChatId } from "../chat/turn/turn-driver";
 import type { MatterId } from "../chat/turn/use-matter-send";

@@ -30,6 +30,7 @@ const CASE_LABELS = [
 ].join("|");
 const LABELLED_NUMBER = new RegExp(`(?:^|[\\s)|\\]])(?:${CASE_LABELS})\\s*(?:no\\.?|number|#)(?:[\\s:.#]|$)`, "i");
 const BARE_NUMBER = /(?:^|\)\s*)no\.\s*(?::\s*)?[\d[_]/i;
+const STATE_ALONE = /^(?:(?:STATE|COMMONWEALTH) OF [A-Z ]+|VIRGINIA:)$/;
 const COURT_WORDS =
   /\b(?:IN AND FOR|COUNTY|PARISH|DISTRICT|DIVISION|CIRCUIT|DEPARTMENT|STATE OF|COMMONWEALTH|APPEALS?|COURT)\b/;
 
@@ -39,9 +40,9 @@ export function captionCourtText(text: string, maxLines = CAPTION_LINES): string
   const first = lines.findIndex(isCaptionCourtLine);
   if (first < 0) return undefined;
   const court = [plain(lines[first])];
-  // Some states stand above their court: "STATE OF MICHIGAN", and then "IN THE CIRCUIT COURT FOR THE COUNTY OF WAYNE".
-  const above = plain(lines.slice(0, first).findLast((line) => line.trim() !== ""));
-  if (/^(?:STATE|COMMONWEALTH) OF [A-Z ]+$/.test(above)) court.unshift(above);
+  // Some states stand above their court: "STATE OF SOUTH CAROLINA", "COUNTY OF YORK", "IN THE COURT OF COMMON PLEAS".
+  const state = lines.slice(0, first).findLast((line) => STATE_ALONE.test(plain(line)));
+  if (state) court.unshift(plain(state));
   for (const line of lines.slice(first + 1)) {
     if (court.length === COURT_TEXT_LINES) break;
     if (line.trim() === "") continue;

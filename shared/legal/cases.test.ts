@@ -155,6 +155,10 @@ test.each<[lines: string[], court: string | undefined]>([
     ["STATE OF MICHIGAN", "", "IN THE CIRCUIT COURT FOR THE COUNTY OF WAYNE", "JOHN SMITH,"],
     "STATE OF MICHIGAN IN THE CIRCUIT COURT FOR THE COUNTY OF WAYNE",
   ],
+  [
+    ["STATE OF SOUTH CAROLINA", "COUNTY OF YORK", "IN THE COURT OF COMMON PLEAS", "JOHN SMITH,"],
+    "STATE OF SOUTH CAROLINA IN THE COURT OF COMMON PLEAS",
+  ],
   [["Dear Ms. Jones,", "In the court's view, the motion fails", "The court ruled."], undefined],
   [[...Array(40).fill("x"), "SUPREME COURT OF TEXAS"], undefined],
 ])("a paper that begins %j", (lines, court) => expect(captionCourtText(lines.join("\r\n"))).toBe(court));

@@ -108,13 +108,18 @@ test.each<[name: string, text: string, citations: string[]]>([
     ["ca:ccp-425.16", "ca:ccp-425.17", "ca:hsc-11350", "tx:cp-16.003", "tx:cr-38.23"],
   ],
   [
+    "codes in capitals",
+    "TEX. CIV. PRAC. & REM. CODE ANN. § 16.003; CAL. CODE CIV. PROC. § 425.16; N.Y. PENAL LAW § 120.05; FLA. STAT. ANN. § 57.105; DEL. CODE ANN. tit. 8, § 102; UNDER THE PENAL CODE § 5",
+    ["fl:57.105", "de:8-102", "ny:PEN-120.05", "ca:ccp-425.16", "tx:cp-16.003"],
+  ],
+  [
     "other states",
-    "N.C.G.S. § 75-1.1; C.R.S. § 38-12-510; C.G.S.A. § 42-110b; S.C. Code Ann. § 15-3-530; ORS 659A.030; N.J.S.A. 2A:14-2; s. 100.18(1), Stats.",
+    "N.C.G.S. § 75-1.1; C.R.S. § 38-12-510; C.G.S.A. § 42-110b; S.C. Code Ann. § 15-3-530; ORS 659A.030; N.J.S.A. 2A:14-2; s. 100.18(1), Stats.; Ark. Stats. § 80-1519",
     ["nc:75-1.1", "co:38-12-510", "ct:42-110b", "sc:15-3-530", "or:659A.030", "nj:2A:14-2", "wi:100.18"],
   ],
   [
     "all states by one rule",
-    "D.C. Code § 12-301; Ohio Rev. Code Ann. § 2305.10; Ariz. Rev. Stat. §13–3883(A); MCL 600.5805; § 516.120, RSMo; Mass. Gen. Laws ch. 93A, § 2; 42 Pa. Cons. Stat. § 5524; Colo. Rev. Stat. § 13-17; Del. C. § 141",
+    "D.C. Code § 12-301; Ohio Rev. Code Ann. § 2305.10; Ariz. Rev. Stat. §13–3883(A); MCL 600.5805; § 516.120, RSMo; Mass. Gen. Laws ch. 93A, § 2; 42 Pa. Cons. Stat. § 5524; Colo. Rev. Stat. § 13-17; Del. C. § 141; W. Va. Code § 46A-6",
     ["dc:12-301", "oh:2305.10", "az:13-3883", "mi:600.5805", "mo:516.120", "ma:93A-2", "pa:42-5524"],
   ],
   [
@@ -141,7 +146,7 @@ test.each<[name: string, text: string, citations: string[]]>([
   ],
   [
     "court rules, whichever way round",
-    "Fed. R. Civ. P. 56(a), Fed.R.Civ.P. 56 (c) and F. R. C. P. 12; Rule 1.510(c), Fla. R. Civ. P.; Rule 702 of the Federal Rules of Evidence; Wis. SCR 20:1.7; Va. Sup. Ct. R. 5:17; Iowa Ct. R. ch. 48, Canon 1",
+    "Fed. R. Civ. P. 56(a), Fed.R.Civ.P. 56 (c) and F. R. C. P. 12; Rule 1.510(c), Fla. R. Civ. P.; Rule 1.140(b)(6), Florida Rules of Civil Procedure; Rule 702 of the Federal Rules of Evidence; Wis. SCR 20:1.7; Va. Sup. Ct. R. 5:17; Iowa Ct. R. ch. 48, Canon 1",
     [
       "us:frcp-56 (a) (c)",
       "us:frcp-12",
@@ -149,8 +154,14 @@ test.each<[name: string, text: string, citations: string[]]>([
       "va:r-5-17",
       "ia:48-canon-1",
       "fl:civ-1.510 (c)",
+      "fl:civ-1.140 (b)(6)",
       "us:fre-702",
     ],
+  ],
+  [
+    "the rules of Maine, but not of New Mexico",
+    "M. R. Civ. P. 12(b); N.M. R. Civ. P. 1-012; N. M. R. Evid. 11-702",
+    ["me:mrcivp-12 (b)"],
   ],
   [
     "rules in the capitals of a heading",

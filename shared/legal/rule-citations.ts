@@ -28,7 +28,7 @@ const LEADING_NUMBER = new RegExp(` ?(?:,? ?R(?:ule|ULE) )?(${RULE_NUMBER_SRC})`
 const readList = createListReader(`${RULE_NUMBER_SRC}(?=\\([a-z]\\))`);
 const RULE_FIRST = new RegExp(`\\bR(?:ule|ULE) (${RULE_NUMBER_SRC})((?:\\([\\w.]{1,20}\\))*)`, "g");
 const COMMA = / ?, ?/y;
-const OF_THE = / (?:of the|OF THE) /y;
+const BEFORE_SET_NAME = /(?: (?:of the|OF THE)| ?,) /y;
 const WISCONSIN = /(?<![A-Za-z0-9.])SCR ?(\d+(?::\d+(?:\.\d+[A-Za-z]?)*|\.\d+[A-Za-z]?(?:\.\d+)*))(?![A-Za-z0-9])/g;
 
 /** Rule citations by kind of writing: set before number, "Rule 1.510, Fla. R. Civ. P.", "Rule 12 of the …", SCR. */
@@ -59,7 +59,7 @@ export function* matchRuleCitations(plain: PlainText): Generator<RuleCitationMat
     const end = rule.index + whole.length;
     const ofSet = setAfter(text, end, COMMA, forms);
     if (ofSet) yield { ...target(ofSet.form, number), start: rule.index, end: ofSet.end, ...pinpoint(groups) };
-    const named = WHOLE_PINPOINT.test(groups ?? "") && setAfter(text, end, OF_THE, setNames);
+    const named = WHOLE_PINPOINT.test(groups ?? "") && setAfter(text, end, BEFORE_SET_NAME, setNames);
     if (named) byName.push({ ...target(named.form, number), start: rule.index, end: named.end, ...pinpoint(groups) });
   }
   yield* byName;

@@ -2,7 +2,7 @@
 
 const SIGNS = "(?:§ ?§?|[Ss]ec(?:tions?|s?\\.)|SECTIONS?|ss?\\.) ?";
 /** "Ann.", and a section sign, "Section" or nothing; a comma only before a sign, as "28 U.S.C., 1982 ed." names none. */
-export const BEFORE_SECTION = ` ?(?:Ann(?:\\.|otated)? ?)?(?:,? ?${SIGNS})?`;
+export const BEFORE_SECTION = ` ?(?:(?:Ann(?:\\.|otated)?|ANN\\.?) ?)?(?:,? ?${SIGNS})?`;
 export const SUBDIVISIONS = "(?:\\(\\w{1,10}\\))*";
 
 export type SectionPlace = { start: number; end: number; section: string };

@@ -20,7 +20,7 @@ const TITLE = "\\d{1,3}[A-Za-z]{0,2}(?:-[A-Z])?";
 const TITLE_BEFORE = new RegExp(`(?<![\\w.-])(${TITLE}) ?$`);
 const TITLE_BEFORE_CHARS = 8;
 const TITLE_BEHIND = new RegExp(
-  ` ?(?:Ann\\.?)?,? ?(?:[Tt]it(?:\\.|le)|c(?:h(?:\\.|apter)|\\.)) ?(${TITLE})(?=[ ,§])`,
+  ` ?(?:(?:Ann|ANN)\\.?)?,? ?(?:[Tt]it(?:\\.|le)|c(?:h(?:\\.|apter)|\\.)) ?(${TITLE})(?=[ ,§])`,
   "y",
 );
 
@@ -30,13 +30,18 @@ const codes = createFormTree([...STATE_CODES.flatMap(toCodes(false)), ...TITLED_
 
 export function* findStateStatutes(text: string): Generator<StateStatute> {
   for (let at = nextWord(text, 0); at < text.length; at = nextWord(text, at + 1)) {
-    for (const { form, end } of codes.at(text, at)) {
-      const found = form.isTitled ? inTitle(text, at, end, form.row) : inCode(text, at, end, form.row);
+    const names = codes.at(text, at);
+    // Also where it cites nothing: the "Va. Code" in "W. Va. Code" is not Virginia's.
+    let end = names[0]?.end ?? 0;
+    for (const name of names) {
+      const { isTitled, row } = name.form;
+      const found = isTitled ? inTitle(text, at, name.end, row) : inCode(text, at, name.end, row);
       if (found.length === 0) continue;
       yield* found;
-      at = Math.max(at, (found.at(-1)?.end ?? 0) - 1);
+      end = found.at(-1)?.end ?? 0;
       break;
     }
+    at = Math.max(at, end - 1);
   }
 }
 
@@ -46,6 +51,7 @@ function inCode(text: string, start: number, nameEnd: number, row: StateCodeRow)
   if (before?.[1] && isWhole(before[1])) {
     return [cite(row, before[1], { start: start - before[0].length, end: nameEnd })];
   }
+  if (row.isBehindOnly) return [];
   const places = sectionsBehind(text, start, nameEnd).filter(({ section }) => isWhole(section));
   return places.map((place) => cite(row, startOfRange(place.section, row.parts), place));
 }

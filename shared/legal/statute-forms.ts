@@ -22,10 +22,10 @@ const CFR_SECTION =
   "\\d{1,5}[A-Za-z]?(?:-\\d{1,4})?\\.\\d{1,6}[A-Za-z]{0,3}(?:(?:\\([A-Za-z\\d]{1,3}\\)){1,3}(?=[-–]\\d))?(?:[-–]\\d{1,4}[A-Za-z]{0,2}(?!\\.?\\d))*";
 const USC_SECTION = "\\d{1,5}(?:[A-Za-z]{1,3}(?:[-–]\\d{1,3}[A-Za-z]{0,2})*)?(?![A-Za-z0-9])";
 const RULING = "(\\d{2,4})-(\\d{1,4})(?!\\d)";
-const WORD = "(?!Ann\\b)[A-Z][A-Za-z']{0,20}";
+const WORD = "(?!(?:Ann|ANN)\\b)[A-Z][A-Za-z']{0,20}";
 /** "Bus. & Prof.", "Penal", "Civ. Prac. & Rem.". */
-const CODE_NAME = `${WORD}(?:(?:\\. ?| )(?:(?:&|and) ?)?${WORD}){0,4}`;
-const CODE = `(?:(${CODE_NAME})\\.? ?Code|Code (?:of )?(${CODE_NAME}))\\.?`;
+const CODE_NAME = `${WORD}(?:(?:\\. ?| )(?:(?:&|and|AND) ?)?${WORD}){0,4}`;
+const CODE = `(?:(${CODE_NAME})\\.? ?(?:Code|CODE)|(?:Code (?:of )?|CODE (?:OF )?)(${CODE_NAME}))\\.?`;
 const LAW_NAME = `(?:Estates, )?${CODE_NAME}`;
 const NY_SECTION = "\\d{1,5}(?:\\.\\d{1,3})?(?:[-–][A-Za-z\\d.]{1,12})?(?![A-Za-z\\d])";
 const SUBJECT_SECTION = "\\d{1,6}[A-Za-z]?(?:\\.\\d[A-Za-z\\d]{0,8})?";
@@ -103,7 +103,7 @@ export const FEDERAL_FORMS: readonly StatuteForm[] = [
 /** Codes of states that are named after their subject, or numbered as no other; `tables/state-codes.ts` has the rest. */
 export const STATE_FORMS: readonly StatuteForm[] = [
   ofState("ny", {
-    pattern: exact(`${START}N\\. ?Y\\. (${LAW_NAME})\\.? ?L(?:aw|\\.)${BEFORE_SECTION}(${NY_SECTION})`),
+    pattern: exact(`${START}N\\. ?Y\\. (${LAW_NAME})\\.? ?L(?:aw|AW|\\.)${BEFORE_SECTION}(${NY_SECTION})`),
     key: ([name = "", section = ""]) => inCode(nyLawId(name), section),
     ...nyList,
   }),
@@ -128,7 +128,9 @@ export const STATE_FORMS: readonly StatuteForm[] = [
     key: ([chapter, act, section = ""]) => `${chapter}-${act}/${plainSection(section)}`,
   }),
   ofState("ca", {
-    pattern: exact(`${START}Cal(?:\\. ?|ifornia | )${CODE}${BEFORE_SECTION}(${SUBJECT_SECTION})`),
+    pattern: exact(
+      `${START}(?:Cal(?:\\. ?|ifornia | )|CAL(?:\\. ?|IFORNIA | ))${CODE}${BEFORE_SECTION}(${SUBJECT_SECTION})`,
+    ),
     key: ([before, after, section = ""]) => inCode(idOf(CA_CODE_IDS, before ?? after), section),
     ...subjectList,
   }),
@@ -144,7 +146,9 @@ export const STATE_FORMS: readonly StatuteForm[] = [
     startsInGroup: true,
   }),
   ofState("tx", {
-    pattern: exact(`${START}Tex(?:\\. ?|as | )${CODE}${BEFORE_SECTION}(?:arts?\\. ?)?(${SUBJECT_SECTION})`),
+    pattern: exact(
+      `${START}(?:Tex(?:\\. ?|as | )|TEX(?:\\. ?|AS | ))${CODE}${BEFORE_SECTION}(?:arts?\\. ?)?(${SUBJECT_SECTION})`,
+    ),
     key: ([before, after, section = ""]) => inCode(idOf(TX_CODE_IDS, before ?? after), section),
     ...subjectList,
   }),

@@ -120,10 +120,10 @@ def word_text(xml):
 def open_docx(path, unpacked):
     archive = Archive(path)
     pages = word_text(archive.read("word/document.xml")).split("\f")
-    if "word/footnotes.xml" in archive.names:
-        footnotes = word_text(archive.read("word/footnotes.xml")).strip()
-        if footnotes:
-            pages.append(f"Footnotes\n{footnotes}")
+    for part in ("footnotes", "endnotes", "comments"):
+        notes = word_text(archive.read(f"word/{part}.xml")).strip() if f"word/{part}.xml" in archive.names else ""
+        if notes:
+            pages.append(f"{part.capitalize()}\n{notes}")
     if sum(len(page.strip()) for page in pages) > 100:
         return {"pages": pages}
     # Somebody put scans into a Word file.

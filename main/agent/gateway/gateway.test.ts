@@ -91,6 +91,12 @@ test("whatever a stand-in model or a proxy adds, the reply stays whole and can b
   ]);
 });
 
+test("half a character, left where a text was cut, stays here", async () => {
+  const request = vi.spyOn(globalThis, "fetch");
+  await read(model(), [{ role: "user", content: "See you \ud83d 😀" }]);
+  expect(request.mock.lastCall?.[1]?.body).toContain('"See you \ufffd 😀"');
+});
+
 test("a refusal says why, with the gateway's code", async () => {
   const body = { code: "matter", error: "You have no access to this matter." };
   await play({ steps: [{ status: 403, body }] });

@@ -42,7 +42,7 @@ export async function requestReply(
   const response = await fetch(`${options.baseURL}/messages`, {
     method: "POST",
     headers,
-    body: JSON.stringify(request.body),
+    body: toJson(request.body),
     signal: request.signal,
   });
   const budget = Number(response.headers.get("x-tolvo-context-budget"));
@@ -55,6 +55,15 @@ export async function requestReply(
   }
   throw refusalOf(response, body);
 }
+
+const HALF_CHARACTER = /\p{Surrogate}/gu;
+
+/**
+ * A text that was cut in the middle of an emoji ends in half a character. The provider refuses a request that holds
+ * one, and with it the whole conversation, now and at every later try.
+ */
+const toJson = (body: unknown): string =>
+  JSON.stringify(body, (_key, value) => (typeof value === "string" ? value.replace(HALF_CHARACTER, "\ufffd") : value));
 
 /** What one request asks for; a function that fails must not keep the user from an answer. */
 export function effortNow(effort: ModelProxyOptions["effort"]): string {

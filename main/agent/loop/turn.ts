@@ -51,11 +51,15 @@ export type Verdict = typeof NEXT_STEP | Ending;
 export type Ending =
   { stopReason: string; text?: string; note?: string } | { stopReason: "model_error" | SizeRejection; error: string };
 
+/** What the host tells the model before the user's own words. */
+const REMINDER = /^<system-reminder>.*?<\/system-reminder>\s*/s;
+
 export function beginTurn(state: QueryState, config: QueryConfig, model: ModelHandle, run: QueryRun): Turn {
   const opening = state.messages.findLast(({ role, content }) => role === "user" && typeof content === "string");
   const message = typeof opening?.content === "string" ? opening.content : "";
   run.userMessage ??= message;
-  const items = extractTaskItems(message);
+  const asked = message.replace(REMINDER, "");
+  const items = extractTaskItems(asked);
   return {
     state,
     config,
@@ -75,7 +79,7 @@ export function beginTurn(state: QueryState, config: QueryConfig, model: ModelHa
     contractNudges: 0,
     contractDoneAtLastNudge: -1,
     contractArtifacts: [],
-    deliverableAsk: items ? undefined : extractDeliverableAsk(message),
+    deliverableAsk: items ? undefined : extractDeliverableAsk(asked),
     deliverableNudged: false,
     documentsProduced: 0,
     runAnswerText: "",

@@ -6,8 +6,58 @@ const BEFORE_LABEL = /[\s.;:—–()-]/;
 
 /** Nothing when the text does not label its subdivisions that way. */
 export function pinpointInText(body: string, pinpoint: string): boolean | undefined {
-  const labels = Array.from(pinpoint.matchAll(LABEL), ([, label = ""]) => label);
+  const labels = labelsIn(pinpoint);
   if (labels.length === 0 || !LABELLED_TEXT.test(body)) return undefined;
+  return readParagraphs(body).some(
+    ({ path, text }) =>
+      path.every((label, level) => label === labels[level]) && standInLine(text, labels.slice(path.length)),
+  );
+}
+
+function labelsIn(text: string): string[] {
+  return Array.from(text.matchAll(LABEL), ([, label = ""]) => label);
+}
+
+type Paragraph = { path: string[]; text: string };
+
+const LABELS_OF_PARAGRAPH = /^[ \t]*(?:\([A-Za-z0-9]{1,6}\) ?)+/gm;
+
+/**
+ * The labelled paragraphs of a text, each with its place in the outline: within a line a label may also refer to another
+ * subdivision, as in "Rule 12(b)(2)–(5)". A text with fewer than two is one paragraph.
+ */
+function readParagraphs(body: string): Paragraph[] {
+  const leads = [...body.matchAll(LABELS_OF_PARAGRAPH)];
+  if (leads.length < 2) return [{ path: [], text: body }];
+  const following = leads.flatMap(([lead]) => labelsIn(lead));
+  let path: string[] = [];
+  return leads.flatMap(({ index, 0: lead }, i) => {
+    const text = body.slice(index + lead.length, leads[i + 1]?.index);
+    return labelsIn(lead).map((label) => {
+      following.shift();
+      path = [...path.slice(0, levelOf(label, path, following)), label];
+      return { path, text };
+    });
+  });
+}
+
+/** A label goes on with the innermost numbering that it can follow, or else begins one. */
+function levelOf(label: string, path: readonly string[], following: readonly string[]): number {
+  // "(i)" behind "(h)" is a number when "(ii)" comes next, and a letter otherwise.
+  const isRoman = /^i$/i.test(label) && following.find((next) => /^i{1,2}$/i.test(next)) === label + label;
+  if (isRoman) return path.length;
+  const next = path.findLastIndex((open) => nextSiblings(open).includes(label));
+  const level = next < 0 ? path.findLastIndex((open) => comesLater(label, open)) : next;
+  return level < 0 ? path.length : level;
+}
+
+/** A rule may leave out what was repealed. */
+function comesLater(label: string, open: string): boolean {
+  const both = open + label;
+  return /^\d+$/.test(both) ? Number(open) < Number(label) : /^(?:[a-z]{2}|[A-Z]{2})$/.test(both) && open < label;
+}
+
+function standInLine(body: string, labels: readonly string[]): boolean {
   let from = 0;
   let to = body.length;
   for (const label of labels) {

@@ -30,6 +30,17 @@ test.each<[name: string, text: string, claims: Record<string, string[] | "unloca
     `Fla. Stat. § 327.35 applies to every vessel on the waters of this state and to all who steer one. Section 95.11 provides: “${QUOTED}.”`,
     { "fl:327.35": [] },
   ],
+  [
+    "the words behind the year of an edition",
+    `The rule is strict. § 327.35(1), Fla. Stat. (West 2023) (“${QUOTED}”).`,
+    { "fl:327.35": [QUOTED] },
+  ],
+  [
+    "the words in parentheses, whatever is cited next",
+    `Fed. R. Civ. P. 8(a)(2) (“${QUOTED}”); 28 U.S.C. § 1331. To survive Fed. R. Civ. P. 12(b)(6), “${QUOTED}.”`,
+    { "us:frcp-8": [QUOTED], "28:1331": [], "us:frcp-12": [] },
+  ],
+  ["a name", "He sues under 29 U.S.C. § 201 (“the Fair Labor Standards Act”).", { "29:201": [] }],
   ["a transcript", `Under Fla. Stat. § 327.35 the law provides: “${QUOTED}” [Tr. p. 12].`, { "fl:327.35": [] }],
   [
     "the nearer of two",
@@ -62,7 +73,7 @@ test.each<[name: string, text: string, claims: Record<string, string[] | "unloca
 });
 
 const SOURCE = normQuote(
-  "Notice. The department shall within 30 days notify the claimant by mail, and the court may in its discretion award fees. A statement of facts isn't needed.",
+  'Notice. The department shall within 30 days notify the claimant by mail, and the court may in its discretion award fees. A statement of facts isn\'t needed under section 2000e–5. The term "claimant" means whoever claims.',
 );
 
 test.each<[quotation: string, appears: boolean]>([
@@ -75,7 +86,21 @@ test.each<[quotation: string, appears: boolean]>([
   ["state … facts", false],
   ["facts isn’t\u00a0needed", true],
   ["facts . . . department", false],
+  ["The term ‘claimant’ means whoever claims.", true],
+  ["under section 2000e-5.", true],
 ])("%j in the statute: %s", (quotation, appears) => expect(quotedTextAppearsIn(SOURCE, quotation)).toBe(appears));
+
+/** A paragraph a line, as the sources serve most rules. */
+const RULE_IN_PARAGRAPHS = `(g) Motions. A motion under (3) may be joined.
+(h) Waiver.
+(1) When Waived. A party waives any defense listed in Rule 12(b)(2)–(5) by:
+(A) omitting it; or
+(B) failing to either:
+(i) make it by motion; or
+(ii) include it in a pleading.
+(3) Jurisdiction. The court must dismiss when (1) it lacks it, or (2) never had it.
+(i) Hearing.
+(1) When Held.`;
 
 const RULE = "(a) General. (1) One. (2) Two. (A) Deep. (i) Deeper. (ii) Deepest. (b) Exceptions. (1) One. (3) Three.";
 
@@ -86,4 +111,11 @@ test.each<[pinpoint: string, body: string, found: boolean | undefined]>([
   ["(b)(2)", RULE, false],
   ["(c)", RULE, false],
   ["(a)", "A rule without labels, see rule 5(a).", undefined],
+  ["(h)(1)(B)(ii)", RULE_IN_PARAGRAPHS, true],
+  ["(h)(3)", RULE_IN_PARAGRAPHS, true],
+  ["(h)(3)(2)", RULE_IN_PARAGRAPHS, true],
+  ["(i)(1)", RULE_IN_PARAGRAPHS, true],
+  ["(h)(1)(C)", RULE_IN_PARAGRAPHS, false],
+  ["(h)(5)", RULE_IN_PARAGRAPHS, false],
+  ["(i)(3)", RULE_IN_PARAGRAPHS, false],
 ])("subdivision %s", (pinpoint, body, found) => expect(pinpointInText(body, pinpoint)).toBe(found));

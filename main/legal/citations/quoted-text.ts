@@ -2,13 +2,16 @@
 
 /** One way to write what typesetters write in many. */
 export function normQuote(text: string): string {
-  return text
-    .toLowerCase()
-    .replace(/[“”]/g, '"')
-    .replace(/[‘’]/g, "'")
-    .replace(/\u2044/g, "/")
-    .replace(/\s+/g, " ")
-    .trim();
+  return (
+    text
+      .toLowerCase()
+      // A quotation turns the marks within it: what the law calls "employer", it calls ‘employer’.
+      .replace(/[“”‘’"]/g, "'")
+      .replace(/[‐‑–]/g, "-")
+      .replace(/\u2044/g, "/")
+      .replace(/\s+/g, " ")
+      .trim()
+  );
 }
 
 /** `source` is already in the form of `normQuote`. */

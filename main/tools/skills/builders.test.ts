@@ -144,6 +144,22 @@ paper.save("letterhead.docx")`;
   expect(text).not.toContain("The model letter");
 });
 
+test("a packet's pages keep what was filled into a form, and the number that they have already", async () => {
+  const form = `from reportlab.pdfgen import canvas
+page = canvas.Canvas("sources/form.pdf", pagesize=(612, 792))
+page.acroForm.textfield(name="employer", value="Harbor Freight", x=72, y=600, width=200)
+page.drawString(530, 16, "DEF-0012")
+page.showPage()
+page.save()`;
+  expect(await run("python3", ["-c", form])).toBe("");
+  expect(await buildExample("pdf", (spec) => spec.replace("agreement", "form"))).toContain("Wrote");
+  const read = `import fitz
+paper = fitz.open("Generated Documents/pdf.pdf")
+print(paper[0].get_text())
+print(*(round(place.x0) for name in ("ALV-000101", "DEF-0012") for place in paper[0].search_for(name)))`;
+  expect(await run("python3", ["-c", read])).toMatch(/Harbor Freight[\s\S]+\n2\d\d 530\n$/);
+});
+
 test.each([
   ["an unknown block", "docx", '"type": "quote"', '"type": "quotation"', "'quotation' is no type of block"],
   ["a footnote without a text", "docx", '"footnotes": {"1"', '"footnotes": {"2"', "refers to [^1]"],

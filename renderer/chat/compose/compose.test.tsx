@@ -103,6 +103,18 @@ test("what is typed while a question begins its chat is there when it opens", ()
   expect(result.current.text).toBe("And the deposit?");
 });
 
+test("what is written in a blank chat that somebody else begins doesn't come up in the next one", () => {
+  const first = { chatId: "a", isBlank: true };
+  const { result, rerender } = renderHook(({ chatId, isBlank }) => useDraft("matter", chatId, isBlank), {
+    initialProps: first,
+  });
+  act(() => result.current.change("Half a"));
+  rerender({ ...first, isBlank: false });
+  expect(result.current.text).toBe("Half a");
+  rerender({ chatId: "b", isBlank: true });
+  expect(result.current.text).toBe("");
+});
+
 test("a draft waits for the person who wrote it, and for nobody else", () => {
   claimDrafts("daniel");
   storeDraft(chatDraftKey("c1"), "Half a question");

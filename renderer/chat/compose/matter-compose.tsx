@@ -78,16 +78,16 @@ export function MatterCompose(props: MatterComposeProps) {
     },
     onSent: ({ chatId, text, isDraft }) => {
       if (!isDraft) return;
-      arrival.isDecided(chatId);
+      arrival.end(chatId, true);
       draft.removeSent(chatId, text);
       enhancer.disarm();
     },
     // What was written elsewhere, such as a changed question, has no other place left.
-    onFailed: ({ chatId, text, isDraft }) => (isDraft ? arrival.isDecided(chatId) : draft.putBack(chatId, text)),
+    onFailed: ({ chatId, text, isDraft }) => (isDraft ? arrival.end(chatId, false) : draft.putBack(chatId, text)),
   });
   const arrival = useArrivedQuestion(chat, draft, job.isSending);
   const sendDraft = (text: string) => {
-    arrival.goes(text);
+    arrival.begin(text);
     job.run(text, true);
   };
   useRelay(chat, job.relayed);
@@ -101,7 +101,7 @@ export function MatterCompose(props: MatterComposeProps) {
   const isSlow = useLasting(job.isSending, SLOW_SEND_MS);
   const canSend = draft.text.trim() !== "" && !job.isSending;
   const send = () => {
-    if (canSend) sendDraft(draft.text.trim());
+    if (canSend && !arrival.isUnderWay()) sendDraft(draft.text.trim());
   };
   useHandedOverAsk(matterId, draft, field, {
     isReady: !activeChatId || chat.isLoaded,

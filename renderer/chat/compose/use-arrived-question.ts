@@ -1,40 +1,55 @@
-import { useEffect } from "react";
+import { useEffect, useRef } from "react";
 import { useLatest } from "../../kit";
 import { readDraft, sendingDraftKey, storeDraft } from "./stored-drafts";
 import type { Draft } from "./use-draft";
 import type { LiveChat } from "./use-live-chat";
 
+/** Chats to which this window is sending a question, whether they are still on screen or not. */
+const sendingTo = new Set<string>();
+
 /**
- * A window can be reloaded, or crash, while a question is on its way. Its text is still in the draft then; once it
- * shows in the chat it leaves the draft, so that nobody asks it twice.
+ * A chat can be left, and a window reloaded, while a question is on its way. Its text is still in the draft then; once
+ * it shows in the chat it leaves the draft, so that nobody asks it twice.
  */
 export function useArrivedQuestion(chat: LiveChat, draft: Draft, isSending: boolean) {
+  const { chatId } = chat;
   const latest = useLatest(draft);
+  const isOnScreen = useRef(false);
   useEffect(() => {
-    const { chatId, tail, viewerId } = chat;
+    isOnScreen.current = true;
+    return () => {
+      isOnScreen.current = false;
+    };
+  }, []);
+  useEffect(() => {
+    const { tail, viewerId } = chat;
     if (!chatId || !tail || !viewerId || isSending) return;
-    const [after = "", text = ""] = splitOnce(readDraft(sendingDraftKey(chatId)));
+    const { after, text } = readSending(chatId);
     if (!text) return;
     const since = tail.slice(tail.findIndex((message) => message._id === after) + 1);
-    if (
-      !since.some(({ authorUserId, role, content }) => role === "user" && authorUserId === viewerId && content === text)
-    )
-      return;
+    const hasArrived = since.some(({ authorUserId, content }) => authorUserId === viewerId && content === text);
+    if (!hasArrived) return;
     storeDraft(sendingDraftKey(chatId), "");
     latest.current.removeSent(chatId, text);
-  }, [chat, isSending, latest]);
+  }, [chat, chatId, isSending, latest]);
 
   return {
-    goes(text: string) {
-      if (chat.chatId) storeDraft(sendingDraftKey(chat.chatId), `${chat.tail?.at(-1)?._id ?? ""}\n${text}`);
+    isUnderWay: () => chatId !== undefined && sendingTo.has(chatId),
+    begin(text: string) {
+      if (!chatId) return;
+      sendingTo.add(chatId);
+      storeDraft(sendingDraftKey(chatId), `${chat.tail?.at(-1)?._id ?? ""}\n${text}`);
     },
-    isDecided(chatId: string | undefined) {
-      if (chatId) storeDraft(sendingDraftKey(chatId), "");
+    end(sentTo: string | undefined, hasArrived: boolean) {
+      if (!sentTo) return;
+      sendingTo.delete(sentTo);
+      // A composer that was opened since shows the text, and takes it out by itself.
+      if (isOnScreen.current || !hasArrived) storeDraft(sendingDraftKey(sentTo), "");
     },
   };
 }
 
-function splitOnce(stored: string): string[] {
-  const end = stored.indexOf("\n");
-  return end < 0 ? [] : [stored.slice(0, end), stored.slice(end + 1)];
+function readSending(chatId: string): { after?: string; text?: string } {
+  const [, after, text] = /^(.*)\n([\s\S]*)$/.exec(readDraft(sendingDraftKey(chatId))) ?? [];
+  return { after, text };
 }

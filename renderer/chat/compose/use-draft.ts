@@ -42,6 +42,13 @@ export function useDraft(matterId: string, chatId: string | undefined, isBlankCh
     if (isBlankChat) setDraft((text) => text || readDraft(blankDraftKey(matterId)));
   }, [isBlankChat, matterId, chatId]);
 
+  /** Somebody else has begun the chat: what is being written here belongs to it, and not into the next blank one. */
+  const blankChat = useRef<string>(undefined);
+  useEffect(() => {
+    if (!isBlankChat && chatId && blankChat.current === chatId) storeDraft(blankDraftKey(matterId), "");
+    blankChat.current = isBlankChat ? chatId : undefined;
+  }, [isBlankChat, matterId, chatId]);
+
   return {
     text: draft,
     change,

@@ -11,7 +11,7 @@ import { cancelLocalTurn, hasLocalTurn, interjectLocalTurn } from "../turn/runni
 import type { ChatId, MessageId } from "../turn/turn-driver";
 import { type MatterId, useMatterSend } from "../turn/use-matter-send";
 import type { LiveChat } from "./use-live-chat";
-import { useWaitingMessages } from "./use-waiting-messages";
+import { queuedHere, useWaitingMessages } from "./use-waiting-messages";
 
 type Message = {
   text: string;
@@ -49,9 +49,16 @@ export function useSendJob(options: {
   const [relayed] = useState(() => new Set<string>());
   const [outbox] = useState<Outbox>(() => ({ messages: [] }));
 
+  /** Stores a message that no turn has taken in yet. */
+  const putInChat = async (chatId: ChatId, content: string): Promise<MessageId> => {
+    const { userMessageId } = await queue({ chatId, content });
+    queuedHere.add(userMessageId);
+    return userMessageId;
+  };
+
   /** True when the running turn took the message in; else the id under which it is stored by now. */
   const interject = async (chatId: ChatId, text: string): Promise<true | MessageId> => {
-    const { userMessageId } = await queue({ chatId, content: text });
+    const userMessageId = await putInChat(chatId, text);
     relayed.add(userMessageId);
     const isTaken = await interjectLocalTurn(agent, chatId, text).catch(() => false);
     if (isTaken) setNotes((all) => ({ ...all, [chatId]: userMessageId }));
@@ -63,11 +70,13 @@ export function useSendJob(options: {
     const live = latest.current.chat;
     const isShown = chatId !== undefined && chatId === live.chatId;
     // It is asked when the answer that runs now has landed.
-    if (isShown && live.heldBy) return void (await queue({ chatId, content: text }));
+    if (isShown && live.heldBy) return void (await putInChat(chatId, text));
     let existingUserMessageId: MessageId | undefined;
     try {
-      if (isShown && live.streaming) {
-        const taken = hasLocalTurn(chatId) ? await interject(chatId, text) : undefined;
+      // What this window has begun itself may not show in the chat yet.
+      const isDriven = chatId !== undefined && hasLocalTurn(chatId);
+      if (isDriven || (isShown && live.streaming)) {
+        const taken = isDriven ? await interject(chatId, text) : undefined;
         if (taken === true) return;
         existingUserMessageId = taken;
         cancelLocalTurn(chatId);
@@ -87,7 +96,7 @@ export function useSendJob(options: {
     } catch (failure) {
       if (existingUserMessageId) return; // It stands in the chat, and is asked as one that waits.
       if (!chatId || refusalCode(failure) !== "CONFLICT") throw failure;
-      await queue({ chatId, content: text });
+      await putInChat(chatId, text);
     }
   };
 

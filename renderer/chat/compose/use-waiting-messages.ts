@@ -4,6 +4,11 @@ import type { ChatMessage } from "../thread/message-text";
 import type { useMatterSend } from "../turn/use-matter-send";
 import type { LiveChat } from "./use-live-chat";
 
+/** Messages that this window has put into a chat to wait. The answer belongs on the screen on which they were written. */
+export const queuedHere = new Set<string>();
+/** How long a window leaves it to the others to ask what they have written. */
+const OTHERS_FIRST_MS = 10_000;
+
 /**
  * The user's messages that wait for a colleague's answer; each is asked, in turn, as soon as the chat is free. They are
  * marked in the chat itself, so they are asked too when the window was closed meanwhile, and by one window only.
@@ -25,18 +30,23 @@ export function useWaitingMessages(options: {
     if (!waiting || !chat.isLoaded || chat.streaming || chat.heldBy) return;
     const { _id: existingUserMessageId, content, chatId } = waiting;
     if (typeof content !== "string" || asking.has(chatId)) return;
-    asking.add(chatId);
-    const { send, onError } = latest.current;
-    send({ content, effort: "normal", existingUserMessageId, activeChatId: chatId, onActiveChat: () => {} })
-      .catch((error: unknown) => {
-        const code = refusalCode(error);
-        if (code === "PRECONDITION_FAILED") return; // Another window was first, or the turn that just ended took it in.
-        if (code === "CONFLICT") return reportCaught("chat-queue", "conflict-retry", { chatId });
-        refused.add(existingUserMessageId);
-        reportCaught("chat-queue", errName(error), { chatId });
-        onError(extractError(error) ?? "Could not send queued message");
-      })
-      .finally(() => asking.delete(chatId));
+    const ask = () => {
+      asking.add(chatId);
+      const { send, onError } = latest.current;
+      send({ content, effort: "normal", existingUserMessageId, activeChatId: chatId, onActiveChat: () => {} })
+        .catch((error: unknown) => {
+          const code = refusalCode(error);
+          if (code === "PRECONDITION_FAILED") return; // Another window was first, or the turn that just ended took it in.
+          if (code === "CONFLICT") return reportCaught("chat-queue", "conflict-retry", { chatId });
+          refused.add(existingUserMessageId);
+          reportCaught("chat-queue", errName(error), { chatId });
+          onError(extractError(error) ?? "Could not send queued message");
+        })
+        .finally(() => asking.delete(chatId));
+    };
+    if (queuedHere.has(existingUserMessageId)) return ask();
+    const timer = setTimeout(ask, OTHERS_FIRST_MS);
+    return () => clearTimeout(timer);
   }, [chat, waiting, asking, refused, latest]);
 
   return waiting;

@@ -6,6 +6,9 @@ import type { LiteDoc } from "./lite-docs";
 type MappedDoc = Pick<LiteDoc, "_id" | "filename" | "createdAt" | "source"> &
   Partial<Pick<LiteDoc, "relativePath" | "sourcePath" | "archivedAt">>;
 
+/** Such a name may be taken when documents of one name are numbered: each has to keep its own. */
+const NUMBERED = / \(\d+\)(?:\.\w+)?$/;
+
 /**
  * What a file name in a reply stands for: of two documents of one name the later in the list. Such documents are also
  * found by their paths in the matter's folder, under which the assistant has read them.
@@ -22,7 +25,8 @@ export function documentMap(rows: readonly MappedDoc[]): DocumentMap {
     holders.set(name, doc);
     ids.set(name, doc._id);
   }
-  const kept = [...alike].filter((doc) => !doc.archivedAt);
+  if (alike.size === 0) return ids;
+  const kept = rows.filter((doc) => !doc.archivedAt && (alike.has(doc) || NUMBERED.test(doc.filename)));
   for (const { _id, filename, sourcePath } of kept.filter(({ source }) => source === "generated")) {
     ids.set(normalizeFilename(sourcePath ?? `${GENERATED_DIR}/${filename}`), _id);
   }

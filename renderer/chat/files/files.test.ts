@@ -50,6 +50,9 @@ test("of documents of one name each is found by its path, and no archived one in
     doc("4", "Letter.pdf", { source: "generated", sourcePath: "Generated Documents/Letter.pdf" }),
     doc("5", "Letter.pdf", { archivedAt: 9 }),
     doc("6", "Lease.pdf"),
+    doc("7", "Plan.pdf"),
+    doc("8", "Plan (2).pdf"),
+    doc("9", "Plan.pdf"),
   ]);
   expect(Object.fromEntries(map)).toEqual({
     "letter.pdf": "4",
@@ -60,5 +63,11 @@ test("of documents of one name each is found by its path, and no archived one in
     "roofletter.pdf": "3",
     "generateddocumentsletter.pdf": "4",
     "lease.pdf": "6",
+    "plan.pdf": "9",
+    "sourcesplan.pdf": "7",
+    "plan2.pdf": "8",
+    "sourcesplan2.pdf": "8",
+    "sourcesplan3.pdf": "9",
+    "plan3.pdf": "9",
   });
 });

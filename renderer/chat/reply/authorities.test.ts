@@ -37,12 +37,13 @@ test.each([
     ],
   ],
   [
-    "a name without emphasis begins after its signal word",
-    "We agree. See Roe v. Wade, 410 U.S. 113 (1973). The Court of Appeals in Smith & Sons, Inc. v. Poe, 1 F.3d 2, erred.",
-    "We agree. See [Roe v. Wade, 410 U.S. 113 (1973)](0). The Court of Appeals in [Smith & Sons, Inc. v. Poe, 1 F.3d 2](1), erred.",
+    "a name without emphasis begins after its signal word, or after a statute",
+    "We agree. See Roe v. Wade, 410 U.S. 113 (1973). The Court of Appeals in Smith & Sons, Inc. v. Poe, 1 F.3d 2, erred under 42 U.S.C. § 1983 and Poe v. Doe, 3 F.3d 4.",
+    "We agree. See [Roe v. Wade, 410 U.S. 113 (1973)](0). The Court of Appeals in [Smith & Sons, Inc. v. Poe, 1 F.3d 2](1), erred under 42 U.S.C. § 1983 and [Poe v. Doe, 3 F.3d 4](2).",
     [
       ["410 U.S. 113", "Roe v. Wade", undefined, "(1973)"],
       ["1 F.3d 2", "Smith & Sons, Inc. v. Poe", undefined, undefined],
+      ["3 F.3d 4", "Poe v. Doe", undefined, undefined],
     ],
   ],
   [

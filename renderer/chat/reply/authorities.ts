@@ -6,7 +6,7 @@ import { withoutSourceTags } from "../../../shared/source-tags";
 import type { ReplyAuthority } from "./contexts";
 
 const PARTY =
-  "(?:[^*_,;[\\]\\r\\n]|,\\s*(?:Inc|LLC|L\\.L\\.C|Ltd|Corp|Co|P\\.A|LLP|L\\.P|N\\.A|S\\.A)\\b|(?<=\\d),(?=\\d{3}))";
+  "(?:[^*_,;§[\\]\\r\\n]|,\\s*(?:Inc|LLC|L\\.L\\.C|Ltd|Corp|Co|P\\.A|LLP|L\\.P|N\\.A|S\\.A)\\b|(?<=\\d),(?=\\d{3}))";
 const CASE_NAME = `(?:\\p{Ll}?\\p{Lu}${PARTY}{0,80}\\s+vs?\\.\\s+${PARTY}{1,60}|(?:In re|Ex parte|Matter of)\\s${PARTY}{1,60})`;
 /** Emphasis says by itself where a name begins and ends, so it may have any form: "*The Paquete Habana*". */
 const EMPHASISED_NAME =

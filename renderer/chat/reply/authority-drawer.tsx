@@ -10,7 +10,7 @@ import { type OpinionParagraph, pageMarksOf, paragraphsOf } from "./opinion-text
 export function AuthoritiesList({ authorities }: { authorities: ReplyAuthority[] }) {
   const open = useContext(AuthorityOpenContext);
   return (
-    <div className="flex flex-wrap gap-x-4.5 gap-y-1 text-ui text-soft">
+    <div className="flex flex-wrap gap-x-4.5 gap-y-1 text-ui text-soft select-none">
       <h3 className="w-full text-small font-semibold text-muted">Authorities</h3>
       {authorities.map((authority) => (
         <button

@@ -26,7 +26,7 @@ test("words that the reader has marked name their sources, and keep their italic
   const mark = (cited: string) => `<span>\u2060<button class="cite" data-cited="${cited}">1</button></span>`;
   document.body.innerHTML = [
     `<div data-reply-prose><p>Rent is <em>$4,120</em>\u2060${mark("a.pdf p.2")}, due on 1 May\u2060${mark("b.pdf")}</p>`,
-    "<table><tbody><tr><td>Rent</td><td>Due</td></tr></tbody></table></div><p>Not a reply</p>",
+    "<table><tbody><tr><td>Rent</td><td>Due</td></tr></tbody></table></div><p>Not a reply</p><h2 class='select-none'>Answer</h2>",
   ].join("");
   const copyOf = (selector: string) => {
     document.getSelection()?.selectAllChildren(document.querySelector(selector) ?? document.body);
@@ -43,6 +43,7 @@ test("words that the reader has marked name their sources, and keep their italic
   expect(copyOf("tr")["text/html"]?.replace(/ style="[^"]*"/g, "")).toBe(
     "<table><tbody><tr><td>Rent</td><td>Due</td></tr></tbody></table>",
   );
+  expect(copyOf("body")["text/html"]).toMatch(/\[b\.pdf\].*<p>Not a reply<\/p>$/);
   expect(copyOf("div + p")).toEqual({});
 });
 

@@ -34,6 +34,7 @@ export function copyMarked(event: Pick<ClipboardEvent, "clipboardData" | "preven
   const range = selection.getRangeAt(0);
   const marked = document.createElement("div");
   marked.append(range.cloneContents());
+  for (const unmarked of marked.querySelectorAll(".select-none")) unmarked.remove();
   const marks = [...marked.querySelectorAll("button.cite")];
   const around = elementAround(range);
   if (marks.length === 0 && !around?.closest("[data-reply-prose]")) return;

@@ -1,5 +1,6 @@
-import { AssistantMarkdown, type CiteNumbers, type OpenDocument } from "./assistant-markdown";
+import { AssistantMarkdown } from "./assistant-markdown";
 import type { DocumentMap } from "./citations";
+import type { CiteNumbers, OpenDocument } from "./contexts";
 import { useSmoothStream } from "./smooth-stream";
 
 export function StreamingText(props: {

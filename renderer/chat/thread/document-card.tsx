@@ -4,8 +4,8 @@ import { normalizeFilename, shownFilename } from "../../../shared/file-names";
 import { DocActionsButton } from "../../viewer/doc-actions";
 import { FileTypeIcon } from "../files/file-type-icon";
 import { type LocalDocState, type LocalDocs, localDocState, useLocalDocs } from "../files/local-docs";
-import type { OpenDocument } from "../reply/assistant-markdown";
 import type { DocumentMap } from "../reply/citations";
+import type { OpenDocument } from "../reply/contexts";
 
 type DocumentCardProps = {
   block: Extract<ContentBlock, { type: "document" }>;

@@ -4,8 +4,8 @@ import { api } from "../../../backend/_generated/api";
 import { normalizeFilename, shownFilename } from "../../../shared/file-names";
 import { FileTypeIcon } from "../files/file-type-icon";
 import { useLocalDocs } from "../files/local-docs";
-import type { OpenDocument } from "../reply/assistant-markdown";
 import type { DocumentMap } from "../reply/citations";
+import type { OpenDocument } from "../reply/contexts";
 
 type StripProps = { chatId: string; onOpenDocument?: OpenDocument; filenameToDocId?: DocumentMap };
 

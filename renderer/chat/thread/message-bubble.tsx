@@ -2,10 +2,11 @@
 import { Fragment, memo, useEffect, useState } from "react";
 import { GuidedQuestionCard } from "../questions/question-card";
 import type { PendingQuestion, QuestionAnswers } from "../questions/question-rules";
-import { type CiteNumbers, type OpenDocument, SourcesList } from "../reply/assistant-markdown";
 import { AuthoritiesList } from "../reply/authority-drawer";
 import type { DocumentMap } from "../reply/citations";
+import type { CiteNumbers, OpenDocument } from "../reply/contexts";
 import { type CiteFootnotes, useCiteFootnotes } from "../reply/reply-blocks";
+import { SourcesList } from "../reply/reply-links";
 import { StreamingText } from "../reply/streaming-text";
 import { DocumentCard } from "./document-card";
 import { ErrorTurnCard } from "./error-card";

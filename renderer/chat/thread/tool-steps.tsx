@@ -4,7 +4,7 @@ import { ArrowRight, Check, ChevronRight, CircleX, FileText } from "lucide-react
 import { useState } from "react";
 import { api } from "../../../backend/_generated/api";
 import { Spinner } from "../../kit";
-import type { OpenDocument } from "../reply/assistant-markdown";
+import type { OpenDocument } from "../reply/contexts";
 import type { StepBlock } from "../turn/turn-state";
 import { summarizeSteps } from "./step-summary";
 

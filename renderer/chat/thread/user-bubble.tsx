@@ -69,7 +69,7 @@ function SaidBubble(props: UserBubbleProps & { onEdit: () => void }) {
         )}
         <BubbleTail />
       </div>
-      <div className="absolute right-full bottom-1 flex h-6 items-center gap-0.5 pr-2 text-small whitespace-nowrap text-muted opacity-0 transition-opacity duration-(--fast) group-focus-within:opacity-100 group-hover:opacity-100">
+      <div className="absolute right-full bottom-1 flex h-6 items-center gap-0.5 pr-2 text-small whitespace-nowrap text-muted opacity-0 select-none transition-opacity duration-(--fast) group-focus-within:opacity-100 group-hover:opacity-100">
         <time className="mr-1.5" dateTime={new Date(props.sentAt).toISOString()}>
           {relativeTime(props.sentAt)}
         </time>

@@ -12,6 +12,7 @@ RULE = "A6A6A6"
 HEAD_FILL = "F2F2F2"
 WORD_TWIPS = 125  # a wide letter of the table's type
 CELL_PADDING = 240
+SHORT = 13  # such as "June 10, 2025"
 FIGURE = re.compile(r"[\s$€£()\d.,%–-]*$")
 FOOTNOTE = re.compile(r"\[\^([^\]]+)\]")
 
@@ -211,15 +212,19 @@ def data_table(body, block):
 
 
 def column_widths(shares, rows, total):
-    """By the given shares or by how much a column says, but never narrower than its longest word."""
+    """By the given shares or by how much a column says, but never narrower than its longest word or a date."""
     columns = [[inline.plain(text) for text in column] for column in zip(*rows)]
-    words = [max((len(word) for text in column for word in text.split()), default=1) for column in columns]
+    words = [max((len(piece) for text in column for piece in unbroken(text)), default=1) for column in columns]
     longest = [max((len(text) for text in column[1:]), default=0) for column in columns]
     shares = shares or [max(min(length, 45), word + 2) for length, word in zip(longest, words)]
     least = [min(word * WORD_TWIPS + CELL_PADDING, total / len(columns)) for word in words]
     spare = total - sum(least)
     wanted = [max(0, total * share / sum(shares) - floor) for share, floor in zip(shares, least)]
     return [round(floor + spare * want / (sum(wanted) or 1)) for floor, want in zip(least, wanted)]
+
+
+def unbroken(text):
+    return [text] if len(text) <= SHORT else text.split()
 
 
 def contents(body, block):

@@ -2,7 +2,7 @@
 from word import indent, paragraph, run, spacing, tab
 
 LINE = "LetterLine"
-ROOM_TO_SIGN = 36
+ROOM_TO_SIGN = [""] * 3
 
 
 def opening(body, block):
@@ -31,8 +31,9 @@ def opening(body, block):
 def closing(body, block):
     """Stays on one page, down to the last copy."""
     body.keep_last()
-    body.add(paragraph(body.text(block.get("closing", "Sincerely,")), LINE, keep=True, space=spacing(8, ROOM_TO_SIGN)))
-    body.add(paragraph(body.text("\n".join(block["signer"])), LINE, whole=True))
+    # One paragraph: some programs part two that belong together when a table stands on the page.
+    lines = [block.get("closing", "Sincerely,"), *ROOM_TO_SIGN, *block["signer"]]
+    body.add(paragraph(body.text("\n".join(lines)), LINE, whole=True, space=spacing(8, 0)))
     if initials := block.get("initials"):
         body.keep_last()
         body.add(paragraph(body.text(initials), LINE, space=spacing(14)))

@@ -135,7 +135,8 @@ def fill_placeholders(xml, values):
 def fill_paragraph(xml, values):
     piece = re.compile(r"(<w:t(?: [^>]*)?>)([^<]*)(</w:t>)")
     for placeholder, value in values.items():
-        while placeholder in (text := "".join(match[2] for match in piece.finditer(xml))):
+        # A name that is still open may stand there as its own placeholder.
+        while placeholder not in value and placeholder in (text := "".join(match[2] for match in piece.finditer(xml))):
             start = text.index(placeholder)
             end, position, edits = start + len(placeholder), 0, []
             for match in piece.finditer(xml):

@@ -13,6 +13,8 @@ SERIF, BOLD = "tiro", "tibo"
 GREY = (0.35, 0.35, 0.35)
 # The name by which the application knows that these are the record's own pages.
 PRODUCER = "Tolvo evidence-packet"
+LIGHT = 200  # of 255; a scan's paper is never quite white
+UNANSWERED = ("", "/Off")
 PICTURES = (".png", ".jpg", ".jpeg", ".tif", ".tiff", ".bmp", ".webp")
 
 
@@ -56,7 +58,8 @@ def picture_pages(path):
     """A scan may hold several pages; a wide one gets a wide page."""
     document = fitz.open()
     with Image.open(path) as picture:
-        for frame in ImageSequence.Iterator(picture):
+        # Telephones hide further pictures in a photo: a map of its light, or a smaller copy.
+        for frame in ImageSequence.Iterator(picture) if picture.format == "TIFF" else [picture]:
             buffer = io.BytesIO()
             ImageOps.exif_transpose(frame).convert("RGB").save(buffer, "JPEG", quality=90)
             width, height = (
@@ -97,6 +100,36 @@ def printable(text):
     return plain.encode("latin-1", "replace").decode("latin-1")
 
 
+def take_page(packet, source, number):
+    """The page as it looks in its file. Copying leaves form fields behind, so their answers become plain marks."""
+    for field, kind, _ in source[number].annot_xrefs():
+        if kind != fitz.PDF_ANNOT_WIDGET:
+            continue
+        if is_drawn(source, field):
+            source.xref_set_key(field, "Subtype", "/Stamp")
+            # It leads to the form's other fields, and these to pages that were not asked for.
+            source.xref_set_key(field, "Parent", "null")
+        elif answer(source, field) not in UNANSWERED:
+            raise ManifestError(
+                f"{source.name}, page {number + 1}: the answers in this form are stored, but not drawn. Ask for a copy that was printed to PDF."
+            )
+    packet.insert_pdf(source, from_page=number, to_page=number)
+
+
+def is_drawn(source, field):
+    """A field has one picture, or one for each of its states."""
+    kind, picture = source.xref_get_key(field, "AP/N")
+    state = source.xref_get_key(field, "AS")[1]
+    has_one = kind == "xref" and source.xref_is_stream(int(picture.split()[0]))
+    return has_one or source.xref_get_key(field, f"AP/N{state}")[0] != "null"
+
+
+def answer(source, field):
+    """What is ticked says so itself; what is typed may be kept with the fields of the same name."""
+    values = (source.xref_get_key(field, key)[1] for key in ("AS", "V", "Parent/V"))
+    return next((value for value in values if value != "null"), "")
+
+
 def slip_sheet(packet, exhibit):
     page = packet.new_page(width=LETTER.width, height=LETTER.height)
     lines = [(exhibit["label"], BOLD, 30)]
@@ -121,7 +154,7 @@ def assemble(manifest):
         if exhibit.get("file"):
             with open_source(exhibit["file"]) as source:
                 for number in read_pages(exhibit.get("pages"), source.page_count):
-                    packet.insert_pdf(source, from_page=number, to_page=number)
+                    take_page(packet, source, number)
                     record.append(packet.page_count - 1)
         starts.append(first + 1)
     return packet, starts, record
@@ -182,19 +215,28 @@ def draw_leader(page, text, number_width, top):
 
 
 def stamp(packet, record, stamps):
-    """A number on each page of the record, below its text and readable however the page is turned."""
+    """A number on each page of the record, readable however the page is turned."""
     prefix, number, digits = stamps.get("prefix", ""), int(stamps.get("start", 1)), int(stamps.get("digits", 6))
     for page in (packet[place] for place in record):
         text = printable(f"{prefix}{number:0{digits}d}")
         page.wrap_contents()
-        shape = page.rect
-        width = fitz.get_text_length(text, fontname="helv", fontsize=9)
-        place = fitz.Point(shape.width - width - 24, shape.height - 14)
-        box = fitz.Rect(place.x - 3, place.y - 9, place.x + width + 3, place.y + 4)
+        box = free_place(page, fitz.get_text_length(text, fontname="helv", fontsize=9) + 6)
         page.draw_rect(box * page.derotation_matrix, color=None, fill=(1, 1, 1))
-        page.insert_text(place * page.derotation_matrix, text, fontname="helv", fontsize=9, rotate=page.rotation)
+        start = fitz.Point(box.x0 + 3, box.y1 - 4) * page.derotation_matrix
+        page.insert_text(start, text, fontname="helv", fontsize=9, rotate=page.rotation)
         number += 1
     return f"{prefix}{int(stamps.get('start', 1)):0{digits}d}", f"{prefix}{number - 1:0{digits}d}"
+
+
+def free_place(page, width):
+    """At the lower right, or else where it hides no words and no number that the page has already."""
+    _, _, right, bottom = page.rect
+    columns = (right - width - 21, (right - width) / 2, 21)
+    boxes = [fitz.Rect(left, top, left + width, top + 13) for top in (bottom - 23, 10) for left in columns]
+    for box in boxes:
+        if min(page.get_pixmap(clip=box, colorspace=fitz.csGRAY, alpha=False).samples) > LIGHT:
+            return box
+    return boxes[0]
 
 
 def build(manifest):

@@ -5,7 +5,7 @@ import sys
 
 sys.path.insert(0, os.path.join(os.path.dirname(os.path.abspath(__file__)), "..", "evidence-packet"))
 import fitz  # noqa: E402
-from assemble_packet import PRODUCER, ManifestError, open_source, read_pages, save, stamp  # noqa: E402
+from assemble_packet import PRODUCER, ManifestError, open_source, read_pages, save, stamp, take_page  # noqa: E402
 
 
 def build(spec):
@@ -18,7 +18,7 @@ def build(spec):
             raise ManifestError(f"turn: {turn} is not 90, 180 or 270.")
         with open_source(part["file"]) as source:
             for number in read_pages(part.get("pages"), source.page_count):
-                result.insert_pdf(source, from_page=number, to_page=number)
+                take_page(result, source, number)
                 page = result[-1]
                 page.set_rotation((page.rotation + turn) % 360)
     stamped = stamp(result, range(result.page_count), spec["bates"]) if spec.get("bates") else None

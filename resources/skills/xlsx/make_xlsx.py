@@ -1,6 +1,7 @@
 """Builds an Excel workbook from a specification: make_xlsx.py SPECIFICATION.json OUTPUT.xlsx"""
 import datetime
 import json
+import math
 import os
 import re
 import sys
@@ -11,12 +12,14 @@ from openpyxl.utils import get_column_letter
 
 FORMATS = {
     "text": "@",
-    "number": "#,##0.##",
+    "number": "#,##0",
     "money": '"$"#,##0.00;[Red]-"$"#,##0.00',
     "percent": "0.0%",
     "date": "mmm d, yyyy",
 }
 WIDEST = 60
+LINE = 15
+FACE = {"name": "Calibri", "size": 11}
 GREY = Side(style="thin", color="A6A6A6")
 
 
@@ -41,11 +44,11 @@ def add_sheet(workbook, spec):
     sheet = workbook.create_sheet(name)
     top = 1
     if title := spec.get("title"):
-        sheet.cell(1, 1, title).font = Font(bold=True, size=14)
+        sheet.cell(1, 1, title).font = Font(name=FACE["name"], bold=True, size=14)
         top = 3
     for number, column in enumerate(columns, 1):
         cell = sheet.cell(top, number, column["header"])
-        cell.font, cell.fill = Font(bold=True), PatternFill("solid", fgColor="F2F2F2")
+        cell.font, cell.fill = Font(**FACE, bold=True), PatternFill("solid", fgColor="F2F2F2")
         cell.border = Border(bottom=GREY)
         cell.alignment = alignment(column, "bottom")
     for offset, values in enumerate(spec["rows"], 1):
@@ -56,7 +59,7 @@ def add_sheet(workbook, spec):
     last = top + len(spec["rows"])
     add_totals(sheet, columns, top + 1, last)
     for number, note in enumerate(spec.get("notes", [])):
-        sheet.cell(last + 3 + number, 1, note).font = Font(italic=True, color="595959")
+        sheet.cell(last + 3 + number, 1, note).font = Font(**FACE, italic=True, color="595959")
     lay_out(sheet, columns, spec["rows"], top, last)
 
 
@@ -89,7 +92,6 @@ def fill(cell, column, value, columns, place):
         # Text from a document that begins with "=" is no formula.
         if isinstance(value, str):
             cell.data_type = "s"
-    cell.number_format = FORMATS[kind]
     cell.alignment = alignment(column, "top")
 
 
@@ -109,22 +111,52 @@ def add_totals(sheet, columns, first, last):
         return
     for number, column in enumerate(columns, 1):
         cell = sheet.cell(last + 1, number)
-        cell.font, cell.border = Font(bold=True), Border(top=GREY)
+        cell.font, cell.border = Font(**FACE, bold=True), Border(top=GREY)
         if column.get("total"):
             letter = get_column_letter(number)
             cell.value = f"=SUM({letter}{first}:{letter}{last})"
-            cell.number_format = FORMATS[column.get("format", "number")]
         elif number == 1:
-            cell.value = "Total"
+            cell.value, cell.alignment = "Total", alignment(column, "top")
+
+
+def number_style(column, values):
+    """All figures of a column have as many decimals as the longest of them."""
+    kind = column.get("format", "text")
+    if kind != "number":
+        return FORMATS[kind]
+    decimals = [len(str(value).partition(".")[2]) for value in values if isinstance(value, float) and value % 1]
+    longest = min(max(decimals, default=0), 6) or (2 if column.get("formula") else 0)
+    return FORMATS[kind] + f".{'0' * longest}" * (longest > 0)
+
+
+def shown(column, value):
+    if value is None:
+        return ""
+    return f"${value:,.2f}" if is_figure(column) else str(value)
+
+
+def lines_of(text, width):
+    return sum(max(1, math.ceil(len(line) / width)) for line in text.split("\n"))
 
 
 def lay_out(sheet, columns, rows, top, last):
+    heights = [1] * len(rows)
     for number, column in enumerate(columns, 1):
-        texts = [column["header"], *(str(values[number - 1] or "") for values in rows)]
-        room = 14 if is_figure(column) or column.get("format") == "date" else 10
-        sheet.column_dimensions[get_column_letter(number)].width = min(
-            WIDEST, max(room, *(len(text) + 2 for text in texts))
-        )
+        values = [row[number - 1] for row in rows]
+        style = number_style(column, values)
+        for line in range(top + 1, last + 2):
+            sheet.cell(line, number).number_format = style
+        texts = [shown(column, value) for value in values]
+        if is_figure(column):
+            texts.append(shown(column, sum(value or 0 for value in values)))
+        room = 18 if column.get("formula") else 14 if is_figure(column) or column.get("format") == "date" else 10
+        width = min(WIDEST, max(room, *(len(text) + 3 for text in [column["header"], *texts])))
+        sheet.column_dimensions[get_column_letter(number)].width = width
+        heights = [max(height, lines_of(text, width * 1.1)) for height, text in zip(heights, texts)]
+    # Not every program makes room for a wrapped text by itself.
+    for line, height in enumerate(heights, top + 1):
+        if height > 1:
+            sheet.row_dimensions[line].height = height * LINE
     sheet.freeze_panes = sheet.cell(top + 1, 1)
     sheet.auto_filter.ref = f"A{top}:{get_column_letter(len(columns))}{last}"
     sheet.print_title_rows = f"{top}:{top}"

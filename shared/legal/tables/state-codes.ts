@@ -5,6 +5,8 @@ export type StateCodeRow = {
   names: readonly string[];
   /** How many numbers a section has at least, parted by full stops, hyphens or colons: "13-17-102" has three. */
   parts: number;
+  /** Only "s. 100.18, Stats." names the state: other states have "Stats. § 1" behind their own name. */
+  isBehindOnly?: true;
 };
 
 export const STATE_CODES: readonly StateCodeRow[] = [
@@ -15,7 +17,8 @@ export const STATE_CODES: readonly StateCodeRow[] = [
   { jurisdiction: "sc", names: ["S.C. Code"], parts: 3 },
   { jurisdiction: "or", names: ["Or. Rev. Stat.", "Ore. Rev. Stat.", "ORS"], parts: 2 },
   { jurisdiction: "nj", names: ["N.J. Stat.", "N.J.S.A.", "N.J.S.", "N.J. Rev. Stat."], parts: 3 },
-  { jurisdiction: "wi", names: ["Wis. Stat.", "Wis. Stats.", "Stats."], parts: 2 },
+  { jurisdiction: "wi", names: ["Wis. Stat.", "Wis. Stats."], parts: 2 },
+  { jurisdiction: "wi", names: ["Stats."], parts: 2, isBehindOnly: true },
 
   { jurisdiction: "ak", names: ["Alaska Stat."], parts: 3 },
   { jurisdiction: "al", names: ["Ala. Code"], parts: 3 },

@@ -80,6 +80,11 @@ test("a motion by python-docx has exactly these faults", () => {
 
 test.each<[string, string, string]>([
   ["a face", paragraph(run("a", font("Arial"))), paragraph(run("a", TIMES))],
+  [
+    "text behind a ticked box, which is left",
+    paragraph(run("þ", font("Wingdings")) + run("a", font("Arial"))),
+    paragraph(run("þ", font("Wingdings")) + run("a", TIMES)),
+  ],
   ["a run without properties", paragraph("a", '<w:pStyle w:val="X"/>'), paragraph("a", '<w:pStyle w:val="X"/>')],
   [
     "a size between bold and underline",

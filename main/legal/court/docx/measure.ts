@@ -38,13 +38,15 @@ export type MeasuredParagraph = {
   lineRule: string;
   /** Nothing for a height that is fixed in points. */
   lineMultiple: number | undefined;
-  /** Those with visible text. */
+  /** Those with visible text, boxes and arrows of picture faces left out. */
   runs: MeasuredRun[];
   /** Stands in for what comes before it, for programs that can't show that. */
   isFallback: boolean;
 };
 
 const SINGLE_LINE = 240;
+/** Their letters are pictures: a ticked box would turn into "þ" in any other face. */
+const PICTURE_FACES = /^(?:Symbol|Webdings|Wingdings(?: [23])?)$/i;
 
 /** Every paragraph with content, those in tables and text boxes included, each with its own runs only. */
 export function measurePart(model: DocxStyleModel, part: PaperPart): MeasuredParagraph[] {
@@ -70,8 +72,10 @@ export function measurePart(model: DocxStyleModel, part: PaperPart): MeasuredPar
         const own = childOf(run, "w:rPr");
         const characterStyle = childValue(xml, own, "w:rStyle");
         const merged = mergeRun([style.run, ...styleLayers.character(characterStyle), runPropsOf(xml, own)]);
+        const face = faceOf(model, merged);
+        if (face && PICTURE_FACES.test(face)) return [];
         const sizePt = merged.sizeHalfPt === undefined ? undefined : merged.sizeHalfPt / 2;
-        return { element: run, properties: own, text, face: faceOf(model, merged), sizePt, heading: style.heading };
+        return { element: run, properties: own, text, face, sizePt, heading: style.heading };
       }),
       isFallback,
     };
