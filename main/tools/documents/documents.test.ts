@@ -33,6 +33,7 @@ beforeAll(() => {
     "sources/broken.docx": "no archive",
   });
   writeFileSync(join(root, "sources/windows.txt"), Buffer.from("\ufeff§ 1 Zoë", "utf16le"));
+  writeFileSync(join(root, "sources/excel.csv"), Buffer.from("§ 1,\x93Zoë\x94", "latin1"));
   for (const matter of readdirSync(papers)) cpSync(join(papers, matter), join(root, "sources"), { recursive: true });
 });
 
@@ -124,6 +125,7 @@ test.each([
   ["photo.heic", /wet ceiling/, /^Read from server-extracted text/],
   ["mail.eml", /^$/, /^No readable text is available .* with readFile\.$/],
   ["windows.txt", /^§ 1 Zoë$/, undefined],
+  ["excel.csv", /^§ 1,“Zoë”$/, undefined],
   ["huge.csv", /^$/, /is 17 MB of plain text — too large/],
   ["gone.pdf", /^$/, /could not be fetched \(file is not materialized locally\)\. Its server-extracted text/],
 ])("%s is read, or refused with the way on", async (name, text, note) => {
