@@ -144,6 +144,15 @@ paper.save("letterhead.docx")`;
   expect(text).not.toContain("The model letter");
 });
 
+test("a page break copied along with a quotation spoils no file", async () => {
+  const inHead = (spec: string) => spec.replace('"Date"', '"**Date**\\f\\n(2025) "');
+  expect(await buildExample("docx", inHead)).toContain("Wrote");
+  const text = docxParagraphs(readFileSync(join(root, "Generated Documents/docx.docx")));
+  expect(text).toEqual(expect.arrayContaining(["Date", "(2025)"]));
+  const inCell = (spec: string) => spec.replace("Time records", "Time\\frecords");
+  expect(await buildExample("xlsx", inCell)).toContain("Wrote");
+});
+
 test("a packet's pages keep what was filled into a form, and the number that they have already", async () => {
   const form = `from reportlab.pdfgen import canvas
 page = canvas.Canvas("sources/form.pdf", pagesize=(612, 792))
