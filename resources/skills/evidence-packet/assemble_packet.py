@@ -58,7 +58,8 @@ def picture_pages(path):
     """A scan may hold several pages; a wide one gets a wide page."""
     document = fitz.open()
     with Image.open(path) as picture:
-        for frame in ImageSequence.Iterator(picture):
+        # Telephones hide further pictures in a photo: a map of its light, or a smaller copy.
+        for frame in ImageSequence.Iterator(picture) if picture.format == "TIFF" else [picture]:
             buffer = io.BytesIO()
             ImageOps.exif_transpose(frame).convert("RGB").save(buffer, "JPEG", quality=90)
             width, height = (
