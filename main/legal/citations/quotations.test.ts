@@ -91,7 +91,7 @@ test.each<[quotation: string, appears: boolean]>([
 ])("%j in the statute: %s", (quotation, appears) => expect(quotedTextAppearsIn(SOURCE, quotation)).toBe(appears));
 
 /** A paragraph a line, as the sources serve most rules. */
-const RULE_IN_PARAGRAPHS = `(g) Motions. A motion under (3) may be joined.
+const RULE_IN_PARAGRAPHS = `(a) Motions. A motion under (3) may be joined.
 (h) Waiver.
 (1) When Waived. A party waives any defense listed in Rule 12(b)(2)–(5) by:
 (A) omitting it; or
