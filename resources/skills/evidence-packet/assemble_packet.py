@@ -3,6 +3,7 @@ import io
 import json
 import os
 import sys
+import unicodedata
 
 import fitz
 from PIL import Image, ImageOps, ImageSequence
@@ -14,6 +15,7 @@ GREY = (0.35, 0.35, 0.35)
 # The name by which the application knows that these are the record's own pages.
 PRODUCER = "Tolvo evidence-packet"
 LIGHT = 200  # of 255; a scan's paper is never quite white
+PLAINER = dict(zip("‘’“”–—ŁłĐđıŒœ€", ["'", "'", '"', '"', "-", "-", "L", "l", "D", "d", "i", "OE", "oe", "EUR "]))
 UNANSWERED = ("", "/Off")
 PICTURES = (".png", ".jpg", ".jpeg", ".tif", ".tiff", ".bmp", ".webp")
 
@@ -93,11 +95,14 @@ def wrapped(text, font, size, width):
 
 
 def printable(text):
-    """The built-in typefaces know the Latin letters only."""
-    plain = str(text).translate(
-        {0x2018: "'", 0x2019: "'", 0x201C: '"', 0x201D: '"', 0x2013: "-", 0x2014: "-", 0x2026: "..."}
-    )
-    return plain.encode("latin-1", "replace").decode("latin-1")
+    """The built-in typefaces know the Latin letters only: others lose their accents."""
+    whole = unicodedata.normalize("NFC", str(text))
+    return "".join(character if ord(character) < 256 else latin(character) for character in whole)
+
+
+def latin(character):
+    known = unicodedata.normalize("NFKD", PLAINER.get(character, character)).encode("latin-1", "ignore")
+    return known.decode("latin-1") or "?"
 
 
 def take_page(packet, source, number):
