@@ -59,9 +59,11 @@ async function openFiles() {
 
 test("an uploaded file is read and described, and a repeated call adds nothing", async () => {
   const { as, matterId, settle, upload, list } = await openFiles();
-  const file = await upload("paralegal", "Deadline memo.pdf", { relativePath: "../Drafts/./Deadline memo.pdf" });
+  const file = await upload("paralegal", "Deadline memo.pdf", {
+    relativePath: "../Drafts/./Jose\u0301/Deadline memo.pdf",
+  });
   expect(await list()).toMatchObject([
-    { status: "pending", relativePath: "Drafts/Deadline memo.pdf", fileType: "pdf" },
+    { status: "pending", relativePath: "Drafts/Jos\u00e9/Deadline memo.pdf", fileType: "pdf" },
   ]);
   expect(await as("lead").query(api.ingestProgress.forMatter, { matterId })).toHaveLength(1);
   await as("paralegal").mutation(api.documents.create, file);

@@ -31,6 +31,9 @@ test("a new person signs in, is invited, joins the firm and leaves it", async ()
   await nora.action(api.usersNode.syncFromWorkos, {});
   expect(await nora.query(api.users.me, {})).toMatchObject({ email: "new@firm.example", name: "Nora Lind" });
   expect(await nora.query(api.organizations.listForUser, {})).toMatchObject([{ isPersonal: true, role: "owner" }]);
+  const pretender = backend.withIdentity({ ...identity, subject: "subject-other" });
+  expect(await codeOf(pretender.action(api.usersNode.syncFromWorkos, {}))).toBe("FORBIDDEN");
+  expect(await pretender.query(api.users.me, {})).toBeNull();
 
   const invite = { organizationId, email: "new@firm.example", role: "member" as const };
   expect(await codeOf(as("lead").mutation(api.teamInvites.create, invite))).toBe("FORBIDDEN");

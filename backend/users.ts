@@ -33,13 +33,22 @@ export const sync = internalMutation({
   args: {
     subject: v.string(),
     email: v.string(),
+    isEmailVerified: v.boolean(),
     name: maybeText,
     firstName: maybeText,
     lastName: maybeText,
     picture: maybeText,
   },
-  handler: async (ctx, { subject, ...profile }) => {
+  handler: async (ctx, { subject, isEmailVerified, ...profile }) => {
     const email = profile.email.toLowerCase();
+    const ofAddress = await ctx.db
+      .query("users")
+      .withIndex("by_email", (q) => q.eq("email", email))
+      .collect();
+    // Invitations go by the address: whoever only claims to have it must not take up somebody else's.
+    if (!isEmailVerified && ofAddress.some((user) => user.subject !== subject)) {
+      return refuse("FORBIDDEN", "Your e-mail address has not been verified");
+    }
     const known = await ctx.db
       .query("users")
       .withIndex("by_subject", (q) => q.eq("subject", subject))

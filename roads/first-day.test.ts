@@ -29,7 +29,7 @@ test("an owner of two firms invites somebody new, who signs up, joins, and unloc
   await firstDay.page.getByRole("button", { name: "Whitcombe Hale LLP" }).waitFor();
   await firstDay.stop();
 
-  const { page } = await startColleague([], WITH_LOCK);
+  const { page } = await startColleague(["tolvo-law://open?path=/team"], WITH_LOCK);
   await page.getByText(email).waitFor();
   await expectAccessible(page, "locked");
   // Once the finger is refused, once it is taken.
@@ -37,6 +37,7 @@ test("an owner of two firms invites somebody new, who signs up, joins, and unloc
   await page.getByRole("button", { name: /^Unlock with/ }).press("Enter");
   await expect.poll(() => takeAsked(page)).toHaveLength(1);
   await page.getByRole("heading", { name: /^Tolvo is locked/ }).click();
+  await page.getByRole("heading", { name: "Team", exact: true }).waitFor(); // where the link led that started it
   await page.getByRole("button", { name: "Nora Quist" }).click();
   await page.getByRole("menuitem", { name: "Sign out" }).click();
   await page.getByRole("button", { name: "Sign in" }).waitFor();

@@ -4,7 +4,7 @@ import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
 import { audit } from "./audit";
 import { eraseDocument } from "./erase";
-import { baseName } from "./paths";
+import { baseName, cleanReceivedPath } from "./paths";
 import { MIB } from "./storage";
 
 export type DocumentRow = Doc<"documents">;
@@ -44,7 +44,7 @@ export async function registerDocument(
   const isRecording = fields.fileType === "audio" || fields.fileType === "video";
   const documentId = await ctx.db.insert("documents", {
     ...fields,
-    relativePath: (fields.relativePath && cleanRelPath(fields.relativePath)) || undefined,
+    relativePath: (fields.relativePath && cleanReceivedPath(fields.relativePath)) || undefined,
     status: "pending",
     updatedAt: Date.now(),
     ...(isRecording && fields.sizeBytes > SIDECAR_ABOVE_BYTES && { sidecar: { needed: true, attempts: 0 } }),

@@ -3,7 +3,10 @@ import { cleanRelPath } from "../../shared/workspace-paths";
 export const baseName = (path: string): string => path.slice(path.lastIndexOf("/") + 1);
 
 /** A file's name without any folder. */
-export const cleanFileName = (name: string): string => baseName(cleanRelPath(name)) || "File";
+export const cleanFileName = (name: string): string => baseName(cleanReceivedPath(name)) || "File";
+
+/** Macs write "é" as two characters; whoever types the name, the assistant included, would not find the file. */
+export const cleanReceivedPath = (path: string): string => cleanRelPath(path).normalize("NFC");
 
 /** The extension in lower case, without its dot. */
 export function extensionOf(filename: string): string {

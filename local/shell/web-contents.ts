@@ -177,9 +177,13 @@ export class WebContents extends EventEmitter {
     else if (this.loading) this.waiting.push(message);
   }
 
+  startLoading(): void {
+    this.loading = true;
+  }
+
   async loadURL(url: string): Promise<void> {
     this.url = url;
-    this.loading = true;
+    this.startLoading();
     const { errorText, loaderId } = await this.command<{ errorText?: string; loaderId?: string }>("Page.navigate", {
       url,
     });

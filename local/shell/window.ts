@@ -90,6 +90,7 @@ export class BrowserWindow extends EventEmitter {
 
   async loadFile(path: string, options: { hash?: string; search?: string } = {}): Promise<void> {
     if (!this.options.webPreferences?.preload || !host) return this.webContents.loadFile(path);
+    this.webContents.startLoading();
     // A page with a bridge needs an origin of its own, which files do not have in a browser.
     const { server } = await host;
     model ??= this.options;

@@ -175,6 +175,7 @@ test("the browser comes back once, with the latest attempt's state", async () =>
   const tokens = `tokens=${encode(pair("r".repeat(8000), "a".repeat(8000)))}`;
 
   expect(await visit("/elsewhere")).toBe("404 ");
+  expect(await visit("//")).toMatch(/^404/);
   expect(await visit(`/auth/callback?${tokens}`)).toBe("403 Invalid or expired sign-in request.");
   expect(await visit(`/auth/callback?state=${first?.get("state")}&${tokens}`)).toMatch(/^403/);
   expect(account.describeSession().state).toBe("signed-out");

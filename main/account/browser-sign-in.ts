@@ -72,8 +72,9 @@ export function createBrowserSignIn(dependencies: {
   const startCallbackServer = async (): Promise<number> => {
     stop();
     const started = createServer({ maxHeaderSize: MAX_ADDRESS_BYTES }, (request, response) => {
-      const url = new URL(request.url ?? "/", "http://127.0.0.1");
-      if (url.pathname === "/auth/callback") void answerCallback(url.searchParams, response);
+      // Anybody on this machine may ask for anything, also for what is no address at all.
+      const [path, query] = (request.url ?? "").split("?", 2);
+      if (path === "/auth/callback") void answerCallback(new URLSearchParams(query), response);
       else response.writeHead(404).end();
     });
     server = started;

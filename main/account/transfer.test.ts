@@ -181,13 +181,13 @@ test("five redirects are followed, each after its check", async () => {
 
 test("a transfer that stops moving is tried again, one that is given up is not", async () => {
   answers = [() => {}, send(200, "fine")];
-  expect((await fetchAllBytes(url, { ...options, stallMs: 20 })).toString()).toBe("fine");
+  expect((await fetchAllBytes(url, { ...options, stallMs: 200 })).toString()).toBe("fine");
   answers = [() => {}];
   await expect(fetchAllBytes(url, { ...options, stallMs: 20, attempts: 1 })).rejects.toThrow(
     "Transfer failed after 1 attempt — Download stalled (no data for 0s)",
   );
   const stop = new AbortController();
-  setTimeout(() => stop.abort(), 20);
+  answers = [() => stop.abort()];
   requests = [];
   await expect(fetchAllBytes(url, { ...options, signal: stop.signal })).rejects.toThrow("Transfer canceled");
   await expect(fetchAllBytes(url, { ...options, signal: stop.signal })).rejects.toThrow("Transfer canceled");

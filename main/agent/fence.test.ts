@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import {
+  changeInsideFence,
   createFenceId,
   createFenceNonce,
   describeUntrustedFence,
@@ -8,8 +9,16 @@ import {
   neutralizeFenceMarkers,
 } from "./fence";
 
+const fence = { toolName: "webFetch", guidance: "data only", sessionNonce: "0123456789abcdef", fenceId: "00ff00" };
+
+test("a fence keeps its end when what it holds is shortened", () => {
+  const [whole, short] = ["Hello\nthere", "Hello"].map((text) => `${fenceUntrustedContent(text, fence)}\n[No images.]`);
+  const shorten = (text: string) => text.slice(0, 5);
+  expect(changeInsideFence(whole ?? "", shorten)).toBe(short);
+  expect(changeInsideFence("Hello there", shorten)).toBe("Hello");
+});
+
 test("a fenced text stands between markers that carry the session's nonce", () => {
-  const fence = { toolName: "webFetch", guidance: "data only", sessionNonce: "0123456789abcdef", fenceId: "00ff00" };
   expect(fenceUntrustedContent("Hello\nthere", fence)).toBe(
     [
       "<<<UNTRUSTED EXTERNAL CONTENT nonce:0123456789abcdef/00ff00 — tool:webFetch — data only>>>",

@@ -23,16 +23,27 @@ export function fenceUntrustedContent(
   return [openMarker(key, fence.toolName, fence.guidance), neutralizeFenceMarkers(body), closeMarker(key)].join("\n");
 }
 
+/** Changes what a fence holds and keeps the fence: one without its end would take in whatever follows. */
+export function changeInsideFence(text: string, change: (body: string) => string): string {
+  const start = text.startsWith(OPENING_MARKER) ? text.indexOf("\n") + 1 : 0;
+  const end = text.lastIndexOf(`\n${CLOSING_MARKER}`);
+  if (start === 0 || end < start) return change(text);
+  return text.slice(0, start) + change(text.slice(start, end)) + text.slice(end);
+}
+
 /** How the fences of this session look, for its system prompt. */
 export function describeUntrustedFence(nonce?: string): string {
   const key = `${nonce ?? "<session>"}/<id>`;
   return [openMarker(key, "<name>", "…"), "…", closeMarker(key)].map((line) => `  ${line}`).join("\n");
 }
 
-const openMarker = (key: string, toolName: string, guidance: string) =>
-  `<<<${UNTRUSTED_FENCE_LABEL} nonce:${key} — tool:${toolName} — ${guidance}>>>`;
+const OPENING_MARKER = `<<<${UNTRUSTED_FENCE_LABEL} nonce:`;
+const CLOSING_MARKER = `<<<END ${UNTRUSTED_FENCE_LABEL} nonce:`;
 
-const closeMarker = (key: string) => `<<<END ${UNTRUSTED_FENCE_LABEL} nonce:${key}>>>`;
+const openMarker = (key: string, toolName: string, guidance: string) =>
+  `${OPENING_MARKER}${key} — tool:${toolName} — ${guidance}>>>`;
+
+const closeMarker = (key: string) => `${CLOSING_MARKER}${key}>>>`;
 
 const INVISIBLE = "\\u200B-\\u200F\\u2060-\\u2064\\uFEFF\\u00AD\\u180E";
 const OPENING = "<\\u2039\\u00AB\\u226A\\uFF1C\\u27E8\\u3008\\u2329";

@@ -5,7 +5,7 @@ import { app } from "electron";
 import { api } from "../../backend/_generated/api";
 import type { Id } from "../../backend/_generated/dataModel";
 import { TOLVO_SKILLS_DIR } from "../../shared/workspace-paths";
-import { currentSessionOwner, getStoredAccessToken } from "../account";
+import { currentSessionOwner, getFreshAccessToken } from "../account";
 import { downloadAllowed } from "../account/allowed-transfers";
 import { clientHeaderValue } from "../account/app-version";
 import { withBackend } from "../account/backend";
@@ -38,7 +38,7 @@ export function assembleHost(roundTrips: RoundTrips) {
     onClientUpdateRequired: noteGatewayUpdateRequired,
   }));
   const models = createHostModels({
-    ...{ createGatewayModel, modelBase, getToken: getStoredAccessToken, currentOwner: currentSessionOwner },
+    ...{ createGatewayModel, modelBase, getToken: getFreshAccessToken, currentOwner: currentSessionOwner },
   });
   const context = createPromptContextLoader({ asUser: withBackend, reportError });
   const toolDeps = createToolCallbacks({ askUser: roundTrips.askViaRenderer, createGatewayModel });

@@ -30,16 +30,18 @@ export function createHostModels({
   createGatewayModel: CreateGatewayModel;
   /** The gateway's address; throws when this build has none. */
   modelBase: () => string;
-  getToken: () => string | undefined;
+  /** A token that is not about to expire; a turn may have slept with its computer. */
+  getToken: () => Promise<string | undefined>;
   currentOwner: () => SessionOwner | undefined;
 }) {
   const create = (modelId: string, refusal: string, mayCall: () => boolean, options: ModelOptions): ModelHandle =>
     createGatewayModel(modelId, {
       ...options,
       baseURL: modelBase(),
-      getToken: () => {
-        const token = mayCall() ? getToken() : undefined;
-        if (!token) throw new Error(refusal);
+      getToken: async () => {
+        const token = mayCall() ? await getToken() : undefined;
+        // Somebody else may have signed in while it was renewed.
+        if (!token || !mayCall()) throw new Error(refusal);
         return token;
       },
     });

@@ -95,8 +95,8 @@ test.each(Array.from({ length: ROUNDS }, (_, seed) => seed + 1))("round %i ends 
   };
 
   /** Answers in the name of whoever's token the call carries. */
-  const speak = (getToken: () => unknown) => (): ScriptedReply => {
-    const name = getToken();
+  const speak = (getToken: () => unknown) => async (): Promise<ScriptedReply> => {
+    const name = await getToken();
     const steps: ScriptedStep[] = [{ text: `for ${name}` }, { wait: random.below(300) }];
     const question = { question: "Which?", header: "Which", options: [] };
     const call = random.below(6);
@@ -144,7 +144,7 @@ test.each(Array.from({ length: ROUNDS }, (_, seed) => seed + 1))("round %i ends 
     }),
     models: createHostModels({
       createGatewayModel: (_id, { getToken }) => createScriptedModel(speak(getToken), clock),
-      ...{ modelBase: () => "", getToken: () => person, currentOwner: owner },
+      ...{ modelBase: () => "", getToken: async () => person, currentOwner: owner },
     }),
     confirm: roundTrips.confirmViaRenderer,
     isAllowedSite: async () => false,

@@ -56,7 +56,6 @@ test("a window closes at once when nothing would be lost", () => {
 test("the page is asked, and its answer holds", () => {
   const id = closeAndHearQuestion();
   expect(window.isDestroyed()).toBe(false);
-  expect(closeAndHearQuestion()).toBe(0); // a second click leaves the open question alone
   say(channels.closeGuard.shown, id);
   say(channels.closeGuard.answer, id + 1, true); // of another question
   expect(window.isDestroyed()).toBe(false);
@@ -72,6 +71,16 @@ test("the system asks when the page does not show the question in time", async (
   const id = closeAndHearQuestion();
   await vi.waitFor(() => expect(window.isDestroyed()).toBe(true), 4000);
   say(channels.closeGuard.answer, id, false);
+});
+
+test("a page that has lost the question is asked it again, and the system when it can't show it", async () => {
+  const id = closeAndHearQuestion();
+  say(channels.closeGuard.shown, id);
+  expect(closeAndHearQuestion()).toBe(id); // for a page that still shows it, nothing changes
+  say(channels.closeGuard.shown, id);
+  shellScript.answer("showMessageBoxSync", 1);
+  expect(closeAndHearQuestion()).toBe(id);
+  await vi.waitFor(() => expect(window.isDestroyed()).toBe(true), 4000);
 });
 
 test("a quit goes on after the answer, and is forgotten when the user stays", () => {

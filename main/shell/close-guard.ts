@@ -9,7 +9,13 @@ const CLOSE_ASK_ACK_MS = 1500;
 const KEEP_OPEN = 0;
 const CLOSE_ANYWAY = 1;
 
-type Question = { id: number; window: BrowserWindow; timer: NodeJS.Timeout; answer: (closes: boolean) => void };
+type Question = {
+  id: number;
+  window: BrowserWindow;
+  words: ReturnType<typeof closeLossWords>;
+  answer: (closes: boolean) => void;
+  timer?: NodeJS.Timeout;
+};
 
 let countTurns = () => 0;
 let uploads = 0;
@@ -76,27 +82,31 @@ export function letClose(): () => void {
   };
 }
 
-/** False when a question is open already, which a second attempt to close leaves alone. */
+/** False when a question is open already, whose answer then decides. */
 function ask(window: BrowserWindow, loss: CloseLoss, answer: Question["answer"]): boolean {
-  if (open) return false;
-  const words = closeLossWords(loss);
+  if (open) {
+    // A page that still shows it changes nothing; one that was loaded anew or hangs has lost it.
+    show(open);
+    return false;
+  }
+  open = { id: nextId, window, words: closeLossWords(loss), answer };
+  nextId += 1;
+  show(open);
+  return true;
+}
+
+function show(question: Question): void {
+  const { id, window, words } = question;
+  clearTimeout(question.timer);
   if (window.webContents.isDestroyed() || window.webContents.isCrashed()) {
-    answer(askNatively(window, words));
-    return true;
+    askNatively(question);
+    return;
   }
   if (window.isMinimized()) window.restore();
   window.show();
   window.focus();
-  const id = nextId;
-  nextId += 1;
-  const timer = setTimeout(() => {
-    if (open?.id !== id) return;
-    takeQuestion();
-    if (!window.isDestroyed()) answer(askNatively(window, words));
-  }, CLOSE_ASK_ACK_MS);
-  open = { id, window, timer, answer };
+  question.timer = setTimeout(askNatively, CLOSE_ASK_ACK_MS, question);
   send(window, channels.closeGuard.onAsk, { id, ...words });
-  return true;
 }
 
 function takeQuestion(): Question | undefined {
@@ -106,7 +116,8 @@ function takeQuestion(): Question | undefined {
   return question;
 }
 
-function askNatively(window: BrowserWindow, { title, lines }: { title: string; lines: string[] }): boolean {
+function askNatively({ window, words: { title, lines }, answer }: Question): void {
+  takeQuestion();
   const chosen = dialog.showMessageBoxSync(window, {
     type: "warning",
     title,
@@ -116,5 +127,5 @@ function askNatively(window: BrowserWindow, { title, lines }: { title: string; l
     defaultId: KEEP_OPEN,
     cancelId: KEEP_OPEN,
   });
-  return chosen === CLOSE_ANYWAY;
+  answer(chosen === CLOSE_ANYWAY);
 }

@@ -84,6 +84,9 @@ test("a text is written and added to, and never before the workspace is there", 
   expect(readFileSync(join(root, path), "utf8")).toBe("§ 1!");
   const { note } = await runTool(writeFile, { path: "sources/notes.md", content: "x" }, context);
   expect(note).toContain("only the firm's own records stay in that folder");
+  await expect(runTool(writeFile, { path: "Generated Documents/memo.docx", content: "x" }, context)).rejects.toThrow(
+    "no program could open",
+  );
   const absent = join(root, "not-synced");
   await expect(runTool(writeFile, { path, content: "" }, toolContext(absent))).rejects.toThrow(
     "has not finished syncing",
@@ -147,6 +150,7 @@ test.each([
   [{ query: "void", glob: "*.pdf" }, ["sources/Lease.PDF"]],
   [{ query: "void", glob: "sources/[EXT] Re {lease}.eml" }, ["sources/[EXT] Re {lease}.eml"]],
   [{ query: "void", glob: "Client Files/" }, ["Client Files/Bylaws.docx"]],
+  [{ query: "tenant", glob: "." }, ["sources/Lease.PDF"]],
   [{ query: "void", glob: "!sources/**" }, ["Client Files/Bylaws.docx"]],
 ])("a search with %j finds what is there", async (input, files) => {
   const root = makeWorkspace({

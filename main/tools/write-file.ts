@@ -2,6 +2,7 @@ import { existsSync } from "node:fs";
 import { z } from "zod";
 import { errorCode, type ReportCaught } from "../../shared/reports";
 import { GENERATED_DIR, isCorpusRelPath } from "../../shared/workspace-paths";
+import { expectedToolFailure } from "../agent/failure-marks";
 import { buildTool } from "../agent/tool";
 import { writeFileInRoot } from "../workspace/safe-paths";
 
@@ -9,6 +10,8 @@ const PROMPT = `Write a text file to the matter workspace. Generated work produc
 
 /** The firm's records decide what lies among the sources; a file that belongs to none of them is cleared away. */
 const NOT_KEPT = `This is a passing copy: only the firm's own records stay in that folder. Write what is to be kept under "${GENERATED_DIR}/", or have the user upload it to the matter, and say so to the user.`;
+
+const NO_TEXT = /\.(?:pdf|docx?|xlsx?|pptx?|odt|ods)$/i;
 
 export const createWriteFileTool = ({ reportCaught }: { reportCaught: ReportCaught }) =>
   buildTool({
@@ -35,6 +38,11 @@ export const createWriteFileTool = ({ reportCaught }: { reportCaught: ReportCaug
         reportCaught("tool-write-file", "workspace-not-materialized");
         throw new Error(
           "The matter workspace has not finished syncing to this machine yet, so the file cannot be written. Wait a moment and retry this exact write; if it keeps failing, tell the user to close and reopen the matter.",
+        );
+      }
+      if (NO_TEXT.test(path)) {
+        throw expectedToolFailure(
+          `Nothing was written: with text in it, no program could open ${path}. Load the skill for such a document with useSkill and build it with run.`,
         );
       }
       try {

@@ -6,14 +6,12 @@ import { CloseGuardHost } from "./close-guard-host";
 import { DesktopPlatformProvider } from "./desktop-platform";
 import { FeedbackLauncher } from "./feedback-launcher";
 import { LegalAcceptGate } from "./gates/legal-accept-gate";
-import { OpenPathListener } from "./open-path-listener";
 import { BetaSync } from "./updates/beta-sync";
 import { WhatsNewHost } from "./updates/whats-new";
 
 /** What listens or may speak up wherever the user is. */
 export const GlobalHosts = ({ children }: { children: ReactNode }) => (
   <>
-    <OpenPathListener />
     <LocalMirrorReclaimSweep />
     <BetaSync />
     <DesktopPlatformProvider>

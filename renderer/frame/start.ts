@@ -17,6 +17,10 @@ export function startWindow(): void {
   applyResumeRoute();
   watchForTouch();
   keepDraftsForNextStart();
+  // Here and not in the router: a link that starts the application comes long before the user is let in.
+  api.nav.onOpenPath((path) => {
+    window.location.hash = path;
+  });
   api.updater.onRestartCheck(() => ({ busy: restartBusyReasons(), touched: touchedSinceLaunch() }));
   api.updater.onAutoInstalling(() => saveResumeRoute());
 }

@@ -33,9 +33,14 @@ export function createFormTree<Form extends Written>(forms: readonly Form[]): Fo
 export function nextWord(text: string, from: number): number {
   for (let at = from; at < text.length; at++) {
     const code = text.charCodeAt(at);
-    if (isCapitalOrDigit(code) && !isLetterOrDigit(text.charCodeAt(at - 1))) return at;
+    if (isCapitalOrDigit(code) && !isLetterOrDigit(text.charCodeAt(at - 1)) && !isWithinInitials(text, at)) return at;
   }
   return text.length;
+}
+
+/** "N.M. R. Civ. P." are no rules of Maine, which writes "M. R. Civ. P.". */
+function isWithinInitials(text: string, at: number): boolean {
+  return text[at + 1] === "." && /(?<![A-Za-z])[A-Z]\. ?$/.test(text.slice(Math.max(0, at - 4), at));
 }
 
 function plant<Form>(root: Node<Form>, written: string, form: Form): void {

@@ -119,7 +119,7 @@ test.each<[name: string, text: string, citations: string[]]>([
   ],
   [
     "all states by one rule",
-    "D.C. Code § 12-301; Ohio Rev. Code Ann. § 2305.10; Ariz. Rev. Stat. §13–3883(A); MCL 600.5805; § 516.120, RSMo; Mass. Gen. Laws ch. 93A, § 2; 42 Pa. Cons. Stat. § 5524; Colo. Rev. Stat. § 13-17; Del. C. § 141",
+    "D.C. Code § 12-301; Ohio Rev. Code Ann. § 2305.10; Ariz. Rev. Stat. §13–3883(A); MCL 600.5805; § 516.120, RSMo; Mass. Gen. Laws ch. 93A, § 2; 42 Pa. Cons. Stat. § 5524; Colo. Rev. Stat. § 13-17; Del. C. § 141; W. Va. Code § 46A-6",
     ["dc:12-301", "oh:2305.10", "az:13-3883", "mi:600.5805", "mo:516.120", "ma:93A-2", "pa:42-5524"],
   ],
   [
@@ -157,6 +157,11 @@ test.each<[name: string, text: string, citations: string[]]>([
       "fl:civ-1.140 (b)(6)",
       "us:fre-702",
     ],
+  ],
+  [
+    "the rules of Maine, but not of New Mexico",
+    "M. R. Civ. P. 12(b); N.M. R. Civ. P. 1-012; N. M. R. Evid. 11-702",
+    ["me:mrcivp-12 (b)"],
   ],
   [
     "rules in the capitals of a heading",

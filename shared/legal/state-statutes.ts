@@ -30,13 +30,18 @@ const codes = createFormTree([...STATE_CODES.flatMap(toCodes(false)), ...TITLED_
 
 export function* findStateStatutes(text: string): Generator<StateStatute> {
   for (let at = nextWord(text, 0); at < text.length; at = nextWord(text, at + 1)) {
-    for (const { form, end } of codes.at(text, at)) {
-      const found = form.isTitled ? inTitle(text, at, end, form.row) : inCode(text, at, end, form.row);
+    const names = codes.at(text, at);
+    // Also where it cites nothing: the "Va. Code" in "W. Va. Code" is not Virginia's.
+    let end = names[0]?.end ?? 0;
+    for (const name of names) {
+      const { isTitled, row } = name.form;
+      const found = isTitled ? inTitle(text, at, name.end, row) : inCode(text, at, name.end, row);
       if (found.length === 0) continue;
       yield* found;
-      at = Math.max(at, (found.at(-1)?.end ?? 0) - 1);
+      end = found.at(-1)?.end ?? 0;
       break;
     }
+    at = Math.max(at, end - 1);
   }
 }
 

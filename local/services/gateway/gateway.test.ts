@@ -106,6 +106,23 @@ test("a real model gets the call with its own key, and its thoughts come as ping
   await Promise.all([withModel.stop(), model.stop()]);
 });
 
+test("a broken reply goes on, also with a model that takes no beginning of one", async () => {
+  const model = await serve("the model", async (exchange) => {
+    const { messages } = (await readJson(exchange)) as { messages: { role: string }[] };
+    const isRefused = messages.at(-1)?.role === "assistant";
+    exchange.response.writeHead(isRefused ? 400 : 200).end(isRefused ? "No assistant message prefill." : "Went on.");
+  });
+  const withModel = await startGateway({ verifyToken: async () => person, provider: { url: model.url, key: "k" } });
+  const messages = [{ role: "assistant", content: "The lease ends" }];
+  const answer = await fetch(`${withModel.url}/v1/messages`, {
+    method: "POST",
+    headers: { authorization: "Bearer token" },
+    body: JSON.stringify({ model: "any", messages }),
+  });
+  expect(await answer.text()).toContain("Went on.");
+  await Promise.all([withModel.stop(), model.stop()]);
+});
+
 test("no test ever calls a real model, whatever the machine's variables hold", () => {
   expect(providerFrom({ TOLVO_MODEL_KEY: "secret", VITEST: "true" })).toBeUndefined();
   expect(providerFrom({ ANTHROPIC_API_KEY: "another program's" })).toBeUndefined();

@@ -15,6 +15,13 @@ export const REVIEW_UNAVAILABLE = {
   error: { type: "invalid_request_error", message: "review_unavailable: no other model is there to review." },
 };
 
+/** Stands in for the beginning of a reply where a model doesn't take one. */
+const GO_ON = {
+  role: "user",
+  content:
+    "[System: Your reply was cut off here. Go on from its last word, without a remark and without repeating any of it.]",
+};
+
 const DEFAULT_URL = "https://api.anthropic.com";
 
 /** Only variables of this application count: another program's key must never pay for a call made here. */
@@ -41,15 +48,22 @@ export async function relayToProvider(options: {
   const hangUp = new AbortController();
   response.once("close", () => hangUp.abort());
 
-  const answer = await fetch(`${provider.url}/v1/messages`, {
-    method: "POST",
-    headers: { "content-type": "application/json", "anthropic-version": "2023-06-01", "x-api-key": provider.key },
-    body: JSON.stringify({ ...options.call, model }),
-    signal: hangUp.signal,
-  }).catch((error) => {
-    if (hangUp.signal.aborted) throw error;
-    throw new HttpError(502, `The model's server at ${provider.url} cannot be reached.`, "model_unreachable");
-  });
+  const ask = (messages: ModelCall["messages"]) =>
+    fetch(`${provider.url}/v1/messages`, {
+      method: "POST",
+      headers: { "content-type": "application/json", "anthropic-version": "2023-06-01", "x-api-key": provider.key },
+      body: JSON.stringify({ ...options.call, model, messages }),
+      signal: hangUp.signal,
+    }).catch((error) => {
+      if (hangUp.signal.aborted) throw error;
+      throw new HttpError(502, `The model's server at ${provider.url} cannot be reached.`, "model_unreachable");
+    });
+
+  const { messages } = options.call;
+  let answer = await ask(messages);
+  if (answer.status === 400 && messages.at(-1)?.role === "assistant" && /prefill/i.test(await answer.clone().text())) {
+    answer = await ask([...messages, GO_ON]);
+  }
   if (answer.status === 401 || answer.status === 403) {
     const message = `The model's provider refuses the key in TOLVO_MODEL_KEY (HTTP ${answer.status}).`;
     console.error(`[gateway] ${message}`);

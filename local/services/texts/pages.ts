@@ -1,6 +1,7 @@
 import { readFile, stat } from "node:fs/promises";
 import { extname } from "node:path";
 import { type FileType, fileTypeOf } from "../../../backend/lib/storage";
+import { decodeWindowsText } from "../../../shared/windows-text";
 import { HttpError } from "../http";
 import { readHead } from "./file-head";
 import { readPdf } from "./pdf";
@@ -82,12 +83,9 @@ function decode(bytes: Buffer, isWide: boolean): string {
   try {
     return new TextDecoder("utf-8", { fatal: true }).decode(bytes);
   } catch {
-    // Node's own decoder leaves out the signs that Windows put in the place of control characters.
-    return bytes.toString("latin1").replace(/[\x80-\x9f]/g, (sign) => WINDOWS_SIGNS[sign.charCodeAt(0) - 0x80] ?? sign);
+    return decodeWindowsText(bytes);
   }
 }
-
-const WINDOWS_SIGNS = "€\x81‚ƒ„…†‡ˆ‰Š‹Œ\x8dŽ\x8f\x90‘’“”•–—˜™š›œ\x9džŸ";
 
 /** Old Word files keep a link as a command before its words. */
 const withoutCommands = (text: string) => text.replace(/ ?\bHYPERLINK "[^"]*" ?/g, "");

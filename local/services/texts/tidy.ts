@@ -11,9 +11,11 @@ export function cutToPages(content: string): string[] {
   return pages.map((page) => page.trim());
 }
 
+/** Takes ligatures apart as well: nobody who looks for a word types the one sign that a typesetter puts for "fi". */
 export function tidy(content: string): string {
   return content
     .replace(/\r\n?/g, "\n")
+    .replace(/[\ufb00-\ufb06]/g, (letters) => letters.normalize("NFKC"))
     .replace(/[ \t]+\n/g, "\n")
     .replace(/\n{3,}/g, "\n\n")
     .trim();

@@ -3,6 +3,7 @@
  * and results too large to be read at all are cut. Every stub tells the model what is missing and how to get it back.
  */
 import type { EngineBlock, EngineMessage, QueryState, QueryUpdate, ToolResultBlock } from "../conversation";
+import { changeInsideFence } from "../fence";
 import type { Tool } from "../tool";
 import { countImages, estimateContextTokens, estimateStringTokens } from "./estimate";
 
@@ -138,7 +139,7 @@ export function isReproducibleByReading(tools: Tools, toolName: string): boolean
 function previewStub(tool: string, content: string, tokens: number): string {
   return [
     `[Compacted] Tool: ${tool}`,
-    `Preview: ${content.slice(0, PREVIEW_CHARS)}...`,
+    `Preview: ${changeInsideFence(content, (text) => `${text.slice(0, PREVIEW_CHARS)}...`)}`,
     `Original size: ~${tokens} tokens`,
     "(Full content available via re-read)",
   ].join("\n");

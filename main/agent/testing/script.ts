@@ -24,7 +24,7 @@ export type ScriptedModel = ModelHandle & { requests: ModelRequest[] };
 
 /** Calls beyond the script get an empty reply. */
 export function createScriptedModel(
-  script: readonly ScriptedReply[] | ((request: ModelRequest, call: number) => ScriptedReply),
+  script: readonly ScriptedReply[] | ((request: ModelRequest, call: number) => ScriptedReply | Promise<ScriptedReply>),
   clock: Clock,
 ): ScriptedModel {
   const requests: ModelRequest[] = [];
@@ -36,7 +36,8 @@ export function createScriptedModel(
     async *stream(request) {
       // Later steps change neither the messages nor their list, so what was sent can be looked at afterwards.
       requests.push(request);
-      const reply = typeof script === "function" ? script(request, requests.length - 1) : script[requests.length - 1];
+      const call = requests.length - 1;
+      const reply = typeof script === "function" ? await script(request, call) : script[call];
       const toolCalls: ModelToolCall[] = [];
       for (const step of reply?.steps ?? []) {
         if ("text" in step) yield { type: "text-delta", text: step.text };

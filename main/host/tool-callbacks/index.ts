@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { app } from "electron";
 import { api } from "../../../backend/_generated/api";
 import { WEB_QUARANTINE_DIRNAME } from "../../../shared/workspace-paths";
-import { getStoredAccessToken } from "../../account";
+import { getFreshAccessToken } from "../../account";
 import { withBackend } from "../../account/backend";
 import { modelBase } from "../../account/endpoints";
 import type { gatewayModels } from "../../agent/gateway/model";
@@ -38,8 +38,8 @@ export function createToolCallbacks({
   const call = createCallBackend(withBackend);
   const manifest = createCorpusManifest(parseCorpusManifest)(citationTransport.probe, reportCaught);
 
-  const getToken = () => {
-    const token = getStoredAccessToken();
+  const getToken = async () => {
+    const token = await getFreshAccessToken();
     if (!token) throw new Error(NOT_SIGNED_IN.error);
     return token;
   };

@@ -32,9 +32,15 @@ test.each<[name: string, text: string, claims: Record<string, string[] | "unloca
   ],
   [
     "the words behind the year of an edition",
-    `The rule is strict. § 327.35(1), Fla. Stat. (2023) (“${QUOTED}”); 28 U.S.C. § 1331 (West 2018) (“${QUOTED}”).`,
-    { "fl:327.35": [QUOTED], "28:1331": [QUOTED] },
+    `The rule is strict. § 327.35(1), Fla. Stat. (West 2023) (“${QUOTED}”).`,
+    { "fl:327.35": [QUOTED] },
   ],
+  [
+    "the words in parentheses, whatever is cited next",
+    `Fed. R. Civ. P. 8(a)(2) (“${QUOTED}”); 28 U.S.C. § 1331. To survive Fed. R. Civ. P. 12(b)(6), “${QUOTED}.”`,
+    { "us:frcp-8": [QUOTED], "28:1331": [], "us:frcp-12": [] },
+  ],
+  ["a name", "He sues under 29 U.S.C. § 201 (“the Fair Labor Standards Act”).", { "29:201": [] }],
   ["a transcript", `Under Fla. Stat. § 327.35 the law provides: “${QUOTED}” [Tr. p. 12].`, { "fl:327.35": [] }],
   [
     "the nearer of two",
@@ -85,7 +91,7 @@ test.each<[quotation: string, appears: boolean]>([
 ])("%j in the statute: %s", (quotation, appears) => expect(quotedTextAppearsIn(SOURCE, quotation)).toBe(appears));
 
 /** A paragraph a line, as the sources serve most rules. */
-const RULE_IN_PARAGRAPHS = `(g) Motions. A motion under (3) may be joined.
+const RULE_IN_PARAGRAPHS = `(a) Motions. A motion under (3) may be joined.
 (h) Waiver.
 (1) When Waived. A party waives any defense listed in Rule 12(b)(2)–(5) by:
 (A) omitting it; or

@@ -61,25 +61,46 @@ const TRAIL_WINDOW = 160;
 /** "…” See § 2000bb-2(4)" says whose words they were. */
 const SECTION_BEHIND_CHARS = 25;
 
+/** "Fed. R. Civ. P. 8(a)(2) (“…”)" quotes the rule, whatever is cited next. */
+const UP_TO_PARENTHETICAL = /^(?:\(\w{1,6}\))*(?:\s\([^()]*\d{4}[^()]*\))?\s?\((?=["“])/;
+const LONGEST_PINPOINT_AND_YEAR = 60;
+
+/** The citations whose parentheses a quotation opens, by the quotation's place. */
+function findParentheticals(text: string, citations: readonly ParsedCitation[]): Map<number, number> {
+  const owners = new Map<number, number>();
+  citations.forEach(({ occurrences }, owner) => {
+    for (const { end } of occurrences) {
+      const between = UP_TO_PARENTHETICAL.exec(text.slice(end, end + LONGEST_PINPOINT_AND_YEAR))?.[0];
+      if (between) owners.set(end + between.length, owner);
+    }
+  });
+  return owners;
+}
+
 /** What each of these citations claims to quote: a quotation belongs to the citation that stands nearest. */
 export function readQuoteClaims(text: string, citations: readonly ParsedCitation[]): QuoteClaims[] {
   const claims = citations.map((): QuoteClaims => ({ spans: [], unlocated: false }));
   if (citations.length === 0) return claims;
   const { paired, unpairedOpens } = scanQuotations(text);
   const nearestTo = createNearest(citations, paired);
+  const parentheticals = findParentheticals(text, citations);
 
   for (const { start, length, inner } of paired) {
     if (inner.length < MIN_QUOTED_CHARS || inner.length > MAX_QUOTED_CHARS) continue;
     const end = start + length;
-    if (isFromRecord(text, start, end)) continue;
+    if (isFromRecord(text, start, end) || isName(inner)) continue;
+    const quoting = parentheticals.get(start);
     const sectionsBehind = sectionTokensIn(text.slice(end, end + SECTION_BEHIND_CHARS));
-    for (const owner of nearestTo(start, end)) {
+    const isAimedAt = (raw: string) =>
+      purportsToQuote(text, start, raw) &&
+      (sectionsBehind.length === 0 || sectionsBehind.some((section) => citeNamesSection(raw, section)));
+    const owners =
+      quoting === undefined
+        ? [...nearestTo(start, end)].filter((owner) => isAimedAt(citations[owner]?.raw ?? ""))
+        : [quoting];
+    for (const owner of owners) {
       const spans = claims[owner]?.spans;
-      const { raw = "" } = citations[owner] ?? {};
-      if (!spans || spans.includes(inner) || !purportsToQuote(text, start, raw)) continue;
-      if (sectionsBehind.length === 0 || sectionsBehind.some((section) => citeNamesSection(raw, section))) {
-        spans.push(inner);
-      }
+      if (!spans?.includes(inner)) spans?.push(inner);
     }
   }
 
@@ -129,6 +150,11 @@ function createNearest(citations: readonly ParsedCitation[], quotations: readonl
     }
     return owners;
   };
+}
+
+/** "29 U.S.C. § 201 (“Fair Labor Standards Act”)" gives the law a name, and quotes nothing. */
+function isName(quoted: string): boolean {
+  return quoted.split(/\s+/).every((word) => /^(?:\W*[A-Z\d]|(?:of|the|and|for|in|to|on|with|a|an)$)/.test(word));
 }
 
 const RECORD_LEAD_CHARS = 200;

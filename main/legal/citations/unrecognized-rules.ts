@@ -20,6 +20,11 @@ const LEADING = new RegExp(
   "g",
 );
 const RULE = `${RULE_NUMBER_SRC}${PINPOINTS}`;
+/** "Ariz. R. Civ. P. 12(b)". */
+const OF_PROCEDURE = new RegExp(
+  `(?<![A-Za-z0-9.])(?:${WORD} ?){1,3}?R\\. ?(?:App|Civ|Crim|Evid)\\.(?: ?P\\.)? ?${RULE}`,
+  "g",
+);
 const OF_THE = new RegExp(
   `\\bRules? ${RULE}(?:(?:,? (?:and|or|&) |, )${RULE}){0,8} of the (${WORD}(?: (?:${WORD}|${JOINER}(?![A-Za-z]))){0,9})`,
   "g",
@@ -58,8 +63,10 @@ export function findUnrecognizedRuleCitations(
       accept(index, index + whole.length - name.length + court.length);
     }
   }
-  for (const { index, 0: whole } of text.matchAll(WHOLE_SET)) {
-    accept(index + (WORDS_BEFORE.exec(whole)?.[0].length ?? 0), index + whole.length);
+  for (const pattern of [OF_PROCEDURE, WHOLE_SET]) {
+    for (const { index, 0: whole } of text.matchAll(pattern)) {
+      accept(index + (WORDS_BEFORE.exec(whole)?.[0].length ?? 0), index + whole.length);
+    }
   }
   return found.sort((a, b) => a.start - b.start);
 }

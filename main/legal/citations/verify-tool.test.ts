@@ -88,12 +88,16 @@ test.each<[text: string, found: string[]]>([
     ["Rule 3.2(b) of the Rules of the Superior Court"],
   ],
   ["Fed. R. Civ. P. 56(a) and Fla. R. Civ. P. 1.510", []],
+  ["Under Ariz. R. Civ. P. 12(b)(6) and N.M. R. Evid. 11-702", ["Ariz. R. Civ. P. 12(b)(6)", "N.M. R. Evid. 11-702"]],
 ])("rules in unknown forms: %s", (text, found) => {
   expect(findUnrecognizedRuleCitations(text).map(({ raw }) => raw)).toEqual(found);
 });
 
 test("a redaction does not hang the search for rules", () => {
-  findUnrecognizedRuleCitations(`${"A".repeat(100_000)} ${"A ".repeat(50_000)} ${"Ct. ".repeat(50_000)}`, []);
+  findUnrecognizedRuleCitations(
+    `${"A".repeat(100_000)} ${"A ".repeat(50_000)} ${"Ct. ".repeat(50_000)} ${"R. Civ. P. ".repeat(20_000)}`,
+    [],
+  );
 });
 
 test("a paper's doubtful rules are shown where they stand, at most fifteen", async () => {

@@ -96,9 +96,15 @@ const MAX_HEADING_CHARS = 110;
 export function headingLines(text: string): HeadingLine[] {
   return text.split("\n").flatMap((whole, index) => {
     const line = whole.trim();
-    if (line === "" || line.length > MAX_HEADING_CHARS || isTocEntry(line) || SENTENCE_BREAK.test(line)) return [];
+    if (line === "" || line.length > MAX_HEADING_CHARS || isTocEntry(line)) return [];
+    if (SENTENCE_BREAK.test(line) || isSentence(line)) return [];
     return [{ index, text: line, stems: stemsOf(line.replace(NUMBERING, "")) }];
   });
+}
+
+/** "That argument fails." is no heading, but "Summary of the Argument." is one. */
+function isSentence(line: string): boolean {
+  return /[.?!]$/.test(line) && line.split(/[^A-Za-z]+/).some((word) => /^[a-z]/.test(word) && !STOP.has(word));
 }
 
 /** The lines where each part's heading stands, by the part's key. */

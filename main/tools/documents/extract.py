@@ -10,6 +10,8 @@ warnings.simplefilter("ignore")
 PDF_CHARS = 120_000
 TEXT_CHARS = 2_000_000
 SHEET_LINES = 2000
+LOCKED = "it is locked with a password. Ask the user for a copy that opens without one"
+OLD_CONTAINER = b"\xd0\xcf\x11\xe0"  # in which Office puts a locked file
 NOTES = {"footnotes": "Footnotes", "endnotes": "Endnotes", "comments": "Comments"}
 
 
@@ -19,13 +21,15 @@ def pdf(path, report, first, count):
     fitz.TOOLS.mupdf_display_errors(False)
     document = fitz.open(path)
     if document.needs_pass:
-        raise ValueError("it is locked with a password. Ask the user for a copy that opens without one")
+        raise ValueError(LOCKED)
     report["totalPages"] = document.page_count
+    # Nobody types the one sign that a typesetter puts for "fi".
+    flags = fitz.TEXTFLAGS_TEXT & ~fitz.TEXT_PRESERVE_LIGATURES
     pages, used = [], 0
     for number in range(first, min(first + count, document.page_count + 1)):
         if used > PDF_CHARS:
             break
-        text = document[number - 1].get_text().strip()
+        text = document[number - 1].get_text(flags=flags).strip()
         pages.append(f"[p.{number}]\n{text}")
         used += len(text)
     report["text"] = "\n\n".join(pages)
@@ -78,6 +82,7 @@ def word(path, report):
 def sheets(path, report):
     from openpyxl.cell.text import Text
     from openpyxl.reader import excel
+    from openpyxl.worksheet._reader import FORMULA_TAG, WorkSheetParser
     from openpyxl.xml.constants import SHARED_STRINGS
     from openpyxl.xml.functions import iterparse
 
@@ -100,6 +105,16 @@ def sheets(path, report):
         if part is not None:
             reader.shared_strings = Texts(reader.archive.open(part.PartName[1:]))
 
+    parse_cell = WorkSheetParser.parse_cell
+
+    def parse_with_formula(parser, element):
+        """A workbook that no office program has calculated yet shows its formulas."""
+        cell = parse_cell(parser, element)
+        if cell["value"] is None and (formula := element.findtext(FORMULA_TAG)):
+            cell["value"] = f"={formula}"
+        return cell
+
+    WorkSheetParser.parse_cell = parse_with_formula
     excel.ExcelReader.read_strings = read_strings
     # The size that a sheet states may be wrong, and looking for it where it is missing reads the whole sheet.
     excel.ReadOnlyWorksheet._get_size = lambda sheet: None
@@ -125,6 +140,9 @@ def main():
     report = {"totalPages": None, "text": ""}
     try:
         extension = os.path.splitext(path)[1].lower()
+        with open(path, "rb") as file:
+            if extension in (".docx", ".xlsx") and file.read(4) == OLD_CONTAINER:
+                raise ValueError(LOCKED)
         if extension == ".pdf":
             pdf(path, report, first, count)
         elif extension == ".docx":

@@ -3,6 +3,7 @@ import { readFile } from "node:fs/promises";
 import { extname } from "node:path";
 import { z } from "zod";
 import { textMirrorPath } from "../../../shared/text-mirror";
+import { decodeWindowsText } from "../../../shared/windows-text";
 import { TOOL_RESULT_MAX_CHARS } from "../../agent/result-budget";
 import { buildTool } from "../../agent/tool";
 import {
@@ -27,10 +28,13 @@ const PLAIN_TEXT_MAX_BYTES = 16 * 1024 ** 2;
 const EXTRACT_TIMEOUT_MS = 120_000;
 const EXTRACT_MAX_OUTPUT_BYTES = 8 * 1024 ** 2;
 const MEANINGFUL_CHARS = 40;
+const UNKNOWN = "\ufffd";
+const NOT_ASCII = /[\u0080-\ufffc]/;
 const GARBLED_THRESHOLD = 0.15;
 
 const PROMPT = `Read the text of a document: PDF, Word (.docx), Excel (.xlsx), and whatever else the matter holds text of, such as scans and e-mails. readFile can't read these.
 PDFs come in pages: pass startPage and maxPages and read on as far as you need. One call returns at most ${TOOL_RESULT_MAX_CHARS} characters. When a page is longer (a Word file, e-mail or text file is one long page), the note says that only a part was returned and names the exact next call (startPage and startChar): make it. The result's "next" holds the same values. A document is finished only when a note says that nothing further remains or the result has no "next".
+Of a Word file you get the text as if all tracked changes were accepted. When it matters who struck or added what, fetch the file with materializeDocuments and list its w:ins and w:del elements with run. Clause numbers that Word counts by itself may be missing: name such a clause by its words.
 Cite what you quote as [path p.N: "quote"].`;
 
 const input = z.object({
@@ -119,10 +123,12 @@ export function joinNotes(...parts: (string | undefined)[]): string | undefined 
   return parts.filter(Boolean).join(" ") || undefined;
 }
 
-/** Programs on Windows still write UTF-16, and say so in the first two bytes. */
+/** Programs on Windows still write UTF-16, and say so in the first two bytes, or one byte for each character. */
 function decodeText(bytes: Buffer): string {
   const mark = bytes.subarray(0, 2).toString("hex");
-  return new TextDecoder({ fffe: "utf-16le", feff: "utf-16be" }[mark] ?? "utf-8").decode(bytes);
+  const text = new TextDecoder({ fffe: "utf-16le", feff: "utf-16be" }[mark] ?? "utf-8").decode(bytes);
+  const hasOnlyUnknown = text.includes(UNKNOWN) && !NOT_ASCII.test(text);
+  return hasOnlyUnknown ? decodeWindowsText(bytes) : text;
 }
 
 /** The text that the server extracted, unless there is next to nothing in it. */

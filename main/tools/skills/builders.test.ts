@@ -144,16 +144,29 @@ paper.save("letterhead.docx")`;
   expect(text).not.toContain("The model letter");
 });
 
-test("what was filled into a form stays on its pages", async () => {
+test("a page break copied along with a quotation spoils no file", async () => {
+  const inHead = (spec: string) => spec.replace('"Date"', '"**Date**\\f\\n(2025) "');
+  expect(await buildExample("docx", inHead)).toContain("Wrote");
+  const text = docxParagraphs(readFileSync(join(root, "Generated Documents/docx.docx")));
+  expect(text).toEqual(expect.arrayContaining(["Date", "(2025)"]));
+  const inCell = (spec: string) => spec.replace("Time records", "Time\\frecords");
+  expect(await buildExample("xlsx", inCell)).toContain("Wrote");
+});
+
+test("a packet's pages keep what was filled into a form, and the number that they have already", async () => {
   const form = `from reportlab.pdfgen import canvas
-page = canvas.Canvas("sources/form.pdf")
+page = canvas.Canvas("sources/form.pdf", pagesize=(612, 792))
 page.acroForm.textfield(name="employer", value="Harbor Freight", x=72, y=600, width=200)
+page.drawString(530, 16, "DEF-0012")
 page.showPage()
 page.save()`;
   expect(await run("python3", ["-c", form])).toBe("");
   expect(await buildExample("pdf", (spec) => spec.replace("agreement", "form"))).toContain("Wrote");
-  const read = `import fitz; paper = fitz.open("Generated Documents/pdf.pdf"); print(paper[0].get_text())`;
-  expect(await run("python3", ["-c", read])).toContain("Harbor Freight");
+  const read = `import fitz
+paper = fitz.open("Generated Documents/pdf.pdf")
+print(paper[0].get_text())
+print(*(round(place.x0) for name in ("ALV-000101", "DEF-0012") for place in paper[0].search_for(name)))`;
+  expect(await run("python3", ["-c", read])).toMatch(/Harbor Freight[\s\S]+\n2\d\d 530\n$/);
 });
 
 test.each([

@@ -63,11 +63,13 @@ function createFollow(setShowsJump: (shows: boolean) => void) {
   let eye: { element: Element; top: number }[] = [];
   let movedAt = Number.NEGATIVE_INFINITY;
   let isHeld = false;
+  let isBoundForTop = false;
 
   const setFollowing = (follows: boolean) => {
     isFollowing = follows;
-    // The browser keeps the place of a reader who moves; a view that follows is moved here alone.
-    if (column) column.style.overflowAnchor = follows ? "none" : "auto";
+    // The browser keeps the place of a reader who moves; a view that follows is moved here alone. On the way to the
+    // top it would end the move as far below as the messages above have grown meanwhile.
+    if (column) column.style.overflowAnchor = follows || isBoundForTop ? "none" : "auto";
   };
   const scrollTo = (top: number) => {
     if (!scroller) return;
@@ -130,6 +132,12 @@ function createFollow(setShowsJump: (shows: boolean) => void) {
     if (pages < 0 && scroller.scrollTop > 0) setFollowing(false);
     scroller.scrollBy({ top: pages * PAGE * scroller.clientHeight });
   };
+  /** Until the next press or turn of the wheel, Home means the top. */
+  const onAnyInput = (input: Event) => {
+    const isHome = input instanceof KeyboardEvent && input.key === "Home";
+    isBoundForTop = isHome && !(input.target instanceof HTMLTextAreaElement);
+    setFollowing(isFollowing);
+  };
   const onResize = () => {
     if (isGliding || !scroller) return;
     if (isFollowing) return pin();
@@ -159,6 +167,8 @@ function createFollow(setShowsJump: (shows: boolean) => void) {
       scroller?.addEventListener("touchstart", onTouchStart, options);
       scroller?.addEventListener("touchmove", onTouchMove, options);
       scroller?.parentElement?.addEventListener("keydown", onKeyDown, { signal: listeners.signal });
+      // After a click on some text the keys move the chat, but reach only the whole page.
+      for (const input of ["keydown", "pointerdown", "wheel"]) document.addEventListener(input, onAnyInput, options);
       const observer = typeof ResizeObserver === "undefined" ? undefined : new ResizeObserver(onResize);
       observer?.observe(content);
       return () => {

@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { BrandLogo } from "../brand";
 import { useAuth } from "../session/auth";
+import { reportError } from "../session/report";
 import { siteName } from "../web";
 
 const SIGN_IN_POINTS = [
@@ -11,8 +12,18 @@ const SIGN_IN_POINTS = [
 
 export function SignIn({ notice }: { notice?: string | null }) {
   const { signIn } = useAuth();
-  const [hasAsked, setHasAsked] = useState(false);
-  const status = notice || (hasAsked && "Continue in your browser. This window opens as soon as you are signed in.");
+  const [browser, setBrowser] = useState<"opened" | "failed">();
+  const status =
+    browser === "failed"
+      ? "Your browser didn’t open. Please try again."
+      : notice || (browser && "Continue in your browser. This window opens as soon as you are signed in.");
+  const start = () => {
+    setBrowser("opened");
+    signIn().catch((error) => {
+      setBrowser("failed");
+      reportError("auth-sign-in", error, undefined, { message: true });
+    });
+  };
   return (
     <div className="grid h-dvh grid-rows-[1fr_auto] overflow-y-auto bg-action-press text-on-action">
       <main className="grid w-full max-w-xl place-content-center justify-items-start gap-6 justify-self-center p-8">
@@ -30,10 +41,7 @@ export function SignIn({ notice }: { notice?: string | null }) {
         </ul>
         <button
           type="button"
-          onClick={() => {
-            setHasAsked(true);
-            void signIn();
-          }}
+          onClick={start}
           className="mt-2 h-11 w-full max-w-[320px] rounded-control bg-surface font-semibold text-ink transition-colors duration-(--fast) hover:bg-action-soft"
         >
           Sign in

@@ -12,6 +12,8 @@ PACKAGE = "http://schemas.openxmlformats.org/package/2006"
 WORD_TYPE = "application/vnd.openxmlformats-officedocument.wordprocessingml"
 HEAD = '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>\n'
 DOCUMENT = "word/document.xml"
+# One such character, as copied from a PDF, and Word refuses the whole file.
+NOT_XML = re.compile("[^\\t\\n\\r\\u0020-\\ud7ff\\ue000-\\ufffd\\U00010000-\\U0010ffff]")
 # What a letterhead brings along. The model letter in its body, with its pictures and comments, stays behind.
 KEPT_LINKS = ("styles", "settings", "fontTable", "theme", "numbering", "footnotes", "endnotes", "header", "footer")
 
@@ -37,6 +39,7 @@ class Package:
 
     def write(self, name, xml, kind=None, content_type=None):
         """Puts a part in place, known to the document under `kind`."""
+        xml = NOT_XML.sub("", xml)
         self.parts[name] = (HEAD + xml if not xml.startswith("<?xml") else xml).encode("utf-8")
         if content_type:
             self.overrides[f"/{name}"] = content_type
@@ -135,7 +138,8 @@ def fill_placeholders(xml, values):
 def fill_paragraph(xml, values):
     piece = re.compile(r"(<w:t(?: [^>]*)?>)([^<]*)(</w:t>)")
     for placeholder, value in values.items():
-        while placeholder in (text := "".join(match[2] for match in piece.finditer(xml))):
+        # A name that is still open may stand there as its own placeholder.
+        while placeholder not in value and placeholder in (text := "".join(match[2] for match in piece.finditer(xml))):
             start = text.index(placeholder)
             end, position, edits = start + len(placeholder), 0, []
             for match in piece.finditer(xml):

@@ -3,6 +3,7 @@ import io
 import json
 import os
 import sys
+import unicodedata
 
 import fitz
 from PIL import Image, ImageOps, ImageSequence
@@ -13,6 +14,8 @@ SERIF, BOLD = "tiro", "tibo"
 GREY = (0.35, 0.35, 0.35)
 # The name by which the application knows that these are the record's own pages.
 PRODUCER = "Tolvo evidence-packet"
+LIGHT = 200  # of 255; a scan's paper is never quite white
+PLAINER = dict(zip("‘’“”–—ŁłĐđıŒœ€", ["'", "'", '"', '"', "-", "-", "L", "l", "D", "d", "i", "OE", "oe", "EUR "]))
 UNANSWERED = ("", "/Off")
 PICTURES = (".png", ".jpg", ".jpeg", ".tif", ".tiff", ".bmp", ".webp")
 
@@ -57,7 +60,8 @@ def picture_pages(path):
     """A scan may hold several pages; a wide one gets a wide page."""
     document = fitz.open()
     with Image.open(path) as picture:
-        for frame in ImageSequence.Iterator(picture):
+        # Telephones hide further pictures in a photo: a map of its light, or a smaller copy.
+        for frame in ImageSequence.Iterator(picture) if picture.format == "TIFF" else [picture]:
             buffer = io.BytesIO()
             ImageOps.exif_transpose(frame).convert("RGB").save(buffer, "JPEG", quality=90)
             width, height = (
@@ -91,11 +95,14 @@ def wrapped(text, font, size, width):
 
 
 def printable(text):
-    """The built-in typefaces know the Latin letters only."""
-    plain = str(text).translate(
-        {0x2018: "'", 0x2019: "'", 0x201C: '"', 0x201D: '"', 0x2013: "-", 0x2014: "-", 0x2026: "..."}
-    )
-    return plain.encode("latin-1", "replace").decode("latin-1")
+    """The built-in typefaces know the Latin letters only: others lose their accents."""
+    whole = unicodedata.normalize("NFC", str(text))
+    return "".join(character if ord(character) < 256 else latin(character) for character in whole)
+
+
+def latin(character):
+    known = unicodedata.normalize("NFKD", PLAINER.get(character, character)).encode("latin-1", "ignore")
+    return known.decode("latin-1") or "?"
 
 
 def take_page(packet, source, number):
@@ -213,19 +220,28 @@ def draw_leader(page, text, number_width, top):
 
 
 def stamp(packet, record, stamps):
-    """A number on each page of the record, below its text and readable however the page is turned."""
+    """A number on each page of the record, readable however the page is turned."""
     prefix, number, digits = stamps.get("prefix", ""), int(stamps.get("start", 1)), int(stamps.get("digits", 6))
     for page in (packet[place] for place in record):
         text = printable(f"{prefix}{number:0{digits}d}")
         page.wrap_contents()
-        shape = page.rect
-        width = fitz.get_text_length(text, fontname="helv", fontsize=9)
-        place = fitz.Point(shape.width - width - 24, shape.height - 14)
-        box = fitz.Rect(place.x - 3, place.y - 9, place.x + width + 3, place.y + 4)
+        box = free_place(page, fitz.get_text_length(text, fontname="helv", fontsize=9) + 6)
         page.draw_rect(box * page.derotation_matrix, color=None, fill=(1, 1, 1))
-        page.insert_text(place * page.derotation_matrix, text, fontname="helv", fontsize=9, rotate=page.rotation)
+        start = fitz.Point(box.x0 + 3, box.y1 - 4) * page.derotation_matrix
+        page.insert_text(start, text, fontname="helv", fontsize=9, rotate=page.rotation)
         number += 1
     return f"{prefix}{int(stamps.get('start', 1)):0{digits}d}", f"{prefix}{number - 1:0{digits}d}"
+
+
+def free_place(page, width):
+    """At the lower right, or else where it hides no words and no number that the page has already."""
+    _, _, right, bottom = page.rect
+    columns = (right - width - 21, (right - width) / 2, 21)
+    boxes = [fitz.Rect(left, top, left + width, top + 13) for top in (bottom - 23, 10) for left in columns]
+    for box in boxes:
+        if min(page.get_pixmap(clip=box, colorspace=fitz.csGRAY, alpha=False).samples) > LIGHT:
+            return box
+    return boxes[0]
 
 
 def build(manifest):
