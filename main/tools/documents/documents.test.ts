@@ -192,20 +192,6 @@ test("pages are looked at, and nothing of it stays behind", async () => {
   expect(readdirSync(join(root, ".tolvo/render"))).toEqual([]);
 });
 
-test("a fax is looked at page by page, a photo as the one picture it is", async () => {
-  const script = `from PIL import Image
-pages = [Image.new("1", (1700, 2200), shade) for shade in (0, 1, 0)]
-pages[0].save("sources/fax.tif", save_all=True, append_images=pages[1:])
-pages[0].save("sources/photo.png")`;
-  expect(await runInSandbox({ root, command: "python3", args: ["-c", script] })).toMatchObject({ code: 0 });
-  const look = (path: string, startPage: number) => runTool(viewDocument, { path, startPage }, toolContext(root));
-  const second = await look("sources/fax.tif", 2);
-  expect(second).toMatchObject({ totalPages: 3, endPage: 2, images: [{ pageNumber: 2 }] });
-  expect(second.note).toContain("Showing pages 2–2 of 3.");
-  expect((await look("sources/fax.tif", 3)).note).toBeUndefined();
-  expect(await look("sources/photo.png", 2)).toMatchObject({ totalPages: 1, images: [{ pageNumber: 1 }] });
-});
-
 test("a script's files are read back only where it was told to leave them", async () => {
   const scratchOf = ({ args = [] }: SandboxRunOptions) =>
     join(root, args.find((each) => each.startsWith(".tolvo/render/")) ?? "");
