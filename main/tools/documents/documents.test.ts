@@ -32,6 +32,9 @@ beforeAll(() => {
     "sources/huge.csv": "z".repeat(17 * 1024 ** 2),
     "sources/broken.docx": "no archive",
   });
+  const locked = [Buffer.from("d0cf11e0", "hex"), Buffer.from("EncryptedPackage", "utf16le")];
+  writeFileSync(join(root, "sources/locked.xlsx"), Buffer.concat(locked));
+  writeFileSync(join(root, "sources/old.docx"), Buffer.from("d0cf11e0", "hex"));
   writeFileSync(join(root, "sources/windows.txt"), Buffer.from("\ufeff§ 1 Zoë", "utf16le"));
   writeFileSync(join(root, "sources/excel.csv"), Buffer.from("§ 1,\x93Zoë\x94", "latin1"));
   for (const matter of readdirSync(papers)) cpSync(join(papers, matter), join(root, "sources"), { recursive: true });
@@ -162,9 +165,10 @@ test("a draft is read as the editor shows it; a broken file says so", async () =
   const draft = createReadDocumentTool({ run: runInSandbox, editorText });
   const result = await runTool(draft, { path: "sources/Demand letter.docx" }, toolContext(root));
   expect(result).toMatchObject({ text: "as typed", note: expect.stringMatching(/^This draft has unsaved edits/) });
-  await expect(runTool(readDocument, { path: "sources/broken.docx" }, toolContext(root))).rejects.toThrow(
-    "Could not extract sources/broken.docx: ",
-  );
+  const read = (path: string) => runTool(readDocument, { path }, toolContext(root));
+  await expect(read("sources/broken.docx")).rejects.toThrow("Could not extract sources/broken.docx: ");
+  await expect(read("sources/locked.xlsx")).rejects.toThrow("locked with a password");
+  await expect(read("sources/old.docx")).rejects.toThrow(/^(?!.*password)/);
 });
 
 test("a bad text layer is told from a good one", () => {
