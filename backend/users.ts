@@ -33,17 +33,26 @@ export const sync = internalMutation({
   args: {
     subject: v.string(),
     email: v.string(),
+    isEmailVerified: v.boolean(),
     name: maybeText,
     firstName: maybeText,
     lastName: maybeText,
     picture: maybeText,
   },
-  handler: async (ctx, { subject, ...profile }) => {
+  handler: async (ctx, { subject, isEmailVerified, ...profile }) => {
     const email = profile.email.toLowerCase();
     const known = await ctx.db
       .query("users")
       .withIndex("by_subject", (q) => q.eq("subject", subject))
       .unique();
+    // Invitations go by the address: whoever only claims to have it must not take up somebody else's.
+    if (!isEmailVerified && known?.email !== email) {
+      const owner = await ctx.db
+        .query("users")
+        .withIndex("by_email", (q) => q.eq("email", email))
+        .first();
+      if (owner) return refuse("FORBIDDEN", "Your e-mail address has not been verified");
+    }
     const userId =
       known?._id ??
       (await ctx.db.insert("users", { subject, ...profile, email, role: "user", accountStatus: "active" }));

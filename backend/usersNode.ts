@@ -7,11 +7,12 @@ export const syncFromWorkos = action({
   handler: async (ctx) => {
     const identity = await ctx.auth.getUserIdentity();
     if (!identity) return refuse("UNAUTHENTICATED", "Please sign in again.");
-    // The window puts its own full stop behind this sentence.
+    // The window puts its own full stop behind the sentence of a refusal.
     if (!identity.email) return refuse("FORBIDDEN", "This sign-in has no e-mail address");
     await ctx.runMutation(internal.users.sync, {
       subject: identity.subject,
       email: identity.email,
+      isEmailVerified: identity.emailVerified === true,
       name: identity.name,
       firstName: identity.givenName,
       lastName: identity.familyName,

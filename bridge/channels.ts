@@ -105,6 +105,11 @@ export const channels = {
   workspace: {
     resolve: request<(matterId: string) => { root: string; sources: string; generated: string }>("workspace:resolve"),
     readFileBase64: request<(matterId: string, path: string) => string>("workspace:readFileBase64"),
+    /** With the hash of just these bytes, and when the firm got them, if it did. */
+    readVersion:
+      request<(matterId: string, path: string) => { content: string; hash: string; cloudUpdatedAt?: number }>(
+        "workspace:readVersion",
+      ),
     /** `modified` dates the file, in milliseconds; without it the file is of now. */
     writeFile:
       request<(matterId: string, path: string, content: string, modified?: number) => string>("workspace:writeFile"),
@@ -114,8 +119,8 @@ export const channels = {
     listLocalMatterIds: request<() => string[]>("workspace:listLocalMatterIds"),
     reclaimMatter: request<(matterId: string) => boolean>("workspace:reclaimMatter"),
     mirrorStats: request<() => R.MirrorStats>("workspace:mirrorStats"),
-    /** With a version, the file goes only while it is that one. */
-    deleteFile: request<(matterId: string, path: string, version?: R.FileVersion) => void>("workspace:deleteFile"),
+    /** With a hash, the file goes only while that is its content. */
+    deleteFile: request<(matterId: string, path: string, hash?: string) => void>("workspace:deleteFile"),
     courtFormatCheck:
       request<(matterId: string, path: string) => R.CourtFormatViolation | null>("workspace:courtFormatCheck"),
     conformCourtFormat:
@@ -123,16 +128,14 @@ export const channels = {
     watch: request<(matterId: string) => void>("workspace:watch"),
     unwatch: request<(matterId: string) => void>("workspace:unwatch"),
     listGenerated: request<(matterId: string) => R.GeneratedFileEntry[]>("workspace:listGenerated"),
-    /** With a version, only that one is replaced. */
+    /** With the hash of a file, only that content is replaced. */
     pullCloudFile:
-      request<
-        (matterId: string, path: string, url: string, replaced?: R.FileVersion) => { bytes: number; modified: string }
-      >("workspace:pullCloudFile"),
-    /** The firm has this version since then. */
-    noteSaved:
-      request<(matterId: string, path: string, version: R.FileVersion, cloudUpdatedAt: number) => void>(
-        "workspace:noteSaved",
+      request<(matterId: string, path: string, url: string, replaced?: string) => { bytes: number; hash: string }>(
+        "workspace:pullCloudFile",
       ),
+    noteSaved: request<(matterId: string, path: string, saved: R.SavedVersion) => void>("workspace:noteSaved"),
+    /** Before the firm's copy changes: until it is noted anew, nobody takes a file here for the firm's. */
+    forgetSaved: request<(matterId: string, path: string) => R.SavedVersion | undefined>("workspace:forgetSaved"),
     exportArchive: request<(matterId: string, matterName: string) => R.ArchiveResult>("workspace:exportArchive"),
     listPersonalGenerated: request<(organizationId: string) => R.DeskGeneratedFileEntry[]>("personal:listGenerated"),
     readPersonalFileBase64: request<(organizationId: string, path: string) => string>("personal:readFileBase64"),

@@ -141,11 +141,15 @@ export type EditorStructure = {
   court?: { id: string; font: string; fontSizePt: number; lineSpacing: number; rule?: string };
 };
 
-/** Tells the versions of one file on this computer apart. */
-export type FileVersion = { fileSize: number; modified: string };
-export type GeneratedFileEntry = FileVersion & {
+/** The version of a path that the firm got or gave last, and when. */
+export type SavedVersion = { hash: string; cloudUpdatedAt: number };
+export type GeneratedFileEntry = {
   relativePath: string;
   fileName: string;
+  fileSize: number;
+  modified: string;
+  /** Of the content that the checks then looked at; absent when the file could not be read. */
+  hash?: string;
   /** When the firm got this very version; absent while it has not got it. */
   cloudUpdatedAt?: number;
   docType?: string;

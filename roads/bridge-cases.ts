@@ -226,12 +226,20 @@ export const bridgeCases = ({
         expect(await ask(matterId, `${GENERATED}/Note.md`)).toBeUndefined();
         expect(await ask(matterId, `${GENERATED}/Note.md`)).toBeUndefined();
         expect(await ask.wrongly(matterId, GENERATED)).toMatch(/directory/);
-        const seen = { fileSize: 1, modified: "" };
-        expect(await ask.wrongly(matterId, `${GENERATED}/Seen.md`, seen)).toBe("The file has changed meanwhile");
+        expect(await ask.wrongly(matterId, `${GENERATED}/Seen.md`, "old")).toBe("The file has changed meanwhile");
       },
       noteSaved: async (ask) => {
-        expect(await ask(matterId, `${GENERATED}/Seen.md`, { fileSize: 6, modified: "" }, 1)).toBeUndefined();
-        expect(await ask.wrongly(matterId, "sources/a.pdf", {}, 1)).toMatch(/^Not a generated document/);
+        expect(await ask(matterId, `${GENERATED}/Seen.md`, { hash: "old", cloudUpdatedAt: 1 })).toBeUndefined();
+        expect(await ask.wrongly(matterId, "sources/a.pdf", {})).toMatch(/^Not a generated document/);
+      },
+      readVersion: async (ask) => {
+        const version = { content: btoa("# Seen"), hash: expect.stringMatching(/^[0-9a-f]{64}$/) };
+        expect(await ask(matterId, `${GENERATED}/Seen.md`)).toEqual(version);
+        expect(await ask.wrongly(matterId, "/etc/passwd")).toMatch(OUTSIDE);
+      },
+      forgetSaved: async (ask) => {
+        expect(await ask(matterId, `${GENERATED}/Seen.md`)).toEqual({ hash: "old", cloudUpdatedAt: 1 });
+        expect(await ask(matterId, `${GENERATED}/Seen.md`)).toBeUndefined();
       },
       exportArchive: async (ask) => {
         expect(await ask(matterId, "Lease")).toEqual({ ok: false, canceled: true });

@@ -181,17 +181,29 @@ test("five redirects are followed, each after its check", async () => {
 
 test("a transfer that stops moving is tried again, one that is given up is not", async () => {
   answers = [() => {}, send(200, "fine")];
-  expect((await fetchAllBytes(url, { ...options, stallMs: 20 })).toString()).toBe("fine");
+  expect((await fetchAllBytes(url, { ...options, stallMs: 200 })).toString()).toBe("fine");
   answers = [() => {}];
   await expect(fetchAllBytes(url, { ...options, stallMs: 20, attempts: 1 })).rejects.toThrow(
     "Transfer failed after 1 attempt — Download stalled (no data for 0s)",
   );
   const stop = new AbortController();
-  setTimeout(() => stop.abort(), 20);
+  answers = [() => stop.abort()];
   requests = [];
   await expect(fetchAllBytes(url, { ...options, signal: stop.signal })).rejects.toThrow("Transfer canceled");
   await expect(fetchAllBytes(url, { ...options, signal: stop.signal })).rejects.toThrow("Transfer canceled");
   expect(requests).toHaveLength(1);
+});
+
+test("a download that is given up once its bytes are there leaves no empty file", async () => {
+  answers = [send(200, "text")];
+  const stop = new AbortController();
+  let checks = 0;
+  const verifyDest = () => {
+    checks += 1;
+    if (checks === 2) stop.abort();
+  };
+  await expect(download({ signal: stop.signal, verifyDest })).rejects.toThrow("Transfer canceled");
+  expect(existsSync(file())).toBe(false);
 });
 
 test("uploads send their true length, again after a busy answer, and hand every other answer on", async () => {

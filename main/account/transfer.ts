@@ -36,8 +36,8 @@ export type TransferOptions = {
   verifyDest?: () => void | Promise<void>;
   /** Dates the downloaded file, in milliseconds; without it the file is of now. */
   modified?: number;
-  /** Called once, just before a finished download takes its place. */
-  beforeCommit?: () => void | Promise<void>;
+  /** Called once with the finished download, just before it takes its place. */
+  beforeCommit?: (part: string) => void | Promise<void>;
 };
 
 export const DEFAULT_STALL_MS = 60_000;
@@ -70,7 +70,7 @@ export async function streamToFile(
     );
     await verifyDest();
     if (options.modified !== undefined) utimesSync(part, options.modified / 1000, options.modified / 1000);
-    await options.beforeCommit?.();
+    await options.beforeCommit?.(part);
     // At once: what was just found in the place may not change before it is replaced.
     renameSync(part, dest);
     return { bytes };
@@ -315,6 +315,8 @@ async function readBody(
     await take(chunk);
     onProgress?.(count);
   }
+  // What had arrived unread when the exchange was given up is gone, and the body then seems to end early.
+  watchdog.signal.throwIfAborted();
   return count;
 }
 

@@ -150,6 +150,7 @@ test.each([
   [{ query: "void", glob: "*.pdf" }, ["sources/Lease.PDF"]],
   [{ query: "void", glob: "sources/[EXT] Re {lease}.eml" }, ["sources/[EXT] Re {lease}.eml"]],
   [{ query: "void", glob: "Client Files/" }, ["Client Files/Bylaws.docx"]],
+  [{ query: "tenant", glob: "." }, ["sources/Lease.PDF"]],
   [{ query: "void", glob: "!sources/**" }, ["Client Files/Bylaws.docx"]],
 ])("a search with %j finds what is there", async (input, files) => {
   const root = makeWorkspace({

@@ -56,7 +56,7 @@ function asPrinted(query: string): string {
 /** A glob on document paths also selects the texts that stand for the documents, and a folder all that is in it. */
 function documentGlobs(glob: string): string[] {
   if (glob.startsWith(".tolvo")) return [glob];
-  const [, not = "", given = ""] = /^(!?)(?:\.?\/)*(.*?)\/*$/s.exec(glob) ?? [];
+  const [, not = "", given = ""] = /^(!?)(?:\.?\/)*(?:\.$)?(.*?)\/*$/s.exec(glob) ?? [];
   // Names hold brackets too: "[EXTERNAL] Re lease.eml".
   const spellings = new Set([given, given.replace(/[[\]{}]/g, "[$&]")]);
   return [...spellings]

@@ -48,9 +48,7 @@ export function registerFilesystemHandlers(): void {
       return false;
     }
   });
-  handle(workspace.deleteFile, (matterId, path, version?) =>
-    removeFile(roots.resolveInWorkspace(matterId, path), version),
-  );
+  handle(workspace.deleteFile, (matterId, path, hash?) => removeFile(roots.resolveInWorkspace(matterId, path), hash));
 
   const viewers = createViewers(async (matterId) => {
     // Last what takes a while: the matter may be opened again meanwhile.
@@ -71,7 +69,9 @@ export function registerFilesystemHandlers(): void {
     return generated.list(matterId);
   });
   handle(workspace.pullCloudFile, firmCopies.pull);
+  handle(workspace.readVersion, firmCopies.read);
   handle(workspace.noteSaved, firmCopies.noteSaved);
+  handle(workspace.forgetSaved, firmCopies.forgetSaved);
 
   handle(workspace.courtFormatCheck, checks.courtFormatViolationFor);
   handle(workspace.conformCourtFormat, checks.conformCourtFormatFile);

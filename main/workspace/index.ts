@@ -112,7 +112,7 @@ function make() {
     ...{ docTypeFor: docTypes.docTypeFor, provenanceFor: turns.provenanceFor, savedAt: firmCopies.savedAt },
   });
   const watcher = createGeneratedWatcher({
-    ...{ matterRoot, records: generated, gate, firmCopies, hostWrites, reportCaught },
+    ...{ matterRoot, records: generated, gate, hostWrites, reportCaught },
     isTurnRunning: runningTurns.isRunning,
     onGone: (matterId, path) => {
       void docTypes.forget(matterId, path);

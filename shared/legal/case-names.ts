@@ -17,6 +17,8 @@ type CitedWord = { word: string; isAbbreviation: boolean };
 /** The words of a caption as an index writes it, in full. */
 export function captionWords(text: string): string[] {
   return text
+    .normalize("NFD")
+    .replace(/\p{M}/gu, "")
     .toLowerCase()
     .replace(/[^a-z\d\s]+/g, " ")
     .split(/\s+/)
@@ -100,9 +102,9 @@ export function servedNameConsistent(drafted: string, served: string): boolean |
   );
 }
 
-/** "nrdc" stands for "Natural Resources Defense Council, Inc.". */
+/** "nrdc" stands for "Natural Resources Defense Council, Inc.", "hud" for "Department of Housing and Urban Development". */
 function areInitials(word: string, initials: string): boolean {
-  return word.length > 2 && initials.startsWith(word);
+  return word.length > 2 && initials.includes(word);
 }
 
 function lettersOf(name: string): string {
@@ -120,9 +122,9 @@ function tellingWords(side: string): string[] {
     .filter((word) => word.length > 2 && !/^\d+$/.test(word) && !GENERIC_PARTY.has(word) && !ENTITY_NOISE.has(word));
 }
 
-/** "nlrb" for "National Labor Relations Board". */
+/** "dl dol" for "Department of Labor": agencies count their small words or leave them out. */
 function initialsOf(party: string): string {
-  return (party.match(/\b[A-Z]/g) ?? []).join("").toLowerCase();
+  return [/\b[A-Z]/g, /\b[A-Za-z]/g].map((letter) => (party.match(letter) ?? []).join("").toLowerCase()).join(" ");
 }
 
 function isSameOrShort(one: string, other: string): boolean {

@@ -86,6 +86,7 @@ test.each<[cited: string, candidate: string, matches: boolean]>([
   ["Broward Cnty. Hous. Auth. v. Doe", "Broward County Housing Authority v. John Doe", true],
   ["In re Estate of Smith", "In re Estate of John Smith", true],
   ["Smith vs. Jones", "In re Smith and Jones", true],
+  ["Muñoz v. García", "Maria Munoz v. Juan Garcia", true],
   ["Smith v. Jones", "Smith v. Brown", false],
   ["In re", "In re Smith", false],
 ])("%s is %s: %s", (cited, candidate, matches) => expect(captionMatches(cited, candidate)).toBe(matches));
@@ -97,6 +98,9 @@ test.each<[drafted: string, served: string, agree: boolean | undefined]>([
   ["State v. People", "Smith v. Jones", undefined],
   ["Smith v. Jones", "In re A.", undefined],
   ["NLRB v. Smith", "National Labor Relations Board v. Smith", true],
+  ["HUD v. Rucker", "Department of Housing and Urban Development v. Rucker", true],
+  ["DOL v. Smith", "United States Department of Labor v. Smith", true],
+  ["DOL v. Smith", "Department of Justice v. Smith", false],
   ["Hague v. Committee for Industrial Organization", "Hague v. CIO", true],
   ["In re S.L.J.", "In re S. L. J.", true],
 ])("a draft's %s and a source's %s agree: %s", (drafted, served, agree) => {

@@ -12,7 +12,7 @@ export async function insertMatters(firm: Firm): Promise<Ids<MatterName, "projec
     organizationId,
     status: matter.status ?? ("active" as const),
     clientPartyId: firm.parties[matter.client],
-    jurisdiction: "DC",
+    jurisdiction: matter.jurisdiction ?? "DC",
     phiStatus: matter.phiStatus ?? ("none" as const),
     setupConfirmedAt: now - 30 * DAY_MS,
     createdByUserId: firm.people[leadOf(matter)],

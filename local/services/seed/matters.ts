@@ -26,6 +26,7 @@ export type SeedMatter = Pick<
 > & {
   client: PartyName;
   status?: Matter["status"];
+  jurisdiction?: string;
   incidentDate?: string;
   phiStatus?: Matter["phiStatus"];
   team: Partial<Record<PersonName, Row<"matterTeam">["role"]>>;
@@ -229,6 +230,7 @@ export const matters: Record<MatterName, SeedMatter> = {
     matterType: "contract",
     courtSystem: "federal",
     court: "United States District Court for the Southern District of Florida",
+    jurisdiction: "FL",
     caseNumber: "1:26-cv-21988",
     description: "Rejected almond deliveries under a supply agreement. Document review of 41,000 pages is under way.",
     team: { attorney: "lead_attorney", second: "second_chair", owner: "billing_partner" },

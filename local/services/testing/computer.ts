@@ -3,7 +3,7 @@
  * in step, without its screens. It may lose its network, fill its disk, and lose its power at any moment.
  */
 import { mkdirSync, writeFileSync } from "node:fs";
-import { readFile, stat } from "node:fs/promises";
+import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { watch as watchFolder } from "chokidar";
@@ -97,7 +97,7 @@ export function turnOn({
   });
   const turns = createRunningTurns(report);
   const watcher = createGeneratedWatcher({
-    ...{ matterRoot, records, gate, firmCopies, hostWrites, reportCaught: report, settleMs: SETTLE_MS },
+    ...{ matterRoot, records, gate, hostWrites, reportCaught: report, settleMs: SETTLE_MS },
     watch: (path, options) => watchFolder(path, { ...options, awaitWriteFinish: STEADY }),
     isTurnRunning: turns.isRunning,
     onGone: report,
@@ -119,10 +119,7 @@ export function turnOn({
     put: (url: string, headers: Record<string, string>, content: string) =>
       overNetwork(() => putBytes(url, headers, Buffer.from(content, "base64"), { attempts: 1 })),
     files: {
-      readFileBase64: atHome((_id: string, path: string) => readFile(join(root, path), "base64")),
-      stat: atHome(async (_id: string, path: string) => ({
-        modified: (await stat(join(root, path))).mtime.toISOString(),
-      })),
+      readVersion: atHome(firmCopies.read),
       exists: atHome((_id: string, path: string) =>
         readFile(join(root, path)).then(
           () => true,
@@ -132,20 +129,17 @@ export function turnOn({
       listGenerated: atHome((id: string) => records.list(id)),
       pullCloudFile: atHome(firmCopies.pull),
       noteSaved: atHome(firmCopies.noteSaved),
-      deleteFile: atHome((_id: string, path: string, version?: never) => removeFile(join(root, path), version)),
+      forgetSaved: atHome(firmCopies.forgetSaved),
+      deleteFile: atHome((_id: string, path: string, hash?: string) => removeFile(join(root, path), hash)),
     },
-    claims: {
-      /** One window: what the browser's own locks do among several. */
-      once(_version: string, place: string, work: () => Promise<boolean>) {
-        const outcome = (places.get(place) ?? Promise.resolve())
-          .then(work)
-          .then((isDone) => (isDone ? "done" : "failed"));
-        places.set(
-          place,
-          outcome.catch(() => undefined),
-        );
-        return outcome;
-      },
+    /** One window: what the browser's own locks do among several. */
+    alone(place: string, work: () => Promise<unknown>) {
+      const answer = (places.get(place) ?? Promise.resolve()).then(work);
+      places.set(
+        place,
+        answer.catch(() => undefined),
+      );
+      return answer;
     },
   } as unknown as Surroundings;
 

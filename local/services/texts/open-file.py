@@ -175,7 +175,7 @@ def csv_cell(value):
 
 
 class PlainText(html.parser.HTMLParser):
-    BLOCKS = {"p", "div", "br", "tr", "li", "h1", "h2", "h3", "h4", "table", "blockquote"}
+    BLOCKS = {"p", "div", "tr", "li", "h1", "h2", "h3", "h4", "table", "blockquote"}
     HIDDEN = {"style", "script", "head", "title"}
 
     def __init__(self):
@@ -184,11 +184,21 @@ class PlainText(html.parser.HTMLParser):
 
     def handle_starttag(self, tag, attrs):
         self.hidden += tag in self.HIDDEN
-        if tag in self.BLOCKS:
+        if tag == "br":
             self.out.append("\n")
+        elif tag in self.BLOCKS:
+            self.begin_line()
+        elif tag in ("td", "th"):
+            self.out.append(" ")
 
     def handle_endtag(self, tag):
         self.hidden -= tag in self.HIDDEN and self.hidden > 0
+        if tag in self.BLOCKS:
+            self.begin_line()
+
+    def begin_line(self):
+        if self.out[-1:] != ["\n"]:
+            self.out.append("\n")
 
     def handle_data(self, data):
         if not self.hidden:
@@ -217,7 +227,9 @@ def open_eml(path, unpacked):
         mail = email.message_from_binary_file(file, policy=email.policy.default)
     if not mail.keys():
         raise Problem("unreadable")
-    body = mail.get_body(("plain", "html"))
+    # Some programs leave the plain form of a message empty.
+    bodies = [mail.get_body((kind,)) for kind in ("plain", "html")]
+    body = next((body for body in bodies if body and content_of(body).strip()), None)
     text = content_of(body) if body else ""
     if body and body.get_content_subtype() == "html":
         text = plain_text(text)

@@ -47,6 +47,20 @@ open(target, "wb").write(mail.as_bytes())`,
   ]);
 });
 
+test("reads a message whose plain form is empty", async () => {
+  const path = make(
+    "alternative.eml",
+    `
+from email.message import EmailMessage
+mail = EmailMessage()
+mail["Subject"] = "Rent"
+mail.set_content(" ")
+mail.add_alternative("<div>Owed:</div>May<table><tr><td>Rent</td><td>$1,200</td></tr></table>Thanks", subtype="html")
+open(target, "wb").write(mail.as_bytes())`,
+  );
+  expect(await read(path, "eml")).toEqual(["Subject: Rent\n\nOwed:\nMay\nRent $1,200\nThanks"]);
+});
+
 test("reads a message that Outlook saved", async () => {
   // One of the test documents of Apache Tika (Apache License 2.0).
   const pages = await read(join(import.meta.dirname, "testing/outlook.msg"), "msg");

@@ -24,11 +24,11 @@ const LABELS_OF_PARAGRAPH = /^[ \t]*(?:\([A-Za-z0-9]{1,6}\) ?)+/gm;
 
 /**
  * The labelled paragraphs of a text, each with its place in the outline: within a line a label may also refer to another
- * subdivision, as in "Rule 12(b)(2)–(5)". A text with fewer than two is one paragraph.
+ * subdivision, as in "Rule 12(b)(2)–(5)". A text with fewer than two, or without the first, is one paragraph.
  */
 function readParagraphs(body: string): Paragraph[] {
   const leads = [...body.matchAll(LABELS_OF_PARAGRAPH)];
-  if (leads.length < 2) return [{ path: [], text: body }];
+  if (leads.length < 2 || !/^\s*\([a1]\)/i.test(leads[0]?.[0] ?? "")) return [{ path: [], text: body }];
   const following = leads.flatMap(([lead]) => labelsIn(lead));
   let path: string[] = [];
   return leads.flatMap(({ index, 0: lead }, i) => {

@@ -101,17 +101,24 @@ export function headingLines(text: string): HeadingLine[] {
   });
 }
 
+/** "That argument fails." is no heading, whatever words it holds; "Statement of the case." is one, and has no others. */
+function isSentence(line: string): boolean {
+  return /[.?!]$/.test(line) && line.split(/[^A-Za-z]+/).some((word) => /^[a-z]/.test(word) && !STOP.has(word));
+}
+
 /** The lines where each part's heading stands, by the part's key. */
 export function locateParts(parts: readonly BriefPart[], lines: readonly HeadingLine[]): Map<string, number[]> {
   const places = new Map<string, number[]>();
   const wanted = parts.map((part) => ({ part, words: new Set(stemsOf(part.heading)) }));
-  const headings = lines.map(({ index, stems }) => ({ index, words: new Set(stems) }));
+  const headings = lines.map(({ index, text, stems }) => {
+    return { index, words: new Set(stems), otherWords: isSentence(text) ? 0 : 3 };
+  });
 
-  for (const { index, words } of headings) {
+  for (const { index, words, otherWords } of headings) {
     let best: (typeof wanted)[number] | undefined;
     for (const candidate of wanted) {
       const size = candidate.words.size;
-      if (size <= (best?.words.size ?? 0) || words.size > size + 3) continue;
+      if (size <= (best?.words.size ?? 0) || words.size > size + otherWords) continue;
       if (holdsAll(words, candidate.words)) best = candidate;
     }
     if (best) places.set(best.part.key, [...(places.get(best.part.key) ?? []), index]);

@@ -5,6 +5,7 @@ import type { DeskGeneratedFileEntry, FileProvenance, GeneratedFileEntry } from 
 import { createLimiter } from "../../../shared/limit";
 import { errorCode, type ReportCaught } from "../../../shared/reports";
 import { GENERATED_DIR } from "../../../shared/workspace-paths";
+import { hashFile } from "../file-hash";
 import { walkFiles } from "../safe-paths";
 import { editorStructureFor, isIndexable, isPassingName } from "./deliverables";
 import type { DeliveryGate } from "./delivery-gate";
@@ -49,6 +50,8 @@ export function createFileRecords({
   ): Promise<GeneratedFileEntry> {
     const version = await versionOf(matterRoot(matterId), absPath);
     const path = version.relativePath;
+    // Before the checks: what they say holds for this content, and a later one is told of anew.
+    const hash = await hashFile(absPath).catch(() => undefined);
     const docType = await docTypeFor(matterId, path);
     const runGate = async () => {
       const { fileSize, modifiedMs } = version;
@@ -61,9 +64,10 @@ export function createFileRecords({
     const provenance = await provenanceFor(matterId, path);
     const editorStructure = await editorStructureFor(absPath, reportCaught);
     const { modifiedMs: _, ...entry } = version;
-    const cloudUpdatedAt = await savedAt(matterId, path, entry);
+    const cloudUpdatedAt = await savedAt(matterId, path, hash);
     return {
       ...entry,
+      ...(hash && { hash }),
       ...(cloudUpdatedAt !== undefined && { cloudUpdatedAt }),
       ...(docType && { docType }),
       ...(reviewFlags && { reviewFlags }),

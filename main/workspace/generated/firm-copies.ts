@@ -1,16 +1,19 @@
 /**
  * What the firm has of a matter's generated files. Its copy takes a file's place, or the file goes because the firm has
- * deleted it, only while the file is a version that the firm has had: what somebody wrote since stays.
+ * deleted it, only while the file is a version that the firm has had: what somebody wrote since stays. Versions are told
+ * apart by their content, since files that are copied or brought back keep their dates.
  */
-import { rmSync, statSync } from "node:fs";
-import type { FileVersion } from "../../../bridge/records";
+import { readFileSync, rmSync } from "node:fs";
+import { readFile } from "node:fs/promises";
+import type { SavedVersion } from "../../../bridge/records";
+import { errorCode } from "../../../shared/reports";
 import { isGeneratedDocPath } from "../../../shared/workspace-paths";
 import type { TransferOptions } from "../../account/transfer";
+import { hashBytes, hashFile } from "../file-hash";
 import type { KeyedJsonStore } from "../stores/keyed-json";
 import type { HostWrites } from "./host-writes";
 
-/** The last version of each path that the firm got or gave. */
-export type SavedVersions = Record<string, FileVersion & { cloudUpdatedAt: number }>;
+export type SavedVersions = Record<string, SavedVersion>;
 
 export type FirmCopies = ReturnType<typeof createFirmCopies>;
 
@@ -32,34 +35,52 @@ export function createFirmCopies({
     options: Pick<TransferOptions, "verifyDest" | "beforeCommit">,
   ) => Promise<{ bytes: number }>;
 }) {
+  /** When the firm got this very content, if that is the last it got. */
+  async function savedAt(matterId: string, path: string, hash: string | undefined): Promise<number | undefined> {
+    const saved = (await store.load(matterId))[path];
+    return hash !== undefined && saved?.hash === hash ? saved.cloudUpdatedAt : undefined;
+  }
+
   return {
-    /** When the firm got this very version, if it did. */
-    async savedAt(matterId: string, path: string, version: FileVersion): Promise<number | undefined> {
-      const saved = (await store.load(matterId))[path];
-      return saved && isSame(saved, version) ? saved.cloudUpdatedAt : undefined;
+    savedAt,
+
+    async read(matterId: string, path: string) {
+      const bytes = await readFile(roots.resolveInWorkspace(matterId, path));
+      const hash = hashBytes(bytes);
+      return { content: bytes.toString("base64"), hash, cloudUpdatedAt: await savedAt(matterId, path, hash) };
     },
 
-    async noteSaved(matterId: string, path: string, version: FileVersion, cloudUpdatedAt: number): Promise<void> {
+    async noteSaved(matterId: string, path: string, { hash, cloudUpdatedAt }: SavedVersion): Promise<void> {
       if (!isGeneratedDocPath(path)) throw new Error(`Not a generated document: ${path}`);
       const saved = await store.load(matterId);
-      const { fileSize, modified } = version;
-      saved[path] = { fileSize, modified, cloudUpdatedAt };
+      saved[path] = { hash, cloudUpdatedAt };
       await store.save(matterId, saved);
     },
 
-    /** Puts the firm's copy in the file's place; with `replaced` only while the file is that version. */
-    async pull(matterId: string, path: string, url: string, replaced?: FileVersion) {
+    async forgetSaved(matterId: string, path: string): Promise<SavedVersion | undefined> {
+      const saved = await store.load(matterId);
+      const known = saved[path];
+      if (!known) return undefined;
+      delete saved[path];
+      await store.save(matterId, saved);
+      return known;
+    },
+
+    /** Puts the firm's copy in the file's place; with `replaced` only while that is the file's content. */
+    async pull(matterId: string, path: string, url: string, replaced?: string) {
       if (!isGeneratedDocPath(path)) throw new Error("Only a generated document can be replaced from the cloud.");
       const file = roots.resolveInWorkspace(matterId, path);
+      let hash = "";
       try {
         const { bytes } = await download(url, file, {
           verifyDest: roots.matterWriteGuard(matterId, path),
-          beforeCommit() {
-            requireVersion(file, replaced);
-            hostWrites.expect(matterId, path);
+          async beforeCommit(part) {
+            hash = await hashFile(part);
+            requireContent(file, replaced);
+            hostWrites.expect(matterId, path, hash);
           },
         });
-        return { bytes, modified: statSync(file).mtime.toISOString() };
+        return { bytes, hash };
       } catch (error) {
         hostWrites.cancel(matterId, path);
         throw error;
@@ -68,9 +89,9 @@ export function createFirmCopies({
   };
 }
 
-/** Removes a file, with `version` only while it is that one: at once, so that none written since goes instead. */
-export async function removeFile(file: string, version?: FileVersion): Promise<void> {
-  requireVersion(file, version);
+/** Removes a file, with `hash` only while that is its content: at once, so that none written since goes instead. */
+export async function removeFile(file: string, hash?: string): Promise<void> {
+  requireContent(file, hash);
   rmSync(file, { force: true });
 }
 
@@ -81,13 +102,15 @@ export class ChangedFileError extends Error {
   }
 }
 
-function requireVersion(file: string, version: FileVersion | undefined): void {
-  if (!version) return;
-  const found = statSync(file, { throwIfNoEntry: false });
-  if (!found || !isSame({ fileSize: found.size, modified: found.mtime.toISOString() }, version)) {
-    throw new ChangedFileError();
-  }
+function requireContent(file: string, hash: string | undefined): void {
+  if (hash !== undefined && hashNow(file) !== hash) throw new ChangedFileError();
 }
 
-const isSame = (one: FileVersion, other: FileVersion) =>
-  one.fileSize === other.fileSize && one.modified === other.modified;
+function hashNow(file: string): string | undefined {
+  try {
+    return hashBytes(readFileSync(file));
+  } catch (error) {
+    if (errorCode(error) === "ENOENT") return undefined;
+    throw error;
+  }
+}

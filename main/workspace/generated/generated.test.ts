@@ -1,9 +1,10 @@
-import { linkSync, mkdirSync, mkdtempSync, renameSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
+import { linkSync, mkdirSync, mkdtempSync, renameSync, rmSync, symlinkSync, utimesSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { watch as watchFolder } from "chokidar";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { WorkspaceFileEvent } from "../../../bridge/records";
+import { hashBytes } from "../file-hash";
 import { createDeliveryGate, type DeliveryCheck } from "./delivery-gate";
 import { createFileRecords } from "./file-records";
 import { ChangedFileError, createFirmCopies, removeFile } from "./firm-copies";
@@ -32,7 +33,7 @@ function setUp(watch = watchFolder) {
   const turns = createRunningTurns((matterId) => settled.push(matterId));
   const forgotten: string[] = [];
   const watcher = createGeneratedWatcher({
-    ...{ matterRoot, records, gate, firmCopies: { savedAt }, hostWrites, reportCaught, watch, settleMs: 700 },
+    ...{ matterRoot, records, gate, hostWrites, reportCaught, watch, settleMs: 700 },
     isTurnRunning: turns.isRunning,
     onGone: (_matterId, path) => forgotten.push(path),
     send: (event) => events.push(event),
@@ -62,13 +63,17 @@ test("each new, changed, renamed and removed paper is told of once", async () =>
   for (const name of ["notes.json", ".~conform.docx", "~$Memo.docx", "brief.docx.part"])
     writeFileSync(generated(name), "");
   renameSync(generated("Old name.docx"), generated("New name.docx"));
-  made.hostWrites.expect("m1", "Generated Documents/From the firm.pdf");
-  writeFileSync(generated("From the firm.pdf"), "ours");
+  for (const name of ["From the firm.pdf", "Changed at once.pdf"]) {
+    made.hostWrites.expect("m1", `Generated Documents/${name}`, hashBytes(Buffer.from("ours")));
+    writeFileSync(generated(name), name.startsWith("From") ? "ours" : "the user's");
+  }
 
-  await vi.waitFor(() => expect(seen()).toEqual(["add Memo.docx", "add New name.docx", "unlink Old name.docx"]), 5_000);
+  const told = ["add Changed at once.pdf", "add Memo.docx", "add New name.docx", "unlink Old name.docx"];
+  await vi.waitFor(() => expect(seen()).toEqual(told), 5_000);
   expect(events.find(({ fileName }) => fileName === "Memo.docx")).toEqual({
     ...{ matterId: "m1", event: "add", relativePath: "Generated Documents/Drafts/Memo.docx", fileName: "Memo.docx" },
     ...{ fileSize: 4, modified: expect.stringMatching(/^\d{4}-.*Z$/), docType: "memo", editorStructure: null },
+    hash: hashBytes(Buffer.from("memo")),
     reviewFlags: { scanned: false, hits: [], citationsSwept: false },
     provenance: { chatId: "c1", sourceDocumentIds: [] },
   });
@@ -144,27 +149,36 @@ test("the firm's copy replaces no version but the one it was asked for, and is t
     roots: { resolveInWorkspace: (_matterId, path) => join(root, path), matterWriteGuard: () => () => undefined },
     hostWrites: made.hostWrites,
     async download(_url, path, { beforeCommit }) {
-      await beforeCommit?.();
-      writeFileSync(path, "the firm's");
+      writeFileSync(`${path}.part`, "the firm's");
+      await beforeCommit?.(`${path}.part`);
+      renameSync(`${path}.part`, path);
       return { bytes: 10 };
     },
   });
-  writeFileSync(generated("Memo.md"), "first");
-  const [memo] = await made.records.list("m1");
-  if (!memo) throw new Error("The memo is not listed.");
-  const path = memo.relativePath;
-  await copies.noteSaved("m1", path, memo, 7);
-  expect(await copies.savedAt("m1", path, memo)).toBe(7);
+  const path = "Generated Documents/Memo.md";
+  const hashOf = (text: string) => hashBytes(Buffer.from(text));
+  const time = new Date(1_700_000_000_000);
+  const write = (text: string) => {
+    writeFileSync(generated("Memo.md"), text);
+    utimesSync(generated("Memo.md"), time, time);
+  };
+  write("first");
+  expect(await copies.read("m1", path)).toEqual({ content: btoa("first"), hash: hashOf("first") });
+  await copies.noteSaved("m1", path, { hash: hashOf("first"), cloudUpdatedAt: 7 });
+  expect(await copies.read("m1", path)).toMatchObject({ cloudUpdatedAt: 7 });
 
-  writeFileSync(generated("Memo.md"), "second");
-  const [changed] = await made.records.list("m1");
-  await expect(copies.pull("m1", path, "url", memo)).rejects.toThrow(ChangedFileError);
-  await expect(removeFile(generated("Memo.md"), memo)).rejects.toThrow(ChangedFileError);
-  expect(made.hostWrites.take("m1", path)).toBe(false);
-  expect(await copies.pull("m1", path, "url", changed)).toMatchObject({ bytes: 10 });
-  expect(made.hostWrites.take("m1", path)).toBe(true);
-  expect(await copies.savedAt("m1", path, memo)).toBe(7);
-  expect(changed && (await copies.savedAt("m1", path, changed))).toBeUndefined();
+  // Neither its size nor its date tells it from the first.
+  write("other");
+  expect(await copies.read("m1", path)).not.toHaveProperty("cloudUpdatedAt", 7);
+  await expect(copies.pull("m1", path, "url", hashOf("first"))).rejects.toThrow(ChangedFileError);
+  await expect(removeFile(generated("Memo.md"), hashOf("first"))).rejects.toThrow(ChangedFileError);
+  expect(made.hostWrites.take("m1", path)).toBeUndefined();
+  const pulled = { bytes: 10, hash: hashOf("the firm's") };
+  expect(await copies.pull("m1", path, "url", hashOf("other"))).toEqual(pulled);
+  expect(made.hostWrites.take("m1", path)).toBe(pulled.hash);
+
+  expect(await copies.forgetSaved("m1", path)).toMatchObject({ cloudUpdatedAt: 7 });
+  expect(await copies.savedAt("m1", path, hashOf("first"))).toBeUndefined();
 });
 
 test("the last of several turns on a matter ends its work", () => {

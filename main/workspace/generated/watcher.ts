@@ -13,7 +13,6 @@ import { isLink, isPlainFile } from "../safe-paths";
 import { isIndexable, isPassingName } from "./deliverables";
 import type { DeliveryGate } from "./delivery-gate";
 import type { FileRecords } from "./file-records";
-import type { FirmCopies } from "./firm-copies";
 import type { HostWrites } from "./host-writes";
 
 const STEADY_MS = 500;
@@ -41,7 +40,6 @@ export function createGeneratedWatcher({
   matterRoot,
   records,
   gate,
-  firmCopies,
   hostWrites,
   isTurnRunning,
   onGone,
@@ -53,7 +51,6 @@ export function createGeneratedWatcher({
   matterRoot: (matterId: string) => string;
   records: FileRecords;
   gate: DeliveryGate;
-  firmCopies: Pick<FirmCopies, "savedAt">;
   hostWrites: HostWrites;
   isTurnRunning: (matterId: string) => boolean;
   /** Forgets what was kept of a file that is gone. */
@@ -146,9 +143,11 @@ export function createGeneratedWatcher({
       onGone(matterId, path);
       return send({ matterId, event: notice, relativePath: path, fileName: basename(absPath) });
     }
-    if (hostWrites.take(matterId, path)) return;
+    const written = hostWrites.take(matterId, path);
     try {
       if (!isPlainFile(absPath)) return;
+      // Somebody may have changed the file since: that is no write of this process.
+      if (written && written === (await hashFile(absPath))) return;
       const record = await records.describe(matterId, absPath, "fresh", (cleared) => {
         for (const other of cleared) void emit(matter, "change", join(root, other));
       });
@@ -156,11 +155,9 @@ export function createGeneratedWatcher({
       const renamedFrom = hash && notice === "add" ? formerPath(matter, path, hash) : undefined;
       if (renamedFrom) hashes.delete(renamedFrom);
       if (hash) hashes.set(path, hash);
-      const cloudUpdatedAt = renamedFrom && (await firmCopies.savedAt(matterId, renamedFrom, record));
       send({
         ...{ matterId, event: notice, ...record },
         ...(renamedFrom && { renamedFrom }),
-        ...(cloudUpdatedAt && { cloudUpdatedAt }),
         ...(isTurnRunning(matterId) && { agentTurnRunning: true }),
       });
     } catch (error) {

@@ -6,7 +6,6 @@ import { courtFormatOffers } from "../../editor/court-format/offers";
 import { reportError } from "../../frame/session/report";
 import { firstReportOfVersion } from "./reported-versions";
 import { syncFailures } from "./sync-failures";
-import { uploadClaims } from "./upload-claims";
 import { createWorkProductSync } from "./work-product";
 
 /** Carries what the assistant writes on this computer to the firm for as long as the matter is shown. */
@@ -19,8 +18,9 @@ export function useSyncWorkProduct(matterId: Id<"projects">): void {
 
   const open = useMemo(() => {
     const sync = createWorkProductSync({
-      ...{ matterId, client, failures: syncFailures, claims: uploadClaims, isFirstReport: firstReportOfVersion },
+      ...{ matterId, client, failures: syncFailures, isFirstReport: firstReportOfVersion },
       ...{ files: api.workspace, put: api.file.put },
+      alone: (place, work) => navigator.locks.request(place, work),
       onSaved: (file) => courtFormatOffers.noteSaved(matterId, file),
     });
     return { sync, watching: Promise.resolve() };

@@ -1,6 +1,6 @@
 import { getFunctionName } from "convex/server";
 import { beforeEach, expect, test, vi } from "vitest";
-import type { GeneratedFileEntry, ReviewFlags } from "../../../bridge/records";
+import type { GeneratedFileEntry, ReviewFlags, SavedVersion } from "../../../bridge/records";
 import { planWorkProductReconcile } from "./reconcile";
 import { createSyncFailures } from "./sync-failures";
 import { createWorkProductSync, type Surroundings } from "./work-product";
@@ -28,9 +28,7 @@ test.each([
 
 let saved: { sourcePath: string; sizeBytes: number }[];
 let disk: Record<string, string>;
-const claimed = new Set<string>();
-let times: Record<string, number>;
-let known: Record<string, number>;
+let known: Record<string, SavedVersion>;
 let failuresLeft: number;
 let hold: Promise<void> | undefined;
 const pauses: number[] = [];
@@ -45,15 +43,23 @@ const surroundings = {
     }),
     mutation: async (reference: never, args: (typeof saved)[number]) => {
       if (getFunctionName(reference).endsWith("renameGenerated")) return { renamed: args.sourcePath === undefined };
-      saved.push(args);
+      return { contentUpdatedAt: saved.push(args) };
     },
   },
   files: {
-    readFileBase64: async (_matterId: string, path: string) => btoa(disk[path] ?? ""),
-    stat: async (_matterId: string, path: string) => ({ modified: at(times[path] ?? 1) }),
-    listGenerated: async () => Object.keys(disk).map((path) => file(path, { cloudUpdatedAt: known[path] })),
-    noteSaved: async (_matterId: string, path: string, _version: unknown, cloudUpdatedAt: number) => {
-      known[path] = cloudUpdatedAt;
+    readVersion: async (_matterId: string, path: string) => {
+      const text = disk[path] ?? "";
+      return { content: btoa(text), hash: text, cloudUpdatedAt: savedAt(path) };
+    },
+    listGenerated: async () => Object.keys(disk).map((path) => file(path, { cloudUpdatedAt: savedAt(path) })),
+    noteSaved: async (_matterId: string, path: string, version: SavedVersion) => {
+      known[path] = version;
+    },
+    deleteFile: async (_matterId: string, path: string) => void delete disk[path],
+    forgetSaved: async (_matterId: string, path: string) => {
+      const version = known[path];
+      delete known[path];
+      return version;
     },
   },
   put: async () => {
@@ -61,27 +67,27 @@ const surroundings = {
     return { ok: failuresLeft-- <= 0, status: 503 };
   },
   failures: store,
-  claims: {
-    async once(version: string, _place: string, work: () => Promise<boolean>) {
-      if (claimed.has(version)) return "elsewhere";
-      if (!(await work())) return "failed";
-      claimed.add(version);
-      return "done";
-    },
-  },
+  alone: (_place: string, work: () => Promise<unknown>) => work(),
   isFirstReport: () => true,
   pause: async (ms: number) => void pauses.push(ms),
 } as unknown as Surroundings;
 
+const savedAt = (path: string) => (known[path]?.hash === disk[path] ? known[path]?.cloudUpdatedAt : undefined);
 const file = (path: string, more: Partial<GeneratedFileEntry> = {}): GeneratedFileEntry => ({
-  ...{ relativePath: path, fileName: path, fileSize: disk[path]?.length ?? 0, modified: at(1), ...more },
+  ...{
+    relativePath: path,
+    fileName: path,
+    fileSize: disk[path]?.length ?? 0,
+    modified: at(1),
+    hash: disk[path],
+    ...more,
+  },
 });
 
 beforeEach(() => {
   saved = [];
   disk = { "Memo.docx": "memo" };
-  [times, known] = [{}, {}];
-  claimed.clear();
+  known = {};
   failuresLeft = 0;
   hold = undefined;
   pauses.length = 0;
@@ -96,7 +102,6 @@ test("each version goes up once, and the newest also when it came during the upl
   await new Promise((done) => setTimeout(done, 5));
   for (const text of ["memo, second", "memo, the third"]) {
     disk["Memo.docx"] = text;
-    times["Memo.docx"] = text.length;
     uploads.push(sync.upload(file("Memo.docx", { modified: at(text.length) })));
   }
   release();
@@ -123,6 +128,31 @@ test("an earlier version that somebody brings back goes up again", async () => {
   release();
   await Promise.all(uploads);
   expect(saved.map(({ sizeBytes }) => sizeBytes)).toEqual([9, 5, 9, 5, 9]);
+});
+
+test("only what the checks have seen goes up, and a broken paper stays announced while its forerunner is saved", async () => {
+  const sync = createWorkProductSync(surroundings);
+  const renderDefect = { code: "dangling_picture", detail: "A picture is missing." };
+  const reviewFlags: ReviewFlags = { scanned: true, hits: [], citationsSwept: false, renderDefect };
+  let release: () => void = () => undefined;
+  hold = new Promise((done) => (release = done));
+  const uploads = [sync.upload(file("Memo.docx"))];
+  await new Promise((done) => setTimeout(done, 5));
+  disk["Memo.docx"] = "memo, better";
+  uploads.push(sync.upload(file("Memo.docx")));
+  disk["Memo.docx"] = "broken";
+  uploads.push(sync.upload(file("Memo.docx", { reviewFlags })));
+  release();
+  await Promise.all(uploads);
+  expect(store.platform.getFailures("m1")).toMatchObject([{ message: "A picture is missing." }]);
+
+  const checked = file("Memo.docx");
+  disk["Memo.docx"] = "worse!";
+  await sync.upload(checked);
+  expect(saved.map(({ sizeBytes }) => sizeBytes)).toEqual([4]);
+  expect(known["Memo.docx"]?.hash).toBe("memo");
+  await sync.upload(file("Memo.docx"));
+  expect(store.platform.getFailures("m1")).toEqual([]);
 });
 
 test("what was saved is not sent again when only the answer was lost", async () => {
@@ -174,17 +204,24 @@ test("empty and broken papers stay here, with their reason; other kinds of files
 test("a paper that the firm has deleted, and somebody changed here, is shown and can be sent again", async () => {
   const sync = createWorkProductSync(surroundings);
   store.registerSyncRetrier((_matterId, entry) => sync.upload(entry));
-  await sync.reconcile({ readable: true, live: [], deleted: [{ sourcePath: "Memo.docx", deletedAt: 1 }] });
+  const cloud = { readable: true, live: [], deleted: [{ sourcePath: "Memo.docx", deletedAt: 1 }] };
+  await sync.reconcile(cloud);
   expect(saved).toEqual([]);
   expect(store.platform.getFailures("m1").map(({ fileName }) => fileName)).toContain("Memo.docx");
   await store.platform.retry("m1", "Memo.docx");
   expect(saved).toHaveLength(1);
+  // The list is older than the paper that has just been saved.
+  await sync.reconcile(cloud);
+  expect(Object.keys(disk)).toEqual(["Memo.docx"]);
+  await createWorkProductSync(surroundings).reconcile(cloud);
+  expect(disk).toEqual({});
 });
 
 test("a renamed paper stays one document; what the firm lacks goes up when the matter opens", async () => {
   const sync = createWorkProductSync(surroundings);
   const event = { matterId: "m1", event: "add" as const };
-  await sync.handleEvent({ ...event, ...file("Memo.docx", { cloudUpdatedAt: 1 }), renamedFrom: "Draft.docx" });
+  known["Draft.docx"] = { hash: "memo", cloudUpdatedAt: 1 };
+  await sync.handleEvent({ ...event, ...file("Memo.docx"), renamedFrom: "Draft.docx" });
   await sync.handleEvent({ ...event, ...file("Memo.docx"), matterId: "m2" });
   expect(saved).toEqual([]);
   // Changed and renamed before the change went up.
@@ -219,15 +256,15 @@ test("a paper that is renamed twice and changed while it goes up stays one docum
   const event = { matterId: "m1", event: "add" as const };
   const events = [
     sync.handleEvent({ ...event, ...file("A.md") }),
-    sync.handleEvent({ ...event, ...file("B.md", { cloudUpdatedAt: 1 }), renamedFrom: "A.md" }),
-    sync.handleEvent({ ...event, ...file("C.md", { cloudUpdatedAt: 1 }), renamedFrom: "B.md" }),
+    sync.handleEvent({ ...event, ...file("B.md"), renamedFrom: "A.md" }),
+    sync.handleEvent({ ...event, ...file("C.md"), renamedFrom: "B.md" }),
     sync.handleEvent({ ...event, event: "change", ...file("C.md", { modified: at(2) }) }),
   ];
   release();
   await Promise.all(events);
   expect([...firm]).toEqual(["C.md"]);
   for (const [from, to] of ["C.md B.md", "B.md C.md", "C.md B.md"].map((names) => names.split(" "))) {
-    await sync.handleEvent({ ...event, ...file(to ?? "", { cloudUpdatedAt: 1 }), renamedFrom: from });
+    await sync.handleEvent({ ...event, ...file(to ?? ""), renamedFrom: from });
   }
   expect([...firm]).toEqual(["B.md"]);
 });

@@ -3,7 +3,7 @@ import type { ConvexReactClient } from "convex/react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import type { Api } from "../../../bridge/channels";
-import type { FileVersion, GeneratedFileEntry, WorkspaceFileEvent } from "../../../bridge/records";
+import type { GeneratedFileEntry, SavedVersion, WorkspaceFileEvent } from "../../../bridge/records";
 import { contentTypeFor, fileExtension } from "../../../shared/content-types";
 import { errorDetail } from "../../../shared/error-detail";
 import { createLimiter } from "../../../shared/limit";
@@ -12,7 +12,6 @@ import { reportCaught, reportError } from "../../frame/session/report";
 import { generatedRecord } from "./generated-record";
 import { type CloudListing, planWorkProductReconcile, type ReconcileAction } from "./reconcile";
 import type { createSyncFailures } from "./sync-failures";
-import type { Outcome, UploadClaims } from "./upload-claims";
 
 const MAX_ATTEMPTS = 4;
 const FIRST_PAUSE_MS = 500;
@@ -22,19 +21,22 @@ const EMPTY_MESSAGE =
   "Tolvo produced an empty document, so it was not saved. The previous version is still current — ask Tolvo to rebuild it.";
 const DELETED_MESSAGE = "This paper was deleted from the matter, and changed on this computer since.";
 
-export type SyncedFile = GeneratedFileEntry & { agentTurnRunning?: boolean };
+export type SyncedFile = GeneratedFileEntry & { agentTurnRunning?: boolean; renamedFrom?: string };
 type Step = "read" | "upload-url" | "put" | "save";
+/** `left`: it could not be saved, or is not what was announced any more. */
+type Outcome = "saved" | "known" | "left";
 
 export type Surroundings = {
   matterId: Id<"projects">;
   client: Pick<ConvexReactClient, "action" | "mutation">;
   files: Pick<
     Api["workspace"],
-    "readFileBase64" | "stat" | "exists" | "listGenerated" | "pullCloudFile" | "deleteFile" | "noteSaved"
+    "readVersion" | "exists" | "listGenerated" | "pullCloudFile" | "deleteFile" | "noteSaved" | "forgetSaved"
   >;
   put: Api["file"]["put"];
   failures: Pick<ReturnType<typeof createSyncFailures>, "markSyncFailed" | "clearSyncFailure">;
-  claims: UploadClaims;
+  /** Several windows may show one matter and hear of the same file: only one of them works at each place. */
+  alone: <T>(place: string, work: () => Promise<T>) => Promise<T>;
   isFirstReport: (key: string) => boolean;
   /** Hears of each version that is with the firm now. */
   onSaved: (file: SyncedFile) => void;
@@ -47,25 +49,22 @@ export function createWorkProductSync({
   files,
   put,
   failures,
-  claims,
+  alone,
   isFirstReport,
   onSaved,
   pause = (ms) => new Promise((done) => setTimeout(done, ms)),
 }: Surroundings) {
-  /** The version of each file that the firm got last: an earlier one that somebody brings back has to go again. */
-  const sent = new Map<string, string>();
-  /** How often each version has gone: when it comes back, the windows settle anew which of them carries it. */
-  const turns = new Map<string, number>();
   const running = new Map<string, Promise<void>>();
   /** The newest version of each file that came while an earlier one was on its way. */
   const waiting = new Map<string, SyncedFile>();
   /** Papers under new names that the firm does not know yet: what changes there waits until it does. */
-  const moving = new Map<string, Promise<boolean>>();
+  const moving = new Map<string, Promise<void>>();
+  /** Papers that the firm got or renamed since the matter was opened: the list of what it has may be older. */
+  const renewed = new Set<string>();
   const inTurn = createLimiter(UPLOADS_AT_ONCE);
+  const placeOf = (path: string) => `generated file ${matterId}:${path}`;
   const versionOf = ({ relativePath, fileSize, modified }: GeneratedFileEntry) =>
     [matterId, relativePath, fileSize, modified].join(":");
-
-  const isSent = (file: GeneratedFileEntry) => sent.get(file.relativePath) === versionOf(file);
 
   function refuse(file: GeneratedFileEntry): boolean {
     const { relativePath, fileName, reviewFlags } = file;
@@ -88,45 +87,32 @@ export function createWorkProductSync({
 
   async function upload(file: SyncedFile): Promise<void> {
     const { relativePath, fileName, fileSize } = file;
-    if (!contentTypeFor(fileName) || !fileSize || refuse(file)) return;
+    if (!contentTypeFor(fileName) || !fileSize) return;
     const earlier = running.get(relativePath);
     if (earlier) {
       waiting.set(relativePath, file);
       return earlier;
     }
-    if (isSent(file)) return;
-    const work = sendVersions(file).finally(() => running.delete(relativePath));
+    const work = sendVersion(file).finally(() => {
+      running.delete(relativePath);
+      const next = waiting.get(relativePath);
+      waiting.delete(relativePath);
+      return next && upload(next);
+    });
     running.set(relativePath, work);
     return work;
   }
 
-  async function sendVersions(first: SyncedFile): Promise<void> {
-    for (let file: SyncedFile | undefined = first; file; ) {
-      const current: SyncedFile = file;
-      if (!isSent(current)) await inTurn(() => sendVersion(current));
-      file = waiting.get(first.relativePath);
-      waiting.delete(first.relativePath);
-    }
-  }
-
-  async function inOneWindow(file: GeneratedFileEntry, work: () => Promise<boolean>): Promise<Outcome> {
-    const version = versionOf(file);
-    const turn = turns.get(version) ?? 0;
-    const outcome = await claims.once(`${version}:${turn}`, `${matterId}:${file.relativePath}`, work);
-    if (outcome !== "failed") turns.set(version, turn + 1);
-    return outcome;
-  }
-
   async function sendVersion(file: SyncedFile): Promise<void> {
-    const { relativePath, reviewFlags } = file;
-    const version = versionOf(file);
-    const outcome = await inOneWindow(file, () => attempt(file));
-    if (outcome === "failed") return;
-    if (outcome === "elsewhere") sent.set(relativePath, version);
+    const { relativePath, reviewFlags, renamedFrom } = file;
+    if (refuse(file)) return;
+    const outcome = await inTurn(() => alone(placeOf(relativePath), () => attempt(file)));
+    if (outcome === "left") return;
     failures.clearSyncFailure(matterId, relativePath);
-    onSaved(file);
+    // For a new name alone nobody is asked again what was answered.
+    if (outcome === "saved" || !renamedFrom) onSaved(file);
     const format = reviewFlags?.courtFormat;
-    if (outcome === "elsewhere" || !format || !isFirstReport(`${version}:court_format`)) return;
+    if (outcome === "known" || !format || !isFirstReport(`${versionOf(file)}:court_format`)) return;
     const requirements = [...new Set(format.violations.map(({ requirement }) => requirement))].sort();
     reportCaught("work-product-court-format", requirements.join(","), {
       ...{ matterId, court: format.courtId },
@@ -134,21 +120,21 @@ export function createWorkProductSync({
     });
   }
 
-  /** False when the file could not be saved after several tries; the user then sees it and may try again. */
-  async function attempt(file: GeneratedFileEntry): Promise<boolean> {
+  /** Where the file can't be saved after several tries, the user sees it and may try again. */
+  async function attempt(file: GeneratedFileEntry): Promise<Outcome> {
     const { relativePath, fileName } = file;
     let step: Step = "read";
-    let stored: { content: string; storageKey: string } | undefined;
+    let stored: { hash: string; storageKey: string } | undefined;
     for (let count = 1; ; count++) {
       try {
         step = "read";
-        const content = await files.readFileBase64(matterId, relativePath);
-        // The file may have changed since it was announced.
+        const { content, hash, cloudUpdatedAt } = await files.readVersion(matterId, relativePath);
+        // Nobody has checked what lies there now: it is announced as well, and goes up if it passes.
+        if (file.hash && file.hash !== hash) return "left";
+        if (cloudUpdatedAt !== undefined) return "known";
         const sizeBytes = base64Bytes(content);
-        const { modified } = await files.stat(matterId, relativePath);
-        const isRead = sizeBytes === file.fileSize && modified === file.modified;
         // Where only the answer was lost, asking for the same again makes no second version.
-        if (stored?.content !== content) {
+        if (stored?.hash !== hash) {
           step = "upload-url";
           const ticket = await client.action(backend.storage.requestUploadUrl, {
             ...{ matterId, filename: fileName, contentType: contentTypeFor(fileName) ?? "", sizeBytes },
@@ -157,19 +143,19 @@ export function createWorkProductSync({
           step = "put";
           const { ok, status } = await put(ticket.uploadUrl, ticket.requiredHeaders, content);
           if (!ok) throw new Error(`S3 PUT failed (${status})`);
-          stored = { content, storageKey: ticket.storageKey };
+          stored = { hash, storageKey: ticket.storageKey };
         }
         step = "save";
         const { storageKey } = stored;
-        sent.delete(relativePath);
+        await forgetSaved(relativePath);
         const record = generatedRecord(matterId, file, { storageKey, sizeBytes }, Date.now());
         const saved = await client.mutation(backend.documents.createGenerated, record);
-        if (isRead) sent.set(relativePath, versionOf(file));
-        if (isRead && saved) await noteSaved(file, saved.contentUpdatedAt);
-        return true;
+        renewed.add(relativePath);
+        if (saved) await noteSaved(relativePath, { hash, cloudUpdatedAt: saved.contentUpdatedAt });
+        return "saved";
       } catch (error) {
         // Removed or renamed meanwhile: there is nothing left to save.
-        if (step === "read" && !(await files.exists(matterId, relativePath))) return false;
+        if (step === "read" && !(await files.exists(matterId, relativePath))) return "left";
         if (count < MAX_ATTEMPTS) {
           console.warn(`[sync] upload retry ${count}/${MAX_ATTEMPTS} for ${relativePath}:`, error);
           await pause(FIRST_PAUSE_MS * 2 ** (count - 1));
@@ -182,77 +168,79 @@ export function createWorkProductSync({
         const msg = errorDetail(error, [relativePath, fileName]);
         const ext = fileExtension(fileName) || "none";
         reportError("work-product-upload", error, { matterId, attempts: String(count), step, ext, msg });
-        return false;
+        return "left";
       }
     }
   }
 
-  /** The firm's times tell later, also after a crash, whether this computer's copy is one that the firm has. */
-  async function noteSaved(file: FileVersion & { relativePath: string }, cloudUpdatedAt: number): Promise<void> {
-    const { relativePath, fileSize, modified } = file;
-    await files
-      .noteSaved(matterId, relativePath, { fileSize, modified }, cloudUpdatedAt)
+  /** What the firm has tells later, also after a crash, whether this computer's copy may be replaced or removed. */
+  const noteSaved = (path: string, saved: SavedVersion) =>
+    files
+      .noteSaved(matterId, path, saved)
       .catch((error) => reportError("work-product-saved-note", error, { matterId }));
-  }
+  const forgetSaved = (path: string) =>
+    files.forgetSaved(matterId, path).catch((error) => {
+      reportError("work-product-saved-note", error, { matterId });
+      return undefined;
+    });
 
   async function handleEvent(event: WorkspaceFileEvent): Promise<void> {
     if (event.matterId !== matterId) return;
     const { relativePath } = event;
     if (event.event === "unlink") return failures.clearSyncFailure(matterId, relativePath);
-    const { renamedFrom } = event;
-    if (renamedFrom) {
-      const move = follow(renamedFrom, event).finally(() => moving.delete(relativePath));
-      moving.set(relativePath, move);
-      if (await move) return;
-    } else if (moving.has(relativePath)) await moving.get(relativePath);
-    await upload(event);
+    const earlier = moving.get(relativePath);
+    if (!event.renamedFrom) {
+      if (earlier) await earlier;
+      return upload(event);
+    }
+    // It may have to go up as well: the firm has none under the old name, or another text.
+    const move = rename(event.renamedFrom, event)
+      .then(() => upload(event))
+      .finally(() => {
+        if (moving.get(relativePath) === move) moving.delete(relativePath);
+      });
+    moving.set(relativePath, move);
+    return move;
   }
 
-  /** Whether the firm has the paper under its new name now. */
-  async function follow(renamedFrom: string, event: SyncedFile): Promise<boolean> {
-    const { relativePath } = event;
+  /** Gives the firm's paper its new name, and what is known of it as well. */
+  async function rename(fromSourcePath: string, { relativePath, fileName }: GeneratedFileEntry): Promise<void> {
     // What is still under way under the old name would otherwise come after the new one, as a second document.
-    await Promise.all([running.get(renamedFrom), moving.get(renamedFrom)]);
-    const outcome = await inOneWindow(event, () => rename(renamedFrom, event));
-    failures.clearSyncFailure(matterId, renamedFrom);
-    if (outcome === "failed") return false;
-    sent.delete(renamedFrom);
-    sent.set(relativePath, versionOf(event));
-    return true;
-  }
-
-  /** False when the paper has to go up as well: the firm has none under the old name, or an older text of it. */
-  async function rename(fromSourcePath: string, file: GeneratedFileEntry): Promise<boolean> {
-    const { relativePath, fileName, cloudUpdatedAt } = file;
+    await Promise.all([running.get(fromSourcePath), moving.get(fromSourcePath), moving.get(relativePath)]);
     try {
-      const names = { fromSourcePath, toSourcePath: relativePath, filename: fileName };
-      const { renamed } = await client.mutation(backend.documents.renameGenerated, { matterId, ...names });
-      if (!renamed || cloudUpdatedAt === undefined) return false;
-      await noteSaved(file, cloudUpdatedAt);
-      return true;
+      await alone(placeOf(fromSourcePath), async () => {
+        const saved = await forgetSaved(fromSourcePath);
+        const names = { fromSourcePath, toSourcePath: relativePath, filename: fileName };
+        const { renamed } = await client.mutation(backend.documents.renameGenerated, { matterId, ...names });
+        if (renamed) renewed.add(relativePath);
+        if (renamed && saved) await noteSaved(relativePath, saved);
+      });
     } catch (error) {
       reportError("work-product-rename", error, { matterId });
-      return false;
     }
+    failures.clearSyncFailure(matterId, fromSourcePath);
   }
 
   async function perform(action: ReconcileAction): Promise<void> {
     const { kind, file } = action;
-    const { relativePath, fileName, fileSize, modified } = file;
-    const version = { fileSize, modified };
-    if (kind === "upload") return upload(file);
+    const { relativePath, fileName, hash, cloudUpdatedAt: savedAt } = file;
+    if (renewed.has(relativePath)) return upload(file);
+    if (kind === "upload") {
+      if (savedAt !== undefined) await forgetSaved(relativePath);
+      return upload(file);
+    }
     if (kind === "pullCloud") {
       const { documentId, cloudUpdatedAt } = action;
       return inTurn(async () => {
         const { downloadUrl } = await client.action(backend.storage.requestDownloadUrl, { documentId });
-        const pulled = await files.pullCloudFile(matterId, relativePath, downloadUrl, version);
-        await noteSaved({ relativePath, fileSize: pulled.bytes, modified: pulled.modified }, cloudUpdatedAt);
+        const pulled = await files.pullCloudFile(matterId, relativePath, downloadUrl, hash);
+        await noteSaved(relativePath, { hash: pulled.hash, cloudUpdatedAt });
         console.log(`[sync] "${relativePath}" replaced with the cloud's newer version (${pulled.bytes} bytes)`);
       }).catch((error) => reportError("work-product-reconcile-pull", error, { matterId }));
     }
     if (kind === "deleteLocal") {
       return inTurn(async () => {
-        await files.deleteFile(matterId, relativePath, version);
+        await files.deleteFile(matterId, relativePath, hash);
         await files.deleteFile(matterId, textMirrorPath(relativePath));
       }).catch((error) => reportError("work-product-reconcile-delete", error, { matterId }));
     }
