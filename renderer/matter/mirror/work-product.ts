@@ -64,7 +64,7 @@ export function createWorkProductSync({
   const waiting = new Map<string, SyncedFile>();
   /** Papers under new names that the firm does not know yet: what changes there waits until it does. */
   const moving = new Map<string, Promise<void>>();
-  /** Papers that went up, or were found there, since the matter was opened: the list of what the firm has may be older. */
+  /** Papers that the firm is known to have since the matter was opened: its list may be older. */
   const renewed = new Set<string>();
   const inTurn = createLimiter(UPLOADS_AT_ONCE);
   const placeOf = (path: string) => `generated file ${matterId}:${path}`;
@@ -91,8 +91,9 @@ export function createWorkProductSync({
   }
 
   async function upload(file: SyncedFile): Promise<void> {
-    const { relativePath, fileName, fileSize } = file;
-    if (!contentTypeFor(fileName) || !fileSize) return;
+    const { relativePath, fileName, fileSize, hash } = file;
+    // What changed under the checks is told of anew, perhaps already: it takes no newer version's turn.
+    if (!contentTypeFor(fileName) || !fileSize || hash === "") return;
     const earlier = running.get(relativePath);
     if (earlier) {
       waiting.set(relativePath, file);
