@@ -137,6 +137,35 @@ test("a note carries the turn on in a new reply, also after the first part had e
   ]);
 });
 
+test("a question asked in another window ends the turn before it: its note waits, and an answer that was done still lands", async () => {
+  const { as, chatId, matterId, ask, tail } = await openChat();
+  const { assistantMessageId } = await ask("lead", "Draft it");
+  await as("lead").mutation(api.chats.queueUserMessage, { chatId, content: "In Spanish" });
+  await ask("lead", "When is it due?");
+  const next = await as("lead").mutation(api.chats.continueLocalTurn, {
+    ...{ chatId, interruptedAssistantMessageId: assistantMessageId, note: "In Spanish" },
+  });
+  expect(next).toEqual({ assistantMessageId });
+
+  const end = (words: string, stopReason: string) =>
+    codeOf(
+      as("lead").mutation(api.chats.patchAssistantMessage, {
+        ...{ assistantMessageId, content: text(words), toolEvents: [], status: "complete", stopReason },
+      }),
+    );
+  expect(await end("Half", "User aborted")).toBe("PRECONDITION_FAILED"); // The next turn doesn't know these words.
+  expect(await end("The whole", "end_turn")).toBe("done");
+  expect(await end("Half", "end_turn")).toBe("PRECONDITION_FAILED");
+  expect((await tail()).map(({ status, queued, content }) => [queued ? "waits" : status, content])).toEqual([
+    ["complete", "Draft it"],
+    ["complete", text("The whole")],
+    ["complete", "When is it due?"],
+    ["streaming", []],
+    ["waits", "In Spanish"],
+  ]);
+  expect(await as("lead").query(api.chats.workbenchStatus, { matterId })).toEqual([{ chatId, state: "working" }]);
+});
+
 test("an account works in one place until it is claimed for another", async () => {
   const { as, ask } = await openChat();
   const home = { ...place, id: "device-9", label: "Mac desktop app" };

@@ -481,7 +481,9 @@ export const patchAssistantMessage = mutation({
   },
   handler: async (ctx, { assistantMessageId, status, ...patch }) => {
     const row = await findOwnReply(ctx, assistantMessageId);
-    if (row?.status !== "streaming") return refuse("PRECONDITION_FAILED", "This reply is already closed.");
+    if (!row || (row.status !== "streaming" && !isWholeAnswerTo(row, patch.stopReason))) {
+      return refuse("PRECONDITION_FAILED", "This reply is already closed.");
+    }
     const filesRead = await renewFilesRead(ctx, row, patch.toolEvents);
     if (status !== "streaming") {
       if (filesRead) await ctx.db.patch(row._id, { filesRead });
@@ -495,6 +497,10 @@ export const patchAssistantMessage = mutation({
     if (changed) await noteSummary(ctx, chat, { reply: changed });
   },
 });
+
+/** A question closes the reply before it at once; the whole answer may have been on its way, and belongs in its place. */
+const isWholeAnswerTo = (row: Message, stopReason: string | undefined): boolean =>
+  row.stopReason === "interrupted" && stopReason === "end_turn";
 
 /** The files read so far, or undefined when no further one was opened. */
 async function renewFilesRead(ctx: QueryCtx, row: Message, toolEvents: NonNullable<Message["toolEvents"]>) {
@@ -558,6 +564,7 @@ export const continueLocalTurn = mutation({
     if (running.some((message) => message.authorUserId !== user._id && isLive(message))) {
       return refuse("PRECONDITION_FAILED", "Somebody else is getting an answer in this chat.");
     }
+    if (await isOvertaken(ctx, row)) return { assistantMessageId: row._id };
     for (const message of running) await closeReply(ctx, message, { stopReason: "interrupted" });
     if (content || row.status === "streaming") {
       const filesRead = toolEvents && (await renewFilesRead(ctx, row, toolEvents));
@@ -578,6 +585,20 @@ export const continueLocalTurn = mutation({
     return { assistantMessageId };
   },
 });
+
+/**
+ * Its writer has asked something else since, in another window, and a chat has one turn at a time: the one that wrote
+ * this reply is about to end. What was put into it still waits.
+ */
+async function isOvertaken(ctx: QueryCtx, row: Message): Promise<boolean> {
+  const newer = await ctx.db
+    .query("chatMessages")
+    .withIndex("by_chat", (q) => q.eq("chatId", row.chatId).gt("orderAt", row.orderAt))
+    // Only a reply that was opened for a turn says where it runs.
+    .filter((q) => q.and(q.eq(q.field("authorUserId"), row.authorUserId), q.neq(q.field("placeId"), undefined)))
+    .first();
+  return newer !== null;
+}
 
 /** A finished answer whose own row was closed while the window had lost contact. */
 export const appendLateCompletion = mutation({

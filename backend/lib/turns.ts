@@ -1,7 +1,7 @@
 import { internal } from "../_generated/api";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
-import { noteSummary } from "./chatSummary";
+import { noteSummary, renewSummary } from "./chatSummary";
 import { noteReview } from "./reviewNotes";
 
 type Message = Doc<"chatMessages">;
@@ -83,8 +83,11 @@ export async function closeReply(ctx: MutationCtx, reply: Message, { status = "c
   });
   if (ending.stopReason === "Stopped by user") await dropNotesInto(ctx, reply);
   const closed = await ctx.db.get(reply._id);
-  if (closed) await noteSummary(ctx, chat, { reply: closed });
-  if (closed) await noteReview(ctx, closed);
+  if (!closed) return;
+  // An ending that comes late says nothing of the reply that runs by now.
+  if (reply.status === "streaming") await noteSummary(ctx, chat, { reply: closed });
+  else await renewSummary(ctx, chat);
+  await noteReview(ctx, closed);
 }
 
 /** What its writer had put into a stopped turn stays in the chat, and must not set the assistant to work again. */

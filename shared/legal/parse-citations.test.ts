@@ -164,6 +164,11 @@ test.each<[name: string, text: string, citations: string[]]>([
     ["me:mrcivp-12 (b)"],
   ],
   [
+    "laws behind the letter or number of a heading",
+    "A. N.J.S.A. 2A:14-2 bars the claim. II. See Plan B. F.R.C.P. 12(b)(6); C. M. R. Civ. P. 56",
+    ["nj:2A:14-2", "us:frcp-12 (b)(6)", "me:mrcivp-56"],
+  ],
+  [
     "rules in the capitals of a heading",
     "MOTION UNDER FED. R. CIV. P. 12(b)(6) AND RULE 56 OF THE FEDERAL RULES OF CIVIL PROCEDURE",
     ["us:frcp-12 (b)(6)", "us:frcp-56"],

@@ -41,10 +41,9 @@ const EXEMPT_KINDS: { kind: SpacingKind; pattern: RegExp }[] = [
 ];
 
 export function singleSpacingExemptions(record: ExemptionRules): SpacingExemption[] {
-  const inWords = /\(([^)]+)\)/.exec(record.lineSpacing ?? "")?.[1];
   const quoted = Array.from((record.basis.spacing ?? "").matchAll(/"([^"]*)"/g), (match) => match[1] ?? "");
   const exemptions = new Map<SpacingKind, SpacingExemption>();
-  for (const sentence of [...(inWords ? [inWords] : []), ...quoted].flatMap(sentencesOf)) {
+  for (const sentence of [record.lineSpacing ?? "", ...quoted].flatMap(sentencesOf)) {
     for (const exemption of exemptionsIn(sentence.toLowerCase())) {
       const known = exemptions.get(exemption.kind);
       if (!known || (exemption.minWords ?? 0) > (known.minWords ?? 0)) exemptions.set(exemption.kind, exemption);

@@ -87,7 +87,7 @@ test("what may stay single-spaced is read from the rule's own words", () => {
   const flsd = presetCourtFormat("us-district-flsd");
   expect(flsd && singleSpacingExemptions(flsd)).toEqual([{ kind: "footnote" }, { kind: "quote", minWords: 50 }]);
   const flmd = presetCourtFormat("us-district-flmd");
-  expect(flmd && singleSpacingExemptions(flmd)).toEqual([]);
+  expect(flmd && singleSpacingExemptions(flmd)).toEqual([{ kind: "footnote" }, { kind: "quote" }]);
   const quoted = (spacing: string) => singleSpacingExemptions(courtRecord({ basis: { spacing: `"${spacing}"` } }));
   expect(quoted("Quotations of more than fifty words may be single-spaced.")).toEqual([{ kind: "quote" }]);
   expect(quoted("Block quotations over three lines may be single-spaced.")).toEqual([]);

@@ -34,7 +34,9 @@ export function useArrivedQuestion(chat: LiveChat, draft: Draft, isSending: bool
   }, [chat, chatId, isSending, latest]);
 
   return {
-    isUnderWay: () => chatId !== undefined && sendingTo.has(chatId),
+    /** Also while nobody can tell yet whether it has arrived. */
+    isUnderWay: () =>
+      chatId !== undefined && (sendingTo.has(chatId) || (!chat.tail && readSending(chatId).text !== undefined)),
     begin(text: string) {
       if (!chatId) return;
       sendingTo.add(chatId);

@@ -45,7 +45,7 @@ export function useSendJob(options: {
   const [error, setError] = useState<string>();
   /** The user's note into a running turn, by chat. */
   const [notes, setNotes] = useState<Record<string, MessageId>>({});
-  const waiting = useWaitingMessages({ chat, send, onError: setError });
+  const waiting = useWaitingMessages({ chat, isSending, send, onError: setError });
   const [relayed] = useState(() => new Set<string>());
   const [outbox] = useState<Outbox>(() => ({ messages: [] }));
 

@@ -15,10 +15,12 @@ const OTHERS_FIRST_MS = 10_000;
  */
 export function useWaitingMessages(options: {
   chat: LiveChat;
+  /** What is being sent now is marked as waiting too until a turn has it. */
+  isSending: boolean;
   send: ReturnType<typeof useMatterSend>["send"];
   onError: (message: string) => void;
 }): ChatMessage | undefined {
-  const { chat } = options;
+  const { chat, isSending } = options;
   const [asking] = useState(() => new Set<string>());
   const [refused] = useState(() => new Set<string>());
   const latest = useLatest(options);
@@ -27,7 +29,7 @@ export function useWaitingMessages(options: {
   );
 
   useEffect(() => {
-    if (!waiting || !chat.isLoaded || chat.streaming || chat.heldBy) return;
+    if (!waiting || isSending || !chat.isLoaded || chat.streaming || chat.heldBy) return;
     const { _id: existingUserMessageId, content, chatId } = waiting;
     if (typeof content !== "string" || asking.has(chatId)) return;
     const ask = () => {
@@ -47,7 +49,7 @@ export function useWaitingMessages(options: {
     if (queuedHere.has(existingUserMessageId)) return ask();
     const timer = setTimeout(ask, OTHERS_FIRST_MS);
     return () => clearTimeout(timer);
-  }, [chat, waiting, asking, refused, latest]);
+  }, [chat, waiting, isSending, asking, refused, latest]);
 
   return waiting;
 }

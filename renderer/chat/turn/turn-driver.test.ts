@@ -202,6 +202,16 @@ describe("a note into the running turn", () => {
     expect(chat.agent.cancel).toHaveBeenCalledOnce();
   });
 
+  test("leaves everything in one message when a newer turn has the chat", async () => {
+    const chat = openChat();
+    chat.writers.continueTurn.mockResolvedValue({ assistantMessageId: "row1" as MessageId });
+    chat.run();
+    chat.say("Before. ", note, "After. ", note, "At last.", completed(), done);
+    await tick();
+    expect(text(chat.rows.row1?.content)).toBe("Before. After. At last.");
+    expect(chat.agent.cancel).not.toHaveBeenCalled(); // It would stop the newer one.
+  });
+
   test("reaches the assistant only from the window that drives the turn", async () => {
     const chat = openChat();
     expect(await interjectLocalTurn(chat.agent, chat.chatId, "wait")).toBe(false);

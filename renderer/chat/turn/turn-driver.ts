@@ -93,7 +93,7 @@ export function driveTurn(options: DriveTurnOptions): LocalTurnDriver {
   let nextRow: Promise<void> | undefined;
   /** Messages that a note has ended, until the backend has closed their row and opened the next. */
   const leaving: (TurnState & { wasSettled: boolean })[] = [];
-  let isRefusedNextRow = false;
+  let hasNoNextRow = false;
   /** Tokens in the engine's running totals that belong to other rows; unknown until the first count comes. */
   let foreignUsage: TokenUsage | undefined;
   let lastAliveAt = 0;
@@ -219,7 +219,7 @@ export function driveTurn(options: DriveTurnOptions): LocalTurnDriver {
     };
     const finish = () => {
       if (isDetached) return;
-      const unwritten = isRefusedNextRow ? leaving.filter((message) => !message.wasSettled) : [];
+      const unwritten = hasNoNextRow ? leaving.filter((message) => !message.wasSettled) : [];
       void writeFinal(unwritten.length > 0 ? { ...write, ...contentOf(joined([...unwritten, final])) } : write);
     };
     if (nextRow) void nextRow.then(finish);
@@ -278,7 +278,7 @@ export function driveTurn(options: DriveTurnOptions): LocalTurnDriver {
     }
     leaving.push(closing);
     const request = async () => {
-      if (isDetached || isRefusedNextRow) return;
+      if (isDetached || hasNoNextRow) return;
       const continuation: Continuation = {
         chatId,
         interruptedAssistantMessageId: row,
@@ -286,6 +286,9 @@ export function driveTurn(options: DriveTurnOptions): LocalTurnDriver {
         ...(closing.wasSettled ? {} : contentOf(closing)),
       };
       const next = await continueTurn(compactForPersist(continuation));
+      // A newer turn has the chat. What this one still says stays with what it has said.
+      hasNoNextRow = next.assistantMessageId === row;
+      if (hasNoNextRow) return;
       row = next.assistantMessageId;
       noteRunningReply(row);
       isRowClosed = false;
@@ -311,7 +314,7 @@ export function driveTurn(options: DriveTurnOptions): LocalTurnDriver {
   function onRefusedRow(error: unknown): void {
     nextRow = undefined;
     if (isDetached) return;
-    isRefusedNextRow = true;
+    hasNoNextRow = true;
     report(`continue-rejected:${errKind(error)}`);
     cancelAgent();
     if (state.blocks.length > 0 || leaving.some((message) => !message.wasSettled)) {

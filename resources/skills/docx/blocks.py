@@ -12,7 +12,7 @@ RULE = "A6A6A6"
 HEAD_FILL = "F2F2F2"
 WORD_TWIPS = 125  # a wide letter of the table's type
 CELL_PADDING = 240
-SHORT = 13  # such as "June 10, 2025"
+DATE = re.compile(r"\w+\.? \d{1,2}, \d{4}")
 FIGURE = re.compile(r"[\s$€£()\d.,%–-]*$")
 FOOTNOTE = re.compile(r"\[\^([^\]]+)\]")
 
@@ -190,14 +190,13 @@ def data_table(body, block):
     aligns = ["right" if all(FIGURE.match(text) for text in column) else None for column in zip(*rows)]
 
     def cells(texts, shade="", bold=False):
-        content = [f"**{text}**" if bold and text.strip() else text for text in texts]
+        def lines_of(text, align):
+            lines = [inline.bold(line) if bold else line for line in text.split("\n")]
+            return "".join(paragraph(body.text(line), "TableText", align=align) for line in lines)
+
         return [
-            cell(
-                "".join(paragraph(body.text(line), "TableText", align=align) for line in text.split("\n")),
-                width,
-                shade=shade,
-            )
-            for text, width, align in zip(content, widths, aligns or [None] * len(texts))
+            cell(lines_of(text, align), width, shade=shade)
+            for text, width, align in zip(texts, widths, aligns or [None] * len(texts))
         ]
 
     lines = "".join(border(side, 4, RULE) for side in ("top", "bottom", "insideH"))
@@ -205,7 +204,7 @@ def data_table(body, block):
     head = [row(cells(headers, HEAD_FILL, bold=True), header=True)] if any(text.strip() for text in headers) else []
     table_rows = [*head, *(row(cells(texts)) for texts in rows)]
     if caption := block.get("caption"):
-        body.add(paragraph(body.text(f"**{caption}**"), "BodyText", keep=True, space=spacing(8, 4), place=indent()))
+        body.add(paragraph(body.text(inline.bold(caption)), "BodyText", keep=True, space=spacing(8, 4), place=indent()))
     # Without a paragraph behind it, a table would touch the next one.
     gap = '<w:spacing w:before="0" w:after="0" w:line="160" w:lineRule="exact"/>'
     body.add(table(table_rows, widths, lines), paragraph("", "TableText", space=gap))
@@ -214,7 +213,7 @@ def data_table(body, block):
 def column_widths(shares, rows, total):
     """By the given shares or by how much a column says, but never narrower than its longest word or a date."""
     columns = [[inline.plain(text) for text in column] for column in zip(*rows)]
-    words = [max((len(piece) for text in column for piece in unbroken(text)), default=1) for column in columns]
+    words = [max(map(longest_piece, column)) for column in columns]
     longest = [max((len(text) for text in column[1:]), default=0) for column in columns]
     shares = shares or [max(min(length, 45), word + 2) for length, word in zip(longest, words)]
     least = [min(word * WORD_TWIPS + CELL_PADDING, total / len(columns)) for word in words]
@@ -223,8 +222,9 @@ def column_widths(shares, rows, total):
     return [round(floor + spare * want / (sum(wanted) or 1)) for floor, want in zip(least, wanted)]
 
 
-def unbroken(text):
-    return [text] if len(text) <= SHORT else text.split()
+def longest_piece(text):
+    """In wide letters, of which a date has few."""
+    return len(text) * 0.8 if DATE.fullmatch(text) else max(map(len, text.split()), default=1)
 
 
 def contents(body, block):
@@ -239,7 +239,7 @@ def table_heading(body, block, in_court, elsewhere):
     align = "center" if body.page.court else None
     body.add(
         paragraph(
-            body.text(f"**{text}**"),
+            body.text(inline.bold(text)),
             "BodyText",
             keep=True,
             space=spacing(12, 8),
@@ -265,7 +265,7 @@ def table_of_authorities(body, block):
     table_heading(body, block, "TABLE OF AUTHORITIES", "Authorities")
     end = tab(body.page.text_width / 1440, "right", "dot")
     for category, group in enumerate(block["groups"], 1):
-        body.add(paragraph(body.text(f"**{group['heading']}**"), "BodyText", keep=True, place=indent()))
+        body.add(paragraph(body.text(inline.bold(group["heading"])), "BodyText", keep=True, place=indent()))
         entries = [
             body_entry(item["cite"]) for item in sorted(group["items"], key=lambda item: inline.plain(item["cite"]))
         ]

@@ -5,6 +5,7 @@ The editor of the application draws the same records in the same way.
 import itertools
 import math
 
+from inline import bold
 from page import SpecError, twips
 from styles import FIRST_LINE
 from word import cell, indent, paragraph, row, run, spacing, tab, table
@@ -23,7 +24,7 @@ def caption(body, block):
     if layout not in PARTIES_WIDTH:
         raise ValueError(f"layout is one of {', '.join(PARTIES_WIDTH)}")
     for line in block["court"]:
-        body.add(paragraph(body.text(f"**{line}**"), "TolvoCaption", align="center", keep=True))
+        body.add(paragraph(body.text(bold(line)), "TolvoCaption", align="center", keep=True))
     body.add(paragraph("", "TolvoCaption", keep=True))
     if "rows" in block:
         filed_caption(body, block)
@@ -48,7 +49,7 @@ def filed_caption(body, block):
     widths.append(body.page.text_width - sum(widths))
 
     def part(line, inset=0):
-        text = f"**{line['text']}**" if line.get("bold") and line["text"] else line["text"]
+        text = bold(line["text"]) if line.get("bold") else line["text"]
         return paragraph(body.text(text), "TolvoCaption", keep=True, place=indent(line.get("indentIn", 0) + inset))
 
     rows = []
@@ -202,7 +203,7 @@ def head_parts(record, place, size):
 
 def certificate_of_service(body, block):
     size, style = body.page.size, "TolvoCertificateOfService"
-    heading = body.text(f"**{block.get('heading', 'CERTIFICATE OF SERVICE')}**")
+    heading = body.text(bold(block.get("heading", "CERTIFICATE OF SERVICE")))
     # Marked as a heading, so that its words count as the certificate's and not as the paper's.
     body.add(paragraph(heading, style, keep=True, space=spacing(size * 2, 12), align="center", outline=0))
     last = not (block.get("served") or block.get("serviceList") or block.get("signature"))

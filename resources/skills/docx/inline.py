@@ -93,6 +93,12 @@ def curl(text):
     return re.sub(r"(?<!\d)'|(?<=\d)'(?=s\b)", "’", text)
 
 
+def bold(text):
+    """All of it in bold, also where it is marked so already or ends with a blank."""
+    words = text.replace("**", "").strip()
+    return f"**{words}**" if words else ""
+
+
 def plain(text):
     """The text as it reads, without markup and footnote marks."""
     return re.sub(r"\[\^[^\]]+\]", "", "".join(characters for characters, _ in parse(text or "")))

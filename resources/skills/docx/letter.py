@@ -1,4 +1,5 @@
 """How a letter begins and ends. Its sender stands in the letterhead, or above the date when there is none."""
+from inline import bold
 from word import indent, paragraph, run, spacing, tab
 
 LINE = "LetterLine"
@@ -7,11 +8,11 @@ ROOM_TO_SIGN = [""] * 3
 
 def opening(body, block):
     for number, text in enumerate(block.get("sender", [])):
-        body.add(paragraph(body.text(f"**{text}**" if number == 0 else text), LINE))
+        body.add(paragraph(body.text(bold(text) if number == 0 else text), LINE))
     after = spacing(24 if block.get("sender") else 12, 18)
     body.add(paragraph(body.text(block["date"]), LINE, space=after))
     for text in block.get("delivery", []):
-        body.add(paragraph(body.text(f"**{text}**"), LINE))
+        body.add(paragraph(body.text(bold(text)), LINE))
     if block.get("delivery"):
         body.add(paragraph("", LINE))
     for text in block["recipient"]:
@@ -23,7 +24,7 @@ def opening(body, block):
             content = run("Re:", ("bold",)) + run("\t") if first else run("\t")
             room = spacing(14 if first else 0, 0)
             body.add(
-                paragraph(content + body.text(f"**{text}**"), LINE, tabs=tab(0.5), space=room, place=indent(0.5, -0.5))
+                paragraph(content + body.text(bold(text)), LINE, tabs=tab(0.5), space=room, place=indent(0.5, -0.5))
             )
     body.add(paragraph(body.text(block.get("salutation", "To whom it may concern:")), LINE, space=spacing(14, 8)))
 

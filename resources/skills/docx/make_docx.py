@@ -40,7 +40,7 @@ def build(spec):
 
 def banner(text):
     """Above a paper that has no title block: the header that some drafts must carry."""
-    return [{"type": "paragraph", "align": "center", "text": f"**{text}**"}] if text else []
+    return [{"type": "paragraph", "align": "center", "text": inline.bold(text)}] if text else []
 
 
 def check_keys(spec):

@@ -12,6 +12,8 @@ PACKAGE = "http://schemas.openxmlformats.org/package/2006"
 WORD_TYPE = "application/vnd.openxmlformats-officedocument.wordprocessingml"
 HEAD = '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>\n'
 DOCUMENT = "word/document.xml"
+# One such character, as copied from a PDF, and Word refuses the whole file.
+NOT_XML = re.compile("[^\\t\\n\\r\\u0020-\\ud7ff\\ue000-\\ufffd\\U00010000-\\U0010ffff]")
 # What a letterhead brings along. The model letter in its body, with its pictures and comments, stays behind.
 KEPT_LINKS = ("styles", "settings", "fontTable", "theme", "numbering", "footnotes", "endnotes", "header", "footer")
 
@@ -37,6 +39,7 @@ class Package:
 
     def write(self, name, xml, kind=None, content_type=None):
         """Puts a part in place, known to the document under `kind`."""
+        xml = NOT_XML.sub("", xml)
         self.parts[name] = (HEAD + xml if not xml.startswith("<?xml") else xml).encode("utf-8")
         if content_type:
             self.overrides[f"/{name}"] = content_type

@@ -3,6 +3,7 @@ import io
 import json
 import os
 import sys
+import unicodedata
 
 import fitz
 from PIL import Image, ImageOps, ImageSequence
@@ -14,7 +15,9 @@ GREY = (0.35, 0.35, 0.35)
 # The name by which the application knows that these are the record's own pages.
 PRODUCER = "Tolvo evidence-packet"
 LIGHT = 200  # of 255; a scan's paper is never quite white
+PLAINER = dict(zip("‘’“”–—ŁłĐđıŒœ€", ["'", "'", '"', '"', "-", "-", "L", "l", "D", "d", "i", "OE", "oe", "EUR "]))
 UNANSWERED = ("", "/Off")
+HIDDEN = 2 | 32  # the flags of a field that nobody sees on a screen
 PICTURES = (".png", ".jpg", ".jpeg", ".tif", ".tiff", ".bmp", ".webp")
 
 
@@ -93,11 +96,14 @@ def wrapped(text, font, size, width):
 
 
 def printable(text):
-    """The built-in typefaces know the Latin letters only."""
-    plain = str(text).translate(
-        {0x2018: "'", 0x2019: "'", 0x201C: '"', 0x201D: '"', 0x2013: "-", 0x2014: "-", 0x2026: "..."}
-    )
-    return plain.encode("latin-1", "replace").decode("latin-1")
+    """The built-in typefaces know the Latin letters only: others lose their accents."""
+    whole = unicodedata.normalize("NFC", str(text))
+    return "".join(character if ord(character) < 256 else latin(character) for character in whole)
+
+
+def latin(character):
+    known = unicodedata.normalize("NFKD", PLAINER.get(character, character)).encode("latin-1", "ignore")
+    return known.decode("latin-1") or "?"
 
 
 def take_page(packet, source, number):
@@ -109,7 +115,7 @@ def take_page(packet, source, number):
             source.xref_set_key(field, "Subtype", "/Stamp")
             # It leads to the form's other fields, and these to pages that were not asked for.
             source.xref_set_key(field, "Parent", "null")
-        elif answer(source, field) not in UNANSWERED:
+        elif not is_hidden(source, field) and answer(source, field) not in UNANSWERED:
             raise ManifestError(
                 f"{source.name}, page {number + 1}: the answers in this form are stored, but not drawn. Ask for a copy that was printed to PDF."
             )
@@ -124,10 +130,16 @@ def is_drawn(source, field):
     return has_one or source.xref_get_key(field, f"AP/N{state}")[0] != "null"
 
 
+def is_hidden(source, field):
+    kind, flags = source.xref_get_key(field, "F")
+    return kind == "int" and int(flags) & HIDDEN != 0
+
+
 def answer(source, field):
     """What is ticked says so itself; what is typed may be kept with the fields of the same name."""
-    values = (source.xref_get_key(field, key)[1] for key in ("AS", "V", "Parent/V"))
-    return next((value for value in values if value != "null"), "")
+    values = (source.xref_get_key(field, key) for key in ("AS", "V", "Parent/V"))
+    # A digital signature is a record of its own, and most of them show nothing on the page.
+    return next((value for kind, value in values if kind not in ("null", "xref", "dict")), "")
 
 
 def slip_sheet(packet, exhibit):

@@ -17,6 +17,7 @@ FORMATS = {
     "percent": "0.0%",
     "date": "mmm d, yyyy",
 }
+NOT_XML = re.compile("[^\\t\\n\\r\\u0020-\\ud7ff\\ue000-\\ufffd\\U00010000-\\U0010ffff]")
 WIDEST = 60
 LINE = 15
 FACE = {"name": "Calibri", "size": 11}
@@ -35,6 +36,15 @@ def build(spec):
     for sheet in spec["sheets"]:
         add_sheet(workbook, sheet)
     return workbook
+
+
+def cleaned(value):
+    """Without what no workbook may hold, such as the page break in a text copied from a PDF."""
+    if isinstance(value, dict):
+        return {key: cleaned(item) for key, item in value.items()}
+    if isinstance(value, list):
+        return [cleaned(item) for item in value]
+    return NOT_XML.sub("", value) if isinstance(value, str) else value
 
 
 def add_sheet(workbook, spec):
@@ -170,7 +180,7 @@ def main(arguments):
     if len(arguments) != 2 or not arguments[1].lower().endswith(".xlsx"):
         raise SpecError(__doc__)
     with open(arguments[0], encoding="utf-8") as file:
-        spec = json.load(file)
+        spec = cleaned(json.load(file))
     workbook = build(spec)
     output = arguments[1]
     os.makedirs(os.path.dirname(output) or ".", exist_ok=True)
