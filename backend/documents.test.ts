@@ -2,6 +2,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { presign, type StorageKeys } from "../shared/presign";
 import { api, internal } from "./_generated/api";
+import type { Id } from "./_generated/dataModel";
 import { codeOf, openFirm, type Person } from "./firm.fixture";
 import type { ExtractedText } from "./lib/ingest";
 
@@ -237,10 +238,15 @@ test("what a paper's checks found stands below the reply that wrote it, until th
   const lead = as("lead");
   const chatId = await lead.mutation(api.chats.createChat, { matterId });
   const place = { id: "p1", kind: "desktop" as const, label: "Mac" };
-  const turn = await lead.mutation(api.chats.startLocalTurn, { chatId, content: "Draft it.", place });
-  const path = "Generated Documents/Motion.docx";
-  const save = (items: { pattern: string; match: string; unit: number }[]) =>
-    generate(path, {
+  const ask = (content: string) => lead.mutation(api.chats.startLocalTurn, { chatId, content, place });
+  const turn = await ask("Draft it.");
+  const deliver = (assistantMessageId: Id<"chatMessages">, filename: string) =>
+    lead.mutation(api.chats.patchAssistantMessage, {
+      ...{ assistantMessageId, status: "complete", toolEvents: [] },
+      content: [{ type: "document", path: `Generated Documents/${filename}`, filename }],
+    });
+  const save = (items: { pattern: string; match: string; unit: number }[], filename = "Motion.docx") =>
+    generate(`Generated Documents/${filename}`, {
       generatedFromChatId: chatId,
       reviewFlags: {
         ...{ scanned: true, citationsSwept: true, count: items.length, scannedAt: 1 },
@@ -254,10 +260,7 @@ test("what a paper's checks found stands below the reply that wrote it, until th
 
   await save([{ pattern: "quote_not_in_record", match: "ten\ndays", unit: 4 }]);
   expect(await notes()).toEqual([]);
-  await lead.mutation(api.chats.patchAssistantMessage, {
-    ...{ assistantMessageId: turn.assistantMessageId, status: "complete", toolEvents: [] },
-    content: [{ type: "document", path, filename: "Motion.docx" }],
-  });
+  await deliver(turn.assistantMessageId, "Motion.docx");
   const header = "⚠ **Motion.docx** was delivered with";
   const quote = "- paragraph 4 · quoted words not found in the file: ten days";
   expect(await notes()).toEqual([[{ type: "text", text: `${header} 1 item needing attorney review:\n${quote}` }]]);
@@ -269,7 +272,15 @@ test("what a paper's checks found stands below the reply that wrote it, until th
   expect(await notes()).toEqual([
     [{ type: "text", text: `${header} 2 items needing attorney review:\n- It needs a date.\n${quote}` }],
   ]);
+
+  const next = await ask("Now the order.");
+  await save([{ pattern: "quote_not_in_record", match: "ten days", unit: 4 }], "Order.docx");
+  await deliver(next.assistantMessageId, "Order.docx");
+  expect(await notes()).toHaveLength(2);
+  await ask("Thanks.");
   await save([]);
-  expect(await notes()).toEqual([]);
+  expect(await notes()).toEqual([[{ type: "text", text: expect.stringContaining("**Order.docx**") }]]);
+  await save([]);
+  expect(await notes()).toHaveLength(1);
   await settle();
 });

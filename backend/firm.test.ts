@@ -24,15 +24,16 @@ afterEach(() => {
 
 test("a new person signs in, is invited, joins the firm and leaves it", async () => {
   const { backend, people, as, organizationId } = await openFirm();
+  const sync = api.usersNode.syncFromWorkos;
   const identity = { subject: "subject-new", email: "New@Firm.example", givenName: "Nora", familyName: "Lind" };
   const nora = backend.withIdentity(identity);
   expect(await nora.query(api.users.me, {})).toBeNull();
-  await nora.action(api.usersNode.syncFromWorkos, {});
-  await nora.action(api.usersNode.syncFromWorkos, {});
+  await nora.action(sync, {});
+  await nora.action(sync, {});
   expect(await nora.query(api.users.me, {})).toMatchObject({ email: "new@firm.example", name: "Nora Lind" });
   expect(await nora.query(api.organizations.listForUser, {})).toMatchObject([{ isPersonal: true, role: "owner" }]);
   const pretender = backend.withIdentity({ ...identity, subject: "subject-other" });
-  expect(await codeOf(pretender.action(api.usersNode.syncFromWorkos, {}))).toBe("FORBIDDEN");
+  expect(await codeOf(pretender.action(sync, {}))).toBe("FORBIDDEN");
   expect(await pretender.query(api.users.me, {})).toBeNull();
 
   const invite = { organizationId, email: "new@firm.example", role: "member" as const };
@@ -59,6 +60,10 @@ test("a new person signs in, is invited, joins the firm and leaves it", async ()
   expect(await codeOf(remove(ownSeat))).toBe("FORBIDDEN");
   await remove(memberId);
   expect(await nora.query(api.organizationMembers.myRole, { organizationId })).toBeNull();
+
+  // Whoever else comes to the same address later locks nobody out.
+  await backend.withIdentity({ ...identity, subject: "subject-other", emailVerified: true }).action(sync, {});
+  await nora.action(sync, {});
 });
 
 test("offices: one of them is always the firm's address", async () => {

@@ -41,18 +41,18 @@ export const sync = internalMutation({
   },
   handler: async (ctx, { subject, isEmailVerified, ...profile }) => {
     const email = profile.email.toLowerCase();
-    const ofAddress = await ctx.db
-      .query("users")
-      .withIndex("by_email", (q) => q.eq("email", email))
-      .collect();
-    // Invitations go by the address: whoever only claims to have it must not take up somebody else's.
-    if (!isEmailVerified && ofAddress.some((user) => user.subject !== subject)) {
-      return refuse("FORBIDDEN", "Your e-mail address has not been verified");
-    }
     const known = await ctx.db
       .query("users")
       .withIndex("by_subject", (q) => q.eq("subject", subject))
       .unique();
+    // Invitations go by the address: whoever only claims to have it must not take up somebody else's.
+    if (!isEmailVerified && known?.email !== email) {
+      const owner = await ctx.db
+        .query("users")
+        .withIndex("by_email", (q) => q.eq("email", email))
+        .first();
+      if (owner) return refuse("FORBIDDEN", "Your e-mail address has not been verified");
+    }
     const userId =
       known?._id ??
       (await ctx.db.insert("users", { subject, ...profile, email, role: "user", accountStatus: "active" }));

@@ -148,7 +148,7 @@ export type GeneratedFileEntry = {
   fileName: string;
   fileSize: number;
   modified: string;
-  /** Of the content that the checks then looked at; absent when the file could not be read. */
+  /** Of the content that the checks looked at: empty when it changed meanwhile, absent when it could not be read. */
   hash?: string;
   /** When the firm got this very version; absent while it has not got it. */
   cloudUpdatedAt?: number;

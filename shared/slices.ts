@@ -1,5 +1,5 @@
 /** Long work in short slices, between which everybody else who waits for this process gets a turn. */
-const SLICE_MS = 10;
+const SLICE_MS = 5;
 /** Asking for the time costs more than many a job. */
 const JOBS_PER_LOOK = 50;
 

@@ -19,7 +19,9 @@ export async function noteReview(ctx: MutationCtx, reply: Message): Promise<void
     .query("chatMessages")
     .withIndex("by_chat", (q) => q.eq("chatId", chatId).gt("orderAt", reply.orderAt))
     .take(LATEST);
-  const known = following.find(({ stopReason }) => stopReason === NOTE);
+  // Behind the next question or reply stands the note of another one.
+  const next = following.find(({ stopReason, authorUserId }) => stopReason === NOTE || authorUserId);
+  const known = next?.stopReason === NOTE ? next : undefined;
   if (!text) return known && ctx.db.delete(known._id);
   const note = { content: [{ type: "text" as const, text }], updatedAt: Date.now() };
   if (known) return ctx.db.patch(known._id, note);
@@ -36,7 +38,7 @@ export async function noteReviewOfPaper(ctx: MutationCtx, chatId: Id<"chats">, p
     .withIndex("by_chat", (q) => q.eq("chatId", chatId))
     .order("desc")
     .take(LATEST);
-  const reply = latest.find(({ status, content }) => status === "streaming" || pathsOf(content).includes(path));
+  const reply = latest.find(({ content }) => pathsOf(content).includes(path));
   if (reply) await noteReview(ctx, reply);
 }
 

@@ -19,7 +19,7 @@ import type { Id } from "../../backend/_generated/dataModel";
 import { writeFileInRoot } from "../../main/workspace/safe-paths";
 import { createLimiter } from "../../shared/limit";
 import { type Chance, createChance } from "../../shared/testing/chance";
-import { type Computer, type Troubles, turnOn } from "./testing/computer";
+import { type Computer, HALF, type Troubles, turnOn } from "./testing/computer";
 import { newData, openMatter } from "./testing/uploads";
 
 /** More of them: `FOLDERS=500 FIRST_SEED=1 npx vitest run --project unit local/services/matter-folder` */
@@ -59,6 +59,7 @@ type Desk = {
   userData: string;
   troubles: Troubles;
   client: Client;
+  windows: number;
   computer: Computer;
   isOn: boolean;
   /** The last word on each path that somebody at this computer wrote and did not take back himself. */
@@ -82,8 +83,9 @@ async function runMatter(seed: number): Promise<void> {
   const desks = (isCalm ? ["A"] : ["A", "B"]).map((name): Desk => {
     const userData = mkdtempSync(join(tmpdir(), "tolvo-folder-"));
     const troubles = { isOffline: false, isDiskFull: false };
-    const computer = turnOn({ userData, matterId, troubles, client });
-    return { name, userData, troubles, client, computer, isOn: true, words: new Map(), former: [] };
+    const windows = chance.pick([1, 1, 2]);
+    const computer = turnOn({ userData, matterId, troubles, client, windows });
+    return { name, userData, troubles, client, windows, computer, isOn: true, words: new Map(), former: [] };
   });
   /** What was with the firm when somebody deleted it there. */
   const givenUp = new Set<string>();
@@ -132,7 +134,8 @@ const at = ({ computer }: Desk, name: string) => join(computer.folder, name);
 
 function keepFormer(desk: Desk, name: string): void {
   const text = readText(at(desk, name));
-  if (text !== undefined) desk.former.push({ name, text, time: statSync(at(desk, name)).mtime });
+  if (text !== undefined && !text.startsWith(HALF))
+    desk.former.push({ name, text, time: statSync(at(desk, name)).mtime });
 }
 
 const write: Act = async ({ desk, chance, number }) => {
@@ -144,6 +147,13 @@ const write: Act = async ({ desk, chance, number }) => {
   if (chance.once(3)) utimesSync(at(desk, name), 1_700_000_000 + number, 1_700_000_000 + number);
   desk.words.set(name, text);
   return `writes ${name}: ${text}`;
+};
+
+const writeHalf: Act = async ({ desk, chance, number }) => {
+  const [name, text] = [chance.pick(NAMES), HALF + newText(number, chance)];
+  await writeFileInRoot(dirname(desk.computer.folder), `${GENERATED}/${name}`, text);
+  desk.words.delete(name);
+  return `has half of ${name} written: ${text}`;
 };
 
 const writeAsAssistant: Act = async ({ desk, chance, number }) => {
@@ -282,7 +292,7 @@ const losePower: Act = async ({ desk }) => {
 
 const WORK = [
   ...[write, write, write, writeAsAssistant, writeAsAssistant, saveInWord, saveInWord, rename, rename, remove],
-  ...[swap, renameFolder, bringBack, bringBack],
+  ...[writeHalf, swap, renameFolder, bringBack, bringBack],
 ];
 const ACTS = [
   ...WORK,
@@ -290,8 +300,8 @@ const ACTS = [
 ];
 
 async function reopen(desk: Desk, matterId: Id<"projects">): Promise<void> {
-  const { userData, troubles, client } = desk;
-  if (!desk.isOn) desk.computer = turnOn({ userData, matterId, troubles, client });
+  const { userData, troubles, client, windows } = desk;
+  if (!desk.isOn) desk.computer = turnOn({ userData, matterId, troubles, client, windows });
   desk.isOn = true;
   await desk.computer.openMatter();
 }
@@ -301,8 +311,11 @@ async function compare(desks: Desk[], matterId: Id<"projects">, givenUp: Set<str
   const { deleted } = await firm.client.query(api.documents.listGeneratedForReconcile, { matterId });
   const versions = new Map<string, string[]>();
   for (const { _id, sourcePath = "" } of documents) versions.set(sourcePath, await versionsOf(_id));
-  const everywhere = new Set([...givenUp, ...[...versions.values()].flat()]);
   const wrong: string[] = [];
+  for (const [path, texts] of versions) {
+    for (const text of texts) if (text.startsWith(HALF)) wrong.push(`${path} went up though it is "${text}"`);
+  }
+  const everywhere = new Set([...givenUp, ...[...versions.values()].flat()]);
   for (const { name, computer } of desks) {
     for (const path of papersIn(computer.folder)) {
       const text = readText(join(computer.folder, path)) ?? "";
@@ -311,7 +324,8 @@ async function compare(desks: Desk[], matterId: Id<"projects">, givenUp: Set<str
       const current = versions.get(place)?.[0];
       // Changed here after it was deleted there: it stays here, and nobody's decision is undone.
       const isKept = current === undefined && deleted.some(({ sourcePath }) => sourcePath === place);
-      if (current !== text && !isKept) wrong.push(`${path} is "${text}" on ${name}, and "${current}" at the firm`);
+      if (current !== text && !isKept && !text.startsWith(HALF))
+        wrong.push(`${path} is "${text}" on ${name}, and "${current}" at the firm`);
     }
   }
   for (const { name, words } of desks) {

@@ -194,6 +194,18 @@ test("a transfer that stops moving is tried again, one that is given up is not",
   expect(requests).toHaveLength(1);
 });
 
+test("a download that is given up once its bytes are there leaves no empty file", async () => {
+  answers = [send(200, "text")];
+  const stop = new AbortController();
+  let checks = 0;
+  const verifyDest = () => {
+    checks += 1;
+    if (checks === 2) stop.abort();
+  };
+  await expect(download({ signal: stop.signal, verifyDest })).rejects.toThrow("Transfer canceled");
+  expect(existsSync(file())).toBe(false);
+});
+
 test("uploads send their true length, again after a busy answer, and hand every other answer on", async () => {
   const path = join(folder, "up.txt");
   writeFileSync(path, "0123456789");

@@ -315,6 +315,8 @@ async function readBody(
     await take(chunk);
     onProgress?.(count);
   }
+  // What had arrived unread when the exchange was given up is gone, and the body then seems to end early.
+  watchdog.signal.throwIfAborted();
   return count;
 }
 

@@ -51,6 +51,16 @@ test.each([
   expect(brief()).toBe("with the partner's sentence");
 });
 
+test("a paper is the same one however its name is spelt", async () => {
+  const path = "Generated Documents/Peña v. Harbor.md";
+  root = makeWorkspace({ [path.normalize("NFD")]: "as filed" });
+  const spellings = [path, path.toUpperCase(), path.replace("/", "\\")];
+  for (const spelling of spellings) {
+    await expect(call("writeFile", { path: spelling, content: "anew" })).rejects.toThrow("may hold changes");
+  }
+  await expect(call("run", { command: "python3", args: [path] })).rejects.toThrow("may hold changes");
+});
+
 test("a colleague's paper, of which only the text is here, is read before it is replaced", async () => {
   const path = "Generated Documents/Reply.md";
   root = makeWorkspace({ [`.tolvo/text/${path}.txt`]: "[p.1]\nDear Mr. Corrigan" });

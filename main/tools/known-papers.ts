@@ -3,10 +3,10 @@
  * or read as it stands now: whatever somebody changed since would be gone from it.
  */
 import { readFileSync, statSync } from "node:fs";
-import { basename, join, posix } from "node:path";
+import { basename, join } from "node:path";
 import type { ReportCaught } from "../../shared/reports";
 import { textMirrorPath } from "../../shared/text-mirror";
-import { GENERATED_DIR, TOLVO_TEXT_DIR } from "../../shared/workspace-paths";
+import { foldSegment, GENERATED_DIR, normalizeRelSegments, TOLVO_TEXT_DIR } from "../../shared/workspace-paths";
 import { expectedToolFailure } from "../agent/failure-marks";
 import type { Tool } from "../agent/tool";
 import { listFilesRel, resolveInRoot } from "../workspace/safe-paths";
@@ -16,6 +16,10 @@ type Input = Record<string, unknown>;
 type Touches = (paper: string) => boolean;
 
 const MAX_PLAN_BYTES = 4 * 1024 ** 2;
+
+/** The same for every spelling that a file system may take for one path. */
+const keyOf = (path: unknown): string => normalizeRelSegments(String(path))?.join("/") ?? "";
+const GENERATED_KEY = `${keyOf(GENERATED_DIR)}/`;
 
 export function createKnownPapers(reportCaught: ReportCaught) {
   /** The version of each paper that the assistant last had before it. */
@@ -33,10 +37,10 @@ export function createKnownPapers(reportCaught: ReportCaught) {
     reading: (tool: Tool): Tool => ({
       ...tool,
       async *execute(input, context) {
-        const path = posix.normalize(String(input.path));
-        const version = path.startsWith(`${GENERATED_DIR}/`) ? versionOf(context.projectPath, path) : "";
+        const key = keyOf(input.path);
+        const version = key.startsWith(GENERATED_KEY) ? versionOf(context.projectPath, String(input.path)) : "";
         const result = yield* tool.execute(input, context);
-        if (version) known.set(path, version);
+        if (version) known.set(key, version);
         return result;
       },
     }),
@@ -47,12 +51,12 @@ export function createKnownPapers(reportCaught: ReportCaught) {
         const { projectPath: root } = context;
         const before = papersIn(root);
         const touched = [...before].filter(touchedBy(input, root));
-        const unknown = touched.filter((paper) => known.get(paper) !== versionOf(root, paper));
+        const unknown = touched.filter((paper) => known.get(keyOf(paper)) !== versionOf(root, paper));
         if (unknown.length > 0 && input.append !== true) throw expectedToolFailure(refusal(unknown));
         const result = yield* tool.execute(input, context);
         const made = [...papersIn(root)].filter((paper) => !before.has(paper));
         const revised = touched.filter((paper) => !unknown.includes(paper));
-        for (const paper of [...made, ...revised]) known.set(paper, versionOf(root, paper));
+        for (const paper of [...made, ...revised]) known.set(keyOf(paper), versionOf(root, paper));
         return result;
       },
     }),
@@ -60,15 +64,15 @@ export function createKnownPapers(reportCaught: ReportCaught) {
 }
 
 export const touchedByWrite = ({ path }: Input): Touches => {
-  const written = posix.normalize(String(path));
-  return (paper) => paper === written;
+  const written = keyOf(path);
+  return (paper) => keyOf(paper) === written;
 };
 
 /** A program is told its papers in its arguments, or in a plan or script that these name. */
 export const touchedByRun = ({ args }: Input, root: string): Touches => {
   const texts = Array.isArray(args) ? args.map(String) : [];
-  const told = [...texts, ...texts.map((path) => readPlan(root, path))].join("\n");
-  return (paper) => told.includes(basename(paper));
+  const told = foldSegment([...texts, ...texts.map((path) => readPlan(root, path))].join("\n"));
+  return (paper) => told.includes(foldSegment(basename(paper)));
 };
 
 function readPlan(root: string, path: string): string {

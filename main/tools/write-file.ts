@@ -11,7 +11,8 @@ const PROMPT = `Write a text file to the matter workspace. Generated work produc
 /** The firm's records decide what lies among the sources; a file that belongs to none of them is cleared away. */
 const NOT_KEPT = `This is a passing copy: only the firm's own records stay in that folder. Write what is to be kept under "${GENERATED_DIR}/", or have the user upload it to the matter, and say so to the user.`;
 
-const NO_TEXT = /\.(?:pdf|docx?|xlsx?|pptx?|odt|ods)$/i;
+/** Word and Excel do open text under their older names. */
+const NO_TEXT = /\.(?:pdf|docx|xlsx|pptx|odt|ods)$/i;
 
 export const createWriteFileTool = ({ reportCaught }: { reportCaught: ReportCaught }) =>
   buildTool({

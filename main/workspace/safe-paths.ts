@@ -11,7 +11,7 @@ import { CORPUS_ROOTS, isCorpusRelPath, TOLVO_TEXT_DIR } from "../../shared/work
 import { replaceFile } from "../account/replace-file";
 
 const MAX_SYMLINK_HOPS = 40;
-const ENTRIES_AT_ONCE = 500;
+const ENTRIES_AT_ONCE = 100;
 
 export type HydrateOptions = { allowOversize?: boolean };
 export type LocalResult = { ok: true } | { ok: false; reason: string };

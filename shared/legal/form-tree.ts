@@ -38,9 +38,16 @@ export function nextWord(text: string, from: number): number {
   return text.length;
 }
 
-/** "N.M. R. Civ. P." are no rules of Maine, which writes "M. R. Civ. P.". */
+/**
+ * "N.M. R. Civ. P." are no rules of Maine, which writes "M. R. Civ. P.". Behind a blank, only New Mexico's own letters
+ * belong together: "A. N.J.S.A. 2A:14-2 bars the claim" is a heading with its letter.
+ */
+const WITHIN_INITIALS = /(?<=(?<![A-Za-z])[A-Z]\.)[A-Z]\.|(?<=(?<![A-Za-z])N\. )M\./y;
+
 function isWithinInitials(text: string, at: number): boolean {
-  return text[at + 1] === "." && /(?<![A-Za-z])[A-Z]\. ?$/.test(text.slice(Math.max(0, at - 4), at));
+  if (text[at + 1] !== ".") return false;
+  WITHIN_INITIALS.lastIndex = at;
+  return WITHIN_INITIALS.test(text);
 }
 
 function plant<Form>(root: Node<Form>, written: string, form: Form): void {

@@ -11,7 +11,7 @@ import type { ConvexHttpClient } from "convex/browser";
 import { api } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { putBytes, streamToFile } from "../../../main/account/transfer";
-import { createDeliveryGate } from "../../../main/workspace/generated/delivery-gate";
+import { type CheckedPaper, createDeliveryGate } from "../../../main/workspace/generated/delivery-gate";
 import { createFileRecords } from "../../../main/workspace/generated/file-records";
 import { createFirmCopies, removeFile } from "../../../main/workspace/generated/firm-copies";
 import { createHostWrites } from "../../../main/workspace/generated/host-writes";
@@ -29,17 +29,22 @@ const NEVER = new Promise<never>(() => undefined);
 /** The real waits, shortened: what counts is their order. */
 const STEADY = { stabilityThreshold: 25, pollInterval: 10 };
 const SETTLE_MS = 40;
+/** The checks refuse papers that begin so. */
+export const HALF = "half of ";
 
 export function turnOn({
   userData,
   client,
   matterId,
   troubles,
+  windows,
 }: {
   userData: string;
   client: Pick<ConvexHttpClient, "query" | "mutation" | "action">;
   matterId: Id<"projects">;
   troubles: Troubles;
+  /** How many of them show the matter. */
+  windows: number;
 }) {
   let isOn = true;
   let busy = 0;
@@ -49,6 +54,8 @@ export function turnOn({
     busy++;
     try {
       const answer = await job();
+      // Long enough for the folder to change meanwhile.
+      if (Math.random() < 0.2) await pause(Math.random() * 60);
       return isOn ? answer : await NEVER;
     } catch (error) {
       if (!isOn) return await NEVER;
@@ -89,7 +96,7 @@ export function turnOn({
   });
   writeFileSync(join(userData, "full"), "");
 
-  const gate = createDeliveryGate({ checks: [], matterRoot, reportError: report });
+  const gate = createDeliveryGate({ checks: [{ needs: "file", run: refuseHalves }], matterRoot, reportError: report });
   const records = createFileRecords({
     ...{ matterRoot, gate, savedAt: firmCopies.savedAt, reportCaught: report },
     docTypeFor: async () => undefined,
@@ -101,7 +108,7 @@ export function turnOn({
     watch: (path, options) => watchFolder(path, { ...options, awaitWriteFinish: STEADY }),
     isTurnRunning: turns.isRunning,
     onGone: report,
-    send: (event) => void (isOn && whileOn(async () => sync?.handleEvent(event))),
+    send: (event) => void (isOn && whileOn(() => Promise.all(open.map((sync) => sync.handleEvent(event))))),
   });
 
   const atHome =
@@ -143,7 +150,7 @@ export function turnOn({
     },
   } as unknown as Surroundings;
 
-  let sync: ReturnType<typeof createWorkProductSync> | undefined;
+  let open: ReturnType<typeof createWorkProductSync>[] = [];
 
   return {
     folder,
@@ -153,22 +160,22 @@ export function turnOn({
     /** As the matter's screen does: follow the folder, then compare it with the firm's list as soon as that arrives. */
     async openMatter(): Promise<void> {
       await watcher.unwatch(matterId);
-      const opened = createWorkProductSync(surroundings);
-      sync = opened;
+      const opened = Array.from({ length: windows }, () => createWorkProductSync(surroundings));
+      open = opened;
       await watcher.watch(matterId);
       void whileOn(async () => {
-        while (isOn && sync === opened) {
+        while (isOn && open === opened) {
           const cloud = await client
             .query(api.documents.listGeneratedForReconcile, { matterId })
             .catch(() => undefined);
-          if (cloud && !troubles.isOffline) return opened.reconcile(cloud);
+          if (cloud && !troubles.isOffline) return Promise.all(opened.map((sync) => sync.reconcile(cloud)));
           await pause(10);
         }
       });
     },
 
     async closeMatter(): Promise<void> {
-      sync = undefined;
+      open = [];
       await watcher.unwatch(matterId);
     },
 
@@ -180,7 +187,7 @@ export function turnOn({
     /** What lay half written when the power went stays so. */
     async powerOff(): Promise<void> {
       isOn = false;
-      sync = undefined;
+      open = [];
       await watcher.unwatchAll();
       mkdirSync(folder, { recursive: true });
       for (const name of ["Memo.md.part", ".Memo.md.0a1b.part"]) writeFileSync(join(folder, name), "half a");
@@ -188,6 +195,14 @@ export function turnOn({
       await pause(20);
     },
   };
+}
+
+/** What was cut off in the middle is no paper; and checks take their time, in which a paper may change. */
+async function refuseHalves({ absPath }: CheckedPaper) {
+  const text = await readFile(absPath, "utf8");
+  await pause(Math.random() * 40);
+  const renderDefect = { code: "cut", detail: "The end is missing." };
+  return { scanned: true, ...(text.startsWith(HALF) && { renderDefect }) };
 }
 
 function requireNetwork({ isOffline }: Troubles): void {

@@ -40,7 +40,11 @@ test.each<[name: string, text: string, claims: Record<string, string[] | "unloca
     `Fed. R. Civ. P. 8(a)(2) (“${QUOTED}”); 28 U.S.C. § 1331. To survive Fed. R. Civ. P. 12(b)(6), “${QUOTED}.”`,
     { "us:frcp-8": [QUOTED], "28:1331": [], "us:frcp-12": [] },
   ],
-  ["a name", "He sues under 29 U.S.C. § 201 (“the Fair Labor Standards Act”).", { "29:201": [] }],
+  [
+    "a name",
+    "See 29 U.S.C. § 201 (“the Fair Labor Standards Act”) and Fla. Stat. § 768.79 (“offer of judgment statute”).",
+    { "29:201": [], "fl:768.79": [] },
+  ],
   ["a transcript", `Under Fla. Stat. § 327.35 the law provides: “${QUOTED}” [Tr. p. 12].`, { "fl:327.35": [] }],
   [
     "the nearer of two",

@@ -152,8 +152,13 @@ function createNearest(citations: readonly ParsedCitation[], quotations: readonl
   };
 }
 
+/** "Anti-SLAPP statute" and "the offer of judgment statute", but not "as provided by a federal statute". */
+const NICKNAME =
+  /^(?:the )?(?:(?!(?:an?|any|by|in|no|other|such|that|the|this|under)\b)[\w'’-]+ ){1,4}(?:statute|provision|rule)$/i;
+
 /** "29 U.S.C. § 201 (“Fair Labor Standards Act”)" gives the law a name, and quotes nothing. */
 function isName(quoted: string): boolean {
+  if (NICKNAME.test(quoted)) return true;
   return quoted.split(/\s+/).every((word) => /^(?:\W*[A-Z\d]|(?:of|the|and|for|in|to|on|with|a|an)$)/.test(word));
 }
 

@@ -58,6 +58,12 @@ test("a complete brief has no findings", () => {
   ).toEqual([]);
 });
 
+test("a heading may be written as a sentence", () => {
+  const part = "STATEMENT OF THE CASE AND FACTS\nThe parties agreed.\n";
+  const late = `${GOOD.replace(part, "")}\n${part.replace(/^.*/, "Statement of the case and facts.")}`;
+  expect(findingsOf(late).map(({ id }) => id)).toEqual(["brief-initial-argument-order"]);
+});
+
 test("a part that stands only in the table of contents is missing", () => {
   const [finding, ...more] = findingsOf(GOOD.replace("\nCONCLUSION\n", "\n"));
   expect(more).toEqual([]);

@@ -96,13 +96,12 @@ const MAX_HEADING_CHARS = 110;
 export function headingLines(text: string): HeadingLine[] {
   return text.split("\n").flatMap((whole, index) => {
     const line = whole.trim();
-    if (line === "" || line.length > MAX_HEADING_CHARS || isTocEntry(line)) return [];
-    if (SENTENCE_BREAK.test(line) || isSentence(line)) return [];
+    if (line === "" || line.length > MAX_HEADING_CHARS || isTocEntry(line) || SENTENCE_BREAK.test(line)) return [];
     return [{ index, text: line, stems: stemsOf(line.replace(NUMBERING, "")) }];
   });
 }
 
-/** "That argument fails." is no heading, but "Summary of the Argument." is one. */
+/** "That argument fails." is no heading, whatever words it holds; "Statement of the case." is one, and has no others. */
 function isSentence(line: string): boolean {
   return /[.?!]$/.test(line) && line.split(/[^A-Za-z]+/).some((word) => /^[a-z]/.test(word) && !STOP.has(word));
 }
@@ -111,13 +110,15 @@ function isSentence(line: string): boolean {
 export function locateParts(parts: readonly BriefPart[], lines: readonly HeadingLine[]): Map<string, number[]> {
   const places = new Map<string, number[]>();
   const wanted = parts.map((part) => ({ part, words: new Set(stemsOf(part.heading)) }));
-  const headings = lines.map(({ index, stems }) => ({ index, words: new Set(stems) }));
+  const headings = lines.map(({ index, text, stems }) => {
+    return { index, words: new Set(stems), otherWords: isSentence(text) ? 0 : 3 };
+  });
 
-  for (const { index, words } of headings) {
+  for (const { index, words, otherWords } of headings) {
     let best: (typeof wanted)[number] | undefined;
     for (const candidate of wanted) {
       const size = candidate.words.size;
-      if (size <= (best?.words.size ?? 0) || words.size > size + 3) continue;
+      if (size <= (best?.words.size ?? 0) || words.size > size + otherWords) continue;
       if (holdsAll(words, candidate.words)) best = candidate;
     }
     if (best) places.set(best.part.key, [...(places.get(best.part.key) ?? []), index]);

@@ -32,6 +32,9 @@ beforeAll(() => {
     "sources/huge.csv": "z".repeat(17 * 1024 ** 2),
     "sources/broken.docx": "no archive",
   });
+  const locked = [Buffer.from("d0cf11e0", "hex"), Buffer.from("EncryptedPackage", "utf16le")];
+  writeFileSync(join(root, "sources/locked.xlsx"), Buffer.concat(locked));
+  writeFileSync(join(root, "sources/old.docx"), Buffer.from("d0cf11e0", "hex"));
   writeFileSync(join(root, "sources/windows.txt"), Buffer.from("\ufeff§ 1 Zoë", "utf16le"));
   writeFileSync(join(root, "sources/excel.csv"), Buffer.from("§ 1,\x93Zoë\x94", "latin1"));
   for (const matter of readdirSync(papers)) cpSync(join(papers, matter), join(root, "sources"), { recursive: true });
@@ -162,9 +165,10 @@ test("a draft is read as the editor shows it; a broken file says so", async () =
   const draft = createReadDocumentTool({ run: runInSandbox, editorText });
   const result = await runTool(draft, { path: "sources/Demand letter.docx" }, toolContext(root));
   expect(result).toMatchObject({ text: "as typed", note: expect.stringMatching(/^This draft has unsaved edits/) });
-  await expect(runTool(readDocument, { path: "sources/broken.docx" }, toolContext(root))).rejects.toThrow(
-    "Could not extract sources/broken.docx: ",
-  );
+  const read = (path: string) => runTool(readDocument, { path }, toolContext(root));
+  await expect(read("sources/broken.docx")).rejects.toThrow("Could not extract sources/broken.docx: ");
+  await expect(read("sources/locked.xlsx")).rejects.toThrow("locked with a password");
+  await expect(read("sources/old.docx")).rejects.toThrow(/^(?!.*password)/);
 });
 
 test("a bad text layer is told from a good one", () => {
@@ -190,20 +194,6 @@ test("pages are looked at, and nothing of it stays behind", async () => {
   );
   await expect(look({ path: "sources/photo.heic" })).rejects.toThrow(/\[stage:heic-fetch\]$/);
   expect(readdirSync(join(root, ".tolvo/render"))).toEqual([]);
-});
-
-test("a fax is looked at page by page, a photo as the one picture it is", async () => {
-  const script = `from PIL import Image
-pages = [Image.new("1", (1700, 2200), shade) for shade in (0, 1, 0)]
-pages[0].save("sources/fax.tif", save_all=True, append_images=pages[1:])
-pages[0].save("sources/photo.png")`;
-  expect(await runInSandbox({ root, command: "python3", args: ["-c", script] })).toMatchObject({ code: 0 });
-  const look = (path: string, startPage: number) => runTool(viewDocument, { path, startPage }, toolContext(root));
-  const second = await look("sources/fax.tif", 2);
-  expect(second).toMatchObject({ totalPages: 3, endPage: 2, images: [{ pageNumber: 2 }] });
-  expect(second.note).toContain("Showing pages 2–2 of 3.");
-  expect((await look("sources/fax.tif", 3)).note).toBeUndefined();
-  expect(await look("sources/photo.png", 2)).toMatchObject({ totalPages: 1, images: [{ pageNumber: 1 }] });
 });
 
 test("a script's files are read back only where it was told to leave them", async () => {

@@ -11,7 +11,6 @@ PDF_CHARS = 120_000
 TEXT_CHARS = 2_000_000
 SHEET_LINES = 2000
 LOCKED = "it is locked with a password. Ask the user for a copy that opens without one"
-OLD_CONTAINER = b"\xd0\xcf\x11\xe0"  # in which Office puts a locked file
 NOTES = {"footnotes": "Footnotes", "endnotes": "Endnotes", "comments": "Comments"}
 
 
@@ -135,14 +134,20 @@ def sheet_lines(book):
             yield "\t".join("" if value is None else str(value) for value in row)
 
 
+def is_locked(path):
+    """Office puts a file with a password into the container of its older formats."""
+    with open(path, "rb") as file:
+        content = file.read()
+    return content.startswith(b"\xd0\xcf\x11\xe0") and "EncryptedPackage".encode("utf-16-le") in content
+
+
 def main():
     path, first, count = sys.argv[1], int(sys.argv[2]), int(sys.argv[3])
     report = {"totalPages": None, "text": ""}
     try:
         extension = os.path.splitext(path)[1].lower()
-        with open(path, "rb") as file:
-            if extension in (".docx", ".xlsx") and file.read(4) == OLD_CONTAINER:
-                raise ValueError(LOCKED)
+        if extension in (".docx", ".xlsx") and is_locked(path):
+            raise ValueError(LOCKED)
         if extension == ".pdf":
             pdf(path, report, first, count)
         elif extension == ".docx":

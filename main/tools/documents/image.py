@@ -1,4 +1,4 @@
-# Makes a photo or scan small enough to look at. Arguments: path, output folder, format ("auto" or "png"), page.
+# Makes a photo or scan small enough to look at. Arguments: path, output folder, format ("auto" or "png").
 from PIL import ImageOps
 
 path, folder = sys.argv[1:3]
@@ -6,10 +6,7 @@ format = sys.argv[3] if len(sys.argv) > 3 else "auto"
 try:
     os.makedirs(folder, exist_ok=True)
     image = Image.open(path)
-    # Faxes and productions come as TIFF files of many pages; a photo's further pictures are no pages.
-    total = image.n_frames if image.format == "TIFF" else 1
-    page = min(int(sys.argv[4]) if len(sys.argv) > 4 else 1, total)
-    image.seek(page - 1)
+    image.seek(0)
     image.draft(None, (MAX_SIDE, MAX_SIDE))
     image = ImageOps.exif_transpose(image)
     image.thumbnail((MAX_SIDE, MAX_SIDE))
@@ -21,7 +18,7 @@ try:
         if len(encoded[2]) <= MAX_BYTES or side <= 400:
             break
         side = side * 3 // 4
-    entry = write_image(folder, page, *encoded)
+    entry = write_image(folder, 1, *encoded)
 except Exception as error:
     fail(error)
-print(json.dumps({"totalPages": total, "rendered": [page], "images": [entry]}))
+print(json.dumps({"totalPages": 1, "rendered": [1], "images": [entry]}))

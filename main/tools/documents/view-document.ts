@@ -99,7 +99,7 @@ async function render({ path, startPage, maxPages }: ViewRequest, rendering: Ren
   const source = isHeic ? await fetchRendition(path, rendering) : resolveInRoot(root, path);
   const args =
     isHeic || IMAGE_EXTS.has(extension)
-      ? isolatedPythonArgs(IMAGE_PY, source, scratch.rel, "auto", String(startPage))
+      ? isolatedPythonArgs(IMAGE_PY, source, scratch.rel, "auto")
       : isolatedPythonArgs(RASTER_PY, source, scratch.rel, ...[startPage, maxPages, DEFAULT_DPI].map(String), "auto");
   const ran = await run({
     root,

@@ -153,13 +153,21 @@ test("a page break copied along with a quotation spoils no file", async () => {
   expect(await buildExample("xlsx", inCell)).toContain("Wrote");
 });
 
-test("a packet's pages keep what was filled into a form, and the number that they have already", async () => {
+test("a packet's pages keep what was filled into a signed form, and the number that they have already", async () => {
   const form = `from reportlab.pdfgen import canvas
 page = canvas.Canvas("sources/form.pdf", pagesize=(612, 792))
 page.acroForm.textfield(name="employer", value="Harbor Freight", x=72, y=600, width=200)
 page.drawString(530, 16, "DEF-0012")
 page.showPage()
-page.save()`;
+page.save()
+import fitz
+paper = fitz.open("sources/form.pdf")
+signature, field = paper.get_new_xref(), paper.get_new_xref()
+paper.update_object(signature, "<</Type /Sig>>")
+paper.update_object(field, f"<</Type /Annot /Subtype /Widget /FT /Sig /T (Unseen) /Rect [0 0 0 0] /V {signature} 0 R>>")
+fields = paper.xref_get_key(paper[0].xref, "Annots")[1]
+paper.xref_set_key(paper[0].xref, "Annots", f"{fields[:-1]} {field} 0 R]")
+paper.saveIncr()`;
   expect(await run("python3", ["-c", form])).toBe("");
   expect(await buildExample("pdf", (spec) => spec.replace("agreement", "form"))).toContain("Wrote");
   const read = `import fitz

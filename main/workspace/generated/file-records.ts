@@ -24,6 +24,9 @@ export type ListOptions = {
   gate?: GateUse;
 };
 
+/** Where a file changed under the checks: what they say holds for no content, and the next one is told of anew. */
+const OF_NOTHING = "";
+
 export type FileRecords = ReturnType<typeof createFileRecords>;
 
 export function createFileRecords({
@@ -50,8 +53,7 @@ export function createFileRecords({
   ): Promise<GeneratedFileEntry> {
     const version = await versionOf(matterRoot(matterId), absPath);
     const path = version.relativePath;
-    // Before the checks: what they say holds for this content, and a later one is told of anew.
-    const hash = await hashFile(absPath).catch(() => undefined);
+    const hash = await hashFile(absPath).catch(unlessGone);
     const docType = await docTypeFor(matterId, path);
     const runGate = async () => {
       const { fileSize, modifiedMs } = version;
@@ -61,13 +63,14 @@ export function createFileRecords({
       return flags;
     };
     const reviewFlags = use === "none" ? undefined : await runGate();
+    const hashAfter = await hashFile(absPath).catch(() => hash);
     const provenance = await provenanceFor(matterId, path);
     const editorStructure = await editorStructureFor(absPath, reportCaught);
     const { modifiedMs: _, ...entry } = version;
     const cloudUpdatedAt = await savedAt(matterId, path, hash);
     return {
       ...entry,
-      ...(hash && { hash }),
+      ...(hash && { hash: hash === hashAfter ? hash : OF_NOTHING }),
       ...(cloudUpdatedAt !== undefined && { cloudUpdatedAt }),
       ...(docType && { docType }),
       ...(reviewFlags && { reviewFlags }),
@@ -97,6 +100,11 @@ export function createFileRecords({
       return (await Promise.all(entries)).filter((entry) => entry !== undefined);
     },
   };
+}
+
+/** Another program may hold a file for a moment: whoever sends it tries again. */
+function unlessGone(error: unknown): undefined {
+  if (errorCode(error) === "ENOENT") throw error;
 }
 
 /** The Desk's files, each with the chat that made it. */

@@ -151,7 +151,7 @@ export function createGeneratedWatcher({
       const record = await records.describe(matterId, absPath, "fresh", (cleared) => {
         for (const other of cleared) void emit(matter, "change", join(root, other));
       });
-      const hash = await hashFile(absPath).catch(() => undefined);
+      const hash = record.hash || (await hashFile(absPath).catch(() => undefined));
       const renamedFrom = hash && notice === "add" ? formerPath(matter, path, hash) : undefined;
       if (renamedFrom) hashes.delete(renamedFrom);
       if (hash) hashes.set(path, hash);

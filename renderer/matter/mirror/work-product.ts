@@ -21,7 +21,12 @@ const EMPTY_MESSAGE =
   "Tolvo produced an empty document, so it was not saved. The previous version is still current — ask Tolvo to rebuild it.";
 const DELETED_MESSAGE = "This paper was deleted from the matter, and changed on this computer since.";
 
-export type SyncedFile = GeneratedFileEntry & { agentTurnRunning?: boolean; renamedFrom?: string };
+export type SyncedFile = GeneratedFileEntry & {
+  agentTurnRunning?: boolean;
+  renamedFrom?: string;
+  /** The firm got it then, and has it no more. */
+  missingSince?: number;
+};
 type Step = "read" | "upload-url" | "put" | "save";
 /** `left`: it could not be saved, or is not what was announced any more. */
 type Outcome = "saved" | "known" | "left";
@@ -59,7 +64,7 @@ export function createWorkProductSync({
   const waiting = new Map<string, SyncedFile>();
   /** Papers under new names that the firm does not know yet: what changes there waits until it does. */
   const moving = new Map<string, Promise<void>>();
-  /** Papers that the firm got or renamed since the matter was opened: the list of what it has may be older. */
+  /** Papers that the firm is known to have since the matter was opened: its list may be older. */
   const renewed = new Set<string>();
   const inTurn = createLimiter(UPLOADS_AT_ONCE);
   const placeOf = (path: string) => `generated file ${matterId}:${path}`;
@@ -86,8 +91,9 @@ export function createWorkProductSync({
   }
 
   async function upload(file: SyncedFile): Promise<void> {
-    const { relativePath, fileName, fileSize } = file;
-    if (!contentTypeFor(fileName) || !fileSize) return;
+    const { relativePath, fileName, fileSize, hash } = file;
+    // What changed under the checks is told of anew, perhaps already: it takes no newer version's turn.
+    if (!contentTypeFor(fileName) || !fileSize || hash === "") return;
     const earlier = running.get(relativePath);
     if (earlier) {
       waiting.set(relativePath, file);
@@ -108,6 +114,7 @@ export function createWorkProductSync({
     if (refuse(file)) return;
     const outcome = await inTurn(() => alone(placeOf(relativePath), () => attempt(file)));
     if (outcome === "left") return;
+    renewed.add(relativePath);
     failures.clearSyncFailure(matterId, relativePath);
     // For a new name alone nobody is asked again what was answered.
     if (outcome === "saved" || !renamedFrom) onSaved(file);
@@ -121,7 +128,7 @@ export function createWorkProductSync({
   }
 
   /** Where the file can't be saved after several tries, the user sees it and may try again. */
-  async function attempt(file: GeneratedFileEntry): Promise<Outcome> {
+  async function attempt(file: SyncedFile): Promise<Outcome> {
     const { relativePath, fileName } = file;
     let step: Step = "read";
     let stored: { hash: string; storageKey: string } | undefined;
@@ -130,8 +137,8 @@ export function createWorkProductSync({
         step = "read";
         const { content, hash, cloudUpdatedAt } = await files.readVersion(matterId, relativePath);
         // Nobody has checked what lies there now: it is announced as well, and goes up if it passes.
-        if (file.hash && file.hash !== hash) return "left";
-        if (cloudUpdatedAt !== undefined) return "known";
+        if (file.hash !== undefined && file.hash !== hash) return "left";
+        if (cloudUpdatedAt !== undefined && cloudUpdatedAt !== file.missingSince) return "known";
         const sizeBytes = base64Bytes(content);
         // Where only the answer was lost, asking for the same again makes no second version.
         if (stored?.hash !== hash) {
@@ -150,7 +157,6 @@ export function createWorkProductSync({
         await forgetSaved(relativePath);
         const record = generatedRecord(matterId, file, { storageKey, sizeBytes }, Date.now());
         const saved = await client.mutation(backend.documents.createGenerated, record);
-        renewed.add(relativePath);
         if (saved) await noteSaved(relativePath, { hash, cloudUpdatedAt: saved.contentUpdatedAt });
         return "saved";
       } catch (error) {
@@ -212,7 +218,6 @@ export function createWorkProductSync({
         const saved = await forgetSaved(fromSourcePath);
         const names = { fromSourcePath, toSourcePath: relativePath, filename: fileName };
         const { renamed } = await client.mutation(backend.documents.renameGenerated, { matterId, ...names });
-        if (renamed) renewed.add(relativePath);
         if (renamed && saved) await noteSaved(relativePath, saved);
       });
     } catch (error) {
@@ -223,15 +228,13 @@ export function createWorkProductSync({
 
   async function perform(action: ReconcileAction): Promise<void> {
     const { kind, file } = action;
-    const { relativePath, fileName, hash, cloudUpdatedAt: savedAt } = file;
+    const { relativePath, fileName, hash } = file;
     if (renewed.has(relativePath)) return upload(file);
-    if (kind === "upload") {
-      if (savedAt !== undefined) await forgetSaved(relativePath);
-      return upload(file);
-    }
+    if (kind === "upload") return upload({ ...file, missingSince: file.cloudUpdatedAt });
+    const atPlace = (work: () => Promise<void>) => inTurn(() => alone(placeOf(relativePath), work));
     if (kind === "pullCloud") {
       const { documentId, cloudUpdatedAt } = action;
-      return inTurn(async () => {
+      return atPlace(async () => {
         const { downloadUrl } = await client.action(backend.storage.requestDownloadUrl, { documentId });
         const pulled = await files.pullCloudFile(matterId, relativePath, downloadUrl, hash);
         await noteSaved(relativePath, { hash: pulled.hash, cloudUpdatedAt });
@@ -239,7 +242,7 @@ export function createWorkProductSync({
       }).catch((error) => reportError("work-product-reconcile-pull", error, { matterId }));
     }
     if (kind === "deleteLocal") {
-      return inTurn(async () => {
+      return atPlace(async () => {
         await files.deleteFile(matterId, relativePath, hash);
         await files.deleteFile(matterId, textMirrorPath(relativePath));
       }).catch((error) => reportError("work-product-reconcile-delete", error, { matterId }));

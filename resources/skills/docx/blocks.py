@@ -12,7 +12,7 @@ RULE = "A6A6A6"
 HEAD_FILL = "F2F2F2"
 WORD_TWIPS = 125  # a wide letter of the table's type
 CELL_PADDING = 240
-SHORT = 13  # such as "June 10, 2025"
+DATE = re.compile(r"\w+\.? \d{1,2}, \d{4}")
 FIGURE = re.compile(r"[\s$€£()\d.,%–-]*$")
 FOOTNOTE = re.compile(r"\[\^([^\]]+)\]")
 
@@ -213,7 +213,7 @@ def data_table(body, block):
 def column_widths(shares, rows, total):
     """By the given shares or by how much a column says, but never narrower than its longest word or a date."""
     columns = [[inline.plain(text) for text in column] for column in zip(*rows)]
-    words = [max((len(piece) for text in column for piece in unbroken(text)), default=1) for column in columns]
+    words = [max(map(longest_piece, column)) for column in columns]
     longest = [max((len(text) for text in column[1:]), default=0) for column in columns]
     shares = shares or [max(min(length, 45), word + 2) for length, word in zip(longest, words)]
     least = [min(word * WORD_TWIPS + CELL_PADDING, total / len(columns)) for word in words]
@@ -222,8 +222,9 @@ def column_widths(shares, rows, total):
     return [round(floor + spare * want / (sum(wanted) or 1)) for floor, want in zip(least, wanted)]
 
 
-def unbroken(text):
-    return [text] if len(text) <= SHORT else text.split()
+def longest_piece(text):
+    """In wide letters, of which a date has few."""
+    return len(text) * 0.8 if DATE.fullmatch(text) else max(map(len, text.split()), default=1)
 
 
 def contents(body, block):

@@ -15,8 +15,10 @@ GREY = (0.35, 0.35, 0.35)
 # The name by which the application knows that these are the record's own pages.
 PRODUCER = "Tolvo evidence-packet"
 LIGHT = 200  # of 255; a scan's paper is never quite white
+SPECKS = 4  # dark points that dust leaves, fewer than any letter or digit has
 PLAINER = dict(zip("‘’“”–—ŁłĐđıŒœ€", ["'", "'", '"', '"', "-", "-", "L", "l", "D", "d", "i", "OE", "oe", "EUR "]))
 UNANSWERED = ("", "/Off")
+HIDDEN = 2 | 32  # the flags of a field that nobody sees on a screen
 PICTURES = (".png", ".jpg", ".jpeg", ".tif", ".tiff", ".bmp", ".webp")
 
 
@@ -114,7 +116,7 @@ def take_page(packet, source, number):
             source.xref_set_key(field, "Subtype", "/Stamp")
             # It leads to the form's other fields, and these to pages that were not asked for.
             source.xref_set_key(field, "Parent", "null")
-        elif answer(source, field) not in UNANSWERED:
+        elif not is_hidden(source, field) and answer(source, field) not in UNANSWERED:
             raise ManifestError(
                 f"{source.name}, page {number + 1}: the answers in this form are stored, but not drawn. Ask for a copy that was printed to PDF."
             )
@@ -129,10 +131,16 @@ def is_drawn(source, field):
     return has_one or source.xref_get_key(field, f"AP/N{state}")[0] != "null"
 
 
+def is_hidden(source, field):
+    kind, flags = source.xref_get_key(field, "F")
+    return kind == "int" and int(flags) & HIDDEN != 0
+
+
 def answer(source, field):
     """What is ticked says so itself; what is typed may be kept with the fields of the same name."""
-    values = (source.xref_get_key(field, key)[1] for key in ("AS", "V", "Parent/V"))
-    return next((value for value in values if value != "null"), "")
+    values = (source.xref_get_key(field, key) for key in ("AS", "V", "Parent/V"))
+    # A digital signature is a record of its own, and most of them show nothing on the page.
+    return next((value for kind, value in values if kind not in ("null", "xref", "dict")), "")
 
 
 def slip_sheet(packet, exhibit):
@@ -239,7 +247,7 @@ def free_place(page, width):
     columns = (right - width - 21, (right - width) / 2, 21)
     boxes = [fitz.Rect(left, top, left + width, top + 13) for top in (bottom - 23, 10) for left in columns]
     for box in boxes:
-        if min(page.get_pixmap(clip=box, colorspace=fitz.csGRAY, alpha=False).samples) > LIGHT:
+        if sorted(page.get_pixmap(clip=box, colorspace=fitz.csGRAY, alpha=False).samples)[SPECKS] > LIGHT:
             return box
     return boxes[0]
 
