@@ -4,7 +4,9 @@ import { useState } from "react";
 import { beforeEach, describe, expect, test, vi } from "vitest";
 import { importBannerState } from "./import-banner";
 import { chatDraftKey, claimDrafts, readDraft, storeDraft } from "./stored-drafts";
+import { useArrivedQuestion } from "./use-arrived-question";
 import { useDraft } from "./use-draft";
+import type { LiveChat } from "./use-live-chat";
 import { useSpeechDraft } from "./use-speech-draft";
 
 beforeEach(() => sessionStorage.clear());
@@ -81,6 +83,29 @@ test("what could not be sent stands before what was typed since, in its own chat
   expect(result.current.text).toBe("");
   rerender("a");
   expect(result.current.text).toBe("Not sent\n\nTyped since");
+});
+
+test("a question that arrives while its chat is closed leaves the draft, and can't be sent again before", () => {
+  const open = (tail?: object[]) =>
+    renderHook(
+      (tail?: object[]) => {
+        const draft = useDraft("matter", "a", false);
+        const chat = { chatId: "a", viewerId: "daniel", tail } as unknown as LiveChat;
+        return { draft, arrival: useArrivedQuestion(chat, draft, false) };
+      },
+      { initialProps: tail },
+    );
+  const waiting = { _creationTime: 5, authorUserId: "priya", content: "Mine?" };
+  const sent = { _creationTime: 7, authorUserId: "daniel", content: "When?" };
+  const first = open([waiting]);
+  act(() => first.result.current.draft.change("When?"));
+  first.result.current.arrival.begin("When?");
+  first.unmount();
+  const { result, rerender } = open();
+  first.result.current.arrival.end("a", true);
+  expect([result.current.draft.text, result.current.arrival.isUnderWay()]).toEqual(["When?", true]);
+  rerender([sent, waiting]);
+  expect([result.current.draft.text, result.current.arrival.isUnderWay()]).toEqual(["", false]);
 });
 
 test("a cleared draft comes back in its own chat only", () => {

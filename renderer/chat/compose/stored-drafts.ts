@@ -12,7 +12,7 @@ export const chatDraftKey = (chatId: string): string => `${PREFIX}chat.${chatId}
 /** What was typed while the matter had no chat, or an empty one. */
 export const blankDraftKey = (matterId: string): string => `${PREFIX}blank.${matterId}`;
 
-/** The last message of the chat, and the question that was sent after it and isn't known to have arrived. */
+/** The age of the chat's newest message, and the question that was sent after it and isn't known to have arrived. */
 export const sendingDraftKey = (chatId: string): string => `${PREFIX}sending.${chatId}`;
 /** A sent question while it is being changed. */
 export const editDraftKey = (messageId: string): string => `${PREFIX}edit.${messageId}`;

@@ -26,8 +26,11 @@ export function useArrivedQuestion(chat: LiveChat, draft: Draft, isSending: bool
     if (!chatId || !tail || !viewerId || isSending) return;
     const { after, text } = readSending(chatId);
     if (!text) return;
-    const since = tail.slice(tail.findIndex((message) => message._id === after) + 1);
-    const hasArrived = since.some(({ authorUserId, content }) => authorUserId === viewerId && content === text);
+    // By their age: messages that wait change their places.
+    const hasArrived = tail.some(
+      ({ authorUserId, content, _creationTime }) =>
+        authorUserId === viewerId && content === text && _creationTime > after,
+    );
     if (!hasArrived) return;
     storeDraft(sendingDraftKey(chatId), "");
     latest.current.removeSent(chatId, text);
@@ -41,7 +44,8 @@ export function useArrivedQuestion(chat: LiveChat, draft: Draft, isSending: bool
     begin(text: string) {
       if (!chatId) return;
       sendingTo.add(chatId);
-      storeDraft(sendingDraftKey(chatId), `${chat.tail?.at(-1)?._id ?? ""}\n${text}`);
+      const newest = Math.max(0, ...(chat.tail ?? []).map(({ _creationTime }) => _creationTime));
+      storeDraft(sendingDraftKey(chatId), `${newest}\n${text}`);
     },
     end(sentTo: string | undefined, hasArrived: boolean) {
       if (!sentTo) return;
@@ -52,7 +56,7 @@ export function useArrivedQuestion(chat: LiveChat, draft: Draft, isSending: bool
   };
 }
 
-function readSending(chatId: string): { after?: string; text?: string } {
+function readSending(chatId: string): { after: number; text?: string } {
   const [, after, text] = /^(.*)\n([\s\S]*)$/.exec(readDraft(sendingDraftKey(chatId))) ?? [];
-  return { after, text };
+  return { after: Number(after), text };
 }
