@@ -116,8 +116,8 @@ test("deleting, restoring and erasing a client with its matter", async () => {
   expect(left).toMatchObject({ chats: [], matters: [], parties: [], entries: [{ action: "matter.purge" }] });
   for (const _computer of ["laptop", "desktop"]) {
     expect(await as("lead").query(api.projects.localMirrorStates, { matterIds: [matterId, "unknown"] })).toEqual([
-      { matterId, state: "reclaim" },
-      { matterId: "unknown", state: "keep" },
+      { matterId, state: "reclaim", isErased: true },
+      { matterId: "unknown", state: "keep", isErased: false },
     ]);
     await as("lead").mutation(api.projects.ackLocalReclaim, { matterId });
   }

@@ -394,26 +394,32 @@ export const localMirrorStates = query({
   handler: async (ctx, { matterIds }) => {
     const user = await currentUser(ctx);
     return Promise.all(
-      matterIds.map(async (id) => ({
-        matterId: id,
-        state: user && (await mustGo(ctx, user, id)) ? ("reclaim" as const) : ("keep" as const),
-      })),
+      matterIds.map(async (id) => {
+        const reason = user && (await reasonToGo(ctx, user, id));
+        return {
+          matterId: id,
+          state: reason ? ("reclaim" as const) : ("keep" as const),
+          isErased: reason === "erased",
+        };
+      }),
     );
   },
 });
 
 /** What a computer asks about still lies there, also when another one of the same person has let its copy go. */
-async function mustGo(ctx: QueryCtx, user: Doc<"users">, id: string): Promise<boolean> {
+async function reasonToGo(ctx: QueryCtx, user: Doc<"users">, id: string): Promise<"erased" | "closed" | undefined> {
   const known = ctx.db.normalizeId("projects", id);
   const matter = known && (await ctx.db.get(known));
-  // Drafts that lie only on that computer would be lost, so a matter that may still come back is kept.
-  if (matter) return matter.status !== "deleted" && !(await matterAccess(ctx, matter, user));
+  if (matter) {
+    // Drafts that lie only on that computer would be lost, so a matter that may still come back is kept.
+    return matter.status === "deleted" || (await matterAccess(ctx, matter, user)) ? undefined : "closed";
+  }
   const purged = await ctx.db
     .query("auditEntries")
     .withIndex("by_matter", (q) => q.eq("matterId", id))
     .filter((q) => q.eq(q.field("action"), "matter.purge"))
     .first();
-  return purged !== null;
+  return purged ? "erased" : undefined;
 }
 
 export const ackLocalReclaim = mutation({

@@ -117,7 +117,7 @@ export const channels = {
     stat: request<(matterId: string, path: string) => R.FileStat>("workspace:stat"),
     exists: request<(matterId: string, path: string) => boolean>("workspace:exists"),
     listLocalMatterIds: request<() => string[]>("workspace:listLocalMatterIds"),
-    reclaimMatter: request<(matterId: string) => boolean>("workspace:reclaimMatter"),
+    reclaimMatter: request<(matterId: string, isErased?: boolean) => boolean>("workspace:reclaimMatter"),
     mirrorStats: request<() => R.MirrorStats>("workspace:mirrorStats"),
     /** With a hash, the file goes only while that is its content. */
     deleteFile: request<(matterId: string, path: string, hash?: string) => void>("workspace:deleteFile"),

@@ -78,12 +78,12 @@ export function registerFilesystemHandlers(): void {
 
   handle(workspace.listLocalMatterIds, async () => {
     await budget.markReclaimSweep();
-    const ours: string[] = [];
-    for (const matterId of budget.listLocalMatterIds()) if (await people.isOurs(matterId)) ours.push(matterId);
-    return ours;
+    return budget.listLocalMatterIds();
   });
   handle(workspace.mirrorStats, budget.stats);
-  handle(workspace.reclaimMatter, async (matterId) => (await people.leave(matterId)) || budget.reclaim(matterId));
+  handle(workspace.reclaimMatter, (matterId, isErased = false) =>
+    people.reclaim(matterId, isErased, () => budget.reclaim(matterId)),
+  );
   handleFrom(workspace.exportArchive, exportMatter);
   registerDeskHandlers();
 

@@ -114,8 +114,8 @@ test.each<[name: string, text: string, citations: string[]]>([
   ],
   [
     "other states",
-    "N.C.G.S. § 75-1.1; C.R.S. § 38-12-510; C.G.S.A. § 42-110b; S.C. Code Ann. § 15-3-530; ORS 659A.030; N.J.S.A. 2A:14-2; s. 100.18(1), Stats.; Ark. Stats. § 80-1519",
-    ["nc:75-1.1", "co:38-12-510", "ct:42-110b", "sc:15-3-530", "or:659A.030", "nj:2A:14-2", "wi:100.18"],
+    "N.C.G.S. § 75-1.1; C.R.S. § 38-12-510; C.G.S.A. § 42-110b; S.C. Code Ann. § 15-3-530; ORS 659A.030; N.J.S.A. 2A:14-2; s. 100.18(1), Stats.; Ark. Stats. § 80-1519; N.H. Rev. Stat. § 507:7-e",
+    ["nc:75-1.1", "co:38-12-510", "ct:42-110b", "sc:15-3-530", "or:659A.030", "nj:2A:14-2", "wi:100.18", "nh:507:7-e"],
   ],
   [
     "all states by one rule",

@@ -5,7 +5,7 @@ import { STATE_CODES, type StateCodeRow, TITLED_STATE_CODES } from "./tables/sta
 /** A section of a state's code that is cited by number. Places are those of the plain text (`readPlainly`). */
 export type StateStatute = { jurisdiction: string; key: string; start: number; end: number; raw?: string };
 
-const SECTION = "\\d{1,5}[A-Za-z]{0,2}(?:[-–.:](?:\\d{1,5}[A-Za-z]{0,2}\\d{0,3}|[A-Z](?![A-Za-z])))*";
+const SECTION = "\\d{1,5}[A-Za-z]{0,2}(?:[-–.:](?:\\d{1,5}[A-Za-z]{0,2}\\d{0,3}|[A-Za-z](?![A-Za-z])))*";
 const WHOLE = "(?![A-Za-z\\d])";
 const BEHIND = new RegExp(`(${BEFORE_SECTION})(${SECTION})${WHOLE}`, "y");
 const readList = createListReader(SECTION);

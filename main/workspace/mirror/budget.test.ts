@@ -84,16 +84,24 @@ test.each([
   ["Infinity", 21_474_836_480],
 ])("the setting %j gives %d bytes", (setting, bytes) => expect(budgetBytes(setting)).toBe(bytes));
 
-test("a matter is taken back from its own people only, and stays while one of them is left", async () => {
+test("a closed matter is taken back from its own people only, an erased one from everybody", async () => {
   const known: Record<string, MatterPeople> = {};
   const load = async (matterId: string) => (known[matterId] ??= {});
-  let userId: string | undefined = "anna";
+  let userId = "anna";
   const people = createMatterPeople({ load, save: async () => undefined }, () => userId);
+  const removed: string[] = [];
+  const reclaimAs = (id: string, matterId: string, isErased = false) => {
+    userId = id;
+    return people.reclaim(matterId, isErased, async () => removed.push(matterId) > 0);
+  };
   await people.noteOpened("m1");
-  userId = "ben";
-  expect([await people.isOurs("m1"), await people.isOurs("from before")]).toEqual([false, true]);
+  await people.noteOpened("erased");
+  expect(await reclaimAs("ben", "m1")).toBe(false);
   await people.noteOpened("m1");
-  expect([await people.isOurs("m1"), await people.leave("m1"), await people.isOurs("m1")]).toEqual([true, true, false]);
-  userId = "anna";
-  expect(await people.leave("m1")).toBe(false);
+  expect(await reclaimAs("ben", "m1")).toBe(true);
+  expect(removed).toEqual([]);
+  expect(await reclaimAs("anna", "m1")).toBe(true);
+  await reclaimAs("ben", "erased", true);
+  await reclaimAs("ben", "from before");
+  expect(removed).toEqual(["m1", "erased", "from before"]);
 });

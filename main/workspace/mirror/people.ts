@@ -13,18 +13,18 @@ export function createMatterPeople(store: KeyedJsonStore<MatterPeople>, currentU
       await store.save(matterId, people);
     },
 
-    /** A folder of which nobody is known is everybody's. */
-    async isOurs(matterId: string): Promise<boolean> {
+    /**
+     * Removes the folder that the firm has erased for everybody, or closed to this person when nobody else is left who
+     * opened it here. A folder of which nobody is known is everybody's. Answers whether this person has lost it.
+     */
+    async reclaim(matterId: string, isErased: boolean, remove: () => Promise<boolean>): Promise<boolean> {
       const people = await store.load(matterId);
-      return Object.keys(people).length === 0 || people[currentUserId() ?? ""] === true;
-    },
-
-    /** Answers whether the matter is still somebody else's. */
-    async leave(matterId: string): Promise<boolean> {
-      const people = await store.load(matterId);
-      delete people[currentUserId() ?? ""];
+      const userId = currentUserId() ?? "";
+      if (!isErased && Object.keys(people).length > 0 && !people[userId]) return false;
+      delete people[userId];
       await store.save(matterId, people);
-      return Object.keys(people).length > 0;
+      const isOthers = !isErased && Object.keys(people).length > 0;
+      return isOthers || remove();
     },
   };
 }

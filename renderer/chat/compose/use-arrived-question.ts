@@ -36,7 +36,8 @@ export function useArrivedQuestion(chat: LiveChat, draft: Draft, isSending: bool
   return {
     /** Also while nobody can tell yet whether it has arrived. */
     isUnderWay: () =>
-      chatId !== undefined && (sendingTo.has(chatId) || (!chat.tail && readSending(chatId).text !== undefined)),
+      chatId !== undefined &&
+      (sendingTo.has(chatId) || (!(chat.tail && chat.viewerId) && readSending(chatId).text !== undefined)),
     begin(text: string) {
       if (!chatId) return;
       sendingTo.add(chatId);

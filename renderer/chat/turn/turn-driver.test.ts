@@ -258,6 +258,20 @@ describe("a reloaded window", () => {
     expect(hasLocalTurn(chat.chatId)).toBe(false);
   });
 
+  test("never takes the end of an earlier turn for that of a reply which another window writes", async () => {
+    const chat = openChat();
+    chat.run();
+    cancelLocalTurn(chat.chatId);
+    chat.writes.length = 0;
+    chat.resume(before);
+    chat.say(completed("", "User aborted"), done);
+    chat.setTurnId("of another start");
+    chat.say("so the lease renewed.");
+    await tick(250);
+    expect(chat.writes.map((write) => text(write.content))).toEqual(["The notice came so the lease renewed."]);
+    takeOverLocalTurn(chat.chatId);
+  });
+
   test("lets go of a turn that never spoke, and never takes the next one for it", async () => {
     const chat = openChat();
     chat.resume(before);

@@ -70,6 +70,9 @@ export type LocalTurnDriver = {
   hear: (event: AgentEvent) => void;
 };
 
+/** The turns that this window has a driver for, or had until they ended: their last events may still come. */
+const knownTurns = new Set<string>();
+
 export function driveTurn(options: DriveTurnOptions): LocalTurnDriver {
   const { agent, chatId, markAlive, continueTurn, appendLateCompletion } = options;
   const flushMs = options.flushIntervalMs ?? FLUSH_MS;
@@ -100,6 +103,7 @@ export function driveTurn(options: DriveTurnOptions): LocalTurnDriver {
   let isRowDead = false;
   let hasReportedAlive = false;
 
+  if (boundTurn) knownTurns.add(boundTurn);
   const entry = { handle: { cancel }, detach };
   const stopListening = agent.onEvent(onEvent);
   if (!options.registerOnFirstEvent) {
@@ -111,8 +115,11 @@ export function driveTurn(options: DriveTurnOptions): LocalTurnDriver {
 
   function onEvent(event: AgentEvent): void {
     if (event.conversationId !== chatId) return;
+    // The end of one turn must not close the message of another that was taken up meanwhile.
+    if (event.turnId && !boundTurn && knownTurns.has(event.turnId)) return;
     const verdict = turnEventVerdict(boundTurn, event.turnId);
     boundTurn = verdict.bound;
+    if (boundTurn) knownTurns.add(boundTurn);
     if (verdict.accept) onUpdate(event.update);
   }
 
@@ -353,6 +360,7 @@ export function driveTurn(options: DriveTurnOptions): LocalTurnDriver {
     if (isClosed) return;
     isSettled = true;
     isDetached = true;
+    if (boundTurn) knownTurns.delete(boundTurn);
     close();
   }
 

@@ -32,9 +32,9 @@ export async function sweepLocalMatters({ client, files, storage, signal }: Surr
     for (const matterId of [...untold]) await acknowledge(matterId);
     const matterIds = await files.listLocalMatterIds();
     if (signal.aborted || matterIds.length === 0) return;
-    for (const { matterId, state } of await client.query(backend.projects.localMirrorStates, { matterIds })) {
+    for (const { matterId, state, isErased } of await client.query(backend.projects.localMirrorStates, { matterIds })) {
       if (signal.aborted) return;
-      if (state !== "reclaim" || !(await files.reclaimMatter(matterId))) continue;
+      if (state !== "reclaim" || !(await files.reclaimMatter(matterId, isErased))) continue;
       untold.add(matterId);
       keepUntold();
       await acknowledge(matterId);

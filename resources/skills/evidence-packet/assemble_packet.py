@@ -15,6 +15,7 @@ GREY = (0.35, 0.35, 0.35)
 # The name by which the application knows that these are the record's own pages.
 PRODUCER = "Tolvo evidence-packet"
 LIGHT = 200  # of 255; a scan's paper is never quite white
+SPECKS = 4  # dark points that dust leaves, fewer than any letter or digit has
 PLAINER = dict(zip("‘’“”–—ŁłĐđıŒœ€", ["'", "'", '"', '"', "-", "-", "L", "l", "D", "d", "i", "OE", "oe", "EUR "]))
 UNANSWERED = ("", "/Off")
 HIDDEN = 2 | 32  # the flags of a field that nobody sees on a screen
@@ -246,7 +247,7 @@ def free_place(page, width):
     columns = (right - width - 21, (right - width) / 2, 21)
     boxes = [fitz.Rect(left, top, left + width, top + 13) for top in (bottom - 23, 10) for left in columns]
     for box in boxes:
-        if min(page.get_pixmap(clip=box, colorspace=fitz.csGRAY, alpha=False).samples) > LIGHT:
+        if sorted(page.get_pixmap(clip=box, colorspace=fitz.csGRAY, alpha=False).samples)[SPECKS] > LIGHT:
             return box
     return boxes[0]
 
