@@ -133,11 +133,13 @@ test("a long scan waits until somebody confirms it", async () => {
 test("a new version takes the place of the old text, and a broken-off reading says so", async () => {
   const { as, backend, settle, generate, list } = await openFiles();
   text = { pages: ["One", "Two", "Three"], pageCount: 3 };
-  await generate("Memo.docx");
+  const first = await generate("Memo.docx");
   await settle();
   text = { pages: ["New"], pageCount: 1 };
   await generate("Memo.docx");
   await settle();
+  // Asked again, since the answer was lost: the earlier version doesn't come back over the new one.
+  expect(await as("lead").mutation(api.documents.createGenerated, first)).toEqual({ contentUpdatedAt: 0 });
   const [memo] = await list();
   expect(memo).toMatchObject({ status: "ready", pageCount: 1, pdfRenditionStatus: "ready" });
   if (!memo) return;

@@ -380,7 +380,8 @@ export const createGenerated = mutation({
     if (!sourcePath) return invalid("The file has no path.");
     if (await isRegistered(ctx, storageKey, { matterId: id })) {
       const current = await findGenerated(ctx, id, sourcePath);
-      return current?.storageKey === storageKey ? { contentUpdatedAt: contentTimeOf(current) } : null;
+      // Where somebody has replaced it since, a time of no version: the sender's copy is the older one.
+      return { contentUpdatedAt: current?.storageKey === storageKey ? contentTimeOf(current) : 0 };
     }
     const ticket = await consumeTicket(ctx, storageKey, user._id);
     if (ticket.matterId !== id || ticket.purpose !== "generated") return forbid("write");

@@ -29,8 +29,11 @@ export function createSyncFailures() {
       failures.set(keyOf(failure.matterId, failure.relativePath), { failure, file });
       changed();
     },
-    clearSyncFailure(matterId: string, path: string): void {
-      if (failures.delete(keyOf(matterId, path))) changed();
+    /** With the hash of a content, only what became of that one. */
+    clearSyncFailure(matterId: string, path: string, hash?: string): void {
+      const key = keyOf(matterId, path);
+      if (hash !== undefined && failures.get(key)?.file.hash !== hash) return;
+      if (failures.delete(key)) changed();
     },
     /** One at a time: that of the matter on the screen. */
     registerSyncRetrier(next: Retrier): () => void {

@@ -182,6 +182,16 @@ test("a failing upload is tried four times, shown, and goes up when the user ask
   await store.platform.retry("m1", "Memo.docx");
   expect(store.platform.getFailures("m1")).toEqual([]);
   expect(saved).toHaveLength(1);
+
+  disk["Memo.docx"] = "changed offline";
+  failuresLeft = 4;
+  await sync.upload(file("Memo.docx"));
+  expect(store.platform.getFailures("m1")).toHaveLength(1);
+  // What failed is not there any more.
+  disk["Memo.docx"] = "memo";
+  await store.platform.retry("m1", "Memo.docx");
+  expect(store.platform.getFailures("m1")).toEqual([]);
+  expect(saved).toHaveLength(1);
 });
 
 test("empty and broken papers stay here, with their reason; other kinds of files stay silently", async () => {

@@ -137,7 +137,10 @@ export function createWorkProductSync({
         step = "read";
         const { content, hash, cloudUpdatedAt } = await files.readVersion(matterId, relativePath);
         // Nobody has checked what lies there now: it is announced as well, and goes up if it passes.
-        if (file.hash !== undefined && file.hash !== hash) return "left";
+        if (file.hash !== undefined && file.hash !== hash) {
+          failures.clearSyncFailure(matterId, relativePath, file.hash);
+          return "left";
+        }
         if (cloudUpdatedAt !== undefined && cloudUpdatedAt !== file.missingSince) return "known";
         const sizeBytes = base64Bytes(content);
         // Where only the answer was lost, asking for the same again makes no second version.
