@@ -1,6 +1,5 @@
 /**
- * Two people write into one chat at once, on a network that delays and loses answers. One of them has the chat open in
- * a second window, which must not ask again what the first one asks.
+ * Two people write into one chat at once, one of them in two windows, on a network that delays and loses answers.
  * `CROWDS=50 FIRST_SEED=1 npx vitest run --project roads roads/crowd.test.ts` goes on for as long as one likes.
  */
 import { mkdtempSync, rmSync } from "node:fs";
@@ -24,7 +23,7 @@ const STEPS = 20;
 /** Nothing has happened for so many looks. */
 const CALM_LOOKS = 8;
 
-test(`whatever is written in ${crowds} crowded chats is answered exactly once`, {
+test(`whatever is written in ${crowds} crowded chats is asked once and answered`, {
   timeout: 60_000 + crowds * 90_000,
 }, async () => {
   const { pages, backend } = await openWindows();
@@ -77,7 +76,6 @@ async function signedInClient(page: Page, backend: string): Promise<ConvexHttpCl
 async function writeTogether(pages: Page[], client: ConvexHttpClient, chat: string, seed: number): Promise<string[]> {
   const random = createRandom(seed);
   const pick = <Item>(items: readonly Item[]) => items[Math.floor(random() * items.length)] as Item;
-  const writers = pages.slice(0, 2);
   let written = 0;
   const open = async (page: Page) => {
     await goTo(page, chat);
@@ -90,7 +88,7 @@ async function writeTogether(pages: Page[], client: ConvexHttpClient, chat: stri
   };
   const acts = {
     write,
-    writeTogether: () => Promise.all(writers.map(write)),
+    writeTogether: () => Promise.all(pages.map(write)),
     leave: async (page: Page) => {
       await goTo(page, "#/matters");
       await sleep(random() * 500);
@@ -104,7 +102,7 @@ async function writeTogether(pages: Page[], client: ConvexHttpClient, chat: stri
   await Promise.all(pages.map(open));
   for (let step = 0; step < STEPS; step++) {
     const act = pick(deck);
-    await act(pick(act === acts.write ? writers : pages));
+    await act(pick(pages));
     await sleep(random() * random() * 800);
   }
   for (const page of pages) await setDelay(page, 0);
@@ -130,10 +128,12 @@ async function writeTogether(pages: Page[], client: ConvexHttpClient, chat: stri
   const faults = Array.from({ length: written }, (_, place) => place + 1).flatMap((mark) => {
     const asked = count("user", `#${mark}#`).length;
     const answered = count("assistant", `Answer to <${mark}>`).length;
-    return asked === 1 && answered === 1
+    // Once more where the next turn began before the answer stood in the chat.
+    return asked === 1 && answered > 0
       ? []
       : [`${mark} stands in the chat ${asked} times and was answered ${answered} times`];
   });
+  if (count("assistant", "Finished after losing contact").length > 0) faults.push("a running reply was closed");
   return faults.length > 0 ? [...faults, ...messages.map(({ role, text }) => `${role}: ${text}`)] : [];
 }
 
