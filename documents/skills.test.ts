@@ -9,16 +9,24 @@ import { presetCourtFormat } from "../main/legal/court/presets";
 
 const OUT = resolve("out/documents/skills");
 const SKILLS = resolve("resources/skills");
-const record = presetCourtFormat("us-district-flsd");
 mkdirSync(`${OUT}/.tolvo/court-formats`, { recursive: true });
-writeFileSync(`${OUT}/.tolvo/court-formats/us-district-flsd.json`, JSON.stringify(record && toBuilderRecord(record)));
+for (const court of ["us-district-flsd", "us-district-flmd"]) {
+  const record = presetCourtFormat(court);
+  writeFileSync(`${OUT}/.tolvo/court-formats/${court}.json`, JSON.stringify(record && toBuilderRecord(record)));
+}
 
 const run = (program: string, ...args: string[]) => {
   const env = { ...process.env, HOME: OUT, PYTHONDONTWRITEBYTECODE: "1" };
   return execFileSync(program, args, { cwd: OUT, env, encoding: "utf8" });
 };
 
-type Example = { papers?: { blocks: object[] }[]; blocks: object[]; letterhead?: object; sender?: string[] };
+type Example = {
+  court_format?: string;
+  papers?: { blocks: object[] }[];
+  blocks: object[];
+  letterhead?: object;
+  sender?: string[];
+};
 
 /** Builds the example of a skill, changed, and answers the text of each page. */
 function print(skill: string, script: string, file: string, change: (example: Example) => void): string[] {
@@ -49,6 +57,19 @@ test("a long motion is numbered, and its signature never stands alone", () => {
   expect(pages.find((page) => page.includes("Respectfully submitted"))).toMatch(
     /WHEREFORE|award|Certificate of Conferral/,
   );
+});
+
+test("what a witness signs stands with the signature, also where a paper just outgrows its page", () => {
+  const pages = print(
+    "court-filing",
+    "court-filing/make_filing.py",
+    "Generated Documents/Declaration of Elena Alvarez.docx",
+    (spec) => {
+      spec.court_format = "us-district-flmd";
+    },
+  );
+  expect(pages).toHaveLength(2);
+  expect(pages[1]).toMatch(/penalty of perjury[\s\S]+Elena Alvarez/);
 });
 
 test("a long letter names its recipient on later pages", () => {

@@ -34,7 +34,8 @@ def caption(body, block):
         body.add(paragraph("", "TolvoCaption", keep=True))
     else:
         end = run(block.get("terminator", TERMINATOR))
-        body.add(paragraph(end, "TolvoCaption", keep=True, space=spacing(0, 12, body.page.spacing("caption"))))
+        # Where the title doesn't fit on the page any more, the caption stays whole without it.
+        body.add(paragraph(end, "TolvoCaption", space=spacing(0, 12, body.page.spacing("caption"))))
 
 
 def filed_caption(body, block):
@@ -145,13 +146,13 @@ def wherefore(body, block):
 
 
 def signature(body, block):
-    body.keep_last()
     parts = signature_parts(block, body.page.size)
-    for number, part in enumerate(parts):
-        style, text, options = part
-        body.add(
-            paragraph(body.text(text), style, keep=number < len(parts) - 1 and style == "TolvoSignature", **options)
-        )
+    first = [style for style, *_ in parts].index("TolvoSignature")
+    if first == 0:
+        body.keep_last()  # else the attestation goes along
+    for number, (style, text, options) in enumerate(parts):
+        keep = number == first - 1 or (style == "TolvoSignature" and number < len(parts) - 1)
+        body.add(paragraph(body.text(text), style, keep=keep, **options))
 
 
 def signature_parts(record, size):
