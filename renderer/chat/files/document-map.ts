@@ -1,7 +1,9 @@
+import { useMemo } from "react";
 import { normalizeFilename } from "../../../shared/file-names";
 import { GENERATED_DIR, SOURCES_DIR, uniqueSourceRelPaths } from "../../../shared/workspace-paths";
+import { useSteady } from "../../kit";
 import type { DocumentMap } from "../reply/citations";
-import type { LiteDoc } from "./lite-docs";
+import { type LiteDoc, useCorpusLite } from "./lite-docs";
 
 type MappedDoc = Pick<LiteDoc, "_id" | "filename" | "createdAt" | "source"> &
   Partial<Pick<LiteDoc, "relativePath" | "sourcePath" | "archivedAt">>;
@@ -37,4 +39,16 @@ export function documentMap(rows: readonly MappedDoc[]): DocumentMap {
     if (!ids.has(inside)) ids.set(inside, id);
   }
   return ids;
+}
+
+/**
+ * What a file name in a reply stands for; of two documents of one name, the later in the list. The map stays the same
+ * while only states change, because every reply is drawn again with a new one.
+ */
+export function useDocumentMap(matterId: string): DocumentMap {
+  const { rows } = useCorpusLite(matterId);
+  const map = useMemo(() => documentMap(rows ?? []), [rows]);
+  return useSteady(map, (before, after) => {
+    return before.size === after.size && [...after].every(([name, id]) => before.get(name) === id);
+  });
 }

@@ -3,9 +3,6 @@ import { type ConvexReactClient, usePaginatedQuery } from "convex/react";
 import type { FunctionReturnType } from "convex/server";
 import { createContext, type ReactNode, useContext, useEffect, useMemo } from "react";
 import { api } from "../../../backend/_generated/api";
-import { useSteady } from "../../kit";
-import type { DocumentMap } from "../reply/citations";
-import { documentMap } from "./document-map";
 
 const DRAIN_PAGE = 150;
 const DRAIN_MAX_PAGES = 1334;
@@ -52,18 +49,6 @@ export function useCorpusLite(matterId: string | undefined): LiteList {
   const isServed = matterId !== undefined && outer?.matterId === matterId;
   const own = useAllDocsLite(isServed ? undefined : matterId);
   return isServed ? outer.corpus : own;
-}
-
-/**
- * What a file name in a reply stands for; of two documents of one name, the later in the list. The map stays the same
- * while only states change, because every reply is drawn again with a new one.
- */
-export function useDocumentMap(matterId: string): DocumentMap {
-  const { rows } = useCorpusLite(matterId);
-  const map = useMemo(() => documentMap(rows ?? []), [rows]);
-  return useSteady(map, (before, after) => {
-    return before.size === after.size && [...after].every(([name, id]) => before.get(name) === id);
-  });
 }
 
 /** The whole list as it is now. */

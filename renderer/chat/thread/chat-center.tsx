@@ -6,7 +6,7 @@ import { api } from "../../../backend/_generated/api";
 import { reportOnly, Stamp, useLatest } from "../../kit";
 import { mayAsk } from "../../matter/matter-record";
 import { type ComposeHandle, focusComposer, MatterCompose } from "../compose/matter-compose";
-import { useDocumentMap } from "../files/lite-docs";
+import { useDocumentMap } from "../files/document-map";
 import type { DocumentMap } from "../reply/citations";
 import type { OpenDocument } from "../reply/contexts";
 import { RelatedCiteMatterContext } from "../reply/related-cites";
