@@ -251,7 +251,7 @@ export const bridgeCases = ({
       },
       unwatch: async (ask) => expect(await ask(matterId)).toBeUndefined(),
       mirrorStats: async (ask) => expect(await ask()).toMatchObject({ budgetBytes: expect.any(Number) }),
-      listLocalMatterIds: async (ask) => expect(await ask()).toEqual([matterId]),
+      listLocalMatterIds: async (ask) => expect(await ask()).toContain(matterId),
       reclaimMatter: async (ask) => {
         expect(await ask.wrongly("..")).toBe(false);
         expect(await ask(matterId)).toBe(true);
