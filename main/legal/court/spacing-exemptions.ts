@@ -14,7 +14,8 @@ export const ALL_SPACING_KINDS = [
 export type SpacingKind = (typeof ALL_SPACING_KINDS)[number];
 
 export type SpacingExemption = {
-  kind: SpacingKind /** Only for a paragraph of at least so many words. */;
+  kind: SpacingKind;
+  /** Only for a paragraph of at least so many words. */
   minWords?: number;
 };
 

@@ -41,10 +41,7 @@ export function documentMap(rows: readonly MappedDoc[]): DocumentMap {
   return ids;
 }
 
-/**
- * What a file name in a reply stands for; of two documents of one name, the later in the list. The map stays the same
- * while only states change, because every reply is drawn again with a new one.
- */
+/** The same map while only the states of documents change, because every reply is drawn again with a new one. */
 export function useDocumentMap(matterId: string): DocumentMap {
   const { rows } = useCorpusLite(matterId);
   const map = useMemo(() => documentMap(rows ?? []), [rows]);

@@ -18,9 +18,10 @@ export function StreamingText(props: {
 
 /** Emphasis that is half-written shows as such, so that no asterisks come and go. */
 export function withClosedEmphasis(text: string): string {
-  const shown = text.replace(/(^|\s)\*\*?$/, "$1");
-  const lastLine = shown.slice(shown.lastIndexOf("\n") + 1);
+  // A long reply comes here many times a second, and only its last line can be half-written.
+  const start = text.lastIndexOf("\n") + 1;
+  const line = text.slice(start).replace(/(^|\s)\*\*?$/, "$1");
   // "2019 WL 12, at *3" names a page.
-  const open = /(?:^|[\s(])(\*\*|\*(?!\d))[^\s*][^*]*$/.exec(lastLine)?.[1];
-  return open ? `${shown.trimEnd()}${open}` : shown;
+  const open = /(?:^|[\s(])(\*\*|\*(?!\d))[^\s*][^*]*$/.exec(line)?.[1];
+  return text.slice(0, start) + (open ? `${line.trimEnd()}${open}` : line);
 }
