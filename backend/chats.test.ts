@@ -64,7 +64,11 @@ test("two people in one chat: the second waits, and a queued question isn't answ
   // Another window of hers sees the question waiting too.
   expect(await codeOf(as("owner").mutation(api.chats.startLocalTurn, second))).toBe("PRECONDITION_FAILED");
   expect((await tail()).map(({ role, content }) => (role === "user" ? content : "reply"))).toEqual([
-    ...["First", "reply", "Second", "reply", "Third"],
+    "First",
+    "reply",
+    "Second",
+    "reply",
+    "Third",
   ]);
 });
 
@@ -74,18 +78,30 @@ test("a turn goes on with the messages that it was given, and others still wait 
   const queue = (who: Person, content: string) => as(who).mutation(api.chats.queueUserMessage, { chatId, content });
   for (const note of ["The renewal.\n\nOnly that.", "Also costs", "costs"]) await queue("owner", note);
   const next = await as("lead").mutation(api.chats.continueLocalTurn, {
-    ...{ chatId, interruptedAssistantMessageId: assistantMessageId, note: "The renewal.\n\nOnly that.\n\ncosts" },
+    chatId,
+    interruptedAssistantMessageId: assistantMessageId,
+    note: "The renewal.\n\nOnly that.\n\ncosts",
   });
   await queue("lead", "Stop it");
   const shown = async () =>
     (await tail()).map(({ queued, content }) => [queued ? "waits" : "", content].join(" ").trim());
   expect(await shown()).toEqual([
-    ...["When?", "", "The renewal.\n\nOnly that.", "costs", "", "waits Also costs", "waits Stop it"],
+    "When?",
+    "",
+    "The renewal.\n\nOnly that.",
+    "costs",
+    "",
+    "waits Also costs",
+    "waits Stop it",
   ]);
 
   // Whoever stops the turn also means the notes they put into it, and nobody else's question.
   await as("lead").mutation(api.chats.patchAssistantMessage, {
-    ...{ ...next, content: [], toolEvents: [], status: "complete", stopReason: "Stopped by user" },
+    ...next,
+    content: [],
+    toolEvents: [],
+    status: "complete",
+    stopReason: "Stopped by user",
   });
   expect((await shown()).slice(-2)).toEqual(["waits Also costs", "Stop it"]);
 });
@@ -113,7 +129,10 @@ test("a reply without a sign of life is closed as what it is, and its steps don'
   expect(await as("lead").mutation(api.chats.markLocalTurnAlive, { assistantMessageId })).toEqual({ live: false });
 
   await as("lead").mutation(api.chats.appendLateCompletion, {
-    ...{ chatId, content: text("Done after all"), toolEvents: [], stopReason: "" },
+    chatId,
+    content: text("Done after all"),
+    toolEvents: [],
+    stopReason: "",
   });
   expect((await tail()).at(-1)).toMatchObject({ stopReason: "late_completion", status: "complete" });
 });
@@ -122,13 +141,20 @@ test("a note carries the turn on in a new reply, also after the first part had e
   const { as, chatId, ask, tail } = await openChat();
   const { assistantMessageId } = await ask("lead", "Draft it");
   const second = await as("lead").mutation(api.chats.continueLocalTurn, {
-    ...{ chatId, interruptedAssistantMessageId: assistantMessageId, content: text("So far"), toolEvents: [] },
+    chatId,
+    interruptedAssistantMessageId: assistantMessageId,
+    content: text("So far"),
+    toolEvents: [],
   });
   await as("lead").mutation(api.chats.patchAssistantMessage, {
-    ...{ assistantMessageId: second.assistantMessageId, content: text("Part two"), toolEvents: [], status: "complete" },
+    assistantMessageId: second.assistantMessageId,
+    content: text("Part two"),
+    toolEvents: [],
+    status: "complete",
   });
   await as("lead").mutation(api.chats.continueLocalTurn, {
-    ...{ chatId, interruptedAssistantMessageId: second.assistantMessageId },
+    chatId,
+    interruptedAssistantMessageId: second.assistantMessageId,
   });
   expect((await tail()).slice(1).map(({ status, stopReason, content }) => [status, stopReason, content])).toEqual([
     ["complete", "interrupted", text("So far")],
@@ -143,14 +169,20 @@ test("a question asked in another window ends the turn before it: its note waits
   await as("lead").mutation(api.chats.queueUserMessage, { chatId, content: "In Spanish" });
   await ask("lead", "When is it due?");
   const next = await as("lead").mutation(api.chats.continueLocalTurn, {
-    ...{ chatId, interruptedAssistantMessageId: assistantMessageId, note: "In Spanish" },
+    chatId,
+    interruptedAssistantMessageId: assistantMessageId,
+    note: "In Spanish",
   });
   expect(next).toEqual({ assistantMessageId });
 
   const end = (words: string, stopReason: string) =>
     codeOf(
       as("lead").mutation(api.chats.patchAssistantMessage, {
-        ...{ assistantMessageId, content: text(words), toolEvents: [], status: "complete", stopReason },
+        assistantMessageId,
+        content: text(words),
+        toolEvents: [],
+        status: "complete",
+        stopReason,
       }),
     );
   expect(await end("Half", "User aborted")).toBe("PRECONDITION_FAILED"); // The next turn doesn't know these words.

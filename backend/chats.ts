@@ -117,7 +117,13 @@ async function toChatRows(ctx: QueryCtx, chats: Doc<"chats">[]) {
   const isShared = chats[0]?.matterId ? await isSharedMatter(ctx, chats[0].matterId) : false;
   return Promise.all(
     chats.map(async ({ _id, title, matterId, organizationId, personalKind, ownerId, updatedAt, archivedAt }) => ({
-      ...{ _id, title, matterId, organizationId, personalKind, updatedAt, archivedAt },
+      _id,
+      title,
+      matterId,
+      organizationId,
+      personalKind,
+      updatedAt,
+      archivedAt,
       favorite: user ? await isFavorite(ctx, user._id, "chat", _id) : false,
       createdByName: (await nameOfUser(ctx, ownerId)) ?? "",
       sharedMatter: isShared,
@@ -609,7 +615,11 @@ export const appendLateCompletion = mutation({
     const { content, toolEvents, usage } = args;
     const paths = pathsRead(toolEvents);
     const id = await ctx.db.insert("chatMessages", {
-      ...{ chatId: chat._id, matterId: chat.matterId, content, toolEvents, usage },
+      chatId: chat._id,
+      matterId: chat.matterId,
+      content,
+      toolEvents,
+      usage,
       role: "assistant",
       status: "complete",
       stopReason: stopReason.trim() || "late_completion",

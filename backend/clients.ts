@@ -56,8 +56,10 @@ export const list = query({
 });
 
 const searchedTexts = ({ name, aliases = [], primaryContact = "", email = "" }: Doc<"parties">) => [
-  ...[name, ...aliases],
-  ...[primaryContact, email],
+  name,
+  ...aliases,
+  primaryContact,
+  email,
 ];
 
 /** Null for a party that is no client. */

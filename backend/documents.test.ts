@@ -39,7 +39,11 @@ async function openFiles() {
   const settle = () => backend.finishAllScheduledFunctions(vi.runAllTimers);
   const ticketFor = (person: Person, filename: string, kind?: "generated") =>
     as(person).action(api.storage.requestUploadUrl, {
-      ...{ matterId, filename, contentType: "application/pdf", sizeBytes: 1000, kind },
+      matterId,
+      filename,
+      contentType: "application/pdf",
+      sizeBytes: 1000,
+      kind,
     });
   async function upload(person: Person, filename: string, more: { relativePath?: string; contentHash?: string } = {}) {
     const { storageKey, fileType } = await ticketFor(person, filename);
@@ -72,7 +76,9 @@ test("an uploaded file is read and described, and a repeated call adds nothing",
   const [document, ...more] = await list();
   expect(more).toEqual([]);
   expect(document).toMatchObject({
-    ...{ status: "ready", pageCount: 1, proposedProvenance: "firm_work_product" },
+    status: "ready",
+    pageCount: 1,
+    proposedProvenance: "firm_work_product",
     manifestLite: { documentClass: "memo", dates: ["2026-03-03"] },
   });
   expect(document).not.toHaveProperty("storageKey");
@@ -204,8 +210,13 @@ test("the assistant reads what somebody has typed and not saved yet", async () =
   const liveId = await backend.run(async (ctx) => {
     await ctx.db.insert("draftSnapshots", { syncId: "s", version: 4, content: JSON.stringify(content) });
     return ctx.db.insert("liveDrafts", {
-      ...{ documentId: draft._id, matterId, path: draft.sourcePath ?? "", syncId: "s", baseVersionId: version._id },
-      ...{ savedSyncVersion: 2, latestVersion: 4 },
+      documentId: draft._id,
+      matterId,
+      path: draft.sourcePath ?? "",
+      syncId: "s",
+      baseVersionId: version._id,
+      savedSyncVersion: 2,
+      latestVersion: 4,
     });
   });
   expect(await read("lead")).toEqual({ text: "Denied.\nFirst\nEnd" });
@@ -220,7 +231,9 @@ test("three papers make a map of the matter", async () => {
   for (const name of ["Complaint.pdf", "Answer.pdf", "Order.pdf"]) await upload("lead", name);
   await settle();
   expect(await as("lead").query(api.intake.matterMap.getMatterMap, { matterId })).toMatchObject({
-    ...{ status: "ready", docCountAtRun: 3, timeline: Array(3).fill({ date: "2026-03-03" }) },
+    status: "ready",
+    docCountAtRun: 3,
+    timeline: Array(3).fill({ date: "2026-03-03" }),
     cast: [
       { name: "MARA VELT", role: "plaintiff" },
       { name: "OSTRAVA MILLING CO", role: "defendant" },
@@ -244,14 +257,19 @@ test("what a paper's checks found stands below the reply that wrote it, until th
   const turn = await ask("Draft it.");
   const deliver = (assistantMessageId: Id<"chatMessages">, filename: string) =>
     lead.mutation(api.chats.patchAssistantMessage, {
-      ...{ assistantMessageId, status: "complete", toolEvents: [] },
+      assistantMessageId,
+      status: "complete",
+      toolEvents: [],
       content: [{ type: "document", path: `Generated Documents/${filename}`, filename }],
     });
   const save = (items: { pattern: string; match: string; unit: number }[], filename = "Motion.docx") =>
     generate(`Generated Documents/${filename}`, {
       generatedFromChatId: chatId,
       reviewFlags: {
-        ...{ scanned: true, citationsSwept: true, count: items.length, scannedAt: 1 },
+        scanned: true,
+        citationsSwept: true,
+        count: items.length,
+        scannedAt: 1,
         items: items.map((item) => ({ ...item, unitKind: "paragraph" as const, snippet: "" })),
       },
     });

@@ -132,7 +132,9 @@ export const listGeneratedForReconcile = query({
     return {
       readable: true,
       live: documents.map((document) => ({
-        ...{ sourcePath: document.sourcePath ?? "", sizeBytes: document.sizeBytes, documentId: document._id },
+        sourcePath: document.sourcePath ?? "",
+        sizeBytes: document.sizeBytes,
+        documentId: document._id,
         contentUpdatedAt: contentTimeOf(document),
       })),
       deleted: tombstones.map(({ sourcePath, deletedAt }) => ({ sourcePath, deletedAt })),
@@ -295,7 +297,10 @@ export const create = mutation({
     const filename = cleanFileName(file.filename);
     const registeredId = await registerDocument(ctx, {
       ...file,
-      ...{ organizationId: matter.organizationId, matterId: id, filename, relativePath },
+      organizationId: matter.organizationId,
+      matterId: id,
+      filename,
+      relativePath,
       fileType: fileTypeOf(ticket.filename ?? filename),
       source: "upload",
       uploadedBy: user._id,
@@ -317,7 +322,9 @@ export const createClientDocument = mutation({
     const filename = cleanFileName(file.filename);
     const registeredId = await registerDocument(ctx, {
       ...file,
-      ...{ organizationId: client.organizationId, clientPartyId: partyId, filename },
+      organizationId: client.organizationId,
+      clientPartyId: partyId,
+      filename,
       fileType: fileTypeOf(ticket.filename ?? filename),
       source: "upload",
       uploadedBy: user._id,
@@ -348,7 +355,10 @@ async function auditUpload(ctx: MutationCtx, id: Id<"documents">): Promise<void>
   const { organizationId, matterId: ofMatter, clientPartyId, filename, fileType: type, sizeBytes } = document;
   await audit(ctx, {
     action: "doc.upload",
-    ...{ organizationId, matterId: ofMatter, partyId: clientPartyId, documentId: id },
+    organizationId,
+    matterId: ofMatter,
+    partyId: clientPartyId,
+    documentId: id,
     metadata: { filename, fileType: type, sizeBytes },
   });
 }
@@ -403,9 +413,19 @@ export const createGenerated = mutation({
     } else {
       const version = { source: "generated" as const, byAgent: !revision };
       const document = {
-        ...{ organizationId: matter.organizationId, matterId: id, filename, sourcePath, storageKey, sizeBytes },
-        ...{ source: "generated" as const, provenance: "tolvo_generated" as const, docType: kind },
-        ...{ fileType: fileTypeOf(filename), reviewFlags: args.reviewFlags, uploadedBy: user._id, ...origin },
+        organizationId: matter.organizationId,
+        matterId: id,
+        filename,
+        sourcePath,
+        storageKey,
+        sizeBytes,
+        source: "generated" as const,
+        provenance: "tolvo_generated" as const,
+        docType: kind,
+        fileType: fileTypeOf(filename),
+        reviewFlags: args.reviewFlags,
+        uploadedBy: user._id,
+        ...origin,
         versionMeta: { versionNumber: 1, revisedBy, revisedAt: Date.now() },
       };
       registeredId = await registerDocument(ctx, document, version);
@@ -416,7 +436,9 @@ export const createGenerated = mutation({
     const versionNumber = (await latestVersion(ctx, registeredId))?.versionNumber;
     await audit(ctx, {
       action: known ? "doc.generated.revised" : "doc.generated",
-      ...{ matterId: id, documentId: registeredId, chatId: origin.generatedFromChatId },
+      matterId: id,
+      documentId: registeredId,
+      chatId: origin.generatedFromChatId,
       metadata: { filename, versionNumber, sizeBytes, system: !revision },
     });
     if (!revision && origin.generatedFromChatId) await noteReviewOfPaper(ctx, origin.generatedFromChatId, sourcePath);

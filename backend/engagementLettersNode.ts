@@ -93,8 +93,12 @@ export const collect = internalQuery({
     const lead = await findLead(ctx, matter._id);
     const address = client.addresses?.find((each) => each.preferred) ?? client.addresses?.[0];
     return {
-      ...{ matterId: matter._id, matterName: matter.name, fee },
-      ...{ clientName: client.name, clientAddress: address?.value, firmName: firm.name },
+      matterId: matter._id,
+      matterName: matter.name,
+      fee,
+      clientName: client.name,
+      clientAddress: address?.value,
+      firmName: firm.name,
       firmAddress: office && addressText(office),
       signer: lead?.displayName ?? (lead ? personName(lead) : firm.name),
     };

@@ -50,7 +50,9 @@ export const create = mutation({
     }
     if ((amounts.contingencyBps ?? 0) > 10_000) invalid("A contingency fee is at most 100 %.");
     const feeArrangementId = await ctx.db.insert("feeArrangements", {
-      ...{ matterId, arrangementType: type, notes: notes?.trim() || undefined },
+      matterId,
+      arrangementType: type,
+      notes: notes?.trim() || undefined,
       ...Object.fromEntries(kept.map((name) => [name, amounts[name]])),
     });
     const letters = ctx.db.query("engagementLetters").withIndex("by_matter", (q) => q.eq("matterId", matterId));

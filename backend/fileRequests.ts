@@ -31,12 +31,24 @@ export const listByMatter = query({
     return {
       requests: requests.map(
         ({ _id, _creationTime, recipientName, recipientEmail, note, expiresAt, state, lastUploadAt }) => ({
-          ...{ _id, recipientName, recipientEmail, note, createdAt: _creationTime, expiresAt, lastUploadAt },
-          ...{ live: state === "live", revoked: state === "revoked" },
+          _id,
+          recipientName,
+          recipientEmail,
+          note,
+          createdAt: _creationTime,
+          expiresAt,
+          lastUploadAt,
+          live: state === "live",
+          revoked: state === "revoked",
         }),
       ),
       pending: uploads.map(({ _id, requestId, filename, fromName, uploadedAt, sizeBytes }) => ({
-        ...{ _id, requestId, filename, fromName, uploadedAt, sizeBytes },
+        _id,
+        requestId,
+        filename,
+        fromName,
+        uploadedAt,
+        sizeBytes,
       })),
     };
   },
@@ -59,15 +71,15 @@ export const create = mutation({
     if ((args.note?.length ?? 0) > MAX_NOTE) return invalid("The note has at most 2,000 characters.");
     const expiresAt = Date.now() + expiryDays * DAY_MS;
     const requestId = await ctx.db.insert("fileRequests", {
-      ...{
-        matterId,
-        createdByUserId: user._id,
-        recipientName,
-        recipientEmail,
-        note: args.note || undefined,
-        expiresAt,
-      },
-      ...{ state: "live", tokenHash: "", linkNumber: 0 },
+      matterId,
+      createdByUserId: user._id,
+      recipientName,
+      recipientEmail,
+      note: args.note || undefined,
+      expiresAt,
+      state: "live",
+      tokenHash: "",
+      linkNumber: 0,
     });
     await ctx.scheduler.runAt(expiresAt, internal.fileRequests.expire, { requestId });
     return giveLink(ctx, requestId, 1);
@@ -143,8 +155,12 @@ export const receive = internalMutation({
     const now = Date.now();
     await ctx.db.patch(request._id, { lastUploadAt: now });
     await ctx.db.insert("requestedUploads", {
-      ...{ requestId: request._id, matterId: request.matterId, filename: cleanFileName(filename), ...upload },
-      ...{ uploadedAt: now, state: "pending" },
+      requestId: request._id,
+      matterId: request.matterId,
+      filename: cleanFileName(filename),
+      ...upload,
+      uploadedAt: now,
+      state: "pending",
     });
   },
 });

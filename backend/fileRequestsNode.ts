@@ -36,8 +36,14 @@ export const decide = internalMutation({
     }
     const fileType = fileTypeOf(filename);
     const documentId = await registerDocument(ctx, {
-      ...{ organizationId: matter.organizationId, matterId, filename, fileType, sizeBytes, storageKey },
-      ...{ source: "file_request", uploadedBy: user._id },
+      organizationId: matter.organizationId,
+      matterId,
+      filename,
+      fileType,
+      sizeBytes,
+      storageKey,
+      source: "file_request",
+      uploadedBy: user._id,
     });
     await audit(ctx, { action: "doc.upload", matterId, documentId, metadata: { filename, fileType, sizeBytes } });
     return null;

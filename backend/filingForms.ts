@@ -18,7 +18,10 @@ function formsIn(ctx: QueryCtx, matterId: Id<"projects">, state: Doc<"filingForm
 }
 
 const toRecord = (row: Doc<"filingForms">) => ({
-  ...{ formId: row._id, sourceTitle: row.sourceTitle, decidedAt: row.decidedAt, form: row.form },
+  formId: row._id,
+  sourceTitle: row.sourceTitle,
+  decidedAt: row.decidedAt,
+  form: row.form,
 });
 
 export const current = query({

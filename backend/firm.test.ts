@@ -87,8 +87,13 @@ test("offices: one of them is always the firm's address", async () => {
 test("a signature block that was read fills what is missing, as far as the person may", async () => {
   const { as, organizationId } = await openFirm();
   const block = {
-    ...{ organizationId, blockLines: ["/s/ Lea D. Lead", "Florida Bar No. 12345"], signerName: "Lea D. Lead" },
-    ...{ nameAsSigned: "Lea D. Lead", barState: "FL", barNumber: "12345", phone: "(813) 555-0100" },
+    organizationId,
+    blockLines: ["/s/ Lea D. Lead", "Florida Bar No. 12345"],
+    signerName: "Lea D. Lead",
+    nameAsSigned: "Lea D. Lead",
+    barState: "FL",
+    barNumber: "12345",
+    phone: "(813) 555-0100",
   };
   const lead = as("lead");
   expect(await lead.mutation(api.signerDetails.propose, block)).toEqual({ noted: true });
@@ -179,8 +184,14 @@ test("a link for outsiders is mailed, replaced and ended", async () => {
 test("costs are summed for the month where the firm is", async () => {
   const { backend, people, as, organizationId, matterId } = await openFirm();
   const event = {
-    ...{ organizationId, userId: people.lead, matterId, turn: true, role: "chat_default", effort: "normal" as const },
-    ...{ sellingCents: 10.4, costs: [{ category: "ai_output", units: 100, costCents: 5.5 }] },
+    organizationId,
+    userId: people.lead,
+    matterId,
+    turn: true,
+    role: "chat_default",
+    effort: "normal" as const,
+    sellingCents: 10.4,
+    costs: [{ category: "ai_output", units: 100, costCents: 5.5 }],
   };
   // Midnight in London is still February in New York.
   const at = Date.UTC(2027, 2, 1, 0, 30);
@@ -190,7 +201,9 @@ test("costs are summed for the month where the firm is", async () => {
   expect(totals).toEqual([{ matterId, name: "Harlow v. Ostrava", monthCents: 10, lifetimeCents: 21 }]);
   const span = { organizationId, sinceMs: 0, untilMs: Date.now() };
   expect(await as("owner").action(api.usageBilling.firmUsageReport, span)).toMatchObject({
-    ...{ turns: 2, totalCostCents: 21, byUser: [{ name: "lead", turns: 2 }] },
+    turns: 2,
+    totalCostCents: 21,
+    byUser: [{ name: "lead", turns: 2 }],
     byCategory: { ai_output: { units: 200, costCents: 11 } },
   });
   expect(await codeOf(as("lead").action(api.usageBilling.firmUsageReport, span))).toBe("FORBIDDEN");

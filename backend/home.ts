@@ -44,12 +44,23 @@ export const overview = query({
       },
       weekEvents: [
         ...events.map(({ _id, title, eventType, matterId, startAt, endAt }) => ({
-          ...{ id: _id as string, kind: EVENT_KINDS[eventType], title, startAt, endAt, isTask: false },
-          ...{ matterId: matterId as Id<"projects"> | undefined, matterName: firm.nameOf(matterId) },
+          id: _id as string,
+          kind: EVENT_KINDS[eventType],
+          title,
+          startAt,
+          endAt,
+          isTask: false,
+          matterId: matterId as Id<"projects"> | undefined,
+          matterName: firm.nameOf(matterId),
         })),
         ...weekTasks.map(({ _id, title, matterId, dueAt = 0 }) => ({
-          ...{ id: _id as string, kind: "task" as const, title, startAt: dueAt, isTask: true },
-          ...{ matterId, matterName: firm.nameOf(matterId) },
+          id: _id as string,
+          kind: "task" as const,
+          title,
+          startAt: dueAt,
+          isTask: true,
+          matterId,
+          matterName: firm.nameOf(matterId),
         })),
       ].sort((a, b) => a.startAt - b.startAt),
       tasks: open.sort(byDueDate).map(firm.toHomeTask),
@@ -65,7 +76,12 @@ export const deadlinesAll = query({
     const today = startOfDay(Date.now());
     const events = await firm.eventsBetween(today - 30 * DAY_MS, today + 90 * DAY_MS);
     return events.map(({ _id, matterId, title, eventType, startAt, source, confirmedAt }) => ({
-      ...{ eventId: _id, matterId, matterName: firm.nameOf(matterId) ?? "", title, eventType, startAt },
+      eventId: _id,
+      matterId,
+      matterName: firm.nameOf(matterId) ?? "",
+      title,
+      eventType,
+      startAt,
       isOverdue: startAt < today,
       confirmed: source === "user_entered" || confirmedAt !== undefined,
     }));
@@ -113,7 +129,13 @@ async function openHome(ctx: QueryCtx, id: string) {
     // Personal tasks go with the person into every organisation.
     tasks: tasks.filter((task) => !task.matterId || names.has(task.matterId)),
     toHomeTask: ({ _id, title, status, priority, dueAt = undefined, matterId }: Task) => ({
-      ...{ id: _id, title, status, priority, dueAt: dueAt ?? null, matterId, matterName: nameOf(matterId) },
+      id: _id,
+      title,
+      status,
+      priority,
+      dueAt: dueAt ?? null,
+      matterId,
+      matterName: nameOf(matterId),
     }),
     async eventsBetween(from: number, to: number): Promise<CalendarEvent[]> {
       const events = matters.map((matter) =>
@@ -168,13 +190,24 @@ async function workProductOf(ctx: QueryCtx, matters: Doc<"projects">[]) {
         ...documents
           .filter((document) => !document.archivedAt)
           .map(({ _id, filename, displayTitle, _creationTime }) => ({
-            ...{ _id: _id as string, kind: "generated", matterId, matterName, name: displayTitle ?? filename },
-            ...{ status: "draft", createdAt: _creationTime },
+            _id: _id as string,
+            kind: "generated",
+            matterId,
+            matterName,
+            name: displayTitle ?? filename,
+            status: "draft",
+            createdAt: _creationTime,
           })),
         ...drafts
           .filter((draft) => !draft.documentId && draft.status !== "superseded")
           .map(({ _id, title, kind, status, _creationTime }) => ({
-            ...{ _id: _id as string, kind, matterId, matterName, name: title, status, createdAt: _creationTime },
+            _id: _id as string,
+            kind,
+            matterId,
+            matterName,
+            name: title,
+            status,
+            createdAt: _creationTime,
           })),
       ];
     }),

@@ -183,8 +183,10 @@ export const fail = internalMutation({
 export const tryAgain = internalMutation({
   args: {
     ...step,
-    ...{ forceOcr: v.optional(v.literal(true)), attempt: maybeNumber },
-    ...{ pageCount: maybeNumber, from: maybeNumber },
+    forceOcr: v.optional(v.literal(true)),
+    attempt: maybeNumber,
+    pageCount: maybeNumber,
+    from: maybeNumber,
   },
   handler: async (ctx, { forceOcr, attempt = 1, pageCount, from, ...args }) => {
     if (!(await isCurrent(ctx, args))) return;

@@ -72,8 +72,17 @@ export const listForMatter = query({
         const { _id, _creationTime, title, goal, sources, refinements, suggestedFromChatId, monitoring } = row;
         const status = row.status as Exclude<Investigation["status"], "dismissed">;
         return {
-          ...{ id: _id, matterId: row.matterId, title, goal, sources, status, refinements, createdAt: _creationTime },
-          ...{ suggestedFromChatId, monitoring, monitorPausedReason: row.monitorPausedReason },
+          id: _id,
+          matterId: row.matterId,
+          title,
+          goal,
+          sources,
+          status,
+          refinements,
+          createdAt: _creationTime,
+          suggestedFromChatId,
+          monitoring,
+          monitorPausedReason: row.monitorPausedReason,
         };
       });
   },
@@ -122,7 +131,16 @@ export const queriesFor = query({
     const queries = search ? await queriesOf(ctx, search._id) : [];
     return queries.map(
       ({ _id, investigationId: id, text, source, place, status, resultCount, by, reason, hidden }) => ({
-        ...{ id: _id, investigationId: id, text, source, place, status, resultCount, by, reason, hidden },
+        id: _id,
+        investigationId: id,
+        text,
+        source,
+        place,
+        status,
+        resultCount,
+        by,
+        reason,
+        hidden,
       }),
     );
   },
@@ -158,8 +176,21 @@ async function toResult(ctx: QueryCtx, row: Doc<"investigationResults">) {
   const evidence = evidenceId && (await ctx.db.get(evidenceId));
   const { itemId, version, capturedAt, finalUrl, hasPdf, sha256 } = evidence || {};
   return {
-    ...{ id: _id, investigationId: searchId, queryId, title, snippet, url, host, publishedAt, tier, fresh },
-    ...{ state, failure, canRetry, removedFromFiles, documentId },
+    id: _id,
+    investigationId: searchId,
+    queryId,
+    title,
+    snippet,
+    url,
+    host,
+    publishedAt,
+    tier,
+    fresh,
+    state,
+    failure,
+    canRetry,
+    removedFromFiles,
+    documentId,
     capture: evidence ? { evidenceId: evidence._id, itemId, version, capturedAt, finalUrl, hasPdf, sha256 } : undefined,
   };
 }
@@ -178,8 +209,13 @@ export const start = mutation({
     if (held) return held;
     const user = await requireUser(ctx);
     const id = await ctx.db.insert("investigations", {
-      ...{ matterId, title: titleOf(ask), goal: ask, sources: sources.length > 0 ? sources : ["web"] },
-      ...{ status: "running", refinements: [], createdBy: user._id },
+      matterId,
+      title: titleOf(ask),
+      goal: ask,
+      sources: sources.length > 0 ? sources : ["web"],
+      status: "running",
+      refinements: [],
+      createdBy: user._id,
     });
     await runPlan(ctx, id, ask, keys);
     return { investigationId: id };
@@ -245,8 +281,13 @@ export const suggest = mutation({
     const user = await requireUser(ctx);
     const isOwnChat = (await ctx.db.get(chatId))?.matterId === matterId;
     await ctx.db.insert("investigations", {
-      ...{ matterId, title: titleOf(ask), goal: ask, sources: sources.length > 0 ? sources : ["web"] },
-      ...{ status: "suggested", refinements: [], createdBy: user._id },
+      matterId,
+      title: titleOf(ask),
+      goal: ask,
+      sources: sources.length > 0 ? sources : ["web"],
+      status: "suggested",
+      refinements: [],
+      createdBy: user._id,
       ...(isOwnChat && { suggestedFromChatId: chatId }),
     });
   },
@@ -379,8 +420,15 @@ export const storeFound = internalMutation({
 
 async function insertResult(ctx: MutationCtx, row: Query, page: FoundPage, fresh: boolean): Promise<void> {
   await ctx.db.insert("investigationResults", {
-    ...{ investigationId: row.investigationId, queryId: row._id, matterId: row.matterId, ...page },
-    ...{ fresh, foundAt: Date.now(), state: "new", canRetry: false, removedFromFiles: false },
+    investigationId: row.investigationId,
+    queryId: row._id,
+    matterId: row.matterId,
+    ...page,
+    fresh,
+    foundAt: Date.now(),
+    state: "new",
+    canRetry: false,
+    removedFromFiles: false,
   });
 }
 

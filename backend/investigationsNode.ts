@@ -48,7 +48,11 @@ export const openResult = action({
     await writeObject(`${begun.folder}/capture.json`, json, "application/json");
     const hashes = { txt: await sha256(page.text), json: await sha256(json) };
     await ctx.runMutation(internal.investigationsNode.finishCapture, {
-      ...{ ...args, capturedAt, finalUrl, folder: begun.folder, sha256: hashes },
+      ...args,
+      capturedAt,
+      finalUrl,
+      folder: begun.folder,
+      sha256: hashes,
       sizeBytes: new TextEncoder().encode(page.text).length,
     });
     return {};
@@ -103,7 +107,10 @@ export const finishCapture = internalMutation({
       .withIndex("by_result", (q) => q.eq("resultId", result._id))
       .collect();
     const evidenceId = await ctx.db.insert("webEvidence", {
-      ...{ ...capture, matterId: result.matterId, version: former.length + 1, hasPdf: false },
+      ...capture,
+      matterId: result.matterId,
+      version: former.length + 1,
+      hasPdf: false,
       itemId: former[0]?.itemId ?? `WEB-${result._id.slice(-6).toUpperCase()}`,
       keys: { txt: `${folder}/page.txt`, json: `${folder}/capture.json` },
     });
@@ -131,15 +138,16 @@ export const fileCapture = internalMutation({
     const filename = `${fileNameFrom(result.title)}.${evidence.keys.pdf ? "pdf" : "txt"}`;
     const { itemId, capturedAt, finalUrl } = evidence;
     const documentId = await registerDocument(ctx, {
-      ...{
-        organizationId: matter.organizationId,
-        matterId: matter._id,
-        filename,
-        storageKey,
-        sizeBytes: evidence.sizeBytes,
-      },
-      ...{ fileType: fileTypeOf(filename), relativePath: `Web/${filename}`, source: "web_capture" },
-      ...{ uploadedBy: user._id, contentHash: evidence.sha256.pdf ?? evidence.sha256.txt },
+      organizationId: matter.organizationId,
+      matterId: matter._id,
+      filename,
+      storageKey,
+      sizeBytes: evidence.sizeBytes,
+      fileType: fileTypeOf(filename),
+      relativePath: `Web/${filename}`,
+      source: "web_capture",
+      uploadedBy: user._id,
+      contentHash: evidence.sha256.pdf ?? evidence.sha256.txt,
       webCapture: { capturedAt, finalUrl, itemId, pdfSha256: evidence.sha256.pdf, evidenceId: evidence._id },
     });
     await ctx.db.patch(result._id, { state: "accepted", documentId, removedFromFiles: false });

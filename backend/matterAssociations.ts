@@ -26,7 +26,12 @@ export const listForMatter = query({
           {
             associationId: link._id,
             otherMatter: { _id, name, firmRole, status },
-            ...{ type, directed: type === "appeal_of", viewedIsFrom, shareCorpus, conflictReviewed, note },
+            type,
+            directed: type === "appeal_of",
+            viewedIsFrom,
+            shareCorpus,
+            conflictReviewed,
+            note,
             crossClient: spansClients([matter, other]),
             corpusActive: sharesFiles(link, [matter, other]),
           },
@@ -68,7 +73,10 @@ export const link = mutation({
     );
     if (isLinked) return refuse("ALREADY_THERE", "These two matters are already linked.");
     await ctx.db.insert("matterAssociations", {
-      ...{ fromMatterId: matterAId, toMatterId: matterBId, type, shareCorpus },
+      fromMatterId: matterAId,
+      toMatterId: matterBId,
+      type,
+      shareCorpus,
       note: note?.trim() || undefined,
       conflictReviewed: false,
     });

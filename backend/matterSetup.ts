@@ -62,7 +62,9 @@ export const confirm = mutation({
     const client = await requireLivingParty(ctx, clientPartyId, matter.organizationId);
     const { jurisdiction, setupConfirmedAt } = matter;
     const before = {
-      ...{ clientPartyId: matter.clientPartyId, jurisdiction, setupConfirmedAt },
+      clientPartyId: matter.clientPartyId,
+      jurisdiction,
+      setupConfirmedAt,
       team: (await teamOf(ctx, matterId)).map(({ userId, role }) => ({ userId, role })),
       parties: (await linksOfMatter(ctx, matterId)).map(({ partyId, role, designation }) => ({
         partyId,

@@ -39,8 +39,12 @@ test("support staff come in by a grant, and each change of theirs is written dow
   const { backend, people, as, matterId, organizationId } = await openFirm();
   const grantId = await backend.run((ctx) =>
     ctx.db.insert("supportGrants", {
-      ...{ organizationId, staffUserId: people.support, initiatedBy: "staff", reason: "A stuck import" },
-      ...{ status: "active", expiresAt: Date.now() + 3600_000 },
+      organizationId,
+      staffUserId: people.support,
+      initiatedBy: "staff",
+      reason: "A stuck import",
+      status: "active",
+      expiresAt: Date.now() + 3600_000,
     }),
   );
   const open = () => as("support").query(api.projects.myAccess, { matterId });

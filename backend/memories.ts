@@ -41,7 +41,11 @@ export const listForLoop = query({
     if (!user) return { user: [], organization: [], matter: [], isFirmMember: false };
     const isFirmMember = (await findSeat(ctx, user, matter.organizationId)) !== null;
     const toNote = ({ _id, content, category, writtenBy, byGuest }: Memory) => ({
-      ...{ _id, content, category, writtenBy, byGuest },
+      _id,
+      content,
+      category,
+      writtenBy,
+      byGuest,
     });
     return {
       user: (await notesOf(ctx, "user", user._id)).map(toNote),
@@ -118,8 +122,13 @@ export const addNote = mutation({
     const user = await requireUser(ctx);
     if (!content.trim()) invalid("The note is empty.");
     await ctx.db.insert("memories", {
-      ...{ scope: "matter", ownerId: matterId, category: "context", content: content.trim() },
-      ...{ state: "active", writtenBy: "person", authorUserId: user._id },
+      scope: "matter",
+      ownerId: matterId,
+      category: "context",
+      content: content.trim(),
+      state: "active",
+      writtenBy: "person",
+      authorUserId: user._id,
       byGuest: (await matterAccess(ctx, matter))?.source === "guest",
     });
     await audit(ctx, { action: "matter.memory.save", matterId });

@@ -39,8 +39,16 @@ function toUserOrganization(organization: Doc<"organizations">, seat: Doc<"organ
   const { _id, name, isPersonal, slug, website, primaryState, defaultJurisdiction, timeZone } = organization;
   const { practiceAreas, billingAnchorDay } = organization;
   return {
-    ...{ _id, name, isPersonal, slug, website, primaryState, defaultJurisdiction, timeZone },
-    ...{ practiceAreas, billingAnchorDay },
+    _id,
+    name,
+    isPersonal,
+    slug,
+    website,
+    primaryState,
+    defaultJurisdiction,
+    timeZone,
+    practiceAreas,
+    billingAnchorDay,
     role: seat === "support" ? ("member" as const) : seat,
     ...(seat === "support" && { supportAccess: true as const }),
   };

@@ -24,7 +24,11 @@ export const positionsForMatter = query({
       .withIndex("by_org", (q) => q.eq("organizationId", matter.organizationId))
       .collect();
     return positions.map(({ clauseKey, label, standardPosition, acceptableFallbacks, neverAccept }) => ({
-      ...{ clauseKey, label, standardPosition, acceptableFallbacks, neverAccept },
+      clauseKey,
+      label,
+      standardPosition,
+      acceptableFallbacks,
+      neverAccept,
     }));
   },
 });
@@ -68,7 +72,10 @@ export const derive = internalMutation({
       const matterCount = new Set(same.map((row) => row.matterId)).size;
       if (matterCount < MIN_MATTERS) continue;
       const pattern = {
-        ...{ count: same.length, matterCount, windowMonths: WINDOW_MONTHS, basisCounts: countBases(same) },
+        count: same.length,
+        matterCount,
+        windowMonths: WINDOW_MONTHS,
+        basisCounts: countBases(same),
         deviationIds: same.map((row) => row._id),
       };
       const proposals = await ctx.db
@@ -116,7 +123,14 @@ export const listProposals = query({
           .withIndex("by_org", (q) => q.eq("organizationId", firm._id).eq("clauseKey", clauseKey))
           .first();
         return {
-          ...{ id: _id, clauseKey, recommendation, direction, count, windowMonths, matterCount, basisCounts },
+          id: _id,
+          clauseKey,
+          recommendation,
+          direction,
+          count,
+          windowMonths,
+          matterCount,
+          basisCounts,
           currentPositionText: position?.standardPosition,
           verifying: proposal.state === "verifying",
           refusal: proposal.refusal,

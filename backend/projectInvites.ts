@@ -70,7 +70,9 @@ export const create = mutation({
       }
     }
     const inviteId = await ctx.db.insert("projectInvites", {
-      ...{ matterId, email, role },
+      matterId,
+      email,
+      role,
       inviterUserId: user._id,
       status: "pending",
     });

@@ -70,18 +70,33 @@ export const mine = query({
           .take(1000)
       : [];
     const items = referrals.map(({ _id, _creationTime, firmName, contactName, stage, closerName, payTo }) => ({
-      ...{ id: _id, firmName, contactName, createdAt: _creationTime, stage, closerName, payTo },
+      id: _id,
+      firmName,
+      contactName,
+      createdAt: _creationTime,
+      stage,
+      closerName,
+      payTo,
     }));
     const { title = "", version = "" } = terms ?? {};
     const accepted = terms !== null && account?.acceptedTermsVersion === version;
     const firmName = firm?.name ?? "";
     const cardDefaults = {
-      ...{ name: user ? personName(user) : "", title: user?.title ?? "", company: firmName },
-      ...{ mobile: user?.phone ?? "", web: firm?.website ?? "" },
+      name: user ? personName(user) : "",
+      title: user?.title ?? "",
+      company: firmName,
+      mobile: user?.phone ?? "",
+      web: firm?.website ?? "",
     };
     return {
-      ...{ open: settings.referralsOpen, soon: settings.referralsSoon, interested: account?.interested ?? false },
-      ...{ terms: { accepted, title, version }, items, firmName, card: account?.card ?? null, cardDefaults },
+      open: settings.referralsOpen,
+      soon: settings.referralsSoon,
+      interested: account?.interested ?? false,
+      terms: { accepted, title, version },
+      items,
+      firmName,
+      card: account?.card ?? null,
+      cardDefaults,
       payout: {
         noFee: settings.referralsNoFee,
         mode: account?.payoutMode ?? ("cash" as const),
@@ -154,9 +169,15 @@ export const refer = mutation({
     const isKnown = await isKnownFirm(ctx, firmName, email);
     const payTo = isKnown ? "none" : account.payoutMode === "firm_credit" ? "firm" : "user";
     await ctx.db.insert("referrals", {
-      ...{ userId: user._id, firmName, contactName, contactEmail: email, consent, introRequested },
+      userId: user._id,
+      firmName,
+      contactName,
+      contactEmail: email,
+      consent,
+      introRequested,
       ...changes({ ...facts, introLine }),
-      ...{ stage: isKnown ? "known" : "with_tolvo", payTo },
+      stage: isKnown ? "known" : "with_tolvo",
+      payTo,
     });
     return { status: isKnown ? "known" : "received" };
   },
@@ -226,7 +247,10 @@ function toVcard(card: NonNullable<Account["card"]>, email: string): string {
   const safe = (text: string) => text.replace(/([\\,;])/g, "\\$1").replace(/\r?\n/g, "\\n");
   const { name, mobile, title, company, office, web } = card;
   const lines = [
-    ...["BEGIN:VCARD", "VERSION:3.0", `FN:${safe(name)}`, `N:${safe(name)};;;;`],
+    "BEGIN:VCARD",
+    "VERSION:3.0",
+    `FN:${safe(name)}`,
+    `N:${safe(name)};;;;`,
     ...(title ? [`TITLE:${safe(title)}`] : []),
     ...(company ? [`ORG:${safe(company)}`] : []),
     `TEL;TYPE=CELL:${safe(mobile)}`,

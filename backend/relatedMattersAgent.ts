@@ -53,7 +53,9 @@ export const listDocuments = query({
     const documents = (await documentsOf(ctx, matter).collect()).filter((document) => !document.archivedAt);
     documents.sort((a, b) => Number(b.status === "ready") - Number(a.status === "ready"));
     return {
-      ...{ matterId: matter._id, name: matter.name, relation },
+      matterId: matter._id,
+      name: matter.name,
+      relation,
       documents: documents.slice(0, MAX_LISTED).map((document) => {
         const { _id, filename, relativePath, fileType, status, pageCount, manifestLite } = document;
         const { documentClass, summary } = manifestLite ?? {};
@@ -101,8 +103,14 @@ export const readDocument = query({
     if (!text) return { error: "There is no text on these pages." };
     return {
       relatedMatter: { matterId: related.matter._id, name: related.matter.name },
-      ...{ documentId: document._id, filename: document.filename, text: text.trimEnd() },
-      ...{ startPage: first, endPage, pageCount: document.pageCount ?? endPage, truncated: note !== undefined, note },
+      documentId: document._id,
+      filename: document.filename,
+      text: text.trimEnd(),
+      startPage: first,
+      endPage,
+      pageCount: document.pageCount ?? endPage,
+      truncated: note !== undefined,
+      note,
     };
   },
 });

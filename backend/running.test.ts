@@ -62,7 +62,9 @@ test("a member signs in, adds a paper to a matter, asks about it and reads an op
   const turn = { chatId, content: "When is the answer due?", place };
   const { assistantMessageId } = await attorney.mutation(api.chats.startLocalTurn, turn);
   await attorney.mutation(api.chats.patchAssistantMessage, {
-    ...{ assistantMessageId, status: "complete", content: [{ type: "text", text: "On March 3." }] },
+    assistantMessageId,
+    status: "complete",
+    content: [{ type: "text", text: "On March 3." }],
     toolEvents: [{ kind: "call", id: "1", name: "readDocument", input: { path: "sources/Deadline memo.txt" } }],
   });
   expect(await attorney.query(api.chats.chatContext, { chatId })).toMatchObject({ filesReadCount: 1 });

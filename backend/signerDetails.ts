@@ -103,7 +103,9 @@ export const propose = mutation({
     const isKnown = waiting.some((known) => JSON.stringify(known.blockLines) === JSON.stringify(blockLines));
     if (isKnown) return { noted: true };
     const id = await ctx.db.insert("signerProposals", {
-      ...{ organizationId, userId: user._id, state: "waiting" },
+      organizationId,
+      userId: user._id,
+      state: "waiting",
       ...proposal,
     });
     const saved = await ctx.db.get(id);

@@ -90,9 +90,17 @@ export const finish = internalMutation({
     for (const { path, storageKey, sizeBytes } of pages) {
       const name = `${path.slice(1).replaceAll("/", " ")}.txt`;
       const documentId = await ctx.db.insert("documents", {
-        ...{ organizationId: party.organizationId, clientPartyId: party._id, filename: name, sizeBytes, storageKey },
-        ...{ fileType: "other", relativePath: `Website/${host}/${name}`, source: "web_capture", status: "pending" },
-        ...{ uploadedBy: readerId, updatedAt: now },
+        organizationId: party.organizationId,
+        clientPartyId: party._id,
+        filename: name,
+        sizeBytes,
+        storageKey,
+        fileType: "other",
+        relativePath: `Website/${host}/${name}`,
+        source: "web_capture",
+        status: "pending",
+        uploadedBy: readerId,
+        updatedAt: now,
         webCapture: { capturedAt: now, finalUrl: site.url + (path === "/index" ? "" : path), itemId: storageKey },
       });
       await ctx.scheduler.runAfter(0, internal.ingest.run, { documentId });
@@ -107,8 +115,13 @@ export const finish = internalMutation({
       edited: false,
     };
     await ctx.db.patch(siteId, {
-      ...{ state: "ready", runDone: site.runTotal, runChanged: pages.length, pageCount: pages.length },
-      ...{ lastCheckedAt: now, lastChangedAt: now, lastError: undefined },
+      state: "ready",
+      runDone: site.runTotal,
+      runChanged: pages.length,
+      pageCount: pages.length,
+      lastCheckedAt: now,
+      lastChangedAt: now,
+      lastError: undefined,
       // What somebody has written themselves is never overwritten: the new text waits for their word.
       ...(summary &&
         (known?.edited

@@ -30,8 +30,14 @@ export const listForFirm = query({
     const open = grants.filter(({ status }) => status === "pending" || status === "active");
     const shown = await Promise.all(
       open.map(async ({ _id, staffUserId, status, initiatedBy, reason, expiresAt = undefined, matterIds }) => ({
-        ...{ _id: _id as string, kind: "grant" as const, staffName: (await nameOfUser(ctx, staffUserId)) ?? "" },
-        ...{ status, initiatedBy, reason, expiresAt: expiresAt ?? null, scopedMatterCount: matterIds?.length },
+        _id: _id as string,
+        kind: "grant" as const,
+        staffName: (await nameOfUser(ctx, staffUserId)) ?? "",
+        status,
+        initiatedBy,
+        reason,
+        expiresAt: expiresAt ?? null,
+        scopedMatterCount: matterIds?.length,
       })),
     );
     return [...standing.flat(), ...shown];

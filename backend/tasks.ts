@@ -53,7 +53,9 @@ export const create = mutation({
       organizationId: matter?.organizationId,
       title: title.trim(),
       description: description?.trim() || undefined,
-      ...{ kind: "todo", status: "open", priority: "normal" },
+      kind: "todo",
+      status: "open",
+      priority: "normal",
       createdBy: user._id,
       assigneeId: user._id,
     });

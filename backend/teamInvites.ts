@@ -65,7 +65,10 @@ export const create = mutation({
     }
     const expiresAt = Date.now() + LIFETIME_MS;
     const inviteId = await ctx.db.insert("teamInvites", {
-      ...{ organizationId, email, role, expiresAt },
+      organizationId,
+      email,
+      role,
+      expiresAt,
       inviterUserId: user._id,
       status: "pending",
     });

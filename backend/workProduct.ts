@@ -20,7 +20,13 @@ export const list = query({
       .order("desc")
       .take(1000);
     return drafts.map(({ _id, _creationTime, title, kind, status, documentId, contentUpdatedAt }) => ({
-      ...{ _id, matterId: matter._id, title, kind, status, documentId, contentUpdatedAt },
+      _id,
+      matterId: matter._id,
+      title,
+      kind,
+      status,
+      documentId,
+      contentUpdatedAt,
       createdAt: _creationTime,
     }));
   },
@@ -57,7 +63,11 @@ export const listDesk = query({
       .filter((q) => q.eq(q.field("matterId"), undefined))
       .take(1000);
     return drafts.map(({ _id, _creationTime, title, fileName = "", sizeBytes = 0, generatedFromChatId }) => ({
-      ...{ _id, title, fileName, sizeBytes, generatedFromChatId },
+      _id,
+      title,
+      fileName,
+      sizeBytes,
+      generatedFromChatId,
       createdAt: _creationTime,
     }));
   },
@@ -97,7 +107,11 @@ export const registerDesk = mutation({
       return;
     }
     await ctx.db.insert("workProduct", {
-      ...{ organizationId, userId: user._id, fileName, generatedFromChatId, ...content },
+      organizationId,
+      userId: user._id,
+      fileName,
+      generatedFromChatId,
+      ...content,
       title: baseName(fileName),
       kind: docTypeOf(fileName),
       status: "draft",

@@ -82,7 +82,9 @@ try {
   const record = presetCourtFormat("us-district-flsd");
   const courtFormats = () => (record ? [record] : []);
   const checks = createDeliverableChecks({
-    ...{ matterRoot: () => matter, courtFormats, resolveInWorkspace: (_, path) => join(matter, path) },
+    matterRoot: () => matter,
+    courtFormats,
+    resolveInWorkspace: (_, path) => join(matter, path),
     turnSiblingsOf: async () => null,
   });
   const all = async () => {

@@ -53,13 +53,20 @@ async function measure(folder, storage, answerMs) {
   const { streamToFile } = /** @type {any} */ (await load("main/account/transfer.ts"));
 
   const rows = Array.from({ length: FILES }, (_, number) => ({
-    ...{ id: `d${number}`, filename: `${number}.pdf`, relativePath: `${number % 50}/${number}.pdf` },
-    ...{ createdAt: number, changedAt: number, status: /** @type {const} */ ("ready"), sizeBytes: BYTES.length },
+    id: `d${number}`,
+    filename: `${number}.pdf`,
+    relativePath: `${number % 50}/${number}.pdf`,
+    createdAt: number,
+    changedAt: number,
+    status: /** @type {const} */ ("ready"),
+    sizeBytes: BYTES.length,
   }));
   let round = 0;
   const ours = async () => {
     const roots = createWorkspaceRoots({
-      ...{ userData: join(folder, `ours${++round}`), currentUserId: () => "anna", reportCaught: console.error },
+      userData: join(folder, `ours${++round}`),
+      currentUserId: () => "anna",
+      reportCaught: console.error,
     });
     const root = roots.matterWorkspaceRoot("m1");
     const documents = createMatterDocuments({
@@ -75,11 +82,15 @@ async function measure(folder, storage, answerMs) {
       stream: (url, path, verifyDest) => streamToFile(url, path, { verifyDest }),
       roots,
       onFetched: () => undefined,
-      ...{ reportCaught: console.error, reportError: console.error },
+      reportCaught: console.error,
+      reportError: console.error,
     });
     const surroundings = {
-      ...{ documents, matterRoot: () => root, reportCaught: console.error },
-      ...{ fetchTimes: async () => new Map(), onFetched: () => undefined },
+      documents,
+      matterRoot: () => root,
+      reportCaught: console.error,
+      fetchTimes: async () => new Map(),
+      onFetched: () => undefined,
     };
     const time = await timed(() => createMirrorUpkeep(surroundings).hydrateAllSources("m1"));
     const count = readdirSync(root, { recursive: true }).filter((name) => String(name).endsWith(".pdf")).length;

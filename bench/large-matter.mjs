@@ -56,7 +56,8 @@ async function measureMatter() {
   const surroundings = { matterRoot: () => root, onFetched: () => undefined, reportCaught: console.error };
   const documents = { catalogs: { get: async () => catalog }, downloadTo: async () => undefined };
   const upkeep = createMirrorUpkeep({
-    ...{ ...surroundings, fetchTimes: async () => new Map() },
+    ...surroundings,
+    fetchTimes: async () => new Map(),
     documents: /** @type {any} */ (documents),
   });
   await longestHold("looking for leftovers", () => upkeep.pruneStaleMirrors("m1"));

@@ -74,8 +74,11 @@ async function openFirm(documents) {
   for (let from = 0; from < documents; from += ROWS_AT_ONCE) {
     const count = Math.min(ROWS_AT_ONCE, documents - from);
     const rows = Array.from({ length: count }, (_, place) => ({
-      ...{ ...paper, updatedAt: Date.now(), matterId: matters[(from + place) % MATTERS] },
-      ...{ filename: `${from + place}.pdf`, storageKey: `key-${from + place}` },
+      ...paper,
+      updatedAt: Date.now(),
+      matterId: matters[(from + place) % MATTERS],
+      filename: `${from + place}.pdf`,
+      storageKey: `key-${from + place}`,
     }));
     await insert("documents", rows);
   }

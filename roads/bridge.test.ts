@@ -46,7 +46,11 @@ async function openWorld(page: Page): Promise<World> {
   if (!matter || !paper) throw new Error("The example matter is not as it was.");
   const { downloadUrl } = await client.action(api.storage.requestDownloadUrl, { documentId: paper._id });
   return {
-    ...{ page, matterId, paper, download: downloadUrl, organizationId: matter.organizationId },
+    page,
+    matterId,
+    paper,
+    download: downloadUrl,
+    organizationId: matter.organizationId,
     folder: mkdtempSync(join(data, "bridge-")),
     ticketFor: (filename) =>
       client.action(api.storage.requestUploadUrl, { matterId, filename, contentType: "text/plain", sizeBytes: 7 }),

@@ -5,7 +5,9 @@ import { joinAs } from "./colleague";
 import { ask, composer, goTo, openMatter, thread } from "./matter";
 
 const question = (text: string, labels: string[], more: object = {}) => ({
-  ...{ question: text, header: "Detail", multiSelect: false },
+  question: text,
+  header: "Detail",
+  multiSelect: false,
   options: labels.map((label) => ({ label, description: `What ${label} means` })),
   ...more,
 });

@@ -132,7 +132,10 @@ test("picked files go up from the disk, and no others do", async () => {
 
   const client = await backendOf(page);
   const { uploadUrl, requiredHeaders } = await client.action(api.storage.requestUploadUrl, {
-    ...{ matterId: matterId as Id<"projects">, filename: "Ledger.txt", contentType: "text/plain", sizeBytes: 14 },
+    matterId: matterId as Id<"projects">,
+    filename: "Ledger.txt",
+    contentType: "text/plain",
+    sizeBytes: 14,
   });
   const answers = await page.evaluate(
     async ([path, url, headers]) => {
@@ -150,7 +153,9 @@ test("picked files go up from the disk, and no others do", async () => {
     [absPath, uploadUrl, requiredHeaders] as const,
   );
   expect(answers).toEqual({
-    ...{ hashes: [absPath], refused: "not a picked file", sent: [14] },
+    hashes: [absPath],
+    refused: "not a picked file",
+    sent: [14],
     put: { ok: true, status: 200, etag: null },
   });
 });
@@ -176,9 +181,14 @@ test("a file of the Desk can be attached, read, printed and moved into a matter,
     [organizationId, matterId] as const,
   );
   expect(answers).toEqual({
-    ...{ path: "sources/Note.txt", second: "sources/Note (2).txt", text: "from the Desk", moved: ["sources/Note.txt"] },
-    ...{ outside: "Invalid personal file path", printed: { printedVia: "viewer" } },
-    ...{ own: "the matter's own", newcomer: "from the Desk" },
+    path: "sources/Note.txt",
+    second: "sources/Note (2).txt",
+    text: "from the Desk",
+    moved: ["sources/Note.txt"],
+    outside: "Invalid personal file path",
+    printed: { printedVia: "viewer" },
+    own: "the matter's own",
+    newcomer: "from the Desk",
   });
   const opened = (await takeAsked()).find(({ kind }) => kind === "openPath");
   expect(execFileSync("pdftotext", [String(opened?.details), "-"], { encoding: "utf8" }).trim()).toBe("Agreed.");

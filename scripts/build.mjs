@@ -13,9 +13,13 @@ const root = fileURLToPath(new URL("..", import.meta.url));
 
 /** What a packaged build needs; `scripts/build.mjs --packaged` names those that are missing. */
 const SETTINGS = [
-  ...["MAIN_BACKEND_URL", "MAIN_GATEWAY_BASE_URL", "MAIN_WEB_URL", "MAIN_TOLVO_DOCS_BUCKET"],
+  "MAIN_BACKEND_URL",
+  "MAIN_GATEWAY_BASE_URL",
+  "MAIN_WEB_URL",
+  "MAIN_TOLVO_DOCS_BUCKET",
   // Where releases are downloaded, and who signs them: names as in their certificates, parted by "|".
-  ...["MAIN_DOWNLOADS_URL", "MAIN_PUBLISHER_NAMES"],
+  "MAIN_DOWNLOADS_URL",
+  "MAIN_PUBLISHER_NAMES",
 ];
 
 /** @type {Record<string, (out: string, isPackaged: boolean) => import("vite").InlineConfig>} */

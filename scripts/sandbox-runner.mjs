@@ -24,9 +24,15 @@ function tryUnderWine() {
   compile(join(trial, "subject.exe"), ["trial/subject.c", "-municode"]);
   const env = { ...process.env, WINEPREFIX: join(trial, "wine"), WINEDEBUG: "-all" };
   const request = {
-    ...{ command: `Z:${join(trial, "subject.exe").replaceAll("/", "\\")}`, cwd: "C:\\", root: "C:\\" },
-    ...{ readableRoots: [], immutablePaths: [], env: { SystemRoot: "C:\\windows" } },
-    ...{ timeoutMs: 20_000, maxOutputBytes: 100_000, args: [] },
+    command: `Z:${join(trial, "subject.exe").replaceAll("/", "\\")}`,
+    cwd: "C:\\",
+    root: "C:\\",
+    readableRoots: [],
+    immutablePaths: [],
+    env: { SystemRoot: "C:\\windows" },
+    timeoutMs: 20_000,
+    maxOutputBytes: 100_000,
+    args: [],
   };
   const odd = ["", "a b", 'say "hi"', "C:\\dir\\", "C:\\my dir\\", '\\"', "é – 😀", "%PATH%", "a\tb"];
   /** @type {[name: string, change: object, expected: object][]} */

@@ -57,7 +57,9 @@ export const get = query({
         string
       >,
       settled: documents.length > 0 && filesInFlight === 0 && coversAll,
-      ...{ filesReady, filesInFlight, filesNotRead },
+      filesReady,
+      filesInFlight,
+      filesNotRead,
     };
   },
 });

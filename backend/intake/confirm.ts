@@ -71,8 +71,13 @@ export const confirm = mutation({
     const isSet = { matterType: details.matterType };
     await ctx.db.patch(matterId, {
       ...changes(details),
-      ...{ ...isSet, name: matterName, clientPartyId, status: "active", updatedAt: Date.now() },
-      ...{ phiStatus: containsPhi ? "phi" : "none", incidentDate: incidentDate || undefined },
+      ...isSet,
+      name: matterName,
+      clientPartyId,
+      status: "active",
+      updatedAt: Date.now(),
+      phiStatus: containsPhi ? "phi" : "none",
+      incidentDate: incidentDate || undefined,
     });
     await ctx.db.insert("matterParties", { matterId, partyId: clientPartyId, role: "client" });
     for (const { name, role, designation } of named) {
@@ -88,8 +93,14 @@ export const confirm = mutation({
     if (incidentDate) await renewLimitation(ctx, opened, incidentDate);
     if (note?.trim()) {
       await ctx.db.insert("memories", {
-        ...{ scope: "matter", ownerId: matterId, category: "context", content: note.trim(), state: "active" },
-        ...{ writtenBy: "person", byGuest: false, authorUserId: user._id },
+        scope: "matter",
+        ownerId: matterId,
+        category: "context",
+        content: note.trim(),
+        state: "active",
+        writtenBy: "person",
+        byGuest: false,
+        authorUserId: user._id,
       });
     }
     const resolution = conflictResolution?.trim().slice(0, MAX_RESOLUTION_LENGTH);

@@ -29,7 +29,10 @@ export const listDuplicateCandidates = query({
             relationshipId: _id,
             document: { id: documentId, filename: document.filename },
             target: { id: targetId, filename: target.filename },
-            ...{ type, confidence, confidenceBand, skipRecommended },
+            type,
+            confidence,
+            confidenceBand,
+            skipRecommended,
           },
         ];
       }),
@@ -107,7 +110,8 @@ async function decide(
     await ctx.db.patch(document._id, { archivedAt: now, updatedAt: now });
   await audit(ctx, {
     action: "doc.dedup_resolve",
-    ...{ matterId: relation.matterId, documentId: document._id },
+    matterId: relation.matterId,
+    documentId: document._id,
     metadata: { decision, filename: document.filename },
   });
 }

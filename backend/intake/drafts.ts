@@ -12,7 +12,9 @@ export const create = mutation({
     await requireOrg(ctx, "member", organizationId);
     const user = await requireUser(ctx);
     const matterId = await ctx.db.insert("projects", {
-      ...{ organizationId, name: "New client", status: "draft" },
+      organizationId,
+      name: "New client",
+      status: "draft",
       createdByUserId: user._id,
       updatedAt: Date.now(),
     });

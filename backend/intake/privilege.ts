@@ -23,8 +23,13 @@ export const listNeedsReview = query({
       const { _id, filename, privilegeFlag: flag = "maybe" as const, privilegeConfidence } = document;
       const { provenance, proposedProvenance, provenanceConfidence } = document;
       return {
-        ...{ id: _id, filename, privilegeFlag: flag, privilegeConfidence },
-        ...{ provenance, proposedProvenance, provenanceConfidence },
+        id: _id,
+        filename,
+        privilegeFlag: flag,
+        privilegeConfidence,
+        provenance,
+        proposedProvenance,
+        provenanceConfidence,
       };
     });
   },

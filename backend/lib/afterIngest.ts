@@ -10,7 +10,11 @@ export async function addManifest(ctx: MutationCtx, document: Doc<"documents">, 
   const old = ctx.db.query("documentManifests").withIndex("by_document", (q) => q.eq("documentId", document._id));
   for (const manifest of await old.collect()) await ctx.db.delete(manifest._id);
   await ctx.db.insert("documentManifests", {
-    ...{ documentId: document._id, matterId: document.matterId, summary, documentClass, dates },
+    documentId: document._id,
+    matterId: document.matterId,
+    summary,
+    documentClass,
+    dates,
     pageCount: document.pageCount,
     madeAt: Date.now(),
   });
@@ -36,8 +40,13 @@ export async function noteDuplicates(ctx: MutationCtx, document: Doc<"documents"
   );
   if (original) {
     await ctx.db.insert("duplicateRelationships", {
-      ...{ matterId, documentId, targetId: original._id },
-      ...{ type: "duplicate_of", confidence: 1, confidenceBand: "high", skipRecommended: true },
+      matterId,
+      documentId,
+      targetId: original._id,
+      type: "duplicate_of",
+      confidence: 1,
+      confidenceBand: "high",
+      skipRecommended: true,
     });
     return;
   }
@@ -55,7 +64,11 @@ export async function noteDuplicates(ctx: MutationCtx, document: Doc<"documents"
     );
     if (!earlier) continue;
     await ctx.db.insert("duplicateRelationships", {
-      ...{ matterId, documentId, targetId: earlier._id, type: "version_of", confidence: 0.6 },
+      matterId,
+      documentId,
+      targetId: earlier._id,
+      type: "version_of",
+      confidence: 0.6,
     });
     return;
   }

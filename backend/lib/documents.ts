@@ -22,9 +22,24 @@ export function toLiteRow(document: DocumentRow) {
   const { sizeBytes, status, statusDetail, errorMessage, source, provenance, archivedAt, evidenceStatus } = document;
   const { contentHash, folderMappingAppliedAt } = document;
   return {
-    ...{ _id, filename, fileType, relativePath, sourcePath, createdAt: _creationTime, updatedAt, contentUpdatedAt },
-    ...{ sizeBytes, status, statusDetail, errorMessage, source, provenance, archivedAt, evidenceStatus },
-    ...{ contentHash, folderMappingAppliedAt },
+    _id,
+    filename,
+    fileType,
+    relativePath,
+    sourcePath,
+    createdAt: _creationTime,
+    updatedAt,
+    contentUpdatedAt,
+    sizeBytes,
+    status,
+    statusDetail,
+    errorMessage,
+    source,
+    provenance,
+    archivedAt,
+    evidenceStatus,
+    contentHash,
+    folderMappingAppliedAt,
   };
 }
 
@@ -50,8 +65,12 @@ export async function registerDocument(
     ...(isRecording && fields.sizeBytes > SIDECAR_ABOVE_BYTES && { sidecar: { needed: true, attempts: 0 } }),
   });
   await ctx.db.insert("documentVersions", {
-    ...{ documentId, versionNumber: 1, ...version },
-    ...{ storageKey: fields.storageKey, sizeBytes: fields.sizeBytes, contentHash: fields.contentHash },
+    documentId,
+    versionNumber: 1,
+    ...version,
+    storageKey: fields.storageKey,
+    sizeBytes: fields.sizeBytes,
+    contentHash: fields.contentHash,
     actorUserId: fields.uploadedBy,
   });
   await startIngest(ctx, documentId);
@@ -80,7 +99,8 @@ export async function addVersion(
   const { _creationTime: madeAt = Date.now() } = (await ctx.db.get(versionId)) ?? {};
   const now = Math.max(madeAt, contentTimeOf(document) + 1);
   await ctx.db.patch(document._id, {
-    ...{ contentHash: undefined, ...content },
+    contentHash: undefined,
+    ...content,
     status: "pending",
     statusDetail: undefined,
     errorMessage: undefined,
@@ -136,7 +156,9 @@ export async function removeDocument(ctx: MutationCtx, document: DocumentRow): P
   await audit(ctx, {
     action: "doc.delete",
     organizationId: document.organizationId,
-    ...{ matterId, partyId: document.clientPartyId, documentId },
+    matterId,
+    partyId: document.clientPartyId,
+    documentId,
     metadata: { filename, fileType, sizeBytes },
   });
 }

@@ -32,7 +32,10 @@ export async function findFilesRead(ctx: QueryCtx, matterId: Id<"projects">, pat
     const places = new Map(
       uniqueSourceRelPaths(
         candidates.map(({ _id, _creationTime, filename, relativePath }) => ({
-          ...{ id: _id, filename, relativePath, createdAt: _creationTime },
+          id: _id,
+          filename,
+          relativePath,
+          createdAt: _creationTime,
         })),
       ),
     );

@@ -55,7 +55,15 @@ export async function toMatterListRow(
   const leadName = lead ? personName(lead) : undefined;
   const { _id, name, clientPartyId, clientReference, matterType, status, firmRole, lastActivityAt, updatedAt } = matter;
   return {
-    ...{ _id, name, clientPartyId, clientReference, matterType, status, firmRole, lastActivityAt, updatedAt },
+    _id,
+    name,
+    clientPartyId,
+    clientReference,
+    matterType,
+    status,
+    firmRole,
+    lastActivityAt,
+    updatedAt,
     leadName,
     leadInitials: leadName && initials(leadName),
     favorite: favorites.has(_id),

@@ -23,8 +23,15 @@ export function toPartyForGuests({
   entityType,
 }: Doc<"parties">): PartyRecord {
   return {
-    ...{ _id, _creationTime, organizationId, name, entityType },
-    ...{ aliases: [], phones: [], addresses: [], websites: [] },
+    _id,
+    _creationTime,
+    organizationId,
+    name,
+    entityType,
+    aliases: [],
+    phones: [],
+    addresses: [],
+    websites: [],
   };
 }
 

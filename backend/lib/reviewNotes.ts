@@ -26,7 +26,12 @@ export async function noteReview(ctx: MutationCtx, reply: Message): Promise<void
   const note = { content: [{ type: "text" as const, text }], updatedAt: Date.now() };
   if (known) return ctx.db.patch(known._id, note);
   await ctx.db.insert("chatMessages", {
-    ...{ chatId, matterId, role: "assistant", status: "complete", stopReason: NOTE, ...note },
+    chatId,
+    matterId,
+    role: "assistant",
+    status: "complete",
+    stopReason: NOTE,
+    ...note,
     orderAt: await orderAfter(ctx, reply),
   });
 }

@@ -58,7 +58,11 @@ export async function queueSite(ctx: MutationCtx, party: Doc<"parties">, url: st
     url,
     comment,
     state: "queued",
-    ...{ runDone: 0, runTotal: 0, runChanged: 0, pageCount: 0, skippedPages: 0 },
+    runDone: 0,
+    runTotal: 0,
+    runChanged: 0,
+    pageCount: 0,
+    skippedPages: 0,
   });
   await ctx.scheduler.runAfter(0, internal.siteReader.read, { siteId });
 }

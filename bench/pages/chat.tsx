@@ -33,7 +33,12 @@ const REPLY = Array.from({ length: 150 }, (_, at) => {
 }).join("\n\n");
 
 const old = Array.from({ length: MESSAGES }, (_, at) => ({
-  ...{ _id: `m${at}`, _creationTime: at, createdAt: at, chatId: "chat", status: "complete", updatedAt: at },
+  _id: `m${at}`,
+  _creationTime: at,
+  createdAt: at,
+  chatId: "chat",
+  status: "complete",
+  updatedAt: at,
   ...(at % 2 === 0
     ? { role: "user", content: `Question ${at}?`, authorUserId: "me" }
     : { role: "assistant", content: [{ type: "text", text: `${sentence(at)}\n\n${table(at)}` }] }),
@@ -55,15 +60,14 @@ let page: { page: unknown[]; isDone: true; continueCursor: "" } | undefined;
 function messages() {
   const now = Date.now();
   const growing = {
-    ...{
-      _id: `reply${reply.id}`,
-      _creationTime: now,
-      createdAt: now,
-      chatId: "chat",
-      role: "assistant",
-      updatedAt: now,
-    },
-    ...{ status: reply.isStreaming ? "streaming" : "complete", content: [{ type: "text", text: reply.text }] },
+    _id: `reply${reply.id}`,
+    _creationTime: now,
+    createdAt: now,
+    chatId: "chat",
+    role: "assistant",
+    updatedAt: now,
+    status: reply.isStreaming ? "streaming" : "complete",
+    content: [{ type: "text", text: reply.text }],
   };
   page ??= { page: [growing, ...old.toReversed()], isDone: true, continueCursor: "" };
   return page;

@@ -222,7 +222,7 @@ const renameFolder: Act = async ({ desk, chance }) => {
   } catch {
     return `can't rename ${from} to ${to}`;
   }
-  for (const [name, text] of [...desk.words]) {
+  for (const [name, text] of Array.from(desk.words)) {
     if (!name.startsWith(`${from}/`)) continue;
     desk.words.delete(name);
     desk.words.set(to + name.slice(from.length), text);
@@ -291,13 +291,23 @@ const losePower: Act = async ({ desk }) => {
 };
 
 const WORK = [
-  ...[write, write, write, writeAsAssistant, writeAsAssistant, saveInWord, saveInWord, rename, rename, remove],
-  ...[writeHalf, swap, renameFolder, bringBack, bringBack],
+  write,
+  write,
+  write,
+  writeAsAssistant,
+  writeAsAssistant,
+  saveInWord,
+  saveInWord,
+  rename,
+  rename,
+  remove,
+  writeHalf,
+  swap,
+  renameFolder,
+  bringBack,
+  bringBack,
 ];
-const ACTS = [
-  ...WORK,
-  ...[removeAtFirm, turn, turn, trouble, trouble, reopenMatter, reopenMatter, closeMatter, losePower],
-];
+const ACTS = [...WORK, removeAtFirm, turn, turn, trouble, trouble, reopenMatter, reopenMatter, closeMatter, losePower];
 
 async function reopen(desk: Desk, matterId: Id<"projects">): Promise<void> {
   const { userData, troubles, client, windows } = desk;

@@ -11,7 +11,8 @@ test("files of all kinds end up readable, or say why not", async () => {
   const matter = await openMatter(newData());
   const photo = join(newData(), "photo.heic");
   execFileSync("/usr/bin/python3", [
-    ...["-c", "import sys; from PIL import Image; Image.new('RGB', (400, 300), 'red').save(sys.argv[1])"],
+    "-c",
+    "import sys; from PIL import Image; Image.new('RGB', (400, 300), 'red').save(sys.argv[1])",
     `${photo}.png`,
   ]);
   execFileSync("heif-enc", [`${photo}.png`, "-o", photo]);
@@ -64,7 +65,10 @@ paper.save(${JSON.stringify(target)})`,
 test("somebody outside sends a file over a link, until the link ends", async () => {
   const { services, client, matterId, settled } = await openMatter(newData());
   const { dropUrl } = await client.mutation(api.fileRequests.create, {
-    ...{ matterId, recipientName: "Ana <b>Reyes</b>", recipientEmail: "ana@x.example", expiryDays: 7 },
+    matterId,
+    recipientName: "Ana <b>Reyes</b>",
+    recipientEmail: "ana@x.example",
+    expiryDays: 7,
     note: "The photographs, please.",
   });
   const page = await fetch(dropUrl);

@@ -10,26 +10,38 @@ const BUCKET = "firm-files.s3.eu-west-1.amazonaws.com";
 
 /** Nothing here may ever be reached, however it is spelled. Names are not resolved: only listed ones pass. */
 const HOSTILE = [
-  ...["127.0.0.1", "127.1", "2130706433", "0x7f.0.0.1", "0177.0.0.1", "１２７.0.0.1", "0", "localhost", "LOCALHOST."],
-  ...["10.0.0.5", "172.16.0.1", "192.168.1.1", "169.254.169.254", "100.64.0.1", "127.0.0.1.nip.example"],
-  ...[
-    "[::1]",
-    "[::]",
-    "[::ffff:127.0.0.1]",
-    "[::ffff:a9fe:a9fe]",
-    "[::7f00:1]",
-    "[fd00::1]",
-    "[fe80::1]",
-    "[64:ff9b::1]",
-  ],
-  ...[
-    `${BUCKET}:8443`,
-    `${BUCKET}.evil.example`,
-    `evil-${BUCKET}`,
-    `${BUCKET}.`,
-    "firm-filеs.s3.eu-west-1.amazonaws.com",
-  ],
-  ...[`${BUCKET}@evil.example`, `user:secret@${BUCKET}`, `evil.example\\@${BUCKET}`, `evil.example#@${BUCKET}`],
+  "127.0.0.1",
+  "127.1",
+  "2130706433",
+  "0x7f.0.0.1",
+  "0177.0.0.1",
+  "１２７.0.0.1",
+  "0",
+  "localhost",
+  "LOCALHOST.",
+  "10.0.0.5",
+  "172.16.0.1",
+  "192.168.1.1",
+  "169.254.169.254",
+  "100.64.0.1",
+  "127.0.0.1.nip.example",
+  "[::1]",
+  "[::]",
+  "[::ffff:127.0.0.1]",
+  "[::ffff:a9fe:a9fe]",
+  "[::7f00:1]",
+  "[fd00::1]",
+  "[fe80::1]",
+  "[64:ff9b::1]",
+  `${BUCKET}:8443`,
+  `${BUCKET}.evil.example`,
+  `evil-${BUCKET}`,
+  `${BUCKET}.`,
+  "firm-filеs.s3.eu-west-1.amazonaws.com",
+  `${BUCKET}@evil.example`,
+  `user:secret@${BUCKET}`,
+  `evil.example\\@${BUCKET}`,
+  `evil.example#@${BUCKET}`,
 ].map((host) => `https://${host}/a.pdf`);
 const OTHER_SCHEMES = [`http://${BUCKET}/a`, `ftp://${BUCKET}/a`, "file:///etc/passwd", "data:text/plain,x", "//x", ""];
 
@@ -80,7 +92,9 @@ async function passing(addresses: string[], run: (address: string) => unknown): 
 
 test("an installed build lets none of them pass", async () => {
   const guard = createAddressGuard({
-    ...{ backend: "https://quiet-owl-12.convex.cloud", bucketHost: BUCKET, bucketRegion: "eu-west-1" },
+    backend: "https://quiet-owl-12.convex.cloud",
+    bucketHost: BUCKET,
+    bucketRegion: "eu-west-1",
   });
   const all = [...HOSTILE, ...OTHER_SCHEMES, `${origin}/a`];
   expect(await passing(all, guard.assertAllowedUrl)).toEqual([]);

@@ -38,7 +38,10 @@ export function assembleHost(roundTrips: RoundTrips) {
     onClientUpdateRequired: noteGatewayUpdateRequired,
   }));
   const models = createHostModels({
-    ...{ createGatewayModel, modelBase, getToken: getFreshAccessToken, currentOwner: currentSessionOwner },
+    createGatewayModel,
+    modelBase,
+    getToken: getFreshAccessToken,
+    currentOwner: currentSessionOwner,
   });
   const context = createPromptContextLoader({ asUser: withBackend, reportError });
   const toolDeps = createToolCallbacks({ askUser: roundTrips.askViaRenderer, createGatewayModel });
@@ -57,7 +60,12 @@ export function assembleHost(roundTrips: RoundTrips) {
   });
 
   const sessions: SessionServices = {
-    ...{ roots, asUser: withBackend, context, toolDeps, models, reportError },
+    roots,
+    asUser: withBackend,
+    context,
+    toolDeps,
+    models,
+    reportError,
     firmFiles: createFirmFiles({
       home: homedir(),
       asUser: withBackend,
@@ -95,7 +103,12 @@ export function assembleHost(roundTrips: RoundTrips) {
     skillFolders: (root) => [join(root, TOLVO_SKILLS_DIR), join(homedir(), TOLVO_SKILLS_DIR), bundledSkillsDir()],
     toolDeps: (matterId, root, abortSignal) => ({
       ...toolDeps({
-        ...{ chatId: "", routingKey: matterId, matterId, model: LOCAL_SIZING_MODEL, root, abortSignal },
+        chatId: "",
+        routingKey: matterId,
+        matterId,
+        model: LOCAL_SIZING_MODEL,
+        root,
+        abortSignal,
         noteWebAddresses: () => undefined,
       }),
       // What the passes verify is not counted among what the assistant verified for its user.
@@ -119,7 +132,8 @@ export function assembleHost(roundTrips: RoundTrips) {
     reportError,
   });
   return {
-    ...{ turns, imports },
+    turns,
+    imports,
     /** Ends whatever works for the person who has gone. */
     dismiss(reason: string): void {
       presence.abort();

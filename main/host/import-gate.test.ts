@@ -6,7 +6,11 @@ beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
 const status = (busy: number, more: Partial<ImportStatus> = {}): ImportStatus => ({
-  ...{ readable: true, busy, failed: [], failedCount: 0, truncated: false },
+  readable: true,
+  busy,
+  failed: [],
+  failedCount: 0,
+  truncated: false,
   busyDocs: Array.from(
     { length: busy },
     (_, index) => ({ filename: `${index}.pdf` }) as ImportStatus["busyDocs"][number],

@@ -26,7 +26,12 @@ const MAX_NAMES = 12;
 const MAX_REPORTED_CHARS = 160;
 
 export const SETTLED: ImportGateOutcome = {
-  ...{ reason: "settled", skipped: [], skippedCount: 0, failed: [], failedCount: 0, truncated: false },
+  reason: "settled",
+  skipped: [],
+  skippedCount: 0,
+  failed: [],
+  failedCount: 0,
+  truncated: false,
 };
 
 /** `wake` ends a pause early: the user has decided something. */
@@ -135,7 +140,9 @@ export function createImportGate({
       const step = { toolCallId: `wait-imports-${startedAt}`, toolName: "waitForImports" };
       const tellDone = ({ reason, skippedCount }: ImportGateOutcome) =>
         onUpdate({
-          ...{ type: "tool-result", ...step, durationMs: now() - startedAt },
+          type: "tool-result",
+          ...step,
+          durationMs: now() - startedAt,
           result: corpusGateToolResult(reason, skippedCount),
         });
       onUpdate({ type: "tool-call-start", ...step, toolInput: { count: first.busy } });

@@ -132,7 +132,8 @@ test.each(Array.from({ length: ROUNDS }, (_, seed) => seed + 1))("round %i ends 
     reportError,
   });
   const services: SessionServices = {
-    ...{ asUser, reportError },
+    asUser,
+    reportError,
     roots: createWorkspaceRoots({ userData: folder, currentUserId: () => person, reportCaught: reportError }),
     context: createPromptContextLoader({ asUser, reportError }),
     firmFiles: createFirmFiles({ home: folder, asUser, download: async () => undefined, reportError }),
@@ -144,7 +145,9 @@ test.each(Array.from({ length: ROUNDS }, (_, seed) => seed + 1))("round %i ends 
     }),
     models: createHostModels({
       createGatewayModel: (_id, { getToken }) => createScriptedModel(speak(getToken), clock),
-      ...{ modelBase: () => "", getToken: async () => person, currentOwner: owner },
+      modelBase: () => "",
+      getToken: async () => person,
+      currentOwner: owner,
     }),
     confirm: roundTrips.confirmViaRenderer,
     isAllowedSite: async () => false,
@@ -189,7 +192,9 @@ test.each(Array.from({ length: ROUNDS }, (_, seed) => seed + 1))("round %i ends 
   };
 
   const acts: (() => unknown)[] = [
-    ...[start, start, start],
+    start,
+    start,
+    start,
     () => stopTurn(random.pick(CHATS)),
     () => asked.splice(random.below(asked.length + 1), 1)[0]?.(),
     () => asked.pop()?.(),

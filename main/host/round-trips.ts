@@ -100,15 +100,15 @@ export function createRoundTrips({
     },
 
     dismissQuestionsOf(chatId: string): void {
-      for (const [requestId, pending] of [...questions]) {
+      for (const [requestId, pending] of Array.from(questions)) {
         if (pending.chatId === chatId) take(questions, requestId, null);
       }
     },
 
     /** Everything open was asked for somebody who has gone. */
     dismissAll(): void {
-      for (const requestId of [...questions.keys()]) take(questions, requestId, null);
-      for (const requestId of [...permissions.keys()]) take(permissions, requestId, false);
+      for (const requestId of Array.from(questions.keys())) take(questions, requestId, null);
+      for (const requestId of Array.from(permissions.keys())) take(permissions, requestId, false);
     },
   };
 }

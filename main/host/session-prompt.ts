@@ -46,7 +46,11 @@ export async function readMatterPrompt(
   await placeWebsiteBriefs(root, websiteBriefFiles({ orgProfile, clientBrief, partyBriefs }), reportError);
   return ({ memory, ...parts }) => {
     const fixed = {
-      ...{ ...facts, ...parts, matterName, clientBrief, partyBriefs },
+      ...facts,
+      ...parts,
+      matterName,
+      clientBrief,
+      partyBriefs,
       corpusOverview: [corpus, library.overview].filter(Boolean).join("\n\n"),
       hasClientLibrary: library.hasClientLibrary,
       memoryContext: memory && assembleMemoryPrompt(memory),

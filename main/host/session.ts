@@ -78,14 +78,23 @@ export async function createSession(
   const abort = new AbortController();
   const webUrls = createWebUrlAllowance();
   const toolDeps = services.toolDeps({
-    ...{ chatId, routingKey, matterId, organizationId, root, model: modelId, abortSignal: abort.signal },
+    chatId,
+    routingKey,
+    matterId,
+    organizationId,
+    root,
+    model: modelId,
+    abortSignal: abort.signal,
     noteWebAddresses: webUrls.note,
     memory: matterId ? memory : { isFirmMember: true },
     skills,
   });
   const registry = buildMatterToolRegistry(toolDeps);
   const toolContext: ToolContext = {
-    ...{ cwd: root, projectPath: root, projectId: routingKey, abortSignal: abort.signal },
+    cwd: root,
+    projectPath: root,
+    projectId: routingKey,
+    abortSignal: abort.signal,
     permissionBroker: buildJailedAutoBroker({
       root,
       confirm: (request) => services.confirm(routingKey, request, abort.signal),
@@ -118,7 +127,12 @@ export async function createSession(
       matterId === undefined
         ? undefined
         : services.createFinishGate({
-            ...{ matterId, root, chatId, stop: abort.signal, gateTurn, citations: toolDeps.citations },
+            matterId,
+            root,
+            chatId,
+            stop: abort.signal,
+            gateTurn,
+            citations: toolDeps.citations,
           }),
     enableAnthropicCache: modelId.startsWith("anthropic/"),
     maxContextTokens: DEFAULT_CONTEXT_BUDGET_TOKENS,
@@ -127,8 +141,17 @@ export async function createSession(
 
   const now = Date.now();
   return {
-    ...{ engine, matterId, model: modelId, abort, createdAt: now, lastTurnAt: now, running: false },
-    ...{ gateTurn, prompt, owner, resetWebAddresses: webUrls.reset },
+    engine,
+    matterId,
+    model: modelId,
+    abort,
+    createdAt: now,
+    lastTurnAt: now,
+    running: false,
+    gateTurn,
+    prompt,
+    owner,
+    resetWebAddresses: webUrls.reset,
   };
 }
 

@@ -16,7 +16,7 @@ export function createTurnWindows<Window extends ClosingWindow>(stopTurn: (chatI
     chatsOf.set(window, chats);
     window.once("closed", () => {
       chatsOf.delete(window);
-      for (const [place, last] of [...lastByPlace]) if (last === window) lastByPlace.delete(place);
+      for (const [place, last] of Array.from(lastByPlace)) if (last === window) lastByPlace.delete(place);
       for (const chatId of chats.keys()) stopTurn(chatId);
     });
     return chats;

@@ -245,7 +245,7 @@ export function createTurnTable({
       const count = startingTurns.size + sessions.size;
       for (const start of startingTurns.values()) start.abort();
       startingTurns.clear();
-      for (const [chatId, session] of [...sessions]) {
+      for (const [chatId, session] of Array.from(sessions)) {
         try {
           end(chatId, session);
         } catch (error) {

@@ -25,9 +25,13 @@ export const citationTransport = createCitationTransport({ ...researchGateway, g
 
 /** What checks the citations of a matter: the sources, and the verdicts that were found before. */
 export const citationDeps = (matterId: string) => ({
-  ...{ transport: citationTransport, cache: openCitationCache(matterId) },
+  transport: citationTransport,
+  cache: openCitationCache(matterId),
 });
 
 export const citationReports = createCitationReports({
-  ...{ getAccessToken: getStoredAccessToken, newBackendClient, buildTag, reportError },
+  getAccessToken: getStoredAccessToken,
+  newBackendClient,
+  buildTag,
+  reportError,
 });

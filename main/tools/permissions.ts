@@ -16,8 +16,18 @@ export type WriteDecision = { decision: "allow" | "deny" } | { decision: "confir
 
 /** Tools whose effects are bounded by what they can do at all, or that only propose something to a person. */
 const RUNS_UNASKED: ReadonlySet<string> = new Set([
-  ...["run", "useSkill", "materializeDocuments", "remember", "savePlaybook", "updateContactCard", "renameChat"],
-  ...["courtFormat", "logDeviation", "proposeCalendarEvents", "proposeSignerDetails", "proposeFilingForm"],
+  "run",
+  "useSkill",
+  "materializeDocuments",
+  "remember",
+  "savePlaybook",
+  "updateContactCard",
+  "renameChat",
+  "courtFormat",
+  "logDeviation",
+  "proposeCalendarEvents",
+  "proposeSignerDetails",
+  "proposeFilingForm",
   "suggestWebSearch",
 ]);
 

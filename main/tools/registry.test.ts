@@ -47,7 +47,10 @@ test("a tool is there only when the host hands in what it needs", () => {
   const added = (deps: Partial<MatterToolDeps>) => namesOf(deps).filter((name) => !always.includes(name));
   const { research, readOpinion, webLookup, quarantine } = everything;
   expect(added({ readOpinion, research: { search: refuse } })).toEqual([
-    ...["legalResearch", "readFederalRegister", "readOpinion", "businessLookup"],
+    "legalResearch",
+    "readFederalRegister",
+    "readOpinion",
+    "businessLookup",
   ]);
   expect(added({ research })).toContain("findCase");
   expect(added({ readOpinion })).toEqual([]);

@@ -31,13 +31,21 @@ export function rgSearchArgs(
 ): string[] {
   return [
     // The text of every document lies in a hidden folder; its page renders are no text.
-    ...["--json", "--no-config", "--no-ignore", "--hidden", "--glob", `!${TOLVO_RENDER_DIR}/**`],
+    "--json",
+    "--no-config",
+    "--no-ignore",
+    "--hidden",
+    "--glob",
+    `!${TOLVO_RENDER_DIR}/**`,
     // One more than wanted, so that a file cut at the cap is known to be cut.
-    ...["--max-count", String(cap + 1)],
+    "--max-count",
+    String(cap + 1),
     ...(ignoreCase ? ["--ignore-case"] : []),
     ...(glob ? documentGlobs(glob).flatMap((pattern) => ["--iglob", pattern]) : []),
     // After "--" a query that begins with a dash is no option.
-    ...["--", asPrinted(query), "."],
+    "--",
+    asPrinted(query),
+    ".",
   ];
 }
 
@@ -61,7 +69,9 @@ function documentGlobs(glob: string): string[] {
   const spellings = new Set([given, given.replace(/[[\]{}]/g, "[$&]")]);
   return [...spellings]
     .flatMap((path) => [
-      ...[path, `${path}/**`, `${MIRROR_PREFIX}${path}/**`],
+      path,
+      `${path}/**`,
+      `${MIRROR_PREFIX}${path}/**`,
       ...(path.includes("/") ? [MIRROR_PREFIX + path, `${MIRROR_PREFIX}${path}.txt`] : [`**/${path}.txt`]),
     ])
     .map((path) => not + path);

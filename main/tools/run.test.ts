@@ -6,8 +6,14 @@ import { makeWorkspace, runTool, toolContext } from "./testing";
 const root = makeWorkspace({});
 const ran: SandboxRunOptions[] = [];
 const answer: SandboxResult = {
-  ...{ code: 0, stdout: "", stderr: "", timedOut: false, truncated: false, killedReason: null },
-  ...{ networkEnforced: true, jailEnforced: true },
+  code: 0,
+  stdout: "",
+  stderr: "",
+  timedOut: false,
+  truncated: false,
+  killedReason: null,
+  networkEnforced: true,
+  jailEnforced: true,
 };
 const toolAnswering = (part: Partial<SandboxResult>) =>
   createRunTool(async (options) => {

@@ -60,7 +60,10 @@ export const createRunTool = (run: RunInSandbox = runInSandbox) =>
       }
       yield { type: "run", stage: "running", command };
       const result = await run({
-        ...{ root, command, signal: abortSignal, maxOutputBytes: RUN_MAX_OUTPUT_BYTES },
+        root,
+        command,
+        signal: abortSignal,
+        maxOutputBytes: RUN_MAX_OUTPUT_BYTES,
         timeoutMs: clampRunTimeout(timeoutMs),
         ...(args && { args }),
         ...(cwd !== undefined && { cwd }),
@@ -71,7 +74,11 @@ export const createRunTool = (run: RunInSandbox = runInSandbox) =>
       const stderr = capRunStream(result.stderr, "stderr");
       const wasCut = stdout.wasCut || stderr.wasCut;
       return {
-        ...{ ...result, stdout: stdout.text, stderr: stderr.text, truncated: result.truncated || wasCut, command },
+        ...result,
+        stdout: stdout.text,
+        stderr: stderr.text,
+        truncated: result.truncated || wasCut,
+        command,
         ...(wasCut && {
           note: `Output exceeded the ${RUN_MAX_RESULT_CHARS}-char result limit. Write large output to a file under Generated Documents/ and read it with readFile (offset/limit).`,
         }),
@@ -108,8 +115,15 @@ function refusal(command: string): RunResult {
     ? `'${command}' is a path; pass the bare program name instead (one of: ${ALLOWED_LIST}). The sandbox runs the app's own bundled build.`
     : `'${command}' is not an allowed command. Allowed: ${ALLOWED_LIST}.`;
   return {
-    ...{ code: null, stdout: "", stderr: `[run] ${reason}`, timedOut: false, truncated: false, killedReason: null },
-    ...{ networkEnforced: false, jailEnforced: false, command },
+    code: null,
+    stdout: "",
+    stderr: `[run] ${reason}`,
+    timedOut: false,
+    truncated: false,
+    killedReason: null,
+    networkEnforced: false,
+    jailEnforced: false,
+    command,
   };
 }
 

@@ -8,7 +8,13 @@ import { createMirrorUpkeep } from "./mirror/upkeep";
 import { createWorkspaceRoots } from "./roots";
 
 const row = (id: string, filename: string, more: Partial<CatalogDocument> = {}): CatalogDocument => ({
-  ...{ id, filename, createdAt: 1, changedAt: 1, sizeBytes: 1, status: "ready", ...more },
+  id,
+  filename,
+  createdAt: 1,
+  changedAt: 1,
+  sizeBytes: 1,
+  status: "ready",
+  ...more,
 });
 
 let feeds: MatterFeeds | null;

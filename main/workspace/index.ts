@@ -53,8 +53,10 @@ function make() {
     });
 
   const budget = createMirrorBudget({
-    ...{ folder: join(roots.store, "matters"), matterRoot },
-    ...{ deleteCitationCache, reportCaught },
+    folder: join(roots.store, "matters"),
+    matterRoot,
+    deleteCitationCache,
+    reportCaught,
   });
   const documents = createMatterDocuments({
     backend: documentBackend,
@@ -64,10 +66,13 @@ function make() {
       budget.recordAccess(...fetched);
       void budget.enforce();
     },
-    ...{ reportCaught, reportError },
+    reportCaught,
+    reportError,
   });
   const upkeep = createMirrorUpkeep({
-    ...{ documents, matterRoot, reportCaught },
+    documents,
+    matterRoot,
+    reportCaught,
     fetchTimes: budget.accessTimes,
     onFetched: budget.recordAccess,
   });
@@ -76,7 +81,10 @@ function make() {
   const docTypes = createDocTypes({ store: openStore("doc-types", "doctype-store"), snapshot, reportError });
   const turns = createTurnProvenance({
     store: openStore("matter-provenance", "turn-provenance-store"),
-    ...{ snapshot, signatureOf: roots.signatureOf, documentsByPath: documents.sourceDocIdByRelPath, reportError },
+    snapshot,
+    signatureOf: roots.signatureOf,
+    documentsByPath: documents.sourceDocIdByRelPath,
+    reportError,
   });
   const desk = createDeskAttribution({
     store: openStore("desk-chats", "desk-attribution-store"),
@@ -89,11 +97,15 @@ function make() {
   const hostWrites = createHostWrites();
   const firmCopies = createFirmCopies({
     store: openStore("saved-versions", "saved-versions-store"),
-    ...{ roots, hostWrites, download: downloadAllowed },
+    roots,
+    hostWrites,
+    download: downloadAllowed,
   });
   const courtFormats = () => courtFormatStore().all();
   const checks = createDeliverableChecks({
-    ...{ matterRoot, courtFormats, resolveInWorkspace: roots.resolveInWorkspace },
+    matterRoot,
+    courtFormats,
+    resolveInWorkspace: roots.resolveInWorkspace,
     turnSiblingsOf: turns.turnSiblingsOf,
   });
   const gate = createDeliveryGate({
@@ -105,14 +117,23 @@ function make() {
       publishCiteChecks: citationReports.publishCorpusCiteChecks,
       courtFormats,
     }),
-    ...{ matterRoot, reportError },
+    matterRoot,
+    reportError,
   });
   const generated = createFileRecords({
-    ...{ matterRoot, gate, reportCaught },
-    ...{ docTypeFor: docTypes.docTypeFor, provenanceFor: turns.provenanceFor, savedAt: firmCopies.savedAt },
+    matterRoot,
+    gate,
+    reportCaught,
+    docTypeFor: docTypes.docTypeFor,
+    provenanceFor: turns.provenanceFor,
+    savedAt: firmCopies.savedAt,
   });
   const watcher = createGeneratedWatcher({
-    ...{ matterRoot, records: generated, gate, hostWrites, reportCaught },
+    matterRoot,
+    records: generated,
+    gate,
+    hostWrites,
+    reportCaught,
     isTurnRunning: runningTurns.isRunning,
     onGone: (matterId, path) => {
       void docTypes.forget(matterId, path);
@@ -128,26 +149,25 @@ function make() {
       return ffmpeg && ffprobe ? { ffmpeg, ffprobe } : undefined;
     },
     tempFolder: join(app.getPath("temp"), "tolvo-sidecar"),
-    ...{ reportCaught, reportError },
+    reportCaught,
+    reportError,
   });
 
   return {
-    ...{
-      sidecars,
-      checks,
-      roots,
-      documents,
-      budget,
-      people,
-      upkeep,
-      docTypes,
-      turns,
-      desk,
-      runningTurns,
-      firmCopies,
-      generated,
-      watcher,
-    },
+    sidecars,
+    checks,
+    roots,
+    documents,
+    budget,
+    people,
+    upkeep,
+    docTypes,
+    turns,
+    desk,
+    runningTurns,
+    firmCopies,
+    generated,
+    watcher,
     followTurn: createTurnFollower(turns, desk),
     /** Nothing while nobody is signed in. */
     async listDeskGenerated(organizationId: string) {

@@ -13,7 +13,9 @@ export function FeedbackLauncher() {
   const { pathname } = useLocation();
   const host = useMemo<FeedbackHost>(
     () => ({
-      ...{ platform: "desktop", appVersion, eagerCapture: true },
+      platform: "desktop",
+      appVersion,
+      eagerCapture: true,
       async capture({ onGranted }) {
         if (onGranted) {
           onGranted();

@@ -25,7 +25,9 @@ export function ContextMenu({ x, y, onClose, children, minWidth = 200, align = "
       ? Math.max(8, window.innerWidth - x)
       : Math.max(8, Math.min(x, window.innerWidth - minWidth - 20));
   const place = {
-    ...{ top, [align]: side, minWidth },
+    top,
+    [align]: side,
+    minWidth,
     maxWidth: `calc(100vw - ${side + 8}px)`,
     maxHeight: `calc(100dvh - ${top + 8}px)`,
   };

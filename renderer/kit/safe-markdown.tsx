@@ -7,8 +7,25 @@ import { LINK } from "./buttons";
 import { SectionErrorBoundary } from "./section-boundary";
 
 const BLOCKED_MARKDOWN_ELEMENTS = [
-  ...["iframe", "frame", "object", "embed", "video", "audio", "source", "track", "picture", "script"],
-  ...["style", "link", "meta", "base", "form", "input", "button", "textarea", "select"],
+  "iframe",
+  "frame",
+  "object",
+  "embed",
+  "video",
+  "audio",
+  "source",
+  "track",
+  "picture",
+  "script",
+  "style",
+  "link",
+  "meta",
+  "base",
+  "form",
+  "input",
+  "button",
+  "textarea",
+  "select",
 ];
 
 /** One tilde means "about": "~$500". */

@@ -87,6 +87,8 @@ test("tips stay in the window", () => {
 test("a search finds what holds all of its words, in whatever place", () => {
   const document = ["Lease.pdf", undefined, "Exhibits/2026"];
   expect(["lease EXHIBITS", "  ", "lease 2025"].map((query) => matchesAllTerms(query, document))).toEqual([
-    ...[true, true, false],
+    true,
+    true,
+    false,
   ]);
 });

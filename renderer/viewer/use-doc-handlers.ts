@@ -34,7 +34,8 @@ export function useDocHandlers(documentId: Id<"documents">, filename: string): D
     (await requestOriginal({ documentId, ...(asAttachment && { disposition: "attachment" }) })).downloadUrl;
   const pdfCopy = async (texts: { never: string; soon: string }, asAttachment = false): Promise<string> => {
     const found = await requestRendition({
-      ...{ documentId, soft: true },
+      documentId,
+      soft: true,
       ...(asAttachment && { disposition: "attachment" }),
     });
     if (found.downloadUrl) return found.downloadUrl;

@@ -1,8 +1,21 @@
 /** Words that the recogniser is told to expect: legal Latin, and the names of the matter. */
 
 const BUILTIN_KEYTERMS = [
-  ...["Tolvo", "Tolvo Law", "certiorari", "voir dire", "in limine", "res judicata", "subpoena duces tecum", "mandamus"],
-  ...["habeas corpus", "Daubert", "estoppel", "prima facie", "pro hac vice", "interrogatories", "sua sponte"],
+  "Tolvo",
+  "Tolvo Law",
+  "certiorari",
+  "voir dire",
+  "in limine",
+  "res judicata",
+  "subpoena duces tecum",
+  "mandamus",
+  "habeas corpus",
+  "Daubert",
+  "estoppel",
+  "prima facie",
+  "pro hac vice",
+  "interrogatories",
+  "sua sponte",
   "nunc pro tunc",
 ];
 const MAX_TERMS = 50;

@@ -1,16 +1,35 @@
 /** Finds the option that somebody means who answers a question aloud. */
 
 export const ORDINALS: Record<string, number> = {
-  ...{ first: 0, one: 0, "1": 0, second: 1, two: 1, "2": 1, third: 2, three: 2, "3": 2 },
-  ...{ fourth: 3, four: 3, "4": 3, fifth: 4, five: 4, "5": 4 },
+  first: 0,
+  one: 0,
+  "1": 0,
+  second: 1,
+  two: 1,
+  "2": 1,
+  third: 2,
+  three: 2,
+  "3": 2,
+  fourth: 3,
+  four: 3,
+  "4": 3,
+  fifth: 4,
+  five: 4,
+  "5": 4,
 };
 /** Words that every option may hold, so that hearing them says nothing. */
 export const STOP = new Set("the a an of to and or is it in on for i we that this recommended".split(" "));
 
 const POSITION_WORDS = new Set("option number choice one first second third fourth fifth".split(" "));
 const YES_OR_NO: Record<string, string> = {
-  ...{ yes: "yes", yeah: "yes", yep: "yes", yup: "yes" },
-  ...{ no: "no", nope: "no", nah: "no", not: "not" },
+  yes: "yes",
+  yeah: "yes",
+  yep: "yes",
+  yup: "yes",
+  no: "no",
+  nope: "no",
+  nah: "no",
+  not: "not",
 };
 const SHORT_ANSWER = 5;
 const LOOSE_ANSWER = 8;

@@ -82,12 +82,15 @@ export function turnOn({
       // Below a file no folder can be made, nor on a full disk.
       dir: () => join(userData, troubles.isDiskFull ? "full/saved" : "saved"),
       empty: () => ({}),
-      ...{ area: "saved", report },
+      area: "saved",
+      report,
     }),
-    ...{ roots, hostWrites },
+    roots,
+    hostWrites,
     download: (url, path, options) =>
       streamToFile(url, path, {
-        ...{ ...options, attempts: 1 },
+        ...options,
+        attempts: 1,
         onProgress() {
           requireNetwork(troubles);
           if (troubles.isDiskFull || !isOn) throw Object.assign(new Error("no space left"), { code: "ENOSPC" });
@@ -98,13 +101,21 @@ export function turnOn({
 
   const gate = createDeliveryGate({ checks: [{ needs: "file", run: refuseHalves }], matterRoot, reportError: report });
   const records = createFileRecords({
-    ...{ matterRoot, gate, savedAt: firmCopies.savedAt, reportCaught: report },
+    matterRoot,
+    gate,
+    savedAt: firmCopies.savedAt,
+    reportCaught: report,
     docTypeFor: async () => undefined,
     provenanceFor: async () => undefined,
   });
   const turns = createRunningTurns(report);
   const watcher = createGeneratedWatcher({
-    ...{ matterRoot, records, gate, hostWrites, reportCaught: report, settleMs: SETTLE_MS },
+    matterRoot,
+    records,
+    gate,
+    hostWrites,
+    reportCaught: report,
+    settleMs: SETTLE_MS,
     watch: (path, options) => watchFolder(path, { ...options, awaitWriteFinish: STEADY }),
     isTurnRunning: turns.isRunning,
     onGone: report,
@@ -118,7 +129,11 @@ export function turnOn({
   const failures = createSyncFailures();
   const places = new Map<string, Promise<unknown>>();
   const surroundings = {
-    ...{ matterId, failures, isFirstReport: () => false, onSaved: report, pause: () => pause(5) },
+    matterId,
+    failures,
+    isFirstReport: () => false,
+    onSaved: report,
+    pause: () => pause(5),
     client: {
       action: (reference: never, args: never) => overNetwork(() => client.action(reference, args)),
       mutation: (reference: never, args: never) => overNetwork(() => client.mutation(reference, args)),

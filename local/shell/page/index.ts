@@ -117,7 +117,7 @@ function createElectron(config: PageConfig) {
         return receive(packr.unpack(new Uint8Array(await response.arrayBuffer())));
       }
       case "event":
-        for (const listener of [...(listeners.get(message.channel) ?? [])]) {
+        for (const listener of Array.from(listeners.get(message.channel) ?? [])) {
           try {
             listener({}, ...message.args);
           } catch (error) {

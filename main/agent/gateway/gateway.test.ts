@@ -72,9 +72,12 @@ test("whatever a stand-in model or a proxy adds, the reply stays whole and can b
     content_block: { type: "tool_use", id, name, input: { path: "a.md" } },
   });
   const events = [
-    ...[call(0, "read:0", "functions.readFile"), { type: "content_block_stop", index: 0 }],
-    ...[call(1, "call-1", "readFile"), { type: "content_block_stop", index: 1 }],
-    ...[{ type: "message_delta", delta: { stop_reason: "tool_use" } }, { type: "message_stop" }],
+    call(0, "read:0", "functions.readFile"),
+    { type: "content_block_stop", index: 0 },
+    call(1, "call-1", "readFile"),
+    { type: "content_block_stop", index: 1 },
+    { type: "message_delta", delta: { stop_reason: "tool_use" } },
+    { type: "message_stop" },
   ];
   const frames = ["event: ping\ndata: no JSON", ...events.map((event) => `data: ${JSON.stringify(event)}`)];
   const body = new ReadableStream({

@@ -51,8 +51,12 @@ test("what can't be read costs only its own part of the prompt", async () => {
   const context = await loader.loadMatterPromptContext("m1", MATTER);
   expect(context).not.toHaveProperty("firmContext");
   expect(context).toMatchObject({
-    ...{ operatorRole: "non_lawyer", edition: "in_house", firmName: "Reyes LLP" },
-    ...{ courtBarState: "fl", observedFor: ["A", "C", "D"], parties: [] },
+    operatorRole: "non_lawyer",
+    edition: "in_house",
+    firmName: "Reyes LLP",
+    courtBarState: "fl",
+    observedFor: ["A", "C", "D"],
+    parties: [],
     forum: { court: "Florida District Courts of Appeal", caseNumber: "24-1" },
   });
   expect(reported.sort()).toEqual(["agent-prompt-court-index", "agent-prompt-firm-context", "agent-prompt-parties"]);

@@ -40,7 +40,10 @@ export function corpusOverview(rows: readonly DocumentManifestRow[]): string | u
   const sourcePaths = new Map(
     uniqueSourceRelPaths(
       sources.map(({ documentId, relativePath, docCreatedAt = 0, manifest: { filename } }) => ({
-        ...{ id: documentId, filename, relativePath, createdAt: docCreatedAt },
+        id: documentId,
+        filename,
+        relativePath,
+        createdAt: docCreatedAt,
       })),
     ),
   );

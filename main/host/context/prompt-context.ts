@@ -90,7 +90,10 @@ const MAX_OBSERVED_FOR = 3;
 export const emptyPromptContext = (): PromptContext => ({
   ...seatPromptInputs(null),
   ...matterRowPromptInputs(undefined),
-  ...{ observedFor: [], parties: [], barAdmissions: [], clausePositions: [] },
+  observedFor: [],
+  parties: [],
+  barAdmissions: [],
+  clausePositions: [],
 });
 
 type ReportError = (area: string, error: unknown, ids?: Record<string, string>) => void;
@@ -174,7 +177,9 @@ export function createPromptContextLoader({
     return {
       ...seatPromptInputs(seat),
       ...matterRowPromptInputs(matter, courts),
-      ...{ parties: partiesFromRows(parties), observedFor, filingForm },
+      parties: partiesFromRows(parties),
+      observedFor,
+      filingForm,
     };
   }
 
@@ -213,7 +218,8 @@ export function createPromptContextLoader({
       officePhone: office?.phone,
       officeFax: office?.fax,
       serviceEmail: serviceEmail ?? undefined,
-      ...{ firmName, barAdmissions },
+      firmName,
+      barAdmissions,
     };
   }
 

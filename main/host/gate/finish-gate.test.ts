@@ -145,7 +145,11 @@ function setUp(reply: ScriptedReply, citations?: GatedSession["citations"]) {
   const clock = { now: Date.now, after: () => () => undefined };
   const gate = createFinishGate(
     {
-      ...{ matterId: "m1", root, chatId: "c1", stop: stop.signal, citations },
+      matterId: "m1",
+      root,
+      chatId: "c1",
+      stop: stop.signal,
+      citations,
       gateTurn: { current: { modelMessage: "Draft", message: "Draft", effort: "normal" } },
     },
     {
@@ -157,7 +161,9 @@ function setUp(reply: ScriptedReply, citations?: GatedSession["citations"]) {
           return createScriptedModel([reply], clock);
         },
       },
-      ...{ courtFormats: () => [], filingFormOf: () => undefined, draftExclusions: () => ["abc123"] },
+      courtFormats: () => [],
+      filingFormOf: () => undefined,
+      draftExclusions: () => ["abc123"],
       reportCaught: (area, reason) => reports.push(`${area} ${reason}`),
       reportError: (area) => reports.push(area),
     },

@@ -39,7 +39,10 @@ export function operatorRoleSection(
     inHouseFrom: `Legal Department, ${company} — draft prepared by Tolvo for counsel's review`,
     company,
     Company: company.replace(/^the /, "The "),
-    ...{ PRIVILEGE_HEADER, RESEARCH_NOTES_HEADER, SIGNER_PLACEHOLDER, ...IN_HOUSE_LEGENDS },
+    PRIVILEGE_HEADER,
+    RESEARCH_NOTES_HEADER,
+    SIGNER_PLACEHOLDER,
+    ...IN_HOUSE_LEGENDS,
   });
 }
 

@@ -30,10 +30,12 @@ export function buildPersonalSystemPrompt(options: PersonalPromptOptions): strin
   const opening = fillText(isDesk ? PERSONAL_DESK : PERSONAL_SETUP, {
     inHouse,
     aCompany: companyName?.trim() || "a company",
-    ...{ PERSONALITY, NARRATION: PERSONAL_NARRATION },
+    PERSONALITY,
+    NARRATION: PERSONAL_NARRATION,
   });
   const context = fillText(PERSONAL_CONTEXT, {
-    ...{ inHouse, isDesk },
+    inHouse,
+    isDesk,
     inHouseIdentity: onDesk(() => (inHouse ? inHouseIdentityBlock(companyName) : undefined)),
     orgProfile: orgProfileBlock(options.orgProfile),
     letterhead: onDesk(() =>

@@ -13,6 +13,7 @@ export function untrustedContentSection(registry: ToolRegistry, nonce?: string):
     nonce,
     useSkill: registry.has("useSkill"),
     corpusScan: registry.has("corpusScan"),
-    ...{ INGEST_FLAG, FENCE_MARKER_NEUTRALIZED },
+    INGEST_FLAG,
+    FENCE_MARKER_NEUTRALIZED,
   });
 }

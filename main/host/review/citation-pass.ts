@@ -36,7 +36,9 @@ const placeholdersIn = (hits: readonly ReviewHit[] = []) =>
 export async function runCitationResolutionPass(turn: ReviewedTurn, services: PassServices): Promise<void> {
   const { matterId, turnStartedAt } = turn;
   const files = await services.listGenerated(matterId, {
-    ...{ since: turnStartedAt, extensions: RESOLUTION_EXTENSIONS, gate: "reuse" },
+    since: turnStartedAt,
+    extensions: RESOLUTION_EXTENSIONS,
+    gate: "reuse",
   });
   const targets = files.filter((file) => placeholdersIn(file.reviewFlags?.hits).length > 0);
   for (const file of targets.slice(0, RESOLUTION_MAX_FILES_PER_TURN)) {
@@ -73,7 +75,11 @@ async function runOn(
   const toolRegistry = buildMatterToolRegistry({ hydrate, hydrateText, citations, statutes, reportCaught });
   capToolCalls(toolRegistry, "verifyCitations", RESOLUTION_MAX_VERIFY_CALLS, () => VERIFY_BUDGET_SPENT);
   const { errors, ended } = await runHeadless({
-    ...{ root, matterId, toolRegistry, systemPrompt: SYSTEM_PROMPT, stop },
+    root,
+    matterId,
+    toolRegistry,
+    systemPrompt: SYSTEM_PROMPT,
+    stop,
     model: models.reviewModel({ role: "citation_resolution", matterId, effort }),
     maxOutputTokens: MAX_OUTPUT_TOKENS,
     maxTurns: RESOLUTION_MAX_TURNS,
@@ -104,8 +110,11 @@ async function record(
   const left = placeholdersIn((await scanDeliverableFile(join(root, relativePath))).hits);
   const resolved = Math.max(0, before - left.length);
   const line = JSON.stringify({
-    ...{ at: new Date().toISOString(), file: relativePath },
-    ...{ placeholdersBefore: before, placeholdersAfter: left.length, resolved },
+    at: new Date().toISOString(),
+    file: relativePath,
+    placeholdersBefore: before,
+    placeholdersAfter: left.length,
+    resolved,
   });
   await appendAudit(root, "citation-passes.jsonl", line);
   console.log(`[citation-resolution] ${line}`);
@@ -114,7 +123,10 @@ async function record(
   try {
     await asUser((client) =>
       client.mutation(api.chats.appendCitationResolutionNote, {
-        ...{ filename: fileName, before, remaining, anchorMs },
+        filename: fileName,
+        before,
+        remaining,
+        anchorMs,
         matterId: matterId as Id<"projects">,
       }),
     );

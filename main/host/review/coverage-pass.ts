@@ -25,7 +25,9 @@ const ELISION = "\n\n[… middle of document elided for review length — the do
 export async function runCoveragePass(turn: ReviewedTurn, services: PassServices): Promise<void> {
   const { matterId, turnStartedAt } = turn;
   const files = await services.listGenerated(matterId, {
-    ...{ since: turnStartedAt, extensions: RESOLUTION_EXTENSIONS, gate: "none" },
+    since: turnStartedAt,
+    extensions: RESOLUTION_EXTENSIONS,
+    gate: "none",
   });
   for (const file of files.slice(0, RESOLUTION_MAX_FILES_PER_TURN)) {
     if (turn.stop.aborted) return;
@@ -57,7 +59,11 @@ async function coverFile(file: GeneratedFileEntry, turn: ReviewedTurn, services:
   const gaps = [...missing, ...(review.length > 0 ? await judge(review, relativePath, document, turn, services) : [])];
 
   const line = JSON.stringify({
-    ...{ at: new Date().toISOString(), file: relativePath, skill, itemsChecked: items.length, gaps },
+    at: new Date().toISOString(),
+    file: relativePath,
+    skill,
+    itemsChecked: items.length,
+    gaps,
   });
   await appendAudit(root, "coverage-passes.jsonl", line).catch((error) => reportError("coverage-audit", error));
   console.log(`[coverage] ${line}`);
@@ -87,7 +93,10 @@ async function judge(
 ): Promise<string[]> {
   try {
     const { answer, ended, errors } = await runHeadless({
-      ...{ root: matterRoot(matterId), matterId, systemPrompt: COVERAGE_PROMPT.trim(), stop },
+      root: matterRoot(matterId),
+      matterId,
+      systemPrompt: COVERAGE_PROMPT.trim(),
+      stop,
       model: models.reviewModel({ role: "coverage_check", matterId, effort, reviewExclude: () => reviewExclude }),
       toolRegistry: buildQuarantinedReaderRegistry({ reportCaught }),
       maxOutputTokens: MAX_OUTPUT_TOKENS,

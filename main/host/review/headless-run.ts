@@ -26,7 +26,10 @@ export async function runHeadless(run: HeadlessRun): Promise<HeadlessOutcome> {
   const engine = new QueryEngine({
     ...options,
     toolContext: {
-      ...{ cwd: root, projectPath: root, projectId: matterId, abortSignal: deadline.signal },
+      cwd: root,
+      projectPath: root,
+      projectId: matterId,
+      abortSignal: deadline.signal,
       // Without anybody to ask, whatever needs an answer is refused.
       permissionBroker: buildJailedAutoBroker({ root }),
     },

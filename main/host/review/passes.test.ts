@@ -75,11 +75,9 @@ async function runOver(drafts: Record<string, string>, replies: Partial<Record<R
         return model;
       },
     },
-    ...{
-      reportCaught: () => undefined,
-      reportError: (_area: string, error: unknown) => {
-        throw error;
-      },
+    reportCaught: () => undefined,
+    reportError: (_area: string, error: unknown) => {
+      throw error;
     },
     matterRoot: () => root,
     listGenerated: async () =>

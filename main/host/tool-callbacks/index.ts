@@ -71,8 +71,7 @@ export function createToolCallbacks({
       quarantine: {
         scan: createScan({
           context: { cwd: root, projectPath: root, projectId: routingKey, abortSignal },
-          createModel: () =>
-            createGatewayModel(model, { ...{ baseURL: modelBase(), getToken, matterId }, effort: "normal" }),
+          createModel: () => createGatewayModel(model, { baseURL: modelBase(), getToken, matterId, effort: "normal" }),
           createTools: ({ isOwnFolder }) =>
             buildQuarantinedReaderRegistry({ reportCaught, ...(!isOwnFolder && { hydrate: ofMatter.hydrate }) }),
           enableAnthropicCache: model.startsWith("anthropic/"),
@@ -110,14 +109,19 @@ export function createToolCallbacks({
       editorText: documents.makeEditorTextFetcher(matterId),
       citations: citationReports.withStatuteTelemetry(citationDeps(matterId), matterId),
       courtFormat: {
-        ...{ probe: citationTransport.probe, store: courtFormatStore(), reportCaught },
+        probe: citationTransport.probe,
+        store: courtFormatStore(),
+        reportCaught,
         preferredFont: async () => {
           const font = await call((client) => client.query(api.courtPreferences.forMatter, { matterId }));
           return typeof font === "string" && font.trim() ? font : null;
         },
       },
       relatedMatters: relatedMatterCallbacks({
-        ...{ matterId, call, hydrateText, reportError },
+        matterId,
+        call,
+        hydrateText,
+        reportError,
         placesOf: documents.relatedCorpusIndex,
       }),
       ...matterRecordCallbacks(session, call, reportError),

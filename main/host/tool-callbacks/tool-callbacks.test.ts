@@ -12,8 +12,15 @@ import { relatedMatterCallbacks } from "./related-matters";
 import { createFetchPage, createSearch } from "./research";
 
 const facts = (more: Partial<SessionFacts> = {}): SessionFacts & { matterId: string } => ({
-  ...{ chatId: "c1", routingKey: "m1", matterId: "m1", organizationId: "o1", model: "x", root: "/" },
-  ...{ abortSignal: new AbortController().signal, noteWebAddresses: () => undefined, ...more },
+  chatId: "c1",
+  routingKey: "m1",
+  matterId: "m1",
+  organizationId: "o1",
+  model: "x",
+  root: "/",
+  abortSignal: new AbortController().signal,
+  noteWebAddresses: () => undefined,
+  ...more,
 });
 
 /** A backend that gives fixed answers by function name; an Error is thrown. */
@@ -122,14 +129,19 @@ test("related matters carry their places here, and a document's text is fetched 
     pathByDoc: new Map([["d1", "Related Matters/Smith/a.pdf"]]),
   });
   const related = relatedMatterCallbacks({
-    ...{ matterId: "m1", call, placesOf, hydrateText, reportError: () => undefined },
+    matterId: "m1",
+    call,
+    placesOf,
+    hydrateText,
+    reportError: () => undefined,
   });
   expect(await related.list()).toEqual([
     { matterId: "m2", name: "Smith", folder: "Related Matters/Smith" },
     { matterId: "m3" },
   ]);
   expect(await related.listDocuments("m2")).toEqual({
-    ...{ name: "Smith", folder: "Related Matters/Smith" },
+    name: "Smith",
+    folder: "Related Matters/Smith",
     documents: [{ id: "d1", path: "Related Matters/Smith/a.pdf" }, { id: "d2" }],
   });
   const request = { relatedMatterId: "m2", documentId: "d1" };

@@ -60,6 +60,7 @@ test("an error keeps its name, and a thread that fails answers every job", async
   await expect(broken).rejects.toMatchObject({ name: "TypeError" });
   const lost = createAside(new URL("file:///nowhere/thread.js"));
   await expect(Promise.allSettled([lost.scanFile("a"), lost.scanFile("b")])).resolves.toMatchObject([
-    ...[{ status: "rejected" }, { status: "rejected" }],
+    { status: "rejected" },
+    { status: "rejected" },
   ]);
 });

@@ -22,7 +22,10 @@ export function createDeliverableChecks({
       }),
     evaluateRequirements: aside.findMissedRequirements,
     readCitedSources: aside.readCitedSources,
-    ...{ citationReviewItems, proseQuoteReviewItems, absenceClaimReviewItems, filingSetGateForRun },
+    citationReviewItems,
+    proseQuoteReviewItems,
+    absenceClaimReviewItems,
+    filingSetGateForRun,
     filingSetCheckForFile: createFilingSetCheck(places.matterRoot, turnSiblingsOf),
     ...createCourtFormatChecks(places),
   };

@@ -37,15 +37,19 @@ function openMatter() {
   mkdirSync(join(root, "Generated Documents"));
   const courtFormats = () => [COURT];
   const checks = createDeliverableChecks({
-    ...{ matterRoot: () => root, courtFormats, resolveInWorkspace: (_, path) => join(root, path) },
+    matterRoot: () => root,
+    courtFormats,
+    resolveInWorkspace: (_, path) => join(root, path),
     turnSiblingsOf: async () => null,
   });
   const gate = createDeliveryGate({
     checks: deliveryChecks(checks, {
       citationDeps: () => ({ transport: transportTo(gateway.url, "test") }),
-      ...{ publishCiteChecks: () => undefined, courtFormats },
+      publishCiteChecks: () => undefined,
+      courtFormats,
     }),
-    ...{ matterRoot: () => root, reportError: vi.fn() },
+    matterRoot: () => root,
+    reportError: vi.fn(),
   });
   /** What the attorney is told of a paper. */
   const flagsOf = (path: string) => gate.run("m1", path, join(root, path));
@@ -90,7 +94,10 @@ test("each fault of a turn's papers reaches the assistant in full, and mended pa
   const model = createScriptedModel(replies, clock);
   const finishGate = createFinishGate(
     {
-      ...{ matterId: "m1", root, chatId: "c1", stop: new AbortController().signal },
+      matterId: "m1",
+      root,
+      chatId: "c1",
+      stop: new AbortController().signal,
       gateTurn: { current: { modelMessage: "Draft", message: "Draft", effort: "normal" } },
       citations: { transport: transportTo(gateway.url, "test"), cache: new Map() },
     },
@@ -99,8 +106,12 @@ test("each fault of a turn's papers reaches the assistant in full, and mended pa
         chatModel: () => model,
         reviewModel: () => createScriptedModel([{ steps: [{ text: '{"findings": []}' }] }], clock),
       },
-      ...{ checks, courtFormats, filingFormOf: () => undefined, draftExclusions: () => [] },
-      ...{ reportCaught: vi.fn(), reportError: vi.fn() },
+      checks,
+      courtFormats,
+      filingFormOf: () => undefined,
+      draftExclusions: () => [],
+      reportCaught: vi.fn(),
+      reportError: vi.fn(),
     },
   );
   const { say, engine } = createConversation(model, clock, { finishGate });
@@ -123,8 +134,13 @@ test("each fault of a turn's papers reaches the assistant in full, and mended pa
 
   const { hits } = await flagsOf("First draft.docx");
   expect([...new Set(hits.map(({ pattern }) => pattern))]).toEqual([
-    ...["authority_needed", "template_field", "court_format", "quote_not_in_record", "absence_claim_has_leads"],
-    ...["citation_not_found", "court_rule_unverified"],
+    "authority_needed",
+    "template_field",
+    "court_format",
+    "quote_not_in_record",
+    "absence_claim_has_leads",
+    "citation_not_found",
+    "court_rule_unverified",
   ]);
   for (const name of ["Motion.docx", "Declaration.docx"]) {
     expect(await flagsOf(`Generated Documents/${name}`)).toMatchObject({ hits: [], citationsSwept: true });

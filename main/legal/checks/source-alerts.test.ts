@@ -33,9 +33,15 @@ test("an outage is told once in a quarter of an hour, wherever it is noticed, an
     [
       expect.stringContaining("courtlistener"),
       {
-        ...{ citation_source: "courtlistener", failure_cause: "http_error", surface: "desktop-delivery-gate" },
-        ...{ probes_attempted: "4", probes_answered: "0", probes_failed: "4", http_statuses: "500x1,503x3" },
-        ...{ suppressed_runs: "0", outage_minutes: "0" },
+        citation_source: "courtlistener",
+        failure_cause: "http_error",
+        surface: "desktop-delivery-gate",
+        probes_attempted: "4",
+        probes_answered: "0",
+        probes_failed: "4",
+        http_statuses: "500x1,503x3",
+        suppressed_runs: "0",
+        outage_minutes: "0",
       },
       { level: "error", fingerprint: ["citation-source-failure", "courtlistener", "http_error"] },
     ],

@@ -28,7 +28,10 @@ test("a set is learned from one sample, and its rules are found from then on", (
   });
   expect(summary).toEqual({ version: "7", offered: 4, added: 3, dropped: { "names no jurisdiction": 1 } });
   expect(keysIn("Ga. St. Bar R. 4-102(d); Minn. Zezi R. 6:18; Iowa Zezi R. 2.1; Fed. R. Civ. P. 12")).toEqual([
-    ...["ga:sbr-4-102 (d)", "mn:zezi-6-18", "ia:2.1", "us:frcp-12"],
+    "ga:sbr-4-102 (d)",
+    "mn:zezi-6-18",
+    "ia:2.1",
+    "us:frcp-12",
   ]);
 });
 

@@ -45,7 +45,11 @@ test("verdicts survive a restart, and what somebody else wrote into the file is 
 
   const reopened = createVerdictFiles(folder).open("matter1");
   expect(["a", "b", "c", "moved", "old"].map((id) => reopened.get(id)?.raw)).toEqual([
-    ...[undefined, undefined, "c", undefined, undefined],
+    undefined,
+    undefined,
+    "c",
+    undefined,
+    undefined,
   ]);
   expect(reports).toEqual(["[citation-cache] mac-mismatch"]);
 });

@@ -59,7 +59,7 @@ export function limitsFor(record: LimitRules, title: string): LengthLimit[] {
   if (roles.size === 0 || isExempt(record, title)) return [];
   const lower = title.toLowerCase().trim();
   const namesNoSubject = headOf(lower).length === lower.length;
-  for (const role of [...roles]) roles.add(ROLE_ALSO[role] ?? role);
+  for (const role of Array.from(roles)) roles.add(ROLE_ALSO[role] ?? role);
 
   const fitting = record.limits.flatMap((limit) => {
     const words = limit.document.toLowerCase().replace(/\s+/g, " ");

@@ -208,8 +208,14 @@ test("a script's files are read back only where it was told to leave them", asyn
     const images = files.map((file, index) => ({ page: index, file }));
     const stdout = `noise\n${JSON.stringify({ totalPages: 4, rendered: [2, 3, 4], images })}`;
     return {
-      ...{ code: 0, stdout, stderr: "", timedOut: false, truncated: false },
-      ...{ killedReason: null, networkEnforced: true, jailEnforced: true },
+      code: 0,
+      stdout,
+      stderr: "",
+      timedOut: false,
+      truncated: false,
+      killedReason: null,
+      networkEnforced: true,
+      jailEnforced: true,
     };
   };
   const tool = createViewDocumentTool({ run, reportCaught });

@@ -20,8 +20,19 @@ import { garbledRatio } from "./garbled-text";
 import { type PageWindow, pageSlice, parseSegments, windowFields, withoutPageMarkers } from "./page-window";
 
 const TEXT_EXTS = new Set([
-  ...[".txt", ".md", ".mdx", ".markdown", ".rst", ".csv", ".tsv", ".json", ".yaml", ".yml"],
-  ...[".html", ".htm", ".xml"],
+  ".txt",
+  ".md",
+  ".mdx",
+  ".markdown",
+  ".rst",
+  ".csv",
+  ".tsv",
+  ".json",
+  ".yaml",
+  ".yml",
+  ".html",
+  ".htm",
+  ".xml",
 ]);
 const EXTRACTED_HERE = new Set([".pdf", ".docx", ".xlsx"]);
 const PLAIN_TEXT_MAX_BYTES = 16 * 1024 ** 2;

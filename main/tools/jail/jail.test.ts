@@ -57,8 +57,14 @@ test("a program works in its workspace with the libraries for documents", async 
     { input: "text", cwd: "Client Files/.." },
   );
   expect(result).toEqual({
-    ...{ code: 0, stdout: "é\n", stderr: "", timedOut: false, truncated: false, killedReason: null },
-    ...{ networkEnforced: true, jailEnforced: true },
+    code: 0,
+    stdout: "é\n",
+    stderr: "",
+    timedOut: false,
+    truncated: false,
+    killedReason: null,
+    networkEnforced: true,
+    jailEnforced: true,
   });
   expect(readFileSync(join(root, "made.txt"), "utf8")).toBe("text");
 });

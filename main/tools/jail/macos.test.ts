@@ -44,8 +44,12 @@ test("a run's processes are followed through children, groups and sessions", () 
   const tracker = new RunTracker(5_000_001);
   const row = (pid: number, ppid: number, pgid: number) => ({ pid, ppid, pgid });
   tracker.absorb([
-    ...[row(5_000_003, 5_000_002, 5_000_003), row(5_000_002, 5_000_001, 5_000_001), row(5_000_001, 1, 5_000_001)],
-    ...[row(5_000_004, 1, 5_000_003), row(5_000_005, 1, 5_000_005), row(process.pid, 5_000_001, process.pid)],
+    row(5_000_003, 5_000_002, 5_000_003),
+    row(5_000_002, 5_000_001, 5_000_001),
+    row(5_000_001, 1, 5_000_001),
+    row(5_000_004, 1, 5_000_003),
+    row(5_000_005, 1, 5_000_005),
+    row(process.pid, 5_000_001, process.pid),
   ]);
   expect([1, 2, 3, 4, 5].map((id) => tracker.has(5_000_000 + id))).toEqual([true, true, true, true, false]);
   expect(tracker.has(process.pid)).toBe(false);

@@ -13,17 +13,35 @@ const SANDBOX_EXEC = "/usr/bin/sandbox-exec";
 
 /** The users' folders are not among them: other matters, keys and the application's tokens lie there. */
 const SYSTEM_READ_ROOTS = [
-  ...["/usr", "/bin", "/sbin", "/System", "/Library", "/opt", "/usr/local"],
+  "/usr",
+  "/bin",
+  "/sbin",
+  "/System",
+  "/Library",
+  "/opt",
+  "/usr/local",
   // The stubs of the command-line tools refer to it.
   "/Applications/Xcode.app",
-  ...["/private/var/db", "/private/etc", "/dev"],
+  "/private/var/db",
+  "/private/etc",
+  "/dev",
 ];
 
 /** Programs that reach outside the jail by asking others to act for them. */
 const MAC_DENIED_EXECUTABLES = [
-  ...["/usr/bin/open", "/usr/bin/open_with_default_app", "/usr/bin/osascript", "/usr/bin/osacompile"],
-  ...["/usr/bin/automator", "/usr/bin/shortcuts", "/bin/launchctl", "/usr/sbin/screencapture", "/usr/bin/defaults"],
-  ...["/usr/bin/pbcopy", "/usr/bin/pbpaste", "/usr/bin/say", "/usr/bin/xattr"],
+  "/usr/bin/open",
+  "/usr/bin/open_with_default_app",
+  "/usr/bin/osascript",
+  "/usr/bin/osacompile",
+  "/usr/bin/automator",
+  "/usr/bin/shortcuts",
+  "/bin/launchctl",
+  "/usr/sbin/screencapture",
+  "/usr/bin/defaults",
+  "/usr/bin/pbcopy",
+  "/usr/bin/pbpaste",
+  "/usr/bin/say",
+  "/usr/bin/xattr",
 ];
 
 const MAC_ALLOWED_MACH_SERVICES: string[] = [];

@@ -92,8 +92,12 @@ async function runProgram(
 
   const { stdout, stderr, timedOut, truncated, floodedDisk, killedReason } = watch;
   const outcome = {
-    ...{ timedOut, truncated, floodedDisk, killedReason },
-    ...{ networkEnforced: !options.allowNetwork, jailEnforced: true },
+    timedOut,
+    truncated,
+    floodedDisk,
+    killedReason,
+    networkEnforced: !options.allowNetwork,
+    jailEnforced: true,
   };
   if ("startError" in end) {
     const reason = existsSync(cwd) ? end.startError.message : `the working folder ${options.cwd} does not exist`;

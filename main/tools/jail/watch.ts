@@ -40,7 +40,12 @@ export function watchProgram(
     stop("output-limit");
   });
   const watch: Watch = {
-    ...{ stdout: "", stderr: "", truncated: false, timedOut: false, floodedDisk: false, killedReason: null },
+    stdout: "",
+    stderr: "",
+    truncated: false,
+    timedOut: false,
+    floodedDisk: false,
+    killedReason: null,
     programEnded: () => {
       hasEnded = true;
       clearTimeout(timer);

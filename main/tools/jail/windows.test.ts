@@ -33,12 +33,26 @@ process.env.PATH = `/nowhere;${folder}`;
 
 test("the runner of Windows gets the whole request", async () => {
   expect(await runOnWindows(say({}))).toEqual({
-    ...{ code: 0, stdout: "out", stderr: "", timedOut: false, truncated: false, killedReason: null },
-    ...{ networkEnforced: true, jailEnforced: true, stragglersKilled: false },
+    code: 0,
+    stdout: "out",
+    stderr: "",
+    timedOut: false,
+    truncated: false,
+    killedReason: null,
+    networkEnforced: true,
+    jailEnforced: true,
+    stragglersKilled: false,
   });
   expect(JSON.parse(readFileSync(asked, "utf8"))).toMatchObject({
-    ...{ command: join(folder, "tool.exe"), args: [], cwd: folder, root: folder, readableRoots: [], stdin: "hi" },
-    ...{ timeoutMs: 1000, maxOutputBytes: 9, env: { HOME: folder, TEMP: join(folder, ".tolvo/tmp"), PYTHONUTF8: "1" } },
+    command: join(folder, "tool.exe"),
+    args: [],
+    cwd: folder,
+    root: folder,
+    readableRoots: [],
+    stdin: "hi",
+    timeoutMs: 1000,
+    maxOutputBytes: 9,
+    env: { HOME: folder, TEMP: join(folder, ".tolvo/tmp"), PYTHONUTF8: "1" },
     immutablePaths: expect.arrayContaining([join(folder, ".tolvo/skills"), join(folder, "Client Files")]),
   });
 });

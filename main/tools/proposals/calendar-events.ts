@@ -12,8 +12,12 @@ const DAY = /^\d{4}-\d{2}-\d{2}$/;
 const event = z.object({
   title: z.string().min(1).max(200),
   eventType: z.enum([
-    ...["statute_of_limitations", "filing_deadline", "hearing"],
-    ...["deposition", "client_meeting", "other"],
+    "statute_of_limitations",
+    "filing_deadline",
+    "hearing",
+    "deposition",
+    "client_meeting",
+    "other",
   ] as const),
   date: z.string().regex(DAY, "ISO yyyy-mm-dd"),
   endDate: z.string().regex(DAY).optional(),

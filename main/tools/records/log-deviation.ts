@@ -10,8 +10,12 @@ const input = z.object({
   clauseKey: z.string().regex(/^[a-z0-9_]{3,60}$/, "snake_case slug, e.g. limitation_of_liability"),
   direction: z.enum(["conceded_beyond_standard", "held_stricter_than_standard"]),
   basis: z.enum([
-    ...["counterparty_leverage", "commercial_priority", "client_instruction"],
-    ...["time_pressure", "mutual_concession", "other"],
+    "counterparty_leverage",
+    "commercial_priority",
+    "client_instruction",
+    "time_pressure",
+    "mutual_concession",
+    "other",
   ] as const),
   excludeFromPatterns: z.boolean().optional().describe("True for a one-off that must not shape the playbook"),
   detail: z

@@ -22,7 +22,10 @@ const open = (name: string) => runTool(createUseSkillTool(skills), { name }, too
 const courts: Record<string, CourtFormatRecord> = {
   "fl-trial": courtRecord({ id: "fl-trial" }),
   "us-district-flsd": courtRecord({
-    ...{ id: "us-district-flsd", margins: { all: 1, firstPageTop: 2 }, minSizePt: 14, lineSpacing: "double" },
+    id: "us-district-flsd",
+    margins: { all: 1, firstPageTop: 2 },
+    minSizePt: 14,
+    lineSpacing: "double",
     typeface: { allowed: ["Century Schoolbook"] },
   }),
 };
@@ -113,7 +116,8 @@ test("a paper built in the form that the firm has filed before passes the compar
   expect(await buildExample("court-notice", inForm)).toMatch(/^Wrote/);
   const bytes = readFileSync(join(root, "Generated Documents/Notice of Hearing.docx"));
   const form = {
-    ...{ captionLeft: left, captionRight: right },
+    captionLeft: left,
+    captionRight: right,
     signatureLines: ["Respectfully submitted,", "/s/ M. Whitfield", "Margaret Whitfield", "Florida Bar No. 184420"],
   };
   const paragraphs = docxParagraphs(bytes) ?? [];

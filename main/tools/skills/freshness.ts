@@ -27,7 +27,10 @@ export function skillStaleness(skill: Freshness, now: number): Staleness | undef
   if (lastVerified === undefined || windowDays === undefined) return undefined;
   const daysOver = Math.floor((now - Date.parse(lastVerified)) / DAY_MS) - windowDays;
   return {
-    ...{ stale: daysOver > 0, lastVerified, windowDays, daysOver: Math.max(0, daysOver) },
+    stale: daysOver > 0,
+    lastVerified,
+    windowDays,
+    daysOver: Math.max(0, daysOver),
     ...(category && { category }),
   };
 }

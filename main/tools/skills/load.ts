@@ -125,7 +125,8 @@ function readSkill(dir: string, folderName: string, source: SkillSource, warn: W
   const { whenToUse, version, verifiedAgainst, ...carried } = carriedFields(data);
   const allowedTools = typeof data["allowed-tools"] === "string" ? [data["allowed-tools"]] : data["allowed-tools"];
   const checked = {
-    ...{ source, description: String(data.description ?? "") },
+    source,
+    description: String(data.description ?? ""),
     ...(whenToUse !== undefined && { whenToUse: String(whenToUse) }),
     ...(version !== undefined && { version: Array.isArray(version) ? version.join() : version }),
     ...(Array.isArray(allowedTools) && { allowedTools }),
@@ -147,7 +148,12 @@ function readSkill(dir: string, folderName: string, source: SkillSource, warn: W
   }
   const qaConcerns = findings.filter(({ tier }) => tier === "concern").map(findingText);
   return {
-    ...{ name, displayName: name, ...checked, filePath: join(dir, SKILL_FILE), dir, ...carried },
+    name,
+    displayName: name,
+    ...checked,
+    filePath: join(dir, SKILL_FILE),
+    dir,
+    ...carried,
     userInvocable: data["user-invocable"] !== "false",
     modelInvocable: data["disable-model-invocation"] !== "true",
     contentHash: skillContentHash(files),
@@ -159,9 +165,14 @@ function readSkill(dir: string, folderName: string, source: SkillSource, warn: W
 }
 
 const CARRIED = {
-  ...{ whenToUse: "when_to_use", version: "version", verifiedAgainst: "verified_against", model: "model" },
-  ...{ documentTypes: "document_types", minDocuments: "min_documents" },
-  ...{ argumentNames: "arguments", argumentHint: "argument-hint" },
+  whenToUse: "when_to_use",
+  version: "version",
+  verifiedAgainst: "verified_against",
+  model: "model",
+  documentTypes: "document_types",
+  minDocuments: "min_documents",
+  argumentNames: "arguments",
+  argumentHint: "argument-hint",
 } as const;
 
 /** Kept as written, for whoever knows what to do with them. */

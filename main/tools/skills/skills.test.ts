@@ -18,8 +18,14 @@ test("the header of a skill is read as written, lists in three forms", () => {
     "---\r\nname: 'a b'\nversion: 2\nother: 1.2.3\nflag: true\none: [run, \"useSkill\"]\nmany:\n  - run\n  - 'search'\nleft:\n- run\nfolded: >\n  lost\n# no key\n---\nBody\n---\n",
   );
   expect(data).toEqual({
-    ...{ name: "a b", version: 2, other: "1.2.3", flag: "true", one: ["run", "useSkill"], many: ["run", "search"] },
-    ...{ left: [], folded: [] },
+    name: "a b",
+    version: 2,
+    other: "1.2.3",
+    flag: "true",
+    one: ["run", "useSkill"],
+    many: ["run", "search"],
+    left: [],
+    folded: [],
   });
   expect(body).toBe("Body\n---\n");
   expect(parseFrontmatter("---\nname: a\n---")).toEqual({ data: {}, body: "---\nname: a\n---" });

@@ -14,10 +14,32 @@ const MAX_FRAMES = 12;
 const TIMEOUT_MS = 400_000;
 
 const VIDEO_EXTS: ReadonlySet<string> = new Set([
-  ...[".mp4", ".mov", ".m4v", ".avi", ".mkv", ".webm", ".wmv", ".mpg", ".mpeg", ".3gp", ".mts", ".m2ts", ".flv"],
+  ".mp4",
+  ".mov",
+  ".m4v",
+  ".avi",
+  ".mkv",
+  ".webm",
+  ".wmv",
+  ".mpg",
+  ".mpeg",
+  ".3gp",
+  ".mts",
+  ".m2ts",
+  ".flv",
 ]);
 const AUDIO_EXTS: ReadonlySet<string> = new Set([
-  ...[".mp3", ".m4a", ".wav", ".aac", ".flac", ".ogg", ".opus", ".wma", ".aif", ".aiff", ".amr"],
+  ".mp3",
+  ".m4a",
+  ".wav",
+  ".aac",
+  ".flac",
+  ".ogg",
+  ".opus",
+  ".wma",
+  ".aif",
+  ".aiff",
+  ".amr",
 ]);
 
 const PROMPT = `Look at what a video shows: still frames from a time window, each stamped with its time. For silent dashcam, surveillance, body-camera or phone recordings and for events on screen. What is said comes from the transcript: read it first with readDocument, and let its "[HH:MM:SS]" lines tell you where to look.

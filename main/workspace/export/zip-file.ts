@@ -78,8 +78,13 @@ async function* packInOrder(sources: readonly ZipSource[]): AsyncGenerator<Prepa
 async function prepare(source: ZipSource): Promise<Prepared> {
   const { size, mtime, mode } = await stat(source.path);
   const entry: Entry = {
-    ...{ name: Buffer.from(source.name), modified: mtime, mode, bytes: size },
-    ...{ packedBytes: 0, crc: 0, offset: 0 },
+    name: Buffer.from(source.name),
+    modified: mtime,
+    mode,
+    bytes: size,
+    packedBytes: 0,
+    crc: 0,
+    offset: 0,
   };
   if (size > SMALL_BYTES) return { source, entry };
   const content = await readFile(source.path);
@@ -125,8 +130,12 @@ function directoryEntry(entry: Entry): Buffer {
   rest.writeUInt32LE((entry.mode << 16) >>> 0, 6);
   rest.writeUInt32LE(isFar ? MAX_32 : entry.offset, 10);
   return Buffer.concat([
-    ...[uint32(0x02014b50), uint16((UNIX << 8) | VERSION_WITH_64_BITS)],
-    ...[sharedFields(entry, isFar, extra.length), rest, entry.name, extra],
+    uint32(0x02014b50),
+    uint16((UNIX << 8) | VERSION_WITH_64_BITS),
+    sharedFields(entry, isFar, extra.length),
+    rest,
+    entry.name,
+    extra,
   ]);
 }
 

@@ -66,7 +66,8 @@ export function deliveryChecks(
         return {
           hits: failures.map(({ id, label, message }) => ({
             ...wholePaperHit(`requirement_${id}`, label),
-            ...{ unitKind, snippet: message.slice(0, MATCH_CHARS) },
+            unitKind,
+            snippet: message.slice(0, MATCH_CHARS),
           })),
         };
       },
@@ -103,5 +104,9 @@ export function deliveryChecks(
 }
 
 const wholePaperHit = (pattern: string, match: string): ReviewHit => ({
-  ...{ pattern, match: match.slice(0, MATCH_CHARS), unit: 0, unitKind: "paragraph", snippet: "" },
+  pattern,
+  match: match.slice(0, MATCH_CHARS),
+  unit: 0,
+  unitKind: "paragraph",
+  snippet: "",
 });

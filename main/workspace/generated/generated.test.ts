@@ -23,7 +23,9 @@ function setUp(watch = watchFolder) {
   const savedAt = async () => undefined;
   const gate = createDeliveryGate({ checks: [], matterRoot, reportError: (area) => expect.fail(area) });
   const records = createFileRecords({
-    ...{ matterRoot, gate, reportCaught },
+    matterRoot,
+    gate,
+    reportCaught,
     docTypeFor: async (_matterId, path) => (path.endsWith("Memo.docx") ? "memo" : undefined),
     provenanceFor: async () => ({ chatId: "c1", sourceDocumentIds: [] }),
     savedAt,
@@ -33,7 +35,13 @@ function setUp(watch = watchFolder) {
   const turns = createRunningTurns((matterId) => settled.push(matterId));
   const forgotten: string[] = [];
   const watcher = createGeneratedWatcher({
-    ...{ matterRoot, records, gate, hostWrites, reportCaught, watch, settleMs: 700 },
+    matterRoot,
+    records,
+    gate,
+    hostWrites,
+    reportCaught,
+    watch,
+    settleMs: 700,
     isTurnRunning: turns.isRunning,
     onGone: (_matterId, path) => forgotten.push(path),
     send: (event) => events.push(event),
@@ -71,8 +79,14 @@ test("each new, changed, renamed and removed paper is told of once", async () =>
   const told = ["add Changed at once.pdf", "add Memo.docx", "add New name.docx", "unlink Old name.docx"];
   await vi.waitFor(() => expect(seen()).toEqual(told), 5_000);
   expect(events.find(({ fileName }) => fileName === "Memo.docx")).toEqual({
-    ...{ matterId: "m1", event: "add", relativePath: "Generated Documents/Drafts/Memo.docx", fileName: "Memo.docx" },
-    ...{ fileSize: 4, modified: expect.stringMatching(/^\d{4}-.*Z$/), docType: "memo", editorStructure: null },
+    matterId: "m1",
+    event: "add",
+    relativePath: "Generated Documents/Drafts/Memo.docx",
+    fileName: "Memo.docx",
+    fileSize: 4,
+    modified: expect.stringMatching(/^\d{4}-.*Z$/),
+    docType: "memo",
+    editorStructure: null,
     hash: hashBytes(Buffer.from("memo")),
     reviewFlags: { scanned: false, hits: [], citationsSwept: false },
     provenance: { chatId: "c1", sourceDocumentIds: [] },
@@ -195,7 +209,10 @@ test("the last of several turns on a matter ends its work", () => {
 
 test("the checks look in their order, stop at a broken paper, and clear the papers that a repair puts right", async () => {
   const hit = (pattern: string) => ({
-    ...{ pattern, match: "", unit: 0, snippet: "" },
+    pattern,
+    match: "",
+    unit: 0,
+    snippet: "",
     unitKind: "paragraph" as const,
   });
   let atFault: string[] = [];
@@ -204,7 +221,9 @@ test("the checks look in their order, stop at a broken paper, and clear the pape
     {
       needs: "file",
       run: async ({ path }) => ({
-        ...{ scanned: true, hits: [hit("todo")], scan: { scanned: true, hits: [], units: ["text"] } },
+        scanned: true,
+        hits: [hit("todo")],
+        scan: { scanned: true, hits: [], units: ["text"] },
         ...(path === "empty" && { emptyBody: true }),
       }),
     },
@@ -213,7 +232,9 @@ test("the checks look in their order, stop at a broken paper, and clear the pape
       run: async ({ path }) => ({
         filingSet: {
           ...(atFault.includes(path) && { defect: { detail: "The dates differ.", rules: ["dates"] } }),
-          ...{ hits: [], members: ["motion", "brief"], atFault },
+          hits: [],
+          members: ["motion", "brief"],
+          atFault,
         },
       }),
     },

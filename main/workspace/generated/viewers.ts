@@ -20,7 +20,7 @@ export function createViewers(onLeft: (matterId: string) => Promise<void>) {
       if (followed.has(window)) return;
       followed.add(window);
       window.once("closed", () => {
-        for (const id of [...viewers.keys()]) void leave(window, id);
+        for (const id of Array.from(viewers.keys())) void leave(window, id);
       });
     },
   };

@@ -156,7 +156,9 @@ export function createGeneratedWatcher({
       if (renamedFrom) hashes.delete(renamedFrom);
       if (hash) hashes.set(path, hash);
       send({
-        ...{ matterId, event: notice, ...record },
+        matterId,
+        event: notice,
+        ...record,
         ...(renamedFrom && { renamedFrom }),
         ...(isTurnRunning(matterId) && { agentTurnRunning: true }),
       });
@@ -175,8 +177,13 @@ export function createGeneratedWatcher({
         return;
       }
       const matter: WatchedMatter = {
-        ...{ matterId, root, isPolling: false },
-        ...{ hashes: new Map(), held: new Set(), stop: async () => undefined, ready: Promise.resolve() },
+        matterId,
+        root,
+        isPolling: false,
+        hashes: new Map(),
+        held: new Set(),
+        stop: async () => undefined,
+        ready: Promise.resolve(),
       };
       matters.set(matterId, matter);
       matter.ready = start(matter);

@@ -76,8 +76,14 @@ export function createCaseImport(reportCaught: ReportCaught, now = Date.now) {
     const fileCount = direct.length + subdirs.reduce((sum, subdir) => sum + subdir.fileCount, 0);
     const truncated = subdirs.some((subdir) => subdir.truncated);
     return {
-      ...{ name, absPath, fileCount, totalBytes, truncated, ...folderIdentity(files) },
-      ...{ directFileCount: direct.length, subdirs },
+      name,
+      absPath,
+      fileCount,
+      totalBytes,
+      truncated,
+      ...folderIdentity(files),
+      directFileCount: direct.length,
+      subdirs,
     };
   }
 

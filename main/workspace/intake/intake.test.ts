@@ -70,7 +70,10 @@ test("case folders are counted as they are, and nothing outside the chosen folde
   const byName = Object.fromEntries(scan?.folders.map((folder) => [folder.name, folder]) ?? []);
   expect(Object.keys(byName).sort()).toEqual(["Empty", "Smith"]);
   expect(byName.Smith).toMatchObject({
-    ...{ fileCount: 2, totalBytes: 5, directFileCount: 1, fingerprint: expect.stringMatching(/^fp1:[0-9a-f]{64}$/) },
+    fileCount: 2,
+    totalBytes: 5,
+    directFileCount: 1,
+    fingerprint: expect.stringMatching(/^fp1:[0-9a-f]{64}$/),
     subdirs: [{ name: "pleadings", fileCount: 1, totalBytes: 3 }],
   });
   expect(byName.Empty).not.toHaveProperty("fingerprint");

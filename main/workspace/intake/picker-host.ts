@@ -34,9 +34,18 @@ export async function closePickerHost(): Promise<void> {
 function openPickerHost(owner: BrowserWindow): PickerHost {
   const { x, y, width, height } = owner.getBounds();
   const window = new BrowserWindow({
-    ...{ x: Math.round(x + width / 2), y: Math.round(y + height / 3), width: 1, height: 1, title: "Choose files" },
-    ...{ frame: false, transparent: true, resizable: false, minimizable: false, maximizable: false },
-    ...{ skipTaskbar: true, show: true },
+    x: Math.round(x + width / 2),
+    y: Math.round(y + height / 3),
+    width: 1,
+    height: 1,
+    title: "Choose files",
+    frame: false,
+    transparent: true,
+    resizable: false,
+    minimizable: false,
+    maximizable: false,
+    skipTaskbar: true,
+    show: true,
     webPreferences: { sandbox: true, contextIsolation: true, nodeIntegration: false },
   });
   window.setMenuBarVisibility(false);

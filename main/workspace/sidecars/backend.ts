@@ -15,8 +15,10 @@ export const sidecarBackend: SidecarBackend = {
   uploadTicket: ({ matterId, ...file }) =>
     signedIn((client) =>
       client.action(api.storage.requestUploadUrl, {
-        ...{ ...file, matterId: matterId as Id<"projects"> },
-        ...{ contentType: "audio/ogg", kind: "derived-audio" },
+        ...file,
+        matterId: matterId as Id<"projects">,
+        contentType: "audio/ogg",
+        kind: "derived-audio",
       }),
     ),
   handOff: ({ documentId, ...audio }) =>

@@ -112,8 +112,14 @@ export function createTurnProvenance({
         const overlapped = matter.running.length > 0;
         if (overlapped) matter.shared = new Map(before);
         const turn: TurnRecord = {
-          ...{ matterId, chatId, before, overlapped },
-          ...{ documentIds: new Set(), paths: new Set(), claimed: new Set(), callsInFlight: new Set() },
+          matterId,
+          chatId,
+          before,
+          overlapped,
+          documentIds: new Set(),
+          paths: new Set(),
+          claimed: new Set(),
+          callsInFlight: new Set(),
           recentInputs: [],
         };
         matter.running.push(turn);

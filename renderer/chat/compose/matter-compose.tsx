@@ -108,7 +108,10 @@ export function MatterCompose(props: MatterComposeProps) {
     send: (question) => job.run(question, false),
   });
   const speech = useSpeechDraft({
-    ...{ text: draft.text, change: draft.change, field, canSend: !job.isSending },
+    text: draft.text,
+    change: draft.change,
+    field,
+    canSend: !job.isSending,
     send: sendDraft,
   });
   const { voice } = speech;

@@ -274,7 +274,9 @@ function useFeedbackSubmit(props: FeedbackModalProps): (filled: Filled) => Promi
       category,
       details: details || undefined,
       route: isAboutMessage ? undefined : route,
-      ...{ matterId, chatId, messageId },
+      matterId,
+      chatId,
+      messageId,
       includeThread: messageId ? includesThread : undefined,
       screenshotKey: image && (await upload(image)),
     });

@@ -40,7 +40,10 @@ test.each([
 
 test("of documents of one name each is found by its path, and no archived one in place of another", () => {
   const doc = (_id: string, filename: string, more = {}) => ({
-    ...{ _id: _id as never, filename, createdAt: Number(_id), source: "uploaded" as never },
+    _id: _id as never,
+    filename,
+    createdAt: Number(_id),
+    source: "uploaded" as never,
     ...more,
   });
   const map = documentMap([

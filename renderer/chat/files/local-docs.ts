@@ -98,7 +98,10 @@ export function useDeskLocalDocs(options: {
   }, [personalGenerated, organizationId, refreshKey, settling]);
   return useMemo(
     () => ({
-      ...{ organizationId, available: true, loaded, settling },
+      organizationId,
+      available: true,
+      loaded,
+      settling,
       resolve: (reference) => findLocalGenerated(files, reference),
       open: (file) => onOpen.current(file),
     }),

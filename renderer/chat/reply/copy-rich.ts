@@ -3,9 +3,34 @@ import { errName, isNavigableHref, reportCaught } from "../../kit";
 
 /** Nothing that acts, loads or only makes sense on this screen goes along. */
 const DROP_ELEMENTS = new Set([
-  ...["IMG", "PICTURE", "SOURCE", "VIDEO", "AUDIO", "TRACK", "IFRAME", "FRAME", "OBJECT", "EMBED", "LINK", "STYLE"],
-  ...["SCRIPT", "META", "BASE", "TEMPLATE", "NOSCRIPT", "CANVAS", "MAP", "AREA", "FORM", "INPUT", "BUTTON"],
-  ...["SELECT", "TEXTAREA", "SVG", "MATH", "DIALOG"],
+  "IMG",
+  "PICTURE",
+  "SOURCE",
+  "VIDEO",
+  "AUDIO",
+  "TRACK",
+  "IFRAME",
+  "FRAME",
+  "OBJECT",
+  "EMBED",
+  "LINK",
+  "STYLE",
+  "SCRIPT",
+  "META",
+  "BASE",
+  "TEMPLATE",
+  "NOSCRIPT",
+  "CANVAS",
+  "MAP",
+  "AREA",
+  "FORM",
+  "INPUT",
+  "BUTTON",
+  "SELECT",
+  "TEXTAREA",
+  "SVG",
+  "MATH",
+  "DIALOG",
 ]);
 const KEEP_ATTRS: Record<string, string[]> = {
   A: ["href"],
@@ -85,7 +110,7 @@ function mailHtml(copy: Element): string {
 }
 
 export function cleanForEmail(root: Element): void {
-  for (const element of [...root.children]) {
+  for (const element of Array.from(root.children)) {
     const tag = element.tagName.toUpperCase();
     if (DROP_ELEMENTS.has(tag)) {
       const alt = tag === "IMG" ? element.getAttribute("alt")?.trim() : undefined;

@@ -15,8 +15,14 @@ const KINDS: Kind[] = [
   { tools: ["listFiles"], phrase: () => "looked through the files" },
   {
     tools: [
-      ...["legalResearch", "findCase", "readOpinion", "searchStatutes", "lookupStatute", "statuteCoverage"],
-      ...["readFederalRegister", "courtFormat"],
+      "legalResearch",
+      "findCase",
+      "readOpinion",
+      "searchStatutes",
+      "lookupStatute",
+      "statuteCoverage",
+      "readFederalRegister",
+      "courtFormat",
     ],
     phrase: () => "researched the law",
   },

@@ -101,10 +101,7 @@ const ERROR_COPY: [words: string[], copy: ErrorCopy][] = [
     },
   ],
   [
-    [
-      ...["overload", "529", "503", "capacity", "busy", "temporarily"],
-      ...["service unavailable", "all providers", "throttl"],
-    ],
+    ["overload", "529", "503", "capacity", "busy", "temporarily", "service unavailable", "all providers", "throttl"],
     {
       title: "The model is busy right now",
       body: "This is usually a brief hiccup on the provider's side. Give it a moment and try again — nothing was lost.",

@@ -36,8 +36,12 @@ test("a message falls into runs of text and steps, parted by what stands alone",
   const blocks = [said("a"), said("b"), step("run"), step("remember", { memoryProposalId: "m" }), step("search")];
   const groups = groupBlocks([...blocks, step("askUser"), { type: "document", path: "p", filename: "f" }]);
   expect(groups.map((group) => group.key)).toEqual([
-    ...["text:0", "steps:run", "memory:m", "steps:search"],
-    ...["question:askUser", "document:p"],
+    "text:0",
+    "steps:run",
+    "memory:m",
+    "steps:search",
+    "question:askUser",
+    "document:p",
   ]);
 });
 
@@ -68,7 +72,9 @@ describe("following the newest words", () => {
   });
   test("only a reader far up is offered the way back", () => {
     expect([showJumpControl(false, at(1300)), showJumpControl(false, at(1450)), showJumpControl(true, at(0))]).toEqual([
-      ...[true, false, false],
+      true,
+      false,
+      false,
     ]);
     expect([wheelReleases(-10, at(0)), wheelReleases(-10, at(5)), wheelReleases(10, at(5))]).toEqual([
       false,

@@ -15,7 +15,7 @@ export function markModelActivity(chatId: string, reasoning?: string): void {
   const now = Date.now();
   lastActivity.set(chatId, now);
   if (reasoning) reasoningByChat.set(chatId, appendReasoning(reasoningByChat.get(chatId) ?? [], reasoning, now));
-  for (const listener of [...listeners]) listener();
+  for (const listener of Array.from(listeners)) listener();
 }
 
 export const reasoningSince = (chatId: string, since: number): string =>

@@ -53,13 +53,21 @@ function openChat() {
   };
   const base = { agent, ...writers, chatId, assistantMessageId: "row1" as MessageId };
   return {
-    ...{ chatId, agent, writers, rows, writes, late, continuations, closedRows, listeners },
+    chatId,
+    agent,
+    writers,
+    rows,
+    writes,
+    late,
+    continuations,
+    closedRows,
+    listeners,
     run: () => runLocalTurn({ ...base, message: "Did the lease renew?" }),
     resume: (blocks: ContentBlock[]) => resumeLocalTurn({ ...base, blocks, toolEvents: [] }),
     say: (...updates: (AgentUpdate | string)[]) => {
       for (const update of updates) {
         const spoken: AgentUpdate = typeof update === "string" ? { type: "token", content: update } : update;
-        for (const listener of [...listeners]) listener({ conversationId: chatId, turnId, update: spoken });
+        for (const listener of Array.from(listeners)) listener({ conversationId: chatId, turnId, update: spoken });
       }
     },
     setTurnId: (id: string) => {

@@ -68,7 +68,7 @@ function createGate() {
   return {
     set(open: boolean) {
       isOpen = open;
-      if (open) for (const go of [...waiting]) go();
+      if (open) for (const go of Array.from(waiting)) go();
     },
     wait(longestMs: number): Promise<void> {
       if (isOpen) return Promise.resolve();

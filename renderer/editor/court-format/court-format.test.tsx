@@ -13,7 +13,10 @@ const findings = (fixable: string[], remaining: string[] = []) => ({
 });
 const filing = (name: string, fixable: string[], more = {}): GeneratedFileEntry =>
   ({
-    ...{ relativePath: name, fileName: name, fileSize: 5, modified: "1" },
+    relativePath: name,
+    fileName: name,
+    fileSize: 5,
+    modified: "1",
     reviewFlags: findings(fixable),
     ...more,
   }) as never;

@@ -103,7 +103,7 @@ export class TransientQueryRetry {
 
   private each(key: string, act: (subscription: Subscription) => void): void {
     // A copy: what is told of a change may subscribe or leave at once.
-    for (const subscription of [...(this.subscriptions.get(key) ?? [])]) act(subscription);
+    for (const subscription of Array.from(this.subscriptions.get(key) ?? [])) act(subscription);
   }
 }
 

@@ -7,7 +7,11 @@ import { AgentPermissionGate } from "./permission-gate";
 afterEach(cleanup);
 
 const write = (path: string): PermissionRequest => ({
-  ...{ requestId: path, matterId: "m1", tool: "writeFile", site: null, reason: null },
+  requestId: path,
+  matterId: "m1",
+  tool: "writeFile",
+  site: null,
+  reason: null,
   input: { path },
 });
 

@@ -228,8 +228,16 @@ const PEOPLE = ["Priya Nair", "Marcus Bell", "dana@mercerwhitfield.com", "山田
 const SIZES = ["xs", "sm", "md", "lg"] as const;
 
 const GLYPHS = {
-  ...{ SendGlyph, WandIcon, ClearIcon, UndoIcon, SpinnerIcon, SearchGlyph, ClockGlyph, DownloadGlyph },
-  ...{ ChevronDownGlyph, CrumbChevron },
+  SendGlyph,
+  WandIcon,
+  ClearIcon,
+  UndoIcon,
+  SpinnerIcon,
+  SearchGlyph,
+  ClockGlyph,
+  DownloadGlyph,
+  ChevronDownGlyph,
+  CrumbChevron,
 };
 
 const OUTSIDE_TEXT = `**No.** The notice came *eleven days* late, see [the court's page](https://court.example/rules).

@@ -17,7 +17,11 @@ export function generatedRecord(
 ): GeneratedDocumentRecord {
   const knownType = SKILL_DOC_TYPE_VALUES.find((type) => type === docType);
   return {
-    ...{ matterId, ...stored, filename: fileName, fileType: fileTypeOf(fileName), sourcePath: relativePath },
+    matterId,
+    ...stored,
+    filename: fileName,
+    fileType: fileTypeOf(fileName),
+    sourcePath: relativePath,
     ...(knownType && { docType: knownType }),
     ...(reviewFlags && { reviewFlags: storedFlags(reviewFlags, now) }),
     ...(provenance && {
@@ -31,7 +35,11 @@ export function generatedRecord(
 
 function storedFlags({ scanned, citationsSwept, emptyBody, pendingPageLimit, hits }: ReviewFlags, scannedAt: number) {
   return {
-    ...{ scanned, citationsSwept, count: hits.length, items: hits, scannedAt },
+    scanned,
+    citationsSwept,
+    count: hits.length,
+    items: hits,
+    scannedAt,
     ...(emptyBody && { emptyBody }),
     ...(pendingPageLimit && { pendingPageLimit }),
   };

@@ -29,7 +29,7 @@ export async function sweepLocalMatters({ client, files, storage, signal }: Surr
   };
 
   try {
-    for (const matterId of [...untold]) await acknowledge(matterId);
+    for (const matterId of Array.from(untold)) await acknowledge(matterId);
     const matterIds = await files.listLocalMatterIds();
     if (signal.aborted || matterIds.length === 0) return;
     for (const { matterId, state, isErased } of await client.query(backend.projects.localMirrorStates, { matterIds })) {

@@ -18,8 +18,12 @@ export function useSyncWorkProduct(matterId: Id<"projects">): void {
 
   const open = useMemo(() => {
     const sync = createWorkProductSync({
-      ...{ matterId, client, failures: syncFailures, isFirstReport: firstReportOfVersion },
-      ...{ files: api.workspace, put: api.file.put },
+      matterId,
+      client,
+      failures: syncFailures,
+      isFirstReport: firstReportOfVersion,
+      files: api.workspace,
+      put: api.file.put,
       alone: (place, work) => navigator.locks.request(place, work),
       onSaved: (file) => courtFormatOffers.noteSaved(matterId, file),
     });

@@ -39,7 +39,10 @@ const surroundings = {
   onSaved: () => {},
   client: {
     action: async (_reference: unknown, { sizeBytes }: { sizeBytes: number }) => ({
-      ...{ uploadUrl: "put", requiredHeaders: {}, storageKey: String(sizeBytes), downloadUrl: "get" },
+      uploadUrl: "put",
+      requiredHeaders: {},
+      storageKey: String(sizeBytes),
+      downloadUrl: "get",
     }),
     mutation: async (reference: never, args: (typeof saved)[number]) => {
       if (getFunctionName(reference).endsWith("renameGenerated")) return { renamed: args.sourcePath === undefined };
@@ -74,14 +77,12 @@ const surroundings = {
 
 const savedAt = (path: string) => (known[path]?.hash === disk[path] ? known[path]?.cloudUpdatedAt : undefined);
 const file = (path: string, more: Partial<GeneratedFileEntry> = {}): GeneratedFileEntry => ({
-  ...{
-    relativePath: path,
-    fileName: path,
-    fileSize: disk[path]?.length ?? 0,
-    modified: at(1),
-    hash: disk[path],
-    ...more,
-  },
+  relativePath: path,
+  fileName: path,
+  fileSize: disk[path]?.length ?? 0,
+  modified: at(1),
+  hash: disk[path],
+  ...more,
 });
 
 beforeEach(() => {

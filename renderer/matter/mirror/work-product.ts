@@ -122,8 +122,10 @@ export function createWorkProductSync({
     if (outcome === "known" || !format || !isFirstReport(`${versionOf(file)}:court_format`)) return;
     const requirements = [...new Set(format.violations.map(({ requirement }) => requirement))].sort();
     reportCaught("work-product-court-format", requirements.join(","), {
-      ...{ matterId, court: format.courtId },
-      ...{ fixable: String(format.fixable.length), remaining: String(format.remaining.length) },
+      matterId,
+      court: format.courtId,
+      fixable: String(format.fixable.length),
+      remaining: String(format.remaining.length),
     });
   }
 
@@ -147,7 +149,10 @@ export function createWorkProductSync({
         if (stored?.hash !== hash) {
           step = "upload-url";
           const ticket = await client.action(backend.storage.requestUploadUrl, {
-            ...{ matterId, filename: fileName, contentType: contentTypeFor(fileName) ?? "", sizeBytes },
+            matterId,
+            filename: fileName,
+            contentType: contentTypeFor(fileName) ?? "",
+            sizeBytes,
             kind: "generated",
           });
           step = "put";

@@ -35,7 +35,8 @@ async function work(matter: keyof typeof matters, question: string) {
     skills: loadSkills({ bundled: path("../../../../resources/skills") }),
     statutes: { probe: async () => ({ status: 200, body: '{"result":{}}' }) },
     courtFormat: {
-      ...{ probe: silentTransport.probe, reportCaught },
+      probe: silentTransport.probe,
+      reportCaught,
       store: { get: () => undefined, put: () => undefined, all: () => [] },
     },
   });

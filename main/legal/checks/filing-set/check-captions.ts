@@ -63,7 +63,10 @@ function checkCourt(set: FilingSet): FilingSetFinding | undefined {
     ? `Use the court line from "${reference}" in ${quoted(fault)}.`
     : "Every paper in the set must name the same court the same way.";
   return {
-    ...{ code: "caption_court", severity: "defect", documents, fault },
+    code: "caption_court",
+    severity: "defect",
+    documents,
+    fault,
     summary: `Court line differs from the other papers filed with it${reference ? ` (use "${reference}")` : ""}.`,
     message: `The court line differs across the papers filed together: ${courts}. ${advice}`,
   };
@@ -77,7 +80,8 @@ function checkCaseNumbers(set: FilingSet): FilingSetFinding[] {
   if (shown && missing.length > 0) {
     const carry = missing.length > 1 ? "carry" : "carries";
     findings.push({
-      ...{ code: "caption_case_number", severity: "defect" },
+      code: "caption_case_number",
+      severity: "defect",
       documents: namesOf([...numbered, ...missing]),
       fault: namesOf(missing),
       summary: `No case number in the caption; the other papers carry ${shown.caseNumber}.`,
@@ -89,7 +93,10 @@ function checkCaseNumbers(set: FilingSet): FilingSetFinding[] {
     const numbers = found.groups.map(([first]) => first?.caseKey).join(" vs ");
     const uses = describe(found, ({ caseNumber }) => `say ${caseNumber}`);
     findings.push({
-      ...{ code: "caption_case_number", severity: "review", documents: namesOf(numbered), fault: found.fault },
+      code: "caption_case_number",
+      severity: "review",
+      documents: namesOf(numbered),
+      fault: found.fault,
       summary: `Case numbers differ across the filing set: ${numbers}.`,
       message: `Papers with the same caption carry different case numbers: ${uses}. If they are filed together in one case, the number must be the same on each.`,
     });
@@ -107,7 +114,10 @@ function checkParties(set: FilingSet): FilingSetFinding | undefined {
     : "pick one and use it in all of them.";
   const source = reference ? ` (use the caption from "${reference}")` : "";
   return {
-    ...{ code: "caption_parties", severity: "defect", documents, fault },
+    code: "caption_parties",
+    severity: "defect",
+    documents,
+    fault,
     summary: `Caption doesn't match the other papers filed with it${source}.`,
     message: `The captions don't match across the papers filed together: ${captions}. Every paper in the set carries the same caption, laid out the same way — ${advice}`,
   };
@@ -118,7 +128,10 @@ function checkLayout(set: FilingSet): FilingSetFinding | undefined {
   if (!found) return undefined;
   const layouts = describe(found, (first) => `break the lines as "${captionOf(first)}"`);
   return {
-    ...{ code: "caption_layout", severity: "review", documents: found.documents, fault: found.fault },
+    code: "caption_layout",
+    severity: "review",
+    documents: found.documents,
+    fault: found.fault,
     summary: "Caption is laid out differently from the other papers filed with it — use one layout on every paper.",
     message: `The captions use the same words but are laid out differently: ${layouts}. Lay the caption out identically on every paper in the set.`,
   };

@@ -32,14 +32,18 @@ function checkDeclaration({ name, body }: ParsedFiling): FilingSetFinding[] {
   const findings: FilingSetFinding[] = [];
   if (hard.length > 0) {
     findings.push({
-      ...{ code: "declaration_self_reference", severity: "defect", ...about },
+      code: "declaration_self_reference",
+      severity: "defect",
+      ...about,
       summary: `Declaration refers to itself as the motion: "${hard[0]}"`,
       message: `"${name}" is a declaration but refers to itself as the motion: ${quotesOf(hard)}. A declaration states facts under penalty of perjury in support of the motion; it is not the motion. Refer to "the Motion" (or its title) and state only facts.`,
     });
   }
   if (soft.length > 0) {
     findings.push({
-      ...{ code: "declaration_mentions_this_motion", severity: "review", ...about },
+      code: "declaration_mentions_this_motion",
+      severity: "review",
+      ...about,
       summary: `Declaration says "${soft[0]}" — say "the Motion" or name it.`,
       message: `"${name}" (a declaration) says ${quotesOf(soft)} — say "the Motion" or name it; "this motion" reads as the declaration calling itself the motion.`,
     });

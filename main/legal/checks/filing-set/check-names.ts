@@ -70,7 +70,10 @@ function nameVariants(uses: readonly NameUse[]): FilingSetFinding[] {
   const [one, other] = [bestForm(withComma), bestForm(without)];
   return [
     {
-      ...{ code: "name_variants", severity: "review", documents: papers, fault: papers },
+      code: "name_variants",
+      severity: "review",
+      documents: papers,
+      fault: papers,
       summary: `Name written two ways across the filing set: "${one}" and "${other}".`,
       message: `The same name is written two ways across the set: "${one}" (${countUses(withComma)}) and "${other}" (${countUses(without)}). Use one form everywhere — body text, captions and every signature block.`,
     },
@@ -95,7 +98,10 @@ function openCommas(open: readonly OpenComma[]): FilingSetFinding[] {
   const places = open.map(({ paper, text, fix }) => `${quoted([paper])}: "${text}" → "${fix}"`).join("; ");
   return [
     {
-      ...{ code: "suffix_comma", severity: "review", documents: papers, fault: papers },
+      code: "suffix_comma",
+      severity: "review",
+      documents: papers,
+      fault: papers,
       summary: `Missing closing comma after a name suffix: → "${open[0]?.fix}".`,
       message: `A name suffix set off by a comma needs a closing comma before the sentence goes on: ${places}.`,
     },

@@ -32,7 +32,8 @@ export function checkRulings(set: FilingSet): FilingSetFinding[] {
   return placesIn(set, DECIDED)
     .slice(0, MAX_FINDINGS)
     .map(({ paper, found, text }) => ({
-      ...{ code: "procedural_overstatement", severity: "review" },
+      code: "procedural_overstatement",
+      severity: "review",
       documents: [...new Set([paper, denial.paper])],
       fault: [paper],
       summary: `Says "${found}" but the filing set says "${denial.text}".`,
@@ -44,7 +45,8 @@ function placesIn(set: FilingSet, pattern: RegExp) {
   return set.flatMap(({ name: paper, body }) =>
     body.flatMap((text) =>
       Array.from(text.matchAll(pattern), ({ index, 0: found }) => ({
-        ...{ paper, found },
+        paper,
+        found,
         text: around(text, index, found.length, PAD),
       })),
     ),

@@ -26,7 +26,8 @@ export function checkService(set: FilingSet): FilingSetFinding[] {
     const is = unnamed.length > 1 ? "are" : "is";
     return [
       {
-        ...{ code: "certificate_omits", severity: "defect" },
+        code: "certificate_omits",
+        severity: "defect",
         documents: [certificate.name, ...names],
         fault: [certificate.name],
         summary: `Certificate of service does not name: ${names.join(", ")}.`,

@@ -39,11 +39,16 @@ test("the head of a paper tells its court, case and parties", () => {
   const spaced = ["IN THE UNITED STATES DISTRICT COURT", "", "FOR THE MIDDLE DISTRICT OF FLORIDA", "TAMPA DIVISION"];
   expect(parseFiling(filing("a", ...spaced)).court).toBe(spaced.filter(Boolean).join(" "));
   expect(parseFiling(filing("sub/Certificate_of_Service.docx", "Served today."))).toMatchObject({
-    ...{ title: "Certificate of Service", kind: "certificate_of_service", captionLines: [], body: ["Served today."] },
+    title: "Certificate of Service",
+    kind: "certificate_of_service",
+    captionLines: [],
+    body: ["Served today."],
   });
   const isExhibit = (name: string, ...text: string[]) => parseFiling(filing(name, ...text)).isExhibit;
   expect([isExhibit("Exhibit 3 - Lease.docx"), isExhibit("a", "", "EXHIBIT A"), isExhibit("a", "Exhibits")]).toEqual([
-    ...[true, true, false],
+    true,
+    true,
+    false,
   ]);
 });
 
@@ -156,7 +161,9 @@ test("a model's findings count as far as the papers bear them out", () => {
   expect(read([{ ...finding, ...conflict }])?.[0]).toContain('compare "Declaration.docx": "cannot confirm');
   expect(read(Array(10).fill(finding))).toHaveLength(8);
   expect(["no braces", "{broken}", '{"findings": 1}'].map((reply) => readFactFindings(reply, papers))).toEqual([
-    ...[undefined, undefined, undefined],
+    undefined,
+    undefined,
+    undefined,
   ]);
 });
 

@@ -93,7 +93,11 @@ function verdictFor(
     hits: findings
       .filter(({ severity, documents }) => severity === "review" && documents.includes(own))
       .map(({ code, summary }) => ({
-        ...{ pattern: `filing_set_${code}`, match: code, unit: 0, unitKind: "paragraph", snippet: summary },
+        pattern: `filing_set_${code}`,
+        match: code,
+        unit: 0,
+        unitKind: "paragraph",
+        snippet: summary,
       })),
     members: pathsOf(set.map(({ name }) => name)),
     atFault: pathsOf(defects.flatMap(({ fault }) => fault)),

@@ -193,8 +193,12 @@ function dateVariants(month: number, day: number, year?: number): string[] {
   const [mm, dd] = [month, day].map((number) => String(number).padStart(2, "0"));
   const abbreviated = name.slice(0, 3);
   const always = [
-    ...[`${name} ${day}`, `${abbreviated} ${day}`, `${abbreviated}. ${day}`],
-    ...[`${month}/${day}`, `${mm}/${dd}`, `${month}-${day}`],
+    `${name} ${day}`,
+    `${abbreviated} ${day}`,
+    `${abbreviated}. ${day}`,
+    `${month}/${day}`,
+    `${mm}/${dd}`,
+    `${month}-${day}`,
   ];
   if (year === undefined) return always;
   const yy = String(year).slice(-2);

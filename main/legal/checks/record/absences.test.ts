@@ -79,7 +79,10 @@ test("the page that may be the record is named", async () => {
   const sentence = "The MRI from March 3, 2021 was never produced.";
   expect(await ask(root, sentence, "attorney")).toEqual([
     {
-      ...{ pattern: "absence_claim_has_leads", match: sentence, unit: 1, unitKind: "line" },
+      pattern: "absence_claim_has_leads",
+      match: sentence,
+      unit: 1,
+      unitKind: "line",
       snippet: "Says a record is not in the file; sources/Hospital.pdf p.2 may be it.",
     },
   ]);

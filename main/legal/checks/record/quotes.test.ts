@@ -150,7 +150,10 @@ test("an attorney hears of a check that could not run", async () => {
   truncateSync(join(root, ".tolvo/text/sources/b.pdf.txt"), 128 * 1024 * 1024);
   expect(await check(root, [SAID])).toEqual([
     {
-      ...{ pattern: "quote_check_not_run", match: "quote check did not run", unit: 0, unitKind: "paragraph" },
+      pattern: "quote_check_not_run",
+      match: "quote check did not run",
+      unit: 0,
+      unitKind: "paragraph",
       snippet: expect.stringContaining("(the matter's documents are too large to search in full)"),
     },
   ]);

@@ -33,7 +33,9 @@ function readPage(fileName: string, text: string): RecordPage {
   const capitalized = text.match(/(?<![A-Za-z])(?:[A-Z][a-zà-ÿ]{3,}|[A-Z]{4,})(?![A-Za-z])/g) ?? [];
   const nameLike = new Set(capitalized.map((word) => word.toLowerCase()));
   return {
-    ...{ fileName, text, lower },
+    fileName,
+    text,
+    lower,
     words: new Set(lower.match(/[a-zà-ÿ]{4,}/g)),
     nameLike: [...nameLike].filter((word) => !uncapitalized.has(word)),
   };

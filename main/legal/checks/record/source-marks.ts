@@ -12,8 +12,11 @@ const RECORD_MARK = "¤";
 export function markCitedSources(source: string): string {
   const text = source.replace(/\s/g, " ");
   const authorities = [
-    ...[...piecesOf(text, RULE_CITE), ...findReporterCitations(text), ...shortCaseCites(text)],
-    ...[...piecesOf(text, OWN_OPINION), ...piecesOf(text, PRINTED_SOURCE)],
+    ...piecesOf(text, RULE_CITE),
+    ...findReporterCitations(text),
+    ...shortCaseCites(text),
+    ...piecesOf(text, OWN_OPINION),
+    ...piecesOf(text, PRINTED_SOURCE),
   ];
   const own = piecesOf(text, OWN_SECTION);
   const named = [

@@ -24,13 +24,18 @@ test.each([
 test("memos have to say what their readers need", async () => {
   const fileName = "deviation report.docx";
   expect(await idsOf("Nothing.", { fileName })).toEqual([
-    ...["deviation-schema-columns", "deviation-category-axis", "per-item-action"],
+    "deviation-schema-columns",
+    "deviation-category-axis",
+    "per-item-action",
   ]);
   const memo =
     "Favors the buyer. Economic. Reject. The carve-outs were removed. Consent threshold. Please verify consistency.";
   expect(await idsOf(memo, { fileName }, ["deal/term-sheet.pdf"])).toEqual([
-    ...["no-verification-punts", "term-sheet-baseline", "removed-carveout-exposure"],
-    ...["threshold-scenario-analysis", "bilateral-party-impact"],
+    "no-verification-punts",
+    "term-sheet-baseline",
+    "removed-carveout-exposure",
+    "threshold-scenario-analysis",
+    "bilateral-party-impact",
   ]);
   expect(await idsOf("We think so.", { fileName: "memo.docx" })).toEqual(["severity-vocabulary"]);
 });

@@ -96,7 +96,7 @@ export const REQUIREMENT_ROWS: readonly RequirementRow[] = [
     docType: "deviation-memo",
     severity: "high",
     whenText: (text) => CHANGED_THRESHOLD.test(text),
-    phrases: [...["dilut", "future round", "subsequent financ", "falls below", "secondary", "scenario", "later round"]],
+    phrases: ["dilut", "future round", "subsequent financ", "falls below", "secondary", "scenario", "later round"],
     label: "a voting-threshold change without the ownership scenarios",
     message:
       "A threshold change is a FORWARD-looking finding: beyond who can block today, state under which ownership scenarios (dilution in later rounds, transfers, syndicate growth) each threshold keeps or loses the veto, and where the crossover sits.",
@@ -107,8 +107,15 @@ export const REQUIREMENT_ROWS: readonly RequirementRow[] = [
     severity: "medium",
     whenText: (text) => text.includes("favors"),
     phrases: [
-      ...["at the expense", "bears the", "burden", "cost to the", "funds the", "loses", "at the company's cost"],
-      ...["at the investor's cost", "disadvantag"],
+      "at the expense",
+      "bears the",
+      "burden",
+      "cost to the",
+      "funds the",
+      "loses",
+      "at the company's cost",
+      "at the investor's cost",
+      "disadvantag",
     ],
     label: "names who gains but not who bears the cost",
     message:
