@@ -1,8 +1,13 @@
-import { StrictMode } from "react";
+import { lazy, StrictMode } from "react";
 import { createRoot } from "react-dom/client";
 import { App } from "./frame/app";
 import { startWindow } from "./frame/start";
-import "./frame/theme.css";
+import "./kit/theme.css";
+
+declare const __DEVELOPMENT_BUILD__: boolean;
+
+// Written out here, so that the bundler sees the branch and leaves the page out of a packaged build.
+const Gallery = __DEVELOPMENT_BUILD__ ? lazy(() => import("./gallery")) : undefined;
 
 startWindow();
 
@@ -10,6 +15,6 @@ const root = document.getElementById("root");
 if (!root) throw new Error("The page has no place for the application.");
 createRoot(root).render(
   <StrictMode>
-    <App />
+    <App Gallery={Gallery} />
   </StrictMode>,
 );

@@ -14,6 +14,36 @@ const MAY_IMPORT = {
   local: ["main", "bridge", "renderer", "shared", "backend", "scripts", "package.json"],
 };
 
+/** The rooms of the window: each stands on the kit, the platform, and the areas it names; no two need each other. */
+/** @type {Record<string, string[]>} */
+const ROOMS = {
+  editor: [],
+  people: [],
+  viewer: ["editor"],
+  files: ["viewer", "people"],
+  chat: ["viewer", "files"],
+  voice: ["chat"],
+  knowledge: ["viewer", "people", "chat"],
+  firm: ["people", "files", "chat"],
+  intake: ["people", "files", "firm"],
+  clients: ["people", "files", "viewer", "knowledge", "firm", "intake"],
+  home: ["chat", "viewer", "files", "editor", "firm", "clients", "intake"],
+  settings: ["firm", "voice", "home"],
+  matter: ["chat", "viewer", "editor", "files", "people", "knowledge", "firm", "home"],
+};
+const AREAS = Object.keys(ROOMS);
+const room = (/** @type {string} */ name) => `renderer/${name}`;
+/** @type {Record<string, string[]>} */
+const MAY_IMPORT_IN_WINDOW = {
+  [room("kit")]: [],
+  [room("platform")]: [room("kit")],
+  ...Object.fromEntries(
+    Object.entries(ROOMS).map(([area, others]) => [room(area), ["kit", "platform", ...others].map(room)]),
+  ),
+  [room("frame")]: ["kit", "platform", ...AREAS].map(room),
+  [room("gallery")]: ["kit", "platform", "frame", ...AREAS].map(room),
+};
+
 const files = execFileSync("git", ["ls-files", "-co", "--exclude-standard", "*.ts", "*.tsx"], { encoding: "utf8" })
   .split("\n")
   .filter((file) => file && !/\.test\.tsx?$|_generated\//.test(file));
@@ -21,14 +51,21 @@ const files = execFileSync("git", ["ls-files", "-co", "--exclude-standard", "*.t
 const IMPORT =
   /(?:^|\s)(?:import|export)\s[^"';]*?from\s*["'](\.[^"']+)["']|import\(\s*["'](\.[^"']+)["']\s*\)|import\s+["'](\.[^"']+)["']/g;
 
+/** @type {(file: string, target: string, folder: string, allowed: string[]) => string[]} */
+const border = (file, target, folder, allowed) =>
+  [folder, ...allowed].some((place) => target === place || target.startsWith(`${place}/`))
+    ? []
+    : [`${file} imports ${target}: ${folder}/ may import only ${allowed.join(", ") || "itself"}`];
+
 const refused = files.flatMap((file) => {
-  const folder = file.split("/", 1)[0] ?? "";
+  const [folder = "", inner] = file.split("/", 2);
   const allowed = MAY_IMPORT[folder];
   if (!allowed) return [];
+  const inWindow = MAY_IMPORT_IN_WINDOW[`${folder}/${inner}`];
   return [...readFileSync(file, "utf8").matchAll(IMPORT)].flatMap((match) => {
     const target = normalize(join(dirname(file), match[1] ?? match[2] ?? match[3] ?? ""));
-    const fits = [folder, ...allowed].some((place) => target === place || target.startsWith(`${place}/`));
-    return fits ? [] : [`${file} imports ${target}: ${folder}/ may import only ${allowed.join(", ") || "itself"}`];
+    if (inWindow && target.startsWith("renderer/")) return border(file, target, `${folder}/${inner}`, inWindow);
+    return border(file, target, folder, allowed);
   });
 });
 

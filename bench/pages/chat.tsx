@@ -12,7 +12,7 @@ import remarkGfm from "remark-gfm";
 import { ChatCenter } from "../../renderer/chat/thread/chat-center";
 import type { ChatId } from "../../renderer/chat/turn/turn-driver";
 import type { MatterId } from "../../renderer/chat/turn/use-matter-send";
-import { DesktopPlatformProvider } from "../../renderer/frame/desktop-platform";
+import { DesktopPlatformProvider } from "../../renderer/platform/desktop-platform";
 import "./chat.css";
 
 const MESSAGES = 2000;

@@ -1,7 +1,9 @@
 import { useDeferredValue, useState } from "react";
 import type { Id } from "../../backend/_generated/dataModel";
-import { usePlatform } from "../frame/platform";
-import { matterTypesFor, Page, ToolSearch, ToolSegment, ToolSelect, useColumnSort, useLatest } from "../kit";
+import { Page, ToolSearch, ToolSegment, ToolSelect, useColumnSort, useLatest } from "../kit";
+import { useStoredChoice } from "../kit/stored-choice";
+import { matterTypesFor } from "../platform/editions";
+import { usePlatform } from "../platform/platform";
 import { MatterList, MatterListLoading } from "./matter-list";
 import {
   countBadge,
@@ -13,7 +15,6 @@ import {
 } from "./matter-rows";
 import { MatterShelf } from "./matter-shelf";
 import { SharedWithMeList } from "./shared-with-me";
-import { useStoredChoice } from "./stored-choice";
 import { type ShelfView, useMatterBook, useMatterShelf } from "./use-matter-book";
 
 type View = "active" | ShelfView;

@@ -2,7 +2,8 @@ import { useMutation, useQuery } from "convex/react";
 import { useMemo, useState } from "react";
 import { api as backend } from "../../backend/_generated/api";
 import type { Id } from "../../backend/_generated/dataModel";
-import { errKind, reportCaught, reportOnly, swapView, useEdition } from "../kit";
+import { errKind, reportCaught, reportOnly, swapView } from "../kit";
+import { useEdition } from "../platform/firm";
 import { toRow } from "./matter-rows";
 
 export type ShelfView = "archived" | "deleted";

@@ -1,20 +1,21 @@
+import type { ComponentType } from "react";
 import { TooltipHost } from "../kit";
+import { AuthProvider } from "../platform/session/auth";
+import { SyncClientProvider } from "../platform/session/sync-auth";
+import { UserProvider } from "../platform/session/user";
 import { AuthedApp } from "./authed-app";
 import { ErrorBoundary } from "./error-screen";
-import { AuthProvider } from "./session/auth";
-import { SyncClientProvider } from "./session/sync-auth";
-import { UserProvider } from "./session/user";
 import { UpdateScreens } from "./updates";
 
 /** Everything the user sees. */
-export const App = () => (
+export const App = (props: { Gallery?: ComponentType }) => (
   <ErrorBoundary>
     <TooltipHost />
     <UpdateScreens />
     <AuthProvider>
       <SyncClientProvider>
         <UserProvider>
-          <AuthedApp />
+          <AuthedApp {...props} />
         </UserProvider>
       </SyncClientProvider>
     </AuthProvider>

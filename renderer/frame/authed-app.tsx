@@ -1,13 +1,14 @@
+import type { ComponentType } from "react";
 import { HashRouter } from "react-router";
+import { useAuth } from "../platform/session/auth";
 import { FirstRunGate } from "./gates/first-run-gate";
 import { LockedShell } from "./gates/locked-shell";
 import { SignIn } from "./gates/sign-in";
 import { GlobalHosts } from "./hosts";
 import { AppRoutes } from "./routes";
-import { useAuth } from "./session/auth";
 
 /** Decides whether the user may enter, and opens the application once they may. */
-export function AuthedApp() {
+export function AuthedApp({ Gallery }: { Gallery?: ComponentType }) {
   const { session, tokens } = useAuth();
   if (session?.state === "locked") return <LockedShell />;
   if (!tokens) return <SignIn notice={session?.notice} />;
@@ -16,7 +17,7 @@ export function AuthedApp() {
       {/* Without transitions a change of address is drawn at once, so that the old and the new look can fade. */}
       <HashRouter useTransitions={false}>
         <GlobalHosts>
-          <AppRoutes />
+          <AppRoutes Gallery={Gallery} />
         </GlobalHosts>
       </HashRouter>
     </FirstRunGate>

@@ -1,6 +1,6 @@
 /** The window's way to the crash reports: the desktop process sends them. */
 import { errorReport, reportLine } from "../../shared/error-detail";
-import { reportError, setCaughtReporter, setMessageCapture } from "./session/report";
+import { reportError, setCaughtReporter, setMessageCapture } from "../kit/report";
 
 export function connectCrashReports(): void {
   const send = (message: string, tags: Record<string, string>) => {

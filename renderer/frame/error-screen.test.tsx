@@ -2,9 +2,9 @@
 import { cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { Link, MemoryRouter, Route, Routes } from "react-router";
 import { afterEach, expect, test, vi } from "vitest";
+import { reportCaught } from "../kit/report";
 import { connectCrashReports } from "./crash-reports";
 import { ErrorBoundary, ScreenBoundary } from "./error-screen";
-import { reportCaught } from "./session/report";
 
 afterEach(cleanup);
 

@@ -3,9 +3,9 @@ import { useLocation } from "react-router";
 import type { Id } from "../../backend/_generated/dataModel";
 import { FeedbackFab } from "../chat/feedback/feedback-fab";
 import type { FeedbackHost } from "../chat/feedback/feedback-modal";
+import { base64ToBytes, blobToBase64 } from "../platform/bytes";
+import { useAppVersion } from "../platform/desktop-platform";
 import { matterOfPath } from "./ask/ask-rules";
-import { base64ToBytes, blobToBase64 } from "./bytes";
-import { useAppVersion } from "./desktop-platform";
 
 /** Gives the feedback button this window's eyes: pictures of itself, and nothing else on the screen. */
 export function FeedbackLauncher() {

@@ -1,9 +1,9 @@
 import type { ReactNode } from "react";
 import { WorkPlaceHost } from "../chat/turn/work-place-host";
-import { LocalMirrorReclaimSweep } from "../matter/mirror/reclaim-sweep";
+import { LocalMirrorReclaimSweep } from "../matter/sync/reclaim-sweep";
+import { DesktopPlatformProvider } from "../platform/desktop-platform";
 import { AskHost } from "./ask/ask-host";
 import { CloseGuardHost } from "./close-guard-host";
-import { DesktopPlatformProvider } from "./desktop-platform";
 import { FeedbackLauncher } from "./feedback-launcher";
 import { LegalAcceptGate } from "./gates/legal-accept-gate";
 import { BetaSync } from "./updates/beta-sync";

@@ -1,13 +1,11 @@
-import { lazy, Suspense } from "react";
+import { type ComponentType, type ReactNode, Suspense } from "react";
 import { Navigate, Route, Routes } from "react-router";
+import { TopBarProvider } from "../platform/top-bar-slots";
+import { COMING_PAGES } from "./coming-pages";
+import { ComingScreen } from "./coming-screen";
 import { ScreenBoundary } from "./error-screen";
-import { ClientDetailScreen, ClientsScreen, CompanyScreen } from "./screens/client-screens";
-import { COMING_PAGES, START_PATH } from "./screens/coming-pages";
-import { MatterWorkspaceScreen } from "./screens/matter-workspace-screen";
-import { MattersList } from "./screens/matters-list";
-import { ComingScreen } from "./screens/not-here-yet";
+import { isBuilt, PAGES, START_PATH } from "./pages";
 import { AppShell, MainLayout } from "./shell/app-shell";
-import { TopBarProvider } from "./shell/top-bar-slots";
 
 const HomeShell = () => (
   <TopBarProvider>
@@ -15,46 +13,27 @@ const HomeShell = () => (
   </TopBarProvider>
 );
 
-declare const __DEVELOPMENT_BUILD__: boolean;
-
-// Written out here, so that the bundler sees the branch and leaves the page out of a packaged build.
-const KitGallery = __DEVELOPMENT_BUILD__ ? lazy(() => import("../kit/gallery")) : undefined;
-
-/** Which screen an address shows. */
-export const AppRoutes = () => (
+/** Which screen an address shows. Only a development build has a gallery. */
+export const AppRoutes = ({ Gallery }: { Gallery?: ComponentType }) => (
   <Routes>
     <Route element={<AppShell />}>
       <Route element={<HomeShell />}>
-        <Route path="/matters" element={<MattersList />} />
-        <Route path="/clients" element={<ClientsScreen />} />
-        <Route path="/clients/:partyId" element={<ClientDetailScreen />} />
-        <Route path="/clients/:partyId/websites" element={<ClientDetailScreen />} />
-        <Route path="/company" element={<CompanyScreen />} />
-        <Route path="/company/websites" element={<CompanyScreen />} />
+        {PAGES.filter(({ ownsWindow }) => !ownsWindow).map(({ path, Page }) => route(path, <Page />))}
         <Route path="/citecheck" element={<Navigate to="/tools/citecheck" replace />} />
-        {COMING_PAGES.map((page) => (
-          <Route key={page.path} path={page.path} element={<ComingScreen {...page} />} />
-        ))}
+        {COMING_PAGES.filter(({ path }) => !isBuilt(path)).map((page) => route(page.path, <ComingScreen {...page} />))}
       </Route>
-      <Route
-        path="/matters/:matterId"
-        element={
+      {PAGES.filter(({ ownsWindow }) => ownsWindow).map(({ path, Page }) =>
+        route(
+          path,
           <ScreenBoundary>
-            <MatterWorkspaceScreen />
-          </ScreenBoundary>
-        }
-      />
+            <Page />
+          </ScreenBoundary>,
+        ),
+      )}
     </Route>
-    {KitGallery && (
-      <Route
-        path="/kit"
-        element={
-          <Suspense>
-            <KitGallery />
-          </Suspense>
-        }
-      />
-    )}
+    {Gallery && route("/kit", <Gallery />)}
     <Route path="*" element={<Navigate to={START_PATH} replace />} />
   </Routes>
 );
+
+const route = (path: string, page: ReactNode) => <Route key={path} path={path} element={<Suspense>{page}</Suspense>} />;

@@ -1,4 +1,4 @@
-import { keepDraftsForNextStart } from "../chat/compose/stored-drafts";
+import { keepDraftsForNextStart } from "../platform/stored-drafts";
 import { connectCrashReports } from "./crash-reports";
 import {
   applyResumeRoute,

@@ -1,17 +1,14 @@
 /** The pieces that every screen is made of. A development build shows them all at `#/kit`. */
 export * from "./addresses";
-export * from "./avatar";
-export * from "./avatar-url";
 export * from "./buttons";
 export * from "./collapse";
 export * from "./column-sort";
 export * from "./context-menu";
 export * from "./courts";
 export * from "./drawer";
-export * from "./editions";
 export * from "./errors";
 export * from "./fields";
-export * from "./firm";
+export * from "./file-type-icon";
 export * from "./focus";
 export * from "./format";
 export * from "./glyphs";
@@ -32,6 +29,7 @@ export * from "./section-boundary";
 export * from "./sheet";
 export * from "./sort";
 export * from "./steady-label";
+export * from "./stored-choice";
 export * from "./swap-view";
 export * from "./tools";
 export * from "./tooltips";

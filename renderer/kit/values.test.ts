@@ -1,5 +1,4 @@
 import { expect, test } from "vitest";
-import { matterTypeLabel, PRACTICE_LABEL, showsForum } from "./editions";
 import { calendarDaysUntil, formatSize, formatUsdShort, initials, relativeTime } from "./format";
 import { formatPhone, formatPhoneInput } from "./phone";
 import { matchesAllTerms } from "./search";
@@ -44,13 +43,6 @@ test("times", () => {
   const lateEvening = new Date(2026, 2, 9, 23, 30).getTime();
   expect(calendarDaysUntil(Date.UTC(2026, 2, 9), lateEvening)).toBe(0);
   expect(calendarDaysUntil(Date.UTC(2026, 2, 19), lateEvening)).toBe(10);
-});
-
-test("each edition has its own words, and borrows the other's for what it lacks", () => {
-  const labels = ["civil", "pi", "privacy", "odd"].map((id) => matterTypeLabel("in_house", id));
-  expect(labels).toEqual(["Disputes", "Personal injury", "Privacy & data", "odd"]);
-  expect(PRACTICE_LABEL.civil).toBe("Civil");
-  expect([showsForum("firm"), showsForum("in_house", "civil"), showsForum("in_house")]).toEqual([true, true, false]);
 });
 
 test("rows without a value come last in both directions, and a tie keeps its own order", () => {

@@ -3,14 +3,14 @@ import { useMutation, useQuery } from "convex/react";
 import type { FunctionReturnType } from "convex/server";
 import { Star } from "lucide-react";
 import { useDeferredValue, useState } from "react";
-import { api } from "../../backend/_generated/api";
+import { api as backend } from "../../backend/_generated/api";
 import type { ChatId } from "../chat/turn/turn-driver";
 import type { MatterId } from "../chat/turn/use-matter-send";
 import { Bones, EmptyState, GroupHead, PlainButton, PrimaryButton, relativeTime, reportOnly, ToolSearch } from "../kit";
 
-import { mayAsk } from "./matter-record";
+import { mayAsk } from "../platform/matter-record";
 
-type ChatRow = FunctionReturnType<typeof api.chats.listChats>[number];
+type ChatRow = FunctionReturnType<typeof backend.chats.listChats>[number];
 
 type AsksListProps = {
   matterId: MatterId;
@@ -26,10 +26,10 @@ const RECENT = { page: 5, embedded: 10 };
 
 export function AsksList({ matterId, onActiveChat, embedded, onAllChats, ...props }: AsksListProps) {
   const { onCreatedThread = onActiveChat } = props;
-  const chats = useQuery(api.chats.listChats, { matterId });
-  const states = useQuery(api.chats.workbenchStatus, { matterId });
-  const access = useQuery(api.projects.myAccess, { matterId });
-  const createChat = useMutation(api.chats.createChat);
+  const chats = useQuery(backend.chats.listChats, { matterId });
+  const states = useQuery(backend.chats.workbenchStatus, { matterId });
+  const access = useQuery(backend.projects.myAccess, { matterId });
+  const createChat = useMutation(backend.chats.createChat);
   const [search, setSearch] = useState("");
   const [showsAll, setShowsAll] = useState(false);
   const canBegin = mayAsk(access);
@@ -91,10 +91,10 @@ export function AsksList({ matterId, onActiveChat, embedded, onAllChats, ...prop
   );
 }
 
-type Work = FunctionReturnType<typeof api.chats.workbenchStatus>[number];
+type Work = FunctionReturnType<typeof backend.chats.workbenchStatus>[number];
 
 function ChatLine({ chat, work, onOpen }: { chat: ChatRow; work?: Work; onOpen: () => void }) {
-  const toggle = useMutation(api.chats.toggleFavorite);
+  const toggle = useMutation(backend.chats.toggleFavorite);
   const status = statusLine(work);
   return (
     <div className="relative flex min-h-11 items-center gap-3 border-line pr-4 pl-2.5 transition-colors duration-(--fast) not-first:border-t hover:bg-hover">

@@ -2,10 +2,10 @@
 import { useQuery } from "convex/react";
 import { X } from "lucide-react";
 import { useEffect, useRef } from "react";
-import { api } from "../../backend/_generated/api";
+import { api as backend } from "../../backend/_generated/api";
 import { shownFilename } from "../../shared/file-names";
-import { FileTypeIcon } from "../chat/files/file-type-icon";
 import { Bones, HeaderIconBtn, useFocusBack } from "../kit";
+import { FileTypeIcon } from "../kit/file-type-icon";
 import { DocActionsButton } from "../viewer/doc-actions";
 import { findQuote, reflow } from "./find-quote";
 
@@ -20,9 +20,9 @@ export type CitedPlace = {
 export function CitedDocument({ place, onClose }: { place: CitedPlace; onClose: () => void }) {
   const { documentId, page, quote, openedAt } = place;
   useFocusBack();
-  const document = useQuery(api.documents.get, { documentId });
+  const document = useQuery(backend.documents.get, { documentId });
   const filename = shownFilename(document?.filename ?? "");
-  const pages = useQuery(api.documents.getExtractedPages, { documentId });
+  const pages = useQuery(backend.documents.getExtractedPages, { documentId });
   const reader = useRef<HTMLDivElement>(null);
   const isLoaded = pages !== undefined;
   const holdsQuote = (text = "") => quote !== undefined && findQuote(reflow(text), quote) !== undefined;

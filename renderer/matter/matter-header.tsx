@@ -1,18 +1,18 @@
 /** Where the user is in a matter, and who else is there. */
 import { useQuery } from "convex/react";
 import { Fragment, type ReactNode } from "react";
-import { api } from "../../backend/_generated/api";
+import { api as backend } from "../../backend/_generated/api";
 import type { Id } from "../../backend/_generated/dataModel";
 import { ChatTitle } from "../chat/thread/chat-center";
-import { usePlatform } from "../frame/platform";
 import { CrumbChevron, initials } from "../kit";
+import { usePlatform } from "../platform/platform";
 
 const MAX_FACES = 4;
 
 export function MatterHeader({ matterId }: { matterId: string }) {
   const { navigate, searchParams, AskButton } = usePlatform();
-  const matter = useQuery(api.projects.get, { matterId });
-  const client = useQuery(api.parties.get, matter?.clientPartyId ? { partyId: matter.clientPartyId } : "skip");
+  const matter = useQuery(backend.projects.get, { matterId });
+  const client = useQuery(backend.parties.get, matter?.clientPartyId ? { partyId: matter.clientPartyId } : "skip");
   const chatId = searchParams.get("chat") as Id<"chats"> | null;
   const matterName = matter?.name || "Matter";
   const toMatter = () => navigate(`/matters/${matterId}`);
@@ -90,7 +90,7 @@ const Crumb = (props: { kind: string; tip: string; onKind: () => void; children:
 );
 
 export function PresenceStack({ matterId }: { matterId: string }) {
-  const others = (useQuery(api.matterPresence.list, { matterId }) ?? []).filter((person) => !person.isSelf);
+  const others = (useQuery(backend.matterPresence.list, { matterId }) ?? []).filter((person) => !person.isSelf);
   if (others.length === 0) return null;
   const names = others.map((person) => person.displayName);
   const face =

@@ -3,8 +3,8 @@ import { useDraft } from "../chat/compose/use-draft";
 import { GuestWatchNote } from "../chat/thread/chat-center";
 import type { ChatId } from "../chat/turn/turn-driver";
 import { PrimaryButton, SendGlyph } from "../kit";
+import type { MatterRecord } from "../platform/matter-record";
 import { AsksList } from "./asks-list";
-import type { MatterRecord } from "./matter-record";
 import type { AskFromPage } from "./use-handed-questions";
 
 type MatterOverviewProps = {

@@ -1,25 +1,23 @@
 import { useQuery } from "convex/react";
-import { api } from "../../backend/_generated/api";
-import { usePlatform } from "../frame/platform";
-import { goSection, type Section } from "./view-state";
+import { api as backend } from "../../backend/_generated/api";
+import { goSection, type Section } from "../platform/matter-view";
+import { usePlatform } from "../platform/platform";
+import { hasPage, SECTION_PAGES, sectionPage } from "./sections";
 
-/** The pages of a matter. A tab appears with its page. */
+/** A tab appears with its page. */
 const MATTER_TABS: { id: "overview" | Section; label: string }[] = [
   { id: "overview", label: "Overview" },
-  { id: "chats", label: "Chats" },
+  ...SECTION_PAGES.flatMap(({ id, tab }) => (tab && hasPage(id) ? [{ id, label: tab }] : [])),
 ];
-
-/** Whether the matter has this page yet. */
-export const hasPage = (section: string): section is Section => MATTER_TABS.some(({ id }) => id === section);
 
 export function tabForView(section: Section | undefined, isChatOpen: boolean): "overview" | Section {
   if (!section) return isChatOpen ? "chats" : "overview";
-  return ["people", "tasks", "calendar", "activity"].includes(section) ? "details" : section;
+  return sectionPage(section)?.tab ? section : "details";
 }
 
 export function MatterTabBar(props: { matterId: string; section?: Section; chatOpen: boolean }) {
   const platform = usePlatform();
-  const chats = useQuery(api.chats.listChats, { matterId: props.matterId });
+  const chats = useQuery(backend.chats.listChats, { matterId: props.matterId });
   const counts: Partial<Record<string, number>> = { chats: chats?.length };
   const active = tabForView(props.section, props.chatOpen);
   return (

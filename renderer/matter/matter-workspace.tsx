@@ -1,26 +1,28 @@
 /** The screen of one matter: its pages, its chats, and beside them the document that is being read. */
 import { useMutation, useQuery } from "convex/react";
 import { type ReactNode, useCallback, useEffect, useRef, useState } from "react";
-import { api } from "../../backend/_generated/api";
+import { api as backend } from "../../backend/_generated/api";
 import { focusComposer } from "../chat/compose/matter-compose";
-import { CorpusLiteProvider } from "../chat/files/lite-docs";
-import type { OpenDocument } from "../chat/reply/contexts";
 import { ChatCenter } from "../chat/thread/chat-center";
 import type { ChatId } from "../chat/turn/turn-driver";
 import type { MatterId } from "../chat/turn/use-matter-send";
-import { usePlatform } from "../frame/platform";
 import { reportOnly, useLatest } from "../kit";
+import { CorpusLiteProvider } from "../platform/lite-docs";
+import { mayAsk } from "../platform/matter-record";
+import { goChat, goSection, sectionFromParams } from "../platform/matter-view";
+import type { OpenDocument } from "../platform/open-document";
+import { usePlatform } from "../platform/platform";
 import { AsksList } from "./asks-list";
 import { CitedDocument, type CitedPlace } from "./cited-document";
 import { MatterOverview } from "./matter-overview";
-import { mayAsk } from "./matter-record";
-import { hasPage, MatterTabBar } from "./matter-tab-bar";
-import { useMaterializeMatter } from "./mirror/use-materialize-matter";
-import { useSyncWorkProduct } from "./mirror/use-sync-work-product";
+import { MatterTabBar } from "./matter-tab-bar";
 import { NameThreadModal } from "./name-thread-modal";
+import { SectionView } from "./section-view";
+import { hasPage } from "./sections";
+import { useMaterializeMatter } from "./sync/use-materialize-matter";
+import { useSyncWorkProduct } from "./sync/use-sync-work-product";
 import { SyncFailureStrip } from "./sync-failure-strip";
 import { useHandedQuestions } from "./use-handed-questions";
-import { goChat, goSection, sectionFromParams } from "./view-state";
 
 const PRESENCE_BEAT_MS = 10_000;
 
@@ -39,10 +41,10 @@ function OpenMatter({ matterId, chrome }: MatterWorkspaceProps) {
   const section = sectionFromParams(searchParams);
   const chatId = (searchParams.get("chat") as ChatId | null) ?? undefined;
 
-  const user = useQuery(api.users.me, {});
-  const matter = useQuery(api.projects.get, { matterId });
-  const chats = useQuery(api.chats.listChats, { matterId });
-  const access = useQuery(api.projects.myAccess, { matterId });
+  const user = useQuery(backend.users.me, {});
+  const matter = useQuery(backend.projects.get, { matterId });
+  const chats = useQuery(backend.chats.listChats, { matterId });
+  const access = useQuery(backend.projects.myAccess, { matterId });
   const isReady = user !== undefined && matter !== undefined && chats !== undefined;
   const isGone = matter === null || (isReady && user === null);
   const latestPlatform = useLatest(platform);
@@ -102,6 +104,15 @@ function OpenMatter({ matterId, chrome }: MatterWorkspaceProps) {
               <div className="mx-auto max-w-page px-6 pt-6 pb-16">
                 <AsksList matterId={matterId} {...chatProps} />
               </div>
+            ) : section && hasPage(section) ? (
+              <SectionView
+                section={section}
+                matterId={matterId}
+                onOpenDocument={viewer.open}
+                onOpenWebResult={() => {}}
+                onAskTolvo={(question) => void askTolvo(question, () => {})}
+                {...chatProps}
+              />
             ) : (
               <MatterOverview
                 matter={matter}
@@ -139,7 +150,7 @@ function useCitedPlace() {
 }
 
 function usePresence(matterId: MatterId, chatId: ChatId | undefined, isKnown: boolean): void {
-  const heartbeat = useMutation(api.matterPresence.heartbeat);
+  const heartbeat = useMutation(backend.matterPresence.heartbeat);
   useEffect(() => {
     if (!isKnown) return;
     const beat = () => void heartbeat({ matterId, ...(chatId ? { chatId } : {}) }).catch(() => {}); // The next one counts.
@@ -151,7 +162,7 @@ function usePresence(matterId: MatterId, chatId: ChatId | undefined, isKnown: bo
 
 /** Takes back chats that were opened and left without a word. */
 function useBlankChatDiscard(matterId: MatterId, chatId: ChatId | undefined): void {
-  const discard = useMutation(api.chats.discardIfBlank);
+  const discard = useMutation(backend.chats.discardIfBlank);
   const openChat = useRef(chatId);
   useEffect(() => {
     const left = openChat.current;

@@ -1,12 +1,12 @@
 import { useMutation } from "convex/react";
 import { useState } from "react";
-import { api } from "../../backend/_generated/api";
+import { api as backend } from "../../backend/_generated/api";
 import type { ChatId } from "../chat/turn/turn-driver";
 import { BaseModal, ModalCancelButton, PrimaryButton, reportOnly, SteadyLabel, TextField, useModalExit } from "../kit";
 
 /** Asks for a name right after a chat was begun. */
 export function NameThreadModal({ chatId, onClose }: { chatId: ChatId; onClose: () => void }) {
-  const rename = useMutation(api.chats.renameChat);
+  const rename = useMutation(backend.chats.renameChat);
   const { isExiting, beginExit } = useModalExit(onClose);
   const [name, setName] = useState("");
   const [isBusy, setIsBusy] = useState(false);

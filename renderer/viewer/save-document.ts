@@ -1,5 +1,5 @@
 /** The one way in which screens save a document from its signed address. The desktop process fetches and writes it. */
-import type { WorkspacePlatform } from "../frame/platform";
+import type { WorkspacePlatform } from "../platform/platform";
 
 /** The operating system refused the place; the sentence is for the user. */
 export class SaveBlockedError extends Error {

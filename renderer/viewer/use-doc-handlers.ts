@@ -1,8 +1,8 @@
 import { useAction, useMutation } from "convex/react";
-import { api } from "../../backend/_generated/api";
+import { api as backend } from "../../backend/_generated/api";
 import type { Id } from "../../backend/_generated/dataModel";
-import { usePlatform } from "../frame/platform";
 import { errKind, reportCaught } from "../kit";
+import { usePlatform } from "../platform/platform";
 import { fileExt, opensAsPdfCopy } from "./doc-kinds";
 import { saveDocumentBytes } from "./save-document";
 
@@ -24,9 +24,9 @@ const SHOWN_IN_FOLDER = "This file type can't be printed from here — it's show
 /** What can be done with a document of a matter. */
 export function useDocHandlers(documentId: Id<"documents">, filename: string): DocHandlers {
   const platform = usePlatform();
-  const requestOriginal = useAction(api.storage.requestDownloadUrl);
-  const requestRendition = useAction(api.storage.requestRenditionUrl);
-  const orderRendition = useMutation(api.intake.docxRender.requestRendition);
+  const requestOriginal = useAction(backend.storage.requestDownloadUrl);
+  const requestRendition = useAction(backend.storage.requestRenditionUrl);
+  const orderRendition = useMutation(backend.intake.docxRender.requestRendition);
   const isCopied = opensAsPdfCopy(fileExt(filename));
   const pdfName = `${filename.replace(/\.[^.]*$/, "")}.pdf`;
 

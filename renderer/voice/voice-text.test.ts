@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
+import { sentences, speakFiles, unsaidClosing } from "../chat/thread/spoken-text";
 import { buildDictationKeyterms, estimateTokens, matterKeyterms, normalizeKeyterm } from "./key-terms";
-import { sentences, speakFiles, unsaidClosing } from "./spoken-text";
 
 test.each([
   ["See the `sources/Motion_to-Dismiss - final.docx` now.", "See the Word document Motion to Dismiss, final now."],

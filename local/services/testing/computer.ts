@@ -19,8 +19,8 @@ import { createRunningTurns } from "../../../main/workspace/generated/running-tu
 import { createGeneratedWatcher } from "../../../main/workspace/generated/watcher";
 import { createWorkspaceRoots } from "../../../main/workspace/roots";
 import { createKeyedJsonStore } from "../../../main/workspace/stores/keyed-json";
-import { createSyncFailures } from "../../../renderer/matter/mirror/sync-failures";
-import { createWorkProductSync, type Surroundings } from "../../../renderer/matter/mirror/work-product";
+import { createWorkProductSync, type Surroundings } from "../../../renderer/matter/sync/work-product";
+import { createSyncFailures } from "../../../renderer/platform/sync-failures";
 
 export type Troubles = { isOffline: boolean; isDiskFull: boolean };
 export type Computer = ReturnType<typeof turnOn>;

@@ -208,7 +208,7 @@ function sendPage(
 
 function sendStyle({ response }: Exchange): void {
   // The window's own values, so that both look alike; its imports are for the bundler.
-  const theme = readFileSync(join(projectFolder, "renderer/frame/theme.css"), "utf8").replace(/^@import.*$/gm, "");
+  const theme = readFileSync(join(projectFolder, "renderer/kit/theme.css"), "utf8").replace(/^@import.*$/gm, "");
   response.writeHead(200, { "content-type": "text/css; charset=utf-8" });
   response.end(`${theme}\n${readFileSync(join(projectFolder, "local/services/web/site.css"), "utf8")}`);
 }

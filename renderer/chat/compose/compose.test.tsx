@@ -2,8 +2,8 @@
 import { act, renderHook } from "@testing-library/react";
 import { useState } from "react";
 import { beforeEach, describe, expect, test, vi } from "vitest";
+import { chatDraftKey, claimDrafts, readDraft, storeDraft } from "../../platform/stored-drafts";
 import { importBannerState } from "./import-banner";
-import { chatDraftKey, claimDrafts, readDraft, storeDraft } from "./stored-drafts";
 import { useArrivedQuestion } from "./use-arrived-question";
 import { useDraft } from "./use-draft";
 import type { LiveChat } from "./use-live-chat";

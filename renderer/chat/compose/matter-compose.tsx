@@ -9,8 +9,7 @@ import {
   useLayoutEffect,
   useRef,
 } from "react";
-import { api } from "../../../backend/_generated/api";
-import { usePlatform } from "../../frame/platform";
+import { api as backend } from "../../../backend/_generated/api";
 import {
   ClearIcon,
   focusAtEnd,
@@ -23,6 +22,7 @@ import {
   useLasting,
   useLatest,
 } from "../../kit";
+import { usePlatform } from "../../platform/platform";
 import { consumePendingAsk, PENDING_ASK_EVENT } from "../turn/pending-ask";
 import { cancelLocalTurn } from "../turn/running-turns";
 import type { ChatId } from "../turn/turn-driver";
@@ -221,7 +221,7 @@ function sendTip({ heldBy, streaming }: ReturnType<typeof useLiveChat>): string 
 /** Ends the running turn: through its driver, or where this window drives none, at both of its ends. */
 function useStop(chatId: ChatId | undefined): () => void {
   const { agent } = usePlatform();
-  const cancelStreaming = useMutation(api.chats.cancelStreamingTurn);
+  const cancelStreaming = useMutation(backend.chats.cancelStreamingTurn);
   return () => {
     if (!chatId || cancelLocalTurn(chatId)) return;
     const report = reportOnly("turn-cancel", { chatId });
@@ -231,7 +231,7 @@ function useStop(chatId: ChatId | undefined): () => void {
 }
 
 function useTypingBeat(matterId: MatterId, chatId: ChatId | undefined): () => void {
-  const beat = useMutation(api.matterPresence.heartbeat);
+  const beat = useMutation(backend.matterPresence.heartbeat);
   const lastAt = useRef(0);
   return () => {
     if (!chatId || Date.now() - lastAt.current < TYPING_BEAT_MS) return;

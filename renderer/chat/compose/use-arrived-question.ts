@@ -1,6 +1,6 @@
 import { useEffect, useRef } from "react";
 import { useLatest } from "../../kit";
-import { readDraft, sendingDraftKey, storeDraft } from "./stored-drafts";
+import { readDraft, sendingDraftKey, storeDraft } from "../../platform/stored-drafts";
 import type { Draft } from "./use-draft";
 import type { LiveChat } from "./use-live-chat";
 

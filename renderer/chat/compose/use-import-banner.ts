@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
-import { usePlatform } from "../../frame/platform";
 import { reportOnly } from "../../kit";
-import { useCorpusLite } from "../files/lite-docs";
+import { useCorpusLite } from "../../platform/lite-docs";
+import { usePlatform } from "../../platform/platform";
 import { type ImportBanner, importBannerState } from "./import-banner";
 import type { LiveChat } from "./use-live-chat";
 

@@ -1,6 +1,6 @@
 import { useQuery } from "convex/react";
 import { useMemo } from "react";
-import { api } from "../../../backend/_generated/api";
+import { api as backend } from "../../../backend/_generated/api";
 import { type ChatMessage, runningReply } from "../thread/message-text";
 import type { ChatId } from "../turn/turn-driver";
 
@@ -10,9 +10,9 @@ export type LiveChat = ReturnType<typeof useLiveChat>;
 
 /** What the composer has to know of its chat: its last messages, and whose turn runs in it. */
 export function useLiveChat(chatId: ChatId | undefined) {
-  const tail = useQuery(api.chats.tail, chatId ? { chatId, limit: TAIL } : "skip");
-  const lock = useQuery(api.threadDriverLock.getForChat, chatId ? { chatId } : "skip");
-  const viewer = useQuery(api.users.me, {});
+  const tail = useQuery(backend.chats.tail, chatId ? { chatId, limit: TAIL } : "skip");
+  const lock = useQuery(backend.threadDriverLock.getForChat, chatId ? { chatId } : "skip");
+  const viewer = useQuery(backend.users.me, {});
   return useMemo(
     () => ({
       chatId,

@@ -1,7 +1,7 @@
 /** Lets the backend sharpen a prompt before it is sent; nothing changes until the user takes the new words. */
 import { useAction, useQuery } from "convex/react";
 import { type ReactNode, type RefObject, useEffect, useRef, useState } from "react";
-import { api } from "../../../backend/_generated/api";
+import { api as backend } from "../../../backend/_generated/api";
 import {
   BaseModal,
   errKind,
@@ -28,9 +28,9 @@ export function usePromptEnhance(
   /** Where the prompt will be asked. */
   { matterId, chatId }: { matterId?: MatterId; chatId?: string } = {},
 ) {
-  const config = useQuery(api.promptEnhancer.config, {});
+  const config = useQuery(backend.promptEnhancer.config, {});
   const [isSwitchedOff] = useState(readSwitchedOff);
-  const ask = useAction(api.promptEnhancer.enhance);
+  const ask = useAction(backend.promptEnhancer.enhance);
   const [isEnhancing, setIsEnhancing] = useState(false);
   const [undoPoint, setUndoPoint] = useStateOf<string>(chatId);
   const [review, setReview] = useStateOf<Review>(chatId);

@@ -1,7 +1,7 @@
 import { useEffect } from "react";
 import type { ContentBlock } from "../../../shared/chat";
-import { usePlatform } from "../../frame/platform";
 import { reportOnly } from "../../kit";
+import { usePlatform } from "../../platform/platform";
 import { normalizeBlocks } from "../thread/message-text";
 import { hasLocalTurn, interjectLocalTurn } from "../turn/running-turns";
 import type { LiveChat } from "./use-live-chat";

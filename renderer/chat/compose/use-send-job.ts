@@ -4,9 +4,9 @@
  */
 import { useMutation } from "convex/react";
 import { useState } from "react";
-import { api } from "../../../backend/_generated/api";
-import { usePlatform } from "../../frame/platform";
+import { api as backend } from "../../../backend/_generated/api";
 import { errName, extractError, refusalCode, reportCaught, useLatest } from "../../kit";
+import { usePlatform } from "../../platform/platform";
 import { cancelLocalTurn, hasLocalTurn, interjectLocalTurn } from "../turn/running-turns";
 import type { ChatId, MessageId } from "../turn/turn-driver";
 import { type MatterId, useMatterSend } from "../turn/use-matter-send";
@@ -39,7 +39,7 @@ export function useSendJob(options: {
   const { chat, matterId } = options;
   const { agent } = usePlatform();
   const { send } = useMatterSend(matterId);
-  const queue = useMutation(api.chats.queueUserMessage);
+  const queue = useMutation(backend.chats.queueUserMessage);
   const latest = useLatest(options);
   const [isSending, setIsSending] = useState(false);
   const [error, setError] = useState<string>();

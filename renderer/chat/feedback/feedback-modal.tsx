@@ -1,9 +1,8 @@
 /** The form through which users tell the makers what works and what does not. */
 import { useAction, useMutation } from "convex/react";
 import { type ReactNode, useEffect, useState } from "react";
-import { api } from "../../../backend/_generated/api";
+import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { usePlatform } from "../../frame/platform";
 import {
   BaseModal,
   CheckBox,
@@ -18,6 +17,7 @@ import {
   useLatest,
   useModalExit,
 } from "../../kit";
+import { usePlatform } from "../../platform/platform";
 import { type FeedbackCategory, type FeedbackVariant, registerFeedbackForm } from "./feedback-store";
 
 const TITLES: Record<FeedbackVariant, string> = {
@@ -253,8 +253,8 @@ type Filled = { category?: FeedbackCategory; details: string; includesThread: bo
 
 function useFeedbackSubmit(props: FeedbackModalProps): (filled: Filled) => Promise<void> {
   const { variant, host, route, matterId, chatId, messageId } = props;
-  const requestUpload = useAction(api.storage.requestFeedbackScreenshotUploadUrl);
-  const submit = useMutation(api.feedback.submit);
+  const requestUpload = useAction(backend.storage.requestFeedbackScreenshotUploadUrl);
+  const submit = useMutation(backend.feedback.submit);
   const upload = async (image: Blob): Promise<string | undefined> => {
     if (!host.putToUrl) return undefined;
     const contentType = image.type || "image/png";

@@ -2,8 +2,8 @@ import { useMemo } from "react";
 import { normalizeFilename } from "../../../shared/file-names";
 import { GENERATED_DIR, SOURCES_DIR, uniqueSourceRelPaths } from "../../../shared/workspace-paths";
 import { useSteady } from "../../kit";
+import { type LiteDoc, useCorpusLite } from "../../platform/lite-docs";
 import type { DocumentMap } from "../reply/citations";
-import { type LiteDoc, useCorpusLite } from "./lite-docs";
 
 type MappedDoc = Pick<LiteDoc, "_id" | "filename" | "createdAt" | "source"> &
   Partial<Pick<LiteDoc, "relativePath" | "sourcePath" | "archivedAt">>;

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
+import { fileTypeBadge } from "../../kit/file-type-icon";
 import { documentMap } from "./document-map";
-import { fileTypeBadge } from "./file-type-icon";
 import { findLocalGenerated, localDocState } from "./local-docs";
 
 test.each([

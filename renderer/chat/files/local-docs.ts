@@ -5,8 +5,8 @@
 import { createContext, useContext, useEffect, useMemo, useState } from "react";
 import type { DeskGeneratedFileEntry } from "../../../bridge/records";
 import { normalizeFilename } from "../../../shared/file-names";
-import { usePlatform } from "../../frame/platform";
 import { errName, reportCaught, useLatest } from "../../kit";
+import { usePlatform } from "../../platform/platform";
 
 const SETTLING_POLL_MS = 2500;
 

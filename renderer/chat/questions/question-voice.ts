@@ -2,7 +2,7 @@
 import { useEffect, useSyncExternalStore } from "react";
 import type { AskUserQuestion } from "../../../shared/chat";
 import { useLatest } from "../../kit";
-import { matchOption } from "../../voice/match-option";
+import { matchOption } from "./match-option";
 import { isFreeform } from "./question-rules";
 
 export type VoiceQuestion = {

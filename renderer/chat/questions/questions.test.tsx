@@ -2,9 +2,9 @@
 import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { afterEach, describe, expect, test, vi } from "vitest";
 import type { AskUserQuestion } from "../../../shared/chat";
-import { matchOption } from "../../voice/match-option";
 import type { StepBlock } from "../turn/turn-state";
 import { addressLines, addressParts } from "./address";
+import { matchOption } from "./match-option";
 import { GuidedQuestionCard } from "./question-card";
 import { questionVoice } from "./question-voice";
 

@@ -1,7 +1,7 @@
 /** The cases of a reply: the list under it, and the drawer in which their opinions are read. */
 import { useAction } from "convex/react";
 import { useContext, useEffect, useRef, useState } from "react";
-import { api } from "../../../backend/_generated/api";
+import { api as backend } from "../../../backend/_generated/api";
 import { Drawer, extractError, isNavigableHref, Notice, OutsideLink, PlainButton, Spinner } from "../../kit";
 import { withoutEmphasis } from "./authorities";
 import { AuthorityOpenContext, type ReplyAuthority } from "./contexts";
@@ -49,7 +49,7 @@ export function AuthorityDrawer({ authority, onClose }: { authority?: ReplyAutho
 }
 
 function useOpinion(authority: ReplyAuthority | undefined): Reading | undefined {
-  const readOpinion = useAction(api.citationsResearch.readOpinion);
+  const readOpinion = useAction(backend.citationsResearch.readOpinion);
   const [reading, setReading] = useState<Reading>();
   const { citation, pinpoint, caseName } = authority ?? {};
   useEffect(() => {

@@ -1,9 +1,6 @@
 /** What a reply needs from the chat around it, deep inside its text. */
 import { createContext } from "react";
 
-/** Opens a document of the matter, at the cited words where there are any. */
-export type OpenDocument = (documentId: string, page?: number, quote?: string) => void;
-
 /** The number of each cited document in its reply. */
 export type CiteNumbers = ReadonlyMap<string, number>;
 

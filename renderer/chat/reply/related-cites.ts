@@ -1,7 +1,7 @@
 /** Citations of documents that belong to a related matter, which the matter's own list of documents does not hold. */
 import { useQuery } from "convex/react";
 import { createContext, useContext, useMemo } from "react";
-import { api } from "../../../backend/_generated/api";
+import { api as backend } from "../../../backend/_generated/api";
 import { normalizeFilename } from "../../../shared/file-names";
 import { RELATED_MATTERS_DIR, sanitizePathSegment, sanitizeRelPath } from "../../../shared/workspace-paths";
 import type { DocumentMap } from "./citations";
@@ -51,7 +51,7 @@ export function useRelatedCiteIds(matterId: string | undefined, text: string): D
     [cited],
   );
   const isAsked = matterId !== undefined && filenames.length > 0;
-  const found = useQuery(api.relatedMattersAgent.findCitedDocuments, isAsked ? { matterId, filenames } : "skip");
+  const found = useQuery(backend.relatedMattersAgent.findCitedDocuments, isAsked ? { matterId, filenames } : "skip");
   return useMemo(() => {
     if (!found) return undefined;
     const ids = cited.split("\n").flatMap((path): [string, string][] => {

@@ -2,7 +2,8 @@
 import { type ReactNode, useContext } from "react";
 import { isAuthorityHref, parseAuthorityHref, parseCiteHref } from "../../../shared/cite-link";
 import { LINK } from "../../kit";
-import { AuthoritiesListContext, AuthorityOpenContext, type CiteNumbers, type OpenDocument } from "./contexts";
+import type { OpenDocument } from "../../platform/open-document";
+import { AuthoritiesListContext, AuthorityOpenContext, type CiteNumbers } from "./contexts";
 import type { SourceEntry } from "./reply-blocks";
 
 type ReplyLinkProps = { href: string; citeNumbers: CiteNumbers; onOpenDocument: OpenDocument; children: ReactNode };

@@ -1,6 +1,7 @@
+import type { OpenDocument } from "../../platform/open-document";
 import { AssistantMarkdown } from "./assistant-markdown";
 import type { DocumentMap } from "./citations";
-import type { CiteNumbers, OpenDocument } from "./contexts";
+import type { CiteNumbers } from "./contexts";
 import { useSmoothStream } from "./smooth-stream";
 
 export function StreamingText(props: {

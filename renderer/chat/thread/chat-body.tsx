@@ -1,11 +1,12 @@
 /** One chat as a column of messages, the newest at the end. Scrolls in whatever box its host gives it. */
 import { memo, type ReactNode, useMemo, useState } from "react";
-import { usePlatform } from "../../frame/platform";
 import { SecondaryButton } from "../../kit";
+import type { OpenDocument } from "../../platform/open-document";
+import { usePlatform } from "../../platform/platform";
 import type { PendingQuestion, QuestionAnswers } from "../questions/question-rules";
 import { AuthorityDrawer } from "../reply/authority-drawer";
 import type { DocumentMap } from "../reply/citations";
-import { AuthorityOpenContext, NextStepsAskContext, type OpenDocument, type ReplyAuthority } from "../reply/contexts";
+import { AuthorityOpenContext, NextStepsAskContext, type ReplyAuthority } from "../reply/contexts";
 import { copyMarked } from "../reply/copy-rich";
 import { clearAskReturn, peekAskReturn } from "../turn/pending-ask";
 import type { ChatId } from "../turn/turn-driver";

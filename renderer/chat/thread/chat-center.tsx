@@ -2,13 +2,13 @@
 import { useMutation, useQuery } from "convex/react";
 import { Pencil } from "lucide-react";
 import { type ReactNode, useCallback, useEffect, useRef, useState } from "react";
-import { api } from "../../../backend/_generated/api";
+import { api as backend } from "../../../backend/_generated/api";
 import { reportOnly, Stamp, useLatest } from "../../kit";
-import { mayAsk } from "../../matter/matter-record";
+import { mayAsk } from "../../platform/matter-record";
+import type { OpenDocument } from "../../platform/open-document";
 import { type ComposeHandle, focusComposer, MatterCompose } from "../compose/matter-compose";
 import { useDocumentMap } from "../files/document-map";
 import type { DocumentMap } from "../reply/citations";
-import type { OpenDocument } from "../reply/contexts";
 import { RelatedCiteMatterContext } from "../reply/related-cites";
 import { EFFORT_PICKER_ENABLED, readEffortPref } from "../turn/effort";
 import type { ChatId } from "../turn/turn-driver";
@@ -31,8 +31,8 @@ type ChatCenterProps = {
 
 export function ChatCenter(props: ChatCenterProps) {
   const { matterId, activeChatId, onActiveChat, onOpenDocument } = props;
-  const chats = useQuery(api.chats.listChats, { matterId });
-  const access = useQuery(api.projects.myAccess, { matterId });
+  const chats = useQuery(backend.chats.listChats, { matterId });
+  const access = useQuery(backend.projects.myAccess, { matterId });
   const chatId = activeChatId ?? chats?.[0]?._id;
   const openChat = useLatest(onActiveChat);
   useEffect(() => {
@@ -108,7 +108,7 @@ function useSendPrompt(
 }
 
 function TypingLine({ matterId, chatId }: { matterId: MatterId; chatId?: ChatId }) {
-  const present = useQuery(api.matterPresence.list, { matterId });
+  const present = useQuery(backend.matterPresence.list, { matterId });
   const names = (present ?? [])
     .filter((person) => !person.isSelf && chatId && person.typingInChatId === chatId)
     .map((person) => person.displayName);
@@ -150,8 +150,8 @@ const HeaderBar = ({ children }: { children: ReactNode }) => (
 
 /** The chat's name, which becomes a field when pressed. */
 export function ChatTitle({ chatId }: { chatId: ChatId }) {
-  const chat = useQuery(api.chats.getChat, { chatId });
-  const rename = useMutation(api.chats.renameChat);
+  const chat = useQuery(backend.chats.getChat, { chatId });
+  const rename = useMutation(backend.chats.renameChat);
   const [typed, setTyped] = useState<string>();
   const button = useRef<HTMLButtonElement>(null);
   const isTyping = typed !== undefined;

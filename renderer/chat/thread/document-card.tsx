@@ -1,11 +1,11 @@
 import type { ReactNode } from "react";
 import type { ContentBlock } from "../../../shared/chat";
 import { normalizeFilename, shownFilename } from "../../../shared/file-names";
+import { FileTypeIcon } from "../../kit/file-type-icon";
+import type { OpenDocument } from "../../platform/open-document";
 import { DocActionsButton } from "../../viewer/doc-actions";
-import { FileTypeIcon } from "../files/file-type-icon";
 import { type LocalDocState, type LocalDocs, localDocState, useLocalDocs } from "../files/local-docs";
 import type { DocumentMap } from "../reply/citations";
-import type { OpenDocument } from "../reply/contexts";
 
 type DocumentCardProps = {
   block: Extract<ContentBlock, { type: "document" }>;

@@ -1,17 +1,17 @@
 import { useQuery } from "convex/react";
 import type { ReactNode } from "react";
-import { api } from "../../../backend/_generated/api";
+import { api as backend } from "../../../backend/_generated/api";
 import { normalizeFilename, shownFilename } from "../../../shared/file-names";
-import { FileTypeIcon } from "../files/file-type-icon";
+import { FileTypeIcon } from "../../kit/file-type-icon";
+import type { OpenDocument } from "../../platform/open-document";
 import { useLocalDocs } from "../files/local-docs";
 import type { DocumentMap } from "../reply/citations";
-import type { OpenDocument } from "../reply/contexts";
 
 type StripProps = { chatId: string; onOpenDocument?: OpenDocument; filenameToDocId?: DocumentMap };
 
 /** What a chat has drafted and read, in one line above it. */
 export function InThisChatStrip({ chatId, onOpenDocument, filenameToDocId }: StripProps) {
-  const context = useQuery(api.chats.chatContext, { chatId });
+  const context = useQuery(backend.chats.chatContext, { chatId });
   const localDocs = useLocalDocs();
   const drafts = (context?.drafts ?? []).flatMap((draft) => {
     const { filename } = draft;

@@ -1,13 +1,13 @@
 /** A note for the whole firm that the assistant proposes, under the step that proposed it. */
 import { useMutation, useQuery } from "convex/react";
 import { useState } from "react";
-import { api } from "../../../backend/_generated/api";
+import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { Collapse, describeMutationError, PrimaryButton, SecondaryButton } from "../../kit";
 
 export function FirmMemoryProposalCard({ memoryId }: { memoryId: string }) {
-  const card = useQuery(api.memories.proposalCard, { memoryId });
-  const resolve = useMutation(api.memories.resolveProposal);
+  const card = useQuery(backend.memories.proposalCard, { memoryId });
+  const resolve = useMutation(backend.memories.resolveProposal);
   const [isBusy, setIsBusy] = useState(false);
   const [isLater, setIsLater] = useState(false);
   const [error, setError] = useState<string>();

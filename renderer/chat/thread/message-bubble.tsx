@@ -1,10 +1,11 @@
 /** One message of a chat: what a person asked, or what the assistant said and did. */
 import { Fragment, memo, useEffect, useState } from "react";
+import type { OpenDocument } from "../../platform/open-document";
 import { GuidedQuestionCard } from "../questions/question-card";
 import type { PendingQuestion, QuestionAnswers } from "../questions/question-rules";
 import { AuthoritiesList } from "../reply/authority-drawer";
 import type { DocumentMap } from "../reply/citations";
-import type { CiteNumbers, OpenDocument } from "../reply/contexts";
+import type { CiteNumbers } from "../reply/contexts";
 import { type CiteFootnotes, useCiteFootnotes } from "../reply/reply-blocks";
 import { SourcesList } from "../reply/reply-links";
 import { StreamingText } from "../reply/streaming-text";

@@ -1,9 +1,9 @@
 /** What a message says, for the places that need its words without its looks. */
 import type { FunctionReturnType } from "convex/server";
-import type { api } from "../../../backend/_generated/api";
+import type { api as backend } from "../../../backend/_generated/api";
 import type { ContentBlock } from "../../../shared/chat";
 
-export type ChatMessage = FunctionReturnType<typeof api.chats.listMessagesPage>["page"][number];
+export type ChatMessage = FunctionReturnType<typeof backend.chats.listMessagesPage>["page"][number];
 type Content = ChatMessage["content"];
 
 /** The reply that is being written. Notes into it and questions that wait may stand below. */

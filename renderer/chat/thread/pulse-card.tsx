@@ -1,9 +1,9 @@
 /** One tap to say how the assistant is doing, at most once in a while. */
 import { useMutation } from "convex/react";
 import { type KeyboardEvent, useEffect, useId, useState } from "react";
-import { api } from "../../../backend/_generated/api";
-import { usePlatform } from "../../frame/platform";
+import { api as backend } from "../../../backend/_generated/api";
 import { PlainButton, PrimaryButton, reportOnly, SteadyLabel, useLatest } from "../../kit";
+import { usePlatform } from "../../platform/platform";
 import type { ChatId } from "../turn/turn-driver";
 import type { Pulse } from "./use-pulse";
 
@@ -13,8 +13,8 @@ const THANKS_MS = 1600;
 
 export function PulseCard({ chatId, trigger, onDone }: Pulse & { chatId: ChatId; onDone: () => void }) {
   const { host } = usePlatform();
-  const respond = useMutation(api.pulse.respond);
-  const dismiss = useMutation(api.pulse.dismiss);
+  const respond = useMutation(backend.pulse.respond);
+  const dismiss = useMutation(backend.pulse.dismiss);
   const [score, setScore] = useState<Score>();
   const [typed, setTyped] = useState("");
   const [isBusy, setIsBusy] = useState(false);

@@ -2,7 +2,7 @@
 import { useAction } from "convex/react";
 import { Check, Copy, FileText, type LucideIcon, Split, ThumbsDown, ThumbsUp } from "lucide-react";
 import { type MouseEvent, useEffect, useState } from "react";
-import { api } from "../../../backend/_generated/api";
+import { api as backend } from "../../../backend/_generated/api";
 import { errName, isUserFacingBackendError, reportCaught } from "../../kit";
 import { FeedbackModal, useReplyFeedbackHost } from "../feedback/feedback-modal";
 import { copyRichText, turnHtmlFromDom } from "../reply/copy-rich";
@@ -78,7 +78,7 @@ type AnswerSaveState =
 
 /** Keeps the question and its answer as a document among the matter's drafts. */
 function useAnswerSave(text: string, { _id, chatId, matterId }: ActionMessage): ActionButtonProps {
-  const saveTranscript = useAction(api.chatExport.saveTranscript);
+  const saveTranscript = useAction(backend.chatExport.saveTranscript);
   const [saved, setSaved] = useState<AnswerSaveState>({ state: "idle" });
   const [savedText, setSavedText] = useState(text);
   if (savedText !== text) {

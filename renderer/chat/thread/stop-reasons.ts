@@ -1,5 +1,5 @@
 /** Why a turn ended, in the words of its reader. */
-import { SUPPORT_EMAIL, webAddress } from "../../frame/web";
+import { SUPPORT_EMAIL, webAddress } from "../../platform/web";
 
 export type StopReasonClass =
   { bucket: "normal"; interrupted: boolean } | { bucket: "tag" } | { bucket: "honestStop" | "failure"; kind: string };

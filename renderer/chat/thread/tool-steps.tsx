@@ -2,9 +2,9 @@
 import { useQuery } from "convex/react";
 import { ArrowRight, Check, ChevronRight, CircleX, FileText } from "lucide-react";
 import { useState } from "react";
-import { api } from "../../../backend/_generated/api";
+import { api as backend } from "../../../backend/_generated/api";
 import { Spinner } from "../../kit";
-import type { OpenDocument } from "../reply/contexts";
+import type { OpenDocument } from "../../platform/open-document";
 import type { StepBlock } from "../turn/turn-state";
 import { summarizeSteps } from "./step-summary";
 
@@ -70,7 +70,7 @@ export function ToolCallChip({ block, onOpenDocument }: { block: StepBlock; onOp
 
 /** The paper that a drafting step made, once the matter holds it. */
 function DraftedDocument(props: { workProductId: string; onOpenDocument: OpenDocument }) {
-  const drafted = useQuery(api.workProduct.get, { workProductId: props.workProductId });
+  const drafted = useQuery(backend.workProduct.get, { workProductId: props.workProductId });
   const documentId = drafted?.documentId;
   if (!documentId) return null;
   return (

@@ -1,8 +1,8 @@
 import { useMutation, usePaginatedQuery, useQuery } from "convex/react";
 import { useCallback, useMemo } from "react";
-import { api } from "../../../backend/_generated/api";
-import { usePlatform } from "../../frame/platform";
+import { api as backend } from "../../../backend/_generated/api";
 import { reportOnly, useLatest } from "../../kit";
+import { usePlatform } from "../../platform/platform";
 import type { ChatId } from "../turn/turn-driver";
 import type { ChatMessage } from "./message-text";
 
@@ -11,13 +11,13 @@ const PAGE = 50;
 /** The live messages of a chat, oldest first, with the way back to earlier ones; none while they load. */
 export function useChatMessages(chatId: ChatId, onResend: (text: string) => void) {
   const { agent } = usePlatform();
-  const viewer = useQuery(api.users.me, {});
+  const viewer = useQuery(backend.users.me, {});
   const { results, status, loadMore } = usePaginatedQuery(
-    api.chats.listMessagesPage,
+    backend.chats.listMessagesPage,
     { chatId },
     { initialNumItems: PAGE },
   );
-  const restart = useMutation(api.chats.restartFromMessage);
+  const restart = useMutation(backend.chats.restartFromMessage);
   const resend = useLatest(onResend);
 
   const restartFrom = useCallback(

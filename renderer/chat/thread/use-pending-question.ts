@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useState } from "react";
-import { usePlatform } from "../../frame/platform";
+import { usePlatform } from "../../platform/platform";
 import type { PendingQuestion, QuestionAnswers } from "../questions/question-rules";
 
 /** The question with which the assistant waits in this chat, also after the screen has missed its arrival. */

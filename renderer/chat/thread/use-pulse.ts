@@ -1,6 +1,6 @@
 import { useMutation } from "convex/react";
 import { useEffect, useRef, useState } from "react";
-import { api } from "../../../backend/_generated/api";
+import { api as backend } from "../../../backend/_generated/api";
 import { reportOnly } from "../../kit";
 import type { ChatId } from "../turn/turn-driver";
 import type { ChatMessage } from "./message-text";
@@ -17,7 +17,7 @@ export function usePulse(
   messages: ChatMessage[] | undefined,
   viewerId: string | undefined,
 ): { pulse: Pulse | undefined; close: () => void } {
-  const noteTurn = useMutation(api.pulse.noteTurn);
+  const noteTurn = useMutation(backend.pulse.noteTurn);
   const [pulse, setPulse] = useState<Pulse>();
   const seen = useRef<Pick<ChatMessage, "_id" | "status">>(undefined);
   useEffect(() => {

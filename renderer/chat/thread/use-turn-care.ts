@@ -1,8 +1,8 @@
 import { useMutation } from "convex/react";
 import { useEffect } from "react";
-import { api } from "../../../backend/_generated/api";
-import { usePlatform } from "../../frame/platform";
+import { api as backend } from "../../../backend/_generated/api";
 import { reportOnly, useLatest } from "../../kit";
+import { usePlatform } from "../../platform/platform";
 import { resumeLocalTurn } from "../turn/local-turn";
 import { hasLocalTurn, takeOverLocalTurn } from "../turn/running-turns";
 import type { ChatId } from "../turn/turn-driver";
@@ -25,7 +25,7 @@ const LOST_AFTER_MS = 90_000;
 export function useTurnCare(chatId: ChatId, running: ChatMessage | undefined): void {
   const { agent } = usePlatform();
   const writers = useTurnWriters();
-  const repair = useMutation(api.chats.repairStaleStreaming);
+  const repair = useMutation(backend.chats.repairStaleStreaming);
   const latest = useLatest(running);
   const streamingId = running?._id;
 

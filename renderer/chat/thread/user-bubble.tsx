@@ -2,8 +2,8 @@ import { Check, Copy, File, Pencil, RotateCcw } from "lucide-react";
 import { type ReactNode, useEffect, useState } from "react";
 import { shownFilename } from "../../../shared/file-names";
 import { PlainButton, PrimaryButton, relativeTime } from "../../kit";
+import { editDraftKey, readDraft, storeDraft } from "../../platform/stored-drafts";
 import { focusComposer } from "../compose/matter-compose";
-import { editDraftKey, readDraft, storeDraft } from "../compose/stored-drafts";
 import { MessageHeading } from "./message-heading";
 import { splitAttachedTail } from "./message-text";
 

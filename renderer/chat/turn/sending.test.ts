@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, describe, expect, test } from "vitest";
-import { withoutSent } from "../compose/stored-drafts";
+import { withoutSent } from "../../platform/stored-drafts";
 import { chatTitle } from "./chat-title";
 import {
   attachAskReturnChat,

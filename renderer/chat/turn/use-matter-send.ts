@@ -1,10 +1,10 @@
 /** The one road from a question in a matter to a turn of the assistant. */
 import { useMutation, useQuery } from "convex/react";
 import { useCallback, useEffect, useState } from "react";
-import { api } from "../../../backend/_generated/api";
+import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { usePlatform } from "../../frame/platform";
 import { useLatest } from "../../kit";
+import { usePlatform } from "../../platform/platform";
 import { chatTitle } from "./chat-title";
 import type { Effort } from "./effort";
 import { runLocalTurn } from "./local-turn";
@@ -31,14 +31,14 @@ const GATE_WAIT_MS = 8000;
 
 export function useMatterSend(matterId: MatterId) {
   const { agent } = usePlatform();
-  const matter = useQuery(api.projects.get, { matterId });
+  const matter = useQuery(backend.projects.get, { matterId });
   const latestMatter = useLatest(matter);
   const [gate] = useState(createGate);
   const isLoaded = matter !== undefined;
   useEffect(() => gate.set(isLoaded), [gate, isLoaded]);
 
-  const createChat = useMutation(api.chats.createChat);
-  const startTurn = useMutation(api.chats.startLocalTurn);
+  const createChat = useMutation(backend.chats.createChat);
+  const startTurn = useMutation(backend.chats.startLocalTurn);
   const inThisPlace = useInThisPlace();
   const writers = useTurnWriters();
 

@@ -1,8 +1,8 @@
 import { useMutation } from "convex/react";
 import { useCallback, useEffect, useRef, useState } from "react";
-import { api } from "../../../backend/_generated/api";
-import { usePlatform } from "../../frame/platform";
+import { api as backend } from "../../../backend/_generated/api";
 import { ConfirmModal } from "../../kit";
+import { usePlatform } from "../../platform/platform";
 import { inUseElsewhere, thisPlace, type WorkPlace } from "./work-place";
 
 const ASKER_KEY = "__tolvoWorkPlaceAsker";
@@ -13,7 +13,7 @@ const slot = globalThis as { [ASKER_KEY]?: Asker };
 /** Runs a request that starts work; when the account works elsewhere, asks whether to switch and runs it once more. */
 export function useInThisPlace() {
   const kind = usePlatform().agent ? "desktop" : "web";
-  const claim = useMutation(api.workPlaces.claim);
+  const claim = useMutation(backend.workPlaces.claim);
   return useCallback(
     async <Answer,>(request: (place: WorkPlace) => Promise<Answer>): Promise<Answer> => {
       const place = thisPlace(kind);

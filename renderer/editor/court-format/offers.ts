@@ -1,6 +1,6 @@
 /** Which saved filings wait for the user's word on their court's format rules. One store a window. */
 import type { CourtFormatViolation, GeneratedFileEntry } from "../../../bridge/records";
-import { reportError } from "../../frame/session/report";
+import { reportError } from "../../kit/report";
 
 export type CourtFormatOffer = {
   matterId: string;

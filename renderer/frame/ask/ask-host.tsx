@@ -1,5 +1,5 @@
 import { useEffect, useState } from "react";
-import { OPEN_ASK_EVENT } from "../ask-button";
+import { OPEN_ASK_EVENT } from "../../platform/ask-button";
 import { AskPalette } from "./ask-palette";
 
 const LEVEL = 120; // where the palette's own dialog stands

@@ -6,10 +6,10 @@ import type { Id } from "../../../backend/_generated/dataModel";
 import { AskComposer } from "../../chat/compose/ask-composer";
 import { setPendingAsk, setPendingDeskAsk } from "../../chat/turn/pending-ask";
 import { BaseModal, Icon, useEscapeKey, useModalExit } from "../../kit";
-import { mayAsk } from "../../matter/matter-record";
-import { usePlatform } from "../platform";
-import { isBuilt } from "../screens/coming-pages";
-import { useUser } from "../session/user";
+import { mayAsk } from "../../platform/matter-record";
+import { usePlatform } from "../../platform/platform";
+import { useUser } from "../../platform/session/user";
+import { isBuilt } from "../pages";
 import { type AskItem, addressOf, askedMatter, suggest } from "./ask-rules";
 
 /** One field that opens a matter or page by its name, and takes a question to where it belongs. */

@@ -1,7 +1,7 @@
 import { useConvexAuth } from "convex/react";
 import { useEffect, useState } from "react";
 import { SecondaryButton, Spinner } from "../../kit";
-import { useConnectionHealth } from "../session/connection-health";
+import { useConnectionHealth } from "../../platform/session/connection-health";
 import { type ConnectingKind, connectingKind } from "./connecting-rules";
 import { GateShell, GateText } from "./gate-shell";
 

@@ -1,8 +1,8 @@
 import { useQuery } from "convex/react";
 import type { ReactNode } from "react";
 import { api as backend } from "../../../backend/_generated/api";
-import { useAuth } from "../session/auth";
-import { useUser } from "../session/user";
+import { useAuth } from "../../platform/session/auth";
+import { useUser } from "../../platform/session/user";
 import { ConnectingGate } from "./connecting-gate";
 import { type FirstRunStep, firstRunStep } from "./first-run-rules";
 import {

@@ -4,7 +4,7 @@ import type { FunctionReturnType } from "convex/server";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { extractError, PlainButton, PrimaryButton, reportError, SteadyLabel } from "../../kit";
-import { openWeb, siteName } from "../web";
+import { openWeb, siteName } from "../../platform/web";
 import { GateShell, GateText, SignOutLink, SupportLink } from "./gate-shell";
 
 type Invite = FunctionReturnType<typeof backend.teamInvites.listMyPending>[number];

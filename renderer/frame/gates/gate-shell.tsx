@@ -1,8 +1,8 @@
 import type { ReactNode } from "react";
 import { LinkButton, PlainButton, reportError, Spinner } from "../../kit";
+import { useAuth } from "../../platform/session/auth";
+import { openWeb, SUPPORT_EMAIL } from "../../platform/web";
 import { BrandLogo } from "../brand";
-import { useAuth } from "../session/auth";
-import { openWeb, SUPPORT_EMAIL } from "../web";
 
 /** The frame of every screen between the sign-in and the application. Without content it only waits. */
 export function GateShell({ children }: { children?: ReactNode }) {

@@ -13,7 +13,7 @@ import {
   SectionErrorBoundary,
   SteadyLabel,
 } from "../../kit";
-import { usePlatform } from "../platform";
+import { usePlatform } from "../../platform/platform";
 
 /** Asks for agreement to new terms. A failure of the gate itself must not keep anybody from their work. */
 export const LegalAcceptGate = () => (

@@ -1,7 +1,7 @@
 import type { MouseEvent } from "react";
 import { PrimaryButton, SteadyLabel } from "../../kit";
+import { useAuth } from "../../platform/session/auth";
 import { BrandLogo } from "../brand";
-import { useAuth } from "../session/auth";
 
 const WAITING = "Waiting for you…";
 

@@ -1,8 +1,8 @@
 import { useState } from "react";
+import { reportError } from "../../kit/report";
+import { useAuth } from "../../platform/session/auth";
+import { siteName } from "../../platform/web";
 import { BrandLogo } from "../brand";
-import { useAuth } from "../session/auth";
-import { reportError } from "../session/report";
-import { siteName } from "../web";
 
 const SIGN_IN_POINTS = [
   "Reads the whole file",

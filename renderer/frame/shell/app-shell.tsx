@@ -1,13 +1,13 @@
 import { useEffect, useState } from "react";
 import { Outlet } from "react-router";
 import { useLatest } from "../../kit";
+import { applyScale, readPrefs, readScale, useDisplayScale, writePrefs } from "../../platform/preferences";
+import { useTopBar } from "../../platform/top-bar-slots";
 import { ScreenBoundary } from "../error-screen";
-import { applyScale, readPrefs, readScale, useDisplayScale, writePrefs } from "../preferences";
 import { AgentPermissionGate } from "./permission-gate";
 import { ReconnectBanner } from "./reconnect-banner";
 import { AppSidebar } from "./sidebar";
 import { TopBar } from "./top-bar";
-import { useTopBar } from "./top-bar-slots";
 
 /** The frame of the signed-in window: the sidebar beside whatever the address shows. */
 export function AppShell() {

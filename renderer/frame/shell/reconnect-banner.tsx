@@ -1,5 +1,5 @@
 import { Spinner, useLasting } from "../../kit";
-import { useConnectionHealth } from "../session/connection-health";
+import { useConnectionHealth } from "../../platform/session/connection-health";
 
 const QUIET_MS = 2_500;
 

@@ -1,8 +1,8 @@
 import { Fragment } from "react";
 import { useNavigate } from "react-router";
 import { CrumbChevron } from "../../kit";
-import { AskTolvoButton } from "../ask-button";
-import { useTopBar } from "./top-bar-slots";
+import { AskTolvoButton } from "../../platform/ask-button";
+import { useTopBar } from "../../platform/top-bar-slots";
 
 /** Where the user is, and the way to ask; a screen can put a bar of its own in its place. */
 export function TopBar() {

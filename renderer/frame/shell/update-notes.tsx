@@ -1,8 +1,8 @@
 import type { ReactNode } from "react";
 import { Collapse, LinkButton, SteadyLabel } from "../../kit";
+import { openWeb, siteName } from "../../platform/web";
 import { BrandMark } from "../brand";
 import { BlockingSurface, TravellingBar, UpdateBody } from "../updates/surfaces";
-import { openWeb, siteName } from "../web";
 import type { UpdateState } from "./update-state";
 
 /** What is wrong with updates, or soon will be. */

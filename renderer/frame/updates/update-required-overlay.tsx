@@ -2,7 +2,7 @@ import { useEffect, useState } from "react";
 import type { ClientPolicyStatus } from "../../../bridge/records";
 import { setUploadGate } from "../../files/upload-gate";
 import { PlainButton, PrimaryButton, reportError } from "../../kit";
-import { openWeb, siteName } from "../web";
+import { openWeb, siteName } from "../../platform/web";
 import { useClientPolicy } from "./client-policy";
 import { BlockingSurface, InstallingText, TravellingBar, UpdateBody } from "./surfaces";
 

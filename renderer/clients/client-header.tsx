@@ -1,0 +1,36 @@
+import { useQuery } from "convex/react";
+import { api as backend } from "../../backend/_generated/api";
+import type { Id } from "../../backend/_generated/dataModel";
+import { SteadyLabel } from "../kit";
+import { useEdition } from "../platform/firm";
+import { usePlatform } from "../platform/platform";
+
+const KINDS = ["Company", "Client"];
+
+/** The top bar of a client's page, or of the company that a legal department works for. */
+export function ClientHeader({ partyId }: { partyId: Id<"parties"> }) {
+  const { navigate, AskButton } = usePlatform();
+  const party = useQuery(backend.parties.get, { partyId });
+  const { inHouse, companyPartyId } = useEdition(party?.organizationId);
+  const isCompany = inHouse && companyPartyId === partyId;
+  const kind = isCompany ? "Company" : "Client";
+  const name = party?.name || kind;
+  return (
+    <header className="flex h-14 flex-none items-center gap-3 pr-5 pl-6">
+      <div className="grid min-w-0 flex-1 justify-items-start">
+        <button
+          type="button"
+          data-tip={isCompany ? "Company" : "All clients"}
+          onClick={() => navigate(isCompany ? "/company" : "/clients")}
+          className="text-[0.6875rem] leading-[0.875rem] text-muted hover:text-ink hover:underline"
+        >
+          <SteadyLabel show={kind} labels={KINDS} align="start" />
+        </button>
+        <h1 dir="auto" title={name} className="w-full truncate text-left font-semibold">
+          {name}
+        </h1>
+      </div>
+      <AskButton />
+    </header>
+  );
+}

@@ -1,0 +1,10 @@
+import { useUser } from "../platform/session/user";
+import { useCrumbs } from "../platform/top-bar-slots";
+import { MattersDirectory } from "./matters-directory";
+
+export function MattersList() {
+  const { activeOrg } = useUser();
+  useCrumbs([{ label: "Matters" }]);
+  if (!activeOrg) return <p className="px-6 text-muted">No active firm.</p>;
+  return <MattersDirectory key={activeOrg._id} organizationId={activeOrg._id} />;
+}

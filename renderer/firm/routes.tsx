@@ -1,0 +1,3 @@
+import type { AreaPage } from "../platform/pages";
+
+export const firmPages: readonly AreaPage[] = [];

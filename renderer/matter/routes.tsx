@@ -1,0 +1,9 @@
+import { type AreaPage, lazyPart } from "../platform/pages";
+
+export const matterPages: readonly AreaPage[] = [
+  {
+    path: "/matters/:matterId",
+    Page: lazyPart(() => import("./matter-screen"), "MatterWorkspaceScreen"),
+    ownsWindow: true,
+  },
+];

@@ -1,0 +1,35 @@
+/** The pages of a matter. Whoever builds one gives it its `Page` here (`lazyPart`), and its tab appears. */
+import type { ComponentType } from "react";
+import type { Section, SectionPageProps } from "../platform/matter-view";
+
+export type SectionPage = {
+  id: Section;
+  /** Its tab's name; a page without one is reached from "Details". */
+  tab?: string;
+  Page?: ComponentType<SectionPageProps>;
+  /** Of the whole page, of a list, of running text; a page without one draws its own frame. */
+  width?: "table" | "list" | "reading";
+  /** For pages that draw no head of their own. */
+  title?: string;
+};
+
+export const SECTION_PAGES: readonly SectionPage[] = [
+  { id: "chats", tab: "Chats" },
+  { id: "work-product", tab: "Drafts", width: "table" },
+  { id: "documents", tab: "Files", width: "table" },
+  { id: "search", tab: "Search", width: "table" },
+  { id: "review", tab: "Review", width: "list" },
+  { id: "details", tab: "Details", width: "list" },
+  { id: "related", tab: "Knowledge", width: "table" },
+  { id: "settings", tab: "Settings", width: "reading" },
+  { id: "people", width: "list", title: "People" },
+  { id: "tasks", width: "list", title: "Tasks" },
+  { id: "calendar", width: "list" },
+  { id: "activity", width: "reading" },
+];
+
+export const sectionPage = (section: Section | undefined): SectionPage | undefined =>
+  SECTION_PAGES.find(({ id }) => id === section);
+
+/** Whether the matter has this page yet. */
+export const hasPage = (section: Section): boolean => section === "chats" || sectionPage(section)?.Page !== undefined;

@@ -1,0 +1,51 @@
+/** A generated file as the backend records it. */
+import type { FunctionArgs } from "convex/server";
+import type { api as backend } from "../../../backend/_generated/api";
+import type { GeneratedFileEntry, ReviewFlags } from "../../../bridge/records";
+import { fileExtension } from "../../../shared/content-types";
+import { SKILL_DOC_TYPE_VALUES } from "../../../shared/doc-types";
+
+export type GeneratedDocumentRecord = FunctionArgs<typeof backend.documents.createGenerated>;
+const OWN_TYPES = ["pdf", "docx", "doc", "xlsx", "pptx"] as const;
+const IMAGES = ["png", "jpg", "jpeg", "tif", "tiff"];
+
+export function generatedRecord(
+  matterId: GeneratedDocumentRecord["matterId"],
+  { fileName, relativePath, docType, reviewFlags, provenance, editorStructure }: GeneratedFileEntry,
+  stored: { storageKey: string; sizeBytes: number },
+  now: number,
+): GeneratedDocumentRecord {
+  const knownType = SKILL_DOC_TYPE_VALUES.find((type) => type === docType);
+  return {
+    matterId,
+    ...stored,
+    filename: fileName,
+    fileType: fileTypeOf(fileName),
+    sourcePath: relativePath,
+    ...(knownType && { docType: knownType }),
+    ...(reviewFlags && { reviewFlags: storedFlags(reviewFlags, now) }),
+    ...(provenance && {
+      generatedFromChatId: provenance.chatId,
+      ...(provenance.messageId && { generatedFromMessageId: provenance.messageId }),
+      sourceDocumentIds: provenance.sourceDocumentIds,
+    }),
+    ...(editorStructure && { draftStructure: editorStructure }),
+  };
+}
+
+function storedFlags({ scanned, citationsSwept, emptyBody, pendingPageLimit, hits }: ReviewFlags, scannedAt: number) {
+  return {
+    scanned,
+    citationsSwept,
+    count: hits.length,
+    items: hits,
+    scannedAt,
+    ...(emptyBody && { emptyBody }),
+    ...(pendingPageLimit && { pendingPageLimit }),
+  };
+}
+
+function fileTypeOf(fileName: string): GeneratedDocumentRecord["fileType"] {
+  const extension = fileExtension(fileName);
+  return OWN_TYPES.find((type) => type === extension) ?? (IMAGES.includes(extension) ? "image" : "other");
+}

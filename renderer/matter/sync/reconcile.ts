@@ -1,0 +1,39 @@
+/** What is to be done so that the matter's generated files here and those of the firm agree, without losing either. */
+import type { FunctionReturnType } from "convex/server";
+import type { api as backend } from "../../../backend/_generated/api";
+import type { GeneratedFileEntry } from "../../../bridge/records";
+import { cleanRelPath } from "../../../shared/workspace-paths";
+
+export type CloudListing = FunctionReturnType<typeof backend.documents.listGeneratedForReconcile>;
+type CloudVersion = CloudListing["live"][number];
+
+export type ReconcileAction = { file: GeneratedFileEntry } & (
+  | { kind: "upload" | "deleteLocal" | "conflict" }
+  | { kind: "pullCloud"; documentId: CloudVersion["documentId"]; cloudUpdatedAt: number }
+);
+
+/**
+ * The actions in the order of the local files; a file in step needs none. Only what the firm has had is replaced or
+ * removed here. Sizes and clocks don't tell that: a date corrected offline leaves the size, and is older than a
+ * colleague's version of the afternoon.
+ */
+export function planWorkProductReconcile(
+  local: readonly GeneratedFileEntry[],
+  { live, deleted }: Pick<CloudListing, "live" | "deleted">,
+): ReconcileAction[] {
+  const liveByPath = new Map(live.map((row) => [row.sourcePath, row]));
+  const deletedPaths = new Set(deleted.map(({ sourcePath }) => sourcePath));
+
+  return local.flatMap((file): ReconcileAction[] => {
+    const path = cleanRelPath(file.relativePath);
+    const isSaved = file.cloudUpdatedAt !== undefined;
+    const row = liveByPath.get(path);
+    if (row) {
+      const { documentId, contentUpdatedAt: cloudUpdatedAt } = row;
+      if (!isSaved) return [{ kind: "upload", file }];
+      return file.cloudUpdatedAt === cloudUpdatedAt ? [] : [{ kind: "pullCloud", file, documentId, cloudUpdatedAt }];
+    }
+    if (!deletedPaths.has(path)) return [{ kind: "upload", file }];
+    return [{ kind: isSaved ? "deleteLocal" : "conflict", file }];
+  });
+}

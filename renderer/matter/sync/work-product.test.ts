@@ -1,0 +1,281 @@
+import { getFunctionName } from "convex/server";
+import { beforeEach, expect, test, vi } from "vitest";
+import type { GeneratedFileEntry, ReviewFlags, SavedVersion } from "../../../bridge/records";
+import { createSyncFailures } from "../../platform/sync-failures";
+import { planWorkProductReconcile } from "./reconcile";
+import { createWorkProductSync, type Surroundings } from "./work-product";
+
+const at = (ms: number) => new Date(ms).toISOString();
+
+test.each([
+  ["as the firm has it", 7, { live: 7 }, undefined],
+  ["an older version of the firm's", 7, { live: 8 }, "pullCloud"],
+  ["one that the firm has not", undefined, { live: 8 }, "upload"],
+  ["unknown there", 7, {}, "upload"],
+  ["deleted there", 7, { deleted: true }, "deleteLocal"],
+  ["deleted there, and changed here", undefined, { deleted: true }, "conflict"],
+  ["deleted there once, and there again", 7, { live: 7, deleted: true }, undefined],
+])("a paper that is %s", (_case, cloudUpdatedAt, cloud: { live?: number; deleted?: boolean }, kind) => {
+  const path = "Generated Documents/a.docx";
+  const local = { relativePath: path, fileName: "a.docx", fileSize: 5, modified: at(1), cloudUpdatedAt };
+  const row = { sourcePath: path, documentId: "d" as never, sizeBytes: 5 };
+  const plan = planWorkProductReconcile([local], {
+    live: cloud.live ? [{ ...row, contentUpdatedAt: cloud.live }] : [],
+    deleted: cloud.deleted ? [{ sourcePath: path, deletedAt: 1 }] : [],
+  });
+  expect(plan.map((action) => action.kind)).toEqual(kind ? [kind] : []);
+});
+
+let saved: { sourcePath: string; sizeBytes: number }[];
+let disk: Record<string, string>;
+let known: Record<string, SavedVersion>;
+let failuresLeft: number;
+let hold: Promise<void> | undefined;
+const pauses: number[] = [];
+const store = createSyncFailures();
+
+const surroundings = {
+  matterId: "m1",
+  onSaved: () => {},
+  client: {
+    action: async (_reference: unknown, { sizeBytes }: { sizeBytes: number }) => ({
+      uploadUrl: "put",
+      requiredHeaders: {},
+      storageKey: String(sizeBytes),
+      downloadUrl: "get",
+    }),
+    mutation: async (reference: never, args: (typeof saved)[number]) => {
+      if (getFunctionName(reference).endsWith("renameGenerated")) return { renamed: args.sourcePath === undefined };
+      return { contentUpdatedAt: saved.push(args) };
+    },
+  },
+  files: {
+    readVersion: async (_matterId: string, path: string) => {
+      const text = disk[path] ?? "";
+      return { content: btoa(text), hash: text, cloudUpdatedAt: savedAt(path) };
+    },
+    listGenerated: async () => Object.keys(disk).map((path) => file(path, { cloudUpdatedAt: savedAt(path) })),
+    noteSaved: async (_matterId: string, path: string, version: SavedVersion) => {
+      known[path] = version;
+    },
+    deleteFile: async (_matterId: string, path: string) => void delete disk[path],
+    forgetSaved: async (_matterId: string, path: string) => {
+      const version = known[path];
+      delete known[path];
+      return version;
+    },
+  },
+  put: async () => {
+    await hold;
+    return { ok: failuresLeft-- <= 0, status: 503 };
+  },
+  failures: store,
+  alone: (_place: string, work: () => Promise<unknown>) => work(),
+  isFirstReport: () => true,
+  pause: async (ms: number) => void pauses.push(ms),
+} as unknown as Surroundings;
+
+const savedAt = (path: string) => (known[path]?.hash === disk[path] ? known[path]?.cloudUpdatedAt : undefined);
+const file = (path: string, more: Partial<GeneratedFileEntry> = {}): GeneratedFileEntry => ({
+  relativePath: path,
+  fileName: path,
+  fileSize: disk[path]?.length ?? 0,
+  modified: at(1),
+  hash: disk[path],
+  ...more,
+});
+
+beforeEach(() => {
+  saved = [];
+  disk = { "Memo.docx": "memo" };
+  known = {};
+  failuresLeft = 0;
+  hold = undefined;
+  pauses.length = 0;
+  for (const method of ["log", "warn", "error"] as const) vi.spyOn(console, method).mockReturnValue();
+});
+
+test("each version goes up once, and the newest also when it came during the upload of another", async () => {
+  const sync = createWorkProductSync(surroundings);
+  let release: () => void = () => undefined;
+  hold = new Promise((done) => (release = done));
+  const uploads = [sync.upload(file("Memo.docx")), sync.upload(file("Memo.docx"))];
+  await new Promise((done) => setTimeout(done, 5));
+  for (const text of ["memo, second", "memo, the third"]) {
+    disk["Memo.docx"] = text;
+    uploads.push(sync.upload(file("Memo.docx", { modified: at(text.length) })));
+  }
+  release();
+  await Promise.all(uploads);
+  await sync.upload(file("Memo.docx", { modified: at(15) }));
+  expect(saved.map(({ sizeBytes }) => sizeBytes)).toEqual([4, 15]);
+});
+
+test("an earlier version that somebody brings back goes up again", async () => {
+  const sync = createWorkProductSync(surroundings);
+  for (const text of ["as it was", "worse"]) {
+    disk["Memo.docx"] = text;
+    await sync.upload(file("Memo.docx"));
+  }
+  disk["Memo.docx"] = "as it was";
+  await sync.upload(file("Memo.docx"));
+  let release: () => void = () => undefined;
+  hold = new Promise((done) => (release = done));
+  disk["Memo.docx"] = "worse";
+  const uploads = [sync.upload(file("Memo.docx"))];
+  await new Promise((done) => setTimeout(done, 5));
+  disk["Memo.docx"] = "as it was";
+  uploads.push(sync.upload(file("Memo.docx")));
+  release();
+  await Promise.all(uploads);
+  expect(saved.map(({ sizeBytes }) => sizeBytes)).toEqual([9, 5, 9, 5, 9]);
+});
+
+test("only what the checks have seen goes up, and a broken paper stays announced while its forerunner is saved", async () => {
+  const sync = createWorkProductSync(surroundings);
+  const renderDefect = { code: "dangling_picture", detail: "A picture is missing." };
+  const reviewFlags: ReviewFlags = { scanned: true, hits: [], citationsSwept: false, renderDefect };
+  let release: () => void = () => undefined;
+  hold = new Promise((done) => (release = done));
+  const uploads = [sync.upload(file("Memo.docx"))];
+  await new Promise((done) => setTimeout(done, 5));
+  disk["Memo.docx"] = "memo, better";
+  uploads.push(sync.upload(file("Memo.docx")));
+  disk["Memo.docx"] = "broken";
+  uploads.push(sync.upload(file("Memo.docx", { reviewFlags })));
+  release();
+  await Promise.all(uploads);
+  expect(store.platform.getFailures("m1")).toMatchObject([{ message: "A picture is missing." }]);
+
+  const checked = file("Memo.docx");
+  disk["Memo.docx"] = "worse!";
+  await sync.upload(checked);
+  expect(saved.map(({ sizeBytes }) => sizeBytes)).toEqual([4]);
+  expect(known["Memo.docx"]?.hash).toBe("memo");
+  await sync.upload(file("Memo.docx"));
+  expect(store.platform.getFailures("m1")).toEqual([]);
+});
+
+test("what was saved is not sent again when only the answer was lost", async () => {
+  const { client } = surroundings;
+  let tickets = 0;
+  const sync = createWorkProductSync({
+    ...surroundings,
+    client: {
+      action: async () => ({ uploadUrl: "put", requiredHeaders: {}, storageKey: `key ${++tickets}` }),
+      async mutation(reference: never, args: never) {
+        await client.mutation(reference, args);
+        if (saved.length === 1) throw new TypeError("fetch failed");
+      },
+    } as unknown as typeof client,
+  });
+  await sync.upload(file("Memo.docx"));
+  expect(saved).toMatchObject([{ storageKey: "key 1" }, { storageKey: "key 1" }]);
+});
+
+test("a failing upload is tried four times, shown, and goes up when the user asks again", async () => {
+  const sync = createWorkProductSync(surroundings);
+  store.registerSyncRetrier((_matterId, entry) => sync.upload(entry));
+  failuresLeft = 4;
+  await sync.upload(file("Memo.docx"));
+  expect(pauses).toEqual([500, 1000, 2000]);
+  expect(store.platform.getFailures("m1")).toMatchObject([{ fileName: "Memo.docx", message: "S3 PUT failed (503)" }]);
+  await store.platform.retry("m1", "Memo.docx");
+  expect(store.platform.getFailures("m1")).toEqual([]);
+  expect(saved).toHaveLength(1);
+
+  disk["Memo.docx"] = "changed offline";
+  failuresLeft = 4;
+  await sync.upload(file("Memo.docx"));
+  expect(store.platform.getFailures("m1")).toHaveLength(1);
+  // What failed is not there any more.
+  disk["Memo.docx"] = "memo";
+  await store.platform.retry("m1", "Memo.docx");
+  expect(store.platform.getFailures("m1")).toEqual([]);
+  expect(saved).toHaveLength(1);
+});
+
+test("empty and broken papers stay here, with their reason; other kinds of files stay silently", async () => {
+  const sync = createWorkProductSync(surroundings);
+  const flags: ReviewFlags = { scanned: true, hits: [], citationsSwept: false };
+  const renderDefect = { code: "dangling_picture", detail: "A picture is missing." };
+  disk = { "Empty.docx": "x", "Broken.docx": "x", "old.rtf": "x", "nothing.md": "" };
+  await sync.upload(file("Empty.docx", { reviewFlags: { ...flags, emptyBody: true } }));
+  await sync.upload(file("Broken.docx", { reviewFlags: { ...flags, renderDefect } }));
+  await sync.upload(file("old.rtf"));
+  await sync.upload(file("nothing.md"));
+  expect(saved).toEqual([]);
+  const failures = store.platform.getFailures("m1");
+  expect(failures.map(({ fileName, message }) => [fileName, message.slice(0, 21)]).sort()).toEqual([
+    ["Broken.docx", "A picture is missing."],
+    ["Empty.docx", "Tolvo produced an emp"],
+  ]);
+});
+
+test("a paper that the firm has deleted, and somebody changed here, is shown and can be sent again", async () => {
+  const sync = createWorkProductSync(surroundings);
+  store.registerSyncRetrier((_matterId, entry) => sync.upload(entry));
+  const cloud = { readable: true, live: [], deleted: [{ sourcePath: "Memo.docx", deletedAt: 1 }] };
+  await sync.reconcile(cloud);
+  expect(saved).toEqual([]);
+  expect(store.platform.getFailures("m1").map(({ fileName }) => fileName)).toContain("Memo.docx");
+  await store.platform.retry("m1", "Memo.docx");
+  expect(saved).toHaveLength(1);
+  // The list is older than the paper that has just been saved.
+  await sync.reconcile(cloud);
+  expect(Object.keys(disk)).toEqual(["Memo.docx"]);
+  await createWorkProductSync(surroundings).reconcile(cloud);
+  expect(disk).toEqual({});
+});
+
+test("a renamed paper stays one document; what the firm lacks goes up when the matter opens", async () => {
+  const sync = createWorkProductSync(surroundings);
+  const event = { matterId: "m1", event: "add" as const };
+  known["Draft.docx"] = { hash: "memo", cloudUpdatedAt: 1 };
+  await sync.handleEvent({ ...event, ...file("Memo.docx"), renamedFrom: "Draft.docx" });
+  await sync.handleEvent({ ...event, ...file("Memo.docx"), matterId: "m2" });
+  expect(saved).toEqual([]);
+  // Changed and renamed before the change went up.
+  disk["Letter.md"] = "Dear client";
+  await sync.handleEvent({ ...event, ...file("Letter.md"), renamedFrom: "Draft.md" });
+  expect(saved.map(({ sourcePath }) => sourcePath)).toEqual(["Letter.md"]);
+  disk = { "Memo.docx": "memo", "Written while closed.md": "text" };
+  const live = [{ sourcePath: "Memo.docx", sizeBytes: 4, contentUpdatedAt: 1, documentId: "d" as never }];
+  await sync.reconcile({ readable: true, live, deleted: [] });
+  expect(saved.map(({ sourcePath }) => sourcePath)).toEqual(["Letter.md", "Written while closed.md"]);
+});
+
+test("a paper that is renamed twice and changed while it goes up stays one document", async () => {
+  const firm = new Set<string>();
+  const { client } = surroundings;
+  const sync = createWorkProductSync({
+    ...surroundings,
+    client: {
+      ...client,
+      async mutation(_reference: never, args: Record<string, string>) {
+        const { sourcePath, fromSourcePath = "", toSourcePath = "" } = args;
+        if (sourcePath) return void firm.add(sourcePath);
+        const renamed = firm.delete(fromSourcePath);
+        if (renamed) firm.add(toSourcePath);
+        return { renamed };
+      },
+    } as unknown as typeof client,
+  });
+  let release: () => void = () => undefined;
+  hold = new Promise((done) => (release = done));
+  disk = { "A.md": "memo", "B.md": "memo", "C.md": "memo" };
+  const event = { matterId: "m1", event: "add" as const };
+  const events = [
+    sync.handleEvent({ ...event, ...file("A.md") }),
+    sync.handleEvent({ ...event, ...file("B.md"), renamedFrom: "A.md" }),
+    sync.handleEvent({ ...event, ...file("C.md"), renamedFrom: "B.md" }),
+    sync.handleEvent({ ...event, event: "change", ...file("C.md", { modified: at(2) }) }),
+  ];
+  release();
+  await Promise.all(events);
+  expect([...firm]).toEqual(["C.md"]);
+  for (const [from, to] of ["C.md B.md", "B.md C.md", "C.md B.md"].map((names) => names.split(" "))) {
+    await sync.handleEvent({ ...event, ...file(to ?? ""), renamedFrom: from });
+  }
+  expect([...firm]).toEqual(["B.md"]);
+});

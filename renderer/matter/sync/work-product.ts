@@ -1,0 +1,280 @@
+/** Carries a matter's generated files from this computer to the firm, each version once. */
+import type { ConvexReactClient } from "convex/react";
+import { api as backend } from "../../../backend/_generated/api";
+import type { Id } from "../../../backend/_generated/dataModel";
+import type { Api } from "../../../bridge/channels";
+import type { GeneratedFileEntry, SavedVersion, WorkspaceFileEvent } from "../../../bridge/records";
+import { contentTypeFor, fileExtension } from "../../../shared/content-types";
+import { errorDetail } from "../../../shared/error-detail";
+import { createLimiter } from "../../../shared/limit";
+import { textMirrorPath } from "../../../shared/text-mirror";
+import { reportCaught, reportError } from "../../kit/report";
+import type { createSyncFailures } from "../../platform/sync-failures";
+import { generatedRecord } from "./generated-record";
+import { type CloudListing, planWorkProductReconcile, type ReconcileAction } from "./reconcile";
+
+const MAX_ATTEMPTS = 4;
+const FIRST_PAUSE_MS = 500;
+/** Each holds a whole file in memory. */
+const UPLOADS_AT_ONCE = 4;
+const EMPTY_MESSAGE =
+  "Tolvo produced an empty document, so it was not saved. The previous version is still current — ask Tolvo to rebuild it.";
+const DELETED_MESSAGE = "This paper was deleted from the matter, and changed on this computer since.";
+
+export type SyncedFile = GeneratedFileEntry & {
+  agentTurnRunning?: boolean;
+  renamedFrom?: string;
+  /** The firm got it then, and has it no more. */
+  missingSince?: number;
+};
+type Step = "read" | "upload-url" | "put" | "save";
+/** `left`: it could not be saved, or is not what was announced any more. */
+type Outcome = "saved" | "known" | "left";
+
+export type Surroundings = {
+  matterId: Id<"projects">;
+  client: Pick<ConvexReactClient, "action" | "mutation">;
+  files: Pick<
+    Api["workspace"],
+    "readVersion" | "exists" | "listGenerated" | "pullCloudFile" | "deleteFile" | "noteSaved" | "forgetSaved"
+  >;
+  put: Api["file"]["put"];
+  failures: Pick<ReturnType<typeof createSyncFailures>, "markSyncFailed" | "clearSyncFailure">;
+  /** Several windows may show one matter and hear of the same file: only one of them works at each place. */
+  alone: <T>(place: string, work: () => Promise<T>) => Promise<T>;
+  isFirstReport: (key: string) => boolean;
+  /** Hears of each version that is with the firm now. */
+  onSaved: (file: SyncedFile) => void;
+  pause?: (ms: number) => Promise<void>;
+};
+
+export function createWorkProductSync({
+  matterId,
+  client,
+  files,
+  put,
+  failures,
+  alone,
+  isFirstReport,
+  onSaved,
+  pause = (ms) => new Promise((done) => setTimeout(done, ms)),
+}: Surroundings) {
+  const running = new Map<string, Promise<void>>();
+  /** The newest version of each file that came while an earlier one was on its way. */
+  const waiting = new Map<string, SyncedFile>();
+  /** Papers under new names that the firm does not know yet: what changes there waits until it does. */
+  const moving = new Map<string, Promise<void>>();
+  /** Papers that the firm is known to have since the matter was opened: its list may be older. */
+  const renewed = new Set<string>();
+  const inTurn = createLimiter(UPLOADS_AT_ONCE);
+  const placeOf = (path: string) => `generated file ${matterId}:${path}`;
+  const versionOf = ({ relativePath, fileSize, modified }: GeneratedFileEntry) =>
+    [matterId, relativePath, fileSize, modified].join(":");
+
+  function refuse(file: GeneratedFileEntry): boolean {
+    const { relativePath, fileName, reviewFlags } = file;
+    const fail = (message: string, mark: { emptyBody: true } | { brokenRender: true }) =>
+      failures.markSyncFailed({ matterId, relativePath, fileName, message, failedAt: Date.now(), ...mark }, file);
+    const reportOnce = (area: string, reason: string, key: string) => {
+      if (isFirstReport(`${versionOf(file)}:${key}`)) reportCaught(area, reason, { matterId });
+    };
+    if (reviewFlags?.emptyBody) {
+      fail(EMPTY_MESSAGE, { emptyBody: true });
+      reportOnce("work-product-empty-body", "refused", "empty");
+      return true;
+    }
+    const { code, detail, rules } = reviewFlags?.renderDefect ?? {};
+    if (!code || !detail) return false;
+    fail(detail, { brokenRender: true });
+    reportOnce("work-product-broken-render", rules ? `${code}:${rules.join("+")}` : code, code);
+    return true;
+  }
+
+  async function upload(file: SyncedFile): Promise<void> {
+    const { relativePath, fileName, fileSize, hash } = file;
+    // What changed under the checks is told of anew, perhaps already: it takes no newer version's turn.
+    if (!contentTypeFor(fileName) || !fileSize || hash === "") return;
+    const earlier = running.get(relativePath);
+    if (earlier) {
+      waiting.set(relativePath, file);
+      return earlier;
+    }
+    const work = sendVersion(file).finally(() => {
+      running.delete(relativePath);
+      const next = waiting.get(relativePath);
+      waiting.delete(relativePath);
+      return next && upload(next);
+    });
+    running.set(relativePath, work);
+    return work;
+  }
+
+  async function sendVersion(file: SyncedFile): Promise<void> {
+    const { relativePath, reviewFlags, renamedFrom } = file;
+    if (refuse(file)) return;
+    const outcome = await inTurn(() => alone(placeOf(relativePath), () => attempt(file)));
+    if (outcome === "left") return;
+    renewed.add(relativePath);
+    failures.clearSyncFailure(matterId, relativePath);
+    // For a new name alone nobody is asked again what was answered.
+    if (outcome === "saved" || !renamedFrom) onSaved(file);
+    const format = reviewFlags?.courtFormat;
+    if (outcome === "known" || !format || !isFirstReport(`${versionOf(file)}:court_format`)) return;
+    const requirements = [...new Set(format.violations.map(({ requirement }) => requirement))].sort();
+    reportCaught("work-product-court-format", requirements.join(","), {
+      matterId,
+      court: format.courtId,
+      fixable: String(format.fixable.length),
+      remaining: String(format.remaining.length),
+    });
+  }
+
+  /** Where the file can't be saved after several tries, the user sees it and may try again. */
+  async function attempt(file: SyncedFile): Promise<Outcome> {
+    const { relativePath, fileName } = file;
+    let step: Step = "read";
+    let stored: { hash: string; storageKey: string } | undefined;
+    for (let count = 1; ; count++) {
+      try {
+        step = "read";
+        const { content, hash, cloudUpdatedAt } = await files.readVersion(matterId, relativePath);
+        // Nobody has checked what lies there now: it is announced as well, and goes up if it passes.
+        if (file.hash !== undefined && file.hash !== hash) {
+          failures.clearSyncFailure(matterId, relativePath, file.hash);
+          return "left";
+        }
+        if (cloudUpdatedAt !== undefined && cloudUpdatedAt !== file.missingSince) return "known";
+        const sizeBytes = base64Bytes(content);
+        // Where only the answer was lost, asking for the same again makes no second version.
+        if (stored?.hash !== hash) {
+          step = "upload-url";
+          const ticket = await client.action(backend.storage.requestUploadUrl, {
+            matterId,
+            filename: fileName,
+            contentType: contentTypeFor(fileName) ?? "",
+            sizeBytes,
+            kind: "generated",
+          });
+          step = "put";
+          const { ok, status } = await put(ticket.uploadUrl, ticket.requiredHeaders, content);
+          if (!ok) throw new Error(`S3 PUT failed (${status})`);
+          stored = { hash, storageKey: ticket.storageKey };
+        }
+        step = "save";
+        const { storageKey } = stored;
+        await forgetSaved(relativePath);
+        const record = generatedRecord(matterId, file, { storageKey, sizeBytes }, Date.now());
+        const saved = await client.mutation(backend.documents.createGenerated, record);
+        if (saved) await noteSaved(relativePath, { hash, cloudUpdatedAt: saved.contentUpdatedAt });
+        return "saved";
+      } catch (error) {
+        // Removed or renamed meanwhile: there is nothing left to save.
+        if (step === "read" && !(await files.exists(matterId, relativePath))) return "left";
+        if (count < MAX_ATTEMPTS) {
+          console.warn(`[sync] upload retry ${count}/${MAX_ATTEMPTS} for ${relativePath}:`, error);
+          await pause(FIRST_PAUSE_MS * 2 ** (count - 1));
+          continue;
+        }
+        console.error(`[sync] work-product upload FAILED for ${relativePath} after ${count} attempts:`, error);
+        const message = (error instanceof Error ? error.message : String(error)) || "upload failed";
+        failures.markSyncFailed({ matterId, relativePath, fileName, message, failedAt: Date.now() }, file);
+        // Names of files can name a client.
+        const msg = errorDetail(error, [relativePath, fileName]);
+        const ext = fileExtension(fileName) || "none";
+        reportError("work-product-upload", error, { matterId, attempts: String(count), step, ext, msg });
+        return "left";
+      }
+    }
+  }
+
+  /** What the firm has tells later, also after a crash, whether this computer's copy may be replaced or removed. */
+  const noteSaved = (path: string, saved: SavedVersion) =>
+    files
+      .noteSaved(matterId, path, saved)
+      .catch((error) => reportError("work-product-saved-note", error, { matterId }));
+  const forgetSaved = (path: string) =>
+    files.forgetSaved(matterId, path).catch((error) => {
+      reportError("work-product-saved-note", error, { matterId });
+      return undefined;
+    });
+
+  async function handleEvent(event: WorkspaceFileEvent): Promise<void> {
+    if (event.matterId !== matterId) return;
+    const { relativePath } = event;
+    if (event.event === "unlink") return failures.clearSyncFailure(matterId, relativePath);
+    const earlier = moving.get(relativePath);
+    if (!event.renamedFrom) {
+      if (earlier) await earlier;
+      return upload(event);
+    }
+    // It may have to go up as well: the firm has none under the old name, or another text.
+    const move = rename(event.renamedFrom, event)
+      .then(() => upload(event))
+      .finally(() => {
+        if (moving.get(relativePath) === move) moving.delete(relativePath);
+      });
+    moving.set(relativePath, move);
+    return move;
+  }
+
+  /** Gives the firm's paper its new name, and what is known of it as well. */
+  async function rename(fromSourcePath: string, { relativePath, fileName }: GeneratedFileEntry): Promise<void> {
+    // What is still under way under the old name would otherwise come after the new one, as a second document.
+    await Promise.all([running.get(fromSourcePath), moving.get(fromSourcePath), moving.get(relativePath)]);
+    try {
+      await alone(placeOf(fromSourcePath), async () => {
+        const saved = await forgetSaved(fromSourcePath);
+        const names = { fromSourcePath, toSourcePath: relativePath, filename: fileName };
+        const { renamed } = await client.mutation(backend.documents.renameGenerated, { matterId, ...names });
+        if (renamed && saved) await noteSaved(relativePath, saved);
+      });
+    } catch (error) {
+      reportError("work-product-rename", error, { matterId });
+    }
+    failures.clearSyncFailure(matterId, fromSourcePath);
+  }
+
+  async function perform(action: ReconcileAction): Promise<void> {
+    const { kind, file } = action;
+    const { relativePath, fileName, hash } = file;
+    if (renewed.has(relativePath)) return upload(file);
+    if (kind === "upload") return upload({ ...file, missingSince: file.cloudUpdatedAt });
+    const atPlace = (work: () => Promise<void>) => inTurn(() => alone(placeOf(relativePath), work));
+    if (kind === "pullCloud") {
+      const { documentId, cloudUpdatedAt } = action;
+      return atPlace(async () => {
+        const { downloadUrl } = await client.action(backend.storage.requestDownloadUrl, { documentId });
+        const pulled = await files.pullCloudFile(matterId, relativePath, downloadUrl, hash);
+        await noteSaved(relativePath, { hash: pulled.hash, cloudUpdatedAt });
+        console.log(`[sync] "${relativePath}" replaced with the cloud's newer version (${pulled.bytes} bytes)`);
+      }).catch((error) => reportError("work-product-reconcile-pull", error, { matterId }));
+    }
+    if (kind === "deleteLocal") {
+      return atPlace(async () => {
+        await files.deleteFile(matterId, relativePath, hash);
+        await files.deleteFile(matterId, textMirrorPath(relativePath));
+      }).catch((error) => reportError("work-product-reconcile-delete", error, { matterId }));
+    }
+    console.warn(
+      `[sync] work product "${relativePath}" was deleted in the cloud but changed locally afterwards — left on disk, not re-uploaded`,
+    );
+    failures.markSyncFailed({ matterId, relativePath, fileName, message: DELETED_MESSAGE, failedAt: Date.now() }, file);
+    reportCaught("work-product-reconcile-conflict", "local-newer-than-delete", { matterId });
+  }
+
+  return {
+    upload,
+    handleEvent,
+    /** Once for each opening of the matter: files may have been written while no window was there to hear of them. */
+    async reconcile(cloud: CloudListing): Promise<void> {
+      try {
+        await Promise.all(planWorkProductReconcile(await files.listGenerated(matterId), cloud).map(perform));
+      } catch (error) {
+        console.warn("[sync] reconciliation listing failed:", error);
+        reportError("work-product-reconcile", error, { matterId });
+      }
+    },
+  };
+}
+
+const base64Bytes = (text: string) => (text.length / 4) * 3 - (text.endsWith("==") ? 2 : text.endsWith("=") ? 1 : 0);

@@ -1,0 +1,28 @@
+import { useQuery } from "convex/react";
+import { api as backend } from "../../backend/_generated/api";
+import type { Id } from "../../backend/_generated/dataModel";
+import { editionOf, editionProfile } from "./editions";
+import { useUser } from "./session/user";
+
+/** The firm the user works in; undefined while loading, null for somebody without a firm. */
+export function useActiveFirm() {
+  const { user, orgs } = useUser();
+  if (!user || !orgs) return { firm: undefined, canManage: false };
+  const firms = orgs.filter((organization) => !organization.isPersonal);
+  const firm = firms.find(({ _id }) => _id === user.activeOrganizationId) ?? firms[0] ?? null;
+  return { firm, canManage: firm?.role === "owner" || firm?.role === "admin" };
+}
+
+/** Law firm or in-house legal department, with the words and surfaces of each; a law firm until it is known. */
+export function useEdition(organizationId: Id<"organizations"> | undefined) {
+  const seat = useQuery(backend.organizationMembers.mySeat, organizationId ? { organizationId } : "skip");
+  const edition = editionOf(seat?.edition);
+  return {
+    edition,
+    profile: editionProfile(edition),
+    inHouse: edition === "in_house",
+    companyPartyId: seat?.companyPartyId,
+    companyName: seat?.companyName,
+    loading: organizationId !== undefined && seat === undefined,
+  };
+}
