@@ -26,8 +26,8 @@ await build({
         "check-thread": "main/legal/checks/check-thread.ts",
         "draft-worker": "main/legal/citations/draft-worker.ts",
         testing: "main/legal/checks/testing.ts",
-        transport: "main/legal/citations/testing.ts",
-        presets: "main/legal/court/presets.ts",
+        transport: "shared/legal/verifier/testing.ts",
+        presets: "shared/legal/court-rules/presets.ts",
         gateway: "local/services/gateway/index.ts",
       },
     },
@@ -37,9 +37,9 @@ await build({
 const { createDeliverableChecks } = await import(`${out}/checks.js`);
 /** @type {typeof import("../main/legal/checks/testing")} */
 const { paper } = await import(`${out}/testing.js`);
-/** @type {typeof import("../main/legal/citations/testing")} */
+/** @type {typeof import("../shared/legal/verifier/testing")} */
 const { transportTo } = await import(`${out}/transport.js`);
-/** @type {typeof import("../main/legal/court/presets")} */
+/** @type {typeof import("../shared/legal/court-rules/presets")} */
 const { presetCourtFormat } = await import(`${out}/presets.js`);
 
 // The sources answer from a process of their own, as they do for a user.

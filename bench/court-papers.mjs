@@ -18,13 +18,13 @@ await build({
     ssr: true,
     outDir: "out/bench/court",
     target: "node20",
-    rolldownOptions: { input: ["main/legal/court/docx/conform.ts", "main/legal/court/presets.ts"] },
+    rolldownOptions: { input: ["main/legal/court/docx/conform.ts", "shared/legal/court-rules/presets.ts"] },
   },
 });
 const built = "../out/bench/court";
 /** @type {typeof import("../main/legal/court/docx/conform")} */
 const { conformCourtDocx } = await import(`${built}/conform.js`);
-/** @type {typeof import("../main/legal/court/presets")} */
+/** @type {typeof import("../shared/legal/court-rules/presets")} */
 const { presetCourtFormat } = await import(`${built}/presets.js`);
 
 const file = join(mkdtempSync(join(tmpdir(), "paper-")), "motion.docx");

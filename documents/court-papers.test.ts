@@ -5,7 +5,7 @@ import { resolve } from "node:path";
 import { pathToFileURL } from "node:url";
 import { expect, test } from "vitest";
 import { conformCourtDocx } from "../main/legal/court/docx/conform";
-import { presetCourtFormat } from "../main/legal/court/presets";
+import { presetCourtFormat } from "../shared/legal/court-rules/presets";
 
 const SAMPLES = "main/legal/court/docx/samples";
 const OUT = resolve("out/documents");

@@ -4,8 +4,8 @@ import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { basename, join, resolve } from "node:path";
 import { pathToFileURL } from "node:url";
 import { expect, test } from "vitest";
-import { toBuilderRecord } from "../main/legal/court/builder-record";
-import { presetCourtFormat } from "../main/legal/court/presets";
+import { toBuilderRecord } from "../shared/legal/court-rules/builder-record";
+import { presetCourtFormat } from "../shared/legal/court-rules/presets";
 
 const OUT = resolve("out/documents/skills");
 const SKILLS = resolve("resources/skills");

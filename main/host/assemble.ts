@@ -12,7 +12,7 @@ import { withBackend } from "../account/backend";
 import { modelBase } from "../account/endpoints";
 import { gatewayModels } from "../agent/gateway/model";
 import { courtFormatStore } from "../legal/court/process-store";
-import { citationDeps } from "../services/research";
+import { citationDeps } from "../legal/sources";
 import { reportCaught, reportError } from "../shell/report";
 import { loadSkills } from "../tools/skills/load";
 import { webSiteAllowance } from "../tools/web-site-store";

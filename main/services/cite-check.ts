@@ -1,12 +1,13 @@
 /** Checks the citations of a text that somebody pastes into the Cite-Check screen. */
 import { channels } from "../../bridge/channels";
 import type { CitecheckResult } from "../../bridge/records";
+import type { SourceHealthTally } from "../../shared/legal/verifier/verdict";
+import { verifyCitationsInText } from "../../shared/legal/verifier/verify";
 import { reportSourceHealth } from "../legal/checks/source-alerts";
-import type { SourceHealthTally } from "../legal/citations/verdict";
 import { openCitationCache } from "../legal/citations/verdict-files";
-import { verifyCitationsInText } from "../legal/citations/verify";
+import { citationTransport } from "../legal/sources";
 import { handle } from "../shell/channels";
-import { citationTransport } from "./research";
+import { reportCaught } from "../shell/report";
 
 const MAX_TEXT_CHARS = 60_000;
 const CITECHECK_SCREEN_CACHE_ID = "_citecheck-screen";
@@ -19,6 +20,8 @@ export function registerCiteCheckHandlers(): void {
       return { error: `Over the ${MAX_TEXT_CHARS / 1000}k-character limit — check a section at a time.` };
     }
     const onSourceHealth = (tally: SourceHealthTally) => reportSourceHealth(tally, "citecheck-screen");
-    return { results: await verifyCitationsInText(text, { transport: citationTransport, cache, onSourceHealth }) };
+    return {
+      results: await verifyCitationsInText(text, { transport: citationTransport, cache, onSourceHealth, reportCaught }),
+    };
   });
 }

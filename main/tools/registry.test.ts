@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { silentTransport as transport } from "../legal/citations/testing";
+import { silentTransport as transport } from "../../shared/legal/verifier/testing";
 import { LAW_TOOLS } from "./law-tools";
 import { buildMatterToolRegistry, type MatterToolDeps } from "./registry";
 

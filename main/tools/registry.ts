@@ -4,19 +4,19 @@ import type { Tool } from "../agent/tool";
 import { ToolRegistry } from "../agent/tool-registry";
 import { type CitationToolDeps, createVerifyCitationsTool } from "../legal/citations/verify-tool";
 import { type CourtFormatDeps, createCourtFormatTool } from "../legal/court/tool";
-import type { OpinionDeps, ResearchDeps } from "../legal/research/deps";
-import { createFindCaseTool } from "../legal/research/find-case";
-import { createLegalResearchTool } from "../legal/research/legal-research";
-import { createReadFederalRegisterTool } from "../legal/research/read-federal-register";
-import { createReadOpinionTool } from "../legal/research/read-opinion";
-import { createReadWebPageTool, type WebPageDeps } from "../legal/research/read-web-page";
+import type { OpinionDeps, ResearchDeps } from "../legal/lookup-tools/deps";
+import { createFindCaseTool } from "../legal/lookup-tools/find-case";
+import { createLegalResearchTool } from "../legal/lookup-tools/legal-research";
+import { createReadFederalRegisterTool } from "../legal/lookup-tools/read-federal-register";
+import { createReadOpinionTool } from "../legal/lookup-tools/read-opinion";
+import { createReadWebPageTool, type WebPageDeps } from "../legal/lookup-tools/read-web-page";
 import {
   createLookupStatuteTool,
   createSearchStatutesTool,
   createStatuteCoverageTool,
   type StatuteDeps,
-} from "../legal/research/statute-tools";
-import { createWebSearchTool } from "../legal/research/web-search";
+} from "../legal/lookup-tools/statute-tools";
+import { createWebSearchTool } from "../legal/lookup-tools/web-search";
 import type { HydrateText } from "../workspace/safe-paths";
 import { type AskUserDeps, createAskUserTool } from "./ask-user";
 import { createMaterializeDocumentsTool } from "./documents/materialize-documents";

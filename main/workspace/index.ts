@@ -8,7 +8,7 @@ import { createDeliverableChecks } from "../legal/checks";
 import { reportSourceHealth } from "../legal/checks/source-alerts";
 import { deleteCitationCache } from "../legal/citations/verdict-files";
 import { courtFormatStore } from "../legal/court/process-store";
-import { citationDeps, citationReports } from "../services/research";
+import { citationDeps, citationReports } from "../legal/sources";
 import { sendToAll } from "../shell/channels";
 import { reportCaught, reportError } from "../shell/report";
 import { documentBackend } from "./document-backend";

@@ -2,11 +2,11 @@ import { mkdirSync, mkdtempSync, readFileSync, rmSync, utimesSync, writeFileSync
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
+import type { CitationTransport } from "../../../shared/legal/verifier/transport";
 import { ModelCallError } from "../../agent/model";
 import { createScriptedModel, type ScriptedReply } from "../../agent/testing/script";
 import type { DeliverableChecks, DeliverableScan } from "../../legal/checks/contract";
 import { readCitedSources } from "../../legal/checks/record/cited-sources";
-import type { CitationTransport } from "../../legal/citations/transport";
 import type { ReviewCall } from "../models";
 import { buildCriticPrompt } from "../review/critic";
 import { parseCriticReply } from "../review/critic-reply";

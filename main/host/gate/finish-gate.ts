@@ -1,6 +1,9 @@
 /** Stands between the assistant's last reply and the end of its turn: what it wrote is checked, and sent back when it fails. */
 import { statSync } from "node:fs";
 import { join } from "node:path";
+import type { CourtFormatRecord } from "../../../shared/legal/court-rules/record";
+import type { CitationVerdict } from "../../../shared/legal/verifier/verdict";
+import type { CitationVerifierDeps } from "../../../shared/legal/verifier/verify-run";
 import type { ReportCaught } from "../../../shared/reports";
 import { GENERATED_DIR } from "../../../shared/workspace-paths";
 import type { FinishGate, FinishGateRequest } from "../../agent/conversation";
@@ -9,10 +12,7 @@ import { generatedMirrorRel } from "../../legal/checks/record/record-quotes";
 import { AUTHORITY_PLACEHOLDERS } from "../../legal/checks/scan/placeholders";
 import { isHostScannableDeliverable } from "../../legal/checks/scan/scan-file";
 import { courtRuleGateFindings } from "../../legal/citations/review-items";
-import type { CitationVerdict } from "../../legal/citations/verdict";
-import type { CitationVerifierDeps } from "../../legal/citations/verify-run";
 import { readsAsCourtFiling } from "../../legal/court/docx/gate";
-import type { CourtFormatRecord } from "../../legal/court/record";
 import { listFilesRel } from "../../workspace/safe-paths";
 import type { ConfirmedFilingForm } from "../context/prompt-context";
 import type { HostModels } from "../models";

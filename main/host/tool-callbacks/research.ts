@@ -2,10 +2,10 @@
 import { createHash } from "node:crypto";
 import { mkdir, writeFile } from "node:fs/promises";
 import { join } from "node:path";
-import { gatewayFailureText } from "../../agent/research/failures";
-import type { GatewayPost } from "../../agent/research/post";
-import type { Search } from "../../legal/research/deps";
-import type { FetchedPage } from "../../legal/research/read-web-page";
+import type { Search } from "../../legal/lookup-tools/deps";
+import type { FetchedPage } from "../../legal/lookup-tools/read-web-page";
+import { gatewayFailureText } from "../../legal/sources/failures";
+import type { GatewayPost } from "../../legal/sources/gateway-post";
 import type { Refusal } from "../../tools/records/saved";
 import { NOT_SIGNED_IN } from "./as-user";
 

@@ -1,9 +1,10 @@
 /** What an attorney has to look at among a paper's citations. */
 import type { ReviewHit } from "../../../bridge/records";
+import type { CitationVerdict } from "../../../shared/legal/verifier/verdict";
+import { isUnlocatedQuote, verifyCitationsInText } from "../../../shared/legal/verifier/verify";
 import { reportCaught } from "../../shell/report";
+import { readDraftAside } from "../citations/read-aside";
 import { unitLocator } from "../citations/review-items";
-import type { CitationVerdict } from "../citations/verdict";
-import { isUnlocatedQuote, verifyCitationsInText } from "../citations/verify";
 import type { CitationItemsDeps, DeliverableChecks } from "./contract";
 import { MATCH_CAP } from "./scan/placeholders";
 
@@ -14,7 +15,8 @@ const FLAGGED = new Set<CitationVerdict["verdict"]>(["not_found", "ambiguous", "
 
 export const citationReviewItems: DeliverableChecks["citationReviewItems"] = async (units, unitKind, deps) => {
   const { assumeIrcForBareSections = false } = deps;
-  const verdicts = await verifyCitationsInText(units.join("\n"), deps, { assumeIrcForBareSections });
+  const verifier = { ...deps, readDraft: readDraftAside, reportCaught };
+  const verdicts = await verifyCitationsInText(units.join("\n"), verifier, { assumeIrcForBareSections });
   tell(deps, verdicts);
   const unitAt = unitLocator(units);
   return verdicts

@@ -1,8 +1,8 @@
 /** What the checks of finished papers answer, and what those who call them hand over. */
 import type { ConformFileResult, CourtFormatViolation, ReviewFlags, ReviewHit } from "../../../bridge/records";
-import type { CitationVerdict } from "../citations/verdict";
-import type { CitationVerifierDeps } from "../citations/verify-run";
-import type { CourtFormatRecord } from "../court/record";
+import type { CourtFormatRecord } from "../../../shared/legal/court-rules/record";
+import type { CitationVerdict } from "../../../shared/legal/verifier/verdict";
+import type { CitationVerifierDeps } from "../../../shared/legal/verifier/verify-run";
 import type { DocxFont } from "../word/docx-details";
 import type { MatterSources, SourceCaps } from "./record/cited-sources";
 

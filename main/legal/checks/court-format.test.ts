@@ -1,8 +1,8 @@
 import { readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
+import { courtRecord } from "../../../shared/legal/court-rules/testing";
 import { courtPaper, paragraph, run } from "../court/docx/testing";
-import { courtRecord } from "../court/testing";
 import { createCourtFormatChecks } from "./court-format";
 import { scanFile } from "./scan/scan-file";
 import { matterFolder, paper } from "./testing";

@@ -2,15 +2,15 @@ import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { startGateway } from "../../../local/services/gateway";
+import { courtRecord } from "../../../shared/legal/court-rules/testing";
+import { transportTo } from "../../../shared/legal/verifier/testing";
+import type { CitationVerdict } from "../../../shared/legal/verifier/verdict";
 import { createConversation } from "../../agent/testing/conversation";
 import { createScriptedModel, createTestClock, type ScriptedReply } from "../../agent/testing/script";
 import { createFinishGate } from "../../host/gate/finish-gate";
 import { deliveryChecks } from "../../workspace/generated/delivery-checks";
 import { createDeliveryGate } from "../../workspace/generated/delivery-gate";
-import { transportTo } from "../citations/testing";
-import type { CitationVerdict } from "../citations/verdict";
 import { courtPaper, paragraph, run } from "../court/docx/testing";
-import { courtRecord } from "../court/testing";
 import { createDeliverableChecks } from ".";
 import { recordOf } from "./testing";
 

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from "vitest";
+import { createSourceHealthDebouncer } from "../../../shared/legal/verifier/source-health";
 import { type CrashTransport, setCrashTransport } from "../../shell/report";
-import { createSourceHealthDebouncer } from "../citations/source-health";
 import { createSourceAlerts } from "./source-alerts";
 
 afterEach(() => setCrashTransport(undefined));

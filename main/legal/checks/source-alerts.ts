@@ -1,7 +1,8 @@
 /** Tells the makers when a source of citations fails: its silence lets every citation pass. */
+
+import { createSourceHealthDebouncer } from "../../../shared/legal/verifier/source-health";
+import type { SourceHealthTally } from "../../../shared/legal/verifier/verdict";
 import { sendCrashReport } from "../../shell/report";
-import { createSourceHealthDebouncer } from "../citations/source-health";
-import type { SourceHealthTally } from "../citations/verdict";
 
 const MINUTE_MS = 60_000;
 

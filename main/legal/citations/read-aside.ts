@@ -1,7 +1,12 @@
 import { learnedRuleForms } from "../../../shared/legal/rule-forms";
+import {
+  type DraftReading,
+  type DraftReadingOptions,
+  type DraftWork,
+  readDraft,
+} from "../../../shared/legal/verifier/draft";
 import { reportError } from "../../shell/report";
 import { runInWorker } from "../in-worker";
-import { type DraftReading, type DraftReadingOptions, type DraftWork, readDraft } from "./draft";
 
 /** Read within a few milliseconds; anything longer would be felt in the window. */
 const SHORT_TEXT_CHARS = 60_000;

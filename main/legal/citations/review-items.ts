@@ -1,12 +1,16 @@
 import type { ReviewHit } from "../../../bridge/records";
 import type { ParsedCitation } from "../../../shared/legal/citation";
 import { lastUpTo } from "../../../shared/legal/plain-text";
-import { ensureLiveRuleForms } from "./live-rule-forms";
+import { ensureLiveRuleForms } from "../../../shared/legal/verifier/live-rule-forms";
+import {
+  findUnrecognizedRuleCitations,
+  type UnrecognizedRuleCite,
+} from "../../../shared/legal/verifier/unrecognized-rules";
+import type { CitationVerdict } from "../../../shared/legal/verifier/verdict";
+import { isDatabaseCite, isQuoteUnchecked, verifyDraft } from "../../../shared/legal/verifier/verify";
+import type { CitationVerifierDeps } from "../../../shared/legal/verifier/verify-run";
+import { reportCaught } from "../../shell/report";
 import { readDraftAside } from "./read-aside";
-import { findUnrecognizedRuleCitations, type UnrecognizedRuleCite } from "./unrecognized-rules";
-import type { CitationVerdict } from "./verdict";
-import { isDatabaseCite, isQuoteUnchecked, verifyDraft } from "./verify";
-import type { CitationVerifierDeps } from "./verify-run";
 
 /** What a person should look at again in a document before it is filed. */
 
@@ -45,7 +49,7 @@ export async function courtRuleGateFindings(
   unitKind: ReviewHit["unitKind"],
   deps: CitationVerifierDeps,
 ): Promise<ReviewHit[]> {
-  await ensureLiveRuleForms(deps.transport);
+  await ensureLiveRuleForms(deps.transport, reportCaught);
   const reading = await readDraftAside(units.join("\n"), { onlyKinds: new Set(["court_rule"]) });
   const results = await verifyDraft(reading, deps);
   const options = { includeFailing: true, isForAssistant: true as const };

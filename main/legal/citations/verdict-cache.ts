@@ -2,10 +2,10 @@ import { createHmac, timingSafeEqual } from "node:crypto";
 import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { dirname } from "node:path";
 import { CITATION_KINDS } from "../../../shared/legal/citation";
+import { LONGEST_CACHED_VERDICT_AGE_MS } from "../../../shared/legal/verifier/cache-rules";
+import { type CachedVerdict, VERDICTS, type VerdictCache } from "../../../shared/legal/verifier/verdict";
 import { errorCode } from "../../../shared/reports";
 import { reportCaught } from "../../shell/report";
-import { LONGEST_CACHED_VERDICT_AGE_MS } from "./cache-rules";
-import { type CachedVerdict, VERDICTS, type VerdictCache } from "./verdict";
 
 const CACHE_SCHEMA = 5;
 const MIN_SECRET_BYTES = 16;

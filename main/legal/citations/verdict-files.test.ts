@@ -2,9 +2,9 @@ import { mkdirSync, mkdtempSync, readFileSync, statSync, writeFileSync } from "n
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { beforeEach, expect, test, vi } from "vitest";
+import { createHealthTally, createSourceHealthDebouncer } from "../../../shared/legal/verifier/source-health";
+import type { CachedVerdict } from "../../../shared/legal/verifier/verdict";
 import { setCrashTransport } from "../../shell/report";
-import { createHealthTally, createSourceHealthDebouncer } from "./source-health";
-import type { CachedVerdict } from "./verdict";
 import { createVerdictFiles } from "./verdict-files";
 
 const DAY_MS = 86_400_000;

@@ -1,10 +1,10 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { startGateway } from "../../../local/services/gateway";
+import { transportTo } from "../../../shared/legal/verifier/testing";
+import { findUnrecognizedRuleCitations } from "../../../shared/legal/verifier/unrecognized-rules";
+import type { CitationVerdict } from "../../../shared/legal/verifier/verdict";
 import { runTool, toolContext } from "../../tools/testing";
 import { courtRuleGateFindings, courtRuleReviewItems } from "./review-items";
-import { transportTo } from "./testing";
-import { findUnrecognizedRuleCitations } from "./unrecognized-rules";
-import type { CitationVerdict } from "./verdict";
 import { type CitationToolDeps, createVerifyCitationsTool, type StatuteCheckCount, verdictLine } from "./verify-tool";
 
 let gateway: Awaited<ReturnType<typeof startGateway>>;

@@ -1,13 +1,13 @@
 import { z } from "zod";
+import { ensureLiveRuleForms } from "../../../shared/legal/verifier/live-rule-forms";
+import { fetchCoverageSet } from "../../../shared/legal/verifier/statute-verdicts";
+import type { CitationTransport } from "../../../shared/legal/verifier/transport";
+import type { CitationVerdict, Verdict, VerdictCache } from "../../../shared/legal/verifier/verdict";
+import { readingOptions, verifyDraft } from "../../../shared/legal/verifier/verify";
 import { buildTool } from "../../agent/tool";
 import { reportCaught } from "../../shell/report";
-import { ensureLiveRuleForms } from "./live-rule-forms";
 import { readDraftAside } from "./read-aside";
 import { UNRECOGNIZED_RULE_NOTE } from "./review-items";
-import { fetchCoverageSet } from "./statute-verdicts";
-import type { CitationTransport } from "./transport";
-import type { CitationVerdict, Verdict, VerdictCache } from "./verdict";
-import { readingOptions, verifyDraft } from "./verify";
 import { verifyCitationsPrompt } from "./verify-prompt";
 
 export type StatuteCheckCount = {
@@ -72,7 +72,7 @@ export const createVerifyCitationsTool = (deps: CitationToolDeps) =>
         ...(asOf && { asOf }),
         ...(held && { coverage: held }),
       };
-      await ensureLiveRuleForms(deps.transport);
+      await ensureLiveRuleForms(deps.transport, reportCaught);
       const reading = await readDraftAside(text, readingOptions(options));
       const verdicts = await verifyDraft(reading, deps, options);
       const unrecognized = reading.unrecognizedRules;
@@ -126,7 +126,7 @@ let coverage: { held: ReadonlySet<string> | undefined; at: number } | undefined;
 
 async function cachedCoverage(transport: CitationTransport): Promise<ReadonlySet<string> | undefined> {
   if (!coverage || Date.now() - coverage.at >= COVERAGE_TTL_MS) {
-    coverage = { held: await fetchCoverageSet(transport), at: Date.now() };
+    coverage = { held: await fetchCoverageSet(transport, reportCaught), at: Date.now() };
   }
   return coverage.held;
 }

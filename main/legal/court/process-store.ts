@@ -1,7 +1,8 @@
 import { join } from "node:path";
 import { app } from "electron";
+import type { CourtFormatStore } from "../../../shared/legal/court-rules/resolve";
 import { reportCaught } from "../../shell/report";
-import { type CourtFormatStore, createCourtFormatStore } from "./store";
+import { createCourtFormatStore } from "./store";
 
 let store: CourtFormatStore | undefined;
 

@@ -1,16 +1,10 @@
 /** Keeps the court-format records that were ever resolved on this computer, for the checks of finished papers too. */
 import { mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import { isRaw } from "../../../shared/legal/court-rules/raw";
+import { COURT_ID, type CourtFormatRecord } from "../../../shared/legal/court-rules/record";
+import type { CourtFormatStore } from "../../../shared/legal/court-rules/resolve";
 import { errorCode, type ReportCaught } from "../../../shared/reports";
-import { isRaw } from "./raw";
-import { COURT_ID, type CourtFormatRecord } from "./record";
-
-export type CourtFormatStore = {
-  get(courtId: string): CourtFormatRecord | undefined;
-  put(record: CourtFormatRecord): void;
-  /** Every record, those of this run first. */
-  all(): CourtFormatRecord[];
-};
 
 /** One for the whole process. `folder` is that of the host's stores. */
 export function createCourtFormatStore(folder: string, reportCaught: ReportCaught): CourtFormatStore {

@@ -2,8 +2,8 @@ import { existsSync, mkdirSync, mkdtempSync, readFileSync, symlinkSync, writeFil
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { expect, test } from "vitest";
+import type { SourceAnswer, TransportFailure } from "../../../shared/legal/verifier/transport";
 import { makeWorkspace, runTool, toolContext } from "../../tools/testing";
-import type { SourceAnswer, TransportFailure } from "../citations/transport";
 import { createCourtFormatStore } from "./store";
 import { createCourtFormatTool } from "./tool";
 

@@ -1,16 +1,32 @@
 /** The assistant's way to a court's format rules. */
 import { z } from "zod";
+import { briefContentsForDrafting } from "../../../shared/legal/court-rules/brief-contents";
+import { builderRecordRelPath, toBuilderRecord } from "../../../shared/legal/court-rules/builder-record";
+import {
+  type CourtFileFormats,
+  fileFormatRuleForCourtId,
+  toolFileFormatsForCourt,
+} from "../../../shared/legal/court-rules/file-formats";
+import { courtNotReadyNotice, noticeFor } from "../../../shared/legal/court-rules/readiness";
+import {
+  COURT_ID,
+  type CourtFormatRecord,
+  canonicalCourtId,
+  jurisdictionOf,
+  ruleName,
+} from "../../../shared/legal/court-rules/record";
+import { renderWithPreference } from "../../../shared/legal/court-rules/render";
+import {
+  type CourtFormatHost,
+  listRecords,
+  type NotCarried,
+  resolveCourt,
+} from "../../../shared/legal/court-rules/resolve";
+import { spacingByPaper } from "../../../shared/legal/court-rules/spacing";
 import { errorCode } from "../../../shared/reports";
+import { expectedToolFailure } from "../../agent/failure-marks";
 import { buildTool } from "../../agent/tool";
 import { writeFileInRoot } from "../../workspace/safe-paths";
-import { briefContentsForDrafting } from "./brief-contents";
-import { builderRecordRelPath, toBuilderRecord } from "./builder-record";
-import { type CourtFileFormats, fileFormatRuleForCourtId, toolFileFormatsForCourt } from "./file-formats";
-import { courtNotReadyNotice, noticeFor } from "./readiness";
-import { COURT_ID, type CourtFormatRecord, canonicalCourtId, jurisdictionOf, ruleName } from "./record";
-import { renderWithPreference } from "./render";
-import { type CourtFormatHost, listRecords, type NotCarried, resolveCourt } from "./resolve";
-import { spacingByPaper } from "./spacing";
 import { COURT_DESCRIPTION, COURT_FORMAT_PROMPT } from "./tool-prompt";
 
 const LIMITS_CAP = 12;
@@ -75,7 +91,11 @@ export const createCourtFormatTool = (deps: CourtFormatDeps) =>
     prompt: () => COURT_FORMAT_PROMPT,
     inputSchema: () => input,
     async *call(request, { projectPath: root }) {
-      if (!request.court) return listRecords(deps, request.jurisdiction, request.level);
+      if (!request.court) {
+        const listing = await listRecords(deps, request.jurisdiction, request.level);
+        if ("failure" in listing) throw expectedToolFailure(listing.failure);
+        return listing;
+      }
       yield { type: "research", stage: "searching", connector: "court-format" };
       const courtId = canonicalCourtId(request.court);
       const jurisdiction = request.jurisdiction ?? jurisdictionOf(courtId) ?? "us";

@@ -2,11 +2,11 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { beforeAll, expect, test } from "vitest";
+import { toBuilderRecord } from "../../../shared/legal/court-rules/builder-record";
+import type { CourtFormatRecord } from "../../../shared/legal/court-rules/record";
+import { courtRecord } from "../../../shared/legal/court-rules/testing";
 import { checkAgainstFilingForm } from "../../host/prompts/filing-form";
-import { toBuilderRecord } from "../../legal/court/builder-record";
 import { courtFormatGate } from "../../legal/court/docx/gate";
-import type { CourtFormatRecord } from "../../legal/court/record";
-import { courtRecord } from "../../legal/court/testing";
 import { docxParagraphs } from "../../legal/word/docx-text";
 import { docxEditorStructure } from "../../legal/word/editor-structure";
 import { readZipEntry } from "../../legal/word/zip";

@@ -1,11 +1,11 @@
 /** The checks of a finished paper, in the order in which they look at it and in which their findings are shown. */
 import { basename } from "node:path";
 import type { ReviewHit } from "../../../bridge/records";
+import type { CourtFormatRecord } from "../../../shared/legal/court-rules/record";
+import type { CitationVerdict } from "../../../shared/legal/verifier/verdict";
+import type { CitationVerifierDeps } from "../../../shared/legal/verifier/verify-run";
 import type { DeliverableChecks } from "../../legal/checks/contract";
 import { courtRuleReviewItems } from "../../legal/citations/review-items";
-import type { CitationVerdict } from "../../legal/citations/verdict";
-import type { CitationVerifierDeps } from "../../legal/citations/verify-run";
-import type { CourtFormatRecord } from "../../legal/court/record";
 import type { DeliveryCheck } from "./delivery-gate";
 
 const MATCH_CHARS = 200;

@@ -1,5 +1,5 @@
 /** Tells from the words around a quotation whether it is put into the mouth of a person or a document of the record. */
-import type { Quotation } from "../../citations/quotations";
+import type { Quotation } from "../../../../shared/legal/verifier/quotations";
 
 /** What somebody has yet to say can't stand in the record. "May" is a month, and "Will" a name. */
 const ANTICIPATED = [

@@ -1,6 +1,7 @@
 /** Finds the quotations that a paper attributes to a person or to a document of the record. */
+
+import { scanQuotations } from "../../../../shared/legal/verifier/quotations";
 import { GENERATED_DIR, RELATED_WORK_PRODUCT_DIR } from "../../../../shared/workspace-paths";
-import { scanQuotations } from "../../citations/quotations";
 import { unitLocator } from "../../citations/review-items";
 import { isFromRecord } from "./attribution";
 import { markCitedSources } from "./source-marks";

@@ -1,7 +1,7 @@
 /** The typography and the parts that courts want, as rows to hold a paper to. */
-import type { BriefContents } from "../../court/brief-contents";
-import { type CourtFontRule, courtFontRule, courtTriggerSource } from "../../court/font-rule";
-import type { CourtFormatRecord } from "../../court/record";
+import type { BriefContents } from "../../../../shared/legal/court-rules/brief-contents";
+import { type CourtFontRule, courtFontRule, courtTriggerSource } from "../../../../shared/legal/court-rules/font-rule";
+import type { CourtFormatRecord } from "../../../../shared/legal/court-rules/record";
 import { COURT_TYPOGRAPHY } from "./court-typography";
 
 export type CourtRow = {

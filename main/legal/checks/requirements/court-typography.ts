@@ -1,5 +1,5 @@
 /** What four courts ask of a paper's type, for as long as their live records were never fetched. */
-import type { CourtFontRule } from "../../court/font-rule";
+import type { CourtFontRule } from "../../../../shared/legal/court-rules/font-rule";
 
 type CourtTypography = CourtFontRule & {
   id: string;

@@ -1,11 +1,11 @@
 /** Holds a finished paper to the requirements of its kind and of its court. */
 import { captionCourtText } from "../../../../shared/legal/caption-court";
+import { briefContentsFindings } from "../../../../shared/legal/court-rules/brief-findings";
+import type { CourtFontRule } from "../../../../shared/legal/court-rules/font-rule";
+import type { CourtFormatRecord } from "../../../../shared/legal/court-rules/record";
 import { mergeCourtIndex } from "../../../../shared/legal/courts/court-index";
 import { courtIdFor } from "../../../../shared/legal/courts/identify-court";
-import { briefContentsFindings } from "../../court/brief-findings";
-import type { CourtFontRule } from "../../court/font-rule";
 import { isLetter, isLetterOrMemo, isMemo } from "../../court/office-papers";
-import type { CourtFormatRecord } from "../../court/record";
 import type { DocxFont } from "../../word/docx-details";
 import type { RequirementContext, RequirementFailure } from "../contract";
 import { namesInMatter } from "../record/cited-sources";

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { courtRecord } from "../../court/testing";
+import { courtRecord } from "../../../../shared/legal/court-rules/testing";
 import type { RequirementContext } from "../contract";
 import { selectCitedSources } from "../record/cited-sources";
 import { classifyDeliverable, findMissedRequirements } from "./evaluate";

@@ -1,5 +1,9 @@
-import { effectiveLimitsFor, parseWordStatement, type WordStatement } from "../limits";
-import { type LengthLimit, ruleName, wordStatementForm } from "../record";
+import {
+  effectiveLimitsFor,
+  parseWordStatement,
+  type WordStatement,
+} from "../../../../shared/legal/court-rules/limits";
+import { type LengthLimit, ruleName, wordStatementForm } from "../../../../shared/legal/court-rules/record";
 import { type CourtCheck, type CourtDocxFailure, failure, unverifiable } from "./findings";
 import { countedParagraphs, countWords, type MeasuredParagraph } from "./measure";
 

@@ -1,6 +1,6 @@
-import { ruleName } from "../record";
-import { paperLineSpacing, type SpacingRange, spacingWords } from "../spacing";
-import { singleSpacingExemptions } from "../spacing-exemptions";
+import { ruleName } from "../../../../shared/legal/court-rules/record";
+import { paperLineSpacing, type SpacingRange, spacingWords } from "../../../../shared/legal/court-rules/spacing";
+import { singleSpacingExemptions } from "../../../../shared/legal/court-rules/spacing-exemptions";
 import { type CourtCheck, type CourtDocxFailure, failure, unverifiable } from "./findings";
 import { isExemptFromSpacing, type MeasuredParagraph } from "./measure";
 

@@ -1,5 +1,10 @@
-import { faceMinSizePt, isMonospacedFace, monospacedMinSizePt, SERIF_FACES } from "../faces";
-import { ruleName } from "../record";
+import {
+  faceMinSizePt,
+  isMonospacedFace,
+  monospacedMinSizePt,
+  SERIF_FACES,
+} from "../../../../shared/legal/court-rules/faces";
+import { ruleName } from "../../../../shared/legal/court-rules/record";
 import { type CourtCheck, type CourtDocxFailure, failure } from "./findings";
 import type { MeasuredRun } from "./measure";
 

@@ -1,8 +1,12 @@
 /** Sets the text of a part in the court's face, size and line spacing. */
+
+import { faceMinSizePt } from "../../../../shared/legal/court-rules/faces";
+import { paperLineSpacing, type SpacingRange } from "../../../../shared/legal/court-rules/spacing";
+import {
+  type SpacingExemption,
+  singleSpacingExemptions,
+} from "../../../../shared/legal/court-rules/spacing-exemptions";
 import { childOf, type XmlElement, xmlAttr } from "../../word/xml";
-import { faceMinSizePt } from "../faces";
-import { paperLineSpacing, type SpacingRange } from "../spacing";
-import { type SpacingExemption, singleSpacingExemptions } from "../spacing-exemptions";
 import { liesIn } from "./check-spacing";
 import { type Edit, insert, isSingleTag, placeBefore, removeAttr, replace, setAttr, setChild } from "./edits";
 import type { CourtCheck } from "./findings";

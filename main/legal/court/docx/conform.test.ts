@@ -1,10 +1,10 @@
 import { readFileSync } from "node:fs";
 import { expect, test } from "vitest";
+import { presetCourtFormat } from "../../../../shared/legal/court-rules/presets";
+import type { CourtFormatRecord } from "../../../../shared/legal/court-rules/record";
+import { courtRecord } from "../../../../shared/legal/court-rules/testing";
 import { documentXml, W } from "../../word/testing";
 import { listZipEntries, openZip, readZipEntry } from "../../word/zip";
-import { presetCourtFormat } from "../presets";
-import type { CourtFormatRecord } from "../record";
-import { courtRecord } from "../testing";
 import { conformCourtDocx } from "./conform";
 import { measured } from "./findings";
 import { courtPaper, PAGE, paragraph, run } from "./testing";

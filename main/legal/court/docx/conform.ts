@@ -1,6 +1,7 @@
 /** Repairs in a finished court paper what its court's rules leave no choice in. */
+
+import type { CourtFormatRecord, CourtRender } from "../../../../shared/legal/court-rules/record";
 import { openZip, writeZip, type ZipEntry } from "../../word/zip";
-import type { CourtFormatRecord, CourtRender } from "../record";
 import { addPageNumbers, conformSections } from "./conform-page";
 import { conformParagraphs, runTargets, spacingTarget } from "./conform-text";
 import { applyEdits, type Edit } from "./edits";

@@ -1,4 +1,4 @@
-import type { CourtFormatRecord, CourtRender, LengthLimit } from "../record";
+import type { CourtFormatRecord, CourtRender, LengthLimit } from "../../../../shared/legal/court-rules/record";
 
 export type Requirement =
   | "typeface"

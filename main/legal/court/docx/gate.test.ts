@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
+import { courtRecord } from "../../../../shared/legal/court-rules/testing";
 import { W } from "../../word/testing";
-import { courtRecord } from "../testing";
 import { courtFormatGate, readsAsCourtFiling } from "./gate";
 import { courtPaper, paragraph, run } from "./testing";
 

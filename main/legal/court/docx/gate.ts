@@ -1,8 +1,8 @@
 /** Says of a generated paper whether it keeps its court's format, and what a repair would mend. */
 import type { CourtFormatViolation, ReviewFlags, ReviewHit } from "../../../../bridge/records";
+import { type CourtFormatRecord, type LengthLimit, ruleName } from "../../../../shared/legal/court-rules/record";
+import { type PreferredFace, renderWithPreference } from "../../../../shared/legal/court-rules/render";
 import { isLetterOrMemo } from "../office-papers";
-import { type CourtFormatRecord, type LengthLimit, ruleName } from "../record";
-import { type PreferredFace, renderWithPreference } from "../render";
 import { repairPaper } from "./conform";
 import { measured } from "./findings";
 import { openPaper } from "./paper";

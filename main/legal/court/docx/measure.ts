@@ -1,7 +1,8 @@
 /** Which typeface, size and spacing Word gives each piece of a paper's text. */
+
+import type { LengthLimit } from "../../../../shared/legal/court-rules/record";
+import type { SpacingExemption, SpacingKind } from "../../../../shared/legal/court-rules/spacing-exemptions";
 import { attributeOf, childOf, contentOf, decodeXmlText, descendantsOf, type XmlElement } from "../../word/xml";
-import type { LengthLimit } from "../record";
-import type { SpacingExemption, SpacingKind } from "../spacing-exemptions";
 import type { PaperPart } from "./paper";
 import {
   chain,

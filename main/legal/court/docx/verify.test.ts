@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
+import type { CourtFormatRecord, LengthLimit } from "../../../../shared/legal/court-rules/record";
+import { courtRecord } from "../../../../shared/legal/court-rules/testing";
 import { W } from "../../word/testing";
-import type { CourtFormatRecord, LengthLimit } from "../record";
-import { courtRecord } from "../testing";
 import { courtPaper, PAGE, paragraph, run } from "./testing";
 import { verifyCourtDocx } from "./verify";
 

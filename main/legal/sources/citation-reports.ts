@@ -1,0 +1,94 @@
+/** What the checks of citations tell the backend on the side. Nobody waits for it, and a failure changes nothing. */
+import type { ConvexHttpClient } from "convex/browser";
+import { makeFunctionReference } from "convex/server";
+import type { CitationVerdict } from "../../../shared/legal/verifier/verdict";
+
+export type StatuteCheckCount = {
+  jurisdiction: string;
+  checks: number;
+  verified: number;
+  misquoted: number;
+  notFound: number;
+};
+
+const RAW_CHARS = 200;
+const DETAIL_CHARS = 400;
+
+export function createCitationReports({
+  getAccessToken,
+  newBackendClient,
+  buildTag,
+  reportError,
+}: {
+  getAccessToken: () => string | null | undefined;
+  newBackendClient: () => Pick<ConvexHttpClient, "setAuth" | "mutation">;
+  buildTag: () => string;
+  reportError: (area: string, error: unknown) => void;
+}) {
+  /** Files whose checks the backend may hold; a file that has none left must not keep its old ones. */
+  const published = new Set<string>();
+
+  const send = async (area: string, name: string, args: Record<string, unknown>): Promise<void> => {
+    const token = getAccessToken();
+    if (!token) return;
+    try {
+      const client = newBackendClient();
+      client.setAuth(token);
+      await client.mutation(makeFunctionReference<"mutation">(name), args);
+    } catch (error) {
+      reportError(area, error);
+    }
+  };
+
+  return {
+    withStatuteTelemetry: <Deps extends object>(deps: Deps, matterId: string) => ({
+      ...deps,
+      recordStatuteChecks: (counts: StatuteCheckCount[]) =>
+        void send("citation-telemetry", "citationStats:recordStatuteChecks", { matterId, counts }),
+      recordUnresolved: (patterns: string[]) =>
+        void send("citation-telemetry", "citationStats:recordUnresolvedCitations", { matterId, patterns }),
+    }),
+
+    publishCorpusCiteChecks: (
+      matterId: string,
+      filename: string,
+      verdicts: readonly CitationVerdict[],
+      asOf?: string,
+    ): void => {
+      const cites = verdicts.filter(({ kind }) => kind !== "case" && kind !== "other").map(toPublishedCheck);
+      const file = JSON.stringify([matterId, filename]);
+      if (cites.length === 0 && !published.has(file)) return;
+      published.add(file);
+      const failing = cites.filter(({ verdict }) => verdict === "misquoted" || verdict === "not_found").length;
+      console.log(`[citecheck] ${buildTag()} — ${cites.length} cite(s), ${failing} failing`);
+      void send("citecheck-publish", "corpusCiteChecks:upsertForFile", {
+        matterId,
+        filename,
+        ...(asOf && { asOf }),
+        cites,
+      });
+    },
+  };
+}
+
+function toPublishedCheck(verdict: CitationVerdict) {
+  const { sourceUrl, versionLabel, contentHash, retrievedAt } = verdict.provenance ?? {};
+  const check = {
+    raw: verdict.raw.slice(0, RAW_CHARS),
+    display: verdict.citationDisplay,
+    kind: verdict.kind,
+    jurisdiction: verdict.jurisdiction,
+    corpus: verdict.corpus,
+    verdict: verdict.verdict,
+    detail: verdict.detail?.slice(0, DETAIL_CHARS),
+    temporalBasis: verdict.temporalBasis,
+    disclaimer: verdict.disclaimer?.slice(0, DETAIL_CHARS),
+    coverageMiss: verdict.coverageMiss,
+    sourceUrl,
+    versionLabel,
+    contentHash,
+    retrievedAt,
+  };
+  // The backend takes absent fields, but none that are undefined.
+  return Object.fromEntries(Object.entries(check).filter(([, value]) => value !== undefined)) as typeof check;
+}

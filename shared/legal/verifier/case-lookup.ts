@@ -1,0 +1,194 @@
+import { CASE_LAW_SITE } from "../case-by-name";
+import { isIndexGap } from "../case-context";
+import { servedNameConsistent } from "../case-names";
+import type { CaseInDraft } from "./draft";
+import type { CaseCandidate, CaseLookupRow } from "./transport";
+import type { CitationVerdict } from "./verdict";
+
+/** What the case index's answer says about one citation of a draft. */
+
+const MAX_CANDIDATES = 8;
+
+/** The opinions that share a citation. */
+export function candidatesFromClusters(
+  clusters: readonly { absolute_url?: string; case_name?: string }[] | null | undefined,
+): CaseCandidate[] {
+  return (clusters ?? []).slice(0, MAX_CANDIDATES).flatMap(({ absolute_url = "", case_name: caseName = "" }) => {
+    const id = /\/opinion\/(\d+)\//.exec(absolute_url)?.[1];
+    return id ? [{ clusterId: Number(id), caseName, url: CASE_LAW_SITE + absolute_url }] : [];
+  });
+}
+
+/** Gives every citation its row: first those that name it exactly, then those that only hold or are held by it. */
+export function matchRows(citations: readonly string[], rows: readonly CaseLookupRow[]): (CaseLookupRow | undefined)[] {
+  const free = new Set(rows);
+  const take = (fits: (row: CaseLookupRow) => boolean) => {
+    for (const row of free) {
+      if (!fits(row)) continue;
+      free.delete(row);
+      return row;
+    }
+    return undefined;
+  };
+  const exact = citations.map((raw) => take((row) => row.citation === raw || Boolean(row.normalized?.includes(raw))));
+  return citations.map(
+    (raw, i) =>
+      exact[i] ??
+      take(
+        ({ citation, normalized = [] }) =>
+          holdsWhole(raw, citation) || normalized.some((form) => holdsWhole(raw, form) || holdsWhole(form, raw)),
+      ),
+  );
+}
+
+/** "23 U.S. 5" stands in "123 U.S. 55" only as letters do. */
+function holdsWhole(text: string, part: string): boolean {
+  if (part === "") return false;
+  for (let at = text.indexOf(part); at >= 0; at = text.indexOf(part, at + 1)) {
+    if (!/[\p{L}\d]/u.test(text[at - 1] ?? "") && !/[\p{L}\d]/u.test(text[at + part.length] ?? "")) return true;
+  }
+  return false;
+}
+
+type Outcome = {
+  verdict: "verified" | "ambiguous" | "not_found" | "unrecognized" | "failed";
+  caseName?: string;
+  clusterId?: number;
+  /** How many opinions shared the citation when one was picked by its name. */
+  sharedBy?: number;
+};
+
+export function classifyCaseLookup(row: CaseLookupRow, draftName?: string): Outcome {
+  const { status, caseName, candidates } = row;
+  switch (status) {
+    case 200:
+      return {
+        verdict: "verified",
+        ...(caseName && { caseName }),
+        ...(candidates[0] && { clusterId: candidates[0].clusterId }),
+      };
+    case 300: {
+      const picked = candidates.length > 1 ? pickCandidateByName(draftName, candidates) : undefined;
+      if (!picked) return { verdict: "ambiguous" };
+      const { clusterId, caseName: pickedName } = picked;
+      return { verdict: "verified", clusterId, caseName: pickedName, sharedBy: candidates.length };
+    }
+    case 404:
+      return { verdict: "not_found" };
+    case 400:
+      return { verdict: "unrecognized" };
+    default:
+      return { verdict: "failed" };
+  }
+}
+
+/** The opinion that a draft means among those that share a citation. */
+export function pickCandidateByName(
+  draftName: string | undefined,
+  candidates: readonly CaseCandidate[],
+): CaseCandidate | undefined {
+  const wanted = new Set(caseNameTokens(draftName ?? ""));
+  const scores = candidates.map(({ caseName }) => {
+    const tokens = caseNameTokens(caseName);
+    return [...wanted].filter((token) => tokens.includes(token)).length;
+  });
+  const best = Math.max(0, ...scores);
+  if (best === 0) return undefined;
+  const isWhole = best === wanted.size;
+  const isShared = scores.filter((score) => score === best).length > 1;
+  const hasRival = scores.filter((score) => score > 0).length > 1;
+  if (isShared ? !isWhole || wanted.size < 2 : hasRival && !isWhole) return undefined;
+  return candidates[scores.indexOf(best)];
+}
+
+const NAME_NOISE = new Set(
+  (
+    "inc corp co company corporation llc ltd lp pa the of and v vs in re ex parte et al state florida fla county city " +
+    "united states america department dept board bd assn association trust"
+  ).split(" "),
+);
+
+export function caseNameTokens(name: string): string[] {
+  return name
+    .toLowerCase()
+    .replace(/['’]/g, "")
+    .split(/[^a-z\d]+/)
+    .filter((token) => token.length > 2 && !NAME_NOISE.has(token));
+}
+
+export const INDEX_GAP_DETAIL =
+  "Not found by reporter citation — but stattera and CourtListener do not index reporter citations for most opinions decided 2019 or later, so this is NOT evidence the case is fabricated. Confirm it by name or from a copy of the opinion; do not remove it as fabricated.";
+const UNKNOWN_FORM_DETAIL =
+  "The case-law index does not recognize this citation's reporter or format — check it is written as volume, reporter, page (e.g. 419 So. 3d 85) and verify it by hand.";
+
+export type CaseVerdict = Partial<CitationVerdict> & Pick<CitationVerdict, "verdict" | "source">;
+export type CaseJudgement = {
+  verdict: CaseVerdict;
+  /** The index can't tell: the case may still be found by its name. */
+  mayFindByName?: boolean;
+  /** The status with which the index failed. */
+  failedWith?: number;
+};
+
+/** What a row says about the case that the draft names; no row means that the index read no citation there. */
+export function judgeCaseRow(
+  raw: string,
+  row: CaseLookupRow | undefined,
+  { draftName, decisionYear, context }: CaseInDraft,
+  now: number,
+): CaseJudgement {
+  const say = (verdict: CitationVerdict["verdict"], detail?: string, more: Partial<CitationVerdict> = {}) => ({
+    verdict: { verdict, source: "courtlistener" as const, ...(detail && { detail }), ...more },
+  });
+  if (!row) return say("unverifiable", "Lookup returned no parse for this citation.");
+
+  const outcome = classifyCaseLookup(row, draftName);
+  switch (outcome.verdict) {
+    case "verified":
+      return { verdict: judgeFound(row, outcome, draftName, context.name) };
+    case "ambiguous":
+      return say("ambiguous", "Multiple matches — confirm the intended case.");
+    case "not_found":
+      return isIndexGap(row, raw, decisionYear, now)
+        ? { ...say("unverifiable", INDEX_GAP_DETAIL, { caseIndexGap: true }), mayFindByName: true }
+        : say("not_found", "No matching opinion — likely fabricated or mis-cited.");
+    case "unrecognized":
+      return { ...say("unverifiable", UNKNOWN_FORM_DETAIL), mayFindByName: true };
+    case "failed":
+      return {
+        ...say("unverifiable", `Lookup status ${row.status}.`, { sourceFailure: "http_error" }),
+        failedWith: row.status,
+      };
+  }
+}
+
+function judgeFound(
+  row: CaseLookupRow,
+  outcome: Outcome,
+  draftName: string | undefined,
+  caption: string | undefined,
+): CaseVerdict {
+  const { caseName, clusterId, sharedBy } = outcome;
+  const found = {
+    source: "courtlistener" as const,
+    ...(row.normalized?.[0] && { normalized: row.normalized[0] }),
+    ...(clusterId !== undefined && { clusterId }),
+  };
+  if (!sharedBy && draftName && caseName && servedNameConsistent(draftName, caseName) === false) {
+    // The draft's name may begin earlier in its sentence: "the view of Zezi v. Rudazer".
+    const drafted = caption && draftName.endsWith(caption) ? caption : draftName;
+    const next = "ind the case the draft means by name (findCase) and cite its own reporter page.";
+    return {
+      ...found,
+      verdict: "ambiguous",
+      caseNameMismatch: true,
+      detail: `This citation resolves to a different case: ${caseName}. The draft calls it ${drafted}. Correct the case name or the citation — the volume and page do not belong to the case named.`,
+      agentHint:
+        clusterId === undefined ? `F${next}` : `readOpinion(${clusterId}) is the opinion at this cite; f${next}`,
+    };
+  }
+  const detail = sharedBy
+    ? `${caseName || "Matched by case name"} — ${sharedBy} opinions share this citation; matched by the case name the draft gives.`
+    : caseName;
+  return { ...found, verdict: "verified", ...(detail && { detail }) };
+}

@@ -1,0 +1,58 @@
+import type { ParsedCitation } from "../citation";
+import { type CaseVerdict, judgeCaseRow, matchRows } from "./case-lookup";
+import type { CaseInDraft } from "./draft";
+import { findByName } from "./find-by-name";
+import type { CitationVerdict } from "./verdict";
+import { type Run, remember } from "./verify-run";
+
+export type PendingCase = { citation: ParsedCitation; caseInDraft: CaseInDraft; id: string };
+
+export const DATABASE_CITE: CaseVerdict = {
+  verdict: "unverifiable",
+  source: "none",
+  detail:
+    "Westlaw/Lexis citation — database numbers like this cannot be checked against the open case-law indexes, so this case was NOT verified. That is not evidence it is fabricated: confirm it in Westlaw or Lexis (or cite an official reporter) before relying on it.",
+  agentHint:
+    "Keep the cite and tell the attorney it must be confirmed in Westlaw/Lexis; never call it fabricated. If the case has an official reporter cite, find it by name (findCase) and cite that instead.",
+};
+const INCOMPLETE_CITE: CaseVerdict = {
+  verdict: "unverifiable",
+  source: "none",
+  detail:
+    "Incomplete citation — volume and reporter but no first page, so it cannot be looked up. Take the full citation (with page) from the filing that cites it, then verify again.",
+};
+
+export async function judgeIncomplete({ context }: CaseInDraft, { transport }: Run): Promise<CaseVerdict> {
+  const found = await findByName(context, transport);
+  if (!found) return INCOMPLETE_CITE;
+  return {
+    ...found,
+    detail: `${found.detail} The citation itself has no page — take it from the filing that cites it.`,
+  };
+}
+
+/** All at once: the index takes a whole list, and the by-name search only what the list left open. */
+export async function judgeCases(pending: readonly PendingCase[], run: Run): Promise<CitationVerdict[]> {
+  const { transport, health, now } = run;
+  const texts = pending.map(({ citation }) => citation.raw);
+  const rows = await transport.lookupCaseCitations(texts);
+  if ("error" in rows) {
+    const { error: detail, code: sourceFailure = "unknown" } = rows;
+    return pending.map(({ citation }) => {
+      health.noteFailed("courtlistener", sourceFailure);
+      return { ...citation, verdict: "unverifiable", source: "courtlistener", detail, sourceFailure };
+    });
+  }
+
+  const results: { id: string; verdict: CitationVerdict }[] = [];
+  const matched = matchRows(texts, rows);
+  for (const [i, { citation, caseInDraft, id }] of pending.entries()) {
+    const { verdict, mayFindByName, failedWith } = judgeCaseRow(citation.raw, matched[i], caseInDraft, now);
+    if (failedWith === undefined) health.noteAnswered("courtlistener");
+    else health.noteFailed("courtlistener", "http_error", failedWith);
+    const byName = mayFindByName ? await findByName(caseInDraft.context, transport) : undefined;
+    results.push({ id, verdict: { ...citation, ...(byName ?? verdict) } });
+  }
+  remember(run, results);
+  return results.map(({ verdict }) => verdict);
+}

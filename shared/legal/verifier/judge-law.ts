@@ -1,0 +1,98 @@
+import type { ParsedCitation } from "../citation";
+import type { DraftCitation } from "./draft";
+import {
+  CONNECTOR_FOR,
+  type CorpusPlace,
+  corpusPlaceOf,
+  probeVerdict,
+  type SourceVerdict,
+  statuteVerdict,
+} from "./statute-verdicts";
+import type { CitationVerdict } from "./verdict";
+import type { Run } from "./verify-run";
+
+export const UNLOCATED_DETAIL =
+  "A quotation attributed to this citation could not be located for checking (unbalanced quotation marks, or a quote too long to compare) — the section exists, but the quoted language was NOT verified; check it against the source by hand.";
+const QUOTE_UNCHECKED_DETAIL =
+  "The section exists, but the quoted language was NOT checked: the full-text source did not serve this section, so only the citation's existence could be confirmed. Compare the quotation with the official text by hand before relying on it.";
+
+/** A lasting verdict may be kept for the next time. */
+type Judged = { verdict: CitationVerdict; isLasting: boolean };
+
+/** Judges a statute, regulation, court rule or ruling. */
+export async function judgeLaw(item: DraftCitation, run: Run): Promise<Judged> {
+  const { citation, claims } = item;
+  const place = corpusPlaceOf(citation);
+  const isFederal = CONNECTOR_FOR[citation.kind] !== undefined;
+  const text = place && (await askCorpus(item, place, run));
+  if (place && text && (!isFederal || text.verdict !== "unverifiable")) {
+    const verdict = failClosedIfUnlocated(
+      { ...citation, ...text, source: "stattera", corpus: place.corpus },
+      claims.unlocated,
+    );
+    return { verdict, isLasting: true };
+  }
+
+  const existence = await askConnector(citation, run);
+  if (!existence.isLasting) return existence;
+  const verdict = failClosedIfUnlocated(existence.verdict, claims.unlocated);
+  if (verdict.verdict !== "verified" || claims.spans.length === 0) return { verdict, isLasting: true };
+  // The connector knows that the section exists, and serves no text to compare the quotation with.
+  const why = text?.sourceFailure ? { sourceFailure: text.sourceFailure } : { coverageMiss: true };
+  return {
+    verdict: { ...verdict, verdict: "unverifiable", detail: QUOTE_UNCHECKED_DETAIL, quoteUnchecked: true, ...why },
+    isLasting: false,
+  };
+}
+
+async function askCorpus(
+  { citation, claims }: DraftCitation,
+  { jurisdiction, corpus, key }: CorpusPlace,
+  { transport, health, coverage, asOf }: Run,
+): Promise<SourceVerdict> {
+  if (coverage && !coverage.has(`${jurisdiction}:${corpus}`)) {
+    const what = corpus === "rules" ? "court rules" : corpus;
+    return {
+      verdict: "unverifiable",
+      coverageMiss: true,
+      detail: `Tolvo's legal library doesn't cover ${what} for ${jurisdiction.toUpperCase()} — that is not proof the citation is wrong; verify manually.`,
+    };
+  }
+  const answer = await transport.probe(
+    "statutes-lookup",
+    [jurisdiction, corpus, key, ...(asOf ? [asOf] : [])].join(":"),
+  );
+  if ("error" in answer) {
+    const { error: detail, code: sourceFailure = "unknown" } = answer;
+    health.noteFailed("stattera", sourceFailure);
+    return { verdict: "unverifiable", detail, sourceFailure };
+  }
+  const verdict = statuteVerdict(answer, claims.spans, citation.pinpoints ?? [], citation.kind);
+  if (verdict.sourceFailure) health.noteFailed("stattera", verdict.sourceFailure, answer.status);
+  else health.noteAnswered("stattera");
+  return verdict;
+}
+
+async function askConnector(citation: ParsedCitation, { transport, health }: Run): Promise<Judged> {
+  const federal = CONNECTOR_FOR[citation.kind];
+  if (!federal || !citation.key) {
+    const detail = "No resolver for this citation kind.";
+    return { verdict: { ...citation, verdict: "unverifiable", source: "none", detail }, isLasting: false };
+  }
+  const { connector, source } = federal;
+  const answer = await transport.probe(connector, citation.key);
+  if ("error" in answer) {
+    const { error: detail, code: sourceFailure = "unknown" } = answer;
+    health.noteFailed(source, sourceFailure);
+    return { verdict: { ...citation, verdict: "unverifiable", source, detail, sourceFailure }, isLasting: false };
+  }
+  const outcome = probeVerdict(connector, answer);
+  if (outcome.verdict === "unverifiable") health.noteFailed(source, "http_error", answer.status);
+  else health.noteAnswered(source);
+  return { verdict: { ...citation, ...outcome, source }, isLasting: true };
+}
+
+function failClosedIfUnlocated(verdict: CitationVerdict, unlocated: boolean): CitationVerdict {
+  if (!unlocated || verdict.verdict !== "verified") return verdict;
+  return { ...verdict, verdict: "unverifiable", detail: UNLOCATED_DETAIL };
+}

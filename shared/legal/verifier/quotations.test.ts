@@ -1,0 +1,125 @@
+import { expect, test } from "vitest";
+import { parseCitations } from "../parse-citations";
+import { pinpointInText } from "./pinpoints";
+import { readQuoteClaims, scanQuotations } from "./quotations";
+import { normQuote, quotedTextAppearsIn } from "./quoted-text";
+
+test.each<[name: string, text: string, inner: string[], unpaired: number]>([
+  ["straight and curly", 'He said "yes" and “no”.', ["yes", "no"], 0],
+  ["a straight mark does not close a curly one", '“one" two” three', ['one" two'], 0],
+  ["inches and feet", `It is 5'10" tall and 12" wide.`, [], 0],
+  ["after a bracket, before a comma", '("alpha beta," he said)', ["alpha beta,"], 0],
+  ["an opening mark that never closes", 'a "first and "second one"', ["second one"], 1],
+])("quotations: %s", (_name, text, inner, unpaired) => {
+  const scan = scanQuotations(text);
+  expect(scan.paired.map((quotation) => quotation.inner)).toEqual(inner);
+  expect(scan.unpairedOpens).toHaveLength(unpaired);
+});
+
+const QUOTED = "no person shall operate a vessel while impaired";
+
+test.each<[name: string, text: string, claims: Record<string, string[] | "unlocated">]>([
+  [
+    "a statute introduced by its number",
+    `Section 327.35 provides: “${QUOTED}.” Fla. Stat. § 327.35.`,
+    { "fl:327.35": [`${QUOTED}.`] },
+  ],
+  ["the words of a court", `Fla. Stat. § 327.35 applies. The court stated that “${QUOTED}.”`, { "fl:327.35": [] }],
+  [
+    "another section's words",
+    `Fla. Stat. § 327.35 applies to every vessel on the waters of this state and to all who steer one. Section 95.11 provides: “${QUOTED}.”`,
+    { "fl:327.35": [] },
+  ],
+  [
+    "the words behind the year of an edition",
+    `The rule is strict. § 327.35(1), Fla. Stat. (West 2023) (“${QUOTED}”).`,
+    { "fl:327.35": [QUOTED] },
+  ],
+  [
+    "the words in parentheses, whatever is cited next",
+    `Fed. R. Civ. P. 8(a)(2) (“${QUOTED}”); 28 U.S.C. § 1331. To survive Fed. R. Civ. P. 12(b)(6), “${QUOTED}.”`,
+    { "us:frcp-8": [QUOTED], "28:1331": [], "us:frcp-12": [] },
+  ],
+  [
+    "a name",
+    "See 29 U.S.C. § 201 (“the Fair Labor Standards Act”) and Fla. Stat. § 768.79 (“offer of judgment statute”).",
+    { "29:201": [], "fl:768.79": [] },
+  ],
+  ["a transcript", `Under Fla. Stat. § 327.35 the law provides: “${QUOTED}” [Tr. p. 12].`, { "fl:327.35": [] }],
+  [
+    "the nearer of two",
+    `28 U.S.C. § 1331 and 28 U.S.C. § 1332 provide: “${QUOTED}.”`,
+    { "28:1331": [], "28:1332": [`${QUOTED}.`] },
+  ],
+  ["a quotation too short to compare", 'Fla. Stat. § 327.35 reads: "while impaired"', { "fl:327.35": [] }],
+  [
+    "one too long to compare",
+    `Section 327.35 provides: “${"a word ".repeat(90)}” Fla. Stat. § 327.35`,
+    { "fl:327.35": "unlocated" },
+  ],
+  [
+    "one that never closes",
+    `Fla. Stat. § 327.35 says this. Section 327.35 provides: “${QUOTED}`,
+    { "fl:327.35": "unlocated" },
+  ],
+  [
+    "a citation inside the quotation",
+    `He wrote: “See 28 U.S.C. § 1331 on this.” The statute reads: “${QUOTED}.”`,
+    { "28:1331": [] },
+  ],
+])("claims: %s", (_name, text, claims) => {
+  const citations = parseCitations(text);
+  const found = readQuoteClaims(text, citations).map(({ spans, unlocated }, i) => [
+    citations[i]?.key,
+    unlocated ? "unlocated" : spans,
+  ]);
+  expect(Object.fromEntries(found)).toEqual(claims);
+});
+
+const SOURCE = normQuote(
+  'Notice. The department shall within 30 days notify the claimant by mail, and the court may in its discretion award fees. A statement of facts isn\'t needed under section 2000e–5. The term "claimant" means whoever claims.',
+);
+
+test.each<[quotation: string, appears: boolean]>([
+  ["The department shall within 30 days", true],
+  ["the [agency] shall . . . notify the claimant", true],
+  ["[T]he court may in its discretion award fees", true],
+  ["[T]he court may, in its discretion, award fees", false],
+  ["shall notify the claimant in writing", false],
+  ["the depart-\nment shall within 30 days", true],
+  ["state … facts", false],
+  ["facts isn’t\u00a0needed", true],
+  ["facts . . . department", false],
+  ["The term ‘claimant’ means whoever claims.", true],
+  ["under section 2000e-5.", true],
+])("%j in the statute: %s", (quotation, appears) => expect(quotedTextAppearsIn(SOURCE, quotation)).toBe(appears));
+
+/** A paragraph a line, as the sources serve most rules. */
+const RULE_IN_PARAGRAPHS = `(a) Motions. A motion under (3) may be joined.
+(h) Waiver.
+(1) When Waived. A party waives any defense listed in Rule 12(b)(2)–(5) by:
+(A) omitting it; or
+(B) failing to either:
+(i) make it by motion; or
+(ii) include it in a pleading.
+(3) Jurisdiction. The court must dismiss when (1) it lacks it, or (2) never had it.
+(i) Hearing.
+(1) When Held.`;
+
+const RULE = "(a) General. (1) One. (2) Two. (A) Deep. (i) Deeper. (ii) Deepest. (b) Exceptions. (1) One. (3) Three.";
+
+test.each<[pinpoint: string, body: string, found: boolean | undefined]>([
+  ["(a)(2)", RULE, true],
+  ["(a)(3)", RULE, false],
+  ["(a)(2)(A)(ii)", RULE, true],
+  ["(b)(2)", RULE, false],
+  ["(c)", RULE, false],
+  ["(a)", "A rule without labels, see rule 5(a).", undefined],
+  ["(h)(1)(B)(ii)", RULE_IN_PARAGRAPHS, true],
+  ["(h)(3)", RULE_IN_PARAGRAPHS, true],
+  ["(h)(3)(2)", RULE_IN_PARAGRAPHS, true],
+  ["(i)(1)", RULE_IN_PARAGRAPHS, true],
+  ["(h)(1)(C)", RULE_IN_PARAGRAPHS, false],
+  ["(h)(5)", RULE_IN_PARAGRAPHS, false],
+  ["(i)(3)", RULE_IN_PARAGRAPHS, false],
+])("subdivision %s", (pinpoint, body, found) => expect(pinpointInText(body, pinpoint)).toBe(found));

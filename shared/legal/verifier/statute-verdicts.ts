@@ -1,0 +1,273 @@
+import { errorCode, type ReportCaught } from "../../reports";
+import type { ParsedCitation } from "../citation";
+import { pinpointInText } from "./pinpoints";
+import { normQuote, quotedTextAppearsIn } from "./quoted-text";
+import type { CitationTransport, SourceAnswer } from "./transport";
+import type { CitationSource, CitationVerdict, Provenance } from "./verdict";
+
+/** What one source's answer says; the verification completes it. */
+export type SourceVerdict = Pick<
+  CitationVerdict,
+  | "verdict"
+  | "detail"
+  | "agentHint"
+  | "coverageMiss"
+  | "sourceFailure"
+  | "temporalBasis"
+  | "disclaimer"
+  | "provenance"
+  | "citationDisplay"
+  | "catchline"
+  | "pinpointsFound"
+  | "pinpointsMissing"
+>;
+
+export type Corpus = NonNullable<CitationVerdict["corpus"]>;
+
+const CORPUS_OF: Partial<Record<CitationVerdict["kind"], Corpus>> = {
+  state_statute: "statutes",
+  court_rule: "rules",
+  usc: "statutes",
+  irc: "statutes",
+  cfr: "regulations",
+  treas_reg: "regulations",
+};
+
+export type FederalConnector = { connector: string; source: CitationSource };
+const USC: FederalConnector = { connector: "usc-section", source: "uscode" };
+const ECFR: FederalConnector = { connector: "ecfr-section", source: "ecfr" };
+const IRS: FederalConnector = { connector: "irs-drop", source: "irs" };
+/** Who can confirm that a federal citation exists, without its text. */
+export const CONNECTOR_FOR: Partial<Record<CitationVerdict["kind"], FederalConnector>> = {
+  usc: USC,
+  irc: USC,
+  cfr: ECFR,
+  treas_reg: ECFR,
+  rev_rul: IRS,
+  rev_proc: IRS,
+};
+
+/** Where the statute corpus files a citation. */
+export type CorpusPlace = { jurisdiction: string; corpus: Corpus; key: string };
+
+export function corpusPlaceOf({
+  kind,
+  key,
+  jurisdiction,
+}: Pick<ParsedCitation, "kind" | "key" | "jurisdiction">): CorpusPlace | undefined {
+  const corpus = CORPUS_OF[kind];
+  const [first, ...rest] = key?.split(":") ?? [];
+  if (!corpus || !first || !rest[0]) return undefined;
+  if (kind === "state_statute" || kind === "court_rule") {
+    return jurisdiction ? { jurisdiction, corpus, key: rest.join(":") } : undefined;
+  }
+  return { jurisdiction: "us", corpus, key: `${first}-${rest[0]}` };
+}
+
+type StatuteRecord = {
+  status?: string;
+  bodyText?: string;
+  catchline?: string;
+  historyNote?: string;
+  note?: string;
+  temporalBasis?: string;
+  disclaimer?: string;
+  versionLabel?: string;
+  provenance?: Provenance;
+  citation?: { display?: string };
+};
+
+const NOTE_CHARS = 240;
+const QUOTE_CHARS = 80;
+
+/** Judges an answer of the statute corpus, the only source with a text to compare quotations with. */
+export function statuteVerdict(
+  { status, body }: SourceAnswer,
+  quotations: readonly string[],
+  pinpoints: readonly string[],
+  kind: CitationVerdict["kind"],
+): SourceVerdict {
+  if (status === 404) return coverageMiss(body, kind);
+  if (status !== 200) return failed(`Statute source returned ${status}.`, "http_error");
+
+  let record: StatuteRecord | undefined;
+  try {
+    record = (JSON.parse(body) as { result?: StatuteRecord } | null)?.result ?? undefined;
+  } catch {
+    return failed("Statute source returned an unreadable response.", "bad_response");
+  }
+  if (record && !isInForce(record.status) && !record.bodyText) {
+    const history = record.historyNote?.trim().slice(0, NOTE_CHARS);
+    return {
+      verdict: "ambiguous",
+      detail: `Exists but is ${statusPhrase(record.status)} as of the checked date — ${notInForceAdvice(record.status)}${history ? ` History: ${history}` : ""}`,
+      ...present({
+        temporalBasis: record.temporalBasis,
+        disclaimer: record.disclaimer,
+        citationDisplay: record.citation?.display,
+      }),
+    };
+  }
+  if (!record || !(record.bodyText || record.catchline)) {
+    return failed("Statute source returned an empty record.", "bad_response");
+  }
+  return { ...origin(record), ...judge(record, quotations, pinpoints) };
+}
+
+function origin(record: StatuteRecord) {
+  const { sourceUrl, contentHash, retrievedAt } = record.provenance ?? {};
+  const provenance = present({ sourceUrl, versionLabel: versionOf(record), contentHash, retrievedAt });
+  return present({
+    temporalBasis: record.temporalBasis,
+    disclaimer: record.disclaimer,
+    provenance: Object.keys(provenance).length > 0 ? provenance : undefined,
+    citationDisplay: record.citation?.display,
+    catchline: record.catchline,
+  });
+}
+
+function versionOf(record: StatuteRecord): string | undefined {
+  return record.provenance?.versionLabel ?? record.versionLabel;
+}
+
+function judge(record: StatuteRecord, quotations: readonly string[], pinpoints: readonly string[]): SourceVerdict {
+  const { status, bodyText = "", catchline = "" } = record;
+  if (!isInForce(status)) {
+    const note = status === "not_yet_in_force" ? record.note?.trim().slice(0, NOTE_CHARS) : "";
+    return {
+      verdict: "ambiguous",
+      detail: `Section exists but is ${statusPhrase(status)} as of the checked date (${versionOf(record) ?? "current"}) — ${notInForceAdvice(status)}${note ? ` ${note}` : ""}`,
+    };
+  }
+
+  const source = normQuote(`${catchline} ${bodyText}`);
+  const misquoted = quotations.find((quotation) => !quotedTextAppearsIn(source, quotation));
+  if (misquoted !== undefined) {
+    const shown = misquoted.slice(0, QUOTE_CHARS) + (misquoted.length > QUOTE_CHARS ? "…" : "");
+    return {
+      verdict: "misquoted",
+      detail: `The source text we hold for this citation does not contain the quotation “${shown}”. Check it against the official text: if the quotation is right, the served copy is wrong — keep the quotation and say the source copy differs; if the quotation is off, correct it.`,
+    };
+  }
+
+  const inText = pinpoints.map((pinpoint) => ({ pinpoint, isFound: pinpointInText(bodyText, pinpoint) }));
+  const pinpointsFound = inText.filter(({ isFound }) => isFound === true).map(({ pinpoint }) => pinpoint);
+  const pinpointsMissing = inText.filter(({ isFound }) => isFound === false).map(({ pinpoint }) => pinpoint);
+  const note = pinpointsFound.length > 0 ? ` Subdivision ${pinpointsFound.join(", ")} found in the current text.` : "";
+  if (pinpointsMissing.length > 0) {
+    return {
+      verdict: "ambiguous",
+      detail: `${record.citation?.display ?? "The rule"} is in the current rules (${catchline || "no catchline"}), but subdivision ${pinpointsMissing.join(", ")} was NOT found in its current text — it may have been renumbered or never existed. Confirm the current subdivision before filing.${note}`,
+      agentHint: 'Read the rule (lookupStatute, corpus "rules") and cite the current subdivision.',
+      pinpointsFound,
+      pinpointsMissing,
+    };
+  }
+  return {
+    verdict: "verified",
+    detail: `${catchline || "(no catchline)"} — ${servedTextWords(record.temporalBasis, versionOf(record))}.${note}`,
+    ...(pinpointsFound.length > 0 && { pinpointsFound }),
+  };
+}
+
+function coverageMiss(body: string, kind: CitationVerdict["kind"]): SourceVerdict {
+  const message = errorMessage(body)?.trim();
+  return {
+    verdict: "unverifiable",
+    detail:
+      kind === "court_rule"
+        ? "This rule number is not in the current rules stattera holds for this court — it may have been renumbered, repealed or mistyped (or the set is incomplete). Confirm it against the court's current rules, cite the current rule, or remove it."
+        : "Could not be checked: the source has no edition on file for this citation or date. That is not proof it doesn't exist — verify manually.",
+    coverageMiss: true,
+    ...(message && { agentHint: `stattera: ${message}` }),
+  };
+}
+
+function errorMessage(body: string): string | undefined {
+  try {
+    const message = (JSON.parse(body) as { error?: { message?: unknown } } | null)?.error?.message;
+    return typeof message === "string" ? message : undefined;
+  } catch {
+    return undefined; // a miss needs no explanation
+  }
+}
+
+function failed(detail: string, sourceFailure: string): SourceVerdict {
+  return { verdict: "unverifiable", detail, sourceFailure };
+}
+
+export function isInForce(status: string | undefined | null): boolean {
+  return status === undefined || status === null || status === "active";
+}
+
+export function statusPhrase(status: string | undefined): string {
+  return status === "not_yet_in_force" ? "not yet in force" : `marked ${status}`;
+}
+
+export function notInForceAdvice(status: string | undefined): string {
+  return status === "not_yet_in_force"
+    ? "it is enacted text that has not taken effect — do not quote or apply it as current law."
+    : "confirm currency before citing.";
+}
+
+/** Which text was served, as the attorney should read it: "text as published on Mar 1, 2019". */
+export function servedTextWords(basis: string | undefined, label: string | undefined): string {
+  const when = label && (/^\d{4}-\d\d-\d\d$/.test(label) ? shortDate(label) : label);
+  switch (basis) {
+    case "act-effective-date":
+      return when ? `current text, in effect since ${when}` : "current text";
+    case "compiled-edition":
+      return when ? `as compiled in the ${when} edition` : "as compiled";
+    case "annual-refresh":
+      return when ? `the ${when} edition` : "the current edition";
+    case "as-observed":
+      return when ? `text as published on ${when}` : "text as published";
+    default:
+      return when ? `text as of ${when}` : "current text";
+  }
+}
+
+function shortDate(day: string): string {
+  const date = new Date(`${day}T12:00:00Z`);
+  if (Number.isNaN(date.getTime())) return day;
+  return date.toLocaleDateString("en-US", { month: "short", day: "numeric", year: "numeric", timeZone: "UTC" });
+}
+
+const NO_SUCH: Record<string, string> = {
+  "usc-section": "No such section in the U.S. Code.",
+  "ecfr-section": "No such section in the current CFR.",
+  "irs-drop": "No such document on irs.gov — verify the number/year.",
+};
+
+/** Judges the answer of a source that only says whether a section or document exists. */
+export function probeVerdict(connector: string, { status, body }: SourceAnswer): SourceVerdict {
+  const saysNotFound = connector === "usc-section" && /not\s+found/i.test(body);
+  if (status === 404 || (status === 200 && saysNotFound)) {
+    return { verdict: "not_found", ...present({ detail: NO_SUCH[connector] }) };
+  }
+  return status === 200 ? { verdict: "verified" } : { verdict: "unverifiable", detail: `Source returned ${status}.` };
+}
+
+/** What the statute corpus carries, as "jurisdiction:corpus"; nothing when it does not say. */
+export async function fetchCoverageSet(
+  transport: Pick<CitationTransport, "probe">,
+  reportCaught?: ReportCaught,
+): Promise<ReadonlySet<string> | undefined> {
+  const answer = await transport.probe("statutes-coverage", "all");
+  if ("error" in answer || answer.status !== 200) return undefined;
+  try {
+    const { coverage } = JSON.parse(answer.body) as { coverage?: { jurisdiction?: string; corpus?: string }[] };
+    if (!coverage?.length) return undefined;
+    return new Set(
+      coverage.flatMap(({ jurisdiction, corpus }) => (jurisdiction && corpus ? [`${jurisdiction}:${corpus}`] : [])),
+    );
+  } catch (error) {
+    reportCaught?.("citations-coverage", errorCode(error));
+    return undefined;
+  }
+}
+
+/** Without the fields that have no value. */
+function present<Fields extends object>(fields: Fields): { [Name in keyof Fields]?: NonNullable<Fields[Name]> } {
+  return Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined)) as never;
+}

@@ -1,0 +1,31 @@
+import type { CaseByNameRow } from "../case-by-name";
+
+/** `code` tells an outage from a refusal, so that neither is taken for a citation that does not exist. */
+export type TransportFailure = { error: string; code?: string };
+
+export type SourceAnswer = { status: number; body: string };
+
+export type CaseCandidate = { clusterId: number; caseName: string; url: string };
+
+/** What the case index says about one citation. */
+export type CaseLookupRow = {
+  citation: string;
+  /** 200 one opinion, 300 several, 404 none, 400 an unknown reporter or form; 0 when the answer gave no number. */
+  status: number;
+  caseName?: string;
+  normalized?: string[];
+  candidates: CaseCandidate[];
+  reason?: string;
+  source?: "stattera" | "courtlistener";
+};
+
+export type CaseNameQuery = { name: string; court: string; year?: number };
+
+/** The research sources behind the gateway. No member ever throws. */
+export type CitationTransport = {
+  /** Asks one connector for one key; answers every status but those of a refusal. */
+  probe(connector: string, key: string): Promise<SourceAnswer | TransportFailure>;
+  lookupCaseCitations(citations: string[]): Promise<CaseLookupRow[] | TransportFailure>;
+  resolveCaseByName?(query: CaseNameQuery): Promise<CaseByNameRow[] | TransportFailure>;
+  citationForms?(): Promise<SourceAnswer | TransportFailure>;
+};

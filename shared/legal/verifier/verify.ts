@@ -1,0 +1,83 @@
+import { cacheId, isDateSensitive, pinpointClaim, servableFromCache } from "./cache-rules";
+import { type DraftReading, readDraft } from "./draft";
+import { DATABASE_CITE, judgeCases, judgeIncomplete, type PendingCase } from "./judge-cases";
+import { judgeLaw, UNLOCATED_DETAIL } from "./judge-law";
+import { ensureLiveRuleForms } from "./live-rule-forms";
+import { createHealthTally } from "./source-health";
+import type { CitationVerdict } from "./verdict";
+import { type CitationVerifierDeps, type CitationVerifyOptions, type Run, remember } from "./verify-run";
+
+/**
+ * Checks every citation of a text against its source. Nothing is called verified that its source did not confirm, and
+ * nothing is called missing because a source was silent.
+ */
+export async function verifyCitationsInText(
+  text: string,
+  deps: CitationVerifierDeps,
+  options: CitationVerifyOptions = {},
+): Promise<CitationVerdict[]> {
+  await ensureLiveRuleForms(deps.transport, deps.reportCaught);
+  const reading = await (deps.readDraft ?? readDraft)(text, readingOptions(options));
+  return verifyDraft(reading, deps, options);
+}
+
+export function readingOptions({ assumeIrcForBareSections, onlyKinds }: CitationVerifyOptions) {
+  return { ...(assumeIrcForBareSections && { assumeIrcForBareSections }), ...(onlyKinds && { onlyKinds }) };
+}
+
+export async function verifyDraft(
+  { citations }: DraftReading,
+  deps: CitationVerifierDeps,
+  options: CitationVerifyOptions = {},
+): Promise<CitationVerdict[]> {
+  const run: Run = { ...options, ...deps, now: options.now ?? Date.now(), health: createHealthTally() };
+  const results: CitationVerdict[] = [];
+  const pending: PendingCase[] = [];
+
+  for (const item of citations) {
+    const { citation, claims, caseInDraft } = item;
+    const allClaims = [...claims.spans, ...(citation.pinpoints ?? []).map(pinpointClaim)];
+    const id = cacheId(citation, run.asOf, allClaims, caseInDraft?.captionKey);
+    const stored = claims.unlocated || citation.databaseCite ? undefined : run.cache?.get(id);
+    const isAsOf = run.asOf !== undefined && isDateSensitive(citation);
+    if (stored && servableFromCache(stored, citation.kind, isAsOf, run.now)) {
+      run.health.noteCacheHit();
+      const { checkedAt: _, ...verdict } = stored;
+      results.push({ ...verdict, raw: citation.raw, occurrences: citation.occurrences });
+    } else if (!caseInDraft) {
+      const { verdict, isLasting } = await judgeLaw(item, run);
+      results.push(verdict);
+      if (isLasting) remember(run, [{ id, verdict }]);
+    } else if (citation.databaseCite) {
+      results.push({ ...citation, ...DATABASE_CITE });
+    } else if (citation.incomplete) {
+      results.push({ ...citation, ...(await judgeIncomplete(caseInDraft, run)) });
+    } else pending.push({ citation, caseInDraft, id });
+  }
+
+  if (pending.length > 0) results.push(...(await judgeCases(pending, run)));
+  tellHealth(run);
+  return results;
+}
+
+function tellHealth({ onSourceHealth, health, reportCaught }: Run): void {
+  const tally = health.total();
+  if (!tally) return;
+  try {
+    onSourceHealth?.(tally);
+  } catch {
+    reportCaught?.("citations-health", "host-callback-threw");
+  }
+}
+
+export function isUnlocatedQuote({ verdict, detail }: CitationVerdict): boolean {
+  return verdict === "unverifiable" && detail === UNLOCATED_DETAIL;
+}
+
+export function isQuoteUnchecked({ verdict, quoteUnchecked }: CitationVerdict): boolean {
+  return verdict === "unverifiable" && quoteUnchecked === true;
+}
+
+export function isDatabaseCite({ kind, databaseCite }: CitationVerdict): boolean {
+  return kind === "case" && databaseCite === true;
+}
