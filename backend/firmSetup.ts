@@ -28,19 +28,20 @@ const STEPS: Record<Doc<"organizations">["edition"], Step[]> = {
     },
     {
       id: "letterhead",
-      label: "Add your letterhead",
-      detail: "A Word file with the firm's header and footer.",
-      help: "Every outgoing letter is written on it. Court filings never are.",
-      cta: "Add letterhead",
+      label: "Upload your letterhead",
+      detail: "Letters go out on it; court papers never do.",
+      help: "Tolvo takes the headers, footers and margins of your Word file for every outgoing letter, and follows the way your model letter opens and closes.",
+      example: "The letter you sent last is a good model.",
+      cta: "Upload letterhead",
       href: "/firm-admin?section=letterhead",
     },
     {
       id: "playbook",
-      label: "Write down how your firm works",
-      detail: "A page that Tolvo reads before every task.",
+      label: "Write your playbook",
+      detail: "Five questions, and Tolvo writes the first version.",
       help: "House rules in plain words save you from repeating them in every chat.",
       example: "Demand letters give the other side 14 days to answer.",
-      cta: "Open playbook",
+      cta: "Answer questions",
       href: "/firm-admin?section=playbook",
     },
     {
@@ -63,11 +64,11 @@ const STEPS: Record<Doc<"organizations">["edition"], Step[]> = {
   in_house: [
     {
       id: "playbook",
-      label: "Write down how your department works",
-      detail: "A page that Tolvo reads before every task.",
+      label: "Write your playbook",
+      detail: "Five questions, and Tolvo writes the first version.",
       help: "House rules in plain words save you from repeating them in every chat.",
       example: "Contracts above $100,000 go to the general counsel.",
-      cta: "Open playbook",
+      cta: "Answer questions",
       href: "/firm-admin?section=playbook",
     },
     {
@@ -105,46 +106,52 @@ export const checklist = query({
     const items = await Promise.all(
       STEPS[firm.edition].map(async (step) => {
         const skipped = firm.setupSkipped?.includes(step.id) ?? false;
-        return { ...step, done: await isDone(ctx, firm, step.id), skipped };
+        const summary = await accountOf(ctx, firm, step.id);
+        return { ...step, done: summary !== undefined, ...(summary && { summary }), skipped };
       }),
     );
     return { complete: items.every((item) => item.done || item.skipped), items };
   },
 });
 
-async function isDone(ctx: QueryCtx, firm: Doc<"organizations">, step: Step["id"]): Promise<boolean> {
+/** What the firm has done of a step, in a few words or none; undefined while it is open. */
+async function accountOf(ctx: QueryCtx, firm: Doc<"organizations">, step: Step["id"]): Promise<string | undefined> {
   const organizationId = firm._id;
   switch (step) {
-    case "profile":
-      return Boolean(firm.primaryState) && (await findPrimaryOffice(ctx, organizationId)) !== undefined;
+    case "profile": {
+      const office = firm.primaryState ? await findPrimaryOffice(ctx, organizationId) : undefined;
+      return office && (office.line1 ?? office.city ?? office.label);
+    }
     case "letterhead":
-      return (await findLetterhead(ctx, organizationId)) !== null;
+      return (await findLetterhead(ctx, organizationId))?.fileName;
     case "playbook": {
       const playbook = await ctx.db
         .query("playbooks")
         .withIndex("by_org", (q) => q.eq("organizationId", organizationId))
         .first();
-      return Boolean(playbook?.markdown);
+      return playbook?.markdown ? "" : undefined;
     }
     case "team": {
-      if ((await activeMembers(ctx, organizationId)).length > 1) return true;
+      const { length } = await activeMembers(ctx, organizationId);
+      if (length > 1) return `${length} people`;
       const invites = await ctx.db
         .query("teamInvites")
         .withIndex("by_org", (q) => q.eq("organizationId", organizationId))
         .collect();
-      return invites.some((invite) => invite.status === "pending");
+      const invited = invites.filter((invite) => invite.status === "pending").length;
+      return invited > 0 ? `${invited} invited` : undefined;
     }
     case "client-matter": {
       const matters = ctx.db
         .query("projects")
         .withIndex("by_org_status", (q) => q.eq("organizationId", organizationId));
-      return (await matters.filter((q) => q.neq(q.field("status"), "draft")).first()) !== null;
+      return (await matters.filter((q) => q.neq(q.field("status"), "draft")).first())?.name;
     }
     case "company-documents": {
       const { companyPartyId } = firm;
-      if (!companyPartyId) return false;
+      if (!companyPartyId) return undefined;
       const library = ctx.db.query("documents").withIndex("by_client", (q) => q.eq("clientPartyId", companyPartyId));
-      return (await library.first()) !== null;
+      return (await library.first()) ? "" : undefined;
     }
   }
 }

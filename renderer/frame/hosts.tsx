@@ -2,6 +2,7 @@ import type { ReactNode } from "react";
 import { WorkPlaceHost } from "../chat/turn/work-place-host";
 import { LocalMirrorReclaimSweep } from "../matter/sync/reclaim-sweep";
 import { DesktopPlatformProvider } from "../platform/desktop-platform";
+import { SupportOpenLog } from "../platform/support-open-log";
 import { AskHost } from "./ask/ask-host";
 import { CloseGuardHost } from "./close-guard-host";
 import { FeedbackLauncher } from "./feedback-launcher";
@@ -18,6 +19,7 @@ export const GlobalHosts = ({ children }: { children: ReactNode }) => (
       <LegalAcceptGate />
       <WhatsNewHost />
       <WorkPlaceHost />
+      <SupportOpenLog />
       <AskHost />
       <CloseGuardHost />
       {children}

@@ -1,5 +1,6 @@
 /** The pieces that every screen is made of. A development build shows them all at `#/kit`. */
 export * from "./addresses";
+export * from "./admin-gate";
 export * from "./buttons";
 export * from "./collapse";
 export * from "./column-sort";
