@@ -45,6 +45,10 @@ export const approve = mutation({
     if (!request) return;
     await ctx.db.patch(request._id, { status: "approved" });
     await joinFirm(ctx, organizationId, userId, "member");
+    // They waited for this firm; whoever works in another one meanwhile stays there.
+    const user = await ctx.db.get(userId);
+    const place = user?.activeOrganizationId && (await ctx.db.get(user.activeOrganizationId));
+    if (!place || place.isPersonal) await ctx.db.patch(userId, { activeOrganizationId: organizationId });
   },
 });
 

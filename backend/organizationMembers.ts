@@ -2,6 +2,7 @@ import { v } from "convex/values";
 import type { Doc, Id } from "./_generated/dataModel";
 import { mutation, type QueryCtx, query } from "./_generated/server";
 import { currentUser, findOrg, findSeat, forbid, isStaff, requireOrg, requireUser } from "./access";
+import { audit } from "./lib/audit";
 import { notFound, refuse } from "./lib/errors";
 import { addressText, listOffices } from "./lib/offices";
 import { findMembership, personName } from "./lib/people";
@@ -159,7 +160,12 @@ export const remove = mutation({
     const seat = await ctx.db.get(memberId);
     if (seat?.organizationId !== organizationId) return;
     if (seat.userId === user._id) return refuse("FORBIDDEN", "You can't remove yourself from the firm.");
-    if (seat.role === "owner") return refuse("FORBIDDEN", "An owner can't be removed from the firm.");
+    const member = await ctx.db.get(seat.userId);
+    if (member && isStaff(member)) {
+      // The product's support staff own nothing here, whatever their row says; only an owner sends them away.
+      await requireOrg(ctx, "orgOwner", organizationId);
+      await audit(ctx, { action: "support.access_ended", organizationId, metadata: { name: personName(member) } });
+    } else if (seat.role === "owner") return refuse("FORBIDDEN", "An owner can't be removed from the firm.");
     await ctx.db.patch(memberId, { status: "suspended" });
   },
 });

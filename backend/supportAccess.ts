@@ -19,7 +19,7 @@ export const listForFirm = query({
       seats.map(async ({ _id, userId, status }) => {
         const user = status === "active" ? await ctx.db.get(userId) : null;
         if (!user || !isStaff(user)) return [];
-        return [{ _id: _id as string, kind: "membership" as const, staffName: (await nameOfUser(ctx, userId)) ?? "" }];
+        return [{ _id, kind: "membership" as const, staffName: (await nameOfUser(ctx, userId)) ?? "" }];
       }),
     );
     const grants = await ctx.db
@@ -29,8 +29,8 @@ export const listForFirm = query({
       .collect();
     const open = grants.filter(({ status }) => status === "pending" || status === "active");
     const shown = await Promise.all(
-      open.map(async ({ _id, staffUserId, status, initiatedBy, reason, expiresAt = undefined, matterIds }) => ({
-        _id: _id as string,
+      open.map(async ({ _id, staffUserId, status, initiatedBy, reason, expiresAt, matterIds }) => ({
+        _id,
         kind: "grant" as const,
         staffName: (await nameOfUser(ctx, staffUserId)) ?? "",
         status,

@@ -1,3 +1,5 @@
-import type { AreaPage } from "../platform/pages";
+import { type AreaPage, lazyPart } from "../platform/pages";
 
-export const firmPages: readonly AreaPage[] = [];
+export const firmPages: readonly AreaPage[] = [
+  { path: "/team", Page: lazyPart(() => import("./team/team-page"), "TeamPage") },
+];

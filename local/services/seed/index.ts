@@ -32,6 +32,16 @@ export async function seedFirm(options: { backend: Backend; objects: Objects; no
   };
   await insertLegalDepartment(insert, people, options.backend);
   const matterIds = await insertMatters(firm);
+  await insert("supportGrants", [
+    {
+      organizationId,
+      staffUserId: people.support,
+      initiatedBy: "staff",
+      reason: "the scanned opinions of Calloway Farms stay unread",
+      status: "pending",
+      matterIds: [matterIds.meridian],
+    },
+  ]);
   await Promise.all([
     ...entries(matters).map(([name, matter]) => fillMatter(firm, matter, matterIds[name])),
     ...[...chats, longReview(MESSAGES_OF_THE_LONG_CHAT)].map((chat) => insertChat(firm, chat, matterIds[chat.matter])),
@@ -46,7 +56,7 @@ async function insertPeople(insert: Insert, now: number): Promise<Ids<PersonName
       subject: person.id,
       name: `${person.firstName} ${person.lastName}`,
       ...("barNumber" in person && { barAdmissions: [{ state: "DC", number: person.barNumber }] }),
-      role: "user" as const,
+      role: "role" in person ? person.role : ("user" as const),
       accountStatus: "active" as const,
       onboardingCompletedAt: now,
     })),

@@ -1,7 +1,7 @@
 import type { Row } from "./insert";
 import type { PartyName } from "./parties";
 
-export type PersonName = "owner" | "attorney" | "second" | "paralegal" | "guest";
+export type PersonName = "owner" | "attorney" | "second" | "paralegal" | "guest" | "support";
 
 type Matter = Row<"projects">;
 type Document = Row<"documents">;

@@ -45,4 +45,13 @@ export const seededPeople = [
     lastName: "Lindqvist",
     title: "Client",
   },
-] as const satisfies (Person & { name: string; barNumber?: string })[];
+  {
+    name: "support",
+    id: "user_LOCALSUPPORT",
+    email: "support@firm.example",
+    firstName: "Ines",
+    lastName: "Carver",
+    title: "Tolvo support",
+    role: "staff",
+  },
+] as const satisfies (Person & { name: string; barNumber?: string; role?: "staff" })[];

@@ -1,0 +1,77 @@
+import { useMutation } from "convex/react";
+import { type FormEvent, useState } from "react";
+import { api as backend } from "../../../backend/_generated/api";
+import type { Id } from "../../../backend/_generated/dataModel";
+import { INPUT, LINK, PrimaryButton, reportOnly, SteadyLabel } from "../../kit";
+import { type FirmMember, limitLabel, parseLimit } from "./role-rules";
+
+const inDollars = (cents: number | null | undefined) =>
+  cents === null || cents === undefined ? "" : String(cents / 100);
+
+/** What the member may spend on Deep analysis in a month. */
+export function AiCapControl(props: {
+  organizationId: Id<"organizations">;
+  member: FirmMember;
+  /** Whether the viewer may change it. */
+  canManage: boolean;
+}) {
+  const { organizationId, member, canManage } = props;
+  const { userId, aiOverageCapCents: limit } = member;
+  const setUserCap = useMutation(backend.spendLimits.setUserCap);
+  const [isEditing, setIsEditing] = useState(false);
+  const [isBusy, setIsBusy] = useState(false);
+  const [text, setText] = useState(inDollars(limit));
+  const [shown, setShown] = useState(limit);
+  if (shown !== limit) {
+    setShown(limit);
+    setText(inDollars(limit));
+  }
+
+  if (!canManage) return <span>{limitLabel(limit)}</span>;
+  if (!isEditing) {
+    return (
+      <button
+        type="button"
+        data-tip="Set monthly AI limit (gates Deep analysis; Standard always runs)"
+        onClick={() => setIsEditing(true)}
+        className={LINK}
+      >
+        {limitLabel(limit)}
+      </button>
+    );
+  }
+  const save = async (event: FormEvent) => {
+    event.preventDefault();
+    const capCents = parseLimit(text);
+    if (capCents === undefined || isBusy) return;
+    setIsBusy(true);
+    try {
+      await setUserCap({ organizationId, userId, capCents });
+      setIsEditing(false);
+    } catch (error) {
+      reportOnly("firm-members", { action: "setUserCap" })(error);
+    } finally {
+      setIsBusy(false);
+    }
+  };
+  return (
+    <form onSubmit={save} className="flex items-center gap-2">
+      <span aria-hidden="true">$</span>
+      <input
+        // biome-ignore lint/a11y/noAutofocus: it takes the place of the button that was pressed
+        autoFocus
+        aria-label="Monthly Deep-analysis limit in dollars"
+        inputMode="decimal"
+        placeholder="No extra limit"
+        value={text}
+        disabled={isBusy}
+        onChange={(event) => setText(event.target.value)}
+        onKeyDown={(event) => event.key === "Escape" && setIsEditing(false)}
+        className={`h-8 max-w-36 ${INPUT}`}
+      />
+      <PrimaryButton type="submit" size="sm" disabled={isBusy}>
+        <SteadyLabel show={isBusy ? "…" : "Save"} labels={["Save", "…"]} />
+      </PrimaryButton>
+    </form>
+  );
+}

@@ -1,0 +1,37 @@
+import type { FunctionReturnType } from "convex/server";
+import type { api as backend } from "../../../backend/_generated/api";
+
+export type FirmMember = FunctionReturnType<typeof backend.organizationMembers.list>[number];
+export type FirmRole = FirmMember["role"];
+
+/** Who looks at the roster. */
+export type Viewer = { userId: string | undefined; canManage: boolean; isOwner: boolean };
+
+export const displayName = ({ name, email }: { name?: string; email: string }): string => name || email;
+
+const isManaged = (viewer: Viewer, member: Pick<FirmMember, "userId" | "role">) =>
+  viewer.canManage && member.userId !== viewer.userId && (member.role !== "owner" || viewer.isOwner);
+
+/** The roles the viewer may give the member; none when only a badge is shown. */
+export function roleChoices(viewer: Viewer, member: Pick<FirmMember, "userId" | "role">): FirmRole[] {
+  if (!isManaged(viewer, member)) return [];
+  return viewer.isOwner ? ["member", "admin", "owner"] : ["member", "admin"];
+}
+
+/** An owner is given another role first: so the firm never loses its last one. */
+export const canSuspend = (viewer: Viewer, member: Pick<FirmMember, "userId" | "role">): boolean =>
+  isManaged(viewer, member) && member.role !== "owner";
+
+/** A limit as somebody types it: cents, null for none, undefined when it is no amount. */
+export function parseLimit(text: string): number | null | undefined {
+  const typed = text.trim().replace(/^\$\s*/, "");
+  if (!typed) return null;
+  const [amount = ""] = /^\d{1,3}(?:,\d{3})+(?!\d)/.exec(typed) ?? [];
+  const dollars = Number.parseFloat(amount.replaceAll(",", "") + typed.slice(amount.length));
+  return dollars >= 0 && Number.isFinite(dollars) ? Math.round(Number((dollars * 100).toFixed(6))) : undefined;
+}
+
+export const limitLabel = (cents: number | null | undefined): string =>
+  cents === null || cents === undefined
+    ? "No extra limit"
+    : `$${(cents / 100).toLocaleString("en-US", { maximumFractionDigits: 3 })}/mo`;

@@ -1,0 +1,48 @@
+import { useMutation } from "convex/react";
+import { useState } from "react";
+import { api as backend } from "../../../backend/_generated/api";
+import type { Id } from "../../../backend/_generated/dataModel";
+import { ConfirmModal, PrimaryButton } from "../../kit";
+import { displayName, type FirmMember } from "./role-rules";
+
+type MemberProps = { organizationId: Id<"organizations">; member: FirmMember };
+
+export function SuspendMemberAction(props: MemberProps) {
+  const [isAsking, setIsAsking] = useState(false);
+  const { member } = props;
+  return (
+    <div className="flex flex-wrap items-center gap-x-4 gap-y-2 rounded-control border border-danger-line bg-danger-soft px-4 py-3">
+      <div className="min-w-0 flex-[1_1_20rem] wrap-anywhere">
+        <h3 className="font-semibold text-danger">Danger zone</h3>
+        <p className="text-ui text-soft">
+          Suspending ends {displayName(member)}’s access immediately. Their work stays in the firm, attributed to them.
+        </p>
+      </div>
+      <PrimaryButton size="sm" tone="danger" onClick={() => setIsAsking(true)}>
+        Suspend {member.name.split(" ")[0] || "member"}…
+      </PrimaryButton>
+      {isAsking && <SuspendModal {...props} onClose={() => setIsAsking(false)} />}
+    </div>
+  );
+}
+
+export function SuspendModal({ organizationId, member, onClose }: MemberProps & { onClose: () => void }) {
+  const remove = useMutation(backend.organizationMembers.remove);
+  return (
+    <ConfirmModal
+      open
+      title="Suspend member"
+      body={
+        <>
+          Suspend <strong className="font-semibold">{displayName(member)}</strong>? They lose access to every matter
+          immediately, but everything they worked on stays in the firm, attributed to them.
+        </>
+      }
+      confirmLabel="Suspend"
+      busyLabel="Suspending…"
+      tone="danger"
+      onConfirm={() => remove({ organizationId, memberId: member._id })}
+      onClose={onClose}
+    />
+  );
+}

@@ -1,0 +1,76 @@
+/** Who works in the firm, who is invited, and which of Tolvo's staff can see it. */
+import { useState } from "react";
+import { GroupHead, Page, SecondaryButton } from "../../kit";
+import { useActiveFirm } from "../../platform/firm";
+import { useCrumbs } from "../../platform/top-bar-slots";
+import { InviteModal } from "./invite-modal";
+import { JoinRequests } from "./join-requests";
+import { PendingInvitesCard } from "./pending-invites";
+import { PersonRow } from "./person-row";
+import { SupportAccessBanner } from "./support-access";
+import { useTeam } from "./use-team";
+
+export function TeamPage() {
+  const { firm, canManage } = useActiveFirm();
+  useCrumbs([{ label: "Team" }]);
+  if (firm === undefined) return null;
+  if (!firm) return <Page eyebrow="Firm" title="Team" facts="Join or create a firm to see your team here." />;
+  return (
+    <Page
+      eyebrow={`Firm · ${firm.name}`}
+      title="Team"
+      facts="Who works here, who is invited, and who at Tolvo can see your firm."
+    >
+      <PeopleTab key={firm._id} organizationId={firm._id} canManage={canManage} />
+    </Page>
+  );
+}
+
+function PeopleTab({
+  organizationId,
+  canManage,
+}: {
+  organizationId: Parameters<typeof useTeam>[0];
+  canManage: boolean;
+}) {
+  const { people, hasStaff, viewer, invites } = useTeam(organizationId, canManage);
+  const [openId, setOpenId] = useState<string>();
+  const [isInviting, setIsInviting] = useState(false);
+  if (!people) return <div role="status" aria-label="Loading" className="h-72 animate-wait rounded-card bg-sunken" />;
+  return (
+    <div className="grid gap-6 pt-1">
+      {canManage && <JoinRequests organizationId={organizationId} />}
+      <section className="grid gap-2.5">
+        <GroupHead label="People" count={people.length}>
+          {canManage && (
+            <SecondaryButton size="sm" onClick={() => setIsInviting(true)}>
+              + Invite
+            </SecondaryButton>
+          )}
+        </GroupHead>
+        <ul className="overflow-clip rounded-card border border-line bg-surface">
+          {people.map((member) => (
+            <PersonRow
+              key={member.userId}
+              organizationId={organizationId}
+              member={member}
+              viewer={viewer}
+              isOpen={openId === member.userId}
+              onOpen={canManage ? () => setOpenId(openId === member.userId ? undefined : member.userId) : undefined}
+            />
+          ))}
+          {people.length === 0 && (
+            <li className="px-4 py-3 text-muted">
+              {hasStaff
+                ? "Only Tolvo staff are on this firm right now. Staff never appear on a firm's roster; the people you invite will."
+                : "No one here yet. Invite a teammate below and they will appear here."}
+            </li>
+          )}
+        </ul>
+      </section>
+      {canManage && <PendingInvitesCard invites={invites} />}
+      {canManage && <SupportAccessBanner organizationId={organizationId} />}
+      {isInviting && <InviteModal organizationId={organizationId} onClose={() => setIsInviting(false)} />}
+    </div>
+  );
+}
