@@ -163,7 +163,12 @@ export const begin = internalMutation({
 });
 
 /** What an earlier reading said, perhaps of another version. */
-const CLEARED = { statusDetail: undefined, errorMessage: undefined, passwordLocked: undefined };
+const CLEARED = {
+  statusDetail: undefined,
+  errorMessage: undefined,
+  passwordLocked: undefined,
+  isReadingDeclined: undefined,
+};
 
 export const settle = internalMutation({
   args: { ...step, status: documentStatus, detail: maybeText, pageCount: maybeNumber },

@@ -76,7 +76,8 @@ export const skipClientHeld = mutation({
 async function decide(ctx: MutationCtx, place: Place, organizationId: Id<"organizations">, reads: boolean) {
   const held = await heldIn(ctx, place);
   for (const { _id } of held) {
-    await ctx.db.patch(_id, { status: reads ? "processing_ocr" : "needs_ocr", updatedAt: Date.now() });
+    const status = reads ? "processing_ocr" : "needs_ocr";
+    await ctx.db.patch(_id, { status, isReadingDeclined: reads ? undefined : true, updatedAt: Date.now() });
     if (reads) await startIngest(ctx, _id, true);
   }
   if (held.length === 0) return;

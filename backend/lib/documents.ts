@@ -20,7 +20,7 @@ export function toDocumentRecord(document: DocumentRow) {
 export function toLiteRow(document: DocumentRow) {
   const { _id, _creationTime, filename, fileType, relativePath, sourcePath, updatedAt, contentUpdatedAt } = document;
   const { sizeBytes, status, statusDetail, errorMessage, source, provenance, archivedAt, evidenceStatus } = document;
-  const { contentHash, folderMappingAppliedAt } = document;
+  const { contentHash, folderMappingAppliedAt, isReadingDeclined } = document;
   return {
     _id,
     filename,
@@ -34,6 +34,7 @@ export function toLiteRow(document: DocumentRow) {
     status,
     statusDetail,
     errorMessage,
+    isReadingDeclined,
     source,
     provenance,
     archivedAt,

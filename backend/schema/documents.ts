@@ -134,6 +134,8 @@ export const documents = {
     status: documentStatus,
     statusDetail: maybeText,
     errorMessage: maybeText,
+    /** Somebody decided that reading it is not worth the allowance. */
+    isReadingDeclined: maybeFlag,
     source: oneOf("upload", "generated", "web_capture", "file_request"),
     provenance: v.optional(provenance),
     proposedProvenance: v.optional(provenance),

@@ -1,5 +1,6 @@
 import type { ReactNode } from "react";
 import { WorkPlaceHost } from "../chat/turn/work-place-host";
+import { UploadGuardBridge } from "../files/uploads/guard-bridge";
 import { LocalMirrorReclaimSweep } from "../matter/sync/reclaim-sweep";
 import { DesktopPlatformProvider } from "../platform/desktop-platform";
 import { SupportOpenLog } from "../platform/support-open-log";
@@ -22,6 +23,7 @@ export const GlobalHosts = ({ children }: { children: ReactNode }) => (
       <SupportOpenLog />
       <AskHost />
       <CloseGuardHost />
+      <UploadGuardBridge />
       {children}
     </DesktopPlatformProvider>
     {/* In the corner, and so the last that Tab reaches. */}

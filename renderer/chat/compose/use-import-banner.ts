@@ -1,4 +1,7 @@
 import { useEffect, useState } from "react";
+import type { Id } from "../../../backend/_generated/dataModel";
+import { isActive } from "../../files/uploads";
+import { useUploads } from "../../files/uploads/use-uploads";
 import { reportOnly } from "../../kit";
 import { useCorpusLite } from "../../platform/lite-docs";
 import { usePlatform } from "../../platform/platform";
@@ -7,12 +10,13 @@ import type { LiveChat } from "./use-live-chat";
 
 /** The banner over the composer, and the way to start without what is still being read. */
 export function useImportBanner(
-  matterId: string,
+  matterId: Id<"projects">,
   { chatId, streaming }: LiveChat,
 ): { banner: ImportBanner | undefined; proceed: () => void } {
   const { agent } = usePlatform();
   const { rows: documents } = useCorpusLite(matterId);
   const [overridden, setOverridden] = useState<string>();
+  const uploading = useUploads(matterId).filter(isActive).length;
   const isStreaming = streaming !== undefined;
   // biome-ignore lint/correctness/useExhaustiveDependencies: a turn that ends may have taken the choice back
   useEffect(() => {
@@ -33,6 +37,7 @@ export function useImportBanner(
     streaming: isStreaming,
     streamingContent: streaming?.content,
     canProceed: chatId !== undefined,
+    uploading,
     overrideActive: chatId !== undefined && overridden === chatId,
   });
   const proceed = () => {

@@ -3,6 +3,7 @@ import { PanelLeft } from "lucide-react";
 import { type MouseEvent, type ReactNode, useState } from "react";
 import { useLocation, useNavigate } from "react-router";
 import { api as backend } from "../../../backend/_generated/api";
+import { UploadStatusStrip } from "../../files/uploads/status-strip";
 import { Icon, type IconName, MENU, MenuSurface, RowMenuItem, reportError } from "../../kit";
 import { Avatar } from "../../platform/avatar";
 import { useEdition } from "../../platform/firm";
@@ -108,6 +109,7 @@ export function AppSidebar({ min, onToggleMin }: SidebarProps) {
       <div className="mt-1 grid flex-none grid-cols-[minmax(0,1fr)] gap-2">
         {!min && <UpdateNotes updates={updates} />}
         <RelaunchCard updates={updates} isNarrow={min} />
+        <UploadStatusStrip min={min} />
         <AccountButton key={`account ${min}`} min={min} />
       </div>
       {updates.isInstalling && <InstallingOverlay />}

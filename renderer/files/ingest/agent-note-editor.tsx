@@ -1,0 +1,49 @@
+import { useMutation } from "convex/react";
+import { useState } from "react";
+import { api as backend } from "../../../backend/_generated/api";
+import type { Id } from "../../../backend/_generated/dataModel";
+import { errName, PlainButton, reportCaught, SecondaryButton, SteadyLabel, TextAreaField } from "../../kit";
+
+/** A short note on one document that the assistant reads with it. */
+export function AgentNoteEditor(props: { documentId: Id<"documents">; note?: string; onDone?: () => void }) {
+  const { documentId, note = "", onDone } = props;
+  const save = useMutation(backend.documents.setAgentNote);
+  const [text, setText] = useState(note);
+  const [isSaving, setIsSaving] = useState(false);
+  const [shown, setShown] = useState({ documentId, note });
+  if (shown.documentId !== documentId || shown.note !== note) {
+    setShown({ documentId, note });
+    // A colleague's note replaces what stands here, but never words that were typed.
+    if (shown.documentId !== documentId || text === shown.note) setText(note);
+  }
+  const store = async () => {
+    setIsSaving(true);
+    try {
+      await save({ documentId, note: text.trim() });
+      onDone?.();
+    } catch (error) {
+      reportCaught("agent-note", errName(error), { documentId });
+    }
+    setIsSaving(false);
+  };
+  return (
+    <div className="grid gap-2">
+      <TextAreaField
+        label="Notes for Tolvo"
+        autoFocus
+        rows={2}
+        value={text}
+        onChange={setText}
+        placeholder="e.g. Treat as authoritative · ignore pp.4-9 (duplicates) · witness later recanted."
+      />
+      <div className="flex justify-end gap-2">
+        <PlainButton size="sm" disabled={isSaving} onClick={onDone}>
+          Cancel
+        </PlainButton>
+        <SecondaryButton size="sm" disabled={isSaving} onClick={store}>
+          <SteadyLabel show={isSaving ? "Saving…" : "Save"} labels={["Save", "Saving…"]} />
+        </SecondaryButton>
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,120 @@
+import { useMutation } from "convex/react";
+import { CircleAlert } from "lucide-react";
+import { useState } from "react";
+import { api as backend } from "../../../backend/_generated/api";
+import { errName, formatDate, PlainButton, reportCaught, Spinner, SteadyLabel } from "../../kit";
+import { Strip } from "../strip";
+import { type IngestDocument, type IngestProgressMap, type IngestSummary, summarizeIngest } from "./ingest-rules";
+import { runBatch } from "./run-batch";
+
+const RETRY_BATCH_MAX = 50;
+
+type IngestProgressStripProps = {
+  documents?: readonly IngestDocument[];
+  progress?: IngestProgressMap;
+  /** Stays when nothing is under way and nothing has failed. */
+  permanent?: boolean;
+  /** Uploads of the host that are on their way, and those it skipped. */
+  uploading?: number;
+  skipped?: number;
+  /** Opens the host's list of what is still in work. */
+  onShow?: () => void;
+};
+
+/** How far a list of documents has been read; starts anew what failed. */
+export function IngestProgressStrip({ uploading = 0, skipped = 0, ...props }: IngestProgressStripProps) {
+  const { documents, permanent, onShow } = props;
+  const { retried, error, retry } = useRetryFailed();
+  if (!documents) return null;
+  const summary = summarizeIngest(documents, uploading, props.progress);
+  const { inFlight, failed, stage, failedLine } = summary;
+  if (inFlight === 0 && failed.length === 0) {
+    return permanent ? <Calm {...summary} skipped={skipped} onShow={onShow} /> : null;
+  }
+  const label = retried ? `Retrying ${retried.done}/${retried.total}…` : "Retry failed";
+  return (
+    <Strip
+      glyph={inFlight > 0 ? <Spinner /> : <CircleAlert aria-hidden="true" className="icon text-danger" />}
+      actions={
+        <>
+          {onShow && inFlight + skipped > 0 && (
+            <PlainButton size="sm" title="See every file still uploading or being read" onClick={onShow}>
+              Show {inFlight + skipped} ›
+            </PlainButton>
+          )}
+          {failed.length > 0 && (
+            <PlainButton
+              size="sm"
+              look="soft"
+              title="Re-run processing on every failed document — the files are already uploaded"
+              disabled={retried !== undefined}
+              onClick={() => retry(failed)}
+            >
+              <SteadyLabel show={label} labels={["Retry failed", label]} />
+            </PlainButton>
+          )}
+        </>
+      }
+    >
+      <span aria-live="polite" className="mr-3">
+        {summary.line}
+      </span>
+      {stage && <span className="text-small text-muted">{stage}</span>}
+      {failedLine && (
+        <span title={failedLine} className="block truncate text-small text-danger">
+          {failedLine}
+        </span>
+      )}
+      {error && (
+        <span role="alert" className="block text-small text-danger">
+          {error}
+        </span>
+      )}
+    </Strip>
+  );
+}
+
+function Calm(props: IngestSummary & { skipped: number; onShow?: () => void }) {
+  const { total, lastAdded, skipped, onShow } = props;
+  return (
+    <div className="grid grid-cols-[var(--glyphs)_minmax(0,1fr)] text-ui text-soft">
+      <span className="grid h-5 place-items-center">
+        <span className="size-2 rounded-full bg-success" />
+      </span>
+      <p className="flex flex-wrap gap-x-3">
+        <span>
+          All {total.toLocaleString()} {total === 1 ? "document" : "documents"} ready
+        </span>
+        {lastAdded && <span className="text-small leading-5 text-muted">Last added {formatDate(lastAdded)}</span>}
+        {skipped > 0 && onShow && (
+          <button type="button" onClick={onShow} className="font-medium text-ink hover:underline">
+            {skipped} skipped ›
+          </button>
+        )}
+      </p>
+    </div>
+  );
+}
+
+function useRetryFailed() {
+  const retryExtraction = useMutation(backend.documents.retryExtraction);
+  const [retried, setRetried] = useState<{ done: number; total: number }>();
+  const [error, setError] = useState<string>();
+  const retry = async (documents: readonly IngestDocument[]) => {
+    const targets = documents.slice(0, RETRY_BATCH_MAX);
+    setRetried({ done: 0, total: targets.length });
+    setError(undefined);
+    const { failed } = await runBatch(
+      targets,
+      ({ _id, status }) =>
+        retryExtraction({ documentId: _id, ...(status === "needs_ocr" && { forceOcr: true as const }) }),
+      {
+        onProgress: (done, total) => setRetried({ done, total }),
+        onError: (failure, { _id }) => reportCaught("ingest-retry", errName(failure), { documentId: _id }),
+      },
+    );
+    setRetried(undefined);
+    if (failed > 0) setError(`Couldn't restart ${failed} of ${targets.length} — try again.`);
+  };
+  return { retried, error, retry };
+}

@@ -1,0 +1,82 @@
+/** What a list of documents says about how far the backend has read them. */
+import type { Doc, Id } from "../../../backend/_generated/dataModel";
+
+type DocumentId = Id<"documents">;
+export type IngestDocument = Pick<
+  Doc<"documents">,
+  "_id" | "filename" | "status" | "statusDetail" | "errorMessage" | "source" | "isReadingDeclined"
+> & { createdAt: number };
+
+/** The text of the stage that each document under way is in. */
+export type IngestProgressMap = ReadonlyMap<DocumentId, string>;
+
+export const BUSY: readonly Doc<"documents">["status"][] = ["pending", "processing", "processing_ocr"];
+const HIGH_CONFIDENCE_MIN = 0.95;
+const MAX_NAMED = 3;
+
+export const detailFor = (
+  progress: IngestProgressMap | undefined,
+  row: { _id: DocumentId; statusDetail?: string },
+): string | undefined => progress?.get(row._id) ?? row.statusDetail;
+
+const isFailed = ({ status, isReadingDeclined }: IngestDocument): boolean =>
+  status === "error" || (status === "needs_ocr" && !isReadingDeclined);
+
+export type IngestSummary = ReturnType<typeof summarizeIngest>;
+
+export function summarizeIngest(
+  documents: readonly IngestDocument[],
+  uploading: number,
+  progress: IngestProgressMap | undefined,
+) {
+  const live = documents.filter(({ source }) => source !== "generated");
+  const busy = live.filter(({ status }) => BUSY.includes(status));
+  const failed = live.filter(isFailed);
+  const held = live.filter(({ status }) => status === "ocr_hold").length;
+  const inFlight = busy.length + uploading;
+  return {
+    total: live.length,
+    inFlight,
+    failed,
+    line: statusLine({ live, busy, failed, held, uploading }),
+    stage: busy.map((row) => detailFor(progress, row)).find(Boolean),
+    failedLine: failed.length > 0 ? nameFailed(failed) : undefined,
+    lastAdded: live.reduce((latest, { createdAt }) => Math.max(latest, createdAt), 0) || undefined,
+  };
+}
+
+function statusLine(found: {
+  live: readonly IngestDocument[];
+  busy: readonly IngestDocument[];
+  failed: readonly IngestDocument[];
+  held: number;
+  uploading: number;
+}): string {
+  const { live, busy, failed, held, uploading } = found;
+  const ready = live.length - busy.length - failed.length - held;
+  const ocr = busy.filter(({ status }) => status === "processing_ocr").length;
+  const parts = [
+    `${ready} of ${live.length + uploading} documents ready`,
+    ...(uploading > 0 ? [`uploading ${uploading}`] : []),
+    ...(ocr > 0 ? [`OCR running on ${ocr}`] : []),
+    ...(busy.length > ocr ? [`reading ${busy.length - ocr}`] : []),
+    ...(failed.length > 0 ? [`${failed.length} failed`] : []),
+    ...(held > 0 ? [`${held} waiting for your OK`] : []),
+  ];
+  return `${busy.length + uploading > 0 ? "Processing — " : ""}${parts.join(" · ")}`;
+}
+
+function nameFailed(failed: readonly IngestDocument[]): string {
+  const names = failed.slice(0, MAX_NAMED).map(({ filename }) => filename);
+  const more = failed.length > MAX_NAMED ? ` +${failed.length - MAX_NAMED} more` : "";
+  const reason = failed.map(({ errorMessage }) => errorMessage).find(Boolean);
+  return `${names.join(", ")}${more}${reason ? ` — ${reason}` : ""}`;
+}
+
+/** Duplicates that are sure enough to be settled together, and how many are left to look at. */
+export function splitByConfidence<T extends { confidence: number; confidenceBand?: string }>(items: readonly T[]) {
+  const high = items.filter(({ confidence, confidenceBand }) =>
+    confidenceBand === undefined ? confidence >= HIGH_CONFIDENCE_MIN : confidenceBand === "high",
+  );
+  return { high, lowerCount: items.length - high.length };
+}

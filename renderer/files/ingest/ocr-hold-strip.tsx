@@ -1,0 +1,72 @@
+import { useMutation, useQuery } from "convex/react";
+import { CircleHelp } from "lucide-react";
+import { useState } from "react";
+import { api as backend } from "../../../backend/_generated/api";
+import type { Id } from "../../../backend/_generated/dataModel";
+import { errName, PlainButton, QuietButton, reportCaught, SteadyLabel } from "../../kit";
+import { Strip } from "../strip";
+
+type Hold = { count: number; pages: number; allowancePct: number | null };
+
+/** Asks whether scans of a large drop are worth a part of the monthly allowance. */
+export function OcrHoldStrip({ matterId }: { matterId: Id<"projects"> }) {
+  const hold = useQuery(backend.ocrGate.matterHold, { matterId });
+  const confirm = useMutation(backend.ocrGate.confirmHeld);
+  const skip = useMutation(backend.ocrGate.skipHeld);
+  const [running, setRunning] = useState<"confirm" | "skip">();
+  const [error, setError] = useState<string>();
+  if (!hold) return null;
+  const decide = async (decision: "confirm" | "skip") => {
+    setError(undefined);
+    setRunning(decision);
+    try {
+      await (decision === "confirm" ? confirm : skip)({ matterId });
+    } catch (failure) {
+      reportCaught("ocr-hold", errName(failure), { matterId });
+      setError(`Couldn't ${decision === "confirm" ? "start reading" : "skip"} — try again.`);
+    }
+    setRunning(undefined);
+  };
+  return (
+    <Strip
+      glyph={<CircleHelp aria-hidden="true" className="icon text-accent-ink" />}
+      actions={
+        <>
+          <PlainButton
+            size="sm"
+            title="Keep the documents stored without reading them now"
+            disabled={running !== undefined}
+            onClick={() => decide("skip")}
+          >
+            <SteadyLabel show={running === "skip" ? "Skipping…" : "Skip"} labels={["Skip", "Skipping…"]} />
+          </PlainButton>
+          <QuietButton
+            title="Read every waiting document now"
+            disabled={running !== undefined}
+            onClick={() => decide("confirm")}
+          >
+            <SteadyLabel show={running === "confirm" ? "Starting…" : "Read them"} labels={["Read them", "Starting…"]} />
+          </QuietButton>
+        </>
+      }
+    >
+      <span aria-live="polite">{holdLine(hold)}</span>
+      <span className="block text-small text-muted">
+        Large drop — the first pages are already being read. Skipped documents stay in the matter and can be read later
+        with Re-run OCR.
+      </span>
+      {error && (
+        <span role="alert" className="block text-small text-danger">
+          {error}
+        </span>
+      )}
+    </Strip>
+  );
+}
+
+export function holdLine({ count, pages, allowancePct }: Hold): string {
+  const held = `${count.toLocaleString()} ${count === 1 ? "document" : "documents"}`;
+  const length = `(about ${pages.toLocaleString()} ${pages === 1 ? "page" : "pages"})`;
+  const cost = allowancePct === null ? "" : ` Reading them uses about ${allowancePct}% of your monthly allowance.`;
+  return `${held} ${length} are waiting to be read.${cost}`;
+}

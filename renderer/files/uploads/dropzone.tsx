@@ -1,0 +1,167 @@
+import { Upload } from "lucide-react";
+import { type DragEvent, type ReactNode, useState } from "react";
+import type { Id } from "../../../backend/_generated/dataModel";
+import { ContextMenu, LINK, menuPoint, RowMenuItem } from "../../kit";
+import { GLYPH_COLUMN } from "../strip";
+import type { HandOver } from ".";
+import { UploadBatchStrip } from "./batch-strip";
+import { UploadConfirmDialog } from "./confirm-dialog";
+import { UploadRows } from "./upload-rows";
+import { useFileSources } from "./use-file-sources";
+import { useUploadBatches } from "./use-uploads";
+
+/** One card for all that arrives; a single quiet line in it needs no frame. */
+const ARRIVALS =
+  "empty:hidden has-data-strip:divide-y has-data-strip:divide-line has-data-strip:rounded-card has-data-strip:border has-data-strip:border-line has-data-strip:bg-surface";
+
+/** The matter's way in for documents, with everything that is arriving. */
+export function UploadDropzone(props: {
+  matterId: Id<"projects">;
+  /** For a new client's first files: smaller, and private until confirmed. */
+  intake?: boolean;
+  /** Files that are handed over as soon as the area is shown. */
+  initial?: HandOver;
+  /** Nothing is there yet, so that the area leads. */
+  isFirst?: boolean;
+  /** What else is told about arriving files, in the same card. */
+  children?: ReactNode;
+}) {
+  const { matterId, intake = false } = props;
+  const sources = useFileSources(matterId, props.initial);
+  const reviewed = useUploadBatches(matterId).find((batch) => batch.phase === "awaiting_confirm");
+  return (
+    <div className={`grid gap-3 ${GLYPH_COLUMN}`}>
+      <DropArea {...sources} look={intake ? "intake" : props.isFirst ? "first" : "strip"} />
+      {sources.hint && (
+        <p role="status" className="text-ui text-soft">
+          {sources.hint}
+        </p>
+      )}
+      <div className={ARRIVALS}>
+        <UploadBatchStrip matterId={matterId} />
+        <UploadRows matterId={matterId} intake={intake} />
+        {props.children}
+      </div>
+      {reviewed?.prep && (
+        <UploadConfirmDialog
+          key={reviewed.id}
+          matterId={matterId}
+          intake={intake}
+          batch={{ id: reviewed.id, prep: reviewed.prep }}
+        />
+      )}
+    </div>
+  );
+}
+
+type DropAreaProps = Pick<ReturnType<typeof useFileSources>, "choose" | "drop" | "paste"> & {
+  look: "strip" | "first" | "intake";
+};
+
+const ABOUT = "or click to choose files — any type; misnamed files are identified by content.";
+const LIMITS = "Max 500\u00a0MB each; video and audio evidence up to 20\u00a0GB.";
+
+function DropArea({ choose, drop, paste, look }: DropAreaProps) {
+  const [isOver, setIsOver] = useState(false);
+  const [menu, setMenu] = useState<{ x: number; y: number }>();
+  const pick = (act: () => void) => () => {
+    setMenu(undefined);
+    act();
+  };
+  const over = (event: DragEvent) => {
+    event.preventDefault();
+    setIsOver(true);
+  };
+  const isFirst = look === "first";
+  const rest = isFirst ? "" : "hidden @min-[700px]:inline";
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: dropping is for the pointer; the buttons inside are for everybody
+    <div
+      onDragOver={over}
+      onDragLeave={() => setIsOver(false)}
+      onDrop={(event) => {
+        event.preventDefault();
+        setIsOver(false);
+        void drop(event.dataTransfer);
+      }}
+      onContextMenu={(press) => {
+        press.preventDefault();
+        setMenu(menuPoint(press));
+      }}
+      title={`${ABOUT.replace(/^or c/, "C")} ${LIMITS}`}
+      className={`relative rounded-card border border-dashed text-small text-soft transition-colors duration-(--fast) hover:border-action has-[.whole:focus-visible]:border-action ${
+        isOver ? "border-action bg-action-soft" : "border-line-field"
+      } ${
+        isFirst
+          ? "grid justify-items-center gap-1 px-6 py-9 text-center text-balance"
+          : "grid grid-cols-[var(--glyphs)_minmax(0,1fr)] items-center py-2.5 pr-4"
+      }`}
+    >
+      <span
+        className={
+          isFirst ? "mb-2 grid size-10 place-items-center rounded-control bg-sunken" : "grid place-items-center"
+        }
+      >
+        <Upload aria-hidden="true" className="icon" />
+      </span>
+      <div className="grid gap-0.5">
+        <p>
+          <button
+            type="button"
+            onClick={() => void choose("files")}
+            className={`whole font-semibold text-ink after:absolute after:inset-0 ${isFirst ? "text-head" : "text-ui"}`}
+          >
+            {look === "intake" ? "More files for this client?" : "Drop files to upload"}
+          </button>{" "}
+          {isFirst && <br />}
+          {look === "intake" ? (
+            "Drop them here, or click to choose."
+          ) : (
+            <span className={rest}>
+              {ABOUT} {LIMITS}
+            </span>
+          )}
+        </p>
+        {look !== "intake" && (
+          <p className={isFirst ? "mt-2" : ""}>
+            Have a matter folder?{" "}
+            <button type="button" onClick={() => void choose("folder")} className={`relative ${LINK}`}>
+              Drop or choose a folder
+            </button>{" "}
+            <span className={rest}>
+              — subfolders are read, and <Path>Work{"\u00a0"}Product/</Path> / <Path>Drafts/</Path> structure tags
+              provenance automatically.
+            </span>
+          </p>
+        )}
+      </div>
+      {menu && (
+        <ContextMenu {...menu} onClose={() => setMenu(undefined)}>
+          <ContextMenuItem
+            label="Paste"
+            shortcut={api.app.platform === "darwin" ? "⌘V" : "Ctrl V"}
+            onClick={pick(() => void paste())}
+          />
+          <ContextMenuItem label="Choose files" onClick={pick(() => void choose("files"))} />
+          <ContextMenuItem label="Choose folder" onClick={pick(() => void choose("folder"))} />
+        </ContextMenu>
+      )}
+    </div>
+  );
+}
+
+const Path = ({ children }: { children: ReactNode }) => (
+  <code className="font-mono text-[0.6875rem] font-medium text-ink">{children}</code>
+);
+
+const ContextMenuItem = (props: { label: string; shortcut?: string; onClick: () => void }) => (
+  <RowMenuItem
+    onClick={props.onClick}
+    label={
+      <>
+        <span className="flex-1">{props.label}</span>
+        {props.shortcut && <span className="text-small text-muted">{props.shortcut}</span>}
+      </>
+    }
+  />
+);

@@ -1,0 +1,60 @@
+/**
+ * The window's uploads. There is one queue and one store of batches for the whole window, outside of every screen, so
+ * that uploads go on wherever the user is; a reload loses them, and closing the window asks first.
+ *
+ * `startBatch` takes files that the user still has to confirm (hashing, duplicates and refused kinds are its work);
+ * `enqueueUploads` uploads at once what was agreed to elsewhere. Both want `useUploadCallers()`. Screens read with
+ * `useUploads`, `useUploadRun` and `useUploadBatches`. Uploads that end in no matter use `xhrPut` and the rules of
+ * `shared/intake-rules.ts`.
+ */
+import { createBatchStore } from "./batches";
+import { createUploadQueue } from "./queue";
+
+export const {
+  enqueueUploads,
+  enqueueUploadNotices,
+  canRetryUpload,
+  retryUploads,
+  dismissUpload,
+  subscribeUploads,
+  getUploads,
+  getActiveUploadCount,
+  getUploadRun,
+  registerCloseGuardSource,
+  getCloseGuardCount,
+} = createUploadQueue();
+export const retryUpload = (id: string): void => retryUploads([id]);
+
+export const {
+  startBatch,
+  confirmBatch,
+  discardBatch,
+  discardBatchesFor,
+  subscribeUploadBatches,
+  getUploadBatches,
+  getPendingBatchCount,
+} = createBatchStore();
+
+registerCloseGuardSource(getPendingBatchCount);
+
+export { setUploadGate } from "../upload-gate";
+export type { IntakeBatch, IntakeDeps } from "./batches";
+export {
+  captureDrop,
+  collectEntry,
+  DROP_GAVE_NOTHING,
+  type DropCapture,
+  type HandOver,
+  sha256HexOfFile,
+} from "./collect";
+export { type IntakeMeta, type IntakePrep, itemName, noticesFor, summarizeBlocked } from "./prepare";
+export {
+  EMPTY_RUN,
+  type IntakeItem,
+  isActive,
+  messageOf,
+  type UploadNotice,
+  type UploadRow,
+  type UploadRun,
+} from "./queue";
+export { isNativeRef, type NativeFileRef, type UploadCallers, type UploadFile, xhrPut } from "./transfer";

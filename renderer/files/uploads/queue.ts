@@ -1,0 +1,256 @@
+import { ConvexError } from "convex/values";
+import type { Id } from "../../../backend/_generated/dataModel";
+import { contentTypeFor } from "../../../shared/content-types";
+import { errName, reportCaught } from "../../kit";
+import { uploadRefusal } from "../upload-gate";
+import {
+  isNativeRef,
+  MULTIPART_THRESHOLD_BYTES,
+  type Put,
+  type UploadCallers,
+  type UploadFile,
+  uploadViaMultipart,
+  uploadWhole,
+  xhrPut,
+} from "./transfer";
+
+type MatterId = Id<"projects">;
+
+export type IntakeItem = {
+  file: UploadFile;
+  /** The folders from the dropped or picked one down, then the name. */
+  relativePath?: string;
+  /** SHA-256 of the content, in hex. */
+  contentHash?: string;
+};
+
+export type UploadRow = {
+  id: string;
+  matterId: MatterId;
+  filename: string;
+  sizeBytes: number;
+  /** From 0 to 1. */
+  progress: number;
+  status: "queued" | "uploading" | "done" | "error";
+  error?: string;
+  /** Stands in place of the percentage while the row waits for its next attempt. */
+  note?: string;
+  /** Why a file was skipped. */
+  info?: string;
+  /** The row only tells the user something; it never uploads. */
+  notice?: boolean;
+};
+
+/** What has been handed over since the matter last had nothing in work, and how much of it is done. */
+export type UploadRun = { total: number; done: number; totalBytes: number; doneBytes: number };
+export type UploadNotice = { filename: string; error?: string; info?: string };
+
+export const EMPTY_RUN: UploadRun = { total: 0, done: 0, totalBytes: 0, doneBytes: 0 };
+const UPLOAD_CONCURRENCY = 3;
+const MAX_ATTEMPTS = 4;
+const RETRY_DELAYS_MS = [2000, 4000, 8000];
+const DONE_PRUNE_MS = 60_000;
+const PROGRESS = { begun: 0.02, ticket: 0.1, transfer: 0.8 };
+
+type Job = { item: IntakeItem; callers: UploadCallers };
+const pause = (ms: number) => new Promise<void>((done) => setTimeout(done, ms));
+export const isActive = ({ status }: UploadRow): boolean => status === "queued" || status === "uploading";
+
+/** The engine that moves files into matters. The window has one, in `index.ts`; tests make their own. */
+export function createUploadQueue({ put = xhrPut as Put, wait = pause, refusal = uploadRefusal } = {}) {
+  const rows = new Map<string, UploadRow>();
+  const jobs = new Map<string, Job>();
+  const runs = new Map<MatterId, UploadRun>();
+  const pruneTimers = new Map<string, ReturnType<typeof setTimeout>>();
+  const listeners = new Set<() => void>();
+  const snapshots = new Map<string, UploadRow[]>();
+  const closeGuardSources: (() => number)[] = [];
+  let idCount = 0;
+
+  const newId = (name: string) =>
+    `${name}-${Date.now()}-${(idCount++).toString(36)}-${Math.random().toString(36).slice(2, 8)}`;
+
+  const notify = () => {
+    snapshots.clear();
+    for (const listener of listeners) listener();
+  };
+  const patch = (id: string, change: Partial<UploadRow>) => {
+    const row = rows.get(id);
+    if (!row) return;
+    rows.set(id, { ...row, ...change });
+    notify();
+  };
+  const addToRun = (matterId: MatterId, change: Partial<UploadRun>) => {
+    const run = runs.get(matterId) ?? EMPTY_RUN;
+    runs.set(matterId, {
+      total: run.total + (change.total ?? 0),
+      done: run.done + (change.done ?? 0),
+      totalBytes: run.totalBytes + (change.totalBytes ?? 0),
+      doneBytes: run.doneBytes + (change.doneBytes ?? 0),
+    });
+  };
+
+  const getUploads = (matterId?: MatterId): UploadRow[] => {
+    const known = snapshots.get(matterId ?? "");
+    if (known) return known;
+    const all = [...rows.values()];
+    const list = matterId ? all.filter((row) => row.matterId === matterId) : all;
+    snapshots.set(matterId ?? "", list);
+    return list;
+  };
+  const getActiveUploadCount = (matterId?: MatterId): number => getUploads(matterId).filter(isActive).length;
+
+  function enqueueUploads(matterId: MatterId, items: readonly IntakeItem[], callers: UploadCallers): void {
+    if (items.length === 0) return;
+    const refused = refusal();
+    if (!refused) {
+      if (getActiveUploadCount(matterId) === 0) runs.delete(matterId);
+      addToRun(matterId, { total: items.length, totalBytes: items.reduce((sum, { file }) => sum + file.size, 0) });
+    }
+    const ids = items.map((item) => {
+      const { file } = item;
+      const row = { id: newId(file.name), matterId, filename: item.relativePath ?? file.name, sizeBytes: file.size };
+      rows.set(row.id, {
+        ...row,
+        progress: 0,
+        ...(refused ? { status: "error", error: refused } : { status: "queued" }),
+      });
+      if (!refused) jobs.set(row.id, { item, callers });
+      return row.id;
+    });
+    notify();
+    if (!refused) uploadAll(ids);
+  }
+
+  function uploadAll(ids: readonly string[]): void {
+    const waiting = ids.values();
+    const work = async () => {
+      for (const id of waiting) await uploadOne(id);
+    };
+    for (let worker = 0; worker < Math.min(UPLOAD_CONCURRENCY, ids.length); worker++) void work();
+  }
+
+  async function uploadOne(id: string): Promise<void> {
+    const [row, job] = [rows.get(id), jobs.get(id)];
+    if (!row || !job) return;
+    const { matterId, sizeBytes } = row;
+    for (let attempt = 1; ; attempt++) {
+      try {
+        patch(id, { status: "uploading", note: undefined, progress: PROGRESS.begun });
+        await storeAndRegister(id, matterId, job);
+        jobs.delete(id);
+        addToRun(matterId, { done: 1, doneBytes: sizeBytes });
+        patch(id, { status: "done", progress: 1, note: undefined });
+        if (rows.has(id))
+          pruneTimers.set(
+            id,
+            setTimeout(() => removeRow(id), DONE_PRUNE_MS),
+          );
+        return;
+      } catch (error) {
+        if (!rows.has(id)) return;
+        const isGone = !(await isReadable(job.item.file));
+        if (!isGone && !(error instanceof ConvexError) && attempt < MAX_ATTEMPTS) {
+          patch(id, { progress: 0, note: `Retrying (${attempt + 1}/${MAX_ATTEMPTS})…` });
+          await wait(RETRY_DELAYS_MS[attempt - 1] ?? 0);
+          continue;
+        }
+        reportCaught("upload-file", errName(error), { matterId, attempts: String(attempt) });
+        // The page holds a file as it was when it came; once that is gone, no further attempt can succeed.
+        if (isGone) jobs.delete(id);
+        patch(id, { status: "error", error: isGone ? FILE_GONE : messageOf(error), note: undefined, progress: 0 });
+        return;
+      }
+    }
+  }
+
+  async function storeAndRegister(id: string, matterId: MatterId, { item, callers }: Job): Promise<void> {
+    const { file, relativePath, contentHash } = item;
+    const contentType = contentTypeFor(file.name) ?? (file.type || "application/octet-stream");
+    const onFraction = (fraction: number) => patch(id, { progress: PROGRESS.ticket + PROGRESS.transfer * fraction });
+    const transfer = { matterId, file, contentType, callers, onFraction, put, wait };
+    const stored =
+      file.size > MULTIPART_THRESHOLD_BYTES
+        ? await uploadViaMultipart(transfer)
+        : await uploadWhole(transfer, () => patch(id, { progress: PROGRESS.ticket }));
+    await callers.createDocument({
+      matterId,
+      filename: file.name,
+      sizeBytes: file.size,
+      ...stored,
+      ...(relativePath && { relativePath }),
+      ...(contentHash && { contentHash }),
+    });
+  }
+
+  function removeRow(id: string): void {
+    clearTimeout(pruneTimers.get(id));
+    pruneTimers.delete(id);
+    if (rows.delete(id)) notify();
+  }
+
+  return {
+    /** Queues files for a matter and begins at once. What needs a user's consent goes through a batch instead. */
+    enqueueUploads,
+    enqueueUploadNotices(matterId: MatterId, notices: readonly UploadNotice[]): void {
+      if (notices.length === 0) return;
+      for (const { filename, error, info } of notices) {
+        const id = newId("notice");
+        const status = error ? "error" : "done";
+        rows.set(id, { id, matterId, filename, sizeBytes: 0, progress: 0, status, error, info, notice: true });
+      }
+      notify();
+    },
+    canRetryUpload: (id: string): boolean => jobs.has(id),
+    /** Failed uploads begin anew, so many at once as a fresh set of files. */
+    retryUploads(ids: readonly string[]): void {
+      const failed = ids.filter((id) => jobs.has(id) && rows.get(id)?.status === "error");
+      for (const id of failed) patch(id, { status: "queued", error: undefined, note: undefined, progress: 0 });
+      uploadAll(failed);
+    },
+    /** An upload that has begun goes on unseen. */
+    dismissUpload(id: string): void {
+      const row = rows.get(id);
+      if (jobs.delete(id) && row && row.status !== "done") {
+        addToRun(row.matterId, { total: -1, totalBytes: -row.sizeBytes });
+      }
+      removeRow(id);
+    },
+    subscribeUploads(listener: () => void): () => void {
+      listeners.add(listener);
+      return () => listeners.delete(listener);
+    },
+    getUploads,
+    getActiveUploadCount,
+    getUploadRun: (matterId: MatterId): UploadRun => runs.get(matterId) ?? EMPTY_RUN,
+    registerCloseGuardSource: (source: () => number): void => void closeGuardSources.push(source),
+    /** What would be lost if the window closed now. */
+    getCloseGuardCount: (): number => closeGuardSources.reduce((sum, source) => sum + source(), getActiveUploadCount()),
+  };
+}
+
+export type UploadQueue = ReturnType<typeof createUploadQueue>;
+
+const FILE_GONE = "This file was changed, moved or deleted while it was uploading — drop it again.";
+
+/** Files of the desktop process are looked at there. */
+async function isReadable(file: UploadFile): Promise<boolean> {
+  if (isNativeRef(file)) return true;
+  return file
+    .slice(0, 1)
+    .arrayBuffer()
+    .then(
+      () => true,
+      () => false,
+    );
+}
+
+/** What a failed row says. */
+export function messageOf(error: unknown): string {
+  if (error instanceof ConvexError) {
+    if (typeof error.data === "string") return error.data;
+    const message: unknown = error.data?.message;
+    return (typeof message === "string" && message) || error.message || "Upload rejected";
+  }
+  return (error instanceof Error && error.message) || "Upload failed";
+}

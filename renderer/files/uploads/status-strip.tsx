@@ -1,0 +1,43 @@
+import { useQuery } from "convex/react";
+import { api as backend } from "../../../backend/_generated/api";
+import { usePlatform } from "../../platform/platform";
+import { statusStrip } from "./strip-rules";
+import { useUploadBatches, useUploads } from "./use-uploads";
+
+/** Uploads under way in any matter, wherever the user is; leads to their matter's files. */
+export function UploadStatusStrip({ min = false }: { min?: boolean }) {
+  const strip = statusStrip(useUploads(), useUploadBatches());
+  const matter = useQuery(backend.projects.get, strip ? { matterId: strip.matterId } : "skip");
+  const { navigate } = usePlatform();
+  // An intake shows its uploads itself, and its matter is nobody's yet.
+  if (!strip || matter === undefined || matter?.status === "draft") return null;
+  const { percentage, right, tone } = strip;
+  const label = `${strip.label}${matter?.name ? ` · ${matter.name}` : ""}`;
+  return (
+    <button
+      type="button"
+      title={min ? `${label}\n${strip.title}` : strip.title}
+      aria-label={min ? label : undefined}
+      onClick={() => navigate(`/matters/${strip.matterId}?section=documents`)}
+      className="grid w-full gap-1.5 overflow-hidden rounded-control border border-line-strong bg-surface px-2.5 py-2 text-left text-small hover:border-action print:hidden"
+    >
+      <span role="status" className={`flex gap-2 whitespace-nowrap ${tone === "bad" ? "text-danger" : ""}`}>
+        {min ? (
+          <span aria-hidden="true" className="w-full text-center font-semibold tabular-nums">
+            {percentage === undefined ? (right?.endsWith("%") ? right : "!") : `${percentage}%`}
+          </span>
+        ) : (
+          <>
+            <span className="min-w-0 flex-1 truncate font-medium">{label}</span>
+            {right && <span className="flex-none text-muted tabular-nums">{right}</span>}
+          </>
+        )}
+      </span>
+      {percentage !== undefined && (
+        <span aria-hidden="true" className="h-0.5 bg-line">
+          <span className="block h-full bg-action" style={{ width: `${Math.max(2, percentage)}%` }} />
+        </span>
+      )}
+    </button>
+  );
+}

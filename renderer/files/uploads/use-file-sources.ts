@@ -1,0 +1,123 @@
+import { useEffect, useMemo, useRef, useState } from "react";
+import type { Id } from "../../../backend/_generated/dataModel";
+import { errName, reportCaught, useLatest } from "../../kit";
+import { usePlatform } from "../../platform/platform";
+import {
+  captureDrop,
+  DROP_GAVE_NOTHING,
+  enqueueUploadNotices,
+  type HandOver,
+  type IntakeItem,
+  type IntakeMeta,
+  startBatch,
+} from ".";
+import { counted } from "./strip-rules";
+import { useIntakeDeps, useUploadCallers } from "./use-uploads";
+
+const HINT_MS = 4000;
+
+/** The ways in which files reach a matter: chosen, dropped, pasted, or handed over by whoever shows the drop area. */
+export function useFileSources(matterId: Id<"projects">, initial?: HandOver) {
+  const { intake, readClipboardFiles } = usePlatform();
+  const deps = useIntakeDeps(matterId);
+  const callers = useUploadCallers();
+  const { hint, setHint } = usePassingHint();
+  const handOver = (items: readonly IntakeItem[], meta: IntakeMeta = {}) =>
+    startBatch(matterId, items, meta, deps, callers);
+
+  const latestHandOver = useLatest(handOver);
+  const takenInitial = useRef<HandOver>(undefined);
+  useEffect(() => {
+    if (!initial || takenInitial.current === initial) return;
+    takenInitial.current = initial;
+    latestHandOver.current(initial.items, initial.meta);
+  }, [initial, latestHandOver]);
+
+  useEffect(() => {
+    const onPaste = (event: ClipboardEvent) => {
+      const files = [...(event.clipboardData?.files ?? [])];
+      // Cells of a spreadsheet bring a picture of themselves along with their words.
+      const isText = isTextField(event.target) && event.clipboardData?.types.includes("text/plain");
+      if (files.length === 0 || isText) return;
+      event.preventDefault();
+      latestHandOver.current(files.map((file) => ({ file })));
+    };
+    window.addEventListener("paste", onPaste);
+    return () => window.removeEventListener("paste", onPaste);
+  }, [latestHandOver]);
+
+  const choose = async (kind: "files" | "folder") => {
+    const picked = await intake.pick(kind, matterId).catch((error: unknown) => {
+      reportCaught("upload-pick", errName(error), { matterId });
+      return null;
+    });
+    if (!picked) return;
+    const items = picked.files.map(({ absPath, name, size, relativePath }) => ({
+      file: { native: true as const, absPath, name, size, type: "" as const },
+      ...(kind === "folder" && { relativePath }),
+    }));
+    handOver(items, { unreadable: picked.unreadable, capped: picked.capped });
+  };
+
+  const drop = async (data: DataTransfer) => {
+    const { first, itemCount, read } = captureDrop(data);
+    const path = first && intake.pathForFile(first);
+    const besides = [intake.cancelPick(), ...(path ? [intake.rememberDir(path, matterId)] : [])];
+    for (const beside of besides) beside.catch((error: unknown) => reportCaught("upload-drop", errName(error)));
+    const dropped = await read();
+    if (dropped) handOver(dropped.items, dropped.meta);
+    else {
+      const filename = itemCount > 0 ? counted(itemCount, "dropped item") : "Dropped items";
+      enqueueUploadNotices(matterId, [{ filename, error: DROP_GAVE_NOTHING }]);
+    }
+  };
+
+  const paste = async () => {
+    try {
+      const { files, note } = await readClipboardFiles();
+      if (note) setHint(note);
+      if (files.length > 0) handOver(files.map(({ name, bytes }) => ({ file: new File([bytes as BlobPart], name) })));
+      if (files.length > 0 || note) return;
+    } catch (error) {
+      reportCaught("upload-paste", errName(error), { path: "desktop" });
+    }
+    try {
+      const images = await clipboardImages();
+      if (images.length > 0) return void handOver(images.map((file) => ({ file })));
+    } catch (error) {
+      reportCaught("upload-paste", errName(error), { path: "web" });
+    }
+    setHint("Nothing pasteable on the clipboard — copy a file first.");
+  };
+
+  return { choose, drop, paste, hint };
+}
+
+const isTextField = (target: EventTarget | null): boolean =>
+  target instanceof HTMLElement && (target.isContentEditable || target.matches("input, textarea"));
+
+async function clipboardImages(): Promise<File[]> {
+  const images: File[] = [];
+  for (const item of await navigator.clipboard.read()) {
+    const type = item.types.find((each) => each.startsWith("image/"));
+    if (!type) continue;
+    const name = `pasted-image-${images.length + 1}.${type.slice("image/".length) || "png"}`;
+    images.push(new File([await item.getType(type)], name, { type }));
+  }
+  return images;
+}
+
+function usePassingHint() {
+  const [hint, showHint] = useState<string>();
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useEffect(() => () => clearTimeout(timer.current), []);
+  const setHint = useMemo(
+    () => (text: string) => {
+      clearTimeout(timer.current);
+      timer.current = setTimeout(() => showHint(undefined), HINT_MS);
+      showHint(text);
+    },
+    [],
+  );
+  return { hint, setHint };
+}

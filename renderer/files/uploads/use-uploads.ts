@@ -1,0 +1,100 @@
+/** What screens see of the uploads, and the calls that an upload needs. */
+import { useAction, useConvex, useMutation } from "convex/react";
+import { useMemo, useSyncExternalStore } from "react";
+import { api as backend } from "../../../backend/_generated/api";
+import type { Id } from "../../../backend/_generated/dataModel";
+import { usePlatform } from "../../platform/platform";
+import {
+  enqueueUploadNotices,
+  enqueueUploads,
+  getCloseGuardCount,
+  getUploadBatches,
+  getUploadRun,
+  getUploads,
+  type IntakeBatch,
+  type IntakeDeps,
+  isNativeRef,
+  sha256HexOfFile,
+  subscribeUploadBatches,
+  subscribeUploads,
+  type UploadCallers,
+  type UploadRow,
+  type UploadRun,
+} from ".";
+
+type MatterId = Id<"projects">;
+
+const REDRAW_MS = 100;
+
+/** Every piece of every file tells its progress; nobody reads it more often than this. */
+function calmly(subscribe: (listener: () => void) => () => void) {
+  return (listener: () => void) => {
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const stop = subscribe(() => {
+      timer ??= setTimeout(() => {
+        timer = undefined;
+        listener();
+      }, REDRAW_MS);
+    });
+    return () => {
+      clearTimeout(timer);
+      stop();
+    };
+  };
+}
+
+const calmUploads = calmly(subscribeUploads);
+
+export const useUploads = (matterId?: MatterId): UploadRow[] =>
+  useSyncExternalStore(calmUploads, () => getUploads(matterId));
+
+export const useUploadRun = (matterId: MatterId): UploadRun =>
+  useSyncExternalStore(calmUploads, () => getUploadRun(matterId));
+
+export const useUploadBatches = (matterId?: MatterId): IntakeBatch[] =>
+  useSyncExternalStore(subscribeUploadBatches, () => getUploadBatches(matterId));
+
+function subscribeBoth(listener: () => void): () => void {
+  const stops = [subscribeUploads(listener), subscribeUploadBatches(listener)];
+  return () => {
+    for (const stop of stops) stop();
+  };
+}
+export const useCloseGuardCount = (): number => useSyncExternalStore(subscribeBoth, getCloseGuardCount);
+
+export function useUploadCallers(): UploadCallers {
+  const nativePut = usePlatform().intake.put;
+  const requestUpload = useAction(backend.storage.requestUploadUrl);
+  const startMultipart = useAction(backend.storage.startMultipartUpload);
+  const signPart = useAction(backend.storage.signUploadPart);
+  const completeMultipart = useAction(backend.storage.completeMultipartUpload);
+  const abortMultipart = useAction(backend.storage.abortMultipartUpload);
+  const createDocument = useMutation(backend.documents.create);
+  return useMemo(
+    () => ({
+      requestUpload,
+      startMultipart,
+      signPart,
+      completeMultipart,
+      abortMultipart,
+      createDocument,
+      nativePut,
+    }),
+    [requestUpload, startMultipart, signPart, completeMultipart, abortMultipart, createDocument, nativePut],
+  );
+}
+
+export function useIntakeDeps(matterId: MatterId): IntakeDeps {
+  const client = useConvex();
+  const { intake } = usePlatform();
+  return useMemo(
+    () => ({
+      hash: async (file) =>
+        isNativeRef(file) ? (await intake.hash([file.absPath]))[file.absPath] : sha256HexOfFile(file),
+      checkDuplicates: (contentHashes) => client.query(backend.documents.checkDuplicates, { matterId, contentHashes }),
+      enqueueUploads,
+      enqueueNotices: enqueueUploadNotices,
+    }),
+    [client, intake, matterId],
+  );
+}

@@ -1,0 +1,73 @@
+/** Which files may become documents. Every way in asks here: the window's uploads and the links for outsiders. */
+import { fileExtension } from "./content-types";
+
+export type BlockedKind = {
+  key: "program" | "database" | "system" | "oversize" | "empty";
+  /** Plural words for a summary. */
+  summary: string;
+  /** What the user reads about one such file. */
+  message: string;
+  exts: ReadonlySet<string>;
+};
+
+const MIB = 1024 ** 2;
+export const MAX_UPLOAD_BYTES = 500 * MIB;
+export const MAX_AV_UPLOAD_BYTES = 20 * 1024 * MIB;
+/** Larger files are not hashed before their upload. */
+export const MAX_HASH_BYTES = 256 * MIB;
+/** Most files of one drop or one chosen folder. */
+export const MAX_FOLDER_FILES = 10_000;
+
+const AV_EXT_RE = /\.(?:mp4|mov|m4v|avi|mkv|webm|mts|wmv|mp3|wav|m4a|aac|ogg|opus|amr|wma|flac)$/i;
+
+export const BLOCKED_KINDS: readonly BlockedKind[] = [
+  {
+    key: "program",
+    summary: "programs / installers",
+    message:
+      "Programs and installers aren't case documents — not uploaded. If this is an evidence player, export to MP4 from the evidence player and upload that.",
+    exts: new Set(".exe .msi .dmg .pkg .bat .cmd .com .scr .dll .sys .iso .apk .jar .vbs .ps1".split(" ")),
+  },
+  {
+    key: "database",
+    summary: "database files",
+    message: "Database files can't be read as documents — export the records to PDF or CSV and upload that instead.",
+    exts: new Set(".db .sqlite .sqlite3 .mdb .accdb .mdf .ldf".split(" ")),
+  },
+  {
+    key: "system",
+    summary: "system files",
+    message: "System file — not a document; skipped.",
+    exts: new Set(".lnk .tmp .part .crdownload .ini".split(" ")),
+  },
+];
+
+export const blockedKindFor = (fileName: string): BlockedKind | undefined =>
+  BLOCKED_KINDS.find(({ exts }) => fileName.includes(".") && exts.has(`.${fileExtension(fileName)}`));
+
+export const isAvFile = (fileName: string, mimeType = ""): boolean =>
+  AV_EXT_RE.test(fileName) || /^(?:video|audio)\//.test(mimeType);
+
+/** Why a file of this size cannot be taken. */
+export function oversizeReasonFor(fileName: string, sizeBytes: number): string | undefined {
+  if (sizeBytes <= 0) {
+    return "This file is empty (0 bytes). If it lives in OneDrive or Dropbox, open it once or mark it 'Always keep on this device', then upload it again.";
+  }
+  if (AV_EXT_RE.test(fileName)) {
+    if (sizeBytes <= MAX_AV_UPLOAD_BYTES) return undefined;
+    return "This video or audio file is too large — the limit is 20 GB per file.";
+  }
+  if (sizeBytes <= MAX_UPLOAD_BYTES) return undefined;
+  return "Too large — the limit is 500 MB per document. (Video and audio evidence can be up to 20 GB.)";
+}
+
+/** Why a file is refused; nothing when it may be uploaded. */
+export function intakeVerdictFor(fileName: string, sizeBytes: number): BlockedKind | undefined {
+  const kind = blockedKindFor(fileName);
+  if (kind) return kind;
+  const message = oversizeReasonFor(fileName, sizeBytes);
+  if (!message) return undefined;
+  return sizeBytes <= 0
+    ? { key: "empty", summary: "empty (0-byte) files", message, exts: new Set() }
+    : { key: "oversize", summary: "over the size limit", message, exts: new Set() };
+}
