@@ -15,18 +15,16 @@ import {
   focusAtEnd,
   ModalError,
   PrimaryButton,
-  reportOnly,
   SendGlyph,
   SteadyLabel,
   ToolbarIconButton,
   useLasting,
   useLatest,
 } from "../../kit";
-import { usePlatform } from "../../platform/platform";
 import { consumePendingAsk, PENDING_ASK_EVENT } from "../turn/pending-ask";
-import { cancelLocalTurn } from "../turn/running-turns";
 import type { ChatId } from "../turn/turn-driver";
 import type { MatterId } from "../turn/use-matter-send";
+import { useTurns } from "../turn/use-turns";
 import { AttachButton } from "./attach-menu";
 import { ComposeBanners } from "./compose-banners";
 import { EnhanceButtons } from "./enhance-buttons";
@@ -91,9 +89,9 @@ export function MatterCompose(props: MatterComposeProps) {
     job.run(text, true);
   };
   useRelay(chat, job.relayed);
-  const stopTurn = useStop(activeChatId);
+  const turns = useTurns();
   const stop = () => {
-    stopTurn();
+    if (activeChatId) turns.stop(activeChatId);
     field.current?.focus(); // The button goes, and would take the focus with it.
   };
   const noteTyping = useTypingBeat(matterId, activeChatId);
@@ -216,18 +214,6 @@ export function MatterCompose(props: MatterComposeProps) {
 function sendTip({ heldBy, streaming }: ReturnType<typeof useLiveChat>): string {
   if (heldBy) return "Queued — sends when the current answer lands";
   return streaming ? "Interrupt and send" : "Send";
-}
-
-/** Ends the running turn: through its driver, or where this window drives none, at both of its ends. */
-function useStop(chatId: ChatId | undefined): () => void {
-  const { agent } = usePlatform();
-  const cancelStreaming = useMutation(backend.chats.cancelStreamingTurn);
-  return () => {
-    if (!chatId || cancelLocalTurn(chatId)) return;
-    const report = reportOnly("turn-cancel", { chatId });
-    agent.cancel(chatId).catch(report);
-    cancelStreaming({ chatId }).catch(report);
-  };
 }
 
 function useTypingBeat(matterId: MatterId, chatId: ChatId | undefined): () => void {

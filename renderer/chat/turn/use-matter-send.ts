@@ -4,13 +4,10 @@ import { useCallback, useEffect, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { useLatest } from "../../kit";
-import { usePlatform } from "../../platform/platform";
 import { chatTitle } from "./chat-title";
 import type { Effort } from "./effort";
-import { runLocalTurn } from "./local-turn";
 import type { ChatId, MessageId } from "./turn-driver";
-import { useTurnWriters } from "./use-turn-writers";
-import { useInThisPlace } from "./work-place-host";
+import { useTurns } from "./use-turns";
 
 export type MatterId = Id<"projects">;
 
@@ -30,7 +27,6 @@ export type MatterSendRequest = {
 const GATE_WAIT_MS = 8000;
 
 export function useMatterSend(matterId: MatterId) {
-  const { agent } = usePlatform();
   const matter = useQuery(backend.projects.get, { matterId });
   const latestMatter = useLatest(matter);
   const [gate] = useState(createGate);
@@ -38,25 +34,19 @@ export function useMatterSend(matterId: MatterId) {
   useEffect(() => gate.set(isLoaded), [gate, isLoaded]);
 
   const createChat = useMutation(backend.chats.createChat);
-  const startTurn = useMutation(backend.chats.startLocalTurn);
-  const inThisPlace = useInThisPlace();
-  const writers = useTurnWriters();
+  const turns = useTurns();
 
   const send = useCallback(
     async (request: MatterSendRequest): Promise<{ sent: true }> => {
       const { content, model, effort, activeChatId, existingUserMessageId } = request;
       await gate.wait(GATE_WAIT_MS);
       const chatId = activeChatId ?? (await createChat({ matterId, title: chatTitle(content) }));
-      const { assistantMessageId } = await inThisPlace((place) =>
-        startTurn({ chatId, content, model, existingUserMessageId, place }),
-      );
-      if (chatId !== activeChatId) request.onActiveChat(chatId);
       const matterName = latestMatter.current?.name || "this matter";
-      const turn = { matterId, matterName, message: content, model, effort };
-      runLocalTurn({ agent, ...writers, chatId, assistantMessageId, ...turn });
+      await turns.start({ chatId, message: content, matterId, matterName, model, effort, existingUserMessageId });
+      if (chatId !== activeChatId) request.onActiveChat(chatId);
       return { sent: true };
     },
-    [agent, matterId, gate, createChat, startTurn, inThisPlace, writers, latestMatter],
+    [matterId, gate, createChat, turns, latestMatter],
   );
   return { send };
 }
