@@ -37,3 +37,5 @@ export * from "./swap-view";
 export * from "./tabbed-page";
 export * from "./tools";
 export * from "./tooltips";
+export * from "./use-pane-width";
+export * from "./viewer-pane";

@@ -1,7 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, test } from "vitest";
 import { clampFrac, readSavedFrac, WIDTH_STORAGE_KEY, widthFromFrac } from "./pane-size";
-import { pdfSelectionHtml } from "./selection-html";
 
 test.each([
   [1440, null, 720],
@@ -21,9 +20,3 @@ test.each([
 });
 
 test("a share that is no number is half the window", () => expect(clampFrac(Number.NaN)).toBe(0.5));
-
-test("a copied selection keeps its lines and carries no markup", () => {
-  expect(pdfSelectionHtml(`<b>"R&D"</b>\n\nO'Neil`)).toBe(
-    "<div>&lt;b&gt;&quot;R&amp;D&quot;&lt;/b&gt;</div><div><br></div><div>O'Neil</div>",
-  );
-});

@@ -11,6 +11,8 @@ export const HARD_MIN_PX = 320;
 /** What the pane leaves to the rest of the window. */
 export const RESERVED_CHROME_PX = 356;
 export const CHAT_MIN_PX = 380;
+/** A row with less room shows the document alone. */
+export const BESIDE_MIN_PX = MIN_WIDTH_PX + CHAT_MIN_PX;
 
 // The title row, as it is laid out: its actions move below the title when these no longer fit.
 export const TITLE_MIN = 160;
