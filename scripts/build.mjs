@@ -3,6 +3,7 @@
  * build carries the addresses of its servers and knows no others; it goes to `out/packaged/`.
  */
 import { execFileSync } from "node:child_process";
+import { readdirSync, readFileSync } from "node:fs";
 import { writeFile } from "node:fs/promises";
 import { fileURLToPath, pathToFileURL } from "node:url";
 import tailwind from "@tailwindcss/vite";
@@ -27,7 +28,7 @@ const APPLICATION = {
   renderer: (out, isPackaged) => ({
     root: `${root}renderer`,
     base: "./",
-    plugins: [react(), tailwind(), ...(isPackaged ? [ownPolicy(packagedServices())] : [])],
+    plugins: [react(), tailwind(), pdfData(), ...(isPackaged ? [ownPolicy(packagedServices())] : [])],
     build: { outDir: `${out}renderer`, emptyOutDir: true, target: "chrome130", chunkSizeWarningLimit: 4000 },
   }),
   main: (out) =>
@@ -80,6 +81,26 @@ export async function buildTargets(names, isPackaged = false) {
   // The bundler says "production" to the whole process, which would reach every program started from here.
   if (mode === undefined) delete process.env.NODE_ENV;
   else process.env.NODE_ENV = mode;
+}
+
+/**
+ * Fonts, character tables and a picture decoder, which the PDF library reads by name while it draws.
+ * @returns {import("vite").Plugin}
+ */
+function pdfData() {
+  const library = `${root}node_modules/pdfjs-dist/`;
+  return {
+    name: "pdf-data",
+    generateBundle() {
+      for (const folder of ["cmaps", "standard_fonts", "wasm"]) {
+        const names = readdirSync(library + folder).filter((name) => folder !== "wasm" || name.endsWith(".js"));
+        for (const name of names) {
+          const source = readFileSync(`${library}${folder}/${name}`);
+          this.emitFile({ type: "asset", fileName: `pdf/${folder}/${name}`, source });
+        }
+      }
+    },
+  };
 }
 
 /**

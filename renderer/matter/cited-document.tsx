@@ -4,10 +4,10 @@ import { X } from "lucide-react";
 import { useEffect, useRef } from "react";
 import { api as backend } from "../../backend/_generated/api";
 import { shownFilename } from "../../shared/file-names";
+import { findQuote, reflow } from "../../shared/find-quote";
 import { Bones, HeaderIconBtn, useFocusBack } from "../kit";
 import { FileTypeIcon } from "../kit/file-type-icon";
 import { DocActionsButton } from "../viewer/doc-actions";
-import { findQuote, reflow } from "./find-quote";
 
 export type CitedPlace = {
   documentId: string;

@@ -1,0 +1,128 @@
+import { useEffect, useRef, useState } from "react";
+import { errName, reportCaught, Spinner, useLatest } from "../../kit";
+import { BodyError } from "../body";
+import { loadPdfRenderer, openPdfDocument } from "./open-pdf";
+import { layOutPages, type PdfPages } from "./pdf-pages";
+import "./pdf.css";
+
+/** Whether the words were found, and where; "none" only when every page was searched. */
+export type QuoteOutcome = { found: "exact" | "near"; page: number } | { found: "none" };
+
+type PdfCanvasRenderProps = {
+  src: string;
+  filename: string;
+  page?: number;
+  quote?: string;
+  /** Tells two requests for the same place apart. */
+  askedAt?: number;
+  onQuote?: (outcome: QuoteOutcome) => void;
+};
+
+/** A PDF as the court gets it. It opens at a page, or where the quoted words stand, and marks them. */
+export function PdfCanvasRender({ src, filename, page, quote, askedAt, onQuote }: PdfCanvasRenderProps) {
+  const scroller = useRef<HTMLDivElement>(null);
+  const [status, setStatus] = useState<"loading" | "ready" | "error">("loading");
+  const [pages, setPages] = useState<PdfPages>();
+  const tellOutcome = useLatest(onQuote);
+
+  useEffect(() => {
+    let isStopped = false;
+    let opened: PdfPages | undefined;
+    let closeDocument: (() => Promise<void>) | undefined;
+    setStatus("loading");
+    setPages(undefined);
+    const open = async () => {
+      const pdfjs = await loadPdfRenderer();
+      if (isStopped) return;
+      const task = openPdfDocument(pdfjs, src);
+      closeDocument = () => task.destroy();
+      const pdf = await task.promise;
+      const first = await pdf.getPage(1);
+      if (isStopped || !scroller.current) return;
+      opened = layOutPages(pdfjs, pdf, scroller.current, first);
+      setPages(opened);
+      setStatus("ready");
+    };
+    open().catch((error) => {
+      if (isStopped) return;
+      console.warn("[PdfCanvasRender]", error);
+      reportCaught("pdf-render", errName(error));
+      setStatus("error");
+    });
+    return () => {
+      isStopped = true;
+      opened?.stop();
+      closeDocument?.().catch(() => {}); // It is going away either way.
+    };
+  }, [src]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: asking again for the same place leads there again
+  useEffect(() => {
+    if (!pages || (page === undefined && !quote)) return;
+    const search = new AbortController();
+    goTo(pages, { page, quote, signal: search.signal }).then(
+      (outcome) => outcome && !search.signal.aborted && tellOutcome.current?.(outcome),
+      (error) => {
+        if (search.signal.aborted) return;
+        reportCaught("pdf-render", errName(error));
+        setStatus("error");
+      },
+    );
+    return () => search.abort();
+  }, [pages, page, quote, askedAt, tellOutcome]);
+
+  if (status === "error") return <BodyError message="Could not load preview." />;
+  return (
+    <div className="relative min-h-0 flex-1">
+      <div
+        ref={scroller}
+        role="document"
+        aria-label={filename}
+        aria-busy={status === "loading"}
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: without a mouse it is scrolled by keys
+        tabIndex={0}
+        className={`tl-pdf-scroll -outline-offset-2 transition-opacity duration-500 ${status === "ready" ? "" : "opacity-0"}`}
+      />
+      {status === "loading" && <PdfBuildingState />}
+    </div>
+  );
+}
+
+type Target = { page: number | undefined; quote: string | undefined; signal: AbortSignal };
+
+async function goTo(pages: PdfPages, { page, quote, signal }: Target): Promise<QuoteOutcome | undefined> {
+  const asked = page !== undefined && page >= 1 && page <= pages.count ? page : undefined;
+  if (!quote) {
+    if (asked) await pages.show(asked);
+    return undefined;
+  }
+  const marks = asked ? await pages.find(asked, quote) : undefined;
+  if (signal.aborted) return undefined;
+  if (asked && marks?.isExact) {
+    await pages.show(asked, marks);
+    return { found: "exact", page: asked };
+  }
+  // The cited page is there at once; the words may turn out to stand on another.
+  if (asked) await pages.show(asked, marks);
+  let near = asked && marks ? { page: asked, marks } : undefined;
+  for (let other = 1; other <= pages.count; other++) {
+    if (other === asked) continue;
+    const found = await pages.find(other, quote);
+    if (signal.aborted) return undefined;
+    if (found?.isExact) {
+      await pages.show(other, found);
+      return { found: "exact", page: other };
+    }
+    if (found) near ??= { page: other, marks: found };
+  }
+  if (!near) return { found: "none" };
+  if (near.page !== asked) await pages.show(near.page, near.marks);
+  return { found: "near", page: near.page };
+}
+
+export const PdfBuildingState = () => (
+  <div role="status" className="absolute inset-0 grid place-content-center justify-items-center gap-3 text-on-action">
+    <Spinner size="lg" tone="onDark" />
+    Preparing pages…
+  </div>
+);

@@ -1,0 +1,229 @@
+/** The pages of an opened PDF, one below the other. Only those near the visible part are drawn and take memory. */
+import type { PDFDocumentProxy, PDFPageProxy, RenderTask, TextLayer } from "pdfjs-dist";
+import { holdSelection, type TextLayers } from "./hold-selection";
+import type { PdfRenderer } from "./open-pdf";
+import { type QuoteMarks, quoteMarks } from "./quote-marks";
+
+const QUALITY = 1.4;
+const MAX_CANVAS_PX = 4000;
+const RERENDER_TOLERANCE = 0.15;
+const RENDER_BAND = "800px 0px";
+/** Farther pages give their canvas back: three hundred of them would fill the memory of a computer. */
+const KEEP_BAND = "2400px 0px";
+const RESIZE_SETTLE_MS = 180;
+
+type PdfPageEntry = {
+  index: number;
+  wrapper: HTMLElement;
+  drawn?: { canvas: HTMLCanvasElement; highlights: HTMLElement; textLayer: HTMLElement };
+  pointWidth: number;
+  renderedWidth: number;
+  isNear: boolean;
+  task?: RenderTask;
+  text?: TextLayer;
+  marks?: QuoteMarks;
+};
+
+export type PdfPages = ReturnType<typeof layOutPages>;
+
+export function layOutPages(pdfjs: PdfRenderer, pdf: PDFDocumentProxy, scroller: HTMLElement, firstPage: PDFPageProxy) {
+  const first = firstPage.getViewport({ scale: 1 });
+  const layers: TextLayers = new Map();
+  const stopHolding = holdSelection(scroller, layers);
+  let isStopped = false;
+
+  const entries = Array.from({ length: pdf.numPages }, (_, index): PdfPageEntry => {
+    const wrapper = document.createElement("div");
+    wrapper.className = "tl-pdf-page";
+    wrapper.dataset.idx = String(index);
+    wrapper.style.aspectRatio = `${first.width} / ${first.height}`;
+    return { index, wrapper, pointWidth: 0, renderedWidth: 0, isNear: false };
+  });
+  scroller.replaceChildren(...entries.map(({ wrapper }) => wrapper));
+
+  /** A page that can't be drawn stays blank, and the others are there. */
+  const draw = (entry: PdfPageEntry) =>
+    render(entry).catch((error) => isStopped || console.warn("[PdfCanvasRender] a page can't be drawn:", error));
+
+  async function render(entry: PdfPageEntry): Promise<void> {
+    const width = entry.wrapper.clientWidth;
+    const isFresh = Math.abs(width - entry.renderedWidth) < RERENDER_TOLERANCE * entry.renderedWidth;
+    if (isStopped || width === 0 || isFresh) return;
+    const page = await pdf.getPage(entry.index + 1);
+    if (isStopped || !entry.isNear) return;
+    const natural = page.getViewport({ scale: 1 });
+    entry.pointWidth = natural.width;
+    entry.wrapper.style.aspectRatio = `${natural.width} / ${natural.height}`;
+    entry.task?.cancel();
+    drawnParts(entry);
+    // The next picture is made beside the one that shows, so that a new size doesn't blink.
+    const canvas = document.createElement("canvas");
+    const pixels = Math.min(MAX_CANVAS_PX, Math.round(width * (window.devicePixelRatio || 1) * QUALITY));
+    const viewport = page.getViewport({ scale: pixels / natural.width });
+    canvas.width = Math.ceil(viewport.width);
+    canvas.height = Math.ceil(viewport.height);
+    canvas.className = "tl-pdf-canvas";
+    const task = page.render({ canvas, viewport });
+    entry.task = task;
+    try {
+      await task.promise;
+    } catch (error) {
+      if (error instanceof pdfjs.RenderingCancelledException) return;
+      throw error;
+    }
+    if (isStopped || !entry.drawn) return;
+    entry.drawn.canvas.replaceWith(canvas);
+    entry.drawn.canvas.width = 0;
+    entry.drawn.canvas = canvas;
+    entry.renderedWidth = width;
+    if (!entry.text) await layText(entry, page);
+    align(entry);
+    page.cleanup();
+  }
+
+  async function layText(entry: PdfPageEntry, page: PDFPageProxy): Promise<void> {
+    const layer = entry.drawn?.textLayer;
+    if (!layer) return;
+    layer.style.setProperty("--scale-factor", "1");
+    layer.style.setProperty("--total-scale-factor", "1");
+    const text = new pdfjs.TextLayer({
+      textContentSource: page.streamTextContent(),
+      container: layer,
+      viewport: page.getViewport({ scale: 1 }),
+    });
+    entry.text = text;
+    try {
+      await text.render();
+    } catch (error) {
+      if (isStopped || entry.text !== text) return; // Released meanwhile.
+      throw error;
+    }
+    const end = document.createElement("div");
+    end.className = "endOfContent";
+    layer.append(end);
+    layer.addEventListener("mousedown", () => layer.classList.add("selecting"));
+    layers.set(layer, end);
+  }
+
+  function align({ wrapper, drawn, pointWidth }: PdfPageEntry): void {
+    if (drawn && pointWidth > 0) drawn.textLayer.style.transform = `scale(${wrapper.clientWidth / pointWidth})`;
+  }
+
+  function release(entry: PdfPageEntry): void {
+    if (!entry.drawn || document.getSelection()?.containsNode(entry.wrapper, true)) return;
+    entry.task?.cancel();
+    entry.text?.cancel();
+    layers.delete(entry.drawn.textLayer);
+    entry.drawn.canvas.width = 0;
+    entry.wrapper.replaceChildren();
+    entry.renderedWidth = 0;
+    entry.drawn = undefined;
+    entry.text = undefined;
+    entry.task = undefined;
+  }
+
+  const watch = (band: string, onChange: (entry: PdfPageEntry, isInside: boolean) => void) => {
+    const observer = new IntersectionObserver(
+      (changes) => {
+        for (const { target, isIntersecting } of changes) {
+          const entry = entries[Number((target as HTMLElement).dataset.idx)];
+          if (entry) onChange(entry, isIntersecting);
+        }
+      },
+      { root: scroller, rootMargin: band },
+    );
+    for (const { wrapper } of entries) observer.observe(wrapper);
+    return observer;
+  };
+  const keeping = watch(KEEP_BAND, (entry, isInside) => {
+    entry.isNear = isInside;
+    if (!isInside) release(entry);
+  });
+  const drawing = watch(RENDER_BAND, (entry, isInside) => {
+    if (!isInside) return;
+    entry.isNear = true;
+    void draw(entry);
+  });
+
+  let settling: ReturnType<typeof setTimeout>;
+  const resizing = new ResizeObserver(() => {
+    for (const entry of entries) if (entry.drawn) align(entry);
+    clearTimeout(settling);
+    settling = setTimeout(() => {
+      for (const entry of entries) if (entry.drawn) void draw(entry);
+    }, RESIZE_SETTLE_MS);
+  });
+  resizing.observe(scroller);
+
+  return {
+    count: entries.length,
+
+    /** Where the quotation stands on the page, if it does. */
+    async find(pageNumber: number, quote: string): Promise<QuoteMarks | undefined> {
+      const page = await pdf.getPage(pageNumber);
+      return quoteMarks(await page.getTextContent(), page.getViewport({ scale: 1 }), quote);
+    },
+
+    /** Brings the page into view, drawn, with these words marked and all others no longer. */
+    async show(pageNumber: number, marks?: QuoteMarks): Promise<void> {
+      const target = entries[pageNumber - 1];
+      for (const entry of entries) {
+        if (entry.marks && entry !== target) {
+          entry.marks = undefined;
+          entry.drawn?.highlights.replaceChildren();
+        }
+      }
+      if (!target) return;
+      target.isNear = true;
+      target.marks = marks;
+      target.wrapper.scrollIntoView({ block: "start" });
+      await render(target);
+      if (isStopped) return;
+      const { highlights } = drawnParts(target);
+      highlights.replaceChildren(...(marks?.boxes ?? []).map(markElement));
+      target.wrapper.scrollIntoView({ block: "start" });
+      const mark = highlights.firstElementChild;
+      if (mark && mark.getBoundingClientRect().bottom > scroller.getBoundingClientRect().bottom) {
+        mark.scrollIntoView({ block: "center" });
+      }
+    },
+
+    stop(): void {
+      isStopped = true;
+      clearTimeout(settling);
+      for (const observer of [keeping, drawing, resizing]) observer.disconnect();
+      stopHolding();
+      for (const entry of entries) {
+        entry.task?.cancel();
+        entry.text?.cancel();
+        if (entry.drawn) entry.drawn.canvas.width = 0;
+      }
+      scroller.replaceChildren();
+    },
+  };
+}
+
+function drawnParts(entry: PdfPageEntry): NonNullable<PdfPageEntry["drawn"]> {
+  if (entry.drawn) return entry.drawn;
+  const make = <Tag extends "canvas" | "div">(tag: Tag, className: string) =>
+    Object.assign(document.createElement(tag), { className });
+  const canvas = make("canvas", "tl-pdf-canvas") as HTMLCanvasElement;
+  const drawn = {
+    canvas,
+    highlights: make("div", "tl-pdf-highlights"),
+    textLayer: make("div", "tl-pdf-textlayer"),
+  };
+  drawn.highlights.append(...(entry.marks?.boxes ?? []).map(markElement));
+  entry.wrapper.replaceChildren(drawn.canvas, drawn.highlights, drawn.textLayer);
+  entry.drawn = drawn;
+  return drawn;
+}
+
+function markElement({ left, top, width, height }: QuoteMarks["boxes"][number]): HTMLElement {
+  const mark = document.createElement("div");
+  mark.className = "tl-pdf-mark";
+  for (const [side, share] of Object.entries({ left, top, width, height })) {
+    mark.style.setProperty(side, `${share * 100}%`);
+  }
+  return mark;
+}

@@ -1,0 +1,77 @@
+/** The boxes that mark a quotation on a page of a PDF, as shares of the page, so that they fit it at any size. */
+import type { PageViewport } from "pdfjs-dist";
+import type { TextContent, TextItem } from "pdfjs-dist/types/src/display/api";
+import { locateQuote } from "../quote-place";
+import { isTextItem, joinPdfTextItems } from "./join-text";
+
+export type MarkBox = { left: number; top: number; width: number; height: number };
+export type QuoteMarks = { boxes: MarkBox[]; isExact: boolean };
+
+const DEFAULT_HEIGHT = 10;
+/** What of a letter's height hangs below its line. */
+const BELOW_LINE = 0.22;
+
+export function quoteMarks(
+  { items, styles }: Pick<TextContent, "items" | "styles">,
+  viewport: Pick<PageViewport, "width" | "height" | "convertToViewportPoint">,
+  quote: string,
+): QuoteMarks | undefined {
+  const texts = items.filter(isTextItem);
+  const { text, spans } = joinPdfTextItems(texts);
+  const found = locateQuote(text, quote);
+  if (!found) return undefined;
+  const boxes = texts.flatMap((item, index) => {
+    const { start, end } = spans[index] ?? { start: 0, end: 0 };
+    const [from, to] = [Math.max(found.start, start), Math.min(found.end, end)];
+    if (from >= to || !item.str.trim()) return [];
+    const share = widthShares(text.slice(start, end), styles[item.fontName]?.fontFamily);
+    return [boxOf(item, viewport, share(from - start), share(to - start))];
+  });
+  return { boxes, isExact: found.isExact };
+}
+
+/** The parallelogram on which the piece stands, from one share of its width to another. */
+function boxOf(
+  { transform, width = 0, height }: TextItem,
+  viewport: Pick<PageViewport, "width" | "height" | "convertToViewportPoint">,
+  from: number,
+  to: number,
+): MarkBox {
+  const [a, b, c, d, x, y] = transform.map(Number) as [number, number, number, number, number, number];
+  const tall = Math.hypot(c, d) || height || DEFAULT_HEIGHT;
+  const along = unit(a, b);
+  const up = unit(c, d);
+  const corners = [from, to].flatMap((share) =>
+    [-BELOW_LINE, 1 - BELOW_LINE].map((rise) =>
+      viewport.convertToViewportPoint(
+        x + along.x * width * share + up.x * tall * rise,
+        y + along.y * width * share + up.y * tall * rise,
+      ),
+    ),
+  );
+  const [xs, ys] = [corners.map((corner) => Number(corner[0])), corners.map((corner) => Number(corner[1]))];
+  const [left, top] = [Math.min(...xs), Math.min(...ys)];
+  return {
+    left: left / viewport.width,
+    top: top / viewport.height,
+    width: (Math.max(...xs) - left) / viewport.width,
+    height: (Math.max(...ys) - top) / viewport.height,
+  };
+}
+
+function unit(x: number, y: number): { x: number; y: number } {
+  const length = Math.hypot(x, y) || 1;
+  return { x: x / length, y: y / length };
+}
+
+let measuring: CanvasRenderingContext2D | null | undefined;
+
+/** How far into a piece its first letters reach; measured in a like face, since the document's own can't be asked. */
+function widthShares(piece: string, fontFamily = "serif"): (letters: number) => number {
+  if (measuring === undefined) measuring = document.createElement("canvas").getContext("2d");
+  const context = measuring;
+  if (!context) return (letters) => letters / (piece.length || 1);
+  context.font = `32px ${fontFamily}`;
+  const whole = context.measureText(piece).width || 1;
+  return (letters) => (letters >= piece.length ? 1 : context.measureText(piece.slice(0, letters)).width / whole);
+}
