@@ -1,3 +1,4 @@
+import { paginationOptsValidator } from "convex/server";
 import { v } from "convex/values";
 import { cleanRelPath } from "../shared/workspace-paths";
 import type { Doc, Id } from "./_generated/dataModel";
@@ -32,16 +33,32 @@ export const listForMatter = query({
   },
 });
 
+/** Page by page, of one set or of all: a set may hold every document of a large matter. */
 export const membershipForMatter = query({
-  args: { matterId: v.string() },
-  handler: async (ctx, { matterId }) => {
+  args: { matterId: v.string(), setId: v.optional(setId), paginationOpts: paginationOptsValidator },
+  handler: async (ctx, { matterId, setId: onlySet, paginationOpts }) => {
     const matter = await findRecord(ctx, "read", "projects", matterId);
-    if (!matter) return [];
+    const set = onlySet && (await ctx.db.get(onlySet));
+    if (!matter || (onlySet && set?.matterId !== matter._id)) return { page: [], isDone: true, continueCursor: "" };
+    const members = ctx.db.query("documentSetMembers");
+    const wanted = onlySet
+      ? members.withIndex("by_set_document", (q) => q.eq("setId", onlySet))
+      : members.withIndex("by_matter", (q) => q.eq("matterId", matter._id));
+    const found = await wanted.paginate(paginationOpts);
+    return { ...found, page: found.page.map(({ setId: id, documentId }) => ({ setId: id, documentId })) };
+  },
+});
+
+export const namesForDocument = query({
+  args: { documentId: v.id("documents") },
+  handler: async (ctx, { documentId }) => {
+    if (!(await findRecord(ctx, "read", "documents", documentId))) return [];
     const members = await ctx.db
       .query("documentSetMembers")
-      .withIndex("by_matter", (q) => q.eq("matterId", matter._id))
-      .take(8000);
-    return members.map((member) => ({ setId: member.setId, documentId: member.documentId }));
+      .withIndex("by_document", (q) => q.eq("documentId", documentId))
+      .collect();
+    const sets = await Promise.all(members.map((member) => ctx.db.get(member.setId)));
+    return sets.flatMap((set) => set?.name ?? []);
   },
 });
 

@@ -11,14 +11,21 @@ const origin = "http://localhost:9000";
 
 /** What the service that reads files answers next. */
 let text: ExtractedText | { code: string };
+/** The hash of what lies in the storage; nothing there without one. Files differ unless a test says otherwise. */
+let contentHash: string | undefined;
 
 beforeEach(() => {
   vi.useFakeTimers({ now: Date.UTC(2027, 2, 8, 9) });
   text = { pages: ["MEMORANDUM\nHarlow met the deadline on March 3, 2026."], pageCount: 1 };
+  contentHash = "";
   const services = { backend: origin, gateway: origin, web: origin, storage: origin, storageKeys, gatewayKey: "key" };
   vi.stubGlobal("tolvoServices", services);
   vi.stubGlobal("fetch", async (address: string, { body }: { body: string }) => {
     if (address.endsWith("/local/extract")) return Response.json(text, { status: "code" in text ? 422 : 200 });
+    if (address.endsWith("/local/measure")) {
+      if (contentHash === undefined) return Response.json({ code: "not_found" }, { status: 404 });
+      return Response.json({ sizeBytes: 900, contentHash: contentHash || JSON.parse(body).storageKey });
+    }
     if (address.endsWith("/local/convert")) return Response.json({ status: "ready" });
     if (!address.endsWith("/local/recognise")) return new Response();
     // There is never time for more than five pages.
@@ -103,18 +110,31 @@ test("nobody registers a file that wasn't uploaded for them", async () => {
 
 test("the same file twice, and a locked one", async () => {
   const { as, matterId, settle, upload, list } = await openFiles();
-  await upload("lead", "Lease.pdf", { contentHash: "aa" });
+  contentHash = "aa";
+  await upload("lead", "Lease.pdf", { contentHash: "what it was before it changed on its way" });
+  await upload("lead", "Lease copy.mov");
   await settle();
-  await upload("lead", "Lease copy.pdf", { contentHash: "aa" });
-  await settle();
+  expect(await list()).toMatchObject([{ contentHash: "aa", sizeBytes: 900 }, { contentHash: "aa" }]);
   const candidates = await as("lead").query(api.intake.dedup.listDuplicateCandidates, { matterId });
   expect(candidates).toMatchObject([
-    { type: "duplicate_of", document: { filename: "Lease copy.pdf" }, skipRecommended: true },
+    { type: "duplicate_of", document: { filename: "Lease copy.mov" }, skipRecommended: true },
   ]);
+  contentHash = "";
   text = { code: "password_locked" };
   await upload("lead", "Locked.pdf");
   await settle();
   expect((await list())[0]).toMatchObject({ passwordLocked: true, statusDetail: "Stored — password-protected" });
+});
+
+test("a file that never reached the storage is not on file", async () => {
+  const { as, matterId, settle, upload, list } = await openFiles();
+  contentHash = undefined;
+  await upload("lead", "Lost.mov", { contentHash: "bb" });
+  const isOnFile = () => as("lead").query(api.documents.checkDuplicates, { matterId, contentHashes: ["bb"] });
+  expect(await isOnFile()).toHaveLength(1);
+  await settle();
+  expect(await list()).toMatchObject([{ status: "error", errorMessage: expect.stringContaining("didn't arrive") }]);
+  expect(await isOnFile()).toEqual([]);
 });
 
 test("a long scan waits until somebody confirms it", async () => {

@@ -5,8 +5,8 @@ import { type ActionCtx, internalAction, internalMutation, internalQuery, type M
 import { afterFile } from "./intake/clientRead";
 import { orderRendition } from "./intake/docxRender";
 import { noteForMap } from "./intake/mapMaker";
-import { addManifest, noteDuplicates } from "./lib/afterIngest";
-import { watchWork } from "./lib/documents";
+import { addManifest, noteSameContent, noteSameName } from "./lib/afterIngest";
+import { latestVersion, watchWork } from "./lib/documents";
 import { deleteFiles } from "./lib/erase";
 import { readPhotoFacts } from "./lib/exif";
 import {
@@ -14,6 +14,7 @@ import {
   copyKey,
   type ExtractionFailure,
   extractText,
+  measureFile,
   methodOf,
   recognisePages,
   splitPages,
@@ -40,7 +41,12 @@ const FAILURES: Record<ExtractionFailure, Partial<Doc<"documents">>> = {
   unsupported_type: { status: "ready", statusDetail: "Stored — this kind of file has no text to read" },
   unreadable: { status: "error", errorMessage: "The file is damaged: its text can't be read." },
   too_large: { status: "error", errorMessage: "The file is too large to be read." },
-  not_found: { status: "error", errorMessage: "The file didn't arrive. Please upload it again." },
+  // Without its hash, so that the next upload of it is not skipped as being on file.
+  not_found: {
+    status: "error",
+    errorMessage: "The file didn't arrive. Please upload it again.",
+    contentHash: undefined,
+  },
 };
 const UNDER_WAY: Doc<"documents">["status"][] = ["pending", "processing", "processing_ocr", "processing_transcribe"];
 
@@ -55,11 +61,14 @@ export const run = internalAction({
     const document = await ctx.runMutation(internal.ingest.begin, { documentId });
     if (!document) return;
     const args = { documentId, storageKey: document.storageKey };
-    if (document.fileType === "audio" || document.fileType === "video") {
-      const detail = "AV transcription not enabled";
-      return void (await ctx.runMutation(internal.ingest.settle, { ...args, status: "ready", detail }));
-    }
     try {
+      const stored = await measureFile(document.storageKey);
+      if (!stored) return void (await ctx.runMutation(internal.ingest.fail, { ...args, reason: "not_found" }));
+      await ctx.runMutation(internal.ingest.noteStored, { ...args, ...stored });
+      if (document.fileType === "audio" || document.fileType === "video") {
+        const detail = "AV transcription not enabled";
+        return void (await ctx.runMutation(internal.ingest.settle, { ...args, status: "ready", detail }));
+      }
       await readFile(ctx, { ...args, fileType: document.fileType, forceOcr });
     } catch (error) {
       await ctx.runMutation(internal.ingest.tryAgain, { ...args, forceOcr, attempt });
@@ -159,6 +168,19 @@ export const begin = internalMutation({
     if (!document) return null;
     await ctx.db.patch(documentId, { ...CLEARED, status: "processing", updatedAt: Date.now() });
     return { storageKey: document.storageKey, fileType: document.fileType };
+  },
+});
+
+/** The sender's word about a file counts only until the file itself was looked at: it may have changed on its way. */
+export const noteStored = internalMutation({
+  args: { ...step, sizeBytes: v.number(), contentHash: v.string() },
+  handler: async (ctx, { documentId, storageKey, ...stored }) => {
+    if (!(await isCurrent(ctx, { documentId, storageKey }))) return;
+    await ctx.db.patch(documentId, stored);
+    const version = await latestVersion(ctx, documentId);
+    if (version?.storageKey === storageKey) await ctx.db.patch(version._id, stored);
+    const document = await ctx.db.get(documentId);
+    if (document) await noteSameContent(ctx, document);
   },
 });
 
@@ -375,7 +397,7 @@ export const finish = internalMutation({
     const document = await change(ctx, args, { ...CLEARED, status: "ready", pageCount, ...found });
     if (!document) return;
     await addManifest(ctx, document, pages);
-    await noteDuplicates(ctx, document);
+    await noteSameName(ctx, document);
     await noteForMap(ctx, document);
   },
 });

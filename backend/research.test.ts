@@ -7,6 +7,8 @@ const origin = "http://localhost:9000";
 const asked: string[] = [];
 const found = { web: { results: [{ title: "Permit", url: "https://city.gov/permit", description: "Issued" }] } };
 
+const STORED = { sizeBytes: 10, contentHash: "aa" };
+
 beforeEach(() => {
   vi.useFakeTimers({ now: Date.UTC(2027, 2, 8, 9) });
   const storageKeys = { accessKeyId: "LOCAL", secretAccessKey: "secret", region: "local" };
@@ -20,7 +22,7 @@ beforeEach(() => {
     }
     if (address.endsWith("/web-fetch"))
       return Response.json({ text: "The permit was issued.", url: "https://city.gov/p" });
-    return Response.json({ pages: ["The permit was issued."], pageCount: 1 });
+    return Response.json({ pages: ["The permit was issued."], pageCount: 1, ...STORED });
   });
 });
 afterEach(() => {
@@ -108,7 +110,7 @@ HARLOW FREIGHT LINES, Defendant.
 On or about January 5, 2027, Plaintiff was struck by a truck.
 Whitcombe & Okafor
 Attorneys for Plaintiff`;
-  vi.stubGlobal("fetch", async () => Response.json({ pages: [text], pageCount: 1 }));
+  vi.stubGlobal("fetch", async () => Response.json({ pages: [text], pageCount: 1, ...STORED }));
   const upload = { matterId, filename: "Complaint.pdf", contentType: "application/pdf", sizeBytes: 10 };
   const { storageKey, fileType } = await lead.action(api.storage.requestUploadUrl, upload);
   await lead.mutation(api.documents.create, {

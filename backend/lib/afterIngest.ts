@@ -22,34 +22,41 @@ export async function addManifest(ctx: MutationCtx, document: Doc<"documents">, 
 
 const withoutNumber = (filename: string) => filename.toLowerCase().replace(/ ?\(\d+\)(?=\.\w+$)/, "");
 
-/** Files that somebody has to decide about: the same file twice, or two files that seem to be states of one. */
-export async function noteDuplicates(ctx: MutationCtx, document: Doc<"documents">): Promise<void> {
-  const { _id: documentId, matterId, contentHash, filename } = document;
-  if (!matterId || document.source === "generated") return;
-  const known = ctx.db.query("duplicateRelationships").withIndex("by_document", (q) => q.eq("documentId", documentId));
-  if (await known.first()) return;
+type Document = Doc<"documents">;
 
-  const sameContent = contentHash
-    ? await ctx.db
-        .query("documents")
-        .withIndex("by_matter_hash", (q) => q.eq("matterId", matterId).eq("contentHash", contentHash))
-        .take(10)
-    : [];
-  const original = sameContent.find(
-    (other) => other._id !== documentId && !other.archivedAt && isOlder(other, document),
-  );
-  if (original) {
+/** Notes copies of one file for somebody to decide about: whichever of them was looked at first, the oldest stays. */
+export async function noteSameContent(ctx: MutationCtx, document: Document): Promise<void> {
+  const { matterId, contentHash } = document;
+  if (!matterId || !contentHash) return;
+  const oldest = await ctx.db
+    .query("documents")
+    .withIndex("by_matter_hash", (q) => q.eq("matterId", matterId).eq("contentHash", contentHash))
+    .take(10);
+  const [original, ...others] = oldest.filter((each) => !each.archivedAt);
+  if (!original) return;
+  for (const copy of others.some(({ _id }) => _id === document._id) ? others : [...others, document]) {
+    if (copy._id === original._id || copy.source === "generated" || (await hasRelation(ctx, copy))) continue;
     await ctx.db.insert("duplicateRelationships", {
       matterId,
-      documentId,
+      documentId: copy._id,
       targetId: original._id,
       type: "duplicate_of",
       confidence: 1,
       confidenceBand: "high",
       skipRecommended: true,
     });
-    return;
   }
+}
+
+async function hasRelation(ctx: MutationCtx, { _id }: Document): Promise<boolean> {
+  const relations = ctx.db.query("duplicateRelationships").withIndex("by_document", (q) => q.eq("documentId", _id));
+  return (await relations.first()) !== null;
+}
+
+/** Notes two files that seem to be states of one. */
+export async function noteSameName(ctx: MutationCtx, document: Document): Promise<void> {
+  const { _id: documentId, matterId, filename } = document;
+  if (!matterId || document.source === "generated" || (await hasRelation(ctx, document))) return;
   const plainName = withoutNumber(filename);
   const names =
     plainName === filename.toLowerCase() ? [filename] : [filename, filename.replace(/ ?\(\d+\)(?=\.\w+$)/, "")];
@@ -74,4 +81,4 @@ export async function noteDuplicates(ctx: MutationCtx, document: Doc<"documents"
   }
 }
 
-const isOlder = (a: Doc<"documents">, b: Doc<"documents">) => a._creationTime < b._creationTime;
+const isOlder = (a: Document, b: Document) => a._creationTime < b._creationTime;

@@ -20,7 +20,7 @@ export function toDocumentRecord(document: DocumentRow) {
 export function toLiteRow(document: DocumentRow) {
   const { _id, _creationTime, filename, fileType, relativePath, sourcePath, updatedAt, contentUpdatedAt } = document;
   const { sizeBytes, status, statusDetail, errorMessage, source, provenance, archivedAt, evidenceStatus } = document;
-  const { contentHash, folderMappingAppliedAt, isReadingDeclined } = document;
+  const { contentHash, folderMappingAppliedAt, isReadingDeclined, pageCount, passwordLocked } = document;
   return {
     _id,
     filename,
@@ -41,8 +41,16 @@ export function toLiteRow(document: DocumentRow) {
     evidenceStatus,
     contentHash,
     folderMappingAppliedAt,
+    pageCount,
+    passwordLocked,
+    title: titleOf(document),
+    documentClass: document.manifestLite?.documentClass,
   };
 }
+
+/** What people call the document; without it, its file name stands for it. */
+const titleOf = ({ displayTitle, suggestedTitle, suggestedTitleDismissed }: DocumentRow): string | undefined =>
+  displayTitle || (suggestedTitleDismissed ? undefined : suggestedTitle) || undefined;
 
 type NewDocument = Omit<
   DocumentRow,

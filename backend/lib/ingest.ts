@@ -23,6 +23,17 @@ async function ask(task: string, request: object) {
   return { response, answer, code: (answer as { code?: string } | undefined)?.code };
 }
 
+/** Size and hash of what the storage holds; nothing when the file never arrived. */
+export async function measureFile(storageKey: string): Promise<{ sizeBytes: number; contentHash: string } | undefined> {
+  const { response, answer, code } = await ask("measure", { storageKey });
+  if (response.ok) {
+    const { sizeBytes, contentHash } = answer as { sizeBytes: number; contentHash: string };
+    return { sizeBytes, contentHash };
+  }
+  if (code === "not_found") return undefined;
+  throw new Error(`The storage answered ${response.status} when a file was measured.`);
+}
+
 /** Reads the text of a stored file. Failures that another try may mend are thrown. */
 export async function extractText(storageKey: string, fileType: FileType): Promise<Extraction> {
   const { response, answer, code } = await ask("extract", { storageKey, fileType });

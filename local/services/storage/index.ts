@@ -58,6 +58,7 @@ type WorkRequest = Record<"storageKey" | "targetKey" | "password", string> & { f
 /** What the backend has done with the files it registered. */
 const FILE_WORK: Record<string, (objects: Objects, request: WorkRequest) => Promise<unknown>> = {
   "/local/extract": (objects, { storageKey, fileType }) => extractText(objects, storageKey, fileType),
+  "/local/measure": (objects, { storageKey }) => objects.measure(storageKey),
   "/local/recognise": async (objects, { storageKey, fileType, pages }) => ({
     pages: await recognisePages(objects, storageKey, fileType, pages),
   }),

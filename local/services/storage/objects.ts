@@ -64,6 +64,15 @@ export function openObjects(folder: string) {
     /** The bytes from `start` to `end`, both included; the object must exist. */
     read: (key: string, start = 0, end = Number.POSITIVE_INFINITY) => readContent(pathOf(key), start, end),
 
+    /** What is really there, whatever the sender said about it. */
+    async measure(key: string): Promise<{ sizeBytes: number; contentHash: string }> {
+      const info = await readInfo(pathOf(key));
+      if (!info) throw new HttpError(404, "The file does not exist.", "not_found");
+      const hash = createHash("sha256");
+      for await (const chunk of readContent(pathOf(key))) hash.update(chunk);
+      return { sizeBytes: info.size, contentHash: hash.digest("hex") };
+    },
+
     remove: (key: string) => rm(pathOf(key), { force: true }),
 
     /** A new folder for work on objects. Left behind by a kill, it goes with the next start. */
