@@ -20,9 +20,13 @@ writeFileSync(
     exclude: ["../../**/*.test.ts"],
   }),
 );
-const tsc = spawnSync("node_modules/.bin/tsc", ["-p", folder], {
-  encoding: "utf8",
-  shell: process.platform === "win32",
-});
+const tsc = spawnSync(
+  "node_modules/.bin/tsc",
+  ["-p", folder, "--incremental", "--tsBuildInfoFile", `${folder}/stand-in.tsbuildinfo`],
+  {
+    encoding: "utf8",
+    shell: process.platform === "win32",
+  },
+);
 console.error(tsc.stdout);
 process.exit(tsc.status ?? 1);

@@ -6,10 +6,18 @@ const folders = readdirSync(".", { withFileTypes: true })
   .filter((entry) => entry.isDirectory() && existsSync(`${entry.name}/tsconfig.json`))
   .map((entry) => `${entry.name}/tsconfig.json`);
 
+/** What the compiler learnt last time; a second check then reads only what changed. */
+const known = (/** @type {string} */ config) => [
+  "--incremental",
+  "--tsBuildInfoFile",
+  `out/check/${config.replace(/\W/g, "-")}.tsbuildinfo`,
+];
+
 /** @type {[name: string, command: string, args: string[]][]} */
 const checks = [
   ...[...folders, "tsconfig.tests.json"].map(
-    (config) => /** @type {[string, string, string[]]} */ ([`types of ${config}`, "tsc", ["-p", config]]),
+    (config) =>
+      /** @type {[string, string, string[]]} */ ([`types of ${config}`, "tsc", ["-p", config, ...known(config)]]),
   ),
   ["lint and form", "biome", ["check", "--error-on-warnings", "."]],
   ["import borders", process.execPath, ["scripts/check-imports.mjs"]],
