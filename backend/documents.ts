@@ -33,6 +33,7 @@ import {
 } from "./lib/documents";
 import { saveStructure } from "./lib/editorStructures";
 import { invalid, notFound } from "./lib/errors";
+import { receiveExternal } from "./lib/externalVersions";
 import { baseName, cleanFileName } from "./lib/paths";
 import { nameOfUser, personName } from "./lib/people";
 import { noteReviewOfPaper } from "./lib/reviewNotes";
@@ -432,6 +433,7 @@ export const createGenerated = mutation({
     }
     if (!registeredId) return null;
     await saveStructure(ctx, registeredId, draftStructure);
+    await receiveExternal(ctx, registeredId);
     await removeTombstone(ctx, id, sourcePath);
     const versionNumber = (await latestVersion(ctx, registeredId))?.versionNumber;
     await audit(ctx, {
@@ -514,6 +516,7 @@ export const restoreVersion = mutation({
       const { spec, court } = structure;
       await ctx.db.insert("editorStructures", { documentId: document._id, versionId: restoredId, spec, court });
     }
+    await receiveExternal(ctx, document._id);
     const versionNumber = (await ctx.db.get(restoredId))?.versionNumber;
     const metadata = { filename: document.filename, versionNumber, sizeBytes };
     const where = { matterId: document.matterId, documentId: document._id, organizationId: document.organizationId };

@@ -1,9 +1,185 @@
+import { Step } from "@tiptap/pm/transform";
 import { v } from "convex/values";
+import { paperSchema } from "../shared/editor/schema";
+import type { EditorNode } from "../shared/editor/to-sections";
 import { cleanRelPath } from "../shared/workspace-paths";
-import { query } from "./_generated/server";
-import { findRecord } from "./access";
+import type { Id } from "./_generated/dataModel";
+import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
+import { findRecord, requireRecord, requireUser } from "./access";
+import { type DraftState, draftState } from "./lib/draftState";
+import { invalid, notFound } from "./lib/errors";
+import { loadExternal } from "./lib/externalVersions";
+import {
+  appendSteps,
+  applyStep,
+  documentAt,
+  findDraft,
+  type LiveDraft,
+  newestSnapshot,
+  replaceDraft,
+  savedDocument,
+  saveSnapshot,
+  stepsBetween,
+} from "./lib/liveDrafts";
 
-/** What somebody has typed into a draft and not saved yet, as the editors last left it; null when there is nothing. */
+const ofDocument = { documentId: v.id("documents") };
+
+/** Whether and how a draft can be edited here; null for documents that are no draft. */
+export const forDocument = query({
+  args: { documentId: v.string() },
+  handler: async (ctx, { documentId }): Promise<DraftState | null> => {
+    const document = await findRecord(ctx, "read", "documents", documentId);
+    return document && draftState(ctx, document, (await findRecord(ctx, "write", "documents", documentId)) !== null);
+  },
+});
+
+// The steps that open editors exchange
+
+async function findSync(ctx: QueryCtx, syncId: string, right: "read" | "write"): Promise<LiveDraft | null> {
+  const draft = await ctx.db
+    .query("liveDrafts")
+    .withIndex("by_sync", (q) => q.eq("syncId", syncId))
+    .first();
+  return draft && findRecord(ctx, right, "liveDrafts", draft._id);
+}
+
+async function requireSync(ctx: MutationCtx, syncId: string): Promise<LiveDraft> {
+  const draft = await ctx.db
+    .query("liveDrafts")
+    .withIndex("by_sync", (q) => q.eq("syncId", syncId))
+    .first();
+  return draft ? requireRecord(ctx, "write", draft._id) : notFound("This draft is no longer there.");
+}
+
+/** The whole document as it was some steps ago, at the latest at the version `upTo`. */
+export const getSnapshot = query({
+  args: { syncId: v.string(), upTo: v.optional(v.number()) },
+  handler: async (ctx, { syncId, upTo }) => {
+    const draft = await findSync(ctx, syncId, "read");
+    const snapshot =
+      draft && (await newestSnapshot(ctx, syncId, Math.min(upTo ?? draft.latestVersion, draft.latestVersion)));
+    return snapshot && { version: snapshot.version, content: snapshot.content };
+  },
+});
+
+export const latestVersion = query({
+  args: { syncId: v.string() },
+  handler: async (ctx, { syncId }) => (await findSync(ctx, syncId, "read"))?.latestVersion ?? null,
+});
+
+/** An answer holds some megabytes; whoever is further behind asks again. */
+const STEPS_AT_ONCE = 500;
+
+export const getSteps = query({
+  args: { syncId: v.string(), after: v.number() },
+  handler: async (ctx, { syncId, after }) => {
+    const draft = await findSync(ctx, syncId, "read");
+    return draft ? stepsAfter(ctx, draft, after) : { steps: [], clientIds: [] };
+  },
+});
+
+async function stepsAfter(ctx: QueryCtx, { syncId, latestVersion: latest }: LiveDraft, after: number) {
+  const rows = await stepsBetween(ctx, syncId, after, Math.min(latest, after + STEPS_AT_ONCE));
+  return { steps: rows.map(({ step }) => step), clientIds: rows.map(({ clientId }) => clientId) };
+}
+
+type Submitted = { ok: true; version: number } | { ok: false; steps: string[]; clientIds: string[] };
+
+export const submitSteps = mutation({
+  args: { syncId: v.string(), version: v.number(), clientId: v.string(), steps: v.array(v.string()) },
+  handler: async (ctx, { syncId, version, clientId, steps }): Promise<Submitted> => {
+    const draft = await requireSync(ctx, syncId);
+    if (version < draft.latestVersion) return { ok: false, ...(await stepsAfter(ctx, draft, version)) };
+    if (version > draft.latestVersion) return invalid("This draft isn't as far as your editor.");
+    const before = await documentAt(ctx, syncId, version);
+    const parsed = steps.map(readStep);
+    const doc = parsed.reduce((current, step) => applyStep(current, step) ?? invalid(DOES_NOT_FIT), before);
+    return { ok: true, version: await appendSteps(ctx, draft, doc, parsed, clientId) };
+  },
+});
+
+const DOES_NOT_FIT = "This change doesn't fit the draft any more.";
+
+function readStep(text: string): Step {
+  try {
+    return Step.fromJSON(paperSchema, JSON.parse(text));
+  } catch {
+    return invalid(DOES_NOT_FIT);
+  }
+}
+
+/** An editor rests and thinks it a good moment for a whole copy. What the copy holds is taken from the steps. */
+export const submitSnapshot = mutation({
+  args: { syncId: v.string(), version: v.number(), content: v.string() },
+  handler: async (ctx, { syncId, version }) => {
+    const draft = await requireSync(ctx, syncId);
+    if (version > draft.latestVersion || (await newestSnapshot(ctx, syncId, version))?.version === version) return;
+    await saveSnapshot(ctx, syncId, version, await documentAt(ctx, syncId, version));
+  },
+});
+
+const OPEN_MS = 90_000;
+
+/** Every minute from each window in which somebody can edit the draft. */
+export const keepOpen = mutation({
+  args: ofDocument,
+  handler: async (ctx, { documentId }) => {
+    const draft = await findDraft(ctx, (await requireRecord(ctx, "write", documentId))._id);
+    if (draft) await ctx.db.patch(draft._id, { openUntil: Date.now() + OPEN_MS });
+  },
+});
+
+// Going back, and what was saved elsewhere
+
+async function requireDraft(ctx: MutationCtx, documentId: Id<"documents">): Promise<LiveDraft> {
+  await requireRecord(ctx, "write", documentId);
+  return (await findDraft(ctx, documentId)) ?? notFound("This draft isn't open for editing.");
+}
+
+export const discardEdits = mutation({
+  args: ofDocument,
+  handler: async (ctx, { documentId }) => {
+    const draft = await requireDraft(ctx, documentId);
+    const saved = await savedDocument(ctx, draft);
+    if (!saved) return invalid("The last saved version can't be opened here.");
+    await ctx.db.patch(draft._id, { savedSyncVersion: await replaceDraft(ctx, draft, saved) });
+  },
+});
+
+export const discardEditsForExternal = mutation({
+  args: ofDocument,
+  handler: async (ctx, { documentId }) => {
+    const draft = await requireDraft(ctx, documentId);
+    if (!(await loadExternal(ctx, draft))) invalid("The newer version can't be opened here.");
+  },
+});
+
+export const dismissExternalVersion = mutation({
+  args: ofDocument,
+  handler: async (ctx, { documentId }) => {
+    await ctx.db.patch((await requireDraft(ctx, documentId))._id, { externalVersion: undefined });
+  },
+});
+
+export const retryExternalVersion = mutation({
+  args: ofDocument,
+  handler: async (ctx, { documentId }) => {
+    const draft = await requireDraft(ctx, documentId);
+    if (draft.externalVersion) await loadExternal(ctx, draft);
+  },
+});
+
+export const submitCourtRuleTip = mutation({
+  args: { ...ofDocument, text: v.string() },
+  handler: async (ctx, { documentId, text }) => {
+    await requireRecord(ctx, "write", documentId);
+    const { _id: userId } = await requireUser(ctx);
+    if (text.trim().length < 3 || text.length > 1500) invalid("Write between 3 and 1,500 characters.");
+    await ctx.db.insert("courtRuleTips", { documentId, userId, text });
+  },
+});
+
+/** What somebody has typed into a draft and not saved yet; null when there is nothing. */
 export const unsavedTextAt = query({
   args: { matterId: v.string(), path: v.string() },
   handler: async (ctx, { path, ...args }) => {
@@ -14,20 +190,16 @@ export const unsavedTextAt = query({
       .withIndex("by_matter", (q) => q.eq("matterId", matter._id))
       .collect();
     const draft = drafts.find((each) => each.path === cleanRelPath(path));
-    if (!draft) return null;
-    const snapshot = await ctx.db
-      .query("draftSnapshots")
-      .withIndex("by_sync_version", (q) => q.eq("syncId", draft.syncId).gt("version", draft.savedSyncVersion))
-      .order("desc")
-      .first();
-    return snapshot && { text: textOf(JSON.parse(snapshot.content)).trim() };
+    if (!draft || draft.latestVersion <= draft.savedSyncVersion) return null;
+    const doc = await documentAt(ctx, draft.syncId, draft.latestVersion);
+    return { text: textOf(doc.toJSON()).trim() };
   },
 });
 
-type EditorNode = { type: string; text?: string; content?: EditorNode[] };
-
 /** Each paragraph ends its line; only paragraphs and the like hold words themselves. */
-function textOf({ type, text, content = [] }: EditorNode): string {
+function textOf({ type, text, marks = [], content = [], attrs }: EditorNode): string {
+  // Nobody has taken up a proposal yet.
+  if (attrs?.suggestion === "insert" || marks.some((mark) => mark.type === "suggestionInsert")) return "";
   if (text !== undefined) return text;
   if (type === "hardBreak") return "\n";
   const inside = content.map(textOf).join("");

@@ -68,6 +68,16 @@ export async function convertFile(storageKey: string, targetKey: string): Promis
   return answer as Conversion;
 }
 
+/** What the paper would break of its court's rules, and by which rules it was measured. */
+export type BuiltPaper = { sizeBytes: number; failures: { message: string }[]; checkedAgainst?: string };
+
+/** Writes a draft's Word file from its text, and holds it against the rules of its court. */
+export async function buildPaper(request: { spec: string; title: string; targetKey: string }): Promise<BuiltPaper> {
+  const { response, answer } = await ask("build-paper", request);
+  if (!response.ok) throw new Error(`The service that builds papers answered ${response.status}.`);
+  return answer as BuiltPaper;
+}
+
 /** The key of a copy lies beside its source, so that it belongs to the same matter. */
 export const copyKey = (storageKey: string, extension: "pdf" | "jpg") =>
   `${storageKey.slice(0, storageKey.lastIndexOf("/"))}/${crypto.randomUUID()}.${extension}`;

@@ -438,6 +438,8 @@ export const documents = {
     savedSyncVersion: v.number(),
     latestVersion: v.number(),
     baseVersionId: v.id("documentVersions"),
+    /** Somebody who may change it has it on the screen until then, unless their window tells so again. */
+    openUntil: maybeNumber,
     importable: maybeFlag,
     headerText: maybeText,
     footerText: maybeText,

@@ -19,6 +19,7 @@ import {
   serve,
 } from "../http";
 import { extractText, recognisePages } from "../texts";
+import { buildPaper } from "../texts/build-paper";
 import { convertFile } from "../texts/convert";
 import { unlockPdf } from "../texts/unlock";
 import { type ObjectInfo, type Objects, openObjects } from "./objects";
@@ -53,7 +54,10 @@ export async function startStorage(options: { data: string; clock: Clock; port?:
   return { ...server, keys, objects };
 }
 
-type WorkRequest = Record<"storageKey" | "targetKey" | "password", string> & { fileType: FileType; pages: number[] };
+type WorkRequest = Record<"storageKey" | "targetKey" | "password" | "spec" | "title", string> & {
+  fileType: FileType;
+  pages: number[];
+};
 
 /** What the backend has done with the files it registered. */
 const FILE_WORK: Record<string, (objects: Objects, request: WorkRequest) => Promise<unknown>> = {
@@ -63,6 +67,7 @@ const FILE_WORK: Record<string, (objects: Objects, request: WorkRequest) => Prom
     pages: await recognisePages(objects, storageKey, fileType, pages),
   }),
   "/local/convert": (objects, { storageKey, targetKey }) => convertFile(objects, storageKey, targetKey),
+  "/local/build-paper": buildPaper,
   "/local/unlock": async (objects, request) => {
     await unlockPdf(objects, request);
     return {};
@@ -79,6 +84,8 @@ async function readRequest(exchange: Exchange): Promise<WorkRequest> {
     storageKey: text("storageKey"),
     targetKey: text("targetKey"),
     password: text("password"),
+    spec: text("spec"),
+    title: text("title"),
     fileType: text("fileType") as FileType,
     pages: Array.isArray(body.pages) ? body.pages.filter(Number.isInteger) : [],
   };

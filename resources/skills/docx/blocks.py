@@ -12,6 +12,8 @@ RULE = "A6A6A6"
 HEAD_FILL = "F2F2F2"
 WORD_TWIPS = 125  # a wide letter of the table's type
 CELL_PADDING = 240
+# Without a paragraph behind it, a table would touch the next one.
+TABLE_GAP = '<w:spacing w:before="0" w:after="0" w:line="160" w:lineRule="exact"/>'
 DATE = re.compile(r"\w+\.? \d{1,2}, \d{4}")
 FIGURE = re.compile(r"[\s$€£()\d.,%–-]*$")
 FOOTNOTE = re.compile(r"\[\^([^\]]+)\]")
@@ -28,6 +30,7 @@ class Body:
         self.headings = []
         self.authorities = [entry for block in spec["blocks"] for entry in authority_entries(block)]
         self.parts = []
+        self.breaks = False  # the next paragraph begins a page
 
     def text(self, text, properties=""):
         """A text with its markup, its footnotes and the marks from which a table of authorities is made."""
@@ -79,6 +82,14 @@ class Body:
         return reference(number)
 
     def add(self, *parts):
+        if self.breaks and parts:
+            self.breaks = False
+            first, *rest = parts
+            if isinstance(first, str) and first.startswith("<w:p>"):
+                parts = [begin_page(first), *rest]
+            else:
+                # A table can't begin a page itself.
+                self.parts.append(paragraph('<w:r><w:br w:type="page"/></w:r>', "BodyText"))
         self.parts.extend(parts)
 
     def keep_last(self):
@@ -177,7 +188,53 @@ def quote(body, block):
 
 
 def page_break(body, block):
-    body.add('<w:p><w:r><w:br w:type="page"/></w:r></w:p>')
+    """Said of the next paragraph: a break of its own would leave an empty line on the new page."""
+    if body.breaks:
+        body.add(paragraph("", "BodyText"))
+    body.breaks = True
+
+
+def begin_page(xml):
+    """Word wants the properties of a paragraph in a fixed order."""
+    head = re.match(r"<w:p><w:pPr>(<w:pStyle [^>]*/>)?(<w:keepNext/>)?(<w:keepLines/>)?", xml)
+    if not head:
+        return xml.replace("<w:p>", "<w:p><w:pPr><w:pageBreakBefore/></w:pPr>", 1)
+    return f"{head[0]}<w:pageBreakBefore/>{xml[head.end():]}"
+
+
+def fields(body, block):
+    """The lines of a printed form: a label and a rule to write on."""
+    items = block["items"]
+    pairs = 2 if block.get("columns") == 2 and max((len(item["label"]) for item in items), default=0) <= 25 else 1
+    width = body.page.text_width // (pairs * 3)
+    widths = [width, width * 2] * pairs
+
+    def cells(item):
+        label, value = (item["label"], item.get("value") or "") if item else ("", "")
+        content = [paragraph(body.text(text), "TableText") for text in (inline.bold(label), value)]
+        return [cell(content[0], widths[0]), cell(content[1], widths[1], border("bottom") if item else "")]
+
+    rows = [items[start : start + pairs] for start in range(0, len(items), pairs)]
+    rows = [row(part for item in [*group, *[None] * (pairs - len(group))] for part in cells(item)) for group in rows]
+    if rows:
+        body.add(table(rows, widths), paragraph("", "TableText", space=TABLE_GAP))
+
+
+def checkboxes(body, block):
+    if label := block.get("label"):
+        body.add(paragraph(body.text(inline.bold(label)), "BodyText", keep=True, place=indent()))
+    options = block["options"]
+    columns = int(block.get("columns") or 0) or max(1, min(4, len(options)))
+    width = body.page.text_width // columns
+    stops = "".join(tab(width * number / 1440) for number in range(1, columns))
+    for start in range(0, len(options), columns):
+        text = "\t".join(f"☐ {option}" for option in options[start : start + columns])
+        body.add(paragraph(body.text(text), "BodyText", tabs=stops, place=indent()))
+
+
+def authorities(body, block):
+    for item in block["items"]:
+        body.add(paragraph(body.text(f"{item['cite']} — “{item['quote']}”"), "BodyText", place=indent()))
 
 
 def data_table(body, block):
@@ -205,9 +262,7 @@ def data_table(body, block):
     table_rows = [*head, *(row(cells(texts)) for texts in rows)]
     if caption := block.get("caption"):
         body.add(paragraph(body.text(inline.bold(caption)), "BodyText", keep=True, space=spacing(8, 4), place=indent()))
-    # Without a paragraph behind it, a table would touch the next one.
-    gap = '<w:spacing w:before="0" w:after="0" w:line="160" w:lineRule="exact"/>'
-    body.add(table(table_rows, widths, lines), paragraph("", "TableText", space=gap))
+    body.add(table(table_rows, widths, lines), paragraph("", "TableText", space=TABLE_GAP))
 
 
 def column_widths(shares, rows, total):
@@ -317,6 +372,9 @@ BLOCKS = {
     "quote": quote,
     "table": data_table,
     "page_break": page_break,
+    "fields": fields,
+    "checkboxes": checkboxes,
+    "authorities": authorities,
     "table_of_contents": contents,
     "table_of_authorities": table_of_authorities,
     "caption": court.caption,

@@ -1,15 +1,19 @@
 """The paper as a list of sections, kept inside the file: from it the application opens the paper for editing."""
 import base64
 import json
+import re
 
 # Sections hold at most one block of each kind, in this order.
 RANKS = {
     "caption": (-1, "caption"),
     "paragraph": (0, None),
     "page_break": (0, None),
+    "authorities": (1, "citations"),
     "wherefore": (1.5, "wherefore"),
     "bullets": (2, "bullets"),
     "numbered": (3, "numbered"),
+    "fields": (4, "fields"),
+    "checkboxes": (5, "checkboxes"),
     "table": (6, "table"),
     "quote": (7, "quote"),
     "signature": (8, "signature"),
@@ -25,6 +29,8 @@ def structure_xml(spec, page):
     kept = {key: value for key, value in spec.items() if key not in ("blocks", "footnotes")}
     payload = {"v": 1, "spec": {**kept, "sections": sections}}
     if page.court:
+        # Whoever sets the paper again needs the rules as they were.
+        payload["spec"]["court_record"] = page.court
         payload["court"] = {
             "id": page.court["id"],
             "font": page.font,
@@ -68,4 +74,33 @@ def to_sections(blocks):
 
 def value_of(kind, block):
     record = {key: value for key, value in block.items() if key != "type"}
-    return record["items"] if kind in ("bullets", "numbered") else record["text"] if kind == "quote" else record
+    if kind in ("bullets", "numbered", "authorities"):
+        return record["items"]
+    return record["text"] if kind == "quote" else record
+
+
+def to_blocks(sections):
+    """The blocks of a paper that was kept as sections, and edited as such."""
+    blocks = []
+    for section in sections:
+        if section.get("pageBreak"):
+            blocks.append({"type": "page_break"})
+        if "caption" in section:
+            blocks.append({"type": "caption", **section["caption"]})
+        if section.get("heading"):
+            blocks.append({"type": "heading", "level": section.get("headingLevel", 2), "text": section["heading"]})
+        for text in section.get("content", []):
+            align = re.match(r"::(left|center|right):: ?", text)
+            if text == "<<page-break>>":
+                blocks.append({"type": "page_break"})
+            elif align:
+                blocks.append({"type": "paragraph", "align": align[1], "text": text[align.end() :]})
+            else:
+                blocks.append({"type": "paragraph", "text": text})
+        for kind, (rank, member) in RANKS.items():
+            if member and rank > 0 and member in section:
+                value = section[member]
+                if kind in ("bullets", "numbered", "authorities"):
+                    value = {"items": value}
+                blocks.append({"type": kind, **({"text": value} if kind == "quote" else value)})
+    return blocks

@@ -1,0 +1,89 @@
+/** What the window is told about a draft: whether it can be edited here, and the page that it is set on. */
+import { type CourtPageStyle, type HousePageSetup, KINDS } from "../../shared/editor/court-page";
+import { plainText } from "../../shared/editor/inline-runs";
+import { type PaperSpec, readPaper } from "../../shared/editor/paper";
+import type { QueryCtx } from "../_generated/server";
+import type { DocumentRow } from "./documents";
+import { currentPaper, findDraft, type PaperRow, paperOf } from "./liveDrafts";
+
+type ExternalVersion = {
+  versionNumber: number;
+  held: "no-structure" | "edits-refused" | "load-failed";
+  reason?: string;
+};
+export type UnavailableReason = "no-structure" | "filing-awaits-editor-update" | "too-large";
+export type DraftState =
+  | { state: "unavailable"; reason: UnavailableReason; canEdit: boolean }
+  | { state: "importable" | "available"; canEdit: boolean }
+  | {
+      state: "live";
+      canEdit: boolean;
+      syncId: string;
+      savedSyncVersion: number;
+      unsavedEdits: boolean;
+      courtCaution?: { court: string; items: string[] };
+      page: HousePageSetup;
+      court?: CourtPageStyle;
+      headerText?: string;
+      footerText?: string;
+      externalVersion?: ExternalVersion;
+    };
+
+export const isDraft = ({ matterId, source, provenance, fileType }: DocumentRow) =>
+  matterId !== undefined && fileType === "docx" && (source === "generated" || provenance === "firm_work_product");
+
+export async function draftState(ctx: QueryCtx, document: DocumentRow, canEdit: boolean): Promise<DraftState | null> {
+  if (!isDraft(document)) return null;
+  const draft = await findDraft(ctx, document._id);
+  if (!draft) {
+    if (await currentPaper(ctx, document._id)) return { state: "available", canEdit };
+    return isFiling(document)
+      ? { state: "unavailable", reason: "filing-awaits-editor-update", canEdit }
+      : { state: "importable", canEdit };
+  }
+  const base = await ctx.db.get(draft.baseVersionId);
+  const paper = base ? await paperOf(ctx, base) : undefined;
+  const spec = paper && readPaper(paper.spec);
+  const court = spec && paper.court && courtPage(spec, paper.court);
+  const title = plainText(spec?.title_block?.title ?? "");
+  const { syncId, savedSyncVersion, latestVersion, externalVersion } = draft;
+  return {
+    state: "live",
+    canEdit,
+    syncId,
+    savedSyncVersion,
+    unsavedEdits: latestVersion > savedSyncVersion,
+    page: HOUSE_PAGE,
+    ...(court ? { court } : { footerText: `${title}\t\tPage {pageNumber} of {pageCount}` }),
+    ...(externalVersion && { externalVersion }),
+  };
+}
+
+/** A court paper without the form that the editor needs would lose its caption. */
+const isFiling = ({ source, docType }: DocumentRow) =>
+  source === "generated" && (docType === "motion" || docType === "filing");
+
+const HOUSE_PAGE: HousePageSetup = {
+  font: "Times New Roman",
+  sizePt: 12,
+  titleSizePt: 16,
+  headingSizePt: 13,
+  lineMultiple: 1.15,
+  marginsIn: { top: 1, right: 1, bottom: 1, left: 1 },
+  paper: { heightIn: 11 },
+};
+
+function courtPage(spec: PaperSpec, style: NonNullable<PaperRow["court"]>): CourtPageStyle {
+  const { single_spaced: singleSpaced = KINDS, margins } = spec.court_record ?? {};
+  return {
+    paper: spec.paper ?? "letter",
+    font: style.font,
+    sizePt: style.fontSizePt,
+    lineSpacing: style.lineSpacing,
+    singleSpaced: KINDS.filter((kind) => singleSpaced.includes(kind)),
+    margins: margins ?? { top: 1, right: 1, bottom: 1, left: 1 },
+    align: "left",
+    pageNumbers: "number",
+    ...(spec.footer_title && { footerTitle: spec.footer_title }),
+  };
+}

@@ -1,0 +1,61 @@
+/** Versions that were made outside the editor while a draft is open in it. */
+import { suggestChanges } from "../../shared/editor/suggest-changes";
+import type { Doc, Id } from "../_generated/dataModel";
+import type { MutationCtx } from "../_generated/server";
+import { latestVersion } from "./documents";
+import {
+  appendSteps,
+  docOfPaper,
+  documentAt,
+  findDraft,
+  type LiveDraft,
+  paperOf,
+  replaceDraft,
+  savedDocument,
+} from "./liveDrafts";
+
+/**
+ * Brings the newest version into the open draft, so that its next save doesn't undo it. What the assistant saves while
+ * people work on the paper arrives as proposals; other versions wait while there are unsaved edits.
+ */
+export async function receiveExternal(ctx: MutationCtx, documentId: Id<"documents">): Promise<void> {
+  const draft = await findDraft(ctx, documentId);
+  const version = draft && (await latestVersion(ctx, documentId));
+  if (!draft || !version || version._id === draft.baseVersionId) return;
+  const wanted = docOfPaper(await paperOf(ctx, version));
+  if (!wanted) return hold(ctx, draft, version, "no-structure");
+  const isDirty = draft.latestVersion > draft.savedSyncVersion;
+  const isOpen = (draft.openUntil ?? 0) > Date.now();
+  if (!version.byAgent && isDirty) return hold(ctx, draft, version, "edits-refused");
+  if (!isDirty && !(version.byAgent && isOpen)) return void (await loadExternal(ctx, draft));
+
+  const saved = await savedDocument(ctx, draft);
+  const current = await documentAt(ctx, draft.syncId, draft.latestVersion);
+  const { doc, steps } = suggestChanges({
+    current,
+    before: saved ?? current,
+    after: wanted,
+    suggestionId: version._id,
+  });
+  await appendSteps(ctx, draft, doc, steps, "assistant");
+  await ctx.db.patch(draft._id, { baseVersionId: version._id, externalVersion: undefined });
+}
+
+function hold(
+  ctx: MutationCtx,
+  draft: LiveDraft,
+  { versionNumber }: Doc<"documentVersions">,
+  held: "no-structure" | "edits-refused",
+): Promise<void> {
+  return ctx.db.patch(draft._id, { externalVersion: { versionNumber, held } });
+}
+
+/** Puts the newest version in the place of what the draft holds. */
+export async function loadExternal(ctx: MutationCtx, draft: LiveDraft): Promise<boolean> {
+  const version = await latestVersion(ctx, draft.documentId);
+  const wanted = version && docOfPaper(await paperOf(ctx, version));
+  if (!wanted) return false;
+  const savedSyncVersion = await replaceDraft(ctx, draft, wanted);
+  await ctx.db.patch(draft._id, { savedSyncVersion, baseVersionId: version._id, externalVersion: undefined });
+  return true;
+}

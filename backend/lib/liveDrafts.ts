@@ -1,0 +1,125 @@
+/** The shared editor document of a draft: the steps that people's editors sent, and a whole copy now and then. */
+import type { Node } from "@tiptap/pm/model";
+import { Step } from "@tiptap/pm/transform";
+import { paperToDoc, readPaper } from "../../shared/editor/paper";
+import { replaceDocument } from "../../shared/editor/replace-document";
+import { paperSchema } from "../../shared/editor/schema";
+import type { Doc, Id } from "../_generated/dataModel";
+import type { MutationCtx, QueryCtx } from "../_generated/server";
+import { latestVersion } from "./documents";
+import { invalid } from "./errors";
+
+export type LiveDraft = Doc<"liveDrafts">;
+
+/** As many steps are applied at most to have the document before us. */
+const STEPS_PER_SNAPSHOT = 100;
+/** A row holds a megabyte. */
+export const MAX_CONTENT_BYTES = 900_000;
+
+export function findDraft(ctx: QueryCtx, documentId: Id<"documents">): Promise<LiveDraft | null> {
+  return ctx.db
+    .query("liveDrafts")
+    .withIndex("by_document", (q) => q.eq("documentId", documentId))
+    .first();
+}
+
+export function newestSnapshot(ctx: QueryCtx, syncId: string, upTo: number): Promise<Doc<"draftSnapshots"> | null> {
+  return ctx.db
+    .query("draftSnapshots")
+    .withIndex("by_sync_version", (q) => q.eq("syncId", syncId).lte("version", upTo))
+    .order("desc")
+    .first();
+}
+
+export function stepsBetween(ctx: QueryCtx, syncId: string, after: number, upTo: number): Promise<Doc<"draftSteps">[]> {
+  return ctx.db
+    .query("draftSteps")
+    .withIndex("by_sync_version", (q) => q.eq("syncId", syncId).gt("version", after).lte("version", upTo))
+    .collect();
+}
+
+export async function documentAt(ctx: QueryCtx, syncId: string, version: number): Promise<Node> {
+  const snapshot = await newestSnapshot(ctx, syncId, version);
+  if (!snapshot) throw new Error("A live draft has no content.");
+  const steps = await stepsBetween(ctx, syncId, snapshot.version, version);
+  return steps.reduce(
+    (doc, { step }) => applyStep(doc, Step.fromJSON(paperSchema, JSON.parse(step))) ?? doc,
+    paperSchema.nodeFromJSON(JSON.parse(snapshot.content)),
+  );
+}
+
+/** Nothing when the step doesn't fit the document. */
+export function applyStep(doc: Node, step: Step): Node | undefined {
+  try {
+    return step.apply(doc).doc ?? undefined;
+  } catch (error) {
+    // Some steps say so by a place that isn't there.
+    if (error instanceof RangeError) return undefined;
+    throw error;
+  }
+}
+
+/** Everybody's editors receive these steps. */
+export async function appendSteps(
+  ctx: MutationCtx,
+  draft: LiveDraft,
+  doc: Node,
+  steps: readonly Step[],
+  clientId: string,
+): Promise<number> {
+  const { syncId } = draft;
+  let version = draft.latestVersion;
+  for (const step of steps) {
+    version++;
+    const text = JSON.stringify(step.toJSON());
+    if (text.length > MAX_CONTENT_BYTES) invalid("This is too much for one change. Paste it in smaller pieces.");
+    await ctx.db.insert("draftSteps", { syncId, version, step: text, clientId });
+  }
+  await ctx.db.patch(draft._id, { latestVersion: version });
+  const snapshot = await newestSnapshot(ctx, syncId, version);
+  if (version - (snapshot?.version ?? 0) >= STEPS_PER_SNAPSHOT) await saveSnapshot(ctx, syncId, version, doc);
+  return version;
+}
+
+export async function saveSnapshot(ctx: MutationCtx, syncId: string, version: number, doc: Node): Promise<void> {
+  const content = JSON.stringify(doc.toJSON());
+  // Without a copy the steps still tell the whole document.
+  if (new TextEncoder().encode(content).length > MAX_CONTENT_BYTES) return;
+  await ctx.db.insert("draftSnapshots", { syncId, version, content });
+}
+
+/** Puts another text in the place of the present one, in every open editor. */
+export async function replaceDraft(ctx: MutationCtx, draft: LiveDraft, wanted: Node): Promise<number> {
+  const steps = replaceDocument(await documentAt(ctx, draft.syncId, draft.latestVersion), wanted);
+  return appendSteps(ctx, draft, wanted, steps, "backend");
+}
+
+export type PaperRow = Pick<Doc<"editorStructures">, "spec" | "court" | "versionId">;
+
+/** The editable form of the newest version, if it has one. */
+export async function currentPaper(ctx: QueryCtx, documentId: Id<"documents">): Promise<PaperRow | undefined> {
+  const version = await latestVersion(ctx, documentId);
+  return version ? paperOf(ctx, version) : undefined;
+}
+
+export async function paperOf(
+  ctx: QueryCtx,
+  { _id: versionId, documentId }: Pick<Doc<"documentVersions">, "_id" | "documentId">,
+): Promise<PaperRow | undefined> {
+  const rows = ctx.db.query("editorStructures").withIndex("by_document", (q) => q.eq("documentId", documentId));
+  return (await rows.collect()).findLast((row) => row.versionId === versionId);
+}
+
+export function docOfPaper(paper: PaperRow | undefined): Node | undefined {
+  const spec = paper && readPaper(paper.spec);
+  return spec && paperToDoc(spec);
+}
+
+/** The text that the draft goes back to when its unsaved edits are dropped. */
+export async function savedDocument(ctx: QueryCtx, draft: LiveDraft): Promise<Node | undefined> {
+  const base = await ctx.db.get(draft.baseVersionId);
+  // Proposals that nobody had decided when it was saved are in the draft's own steps only.
+  if (!base || base.syncVersion === draft.savedSyncVersion)
+    return documentAt(ctx, draft.syncId, draft.savedSyncVersion);
+  return docOfPaper(await paperOf(ctx, base));
+}

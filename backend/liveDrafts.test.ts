@@ -1,0 +1,161 @@
+// @vitest-environment edge-runtime
+import { ReplaceStep, type Step, Transform } from "@tiptap/pm/transform";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { paperSchema } from "../shared/editor/schema";
+import type { StorageKeys } from "../shared/presign";
+import { api } from "./_generated/api";
+import type { Id } from "./_generated/dataModel";
+import { codeOf, openFirm, type Person } from "./firm.fixture";
+
+const storageKeys: StorageKeys = { accessKeyId: "LOCALLOCALLOCALLOCAL", secretAccessKey: "secret", region: "local" };
+const origin = "http://localhost:9000";
+const PATH = "Generated Documents/Motion.docx";
+
+/** What the paper would break of its court's rules. */
+let failures: { message: string }[];
+let whileBuilding: (() => Promise<unknown>) | undefined;
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: Date.UTC(2027, 2, 8, 9) });
+  [failures, whileBuilding] = [[], undefined];
+  const services = { backend: origin, gateway: origin, web: origin, storage: origin, storageKeys, gatewayKey: "key" };
+  vi.stubGlobal("tolvoServices", services);
+  vi.stubGlobal("fetch", async (address: string) => {
+    if (address.endsWith("/local/build-paper")) {
+      await whileBuilding?.();
+      return Response.json({ sizeBytes: 900, failures, checkedAgainst: "Rule 2.520" });
+    }
+    return Response.json(address.endsWith("/local/extract") ? { pages: ["Words"], pageCount: 1 } : {});
+  });
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+const specOf = (...content: string[]) => JSON.stringify({ sections: [{ heading: "MOTION", content }] });
+
+async function openDraft(...content: string[]) {
+  const firm = await openFirm();
+  const { as, matterId } = firm;
+  async function generate(more: object = { draftStructure: { spec: specOf(...content) } }) {
+    const size = { filename: "Motion.docx", sizeBytes: 500 };
+    const { storageKey, fileType } = await as("lead").action(api.storage.requestUploadUrl, {
+      matterId,
+      ...size,
+      contentType: "application/vnd.openxmlformats-officedocument.wordprocessingml.document",
+      kind: "generated",
+    });
+    const file = { matterId, ...size, fileType, storageKey, sourcePath: PATH, ...more };
+    await as("lead").mutation(api.documents.createGenerated, file);
+  }
+  await generate();
+  const [row] = await as("lead").query(api.documents.listGenerated, { matterId });
+  const documentId = row?._id as Id<"documents">;
+  const state = async (person: Person = "lead") => {
+    const draft = await as(person).query(api.liveDrafts.forDocument, { documentId });
+    return draft?.state === "live" ? draft : undefined;
+  };
+  expect(await as("lead").action(api.liveDraftsNode.openForEditing, { documentId })).toEqual({ ok: true });
+  const syncId = (await state())?.syncId ?? "";
+  const read = async () => {
+    const { version, content: json } = (await as("lead").query(api.liveDrafts.getSnapshot, { syncId })) ?? {};
+    const { steps } = await as("lead").query(api.liveDrafts.getSteps, { syncId, after: version ?? 0 });
+    const change = new Transform(paperSchema.nodeFromJSON(JSON.parse(json ?? "")));
+    const { Step } = await import("@tiptap/pm/transform");
+    for (const step of steps) change.step(Step.fromJSON(paperSchema, JSON.parse(step)));
+    return change.doc;
+  };
+  const textOf = async () => (await read()).children.map((block) => block.textContent);
+  const submit = async (person: Person, steps: Step[], version?: number) =>
+    as(person).mutation(api.liveDrafts.submitSteps, {
+      syncId,
+      version: version ?? (await as(person).query(api.liveDrafts.latestVersion, { syncId })) ?? -1,
+      clientId: person,
+      steps: steps.map((step) => JSON.stringify(step.toJSON())),
+    });
+  /** Types at the end of the paper's last paragraph. */
+  const type = async (text: string, person: Person = "lead") => {
+    const doc = await read();
+    return submit(person, new Transform(doc).insert(doc.content.size - 1, paperSchema.text(text)).steps);
+  };
+  const save = () => as("lead").action(api.liveDraftsNode.saveVersion, { documentId });
+  const versions = () => as("lead").query(api.documents.listVersions, { documentId });
+  return { ...firm, documentId, syncId, state, generate, read, textOf, submit, type, save, versions };
+}
+
+test("two people write one after the other, and who is behind gets what is missing", async () => {
+  const { as, syncId, state, submit, type, textOf } = await openDraft("Text.");
+  expect(await state()).toMatchObject({ unsavedEdits: false, canEdit: true });
+  expect(await type(" One.")).toEqual({ ok: true, version: 1 });
+  const late = await submit(
+    "paralegal",
+    [new ReplaceStep(0, 0, paperSchema.topNodeType.createAndFill()?.slice(0) as never)],
+    0,
+  );
+  expect(late).toMatchObject({ ok: false, clientIds: ["lead"] });
+  expect(await type(" Two.", "paralegal")).toEqual({ ok: true, version: 2 });
+  expect(await textOf()).toEqual(["MOTION", "Text. One. Two."]);
+  expect(await state()).toMatchObject({ unsavedEdits: true, savedSyncVersion: 0 });
+
+  const broken = { syncId, version: 2, clientId: "x", steps: ['{"stepType":"replace","from":900,"to":901}'] };
+  expect(await codeOf(as("lead").mutation(api.liveDrafts.submitSteps, broken))).toBe("INVALID");
+  expect(await codeOf(as("guest").mutation(api.liveDrafts.submitSteps, { ...broken, steps: [] }))).toBe("FORBIDDEN");
+  expect(await as("stranger").query(api.liveDrafts.getSnapshot, { syncId })).toBeNull();
+});
+
+test("a save makes a version, unless it breaks the court's rules or somebody types meanwhile", async () => {
+  const { as, documentId, matterId, state, type, textOf, save, versions } = await openDraft("Text.");
+  await type(" More.");
+  expect(await as("lead").query(api.liveDrafts.unsavedTextAt, { matterId, path: PATH })).toEqual({
+    text: "MOTION\nText. More.",
+  });
+  failures = [{ message: "Too long." }];
+  expect(await save()).toEqual({ failures, checkedAgainst: "Rule 2.520", superseded: false });
+  failures = [];
+  whileBuilding = () => type(" Late.", "paralegal");
+  expect(await save()).toEqual({ superseded: true });
+  expect(await versions()).toHaveLength(1);
+
+  whileBuilding = undefined;
+  expect(await save()).toEqual({ superseded: false });
+  expect(await state()).toMatchObject({ unsavedEdits: false, savedSyncVersion: 2 });
+  expect(await versions()).toHaveLength(2);
+  await type(" Dropped.");
+  await as("lead").mutation(api.liveDrafts.discardEdits, { documentId });
+  expect(await textOf()).toEqual(["MOTION", "Text. More. Late."]);
+  expect(await state()).toMatchObject({ unsavedEdits: false });
+});
+
+test("versions from elsewhere come into the draft, as proposals where people are writing, or wait", async () => {
+  const { as, documentId, state, generate, read, type, textOf, versions } = await openDraft(
+    "The first point.",
+    "The end.",
+  );
+  await generate({ draftStructure: { spec: specOf("The second point.", "The end.") } });
+  expect(await textOf()).toEqual(["MOTION", "The second point.", "The end."]);
+  expect(await state()).toMatchObject({ unsavedEdits: false });
+
+  await type(" Mine.");
+  await generate({ draftStructure: { spec: specOf("The third point.", "Added.", "The end.") } });
+  const marked = (await read()).children.map((block) => [
+    block.attrs.suggestion ?? "",
+    ...block.children.map((node) => node.marks.map(({ type: { name } }) => `${name}:`).join("") + node.text),
+  ]);
+  expect(marked).toEqual([
+    ["", "MOTION"],
+    ["", "The ", "suggestionDelete:second", "suggestionInsert:third", " point."],
+    ["insert", "Added."],
+    ["", "The end. Mine."],
+  ]);
+
+  const first = (await versions()).at(-1);
+  await as("lead").mutation(api.documents.restoreVersion, { versionId: first?._id as Id<"documentVersions"> });
+  expect(await state()).toMatchObject({ externalVersion: { versionNumber: 4, held: "edits-refused" } });
+  await as("lead").mutation(api.liveDrafts.discardEditsForExternal, { documentId });
+  expect(await textOf()).toEqual(["MOTION", "The first point.", "The end."]);
+  await generate({});
+  expect(await state()).toMatchObject({ externalVersion: { versionNumber: 5, held: "no-structure" } });
+  await as("lead").mutation(api.liveDrafts.dismissExternalVersion, { documentId });
+  expect((await state())?.externalVersion).toBeUndefined();
+});

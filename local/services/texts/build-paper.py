@@ -1,0 +1,26 @@
+"""Builds the Word file of an edited paper: build-paper.py SKILL_FOLDER WORK_FOLDER OUTPUT.docx, its specification on the input."""
+import json
+import os
+import re
+import sys
+
+skill, folder, output = sys.argv[1:]
+sys.path.insert(0, skill)
+from make_docx import build, save  # noqa: E402
+from structure import to_blocks  # noqa: E402
+
+spec = json.load(sys.stdin)
+record = spec.pop("court_record", None)
+if record:
+    # The builder reads a court's rules from the matter's folder.
+    os.environ["HOME"] = folder
+    formats = os.path.join(folder, ".tolvo", "court-formats")
+    os.makedirs(formats, exist_ok=True)
+    with open(os.path.join(formats, f"{os.path.basename(record['id'])}.json"), "w", encoding="utf-8") as file:
+        json.dump(record, file)
+spec["blocks"] = to_blocks(spec.pop("sections")) or [{"type": "paragraph", "text": ""}]
+for block in spec["blocks"]:
+    if block["type"] == "signature":
+        # The builder counts the words anew and says so again.
+        block["lines"] = [line for line in block["lines"] if not re.match(r"Word limit: |Words in this filing: ", line)]
+save(output, build(spec))

@@ -1,0 +1,44 @@
+import { readFile, rm } from "node:fs/promises";
+import { join } from "node:path";
+import type { BuiltPaper } from "../../../backend/lib/ingest";
+import { DOCX_MIME } from "../../../backend/lib/word";
+import { toBuilderRecord } from "../../../main/legal/court/builder-record";
+import { courtFormatGate } from "../../../main/legal/court/docx/gate";
+import { presetCourtFormat } from "../../../main/legal/court/presets";
+import { readPaper } from "../../../shared/editor/paper";
+import { projectFolder } from "../files";
+import { HttpError } from "../http";
+import type { Objects } from "../storage/objects";
+import { runScript } from "./programs";
+
+export type PaperRequest = { spec: string; title: string; targetKey: string };
+
+const BUILDER = join(projectFolder, "resources/skills/docx");
+
+/** Builds a paper with the same program that the assistant builds its papers with, and checks it as those are checked. */
+export async function buildPaper(
+  objects: Objects,
+  { spec: text, title, targetKey }: PaperRequest,
+): Promise<BuiltPaper> {
+  const spec = readPaper(text);
+  if (!spec || !targetKey) throw new HttpError(400, "The paper can't be read.");
+  const courtId = typeof spec.court_format === "string" ? spec.court_format : undefined;
+  const record = courtId ? presetCourtFormat(courtId) : undefined;
+  const rules = spec.court_record ?? (record && toBuilderRecord(record));
+  const folder = await objects.workFolder();
+  try {
+    const output = join(folder, "paper.docx");
+    const input = JSON.stringify({ ...spec, ...(rules && { court_record: rules }) });
+    const { code, problem } = await runScript("build-paper.py", [BUILDER, folder, output], { input });
+    if (code !== 0) throw new Error(`The paper could not be built: ${problem.trim().split("\n").at(-1)}`);
+    const bytes = await readFile(output);
+    await objects.put(targetKey, [bytes], DOCX_MIME);
+    const { font, font_size: preferredSizePt } = rules ?? {};
+    const check = { title, isFiling: record !== undefined, record, preferredFaces: [font], preferredSizePt };
+    const { violation, checkedAgainst } = courtFormatGate(bytes, check);
+    const failures = (violation?.violations ?? []).map(({ message }) => ({ message }));
+    return { sizeBytes: bytes.length, failures, ...(checkedAgainst && { checkedAgainst }) };
+  } finally {
+    await rm(folder, { recursive: true, force: true });
+  }
+}

@@ -1,0 +1,76 @@
+/** What was typed into drafts and has not reached the backend yet, kept on disk for each open editor. */
+import { EditorState, type Transaction } from "@tiptap/pm/state";
+import { Step } from "@tiptap/pm/transform";
+import { collab } from "prosemirror-collab";
+import { paperSchema } from "../../../shared/editor/schema";
+import { errName, reportCaught } from "../../kit";
+import { createDraftSync, type DraftTransport, type PendingSteps } from "./draft-sync";
+
+const PREFIX = "tolvo-law.draft-steps.";
+
+export type UnsentSteps = {
+  keep: (pending: PendingSteps | undefined) => void;
+  /** Gives up the place, so that another editor may send what is left. */
+  release: () => void;
+};
+
+/** The place of one editor. While it is held, no other window takes these steps for forgotten ones. */
+export function openUnsentSteps(syncId: string, clientId: string): UnsentSteps {
+  const key = `${PREFIX}${syncId}.${clientId}`;
+  let release = () => {};
+  const held = new Promise<void>((done) => (release = done));
+  void navigator.locks?.request(key, () => held);
+  return {
+    keep(pending) {
+      try {
+        if (pending) localStorage.setItem(key, JSON.stringify(pending));
+        else localStorage.removeItem(key);
+      } catch (error) {
+        reportCaught("live-draft-unsent", errName(error));
+      }
+    },
+    release,
+  };
+}
+
+/** Sends what this person typed into the draft in a window that was closed or ended too early. */
+export async function sendForgottenSteps(syncId: string, userId: string, transport: DraftTransport): Promise<void> {
+  const start = `${PREFIX}${syncId}.${userId}`;
+  for (const key of Object.keys(localStorage).filter((each) => each.startsWith(start))) {
+    await navigator.locks.request(key, { ifAvailable: true }, async (lock) => {
+      const text = lock && localStorage.getItem(key);
+      if (!text) return;
+      await resend(JSON.parse(text), transport);
+      localStorage.removeItem(key);
+    });
+  }
+}
+
+/** An editor without a window: begins where the steps were made and brings them up to date as any editor does. */
+export async function resend({ version, clientId, steps }: PendingSteps, transport: DraftTransport): Promise<void> {
+  const doc = await loadDocument(transport, version);
+  if (!doc) return;
+  let state = EditorState.create({ doc, plugins: [collab({ version, clientID: clientId })] });
+  const change = state.tr;
+  for (const step of steps) change.step(Step.fromJSON(paperSchema, JSON.parse(step)));
+  state = state.apply(change);
+  const dispatch = (transaction: Transaction) => {
+    state = state.apply(transaction);
+  };
+  const editor = { state: () => state, dispatch };
+  await createDraftSync({ editor, transport, keepPending: () => {} }).flush();
+}
+
+export async function loadDocument(transport: DraftTransport, version?: number) {
+  const snapshot = await transport.getSnapshot(version);
+  if (!snapshot) return undefined;
+  let doc = paperSchema.nodeFromJSON(JSON.parse(snapshot.content));
+  for (let at = snapshot.version; version === undefined || at < version; ) {
+    const { steps } = await transport.getSteps(at);
+    if (steps.length === 0) break;
+    const wanted = version === undefined ? steps : steps.slice(0, version - at);
+    for (const step of wanted) doc = Step.fromJSON(paperSchema, JSON.parse(step)).apply(doc).doc ?? doc;
+    at += wanted.length;
+  }
+  return doc;
+}

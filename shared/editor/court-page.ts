@@ -1,0 +1,30 @@
+/** The page that a draft is set on, as the backend tells the editor. */
+
+export const KINDS = ["heading", "quote", "caption", "signature", "certificateOfService", "serviceList"] as const;
+export type LineKind = (typeof KINDS)[number];
+
+export type CourtPageStyle = {
+  paper: "letter" | "legal" | "a4";
+  font: string;
+  sizePt: number;
+  lineSpacing: number;
+  /** What the court lets stand single-spaced. */
+  singleSpaced?: LineKind[];
+  /** In inches. */
+  margins: { top: number; right: number; bottom: number; left: number; firstPageTop?: number };
+  firstLineIndentIn?: number;
+  align: "justify" | "left";
+  /** None: no footer. "number": the bare number. Anything else: "Page 2 of 3". */
+  pageNumbers?: string;
+  footerTitle?: string;
+};
+
+export type HousePageSetup = {
+  font: string;
+  sizePt: number;
+  titleSizePt: number;
+  headingSizePt: number;
+  lineMultiple: number;
+  marginsIn: { top: number; right: number; bottom: number; left: number };
+  paper: { heightIn: number };
+};

@@ -1,0 +1,107 @@
+/** A paper as it is stored beside its Word file: how it is set, its title block, and its sections. */
+import type { Node } from "@tiptap/pm/model";
+import { inline, sectionsToBlocks } from "./from-sections";
+import { isObject } from "./json-attribute";
+import { paperSchema } from "./schema";
+import { docToSections, type EditorNode, type SpecSection } from "./to-sections";
+
+export type PaperSpec = {
+  sections: SpecSection[];
+  title_block?: { banner?: string; title?: string; byline?: string; lines?: [string, string][] };
+  footer_title?: string;
+  paper?: "letter" | "legal" | "a4";
+  /** The court's rules as the builder of the Word file has read them. */
+  court_record?: {
+    font?: string;
+    font_size?: number;
+    line_spacing?: number;
+    margins?: { top: number; right: number; bottom: number; left: number; firstPageTop?: number } | null;
+    single_spaced?: string[];
+  };
+  [setting: string]: unknown;
+};
+
+export function readPaper(text: string): PaperSpec | undefined {
+  try {
+    const spec: unknown = JSON.parse(text);
+    if (!isObject(spec) || !Array.isArray(spec.sections)) return undefined;
+    const sections = spec.sections.map((section) => ({
+      ...section,
+      heading: section.heading ?? "",
+      content: section.content ?? [],
+    }));
+    return { ...spec, sections };
+  } catch {
+    return undefined;
+  }
+}
+
+/** The document to edit, or nothing when the paper holds what the editor can't carry. */
+export function paperToDoc(spec: PaperSpec): Node | undefined {
+  const content = [...titleBlocks(spec.title_block), ...sectionsToBlocks(spec.sections)];
+  try {
+    const doc = paperSchema.nodeFromJSON({
+      type: "doc",
+      content: content.length > 0 ? content : [{ type: "paragraph" }],
+    });
+    doc.check();
+    return doc;
+  } catch (error) {
+    if (error instanceof RangeError || error instanceof TypeError) return undefined;
+    throw error;
+  }
+}
+
+/** The paper with what was edited; how it is set stays. */
+export function docToPaper(doc: Node, spec: PaperSpec): PaperSpec {
+  const { content = [] } = doc.toJSON() as EditorNode;
+  const { title_block: before, ...settings } = spec;
+  const head = before ? readTitleBlock(content, before) : undefined;
+  const body = content.filter((block) => !head?.blocks.has(block)).map(asText);
+  const sections = docToSections({ type: "doc", content: body });
+  return { ...settings, ...(head && { title_block: head.titleBlock }), sections };
+}
+
+/** A line for the paper's head that stands among its text belongs to the text: nothing typed is left out. */
+const asText = (block: EditorNode): EditorNode => (block.type === "meta" ? { ...block, type: "paragraph" } : block);
+
+type TitleBlock = NonNullable<PaperSpec["title_block"]>;
+
+function titleBlocks({ banner, title, byline, lines = [] }: TitleBlock = {}): EditorNode[] {
+  const meta = (kind: string, text: string): EditorNode => ({ type: "meta", attrs: { kind }, content: inline(text) });
+  return [
+    ...(banner ? [meta("banner", banner)] : []),
+    ...(title ? [{ type: "heading", attrs: { level: 1 }, content: inline(title) }] : []),
+    ...(byline ? [meta("byline", byline)] : []),
+    ...lines.map(([label, value]) => meta("line", `${label}\t${value}`)),
+  ];
+}
+
+/** What was written into the lines above the text goes back to where the builder has them. */
+function readTitleBlock(content: EditorNode[], before: TitleBlock) {
+  const blocks = new Set<EditorNode>();
+  const titleBlock: TitleBlock = {};
+  const lines: [string, string][] = [];
+  const textOf = (block: EditorNode) => {
+    blocks.add(block);
+    return (
+      docToSections({ type: "doc", content: [{ ...block, type: "paragraph", attrs: {} }, { type: "paragraph" }] })[0]
+        ?.content[0] ?? ""
+    );
+  };
+  for (const block of content) {
+    const { kind, level, section, suggestion } = block.attrs ?? {};
+    if (block.type === "heading" && level === 1 && !section && before.title && titleBlock.title === undefined) {
+      titleBlock.title = textOf(block);
+    } else if (block.type !== "meta" || suggestion === "insert") {
+      if (section) break;
+    } else if ((kind === "banner" || kind === "byline") && titleBlock[kind] === undefined) {
+      titleBlock[kind] = textOf(block);
+    } else {
+      const [label = "", ...values] = textOf(block).split("\t");
+      lines.push(values.length > 0 ? [label, values.join(" ")] : ["", label]);
+    }
+  }
+  if (lines.length > 0) titleBlock.lines = lines;
+  return { blocks, titleBlock };
+}

@@ -1,0 +1,33 @@
+import { Mark } from "@tiptap/core";
+
+const suggestion = (name: string, excluded: string, tag: string) =>
+  Mark.create({
+    name,
+    excludes: `${name} ${excluded}`,
+    addAttributes: () => ({
+      suggestionId: { default: null, parseHTML: (element) => element.getAttribute(tag) || null, rendered: false },
+      author: { default: "tolvo" },
+    }),
+    parseHTML: () => [{ tag: `span[${tag}]` }],
+    renderHTML: ({ HTMLAttributes, mark }) => ["span", { ...HTMLAttributes, [tag]: mark.attrs.suggestionId ?? "" }, 0],
+  });
+
+/** Text that the assistant proposes to add. */
+export const SuggestionInsert = suggestion("suggestionInsert", "suggestionDelete", "data-suggestion-insert");
+/** Text that the assistant proposes to remove. */
+export const SuggestionDelete = suggestion("suggestionDelete", "suggestionInsert", "data-suggestion-delete");
+
+/** A record cite, and the passage that it rests on. */
+export const Citation = Mark.create({
+  name: "citation",
+  addAttributes: () => ({
+    cite: { default: "", parseHTML: (element) => element.getAttribute("data-cite") ?? "", rendered: false },
+    quote: { default: "", parseHTML: (element) => element.getAttribute("data-quote") ?? "", rendered: false },
+  }),
+  parseHTML: () => [{ tag: "span[data-cite]" }],
+  renderHTML: ({ HTMLAttributes, mark }) => [
+    "span",
+    { ...HTMLAttributes, "data-cite": mark.attrs.cite, "data-quote": mark.attrs.quote, class: "tde-cite" },
+    0,
+  ],
+});
