@@ -225,7 +225,7 @@ test("the assistant reads what somebody has typed and not saved yet", async () =
   const words = (text: string) => ({ type: "paragraph", content: [{ type: "text", text }] });
   const content = {
     type: "doc",
-    content: [words("Denied."), { type: "list", content: [words("First")] }, words("End")],
+    content: [words("Denied."), { type: "blockquote", content: [words("First")] }, words("End")],
   };
   const liveId = await backend.run(async (ctx) => {
     await ctx.db.insert("draftSnapshots", { syncId: "s", version: 4, content: JSON.stringify(content) });

@@ -3,7 +3,7 @@ import { Extension } from "@tiptap/core";
 import type { Node } from "@tiptap/pm/model";
 import { Plugin, PluginKey, type Transaction } from "@tiptap/pm/state";
 import type { CourtPageStyle } from "./court-page";
-import { isObject, readJsonAttribute } from "./json-attribute";
+import { isObject, readAttribute, readJsonAttribute } from "./json-attribute";
 
 declare module "@tiptap/core" {
   interface Commands<ReturnType> {
@@ -45,13 +45,13 @@ export const SECTION_BLOCK_TYPES = [
 
 const plainAttribute = (name: string, tag: string) => ({
   default: null,
-  parseHTML: (element: { getAttribute(name: string): string | null }) => element.getAttribute(tag),
+  parseHTML: (element: unknown) => readAttribute(element, tag),
   renderHTML: (attributes: Record<string, unknown>) => (attributes[name] ? { [tag]: attributes[name] } : {}),
 });
 
 const jsonAttribute = (name: string, tag: string, accepts: (value: unknown) => boolean) => ({
   default: null,
-  parseHTML: (element: { getAttribute(name: string): string | null }) => {
+  parseHTML: (element: unknown) => {
     const value = readJsonAttribute(element, tag);
     return accepts(value) ? value : null;
   },
@@ -82,7 +82,10 @@ export const TextAlign = Extension.create({
       attributes: {
         textAlign: {
           default: null,
-          parseHTML: ({ style }) => (["left", "center", "right"].includes(style.textAlign) ? style.textAlign : null),
+          parseHTML: (element: unknown) => {
+            const { textAlign } = (element as { style: { textAlign: string } }).style;
+            return ["left", "center", "right"].includes(textAlign) ? textAlign : null;
+          },
           renderHTML: ({ textAlign }) => (textAlign ? { style: `text-align: ${textAlign}` } : {}),
         },
       },

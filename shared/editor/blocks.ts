@@ -1,6 +1,6 @@
 /** The blocks that court papers have beside ordinary text. */
 import { Node } from "@tiptap/core";
-import { readJsonAttribute } from "./json-attribute";
+import { childrenOf, readAttribute, readJsonAttribute, textIn } from "./json-attribute";
 import type { AuthorityItem, FieldItem } from "./records";
 
 declare module "@tiptap/core" {
@@ -56,7 +56,7 @@ export const Meta = Node.create({
   content: "inline*",
   defining: true,
   addAttributes: () => ({
-    kind: { default: "note", parseHTML: (element) => element.getAttribute("data-meta") || "note", rendered: false },
+    kind: { default: "note", parseHTML: (element) => readAttribute(element, "data-meta") || "note", rendered: false },
   }),
   // Before the plain paragraph, which would take the element as well.
   parseHTML: () => [{ tag: "p[data-meta]", priority: 60 }],
@@ -76,10 +76,10 @@ export const FieldGrid = Node.create({
     {
       tag: "div[data-field-grid]",
       getAttrs: (element) => ({
-        columns: Number(element.getAttribute("data-columns")) || 1,
-        items: [...element.querySelectorAll(".tde-field")].map((item) => ({
-          label: item.querySelector(".tde-field-label")?.textContent ?? "",
-          value: item.querySelector(".tde-field-value")?.textContent || undefined,
+        columns: Number(readAttribute(element, "data-columns")) || 1,
+        items: childrenOf(element, ".tde-field").map((item) => ({
+          label: textIn(item, ".tde-field-label"),
+          value: textIn(item, ".tde-field-value") || undefined,
         })),
       }),
     },
@@ -107,8 +107,8 @@ export const CheckboxGroup = Node.create({
     {
       tag: "div[data-checkbox-group]",
       getAttrs: (element) => ({
-        label: element.querySelector(".tde-check-label")?.textContent || null,
-        options: [...element.querySelectorAll(".tde-check")].map(({ textContent }) =>
+        label: textIn(element, ".tde-check-label") || null,
+        options: childrenOf(element, ".tde-check").map(({ textContent }) =>
           (textContent ?? "").replace(BALLOT_BOX, ""),
         ),
       }),
@@ -131,9 +131,9 @@ export const Authorities = Node.create({
     {
       tag: "div[data-authorities]",
       getAttrs: (element) => ({
-        items: [...element.querySelectorAll(".tde-authority")].map((item) => ({
-          cite: item.querySelector(".tde-cite")?.textContent ?? "",
-          quote: item.querySelector(".med-quote")?.textContent?.replace(/^ — “|”$/g, "") ?? "",
+        items: childrenOf(element, ".tde-authority").map((item) => ({
+          cite: textIn(item, ".tde-cite"),
+          quote: textIn(item, ".med-quote").replace(/^ — “|”$/g, ""),
         })),
       }),
     },

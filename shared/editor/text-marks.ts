@@ -1,11 +1,12 @@
 import { Mark } from "@tiptap/core";
+import { readAttribute } from "./json-attribute";
 
 const suggestion = (name: string, excluded: string, tag: string) =>
   Mark.create({
     name,
     excludes: `${name} ${excluded}`,
     addAttributes: () => ({
-      suggestionId: { default: null, parseHTML: (element) => element.getAttribute(tag) || null, rendered: false },
+      suggestionId: { default: null, parseHTML: (element) => readAttribute(element, tag) || null, rendered: false },
       author: { default: "tolvo" },
     }),
     parseHTML: () => [{ tag: `span[${tag}]` }],
@@ -21,8 +22,8 @@ export const SuggestionDelete = suggestion("suggestionDelete", "suggestionInsert
 export const Citation = Mark.create({
   name: "citation",
   addAttributes: () => ({
-    cite: { default: "", parseHTML: (element) => element.getAttribute("data-cite") ?? "", rendered: false },
-    quote: { default: "", parseHTML: (element) => element.getAttribute("data-quote") ?? "", rendered: false },
+    cite: { default: "", parseHTML: (element) => readAttribute(element, "data-cite") ?? "", rendered: false },
+    quote: { default: "", parseHTML: (element) => readAttribute(element, "data-quote") ?? "", rendered: false },
   }),
   parseHTML: () => [{ tag: "span[data-cite]" }],
   renderHTML: ({ HTMLAttributes, mark }) => [
