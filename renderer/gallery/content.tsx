@@ -323,7 +323,7 @@ const COLOURS = [
   ["bg-canvas", "bg-surface", "bg-sunken", "bg-hover", "bg-line", "bg-line-strong", "bg-line-field"],
   ["bg-ink", "bg-soft", "bg-muted", "bg-faint", "bg-focus", "bg-action", "bg-action-soft", "bg-action-line"],
   ["bg-accent", "bg-accent-ink", "bg-accent-soft", "bg-danger", "bg-danger-soft", "bg-warning", "bg-warning-soft"],
-  ["bg-success", "bg-success-soft"],
+  ["bg-success", "bg-success-soft", "bg-surround"],
 ].flat();
 
 export const Values = () => (

@@ -3,14 +3,21 @@ import { GroupHead, Page } from "../kit";
 import { Lists, Messages, Texts, Values } from "./content";
 import { Buttons, Fields } from "./controls";
 import { FramePieces } from "./frame";
+import { ListPieces } from "./list-pieces";
 import { Overlays } from "./overlays";
+import { PagePieces } from "./page-pieces";
+import { SmallControls, SmallFacts } from "./small-pieces";
 import { useWholeWindow } from "./whole-window";
 
 const SECTIONS = [
   { id: "buttons", label: "Buttons", Section: Buttons },
   { id: "fields", label: "Fields", Section: Fields },
+  { id: "choices", label: "Choices and small controls", Section: SmallControls },
+  { id: "facts", label: "Facts and progress", Section: SmallFacts },
   { id: "overlays", label: "Dialogs, drawers and menus", Section: Overlays },
   { id: "lists", label: "Lists", Section: Lists },
+  { id: "rows", label: "Rows, bands and doors", Section: ListPieces },
+  { id: "pages", label: "Pages, cards and settings", Section: PagePieces },
   { id: "messages", label: "Empty, loading, failed", Section: Messages },
   { id: "texts", label: "Texts, people and glyphs", Section: Texts },
   { id: "frame", label: "The window itself", Section: FramePieces },

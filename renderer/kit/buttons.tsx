@@ -37,15 +37,70 @@ export function PrimaryButton({
   );
 }
 
+const OUTLINED = {
+  plain:
+    "border-line-strong bg-surface text-ink not-disabled:hover:border-action not-disabled:hover:bg-action not-disabled:hover:text-on-action",
+  /** Leads to a dialog that asks before deleting; the solid red stays in there. */
+  danger:
+    "border-danger-line bg-surface text-danger not-disabled:hover:border-danger not-disabled:hover:bg-danger-soft",
+} as const;
+
 export function SecondaryButton({
   size = "md",
+  tone = "plain",
   className = "",
   ...rest
-}: ButtonProps & { size?: Exclude<keyof typeof SIZE, "ask"> }) {
-  const look =
-    "border-line-strong bg-surface text-ink not-disabled:hover:border-action not-disabled:hover:bg-action not-disabled:hover:text-on-action";
-  return <button type="button" {...rest} className={`${FORM} ${SIZE[size]} ${look} ${className}`} />;
+}: ButtonProps & { size?: Exclude<keyof typeof SIZE, "ask">; tone?: keyof typeof OUTLINED }) {
+  return <button type="button" {...rest} className={`${FORM} ${SIZE[size]} ${OUTLINED[tone]} ${className}`} />;
 }
+
+/** A secondary button with only a glyph; gold while it is on. */
+export function SquareButton(props: {
+  label: string;
+  onClick: () => void;
+  active?: boolean;
+  disabled?: boolean;
+  children: ReactNode;
+}) {
+  const look = props.active
+    ? "border-accent bg-accent-soft text-accent-ink"
+    : "border-line-strong bg-surface text-ink not-disabled:hover:border-line-field not-disabled:hover:bg-hover";
+  return (
+    <button
+      type="button"
+      onClick={props.onClick}
+      disabled={props.disabled}
+      aria-label={props.label}
+      aria-pressed={props.active}
+      data-tip={props.label}
+      className={`inline-grid size-9 flex-none place-items-center rounded-control border transition-colors duration-(--fast) disabled:cursor-not-allowed disabled:opacity-50 ${look}`}
+    >
+      {props.children}
+    </button>
+  );
+}
+
+const ANSWER = { good: "text-success", bad: "text-danger", plain: "text-soft" } as const;
+
+/** Small answers in one frame, such as ✓ and ✗. */
+export const JoinedActions = (props: {
+  actions: readonly { label: string; glyph: ReactNode; tone?: keyof typeof ANSWER; onClick: () => void }[];
+}) => (
+  <span className="inline-flex flex-none divide-x divide-line rounded-control border border-line-strong bg-surface">
+    {props.actions.map(({ label, glyph, tone = "plain", onClick }) => (
+      <button
+        key={label}
+        type="button"
+        aria-label={label}
+        data-tip={label}
+        onClick={onClick}
+        className={`inline-grid h-6 min-w-6 place-items-center px-1 text-small hover:bg-hover [&_svg]:size-3.5 ${ANSWER[tone]}`}
+      >
+        {glyph}
+      </button>
+    ))}
+  </span>
+);
 
 /** Takes up something that waits for the user. */
 export function QuietButton({ className = "", ...rest }: ButtonProps) {

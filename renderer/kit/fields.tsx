@@ -1,4 +1,4 @@
-import { Check, ChevronDown, CircleX } from "lucide-react";
+import { Check, ChevronDown, CircleX, Minus } from "lucide-react";
 import {
   type InputHTMLAttributes,
   type ReactNode,
@@ -26,24 +26,33 @@ export function Field({
   const below = error || hint ? `${id}-below` : undefined;
   return (
     <div className="grid grid-cols-[minmax(0,1fr)] content-start gap-1.5">
-      <label htmlFor={id} className="text-ui font-semibold">
+      <label id={`${id}-label`} htmlFor={id} className="text-ui font-semibold">
         {label}
         {optional && <span className="font-normal text-muted"> (optional)</span>}
       </label>
       {children({ id, "aria-describedby": below, "aria-invalid": error ? true : undefined })}
-      {error ? (
-        <p id={below} role="alert" className="flex items-start gap-1.5 text-small text-danger">
-          <CircleX aria-hidden="true" className="icon icon-sm" />
-          {error}
-        </p>
-      ) : (
-        hint && (
-          <p id={below} className="text-small text-muted">
-            {hint}
-          </p>
-        )
-      )}
+      <FieldNote id={below} hint={hint} error={error} />
     </div>
+  );
+}
+
+/** Help, or what is wrong, below a control. */
+export function FieldNote(props: { id?: string; hint?: ReactNode; error?: ReactNode; className?: string }) {
+  const { id, hint, error, className = "" } = props;
+  if (error) {
+    return (
+      <p id={id} role="alert" className={`flex items-start gap-1.5 text-small text-pretty text-danger ${className}`}>
+        <CircleX aria-hidden="true" className="icon icon-sm" />
+        {error}
+      </p>
+    );
+  }
+  return (
+    hint && (
+      <p id={id} className={`text-small text-pretty text-muted ${className}`}>
+        {hint}
+      </p>
+    )
   );
 }
 
@@ -91,36 +100,58 @@ export function TextAreaField({
   );
 }
 
+type SelectOptions = readonly { value: string; label: string; disabled?: boolean }[];
+
 export function SelectField({
+  onChange,
+  className,
+  ...props
+}: Typed<SelectHTMLAttributes<HTMLSelectElement>> & { options: SelectOptions }) {
+  const [field, rest] = splitField(props);
+  return <Field {...field}>{(aria) => <Select {...rest} {...aria} onChange={onChange} className={className} />}</Field>;
+}
+
+const SELECT = {
+  /** As high and wide as a field. */
+  field: { box: "block", select: INPUT, arrow: "top-2.5 right-2.5" },
+  /** As wide as its words, in a row. */
+  row: {
+    box: "inline-block max-w-full flex-none",
+    select:
+      "h-8! rounded-control border border-line-strong bg-surface pl-2.5 text-ui font-medium hover:border-line-field disabled:bg-sunken disabled:text-muted",
+    arrow: "top-2 right-2",
+  },
+} as const;
+
+/** A drop-down without a label of its own: inside a `Field`, or in a row with its name as `aria-label`. */
+export function Select({
   options,
+  look = "field",
   onChange,
   className = "",
-  ...props
-}: Typed<SelectHTMLAttributes<HTMLSelectElement>> & { options: readonly { value: string; label: string }[] }) {
-  const [field, rest] = splitField(props);
+  ...rest
+}: Omit<SelectHTMLAttributes<HTMLSelectElement>, "onChange" | "value"> & {
+  value: string;
+  onChange: (value: string) => void;
+  options: SelectOptions;
+  look?: keyof typeof SELECT;
+}) {
+  const { box, select, arrow } = SELECT[look];
   return (
-    <Field {...field}>
-      {(aria) => (
-        <span className={`relative block ${className}`}>
-          <select
-            {...rest}
-            {...aria}
-            onChange={(event) => onChange(event.target.value)}
-            className={`h-9 appearance-none pr-9 ${INPUT}`}
-          >
-            {options.map((option) => (
-              <option key={option.value} value={option.value}>
-                {option.label}
-              </option>
-            ))}
-          </select>
-          <ChevronDown
-            aria-hidden="true"
-            className="icon icon-sm pointer-events-none absolute top-2.5 right-2.5 text-muted"
-          />
-        </span>
-      )}
-    </Field>
+    <span className={`relative ${box} ${className}`}>
+      <select
+        {...rest}
+        onChange={(event) => onChange(event.target.value)}
+        className={`h-9 appearance-none truncate pr-8 ${select}`}
+      >
+        {options.map(({ label, ...option }) => (
+          <option key={option.value} {...option}>
+            {label}
+          </option>
+        ))}
+      </select>
+      <ChevronDown aria-hidden="true" className={`icon icon-sm pointer-events-none absolute text-muted ${arrow}`} />
+    </span>
   );
 }
 
@@ -131,7 +162,9 @@ function splitField<Props extends FieldProps>({ label, optional, hint, error, ..
 /** A check box with words beside it, or with a name only (`label`) in a list. */
 export function CheckBox(props: {
   checked: boolean;
-  onChange: (checked: boolean) => void;
+  /** Some of what it stands for is checked, not all. */
+  isPartly?: boolean;
+  onChange: (checked: boolean, isShiftHeld: boolean) => void;
   label?: string;
   disabled?: boolean;
   children?: ReactNode;
@@ -144,8 +177,18 @@ export function CheckBox(props: {
           checked={props.checked}
           disabled={props.disabled}
           aria-label={props.label}
-          onChange={(event) => props.onChange(event.target.checked)}
-          className="peer relative col-start-1 row-start-1 size-4 cursor-[inherit] appearance-none after:absolute after:-inset-1.5 rounded-mark border border-line-field bg-surface checked:border-action checked:bg-action"
+          ref={(box) => {
+            if (box) box.indeterminate = props.isPartly ?? false;
+          }}
+          onChange={({ target, nativeEvent }) =>
+            props.onChange(target.checked, nativeEvent instanceof MouseEvent && nativeEvent.shiftKey)
+          }
+          className="peer relative col-start-1 row-start-1 size-4 cursor-[inherit] appearance-none after:absolute after:-inset-1.5 rounded-mark border border-line-field bg-surface checked:border-action checked:bg-action indeterminate:border-action indeterminate:bg-action"
+        />
+        <Minus
+          aria-hidden="true"
+          strokeWidth={3}
+          className="pointer-events-none relative col-start-1 row-start-1 size-3 text-on-action opacity-0 peer-indeterminate:opacity-100 forced-colors:text-[SelectedItemText]"
         />
         <Check
           aria-hidden="true"

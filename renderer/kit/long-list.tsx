@@ -1,22 +1,26 @@
 import { useVirtualizer } from "@tanstack/react-virtual";
-import { type ReactNode, useLayoutEffect, useRef, useState } from "react";
+import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { moveByArrow } from "./list";
 
 type LongListProps = {
   count: number;
-  /** In pixels, the same for every row. */
-  rowHeight: number;
+  /** In pixels: one height for every row, or a guess for each, whose real height is then measured. */
+  rowHeight: number | ((index: number) => number);
   keyOf: (index: number) => string;
+  /** The key of the row that the user came for: it is scrolled to and flashes. */
+  target?: string;
   children: (index: number) => ReactNode;
 };
 
 /** Rows of a list that can be long, inside whatever scrolls them: only those near the part in view are drawn. */
-export function LongList({ count, rowHeight, keyOf, children }: LongListProps) {
+export function LongList({ count, rowHeight, keyOf, target, children }: LongListProps) {
   const list = useRef<HTMLDivElement>(null);
   const [above, setAbove] = useState(0);
+  const isMeasured = typeof rowHeight === "function";
   const rows = useVirtualizer({
     count,
     getScrollElement: () => scrollerOf(list.current),
-    estimateSize: () => rowHeight,
+    estimateSize: isMeasured ? rowHeight : () => rowHeight,
     getItemKey: keyOf,
     scrollMargin: above,
     overscan: 6,
@@ -28,10 +32,28 @@ export function LongList({ count, rowHeight, keyOf, children }: LongListProps) {
     const top = list.current.getBoundingClientRect().top - scroller.getBoundingClientRect().top;
     setAbove(Math.round(top + scroller.scrollTop));
   });
+
+  const sought = useRef<string>(undefined);
+  useEffect(() => {
+    if (target === sought.current) return;
+    const index = target === undefined ? -1 : Array.from({ length: count }, (_, each) => keyOf(each)).indexOf(target);
+    // A row that has not been loaded yet is looked for again when there are more.
+    if (target !== undefined && index === -1) return;
+    sought.current = target;
+    if (index !== -1) rows.scrollToIndex(index, { align: "center" });
+  }, [target, count, keyOf, rows]);
+
   return (
-    <div ref={list} className="relative" style={{ height: rows.getTotalSize() }}>
+    // biome-ignore lint/a11y/noStaticElementInteractions: the rows are pressed; the list only hands the focus on
+    <div ref={list} onKeyDown={moveByArrow} className="relative -mt-px" style={{ height: rows.getTotalSize() }}>
       {rows.getVirtualItems().map(({ key, index, start }) => (
-        <div key={key} className="absolute inset-x-0" style={{ top: start - above, height: rowHeight }}>
+        <div
+          key={key}
+          ref={isMeasured ? rows.measureElement : undefined}
+          data-index={index}
+          className={`absolute inset-x-0 ${key === target ? "animate-flash" : ""}`}
+          style={{ top: start - above, height: isMeasured ? undefined : rowHeight }}
+        >
           {children(index)}
         </div>
       ))}

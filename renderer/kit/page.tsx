@@ -1,10 +1,18 @@
 import { CircleCheck, CircleX, Info, TriangleAlert } from "lucide-react";
 import type { AnchorHTMLAttributes, ComponentType, ReactNode } from "react";
+import { CAPS } from "./caps";
 
-/** A page of the main column. Its title stands in the same place whatever is beside it. */
-export function Page(props: {
+const PAGE = {
+  /** For lists, which take the room they get. */
+  list: "max-w-page",
+  /** For forms and what is read: one centred column. */
+  reading: "max-w-200",
+} as const;
+
+type PageHead = {
   /** What the page belongs to, above the title. */
   eyebrow?: ReactNode;
+  glyph?: ReactNode;
   title: ReactNode;
   /** A count or a status, beside the title. */
   mark?: ReactNode;
@@ -12,27 +20,44 @@ export function Page(props: {
   facts?: ReactNode;
   /** What can be done with the whole page. */
   actions?: ReactNode;
+};
+
+/** A page of the main column. Its title stands in the same place whatever is beside it. */
+export function Page({
+  width = "list",
+  head,
+  children,
+  ...title
+}: PageHead & {
+  width?: keyof typeof PAGE;
+  /** Stands in the title's place for a while, such as a band to drop files on. */
+  head?: ReactNode;
   children?: ReactNode;
 }) {
   return (
-    <div className="mx-auto grid max-w-page grid-cols-[minmax(0,1fr)] content-start gap-4 px-6 pt-1 pb-16">
-      <header className="flex flex-wrap items-end gap-x-3 gap-y-2">
-        <div className="min-w-0">
-          {props.eyebrow && <p className="text-small text-muted">§ {props.eyebrow}</p>}
-          <div className="flex min-h-8 flex-wrap items-center gap-x-3">
-            <h1 dir="auto" className="min-w-0 text-left text-title font-semibold wrap-anywhere">
-              {props.title}
-            </h1>
-            {props.mark && <span className="pt-1 text-ui text-muted">{props.mark}</span>}
-          </div>
-          {props.facts && <p className="text-ui text-muted">{props.facts}</p>}
-        </div>
-        {props.actions && <div className="ml-auto flex flex-wrap items-center gap-2">{props.actions}</div>}
-      </header>
-      {props.children}
+    <div className={`mx-auto grid w-full grid-cols-[minmax(0,1fr)] content-start gap-4 px-6 pt-1 pb-16 ${PAGE[width]}`}>
+      {head ?? <TitleBar {...title} />}
+      {children}
     </div>
   );
 }
+
+const TitleBar = (props: PageHead) => (
+  <header className="flex flex-wrap items-end gap-x-3 gap-y-2">
+    <div className="min-w-0">
+      {props.eyebrow && <p className="text-small text-muted">§ {props.eyebrow}</p>}
+      <div className="flex min-h-8 flex-wrap items-center gap-x-3">
+        {props.glyph}
+        <h1 dir="auto" className="min-w-0 text-left text-title font-semibold wrap-anywhere">
+          {props.title}
+        </h1>
+        {props.mark && <span className="pt-1 text-ui text-muted">{props.mark}</span>}
+      </div>
+      {props.facts && <p className="text-ui text-muted">{props.facts}</p>}
+    </div>
+    {props.actions && <div className="ml-auto flex flex-wrap items-center gap-2">{props.actions}</div>}
+  </header>
+);
 
 /** What stands where a list has nothing to show. */
 export function EmptyState(props: {
@@ -55,27 +80,54 @@ export function EmptyState(props: {
   );
 }
 
-export type SectionTab = { id: string; label: ReactNode };
+export type SectionTab = {
+  id: string;
+  label: ReactNode;
+  /** Named already, but not there yet. */
+  soon?: boolean;
+};
+
+const TAB = {
+  filled: {
+    bar: "flex-wrap gap-1",
+    tab: "h-8 rounded-control px-3",
+    active: "bg-action text-on-action focus-visible:bg-action-press focus-visible:underline",
+    idle: "text-soft hover:bg-sunken hover:text-ink focus-visible:bg-sunken focus-visible:text-ink focus-visible:underline",
+  },
+  /** Parts of a section, on a hairline; gold marks the one that shows. */
+  line: {
+    bar: "flex-wrap gap-x-5.5 border-b border-line",
+    tab: "-mb-px h-9 rounded-none! border-b-2 focus-visible:underline",
+    active: "border-accent text-ink",
+    idle: "border-transparent text-soft hover:text-ink focus-visible:text-ink",
+  },
+} as const;
 
 /** The strip that leads to the sections of a page; it wraps when narrow. */
 export function SectionTabBar(props: {
-  tabs: SectionTab[];
+  tabs: readonly SectionTab[];
   activeId: string;
   onSelect?: (id: string) => void;
   hrefFor?: (id: string) => string;
   LinkComponent?: ComponentType<AnchorHTMLAttributes<HTMLAnchorElement> & { href: string }>;
+  look?: keyof typeof TAB;
   className?: string;
 }) {
   const { hrefFor, LinkComponent } = props;
+  const looks = TAB[props.look ?? "filled"];
   return (
-    <nav className={`flex flex-wrap gap-1 ${props.className ?? ""}`}>
-      {props.tabs.map(({ id, label }) => {
+    <nav className={`flex ${looks.bar} ${props.className ?? ""}`}>
+      {props.tabs.map(({ id, label, soon }) => {
         const isActive = id === props.activeId;
-        const look = `inline-flex h-8 items-center whitespace-nowrap rounded-control px-3 text-ui font-medium no-underline outline-none transition-colors duration-(--fast) ${
-          isActive
-            ? "bg-action text-on-action focus-visible:bg-action-press focus-visible:underline"
-            : "text-soft hover:bg-sunken hover:text-ink focus-visible:bg-sunken focus-visible:text-ink focus-visible:underline"
-        }`;
+        const form = `inline-flex items-center whitespace-nowrap text-ui font-medium no-underline outline-none transition-colors duration-(--fast) ${looks.tab}`;
+        if (soon) {
+          return (
+            <span key={id} className={`gap-2 border-transparent text-muted ${form}`}>
+              {label} <span className={CAPS}>soon</span>
+            </span>
+          );
+        }
+        const look = `${form} ${isActive ? looks.active : looks.idle}`;
         const current = isActive ? "page" : undefined;
         return hrefFor && LinkComponent ? (
           <LinkComponent key={id} href={hrefFor(id)} aria-current={current} className={look}>

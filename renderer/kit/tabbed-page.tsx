@@ -1,4 +1,5 @@
 import type { ReactNode } from "react";
+import { SectionTabBar } from "./page";
 
 export type PageTab<Id extends string = string> = { id: Id; label: string; soon?: boolean };
 
@@ -18,33 +19,15 @@ export function TabbedPage<Id extends string>(props: {
           <h1 className="flex min-h-8 items-center text-title font-semibold">{props.title}</h1>
           {props.facts && <p className="text-ui text-muted">{props.facts}</p>}
         </div>
-        {props.tabs && <PageTabs {...props} tabs={props.tabs} />}
+        {props.tabs && (
+          <SectionTabBar
+            tabs={props.tabs}
+            activeId={props.activeId ?? ""}
+            onSelect={(id) => props.onSelect?.(id as Id)}
+          />
+        )}
       </header>
       {props.children}
     </div>
-  );
-}
-
-function PageTabs<Id extends string>(props: {
-  tabs: readonly PageTab<Id>[];
-  activeId?: Id;
-  onSelect?: (id: Id) => void;
-}) {
-  return (
-    <nav aria-label="Sections" className="flex flex-wrap gap-1">
-      {props.tabs.map(({ id, label, soon }) => (
-        <button
-          key={id}
-          type="button"
-          disabled={soon}
-          aria-current={id === props.activeId ? "page" : undefined}
-          onClick={() => props.onSelect?.(id)}
-          className="inline-flex h-8 items-center gap-2 rounded-control px-3 text-ui font-medium whitespace-nowrap text-soft outline-none transition-colors duration-(--fast) not-disabled:hover:bg-sunken not-disabled:hover:text-ink not-disabled:focus-visible:bg-sunken not-disabled:focus-visible:underline disabled:cursor-default disabled:text-muted aria-[current=page]:bg-action! aria-[current=page]:text-on-action!"
-        >
-          {label}
-          {soon && <span className="font-mono text-stamp font-medium uppercase">soon</span>}
-        </button>
-      ))}
-    </nav>
   );
 }
