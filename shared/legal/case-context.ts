@@ -1,29 +1,13 @@
+import { caseNameBefore } from "./case-name-before";
 import { readPlainly } from "./plain-text";
 import { STATE_OF_COURT } from "./tables/courts-of-states";
 
 /** What a writer puts around a case citation: "Smith v. Jones, 123 So. 3d 456 (Fla. 4th DCA 2013)". */
 export type CaseContext = { name?: string; court?: string; year?: number };
 
-const CAPTION_WINDOW = 200;
+const FIRST_WINDOW = 200;
 const PARENTHETICAL_WINDOW = 90;
 const YEAR_WINDOW = 80;
-
-const CAPITALISED = "\\p{Lu}[\\p{L}\\d.'&-]*";
-const SMALL_WORD = "of|the|and|for|de|del|du|la|le|van|von|der|ex|rel\\.|&";
-const LEFT_WORD = `(?:${CAPITALISED}|${SMALL_WORD})`;
-const CAPTION_WORD = `(?:${CAPITALISED}|${SMALL_WORD}|in|on|to|with|by)`;
-const COMPANY = "(?:Inc|Corp|Co|Ltd|LLC|L\\.L\\.C|LLP|L\\.P|P\\.A|N\\.A|S\\.A|U\\.S\\.A)\\b\\.?";
-/** An earlier parallel citation, or a page in it. */
-const PARALLEL = `\\d{1,4}(?: ${CAPITALISED}(?: [\\p{L}\\d.']+){0,2} \\d{1,5}|[\\d–-]*), ?`;
-const CAPTION_BEFORE = new RegExp(
-  `((?:In re|Ex parte)(?: ${CAPTION_WORD}){1,11}|(?:${LEFT_WORD} ){0,8}${CAPITALISED}(?:, ${COMPANY}){0,3} vs?\\.? ${CAPTION_WORD}(?:,? ${CAPTION_WORD}){0,10}) ?, ?(?:${PARALLEL}){0,6}$`,
-  "u",
-);
-/** "…the power of Congress. United States v. Doe": no abbreviation ends in so many small letters, but these. */
-const EARLIER_SENTENCE = /^.*[a-z]{5}(?<!Assocs|Constr|Enters|Transp)\. (?=\S.* vs?\.? )/;
-/** What ends in a signal, and the end of a phrase such as "the view of". */
-const BEFORE_NAME =
-  /^(?:.*\b(?:See|Cf\.|But|Accord|Compare|Contra|Under)(?: also| generally)?,? )?(?:(?:also|see|of|the|and|for|in|ex|&) )*/;
 
 const YEAR = "((?:1[6-9]|20)\\d\\d)";
 const PARALLEL_BEHIND = "\\d{1,4} [A-Z][A-Za-z\\d.' ]{0,20}? \\d{1,5}";
@@ -39,14 +23,16 @@ const YEAR_AS_VOLUME = /^(?:T\. ?C\. [A-Z][A-Za-z. ]{1,12})?((?:19|20)\d\d)[ -]/
 
 /** The caption before a citation, and the court and year in the parentheses around it. */
 export function caseCiteContext(text: string, start: number, end: number): CaseContext {
-  const before = plain(text.slice(Math.max(0, start - CAPTION_WINDOW), start));
-  const first = COURT_AND_YEAR_FIRST.exec(before);
+  const first = COURT_AND_YEAR_FIRST.exec(plain(text.slice(Math.max(0, start - FIRST_WINDOW), start)));
   const found = courtAndYearAfter(text, end, PARENTHETICAL_WINDOW) ?? first;
-  const caption = CAPTION_BEFORE.exec(first ? `${before.slice(0, first.index)}, ` : before)?.[1];
-  const name = caption?.replace(EARLIER_SENTENCE, "").replace(BEFORE_NAME, "").trim() ?? "";
+  const caption = caseNameBefore(text, start);
   const court = normalizeCourtText(found?.[1] ?? "");
   const year = found?.[2] ?? YEAR_AS_VOLUME.exec(text.slice(start, end))?.[1];
-  return { ...(name.length >= 3 && { name }), ...(court && { court }), ...(year && { year: Number(year) }) };
+  return {
+    ...(caption?.kind === "certain" && { name: caption.name }),
+    ...(court && { court }),
+    ...(year && { year: Number(year) }),
+  };
 }
 
 /** The year of decision in the parentheses behind a citation. */

@@ -21,7 +21,7 @@ test.each<[text: string, cite: string, context: object]>([
     "1 So. 2d 3",
     { name: "In re Estate of Muñoz", court: "Fla. Dist. Ct. App.", year: 2020 },
   ],
-  ["State v. Smith 123 So. 3d 456", "123 So. 3d 456", {}],
+  ["State v. Smith 123 So. 3d 456", "123 So. 3d 456", { name: "State v. Smith" }],
   [
     "The Court relied on Acme, Inc. v. Committee for Industrial Organization , 550 U.S. 544, 570 n.5, 127 S. Ct. 1955, 1974 (2007)",
     "550 U.S. 544",

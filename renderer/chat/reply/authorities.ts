@@ -1,35 +1,14 @@
 /** Finds the court decisions that a reply cites and turns each citation into a link that opens the opinion. */
 import { AUTHORITY_HREF_PREFIX } from "../../../shared/cite-link";
+import { caseNameBefore } from "../../../shared/legal/case-name-before";
 import type { Span } from "../../../shared/legal/citation";
 import { parseCitations } from "../../../shared/legal/parse-citations";
 import { withoutSourceTags } from "../../../shared/source-tags";
 import type { ReplyAuthority } from "./contexts";
 
-const PARTY =
-  "(?:[^*_,;§[\\]\\r\\n]|,\\s*(?:Inc|LLC|L\\.L\\.C|Ltd|Corp|Co|P\\.A|LLP|L\\.P|N\\.A|S\\.A)\\b|(?<=\\d),(?=\\d{3}))";
-const CASE_NAME = `(?:\\p{Ll}?\\p{Lu}${PARTY}{0,80}\\s+vs?\\.\\s+${PARTY}{1,60}|(?:In re|Ex parte|Matter of)\\s${PARTY}{1,60})`;
-/** Emphasis says by itself where a name begins and ends, so it may have any form: "*The Paquete Habana*". */
-const EMPHASISED_NAME =
-  "(?=[\\p{Lu}\\p{N}]|[^*_]* vs?\\. )(?!(?:See|Id|Ibid|Accord|Cf)\\b[^ ]*[*_])[^*_[\\]\\r\\n]{2,160}?";
-const DOCKET = "(?:,\\s*(?:[A-Z][\\w.]*\\s){0,3}Nos?\\.\\s[^,;()\\r\\n]{1,50})?";
-const NAME_AT_END = new RegExp(
-  `(?:(?<![*_])(\\*{1,3}|_{1,3})(${EMPHASISED_NAME})(?:\\1${DOCKET},|,\\1)|(?<![\\p{L}\\p{N}])(${CASE_NAME})${DOCKET},)\\s*$`,
-  "u",
-);
-/** No name is longer, so nothing before it has to be searched. */
-const LONGEST_NAME = 400;
 const PINPOINT_AFTER = /^,\s*(\d{1,5})(?!\d)/;
 /** What else may stand between the first page that is meant and the court: "at *3", "–56", ", 599 & n.4". */
 const COURT_YEAR_AFTER = /^(?:,\s*at\s(?=\*))?(?:[\s\d,&–-]|\*(?=\d)|nn?\.)*(\([^()\r\n]{0,40}\b(?:1[89]|20)\d\d\))/;
-
-/**
- * Without emphasis nothing says where a name begins: it has no plain words but a few, and no signal before it.
- * "We agree. See Roe v. Wade" is "Roe v. Wade".
- */
-const BEFORE_NAME =
-  /^(?:.*(?<!\S)(?!(?:of|the|and|for|de|la|du|van|von|ex|rel\.) )\p{Ll}(?!\p{Lu})\S* +(?=.* vs?\.\s))?(?:(?:See|Cf\.|But|Accord|Compare|Contra|Under|In|As|And)[ ,]+(?!re ))*/u;
-
-const SIGNAL = /^(?:But )?(?:See|Cf\.)(?: also|, e\.g\.)?,? /i;
 
 /** What is a link already stays one. */
 const LINK = /\[[^[\]]*\]\([^)]*\)/g;
@@ -150,12 +129,8 @@ function isSameCase(text: string, end: number, before?: CaseSpan, next?: CaseSpa
 }
 
 function findName(text: string, from: number, span: Span): { caseName?: string; start: number } {
-  const found = NAME_AT_END.exec(text.slice(Math.max(from, span.start - LONGEST_NAME), span.start));
-  if (!found) return { start: span.start };
-  const start = span.start - found[0].length;
-  const [, , emphasised, plain = ""] = found;
-  const lead = emphasised ? "" : (BEFORE_NAME.exec(plain)?.[0] ?? "");
-  return { caseName: (emphasised?.replace(SIGNAL, "") ?? plain.slice(lead.length)).trim(), start: start + lead.length };
+  const found = caseNameBefore(text, span.start, from);
+  return found?.kind === "certain" ? { caseName: found.name, start: found.start } : { start: span.start };
 }
 
 function shortFormBinder(authorities: ReplyAuthority[]): ((text: string) => string) | undefined {

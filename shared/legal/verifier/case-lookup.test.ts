@@ -1,6 +1,5 @@
 import { expect, test } from "vitest";
 import { candidatesFromClusters, matchRows, pickCandidateByName } from "./case-lookup";
-import { draftCaseNameBefore } from "./draft-case-name";
 import { findByName } from "./find-by-name";
 import type { CaseLookupRow, CaseNameQuery } from "./transport";
 
@@ -34,15 +33,6 @@ test.each<[drafted: string, names: string[], picked: string | undefined]>([
 ])("of several opinions a draft's %s means %j: %s", (drafted, names, picked) => {
   const clusters = names.map((name, i) => ({ absolute_url: `/opinion/${i}/x/`, case_name: name }));
   expect(pickCandidateByName(drafted, candidatesFromClusters(clusters))?.caseName).toBe(picked);
-});
-
-test.each<[before: string, name: string | undefined]>([
-  ["It was as the court held. See Smith v. Jones, ", "Smith v. Jones"],
-  ["But see In re Estate of Lane, ", "In re Estate of Lane"],
-  ["See R.B. Acme Co. v. Doe,\n  ", "R.B. Acme Co. v. Doe"],
-  ["The motion fails, ", undefined],
-])("the draft's name in %j is %s", (before, name) => {
-  expect(draftCaseNameBefore(`${before}1 U.S. 2`, before.length)).toBe(name);
 });
 
 test("a case that only its name can find is verified, doubted, or found elsewhere", async () => {

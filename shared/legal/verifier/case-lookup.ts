@@ -1,7 +1,7 @@
 import { CASE_LAW_SITE } from "../case-by-name";
 import { isIndexGap } from "../case-context";
 import { servedNameConsistent } from "../case-names";
-import type { CaseInDraft } from "./draft";
+import type { CaseInDraft, NameInDraft } from "./draft";
 import type { CaseCandidate, CaseLookupRow } from "./transport";
 import type { CitationVerdict } from "./verdict";
 
@@ -129,12 +129,11 @@ export type CaseJudgement = {
   /** The status with which the index failed. */
   failedWith?: number;
 };
-
 /** What a row says about the case that the draft names; no row means that the index read no citation there. */
 export function judgeCaseRow(
   raw: string,
   row: CaseLookupRow | undefined,
-  { draftName, decisionYear, context }: CaseInDraft,
+  { names, decisionYear }: CaseInDraft,
   now: number,
 ): CaseJudgement {
   const say = (verdict: CitationVerdict["verdict"], detail?: string, more: Partial<CitationVerdict> = {}) => ({
@@ -142,10 +141,11 @@ export function judgeCaseRow(
   });
   if (!row) return say("unverifiable", "Lookup returned no parse for this citation.");
 
+  const draftName = (names.find((each) => each?.kind === "certain") ?? names.find(Boolean))?.name;
   const outcome = classifyCaseLookup(row, draftName);
   switch (outcome.verdict) {
     case "verified":
-      return { verdict: judgeFound(row, outcome, draftName, context.name) };
+      return { verdict: judgeFound(row, outcome) };
     case "ambiguous":
       return say("ambiguous", "Multiple matches — confirm the intended case.");
     case "not_found":
@@ -162,33 +162,65 @@ export function judgeCaseRow(
   }
 }
 
-function judgeFound(
-  row: CaseLookupRow,
-  outcome: Outcome,
-  draftName: string | undefined,
-  caption: string | undefined,
-): CaseVerdict {
-  const { caseName, clusterId, sharedBy } = outcome;
-  const found = {
-    source: "courtlistener" as const,
-    ...(row.normalized?.[0] && { normalized: row.normalized[0] }),
-    ...(clusterId !== undefined && { clusterId }),
-  };
-  if (!sharedBy && draftName && caseName && servedNameConsistent(draftName, caseName) === false) {
-    // The draft's name may begin earlier in its sentence: "the view of Zezi v. Rudazer".
-    const drafted = caption && draftName.endsWith(caption) ? caption : draftName;
-    const next = "ind the case the draft means by name (findCase) and cite its own reporter page.";
-    return {
-      ...found,
-      verdict: "ambiguous",
-      caseNameMismatch: true,
-      detail: `This citation resolves to a different case: ${caseName}. The draft calls it ${drafted}. Correct the case name or the citation — the volume and page do not belong to the case named.`,
-      agentHint:
-        clusterId === undefined ? `F${next}` : `readOpinion(${clusterId}) is the opinion at this cite; f${next}`,
-    };
-  }
+function judgeFound(row: CaseLookupRow, { caseName, clusterId, sharedBy }: Outcome): CaseVerdict {
   const detail = sharedBy
     ? `${caseName || "Matched by case name"} — ${sharedBy} opinions share this citation; matched by the case name the draft gives.`
     : caseName;
-  return { ...found, verdict: "verified", ...(detail && { detail }) };
+  return {
+    source: "courtlistener",
+    verdict: "verified",
+    ...(row.normalized?.[0] && { normalized: row.normalized[0] }),
+    ...(clusterId !== undefined && { clusterId }),
+    ...(caseName && { caseName }),
+    ...(detail && { detail }),
+  };
+}
+
+/** What a draft calls a case wrongly, and at which of the citation's places (their indexes). */
+export type Misnamed = { verdict: CaseVerdict; places: number[] };
+
+/** Where a case was found, the draft has to mean that case at every place; here is where it names another. */
+export function findMisnamed(found: CaseVerdict, names: CaseInDraft["names"]): Misnamed[] {
+  if (found.verdict !== "verified") return [];
+  const misnamed = new Map<string, Misnamed>();
+  names.forEach((drafted, place) => {
+    const verdict = drafted && judgeName(drafted, found);
+    if (!verdict) return;
+    const known = misnamed.get(drafted.name);
+    if (known) known.places.push(place);
+    else misnamed.set(drafted.name, { verdict, places: [place] });
+  });
+  return [...misnamed.values()];
+}
+
+/** Nothing when the draft's name is that of the case found. */
+function judgeName(
+  { name, kind }: NameInDraft,
+  { source, normalized, clusterId, caseName: served }: CaseVerdict,
+): CaseVerdict | undefined {
+  const isSame = served ? servedNameConsistent(name, served) : undefined;
+  if (isSame) return undefined;
+  const next = "ind the case the draft means by name (findCase) and cite its own reporter page.";
+  const agentHint =
+    clusterId === undefined ? `F${next}` : `readOpinion(${clusterId}) is the opinion at this cite; f${next}`;
+  const found = {
+    source,
+    verdict: "ambiguous" as const,
+    ...(normalized && { normalized }),
+    ...(clusterId !== undefined && { clusterId }),
+    ...(served && { caseName: served }),
+    agentHint,
+  };
+  if (isSame === false && kind === "certain") {
+    return {
+      ...found,
+      caseNameMismatch: true,
+      detail: `This citation resolves to a different case: ${served}. The draft calls it ${name}. Correct the case name or the citation — the volume and page do not belong to the case named.`,
+    };
+  }
+  return {
+    ...found,
+    nameUnconfirmed: true,
+    detail: `There is a case at this volume and page${served ? `, ${served}` : ""}, but nothing confirms that it is the one the draft speaks of here (“${name}”). Check which case is meant, and cite it by its full name.`,
+  };
 }

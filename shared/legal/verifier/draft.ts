@@ -1,9 +1,9 @@
 import { type CaseContext, caseCiteContext, decisionYearAfter } from "../case-context";
-import type { CitationKind, ParsedCitation } from "../citation";
+import { type CaseName, caseNameBefore, caseNameBehind } from "../case-name-before";
+import type { CitationKind, ParsedCitation, Span } from "../citation";
 import { parseCitations } from "../parse-citations";
 import { type RuleForm, replaceLearnedRuleForms } from "../rule-forms";
 import { isDateSensitive } from "./cache-rules";
-import { draftCaseNameBefore } from "./draft-case-name";
 import { type QuoteClaims, readQuoteClaims } from "./quotations";
 import { findUnrecognizedRuleCitations, type UnrecognizedRuleCite } from "./unrecognized-rules";
 
@@ -17,11 +17,14 @@ export type DraftCitation = {
   caseInDraft?: CaseInDraft;
 };
 
+export type NameInDraft = Pick<CaseName, "name" | "kind">;
+
 export type CaseInDraft = {
-  draftName?: string;
+  /** What the draft calls the case at each place of the citation; nothing where it stands alone. */
+  names: (NameInDraft | undefined)[];
   context: CaseContext;
   decisionYear?: number;
-  /** Changes when the draft renames the case or changes its court or year. */
+  /** Changes when the draft renames the case anywhere, or changes its court or year. */
   captionKey: string;
 };
 
@@ -59,20 +62,25 @@ export function readDraftWithForms({ text, options, learnedForms }: DraftWork): 
 function readCaseInDraft(text: string, { occurrences }: ParsedCitation): CaseInDraft {
   const { start, end } = occurrences[0] ?? { start: 0, end: 0 };
   const context = caseCiteContext(text, start, end);
-  // The caption says exactly where a name begins; the sentence before a citation only where it may.
-  const draftName = context.name ?? draftCaseNameBefore(text, start);
+  const names = occurrences.map((place) => nameAt(text, place));
   const decisionYear = decisionYearAfter(text, end) ?? context.year;
   const comparable = (name = "") =>
     name
       .toLowerCase()
-      .replace(/[^a-z\d]+/g, " ")
+      .replace(/[^\p{L}\d]+/gu, " ")
       .trim();
+  const called = new Set(names.flatMap((each) => (each ? [`${each.kind} ${comparable(each.name)}`] : [])));
   return {
-    ...(draftName && { draftName }),
+    names,
     context,
     ...(decisionYear && { decisionYear }),
-    captionKey: [comparable(draftName), comparable(context.name), comparable(context.court), context.year ?? ""].join(
-      "\0",
-    ),
+    captionKey: [[...called].sort().join("\x01"), comparable(context.court), context.year ?? ""].join("\0"),
   };
+}
+
+function nameAt(text: string, { start, end }: Span): NameInDraft | undefined {
+  const before = caseNameBefore(text, start);
+  if (before) return { name: before.name, kind: before.kind };
+  const behind = caseNameBehind(text, end);
+  return behind ? { name: behind, kind: "near" } : undefined;
 }

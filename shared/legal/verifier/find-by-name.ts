@@ -35,7 +35,12 @@ function matching(name: string, rows: readonly CaseByNameRow[]): CaseByNameRow[]
 }
 
 function judge(name: string, match: CaseByNameRow, matches: readonly CaseByNameRow[]): CaseVerdict {
-  const found = { source: "stattera", foundByName: true, clusterId: match.clusterId } as const;
+  const found = {
+    source: "stattera",
+    foundByName: true,
+    clusterId: match.clusterId,
+    caseName: match.caseName,
+  } as const;
   const doubt =
     matches.length > 1
       ? `${matches.length} cases in that court match this caption`

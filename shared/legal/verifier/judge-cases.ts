@@ -1,5 +1,5 @@
 import type { ParsedCitation } from "../citation";
-import { type CaseVerdict, judgeCaseRow, matchRows } from "./case-lookup";
+import { type CaseVerdict, findMisnamed, judgeCaseRow, type Misnamed, matchRows } from "./case-lookup";
 import type { CaseInDraft } from "./draft";
 import { findByName } from "./find-by-name";
 import type { CitationVerdict } from "./verdict";
@@ -44,15 +44,29 @@ export async function judgeCases(pending: readonly PendingCase[], run: Run): Pro
     });
   }
 
-  const results: { id: string; verdict: CitationVerdict }[] = [];
   const matched = matchRows(texts, rows);
-  for (const [i, { citation, caseInDraft, id }] of pending.entries()) {
-    const { verdict, mayFindByName, failedWith } = judgeCaseRow(citation.raw, matched[i], caseInDraft, now);
-    if (failedWith === undefined) health.noteAnswered("courtlistener");
-    else health.noteFailed("courtlistener", "http_error", failedWith);
-    const byName = mayFindByName ? await findByName(caseInDraft.context, transport) : undefined;
-    results.push({ id, verdict: { ...citation, ...(byName ?? verdict) } });
-  }
-  remember(run, results);
-  return results.map(({ verdict }) => verdict);
+  const results = await Promise.all(
+    pending.map(async ({ citation, caseInDraft, id }, i) => {
+      const judged = judgeCaseRow(citation.raw, matched[i], caseInDraft, now);
+      if (judged.failedWith === undefined) health.noteAnswered("courtlistener");
+      else health.noteFailed("courtlistener", "http_error", judged.failedWith);
+      const byName = judged.mayFindByName ? await findByName(caseInDraft.context, transport) : undefined;
+      const verdict = { ...citation, ...(byName ?? judged.verdict) };
+      const misnamed = findMisnamed(verdict, caseInDraft.names);
+      if (misnamed.length === 0) remember(run, [{ id, verdict }]);
+      return splitByName(verdict, misnamed);
+    }),
+  );
+  return results.flat();
+}
+
+/** One verdict for the places where the case has its own name, and one for each other name that the draft gives it. */
+function splitByName(verdict: CitationVerdict, misnamed: readonly Misnamed[]): CitationVerdict[] {
+  const at = (places: readonly number[]) => verdict.occurrences.filter((_, place) => places.includes(place));
+  const others = misnamed.flatMap(({ places }) => places);
+  const named = verdict.occurrences.filter((_, place) => !others.includes(place));
+  return [
+    ...(named.length > 0 ? [{ ...verdict, occurrences: named }] : []),
+    ...misnamed.map((other) => ({ ...verdict, ...other.verdict, occurrences: at(other.places) })),
+  ];
 }

@@ -20,6 +20,8 @@ export type CitationVerdict = Omit<ParsedCitation, "kind"> & {
   agentHint?: string;
   normalized?: string;
   clusterId?: number;
+  /** What the source calls the case. */
+  caseName?: string;
   foundByName?: boolean;
   /** Found by name, and the name alone does not tell which case is meant. */
   nameUnconfirmed?: boolean;

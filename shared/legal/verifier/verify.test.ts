@@ -140,6 +140,30 @@ test("what the corpus does not carry is not asked for", async () => {
   expect(transport.asked).toEqual([]);
 });
 
+test("an invented case is not confirmed by a real page, nor by the cache, and a bare page shows whose it is", async () => {
+  const stored = new Map<string, CachedVerdict>();
+  const cache = {
+    get: (id: string) => stored.get(id),
+    set: (id: string, verdict: CachedVerdict) => stored.set(id, verdict),
+  };
+  const check = async (text: string) => {
+    const verdicts = await verifyCitationsInText(text, { transport: transportTo(gateway.url, "test"), cache });
+    return verdicts.map(({ verdict, detail, occurrences: [place] }) => [verdict, place?.start, detail?.slice(0, 46)]);
+  };
+  const real = "Dean Milk Co. v. City of Madison, 340 U.S. 349 (1951).";
+  const other = "This citation resolves to a different case: De";
+  expect(await check(real)).toEqual([["verified", 34, "Dean Milk Co. v. City of Madison"]]);
+  expect(await check("See 340 U.S. 349.")).toEqual([["verified", 4, "Dean Milk Co. v. City of Madison"]]);
+  expect(await check(`${real} Ostrow Cartage v. Village of Pell, 340 U.S. 349 (1951).`)).toEqual([
+    ["verified", 34, "Dean Milk Co. v. City of Madison"],
+    ["ambiguous", 90, other],
+  ]);
+  for (const name of ["Matter of Acme Holdings", "*The Golden Fleece*", "Estate of Zezi"]) {
+    expect(await check(`${name}, 340 U.S. 349`)).toEqual([["ambiguous", name.length + 2, other]]);
+  }
+  expect(await check("The Golden Fleece, 340 U.S. 349")).toMatchObject([["ambiguous"]]);
+});
+
 test("real cases are known by their own names, and by no others", async () => {
   const index = readFileSync("local/services/corpus/case-index.jsonl", "utf8").trim().split("\n");
   const cases = index.filter((_, place) => place % 12 === 0).map((row) => JSON.parse(row) as IndexedCase);

@@ -1,0 +1,35 @@
+import { expect, test } from "vitest";
+import { caseNameBefore, caseNameBehind } from "./case-name-before";
+
+/** The citation begins at the "@". */
+test.each<[text: string, name: string | undefined]>([
+  ["We agree. The Court of Appeals in Smith & Sons, Inc. v. Poe, @1 F.3d 2", "certain: Smith & Sons, Inc. v. Poe"],
+  ["Matter of Acme Holdings, @483 U.S. 203", "certain: Matter of Acme Holdings"],
+  ["as in *Estate of Zezi,* @483 U.S. 203", "certain: Estate of Zezi"],
+  ["*Lujan* v. *Defenders of Wildlife*, @504 U.S. 555", "certain: Lujan v. Defenders of Wildlife"],
+  ["- **Acme v. Zezi** (@483 U.S. 203)", "certain: Acme v. Zezi"],
+  ["| ACME CO. V. ZEZI | @483 U.S. 203 |", "certain: ACME CO. V. ZEZI"],
+  ["see roe v. wade @410 U.S. 113", "certain: roe v. wade"],
+  [
+    "Friends, Inc. v. Laidlaw Servs. (TOC), Inc., No. 98-822, @528 U.S. 167",
+    "certain: Friends, Inc. v. Laidlaw Servs. (TOC), Inc.",
+  ],
+  ["Doe v. Roe, 1 F.3d 2, 5 (11th Cir. 1997), aff’d, @524 U.S. 1", "certain: Doe v. Roe"],
+  ["Doe v. Roe, 1 F.3d 2 (11th Cir. 1997), overruled by @524 U.S. 1", undefined],
+  ["under 42 U.S.C. § 1983 and Poe v. Doe, @3 F.3d 4", "certain: Poe v. Doe"],
+  ["The Golden Fleece, @483 U.S. 203", "short: Golden Fleece"],
+  ["Acme v. Zezi controls here. @483 U.S. 203", "near: Acme v. Zezi"],
+  ["Under the Fourteenth Amendment, @483 U.S. 203", undefined],
+  ["As the Court held, @483 U.S. 203", undefined],
+  ["*Id.*, @483 U.S. 203", undefined],
+  ["Authorities:\n@483 U.S. 203", undefined],
+])("%s", (marked, name) => {
+  const place = marked.indexOf("@");
+  const found = caseNameBefore(marked.replace("@", ""), place);
+  expect(found && `${found.kind}: ${found.name}`).toBe(name);
+});
+
+test("a name may also stand behind its citation, and be no other citation's", () => {
+  expect(caseNameBehind("410 U.S. 113 (1973) (Roe v. Wade)", 12)).toBe("Roe v. Wade");
+  expect(caseNameBehind("504 U.S. 555, Roe v. Wade, 410 U.S. 113", 12)).toBeUndefined();
+});

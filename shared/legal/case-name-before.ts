@@ -1,0 +1,278 @@
+/** The name that a text gives a case where it cites it: one reader for the verifier, the search by name and the links. */
+import { endsSentence } from "./sentence-ends";
+
+export type CaseName = {
+  name: string;
+  /** Where it begins in the text, with the mark of emphasis that opens it. */
+  start: number;
+  /**
+   * "certain" stands right before the citation and has both parties, names a proceeding or is set off by emphasis;
+   * "short" is a part of a name, or looks like one; "near" stands earlier in the sentence.
+   */
+  kind: "certain" | "short" | "near";
+};
+
+/** No name is longer, so nothing before it has to be searched. */
+const WINDOW = 400;
+const WINDOW_BEHIND = 200;
+
+/** `from` is the end of what can't belong to the name, such as the citation before. */
+export function caseNameBefore(text: string, place: number, from = 0): CaseName | undefined {
+  const offset = Math.max(from, place - WINDOW);
+  const before = text.slice(offset, place);
+  const between = readBetween(before);
+  if (!between) return undefined;
+  const head = before.slice(0, between.start);
+  const found =
+    emphasisedName(head) ??
+    partiesAtEnd(head) ??
+    proceedingAtEnd(head) ??
+    (between.isSetOff ? titleAtEnd(head) : undefined) ??
+    nearName(head);
+  return found && { ...found, start: offset + found.start };
+}
+
+const AFTER = /^(?:,? ?(?:at )?[\d–-]+)?(?: ?\([^()]{0,60}\d{4}\))?[\s*_]*(?:[,:—–(|-]|\[)[\s*_]*/;
+
+/** The name behind a citation: "410 U.S. 113 (Roe v. Wade)". */
+export function caseNameBehind(text: string, place: number): string | undefined {
+  const behind = text.slice(place, place + WINDOW_BEHIND);
+  const lead = AFTER.exec(behind)?.[0];
+  const name =
+    lead && /^(?:[^\s,;()|]+ ){1,8}vs?\.? [^,;()|\n]{1,60}(?=([,;()|.\n]|$))/.exec(behind.slice(lead.length));
+  // "504 U.S. 555, Roe v. Wade, 410 U.S. 113" names the next case.
+  if (!name || /^,?\s*\(?\d/.test(behind.slice(lead.length + name[0].length))) return undefined;
+  return partiesAtEnd(name[0].replace(/\.$/, ""))?.name;
+}
+
+type Found = Omit<CaseName, "start"> & { start: number };
+
+const PARALLEL = /,\s*\d{1,4} \p{Lu}[\p{L}\d.'’ ]{0,25}? \d{1,5}(?:[\s\d,&*–-]|\bat |nn?\.)*$/u;
+const HISTORY =
+  /(?:^|[\s,;(])(?:aff['’]?(?:d|g)|affirm(?:ed|ing)|rev['’]?(?:d|g)|revers(?:ed|ing)|vacat(?:ed|ing)|remanded|cert\. (?:denied|granted|dismissed)|(?:reh['’]?g|appeal) (?:denied|dismissed)|modified|superseded|abrogated|overruled)(?: (?:in part|on other grounds|on reh['’]?g|per curiam|mem\.|and remanded|as modified|en banc|sub nom\.?))*$/;
+const COURT_AND_YEAR = /\s*[([](?:[^()[\]]{0,50}\s)?(?:1[6-9]|20)\d\d[)\]]$/;
+/** "(Lujan I)", "(per curiam)" */
+const IN_PARENTHESES = /\s*\([^()]{1,60}\)$/;
+const DOCKET = /,\s*(?:[\p{Lu}][\w.]*\s){0,3}Nos?\.\s[^,;()\n]{1,50}$/u;
+const REPORTED = /,?\s(?:reported|cited|published|found) (?:at|as|in)$/;
+const LINK_TARGET = /\]\([^()\s]{1,200}\)$/;
+/** What follows is of another case. */
+const OTHER_CASE = /\b(?:quot(?:ing|ed)|cit(?:ing|ed)|by|with|from|than|to)$/i;
+
+/** What stands between a name and the citation: marks, a docket's number, earlier citations of the same case. */
+function readBetween(before: string): { start: number; isSetOff: boolean } | undefined {
+  let head = before;
+  let isSetOff = false;
+  let hasHistory = false;
+  for (let step = 0; step < 12; step++) {
+    const marks = /[\s,:;([|"”'’—–-]*$/.exec(head)?.[0] ?? "";
+    if (/;/.test(marks)) return step === 0 || !hasHistory ? undefined : { start: head.length, isSetOff: false };
+    // A line of its own above a citation is a heading.
+    if (/[,([|:—–]|^ +$/.test(marks)) isSetOff = true;
+    const bare = head.slice(0, head.length - marks.length);
+    if (OTHER_CASE.test(bare)) return undefined;
+    const comma = marks.includes(",") ? "," : "";
+    let next = bare;
+    const history = HISTORY.exec(bare);
+    const year = COURT_AND_YEAR.exec(bare);
+    if (history) {
+      next = bare.slice(0, history.index);
+      hasHistory = true;
+    } else if (year) {
+      next = bare.slice(0, year.index);
+      // Behind a closed citation a comma begins the next authority, unless the words tell what became of the case.
+      if (comma && !hasHistory && PARALLEL.test(next)) return undefined;
+    } else {
+      const piece = [PARALLEL, DOCKET, REPORTED, LINK_TARGET].map((pattern) => pattern.exec(bare)).find(Boolean);
+      const aside = piece ?? IN_PARENTHESES.exec(bare);
+      if (aside) next = bare.slice(0, aside.index);
+    }
+    if (next === bare) return { start: bare.length, isSetOff };
+    head = next;
+  }
+  return { start: head.length, isSetOff };
+}
+
+const EMPHASISED = /(?<![*_])(\*{1,3}|_{1,3})([^*_]{2,200}?)\1$/;
+const SIGNAL = /^(?:(?:but )?(?:see|cf\.|accord|compare|contra)(?: also| generally)?,?(?: e\.g\.,?)? )/i;
+const NO_NAME = /^(?:id|ibid|supra|infra|see|accord|cf|e\.g|held|the court)\b/i;
+
+function emphasisedName(head: string): Found | undefined {
+  const found = EMPHASISED.exec(head);
+  if (!found) return undefined;
+  const name = oneLine(found[2] ?? "").replace(SIGNAL, "");
+  // "*Lujan* v. *Defenders of Wildlife*" has its other party in front.
+  if (/(?:\bvs?\.?|\b(?:in re|ex parte|of))[\s*_]+$/i.test(head.slice(0, found.index))) return undefined;
+  if (NO_NAME.test(name) || !(/^[\p{Lu}\p{N}]/u.test(name) || VERSUS_INSIDE.test(name))) return undefined;
+  return { name, start: found.index, kind: "certain" };
+}
+
+const VERSUS_INSIDE = /\s(?:vs?\.?|versus)\s/i;
+
+type Word = { text: string; start: number; end: number };
+
+/** Words without the marks that touch them. */
+function wordsOf(head: string): Word[] {
+  return Array.from(head.matchAll(/[^\s|]+/g), ({ 0: text, index }) => ({
+    text,
+    start: index,
+    end: index + text.length,
+  }));
+}
+
+const plainWord = (word: string) => word.replace(/^[*_"“‘'([]+|[*_"”'’)\]]+$/g, "");
+const SMALL = /^(?:of|the|and|for|de|del|du|dos|da|la|le|van|von|der|den|ter|y|e|ex|rel\.|et|al\.?|&|d\/b\/a|f\/k\/a)$/;
+const SMALL_RIGHT = /^(?:in|on|to|with|by|at|a|an|as|his|her|its|their)$/;
+const COMPANY =
+  /^(?:Inc|Corp|Co|Cos|Ltd|LLC|L\.L\.C|LLP|L\.L\.P|L\.?P|P\.?A|P\.?C|N\.?A|S\.?A|U\.?S\.?A|Jr|Sr|I{2,3}|et)\b/;
+
+function isNameWord(word: string): boolean {
+  const plain = plainWord(word);
+  return /^(?:\p{Ll}{0,2}\p{Lu}|[$#]?\d)/u.test(plain) || SMALL.test(plain);
+}
+
+/** "v.", "vs", "versus", and "V." among capitals. */
+function isVersus(words: readonly Word[], at: number): boolean {
+  const text = plainWord(words[at]?.text ?? "");
+  if (/^(?:vs?\.?|versus)$/.test(text)) return true;
+  const isCapitals = (word?: Word) => word !== undefined && /^[^\p{Ll}]*\p{Lu}{2}[^\p{Ll}]*$/u.test(word.text);
+  return /^VS?\.?$/.test(text) && isCapitals(words[at - 1]) && isCapitals(words[at + 1]);
+}
+
+/** The longest party behind "v." has not more words. */
+const MAX_PARTY_WORDS = 24;
+
+function partiesAtEnd(head: string): Found | undefined {
+  const words = wordsOf(head);
+  let versus = words.length - 2;
+  while (versus > 0 && !isVersus(words, versus)) {
+    if (words.length - versus > MAX_PARTY_WORDS || !isPartOfParty(words, versus + 1)) return undefined;
+    versus--;
+  }
+  if (versus < 1) return undefined;
+  // Small letters throughout are a careless "roe v. wade".
+  const right = words.slice(versus + 1);
+  if (right.length > 3 && !right.some(({ text }) => isNameWord(text) && !SMALL.test(text))) return undefined;
+  const first = startOfParty(words, versus);
+  return nameFrom(head, words, first, "certain");
+}
+
+/** Whether the party goes on from this word to the next. */
+function isPartOfParty(words: readonly Word[], at: number): boolean {
+  const [word = "", next = ""] = [words[at]?.text, words[at + 1]?.text];
+  if (!next) return true;
+  if (/[;:]$/.test(word) || endsBefore(word, next)) return false;
+  return isNameWord(next) || SMALL_RIGHT.test(plainWord(next));
+}
+
+/** No sentence begins with an abbreviation: "Hawley Prods. Co.". */
+function endsBefore(word: string, next: string): boolean {
+  return endsSentence(word) && !/^[\p{L}'’.&]{1,9}\.[,)]*$/u.test(next);
+}
+
+/** Words that begin a sentence or lead to a name, and are no part of one. */
+const LEAD =
+  /^(?:See|Cf\.?|But|Accord|Compare|Contra|Under|In|As|And|E\.g\.|Citing|Quoting|Per|Following|Also|Both|Although|While|Since|Because|Unlike|Like|With|From|Thus|Here|By|On|After|Before|Relying|Cases?|Authority|The|That|So|When|Where|Even|Indeed|Then|Generally)[,:]?$/;
+
+/** "42 U.S.C. § 1983 and Poe v. Doe" */
+const NUMBERED = /(?:§|^(?:[Ss]ec(?:tions?|s?\.)|Rules?|Nos?\.|Part|Art\.|R\.|P\.|Stat\.|at))$/;
+
+function startOfParty(words: readonly Word[], versus: number): number {
+  let first = versus - 1;
+  while (first > 0 && versus - first < MAX_PARTY_WORDS) {
+    const [before = "", word = ""] = [words[first - 1]?.text, words[first]?.text];
+    // "Chevron, U.S.A., Inc. v. Doe", "Rock Island, A. & L. R. Co. v. Doe"
+    const isJoined = !before.endsWith(",") || COMPANY.test(plainWord(word)) || /^(?:\p{Lu}\.|&$)/u.test(word);
+    if (!isJoined || /[;:)\]§]$/.test(before) || endsBefore(before, word) || !isNameWord(before)) break;
+    if (/^\d/.test(before) && NUMBERED.test(words[first - 2]?.text ?? "")) break;
+    first--;
+  }
+  return withoutLead(words, first, versus - 1);
+}
+
+/** Past signals and small words, up to the last word that has to stay. */
+function withoutLead(words: readonly Word[], first: number, last: number): number {
+  let at = first;
+  while (at < last) {
+    const word = plainWord(words[at]?.text ?? "");
+    const isProceeding = /^(?:In|Ex)$/.test(word) && /^(?:re|parte)\b/.test(words[at + 1]?.text ?? "");
+    if (isProceeding || !(LEAD.test(word) || SMALL.test(word))) break;
+    at++;
+  }
+  return at;
+}
+
+function nameFrom(head: string, words: readonly Word[], first: number, kind: CaseName["kind"]): Found | undefined {
+  const start = words[first]?.start;
+  if (start === undefined) return undefined;
+  let written = head.slice(start).replace(/^["“‘'([]+/, "");
+  // Emphasis that closes only behind the citation is not the name's.
+  const [mark = ""] = /^[*_]+/.exec(written) ?? [];
+  if (mark && !written.includes(mark, mark.length)) written = written.slice(mark.length);
+  const name = oneLine(written.replace(/[*_]+/g, ""))
+    .replace(/["”'’)\],;:]+$/, (end) => (written.includes("(") && end.startsWith(")") ? ")" : ""))
+    .trim();
+  return name.length < 3 ? undefined : { name, start: head.length - written.length, kind };
+}
+
+const PROCEEDING =
+  /(?<![\p{L}\d])(?:[Ii][Nn] [Rr][Ee]:?|[Ee]x [Pp]arte|EX PARTE|(?:[Ii]n the )?(?:Matter|MATTER|Interest) (?:of|OF)|(?:Estate|Succession|Application|Petition|Guardianship|Conservatorship|Adoption|Marriage|Custody|Appeal|Claim|Will|Trust|Complaint|Welfare|Dependency|Commitment|Parentage) of)\s(?=\S)/gu;
+
+function proceedingAtEnd(head: string): Found | undefined {
+  const words = wordsOf(head);
+  for (const { index } of head.replace(/[*_]/g, " ").matchAll(PROCEEDING)) {
+    const first = words.findIndex(({ end }) => end > index);
+    // "Matter" in "In the Matter of" is no second beginning.
+    const party = words.slice(first);
+    if (party.every((_, at) => at < 2 || isPartOfParty(words, first + at - 1))) {
+      return nameFrom(head, words, first, "certain");
+    }
+  }
+  return undefined;
+}
+
+/** Capitals that name no case: "under the Fourteenth Amendment, 1 U.S. 2". */
+const NO_TITLE =
+  /^(?:\d.*|[IVX]+|.*(?:ly|ndly)|(?:Courts?|Circuit|Amendments?|Clause|Act|Constitution|Congress|Article|Part|Section|Title|Rules?|Code|Restatement|Justice|Judge|Chief|Id|Ibid|Supra|Infra|First|Second|Third|Last|However|Therefore|Moreover|Furthermore|Instead|Again|Plaintiffs?|Defendants?|Appell(?:ant|ee)s?|Petitioners?|Respondents?|Authorit(?:y|ies)|Cases?|Holding|Citations?|Cite|Source|Honor|Today|January|February|March|April|May|June|July|August|September|October|November|December))\b\.?$/;
+
+/** "The Paquete Habana", or the "Lujan" of a case cited before. */
+function titleAtEnd(head: string): Found | undefined {
+  const words = wordsOf(head);
+  let first = words.length;
+  while (first > 0 && words.length - first < 9) {
+    const { text = "" } = words[first - 1] ?? {};
+    if (first < words.length && (/[,;:)\]]$/.test(text) || endsSentence(text))) break;
+    if (!isNameWord(text) || text.includes("§")) break;
+    first--;
+  }
+  first = withoutLead(words, first, words.length);
+  const title = words.slice(first);
+  if (title.length === 0 || title.length > 8) return undefined;
+  if (title.some(({ text }) => NO_TITLE.test(plainWord(text).replace(/,$/, "")))) return undefined;
+  return nameFrom(head, words, first, "short");
+}
+
+/** "Roe v. Wade was decided in 1973, 410 U.S. 113": the only name in the sentence, or in the one before a bare citation. */
+function nearName(head: string): Found | undefined {
+  const words = wordsOf(head);
+  const isOpen = !endsSentence(words.at(-1)?.text ?? "");
+  for (let at = words.length - 2; at > 0; at--) {
+    if (isOpen && endsSentence(words[at]?.text ?? "")) return undefined;
+    if (/\d{4}\)|;$/.test(words[at]?.text ?? "")) return undefined;
+    if (!isVersus(words, at)) continue;
+    let last = at + 1;
+    while (last + 1 < words.length && isPartOfParty(words, last) && !words[last]?.text.endsWith(",")) last++;
+    const first = startOfParty(words, at);
+    const found = nameFrom(head.slice(0, words[last]?.end), words, first, "near");
+    return found && { ...found, name: found.name.replace(/(?<=[a-z]{4})\.$/, "") };
+  }
+  return undefined;
+}
+
+function oneLine(text: string): string {
+  return text
+    .replace(/\u00AD\s*|[\u200B-\u200D\u2060]/g, "")
+    .replace(/\s+/g, " ")
+    .replace(/[,\s]+$/, "")
+    .trim();
+}

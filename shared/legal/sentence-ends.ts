@@ -1,0 +1,24 @@
+/** Tells the full stop that ends a sentence from that of an abbreviation, in texts that are full of these. */
+
+const ABBREVIATIONS = new Set(
+  (
+    "v vs fla r civ p so stat inc co corp ltd llc no nos id e.g i.e cf mr mrs ms dr jr sr st ct app dist dca u.s cal n.y " +
+    "tex ill mass ga pa ohio wis wash supp fed cir ed art sec ch para ex rptr ann rev u s f l a n e w cnty hous auth " +
+    "assn ass'n bd mem'l med ctr sav ins natl nat'l intl int'l dev mgmt prop props bros mfg indus elec am tel comm'n " +
+    "comm dept dep't hosp univ cos grp hldgs ry rr trans transp serv servs sys tech enters enter mut gen bldg constr " +
+    "eng'g equip fin mach mkt mktg pharm pub publ'g res soc tr trs orgs org p.a l.p l.l.c l.l.p n.a s.a assocs rel " +
+    "evid proc crim bankr reg regs treas const cl amend ariz ark colo conn del idaho ind kan ky la md mich minn miss " +
+    "mont neb nev okla tenn va vt wyo haw al et jan feb mar apr jun jul aug sept oct nov dec commc'ns envtl educ emp " +
+    "exch found gov't indem lab mem mun nat pac par petrol power rests sch ship sales shipp coll cas chem county dir"
+  ).split(" "),
+);
+
+/** Whether a word, with all that touches it, ends a sentence when a capital follows. */
+export function endsSentence(word: string): boolean {
+  const [, token] = /([\p{L}\d'’.]*)[.!?][)\]"”’'*_]*$/u.exec(word) ?? [];
+  if (token === undefined) return false;
+  if (/[!?]["”’'*_)\]]*$/.test(word)) return true;
+  const plain = token.toLowerCase().replace(/’/g, "'").replace(/\.$/, "");
+  if (/^\d/.test(plain)) return true;
+  return !(ABBREVIATIONS.has(plain) || plain.length <= 2 || /^[a-z](?:\.[a-z])+$/.test(plain));
+}
