@@ -9,7 +9,10 @@ import { useResizableWidth } from "./use-pane-width";
 export function WithViewer({ viewer, children }: { viewer: ReactNode; children: ReactNode }) {
   return (
     <div className="@container relative flex min-h-0 min-w-0 flex-1 overflow-clip">
-      <div className="flex min-w-0 flex-1 flex-col transition-[visibility] duration-[360ms] @max-[860px]:has-[+[data-pane=open]]:invisible">
+      <div
+        data-beside={viewer ? "" : undefined}
+        className="group/page flex min-w-0 flex-1 flex-col transition-[visibility] duration-[360ms] @max-[860px]:has-[+[data-pane=open]]:invisible"
+      >
         {children}
       </div>
       {viewer}

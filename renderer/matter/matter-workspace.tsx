@@ -6,14 +6,14 @@ import { focusComposer } from "../chat/compose/matter-compose";
 import { ChatCenter } from "../chat/thread/chat-center";
 import type { ChatId } from "../chat/turn/turn-driver";
 import type { MatterId } from "../chat/turn/use-matter-send";
-import { reportOnly, useLatest } from "../kit";
+import { reportOnly, useLatest, WithViewer } from "../kit";
 import { CorpusLiteProvider } from "../platform/lite-docs";
 import { mayAsk } from "../platform/matter-record";
 import { goChat, goSection, sectionFromParams } from "../platform/matter-view";
 import type { OpenDocument } from "../platform/open-document";
 import { usePlatform } from "../platform/platform";
+import { DocumentViewer } from "../viewer/document-viewer";
 import { AsksList } from "./asks-list";
-import { CitedDocument, type CitedPlace } from "./cited-document";
 import { MatterOverview } from "./matter-overview";
 import { MatterTabBar } from "./matter-tab-bar";
 import { NameThreadModal } from "./name-thread-modal";
@@ -79,11 +79,9 @@ function OpenMatter({ matterId, chrome }: MatterWorkspaceProps) {
   };
   const chatProps = { onActiveChat, onCreatedThread };
   return (
-    <div className="@container flex min-w-0 flex-1">
-      {/* Where there is no room for both, the document stands in the place of the chat. */}
-      <div
-        data-beside={viewer.place ? "" : undefined}
-        className="group/matter flex min-w-0 flex-1 flex-col @max-xl:data-beside:hidden"
+    <>
+      <WithViewer
+        viewer={viewer.place && <DocumentViewer {...viewer.place} onClose={viewer.close} onOpenCite={viewer.open} />}
       >
         {chrome}
         <MatterTabBar matterId={matterId} section={section} chatOpen={chatId !== undefined} />
@@ -124,19 +122,18 @@ function OpenMatter({ matterId, chrome }: MatterWorkspaceProps) {
             )}
           </main>
         )}
-      </div>
+      </WithViewer>
       {namedChat && <NameThreadModal chatId={namedChat} onClose={closeNaming} />}
-      {viewer.place && <CitedDocument place={viewer.place} onClose={viewer.close} />}
-    </div>
+    </>
   );
 }
 
 /** The document beside the chat; the address can ask for one once. */
 function useCitedPlace() {
   const platform = usePlatform();
-  const [place, setPlace] = useState<CitedPlace>();
+  const [place, setPlace] = useState<{ documentId: string; page?: number; quote?: string; quoteAt: number }>();
   const open = useCallback<OpenDocument>(
-    (documentId, page, quote) => setPlace({ documentId, page, quote, openedAt: Date.now() }),
+    (documentId, page, quote) => setPlace({ documentId, page, quote, quoteAt: Date.now() }),
     [],
   );
   const asked = platform.searchParams.get("doc");

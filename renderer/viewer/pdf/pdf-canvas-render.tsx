@@ -1,12 +1,10 @@
 import { useEffect, useRef, useState } from "react";
 import { errName, reportCaught, Spinner, useLatest } from "../../kit";
 import { BodyError } from "../body";
+import type { QuoteOutcome } from "../text/check-quote";
 import { loadPdfRenderer, openPdfDocument } from "./open-pdf";
 import { layOutPages, type PdfPages } from "./pdf-pages";
 import "./pdf.css";
-
-/** Whether the words were found, and where; "none" only when every page was searched. */
-export type QuoteOutcome = { found: "exact" | "near"; page: number } | { found: "none" };
 
 type PdfCanvasRenderProps = {
   src: string;

@@ -2,7 +2,7 @@
 import type { PDFDocumentProxy, PDFPageProxy, RenderTask, TextLayer } from "pdfjs-dist";
 import { holdSelection, type TextLayers } from "./hold-selection";
 import type { PdfRenderer } from "./open-pdf";
-import { type QuoteMarks, quoteMarks } from "./quote-marks";
+import { joinPage, type MarkBox, type PageText, type QuoteMarks, quoteMarks } from "./quote-marks";
 
 const QUALITY = 1.4;
 const MAX_CANVAS_PX = 4000;
@@ -11,6 +11,7 @@ const RENDER_BAND = "800px 0px";
 /** Farther pages give their canvas back: three hundred of them would fill the memory of a computer. */
 const KEEP_BAND = "2400px 0px";
 const RESIZE_SETTLE_MS = 180;
+const KEPT_TEXTS = 3;
 
 type PdfPageEntry = {
   index: number;
@@ -21,7 +22,7 @@ type PdfPageEntry = {
   isNear: boolean;
   task?: RenderTask;
   text?: TextLayer;
-  marks?: QuoteMarks;
+  marks: MarkBox[];
 };
 
 export type PdfPages = ReturnType<typeof layOutPages>;
@@ -37,7 +38,7 @@ export function layOutPages(pdfjs: PdfRenderer, pdf: PDFDocumentProxy, scroller:
     wrapper.className = "tl-pdf-page";
     wrapper.dataset.idx = String(index);
     wrapper.style.aspectRatio = `${first.width} / ${first.height}`;
-    return { index, wrapper, pointWidth: 0, renderedWidth: 0, isNear: false };
+    return { index, wrapper, pointWidth: 0, renderedWidth: 0, isNear: false, marks: [] };
   });
   scroller.replaceChildren(...entries.map(({ wrapper }) => wrapper));
 
@@ -155,34 +156,48 @@ export function layOutPages(pdfjs: PdfRenderer, pdf: PDFDocumentProxy, scroller:
   });
   resizing.observe(scroller);
 
+  const texts = new Map<number, Promise<PageText>>();
+  function textOf(pageNumber: number): Promise<PageText> {
+    const known = texts.get(pageNumber);
+    if (known) return known;
+    const reading = pdf
+      .getPage(pageNumber)
+      .then(async (page) => joinPage(await page.getTextContent(), page.getViewport({ scale: 1 })));
+    texts.set(pageNumber, reading);
+    const [oldest] = texts.keys();
+    if (texts.size > KEPT_TEXTS && oldest !== undefined) texts.delete(oldest);
+    return reading;
+  }
+
   return {
     count: entries.length,
 
-    /** Where the quotation stands on the page, if it does. */
+    /** Where the quotation stands on the page, or begins on it and ends on the next. */
     async find(pageNumber: number, quote: string): Promise<QuoteMarks | undefined> {
-      const page = await pdf.getPage(pageNumber);
-      return quoteMarks(await page.getTextContent(), page.getViewport({ scale: 1 }), quote);
+      const here = await textOf(pageNumber);
+      const found = quoteMarks([here], quote);
+      if (found || pageNumber === entries.length) return found;
+      const across = quoteMarks([here, await textOf(pageNumber + 1)], quote);
+      return across?.boxes[0]?.length ? across : undefined;
     },
 
     /** Brings the page into view, drawn, with these words marked and all others no longer. */
     async show(pageNumber: number, marks?: QuoteMarks): Promise<void> {
-      const target = entries[pageNumber - 1];
       for (const entry of entries) {
-        if (entry.marks && entry !== target) {
-          entry.marks = undefined;
-          entry.drawn?.highlights.replaceChildren();
-        }
+        const boxes = marks?.boxes[entry.index + 1 - pageNumber] ?? [];
+        if (boxes.length === 0 && entry.marks.length === 0) continue;
+        entry.marks = boxes;
+        entry.drawn?.highlights.replaceChildren(...boxes.map(markElement));
       }
+      const target = entries[pageNumber - 1];
       if (!target) return;
       target.isNear = true;
-      target.marks = marks;
       target.wrapper.scrollIntoView({ block: "start" });
       await render(target);
       if (isStopped) return;
-      const { highlights } = drawnParts(target);
-      highlights.replaceChildren(...(marks?.boxes ?? []).map(markElement));
+      // The page has its own proportions only now.
       target.wrapper.scrollIntoView({ block: "start" });
-      const mark = highlights.firstElementChild;
+      const mark = target.drawn?.highlights.firstElementChild;
       if (mark && mark.getBoundingClientRect().bottom > scroller.getBoundingClientRect().bottom) {
         mark.scrollIntoView({ block: "center" });
       }
@@ -213,13 +228,13 @@ function drawnParts(entry: PdfPageEntry): NonNullable<PdfPageEntry["drawn"]> {
     highlights: make("div", "tl-pdf-highlights"),
     textLayer: make("div", "tl-pdf-textlayer"),
   };
-  drawn.highlights.append(...(entry.marks?.boxes ?? []).map(markElement));
+  drawn.highlights.append(...entry.marks.map(markElement));
   entry.wrapper.replaceChildren(drawn.canvas, drawn.highlights, drawn.textLayer);
   entry.drawn = drawn;
   return drawn;
 }
 
-function markElement({ left, top, width, height }: QuoteMarks["boxes"][number]): HTMLElement {
+function markElement({ left, top, width, height }: MarkBox): HTMLElement {
   const mark = document.createElement("div");
   mark.className = "tl-pdf-mark";
   for (const [side, share] of Object.entries({ left, top, width, height })) {

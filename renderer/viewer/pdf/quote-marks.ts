@@ -1,42 +1,51 @@
 /** The boxes that mark a quotation on a page of a PDF, as shares of the page, so that they fit it at any size. */
 import type { PageViewport } from "pdfjs-dist";
 import type { TextContent, TextItem } from "pdfjs-dist/types/src/display/api";
-import { locateQuote } from "../quote-place";
-import { isTextItem, joinPdfTextItems } from "./join-text";
+import { locateQuote } from "../text/quote-place";
+import { isTextItem, joinPdfTextItems, type Span } from "./join-text";
 
 export type MarkBox = { left: number; top: number; width: number; height: number };
-export type QuoteMarks = { boxes: MarkBox[]; isExact: boolean };
+/** Boxes for each of the pages that were looked at. */
+export type QuoteMarks = { isExact: boolean; boxes: MarkBox[][] };
+
+type Viewport = Pick<PageViewport, "width" | "height" | "convertToViewportPoint">;
+export type PageText = Pick<TextContent, "styles"> & {
+  items: TextItem[];
+  viewport: Viewport;
+  text: string;
+  spans: Span[];
+};
+
+export function joinPage({ items, styles }: Pick<TextContent, "items" | "styles">, viewport: Viewport): PageText {
+  const texts = items.filter(isTextItem);
+  return { items: texts, styles, viewport, ...joinPdfTextItems(texts) };
+}
 
 const DEFAULT_HEIGHT = 10;
 /** What of a letter's height hangs below its line. */
 const BELOW_LINE = 0.22;
 
-export function quoteMarks(
-  { items, styles }: Pick<TextContent, "items" | "styles">,
-  viewport: Pick<PageViewport, "width" | "height" | "convertToViewportPoint">,
-  quote: string,
-): QuoteMarks | undefined {
-  const texts = items.filter(isTextItem);
-  const { text, spans } = joinPdfTextItems(texts);
-  const found = locateQuote(text, quote);
+/** Marks a quotation on pages that follow each other. */
+export function quoteMarks(pages: readonly PageText[], quote: string): QuoteMarks | undefined {
+  const found = locateQuote(pages.map(({ text }) => text).join("\n"), quote);
   if (!found) return undefined;
-  const boxes = texts.flatMap((item, index) => {
-    const { start, end } = spans[index] ?? { start: 0, end: 0 };
-    const [from, to] = [Math.max(found.start, start), Math.min(found.end, end)];
-    if (from >= to || !item.str.trim()) return [];
-    const share = widthShares(text.slice(start, end), styles[item.fontName]?.fontFamily);
-    return [boxOf(item, viewport, share(from - start), share(to - start))];
+  let offset = 0;
+  const boxes = pages.map(({ items, styles, viewport, text, spans }) => {
+    const [begin, finish] = [found.start - offset, found.end - offset];
+    offset += text.length + 1;
+    return items.flatMap((item, index) => {
+      const { start, end } = spans[index] ?? { start: 0, end: 0 };
+      const [from, to] = [Math.max(begin, start), Math.min(finish, end)];
+      if (from >= to || !item.str.trim()) return [];
+      const share = widthShares(text.slice(start, end), styles[item.fontName]?.fontFamily);
+      return [boxOf(item, viewport, share(from - start), share(to - start))];
+    });
   });
-  return { boxes, isExact: found.isExact };
+  return { isExact: found.isExact, boxes };
 }
 
 /** The parallelogram on which the piece stands, from one share of its width to another. */
-function boxOf(
-  { transform, width = 0, height }: TextItem,
-  viewport: Pick<PageViewport, "width" | "height" | "convertToViewportPoint">,
-  from: number,
-  to: number,
-): MarkBox {
+function boxOf({ transform, width = 0, height }: TextItem, viewport: Viewport, from: number, to: number): MarkBox {
   const [a, b, c, d, x, y] = transform.map(Number) as [number, number, number, number, number, number];
   const tall = Math.hypot(c, d) || height || DEFAULT_HEIGHT;
   const along = unit(a, b);

@@ -1,5 +1,5 @@
 /** Where a quotation stands in a text: word for word, or nearly so, as in a scan that was read with mistakes. */
-import { findQuote } from "../../shared/find-quote";
+import { findQuote } from "../../../shared/find-quote";
 
 export type QuotePlace = { start: number; end: number; isExact: boolean };
 

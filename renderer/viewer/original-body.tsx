@@ -1,0 +1,81 @@
+import { lazy, type ReactNode, Suspense, useState } from "react";
+import { Notice, SectionErrorBoundary } from "../kit";
+import { BodyError, BodySkeleton } from "./body";
+import { fileExt } from "./doc-kinds";
+import { type DocumentRecord, hasPdfCopy } from "./document-record";
+import { FallbackRender } from "./other/fallback-render";
+import { ImageRender } from "./other/image-render";
+import type { QuoteCheck, QuoteOutcome } from "./text/check-quote";
+import { quoteNotice } from "./text/check-quote";
+import { EmlRender, ExtractedTextRender, MarkdownRender, PlainTextRender } from "./text/text-renders";
+import { useQuoteCheck } from "./text/use-document-text";
+import type { Quoted } from "./text/use-marked-quote";
+
+const PdfRender = lazy(async () => ({ default: (await import("./pdf/pdf-render")).PdfRender }));
+const DocxPaginatedRender = lazy(async () => ({ default: (await import("./word/docx-render")).DocxPaginatedRender }));
+
+const TEXT_FILES = ["txt", "text", "csv", "log", "json", "yaml", "yml", "xml"];
+
+type OriginalBodyProps = { doc: DocumentRecord; page?: number; quote?: string; quoteAt?: number };
+
+/** The document in the form that suits its kind, and above it whatever there is to say about the quoted words. */
+export function OriginalBody({ doc, page, quote: asked, quoteAt }: OriginalBodyProps) {
+  const quote = asked?.trim() || undefined;
+  const check = useQuoteCheck(doc, quote, page);
+  const place = JSON.stringify([doc._id, page, quote, quoteAt]);
+  const [marked, setMarked] = useState<{ place: string; outcome: QuoteOutcome }>();
+  const quoted = { quote, askedAt: quoteAt, onQuote: (outcome: QuoteOutcome) => setMarked({ place, outcome }) };
+  const outcome = marked?.place === place ? marked.outcome : undefined;
+  const notice = quote ? quoteNotice(check, outcome, page) : undefined;
+  return (
+    <>
+      {notice && (
+        <Notice tone={notice.isMissing ? "warn" : "plain"} title={notice.text} className="mb-2 flex-none">
+          {notice.isMissing && <q className="font-serif">{quote}</q>}
+        </Notice>
+      )}
+      <SectionErrorBoundary
+        key={doc._id}
+        quiet
+        section="document"
+        fallback={<BodyError message="This document could not be shown." />}
+      >
+        <Suspense fallback={<BodySkeleton />}>{rendition(doc, page, quoted, check)}</Suspense>
+      </SectionErrorBoundary>
+    </>
+  );
+}
+
+/** The file type decides; the name only where it says nothing. */
+function rendition(doc: DocumentRecord, page: number | undefined, quoted: Quoted, check?: QuoteCheck): ReactNode {
+  const pdfCopy = hasPdfCopy(doc) ? <PdfRender rendition doc={doc} page={page} {...quoted} /> : undefined;
+  switch (doc.fileType) {
+    case "pdf":
+      return <PdfRender doc={doc} page={page} check={check} {...quoted} />;
+    case "docx":
+    case "doc":
+      return pdfCopy ?? <DocxPaginatedRender doc={doc} {...quoted} />;
+    case "xlsx":
+    case "pptx": {
+      const isPending = doc.pdfRenditionStatus === "pending";
+      const message = isPending ? "Preparing the preview — this usually takes a few seconds." : undefined;
+      return pdfCopy ?? <FallbackRender doc={doc} message={message} />;
+    }
+    case "image":
+      return <ImageRender doc={doc} />;
+    case "eml":
+    case "msg":
+      // The copy of a message has pages of its own, so its quotation says where to look.
+      return hasPdfCopy(doc) ? (
+        <PdfRender rendition doc={doc} page={quoted.quote ? undefined : page} {...quoted} />
+      ) : (
+        <EmlRender doc={doc} {...quoted} />
+      );
+    default: {
+      const extension = fileExt(doc.filename);
+      if (extension === "md" || extension === "markdown") return <MarkdownRender doc={doc} {...quoted} />;
+      if (extension === "rtf") return <ExtractedTextRender doc={doc} {...quoted} />;
+      return TEXT_FILES.includes(extension) ? <PlainTextRender doc={doc} {...quoted} /> : <FallbackRender doc={doc} />;
+    }
+  }
+}

@@ -1,0 +1,53 @@
+/** Marks quoted words in a document that is shown as text, without changing its elements. */
+import type { QuoteOutcome } from "./check-quote";
+import { locateQuote } from "./quote-place";
+
+const BLOCKS = "p, div, li, td, th, h1, h2, h3, h4, h5, h6, section, article, header, footer, pre, dd, dt, blockquote";
+
+type Piece = { node: Text; start: number };
+
+/** The words as they are read: a new line for each block. */
+function readText(root: Node): { text: string; pieces: Piece[] } {
+  const walker = document.createTreeWalker(root, NodeFilter.SHOW_TEXT);
+  const pieces: Piece[] = [];
+  let text = "";
+  let block: Element | null | undefined;
+  for (let node = walker.nextNode() as Text | null; node; node = walker.nextNode() as Text | null) {
+    if (node.parentElement?.closest("style, script")) continue;
+    const own = node.parentElement?.closest(BLOCKS);
+    if (block !== undefined && own !== block) text += "\n";
+    block = own;
+    pieces.push({ node, start: text.length });
+    text += node.data;
+  }
+  return { text, pieces };
+}
+
+export function findRange(root: Node, quote: string): { range: Range; isExact: boolean } | undefined {
+  const { text, pieces } = readText(root);
+  const found = locateQuote(text, quote);
+  if (!found) return undefined;
+  const pieceAt = (place: number) => pieces.findLast(({ start }) => start <= place);
+  const [first, last] = [pieceAt(found.start), pieceAt(found.end - 1)];
+  if (!first || !last) return undefined;
+  const range = document.createRange();
+  range.setStart(first.node, Math.min(found.start - first.start, first.node.length));
+  range.setEnd(last.node, Math.min(found.end - last.start, last.node.length));
+  return { range, isExact: found.isExact };
+}
+
+const NAME = "tl-quote";
+
+/** Marks the words and brings them into view. The mark goes with the returned function. */
+export function markQuote(root: Node, quote: string): { outcome: QuoteOutcome; unmark: () => void } {
+  const found = findRange(root, quote);
+  if (!found) return { outcome: { found: "none" }, unmark: () => {} };
+  const marks = CSS.highlights.get(NAME) ?? new Highlight();
+  CSS.highlights.set(NAME, marks);
+  marks.add(found.range);
+  found.range.startContainer.parentElement?.scrollIntoView({ block: "center" });
+  return { outcome: { found: found.isExact ? "exact" : "near" }, unmark: () => marks.delete(found.range) };
+}
+
+/** Goes into every tree that has styles of its own. */
+export const QUOTE_STYLE = `::highlight(${NAME}) { background-color: #ffe17a; color: #181c22; }`;

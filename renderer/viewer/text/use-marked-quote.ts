@@ -1,0 +1,25 @@
+import { type RefObject, useEffect } from "react";
+import { useLatest } from "../../kit";
+import type { QuoteOutcome } from "./check-quote";
+import { markQuote } from "./mark-quote";
+
+export type Quoted = {
+  quote?: string | undefined;
+  /** Tells two requests for the same words apart. */
+  askedAt?: number | undefined;
+  onQuote?: ((outcome: QuoteOutcome) => void) | undefined;
+};
+
+/** Marks the quoted words in the element as soon as its text is there. */
+export function useMarkedQuote(root: RefObject<Element | null>, isReady: boolean, quoted: Quoted): void {
+  const { quote, askedAt } = quoted;
+  const tell = useLatest(quoted.onQuote);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: asking again for the same words leads there again
+  useEffect(() => {
+    const element = root.current;
+    if (!isReady || !quote || !element) return;
+    const { outcome, unmark } = markQuote(element.shadowRoot ?? element, quote);
+    tell.current?.(outcome);
+    return unmark;
+  }, [root, isReady, quote, askedAt, tell]);
+}

@@ -1,0 +1,56 @@
+import { useAction } from "convex/react";
+import { useCallback, useEffect, useRef, useState } from "react";
+import { api } from "../../backend/_generated/api";
+import type { Id } from "../../backend/_generated/dataModel";
+import { errKind, reportCaught } from "../kit";
+import { usePlatform } from "../platform/platform";
+import { SaveBlockedError, saveDocumentBytes } from "./save-document";
+
+export const ERR_CLEAR_MS = 8000;
+
+/** Saves documents and their versions on this computer, one at a time. Each call tells whether a file was saved. */
+export function useDocumentDownload(area = "doc-download") {
+  const platform = usePlatform();
+  const requestDocument = useAction(api.storage.requestDownloadUrl);
+  const requestVersion = useAction(api.storage.requestVersionDownloadUrl);
+  const isRunning = useRef(false);
+  const [busy, setBusy] = useState(false);
+  const [error, setError] = useState<string>();
+  useEffect(() => {
+    if (!error) return;
+    const timer = setTimeout(() => setError(undefined), ERR_CLEAR_MS);
+    return () => clearTimeout(timer);
+  }, [error]);
+
+  const save = async (ids: Record<string, string>, filename: string, ask: () => Promise<{ downloadUrl: string }>) => {
+    if (isRunning.current) return false;
+    isRunning.current = true;
+    setBusy(true);
+    setError(undefined);
+    try {
+      const { downloadUrl } = await ask();
+      return !(await saveDocumentBytes(platform, downloadUrl, filename)).canceled;
+    } catch (failure) {
+      if (!(failure instanceof SaveBlockedError)) reportCaught(area, errKind(failure), ids);
+      setError(
+        failure instanceof SaveBlockedError
+          ? failure.message
+          : "Download failed — try again, or tell us via the feedback bubble.",
+      );
+      return false;
+    } finally {
+      isRunning.current = false;
+      setBusy(false);
+    }
+  };
+  const disposition = "attachment" as const;
+  return {
+    busy,
+    error,
+    clearError: useCallback(() => setError(undefined), []),
+    downloadDocument: (documentId: Id<"documents">, filename: string) =>
+      save({ documentId }, filename, () => requestDocument({ documentId, disposition })),
+    downloadVersion: (versionId: Id<"documentVersions">, filename: string) =>
+      save({ versionId }, filename, () => requestVersion({ versionId, disposition })),
+  };
+}
