@@ -18,7 +18,7 @@ export async function chooseShell({ headless }: { headless: boolean }): Promise<
     wanted === "browser" || (headless && wanted !== "electron") ? undefined : findElectron(wanted === "electron");
   if (!electron) {
     findBrowser(); // a missing one is said here in a sentence, not by the shell's crash
-    return { program: process.execPath, args: [...hooks, `${ROOT}out/bootstrap/bootstrap.js`] };
+    return { program: process.execPath, args: ["--enable-source-maps", ...hooks, `${ROOT}out/bootstrap/bootstrap.js`] };
   }
   const asRoot = process.getuid?.() === 0 ? ["--no-sandbox"] : [];
   return { program: electron, args: [...hooks, "--remote-debugging-port=0", ...asRoot, ROOT] };

@@ -114,7 +114,10 @@ async function requirePerson(email: string, web: string): Promise<void> {
 }
 
 async function startServices(data: string, children: ChildProcess[]): Promise<ServiceAddresses> {
-  const child = fork(join(import.meta.dirname, "services.js"), [join(data, "services")], { env: homeOf(data, "home") });
+  const child = fork(join(import.meta.dirname, "services.js"), [join(data, "services")], {
+    env: homeOf(data, "home"),
+    execArgv: ["--enable-source-maps"],
+  });
   children.push(child);
   const addresses = await new Promise<ServiceAddresses>((done, fail) => {
     child.once("message", (message) => done(message as ServiceAddresses));

@@ -29,14 +29,25 @@ const APPLICATION = {
     root: `${root}renderer`,
     base: "./",
     plugins: [react(), tailwind(), pdfData(), ...(isPackaged ? [ownPolicy(packagedServices())] : [])],
-    build: { outDir: `${out}renderer`, emptyOutDir: true, target: "chrome130", chunkSizeWarningLimit: 4000 },
+    build: {
+      outDir: `${out}renderer`,
+      emptyOutDir: true,
+      target: "chrome130",
+      chunkSizeWarningLimit: 8000,
+      ...readable(isPackaged),
+    },
   }),
-  main: (out) =>
-    forNode(`${out}main`, {
-      main: "main/main.ts",
-      "draft-worker": "main/legal/citations/draft-worker.ts",
-      "check-thread": "main/legal/checks/check-thread.ts",
-    }),
+  main: (out, isPackaged) =>
+    forNode(
+      `${out}main`,
+      {
+        main: "main/main.ts",
+        "draft-worker": "main/legal/citations/draft-worker.ts",
+        "check-thread": "main/legal/checks/check-thread.ts",
+      },
+      "es",
+      !isPackaged,
+    ),
   // Apart from the main module, and free of packages: it has to work when an update has broken both.
   bootstrap: (out) => forNode(`${out}bootstrap`, { bootstrap: "main/shell/bootstrap/bootstrap.ts" }),
   // A sandboxed preload script is one classic file.
@@ -46,7 +57,8 @@ const APPLICATION = {
 /** What plays the rest of the world on one machine; no part of it is ever packaged. */
 /** @type {Record<string, (out: string) => import("vite").InlineConfig>} */
 const LOCAL = {
-  local: (out) => forNode(`${out}local`, { launch: "local/launch.ts", services: "local/launch-services.ts" }),
+  local: (out) =>
+    forNode(`${out}local`, { launch: "local/launch.ts", services: "local/launch-services.ts" }, "es", true),
   // Found as `electron` by everything in `out/`, unless real Electron loads it.
   shell: (out) => forNode(`${out}node_modules/electron`, { index: "local/shell/index.ts" }, "cjs"),
   "shell-page": (out) => ({
@@ -123,8 +135,11 @@ function ownPolicy(services) {
   };
 }
 
+/** In a development build an error names the function and line it comes from. @param {boolean} isPackaged */
+const readable = (isPackaged) => (isPackaged ? {} : { minify: false, sourcemap: true });
+
 /** @param {string} outDir @param {Record<string, string>} input @param {"es" | "cjs"} format */
-function forNode(outDir, input, format = "es") {
+function forNode(outDir, input, format = "es", sourcemap = false) {
   const extension = format === "cjs" ? "cjs" : "js";
   return {
     build: {
@@ -133,6 +148,7 @@ function forNode(outDir, input, format = "es") {
       ssr: true,
       target: "node20",
       minify: false,
+      sourcemap,
       rolldownOptions: {
         input: Object.fromEntries(Object.entries(input).map(([name, path]) => [name, `${root}${path}`])),
         output: { format, entryFileNames: `[name].${extension}`, chunkFileNames: `[name]-[hash].${extension}` },
