@@ -156,6 +156,13 @@ test("a note carries the turn on in a new reply, also after the first part had e
     chatId,
     interruptedAssistantMessageId: second.assistantMessageId,
   });
+  // A window that was loaded anew doesn't know that it has asked.
+  expect(
+    await as("lead").mutation(api.chats.continueLocalTurn, {
+      chatId,
+      interruptedAssistantMessageId: assistantMessageId,
+    }),
+  ).toEqual(second);
   expect((await tail()).slice(1).map(({ status, stopReason, content }) => [status, stopReason, content])).toEqual([
     ["complete", "interrupted", text("So far")],
     ["complete", undefined, text("Part two")],
@@ -185,9 +192,8 @@ test("a question asked in another window ends the turn before it: its note waits
         stopReason,
       }),
     );
-  expect(await end("Half", "User aborted")).toBe("PRECONDITION_FAILED"); // The next turn doesn't know these words.
   expect(await end("The whole", "end_turn")).toBe("done");
-  expect(await end("Half", "end_turn")).toBe("PRECONDITION_FAILED");
+  expect(await end("Half", "stream_died")).toBe("PRECONDITION_FAILED"); // As a window guesses that saw less.
   expect((await tail()).map(({ status, queued, content }) => [queued ? "waits" : status, content])).toEqual([
     ["complete", "Draft it"],
     ["complete", text("The whole")],

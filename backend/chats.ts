@@ -1,7 +1,12 @@
-import { paginationOptsValidator } from "convex/server";
+import {
+  type ExpressionOrValue,
+  type FilterBuilder,
+  type NamedTableInfo,
+  paginationOptsValidator,
+} from "convex/server";
 import { v } from "convex/values";
 import { internal } from "./_generated/api";
-import type { Doc, Id } from "./_generated/dataModel";
+import type { DataModel, Doc, Id } from "./_generated/dataModel";
 import { internalMutation, type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
 import { currentUser, findOrg, findRecord, forbid, requireOrg, requireRecord, requireUser } from "./access";
 import { audit } from "./lib/audit";
@@ -198,7 +203,7 @@ export const chatContext = query({
 const messagesOf = (ctx: QueryCtx, id: Id<"chats">) =>
   ctx.db.query("chatMessages").withIndex("by_chat", (q) => q.eq("chatId", id));
 
-function toChatMessage({ orderAt, liveAt, filesRead, ...shown }: Message) {
+function toChatMessage({ orderAt, liveAt, filesRead, continuesId, ...shown }: Message) {
   return { ...shown, createdAt: shown._creationTime };
 }
 
@@ -487,7 +492,7 @@ export const patchAssistantMessage = mutation({
   },
   handler: async (ctx, { assistantMessageId, status, ...patch }) => {
     const row = await findOwnReply(ctx, assistantMessageId);
-    if (!row || (row.status !== "streaming" && !isWholeAnswerTo(row, patch.stopReason))) {
+    if (!row || (row.status !== "streaming" && !isLastWord(status, patch.stopReason))) {
       return refuse("PRECONDITION_FAILED", "This reply is already closed.");
     }
     const filesRead = await renewFilesRead(ctx, row, patch.toolEvents);
@@ -504,9 +509,12 @@ export const patchAssistantMessage = mutation({
   },
 });
 
-/** A question closes the reply before it at once; the whole answer may have been on its way, and belongs in its place. */
-const isWholeAnswerTo = (row: Message, stopReason: string | undefined): boolean =>
-  row.stopReason === "interrupted" && stopReason === "end_turn";
+/**
+ * The next question closes a reply at once, and so does a long silence. What its turn has said by its end belongs in its
+ * place all the same, and may come twice from a window that was loaded anew. That a turn has died is only guessed.
+ */
+const isLastWord = (status: Message["status"], stopReason: string | undefined): boolean =>
+  status !== "streaming" && stopReason !== "stream_died";
 
 /** The files read so far, or undefined when no further one was opened. */
 async function renewFilesRead(ctx: QueryCtx, row: Message, toolEvents: NonNullable<Message["toolEvents"]>) {
@@ -566,6 +574,9 @@ export const continueLocalTurn = mutation({
     const user = await requireUser(ctx);
     const row = await findOwnReply(ctx, interruptedAssistantMessageId);
     if (row?.chatId !== chat._id) return refuse("PRECONDITION_FAILED", "This reply can't be carried on.");
+    // A window that was loaded anew asks again.
+    const known = await replyAfter(ctx, row, (q) => q.eq(q.field("continuesId"), row._id));
+    if (known) return { assistantMessageId: known._id };
     const running = (await streamingReplies(ctx, chat._id)).filter((message) => message._id !== row._id);
     if (running.some((message) => message.authorUserId !== user._id && isLive(message))) {
       return refuse("PRECONDITION_FAILED", "Somebody else is getting an answer in this chat.");
@@ -586,7 +597,11 @@ export const continueLocalTurn = mutation({
     for (const message of note === undefined ? queued : takenIn(queued, note)) {
       await ctx.db.patch(message._id, { queued: undefined });
     }
-    const assistantMessageId = await openReply(ctx, chat, user._id, { model: row.model, placeId: row.placeId });
+    const assistantMessageId = await openReply(ctx, chat, user._id, {
+      model: row.model,
+      placeId: row.placeId,
+      continuesId: row._id,
+    });
     await keepWaiting(ctx, chat._id);
     return { assistantMessageId };
   },
@@ -597,14 +612,25 @@ export const continueLocalTurn = mutation({
  * this reply is about to end. What was put into it still waits.
  */
 async function isOvertaken(ctx: QueryCtx, row: Message): Promise<boolean> {
-  const newer = await ctx.db
-    .query("chatMessages")
-    .withIndex("by_chat", (q) => q.eq("chatId", row.chatId).gt("orderAt", row.orderAt))
-    // Only a reply that was opened for a turn says where it runs.
-    .filter((q) => q.and(q.eq(q.field("authorUserId"), row.authorUserId), q.neq(q.field("placeId"), undefined)))
-    .first();
+  // Only a reply that was opened for a turn says where it runs.
+  const newer = await replyAfter(ctx, row, (q) =>
+    q.and(q.eq(q.field("authorUserId"), row.authorUserId), q.neq(q.field("placeId"), undefined)),
+  );
   return newer !== null;
 }
+
+type MessageFilter = FilterBuilder<NamedTableInfo<DataModel, "chatMessages">>;
+
+const replyAfter = (
+  ctx: QueryCtx,
+  { chatId, orderAt }: Message,
+  isMeant: (q: MessageFilter) => ExpressionOrValue<boolean>,
+): Promise<Message | null> =>
+  ctx.db
+    .query("chatMessages")
+    .withIndex("by_chat", (q) => q.eq("chatId", chatId).gt("orderAt", orderAt))
+    .filter(isMeant)
+    .first();
 
 /** A finished answer whose own row was closed while the window had lost contact. */
 export const appendLateCompletion = mutation({

@@ -168,9 +168,12 @@ export const channels = {
     proceedWithImports: request<(conversationId: string) => void>("agent:proceed-imports"),
     importOverrideActive: request<(conversationId: string) => boolean>("agent:import-override"),
     onEvent: push<AgentEvent>("agent:event"),
-    /** The last events of the chat's turn when it has ended, for a page that was loading then. */
-    turnEnding: request<(conversationId: string) => AgentEvent[]>("agent:turn-ending"),
-    /** Whether the chat's turn runs or is about to. */
+    /** The turns that this window has to write down, for a page that was loading when they spoke. */
+    keptTurns: request<() => R.KeptTurn[]>("agent:kept-turns"),
+    /** The backend holds the turn's reply, whole; with `next`, the turn goes on in another after the event named. */
+    replyStored:
+      request<(turnId: string, next: { replyId: string; after: number } | null) => void>("agent:reply-stored"),
+    /** Whether the chat's turn runs, is about to, or has said what the backend doesn't hold yet. */
     hasTurn: request<(conversationId: string) => boolean>("agent:has-turn"),
     onPermissionRequest: push<R.PermissionRequest>("agent:permission-request"),
     /** What still waits for an answer, for a page that was loading when it was asked. */

@@ -1,4 +1,5 @@
 /** Records that cross the bridge between the window and the desktop process, and are no part of a stored row. */
+import type { AgentUpdate } from "../shared/chat";
 
 export type AuthState = "signed-out" | "locked" | "unlocked";
 
@@ -186,6 +187,18 @@ export type AgentStartParams = {
   model?: string;
   effort?: Effort;
   turnId?: string;
+  /** The stored message that the answer is written into. Without it nobody writes the turn down. */
+  replyId?: string;
+};
+
+/** What a turn has said since its running reply began, for the window that writes it down. */
+export type KeptTurn = {
+  conversationId: string;
+  turnId: string;
+  replyId: string;
+  events: { number: number; update: AgentUpdate }[];
+  /** The number of the last event, which may be none of these: some are heard and not kept. */
+  last: number;
 };
 
 export type PermissionRequest = {

@@ -322,10 +322,10 @@ export const bridgeCases = ({
         await page.evaluate((params) => globalThis.api.agent.start(params), turn);
         expect((await heard()).at(-1)).toMatchObject({ conversationId: "walk", update: { type: "done" } });
       },
-      turnEnding: async (ask) => {
-        expect((await ask("walk")).at(-1)).toMatchObject({ update: { type: "done" } });
-        expect(await ask.wrongly(5)).toEqual([]);
-      },
+      // What a window does with them is walked in `reloads.test.ts`.
+      keptTurns: async (ask) => expect(await ask()).toEqual([]),
+      replyStored: async (ask) =>
+        expect([await ask("walked-turn", null), await ask.wrongly(5)]).toEqual([undefined, undefined]),
       hasTurn: async (ask) => expect([await ask("walk"), await ask.wrongly()]).toEqual([false, false]),
       cancel: async (ask) => expect([await ask("walk"), await ask.wrongly()]).toEqual([undefined, undefined]),
       interject: async (ask) => expect([await ask("walk", "Wait"), await ask.wrongly()]).toEqual([false, false]),

@@ -35,7 +35,8 @@ export type QueryUpdate =
 /** The host closes every turn with `done`, whatever ended it; the engine never sends one. */
 export type AgentUpdate = QueryUpdate | { type: "done" };
 
-export type AgentEvent = { conversationId: string; turnId?: string; update: AgentUpdate };
+/** `number` counts the events of a turn whose reply is stored; they may come out of their order. */
+export type AgentEvent = { conversationId: string; turnId?: string; number?: number; update: AgentUpdate };
 
 export type TokenUsage = { inputTokens: number; outputTokens: number };
 

@@ -43,7 +43,7 @@ export async function openReply(
   ctx: MutationCtx,
   chat: Doc<"chats">,
   userId: Id<"users">,
-  more: Pick<Message, "model" | "placeId"> = {},
+  more: Pick<Message, "model" | "placeId" | "continuesId"> = {},
 ): Promise<Id<"chatMessages">> {
   const now = Date.now();
   const assistantMessageId = await ctx.db.insert("chatMessages", {
@@ -81,7 +81,7 @@ export async function closeReply(ctx: MutationCtx, reply: Message, { status = "c
     ...(chat.driver?.assistantMessageId === reply._id && { driver: undefined }),
     ...(preview && { preview }),
   });
-  if (ending.stopReason === "Stopped by user") await dropNotesInto(ctx, reply);
+  if (ending.stopReason === "Stopped by user" && reply.status === "streaming") await dropNotesInto(ctx, reply);
   const closed = await ctx.db.get(reply._id);
   if (!closed) return;
   // An ending that comes late says nothing of the reply that runs by now.

@@ -90,6 +90,8 @@ export const chats = {
     stopReason: maybeText,
     autoContinued: maybeFlag,
     chainIndex: maybeNumber,
+    /** The reply that ended at a note, and whose turn goes on in this one. */
+    continuesId: v.optional(v.id("chatMessages")),
     queued: v.optional(v.literal(true)),
     attachedDocumentIds: v.optional(v.array(v.id("documents"))),
     filesRead: v.optional(v.array(v.object({ documentId: v.id("documents"), filename: v.string() }))),

@@ -10,7 +10,7 @@ import Markdown from "react-markdown";
 import { HashRouter } from "react-router";
 import remarkGfm from "remark-gfm";
 import { ChatCenter } from "../../renderer/chat/thread/chat-center";
-import type { ChatId } from "../../renderer/chat/turn/turn-driver";
+import type { ChatId } from "../../renderer/chat/turn/turn-writers";
 import type { MatterId } from "../../renderer/chat/turn/use-matter-send";
 import { DesktopPlatformProvider } from "../../renderer/platform/desktop-platform";
 import "./chat.css";

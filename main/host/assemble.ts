@@ -31,7 +31,11 @@ import { createSession, type SessionServices } from "./session";
 import { createToolCallbacks } from "./tool-callbacks";
 import { createTurnTable, type TurnTable } from "./turns";
 
-export function assembleHost(roundTrips: RoundTrips) {
+export function assembleHost(
+  roundTrips: RoundTrips,
+  /** Waits until the backend holds what the chat's earlier turns have said. */
+  earlierStored: (chatId: string, turnId: string | undefined) => Promise<void>,
+) {
   const { roots, checks, documents, upkeep, generated, docTypes, runningTurns } = workspaces();
   const createGatewayModel = gatewayModels(() => ({
     clientHeader: clientHeaderValue(),
@@ -124,6 +128,7 @@ export function assembleHost(roundTrips: RoundTrips) {
       return createSession(params, owner, sessions);
     },
     imports,
+    earlierStored,
     questionBefore: (chatId, message) => withBackend((client) => questionBefore(client, chatId, message)),
     beat: (chatId) =>
       withBackend((client) => client.mutation(api.chats.heartbeatStreaming, { chatId: chatId as Id<"chats"> })),

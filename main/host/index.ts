@@ -13,7 +13,7 @@ import { workspaces } from "../workspace";
 import { assembleHost } from "./assemble";
 import { sanitizedError } from "./failure-classes";
 import { createRoundTrips } from "./round-trips";
-import { createTurnEndings } from "./turn-endings";
+import { createTurnLog } from "./turn-log";
 import { createTurnWindows } from "./turn-windows";
 import { reportUpdate } from "./update-reports";
 
@@ -40,12 +40,12 @@ export function registerAgentHandlers(): void {
     allowSite: (matterId, address) => webSiteAllowance().allow(matterId, address),
     reportMissingWindow: () => reportCaught("agent-question", "no-window"),
   });
-  const { turns, imports, dismiss } = assembleHost(roundTrips);
+  const log = createTurnLog<BrowserWindow>();
+  const { turns, imports, dismiss } = assembleHost(roundTrips, log.othersStored);
   turns.startSessionSweeper();
-  let endings = createTurnEndings();
   onSignedInUserGone((reason) => {
-    // The turns that end now still belong to the one who has gone: nobody else may hear how.
-    endings = createTurnEndings();
+    // First, for the turns that end now belong to the one who has gone: nobody else may hear how.
+    log.clear();
     dismiss(reason);
   });
 
@@ -53,14 +53,13 @@ export function registerAgentHandlers(): void {
     if (!isStartable(params)) {
       throw new Error("agent:start requires { conversationId, message } plus matterId or organizationId");
     }
-    const { conversationId, matterId, organizationId } = params;
+    const { conversationId, matterId, organizationId, replyId } = params;
     const turnId = acceptTurnId(params.turnId, randomUUID);
-    const { begin, note } = endings;
-    begin(conversationId);
+    if (typeof replyId === "string") log.begin(window, { chatId: conversationId, turnId, replyId });
     const push = (update: AgentUpdate) => {
-      const event = { conversationId, turnId, update };
-      note(event);
-      send(window, channels.agent.onEvent, event);
+      const kept = log.note(turnId, update);
+      const event = { conversationId, turnId, number: kept?.number, update };
+      send(kept?.writer ?? window, channels.agent.onEvent, event);
     };
     const block = clientPolicyBlock();
     if (block) {
@@ -73,7 +72,7 @@ export function registerAgentHandlers(): void {
     const followed = workspaces().followTurn(params);
     activeTurns++;
     try {
-      await turns.startTurn(params, (update) => {
+      await turns.startTurn({ ...params, turnId }, (update) => {
         reportUpdate(update);
         followed.note(update);
         push(update);
@@ -93,8 +92,12 @@ export function registerAgentHandlers(): void {
   handle(channels.agent.cancel, (chatId) => {
     if (typeof chatId === "string") stopTurn(chatId);
   });
-  handle(channels.agent.turnEnding, (chatId) => (typeof chatId === "string" ? endings.of(chatId) : []));
-  handle(channels.agent.hasTurn, (chatId) => typeof chatId === "string" && turns.hasTurn(chatId));
+  handleFrom(channels.agent.keptTurns, (window) => log.takeUp(window));
+  handle(channels.agent.replyStored, (turnId, next) => {
+    const isNext = typeof next?.replyId === "string" && typeof next.after === "number";
+    if (typeof turnId === "string") log.noteStored(turnId, isNext ? next : undefined);
+  });
+  handle(channels.agent.hasTurn, (chatId) => typeof chatId === "string" && (turns.hasTurn(chatId) || log.has(chatId)));
   handle(channels.agent.interject, (chatId, text, from?: string) =>
     typeof chatId === "string" && typeof text === "string"
       ? turns.interjectTurn(chatId, text, typeof from === "string" ? from : undefined)

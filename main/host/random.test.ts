@@ -158,6 +158,7 @@ test.each(Array.from({ length: ROUNDS }, (_, seed) => seed + 1))("round %i ends 
     currentOwner: owner,
     createSession: (params, sessionOwner) => createSession(params, sessionOwner, services),
     imports,
+    earlierStored: async () => undefined,
     questionBefore: async () => undefined,
     beat: async () => undefined,
     onTurn: { started: () => undefined, settled: () => undefined },

@@ -54,6 +54,7 @@ function setUp() {
       return session;
     },
     currentOwner: () => owner,
+    earlierStored: async () => undefined,
     questionBefore: async () => questionBefore,
     imports: { waitForCorpusImports: async () => imported, isWaiting: () => false, cancel() {}, clear() {} },
     afterTurn: (turn) => ended.push(turn),

@@ -1,4 +1,5 @@
 /** One live session per chat, and one turn at a time on it. */
+import { setTimeout as sleep } from "node:timers/promises";
 import type { AgentStartParams, Effort } from "../../bridge/records";
 import type { QueryUpdate } from "../../shared/chat";
 import { canReuseSession, type SessionOwner } from "../account/identity";
@@ -8,6 +9,8 @@ const TURN_HEARTBEAT_MS = 45_000;
 /** A prompt that was read longer ago, because the turn had to wait, is read again. */
 const PROMPT_READ_MAX_AGE_MS = 5_000;
 const PROMPT_READ_BUDGET_MS = 3_000;
+/** The next question need not wait for long when an answer can't be stored. */
+const EARLIER_STORED_BUDGET_MS = 3_000;
 const SESSION_IDLE_TTL_MS = 30 * 60_000;
 const SESSION_SWEEP_MS = 5 * 60_000;
 
@@ -68,6 +71,7 @@ export function createTurnTable({
   createSession,
   currentOwner,
   imports,
+  earlierStored,
   questionBefore,
   beat,
   onTurn,
@@ -78,6 +82,8 @@ export function createTurnTable({
   createSession: (params: AgentStartParams, owner: SessionOwner | undefined) => Promise<AgentSession>;
   currentOwner: () => SessionOwner | undefined;
   imports: Pick<ImportGate, "waitForCorpusImports" | "isWaiting" | "cancel" | "clear">;
+  /** Waits until the backend holds what the chat's earlier turns have said: a new session reads it from there. */
+  earlierStored: (chatId: string, turnId: string | undefined) => Promise<void>;
   /** What was asked in the chat before this message, by whomever; empty when nothing was. */
   questionBefore: (chatId: string, message: string) => Promise<string | undefined>;
   /** Tells the backend that the chat's reply is still being written. */
@@ -145,6 +151,12 @@ export function createTurnTable({
       // A long wait may have outlived the session.
       if (!reused.abort.signal.aborted) return { session: reused, imported };
     }
+    // What the model doesn't know to be answered, it answers again.
+    await Promise.race([
+      earlierStored(chatId, params.turnId),
+      sleep(EARLIER_STORED_BUDGET_MS, undefined, { ref: false }),
+    ]);
+    if (stop.aborted) return undefined;
     const built = await createSession(params, owner);
     if (stop.aborted) {
       end(chatId, built);

@@ -1,4 +1,5 @@
 import type { ReactNode } from "react";
+import { TurnHost } from "../chat/turn/turn-host";
 import { WorkPlaceHost } from "../chat/turn/work-place-host";
 import { UploadGuardBridge } from "../files/uploads/guard-bridge";
 import { LocalMirrorReclaimSweep } from "../matter/sync/reclaim-sweep";
@@ -20,6 +21,7 @@ export const GlobalHosts = ({ children }: { children: ReactNode }) => (
       <LegalAcceptGate />
       <WhatsNewHost />
       <WorkPlaceHost />
+      <TurnHost />
       <SupportOpenLog />
       <AskHost />
       <CloseGuardHost />

@@ -4,7 +4,7 @@ import type { FunctionReturnType } from "convex/server";
 import { Star } from "lucide-react";
 import { useDeferredValue, useState } from "react";
 import { api as backend } from "../../backend/_generated/api";
-import type { ChatId } from "../chat/turn/turn-driver";
+import type { ChatId } from "../chat/turn/turn-writers";
 import type { MatterId } from "../chat/turn/use-matter-send";
 import { Bones, EmptyState, GroupHead, PlainButton, PrimaryButton, relativeTime, reportOnly, ToolSearch } from "../kit";
 

@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { useDraft } from "../chat/compose/use-draft";
 import { GuestWatchNote } from "../chat/thread/chat-center";
-import type { ChatId } from "../chat/turn/turn-driver";
+import type { ChatId } from "../chat/turn/turn-writers";
 import { PrimaryButton, SendGlyph } from "../kit";
 import type { MatterRecord } from "../platform/matter-record";
 import { AsksList } from "./asks-list";

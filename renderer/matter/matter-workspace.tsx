@@ -4,7 +4,7 @@ import { type ReactNode, useCallback, useEffect, useRef, useState } from "react"
 import { api as backend } from "../../backend/_generated/api";
 import { focusComposer } from "../chat/compose/matter-compose";
 import { ChatCenter } from "../chat/thread/chat-center";
-import type { ChatId } from "../chat/turn/turn-driver";
+import type { ChatId } from "../chat/turn/turn-writers";
 import type { MatterId } from "../chat/turn/use-matter-send";
 import { reportOnly, useLatest, WithViewer } from "../kit";
 import { CorpusLiteProvider } from "../platform/lite-docs";

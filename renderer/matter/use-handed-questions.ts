@@ -8,7 +8,7 @@ import {
   setAskReturn,
   setPendingAsk,
 } from "../chat/turn/pending-ask";
-import type { ChatId } from "../chat/turn/turn-driver";
+import type { ChatId } from "../chat/turn/turn-writers";
 import { type MatterId, useMatterSend } from "../chat/turn/use-matter-send";
 import { reportOnly, useLatest } from "../kit";
 

@@ -22,7 +22,7 @@ import {
   useLatest,
 } from "../../kit";
 import { consumePendingAsk, PENDING_ASK_EVENT } from "../turn/pending-ask";
-import type { ChatId } from "../turn/turn-driver";
+import type { ChatId } from "../turn/turn-writers";
 import type { MatterId } from "../turn/use-matter-send";
 import { useTurns } from "../turn/use-turns";
 import { AttachButton } from "./attach-menu";

@@ -8,7 +8,7 @@ import { api as backend } from "../../../backend/_generated/api";
 import { errName, extractError, refusalCode, reportCaught, useLatest } from "../../kit";
 import { usePlatform } from "../../platform/platform";
 import { cancelLocalTurn, hasLocalTurn, interjectLocalTurn } from "../turn/running-turns";
-import type { ChatId, MessageId } from "../turn/turn-driver";
+import type { ChatId, MessageId } from "../turn/turn-writers";
 import { type MatterId, useMatterSend } from "../turn/use-matter-send";
 import type { LiveChat } from "./use-live-chat";
 import { queuedHere, useWaitingMessages } from "./use-waiting-messages";

@@ -9,7 +9,7 @@ import type { DocumentMap } from "../reply/citations";
 import { AuthorityOpenContext, NextStepsAskContext, type ReplyAuthority } from "../reply/contexts";
 import { copyMarked } from "../reply/copy-rich";
 import { clearAskReturn, peekAskReturn } from "../turn/pending-ask";
-import type { ChatId } from "../turn/turn-driver";
+import type { ChatId } from "../turn/turn-writers";
 import { JumpControl } from "./jump-control";
 import { MessageBubble, type MessageBubbleProps, staysAsDrawn } from "./message-bubble";
 import { type ChatMessage, plainText, runningReply } from "./message-text";

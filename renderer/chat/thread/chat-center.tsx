@@ -11,7 +11,7 @@ import { useDocumentMap } from "../files/document-map";
 import type { DocumentMap } from "../reply/citations";
 import { RelatedCiteMatterContext } from "../reply/related-cites";
 import { EFFORT_PICKER_ENABLED, readEffortPref } from "../turn/effort";
-import type { ChatId } from "../turn/turn-driver";
+import type { ChatId } from "../turn/turn-writers";
 import { type MatterId, useMatterSend } from "../turn/use-matter-send";
 import { ChatBody, ChatBodySkeleton } from "./chat-body";
 import { ChatEmptyState } from "./empty-state";

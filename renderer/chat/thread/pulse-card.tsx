@@ -4,7 +4,7 @@ import { type KeyboardEvent, useEffect, useId, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { PlainButton, PrimaryButton, reportOnly, SteadyLabel, useLatest } from "../../kit";
 import { usePlatform } from "../../platform/platform";
-import type { ChatId } from "../turn/turn-driver";
+import type { ChatId } from "../turn/turn-writers";
 import type { Pulse } from "./use-pulse";
 
 const SCORES = [1, 2, 3, 4, 5] as const;

@@ -3,7 +3,7 @@ import { useCallback, useMemo } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { reportOnly, useLatest } from "../../kit";
 import { usePlatform } from "../../platform/platform";
-import type { ChatId } from "../turn/turn-driver";
+import type { ChatId } from "../turn/turn-writers";
 import type { ChatMessage } from "./message-text";
 
 const PAGE = 50;

@@ -2,7 +2,7 @@ import { useMutation } from "convex/react";
 import { useEffect, useRef, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { reportOnly } from "../../kit";
-import type { ChatId } from "../turn/turn-driver";
+import type { ChatId } from "../turn/turn-writers";
 import type { ChatMessage } from "./message-text";
 
 /** Once a window, whatever the backend would say. */

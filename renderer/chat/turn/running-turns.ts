@@ -1,24 +1,96 @@
-/** Which chats this window writes the running reply of: at most one driver each. */
-import type { Api } from "../../../bridge/channels";
+/** The turns that this window writes down. At most one of a chat runs; the one before it may still be storing its end. */
+import type { AgentStartParams } from "../../../bridge/records";
+import type { AgentEvent } from "../../../shared/chat";
+import { reportOnly } from "../../kit/errors";
+import { type FollowedTurn, followTurn } from "./followed-turn";
+import type { ChatId, MessageId, TurnAgent, TurnWriters } from "./turn-writers";
 
-export type TurnAgent = Pick<Api["agent"], "start" | "cancel" | "onEvent"> &
-  Partial<Pick<Api["agent"], "interject" | "turnEnding">>;
-export type LocalTurnHandle = { cancel: () => void };
-export type RunningTurn = { handle: LocalTurnHandle; detach: () => void };
+export type LocalTurnRequest = TurnWriters & {
+  agent: TurnAgent;
+  chatId: ChatId;
+  assistantMessageId: MessageId;
+} & Omit<AgentStartParams, "conversationId" | "turnId" | "replyId">;
 
-/** Drivers that write, by chat. */
-export const runningTurns = new Map<string, RunningTurn>();
-/** Drivers that wait for the first sign of a turn that was running before this window was loaded. */
-export const resumers = new Map<string, { detach: () => void; leave: () => void }>();
+/** By the turn's id, also those that are over: their last events may still come. */
+const followed = new Map<string, FollowedTurn>();
+/** By chat. */
+const running = new Map<string, FollowedTurn>();
 
-/** Stops the chat's turn; false when this window drives none. */
-export function cancelLocalTurn(chatId: string): boolean {
-  const turn = runningTurns.get(chatId);
-  turn?.handle.cancel();
+export function runLocalTurn({ agent, chatId, assistantMessageId, ...request }: LocalTurnRequest): void {
+  const { patchAssistant, markAlive, appendLateCompletion, continueTurn, ...params } = request;
+  const writers = { patchAssistant, markAlive, appendLateCompletion, continueTurn };
+  const turnId = crypto.randomUUID();
+  const turn = follow({ agent, writers, chatId, turnId, replyId: assistantMessageId });
+  agent
+    .start({ ...params, conversationId: chatId, turnId, replyId: assistantMessageId })
+    .catch((error: unknown) => turn.fail(error instanceof Error ? error.message : String(error)));
+}
+
+function follow(options: Omit<Parameters<typeof followTurn>[0], "onRunning">): FollowedTurn {
+  const { chatId, turnId } = options;
+  const turn = followTurn({
+    ...options,
+    onRunning(isRunning) {
+      const current = followed.get(turnId);
+      if (isRunning && current) running.set(chatId, current);
+      else if (running.get(chatId) === current) running.delete(chatId);
+    },
+  });
+  followed.set(turnId, turn);
+  running.set(chatId, turn);
+  return turn;
+}
+
+/**
+ * Writes down what turns have said while this window was loading, and what another one has left when it closed.
+ * Returns the stop, which lets go of every turn: what is not stored by then stays with the desktop process.
+ */
+export function takeUpTurns(agent: TurnAgent, writers: TurnWriters): () => void {
+  const unheard: AgentEvent[] = [];
+  let isAsking = false;
+  let isStopped = false;
+
+  async function ask(): Promise<void> {
+    if (isAsking) return;
+    isAsking = true;
+    try {
+      for (const kept of await agent.keptTurns()) {
+        const { turnId } = kept;
+        if (isStopped || followed.has(turnId)) continue;
+        const chatId = kept.conversationId as ChatId;
+        const turn = follow({ agent, writers, chatId, turnId, replyId: kept.replyId as MessageId });
+        turn.replay(kept);
+        for (const event of unheard) turn.hear(event);
+      }
+    } finally {
+      isAsking = false;
+      unheard.length = 0;
+    }
+  }
+
+  const askAgain = () => void ask().catch(reportOnly("local-turn", {}));
+  const stopListening = agent.onEvent((event) => {
+    if (event.number === undefined || !event.turnId || followed.has(event.turnId)) return;
+    unheard.push(event);
+    askAgain();
+  });
+  askAgain();
+  return () => {
+    isStopped = true;
+    stopListening();
+    for (const turn of followed.values()) turn.drop();
+    followed.clear();
+  };
+}
+
+/** Stops the chat's turn; false when this window writes none. */
+export function cancelLocalTurn(chatId: string, stopReason?: string): boolean {
+  const turn = running.get(chatId);
+  turn?.cancel(stopReason);
   return turn !== undefined;
 }
 
-export const hasLocalTurn = (chatId: string): boolean => runningTurns.has(chatId) || resumers.has(chatId);
+export const hasLocalTurn = (chatId: string): boolean => running.has(chatId);
 
 /** Hands a note into the running turn; true when the assistant took it. `from` names the colleague who wrote it. */
 export async function interjectLocalTurn(
@@ -27,14 +99,5 @@ export async function interjectLocalTurn(
   text: string,
   from?: string,
 ): Promise<boolean> {
-  if (!agent.interject || !runningTurns.has(chatId)) return false;
-  return agent.interject(chatId, text, from);
-}
-
-/** Lets go of the chat's turn without a word, so that a fresh driver can write on from what is stored. */
-export function takeOverLocalTurn(chatId: string): void {
-  runningTurns.get(chatId)?.detach();
-  runningTurns.delete(chatId);
-  resumers.get(chatId)?.detach();
-  resumers.delete(chatId);
+  return hasLocalTurn(chatId) && (await agent.interject(chatId, text, from));
 }

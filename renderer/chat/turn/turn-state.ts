@@ -3,6 +3,7 @@
  * that are stored. States are values: an older one stays as it was, so a write may hold it while the turn goes on.
  */
 import type { AgentUpdate, ContentBlock, TokenUsage, ToolEvent } from "../../../shared/chat";
+import { shownResult } from "../../../shared/shown-result";
 import { askedQuestions } from "./asked-questions";
 import { asText, detectGeneratedDocPaths } from "./generated-documents";
 import { labelForTool } from "./tool-labels";
@@ -78,7 +79,8 @@ function startStep(state: TurnState, { toolCallId, toolName, toolInput }: Update
 }
 
 function finishStep(state: TurnState, update: Update<"tool-result">): TurnState {
-  const { toolCallId: id, toolName, result, durationMs } = update;
+  const { toolCallId: id, toolName, durationMs } = update;
+  const result = shownResult(update.result);
   const step = findStep(state.blocks, id);
   const blocks = changeStep(state.blocks, id, (running) => ({
     ...running,

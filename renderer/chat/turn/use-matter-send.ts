@@ -6,7 +6,7 @@ import type { Id } from "../../../backend/_generated/dataModel";
 import { useLatest } from "../../kit";
 import { chatTitle } from "./chat-title";
 import type { Effort } from "./effort";
-import type { ChatId, MessageId } from "./turn-driver";
+import type { ChatId, MessageId } from "./turn-writers";
 import { useTurns } from "./use-turns";
 
 export type MatterId = Id<"projects">;

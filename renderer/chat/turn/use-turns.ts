@@ -15,10 +15,8 @@ import { api as backend } from "../../../backend/_generated/api";
 import type { Effort } from "../../../bridge/records";
 import { reportOnly } from "../../kit";
 import { usePlatform } from "../../platform/platform";
-import { runLocalTurn } from "./local-turn";
-import { cancelLocalTurn, interjectLocalTurn } from "./running-turns";
-import type { ChatId, MessageId } from "./turn-driver";
-import { useTurnWriters } from "./use-turn-writers";
+import { cancelLocalTurn, interjectLocalTurn, runLocalTurn } from "./running-turns";
+import { type ChatId, type MessageId, useTurnWriters } from "./turn-writers";
 import { useInThisPlace } from "./work-place-host";
 
 export type TurnRequest = {

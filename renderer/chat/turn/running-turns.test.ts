@@ -1,10 +1,10 @@
 import { ConvexError } from "convex/values";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
-import type { AgentEvent, AgentUpdate, ContentBlock } from "../../../shared/chat";
-import { resumeLocalTurn, runLocalTurn } from "./local-turn";
+import { playDesktop } from "../../../main/host/testing/played-desktop";
+import type { AgentUpdate, ContentBlock } from "../../../shared/chat";
 import type { AssistantMessagePatch } from "./persist-limits";
-import { cancelLocalTurn, hasLocalTurn, interjectLocalTurn, takeOverLocalTurn } from "./running-turns";
-import type { ChatId, Continuation, LateCompletion, MessageId } from "./turn-driver";
+import { cancelLocalTurn, hasLocalTurn, interjectLocalTurn, runLocalTurn, takeUpTurns } from "./running-turns";
+import type { ChatId, Continuation, LateCompletion, MessageId } from "./turn-writers";
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -20,24 +20,13 @@ let chats = 0;
 /** A chat with a turn of a played agent, and a backend that notes what is written into which row. */
 function openChat() {
   const chatId = `chat${++chats}` as ChatId;
-  const listeners = new Set<(event: AgentEvent) => void>();
+  const desktop = playDesktop();
   const rows: Record<string, AssistantMessagePatch> = {};
   const writes: AssistantMessagePatch[] = [];
   const late: LateCompletion[] = [];
   const continuations: Continuation[] = [];
   const closedRows = new Set<string>();
-  let turnId: string | undefined;
-  const agent = {
-    start: vi.fn(async (turn: { turnId?: string }) => {
-      turnId = turn.turnId;
-    }),
-    cancel: vi.fn(async () => {}),
-    interject: vi.fn(async () => true),
-    onEvent: (listener: (event: AgentEvent) => void) => {
-      listeners.add(listener);
-      return () => void listeners.delete(listener);
-    },
-  };
+  const agent = { ...desktop.agent, start: vi.fn(desktop.agent.start), cancel: vi.fn(desktop.agent.cancel) };
   const writers = {
     patchAssistant: vi.fn(async (patch: AssistantMessagePatch) => {
       if (closedRows.has(patch.assistantMessageId)) throw closed();
@@ -51,9 +40,9 @@ function openChat() {
       return { assistantMessageId: `row${continuations.length + 1}` as MessageId };
     }),
   };
-  const base = { agent, ...writers, chatId, assistantMessageId: "row1" as MessageId };
   return {
     chatId,
+    desktop,
     agent,
     writers,
     rows,
@@ -61,24 +50,15 @@ function openChat() {
     late,
     continuations,
     closedRows,
-    listeners,
-    run: () => runLocalTurn({ ...base, message: "Did the lease renew?" }),
-    resume: (blocks: ContentBlock[]) => resumeLocalTurn({ ...base, blocks, toolEvents: [] }),
-    say: (...updates: (AgentUpdate | string)[]) => {
-      for (const update of updates) {
-        const spoken: AgentUpdate = typeof update === "string" ? { type: "token", content: update } : update;
-        for (const listener of Array.from(listeners)) listener({ conversationId: chatId, turnId, update: spoken });
-      }
-    },
-    setTurnId: (id: string) => {
-      turnId = id;
-    },
+    run: () =>
+      runLocalTurn({ agent, ...writers, chatId, assistantMessageId: "row1" as MessageId, message: "Did it renew?" }),
+    say: (...updates: (AgentUpdate | string)[]) => desktop.say(desktop.latestTurn(), ...updates),
   };
 }
 
-const completed = (whole = "", stopReason = "end_turn"): AgentUpdate => ({
+const completed = (stopReason = "end_turn"): AgentUpdate => ({
   type: "completed",
-  text: whole,
+  text: "",
   turnCount: 1,
   totalInputTokens: 0,
   totalOutputTokens: 0,
@@ -109,7 +89,7 @@ describe("a turn", () => {
     await tick();
     expect(chat.rows.row1).toMatchObject({ status: "complete", stopReason: "end_turn" });
     expect(text(chat.rows.row1?.content)).toBe("word ".repeat(10));
-    expect(chat.listeners.size).toBe(0);
+    expect([chat.desktop.listeners.size, chat.desktop.kept()]).toEqual([0, []]);
     expect(hasLocalTurn(chat.chatId)).toBe(false);
   });
 
@@ -140,7 +120,7 @@ describe("a turn", () => {
     const chat = openChat();
     chat.run();
     chat.say("So far", step);
-    const stoppedEvents = [completed("", "User aborted"), done];
+    const stopped = chat.desktop.latestTurn();
     expect(cancelLocalTurn(chat.chatId)).toBe(true);
     await tick();
     expect(chat.rows.row1).toMatchObject({ status: "complete", stopReason: "Stopped by user" });
@@ -148,8 +128,7 @@ describe("a turn", () => {
 
     chat.run();
     chat.say("Anew");
-    chat.setTurnId("the-stopped-turn");
-    chat.say(...stoppedEvents);
+    chat.desktop.say(stopped, completed("User aborted"), done);
     await tick(250);
     expect(chat.rows.row1).toMatchObject({ status: "streaming", content: [{ text: "Anew" }] });
     cancelLocalTurn(chat.chatId);
@@ -232,7 +211,7 @@ describe("a note into the running turn", () => {
 describe("a message that the backend has closed", () => {
   test.each([
     ["a finished answer is added below", [completed()], "Answer"],
-    ["a stopped one stays away", [completed("", "User aborted")], undefined],
+    ["a stopped one stays away", [completed("User aborted")], undefined],
     ["a failed one too", [{ type: "error", error: "529" } as const], undefined],
   ])("%s", async (_, ending, delivered) => {
     const chat = openChat();
@@ -249,46 +228,51 @@ describe("a message that the backend has closed", () => {
   });
 });
 
-describe("a reloaded window", () => {
-  const before: ContentBlock[] = [{ type: "text", text: "The notice came " }];
+describe("a window that was loaded anew", () => {
+  /** The page before goes without a word, and the next one begins. */
+  const reload = (chat: ReturnType<typeof openChat>) => {
+    takeUpTurns(chat.agent, chat.writers)();
+    return takeUpTurns(chat.agent, chat.writers);
+  };
 
-  test("writes on in the message, with what was said while nobody listened", async () => {
+  test("writes down what was said before, meanwhile and after, and then nothing is kept", async () => {
     const chat = openChat();
-    const leave = chat.resume(before);
-    expect(chat.resume(before)).toBe(leave);
-    chat.say("so the lease", " renewed.");
-    await tick(250);
-    expect(text(chat.rows.row1?.content)).toBe("The notice came so the lease renewed.");
-    leave(); // The reader opens another chat: the answer must still be written down.
-    chat.say(completed("The notice came eleven days late, so the lease renewed.\n"), done);
+    chat.run();
+    chat.say("The notice came ", step);
+    const leave = reload(chat);
+    chat.say("eleven days late, ");
     await tick();
-    expect(text(chat.rows.row1?.content)).toBe("The notice came eleven days late, so the lease renewed.");
-    expect(hasLocalTurn(chat.chatId)).toBe(false);
+    expect(hasLocalTurn(chat.chatId)).toBe(true);
+    chat.say("so the lease renewed.", completed(), done);
+    await tick();
+    expect(text(chat.rows.row1?.content)).toBe("The notice came <error>eleven days late, so the lease renewed.");
+    expect(chat.desktop.kept()).toEqual([]);
+    leave();
   });
 
-  test("never takes the end of an earlier turn for that of a reply which another window writes", async () => {
+  test("writes down an answer that ended while nobody listened", async () => {
     const chat = openChat();
     chat.run();
-    cancelLocalTurn(chat.chatId);
-    chat.writes.length = 0;
-    chat.resume(before);
-    chat.say(completed("", "User aborted"), done);
-    chat.setTurnId("of another start");
-    chat.say("so the lease renewed.");
-    await tick(250);
-    expect(chat.writes.map((write) => text(write.content))).toEqual(["The notice came so the lease renewed."]);
-    takeOverLocalTurn(chat.chatId);
+    takeUpTurns(chat.agent, chat.writers)();
+    chat.say("Yes.", completed(), done);
+    const leave = takeUpTurns(chat.agent, chat.writers);
+    await tick();
+    expect(chat.rows.row1).toMatchObject({ status: "complete", content: [{ text: "Yes." }] });
+    leave();
   });
 
-  test("lets go of a turn that never spoke, and never takes the next one for it", async () => {
+  test("knows in which message a note has left the turn", async () => {
     const chat = openChat();
-    chat.resume(before);
     chat.run();
-    chat.say("New");
-    await tick(250);
-    expect(chat.writes.map((write) => text(write.content))).toEqual(["New"]);
-    takeOverLocalTurn(chat.chatId);
-    expect([hasLocalTurn(chat.chatId), chat.listeners.size]).toEqual([false, 0]);
+    chat.say("Before", note, "after");
+    await tick();
+    const leave = reload(chat);
+    await tick();
+    chat.say(" it", completed(), done);
+    await tick();
+    expect([text(chat.continuations[0]?.content), text(chat.rows.row2?.content)]).toEqual(["Before", "after it"]);
+    expect(chat.continuations).toHaveLength(1);
+    leave();
   });
 });
 
@@ -298,6 +282,7 @@ test("a question keeps the message alive for as long as it waits", async () => {
   const ask = { toolCallId: "q", toolName: "askUser" };
   chat.say({ type: "tool-call-start", ...ask, toolInput: { questions: [{ question: "Which?" }] } });
   chat.say({ type: "tool-result", ...ask, result: { answers: {} }, durationMs: 1 });
+  await tick();
   expect(chat.writers.markAlive.mock.calls).toEqual([
     [{ assistantMessageId: "row1" }],
     [{ assistantMessageId: "row1", awaitingUser: true }],
