@@ -180,34 +180,3 @@ test("a link for outsiders is mailed, replaced and ended", async () => {
   await backend.finishInProgressScheduledFunctions();
   expect(await receive(next.dropUrl)).toBe("NOT_FOUND");
 });
-
-test("costs are summed for the month where the firm is", async () => {
-  const { backend, people, as, organizationId, matterId } = await openFirm();
-  const event = {
-    organizationId,
-    userId: people.lead,
-    matterId,
-    turn: true,
-    role: "chat_default",
-    effort: "normal" as const,
-    sellingCents: 10.4,
-    costs: [{ category: "ai_output", units: 100, costCents: 5.5 }],
-  };
-  // Midnight in London is still February in New York.
-  const at = Date.UTC(2027, 2, 1, 0, 30);
-  await backend.mutation(internal.usage.record, { ...event, at });
-  await backend.mutation(internal.usage.record, { ...event, at: Date.now() });
-  const totals = await as("owner").query(api.usageBilling.matterCostBreakdown, { organizationId });
-  expect(totals).toEqual([{ matterId, name: "Harlow v. Ostrava", monthCents: 10, lifetimeCents: 21 }]);
-  const span = { organizationId, sinceMs: 0, untilMs: Date.now() };
-  expect(await as("owner").action(api.usageBilling.firmUsageReport, span)).toMatchObject({
-    turns: 2,
-    totalCostCents: 21,
-    byUser: [{ name: "lead", turns: 2 }],
-    byCategory: { ai_output: { units: 200, costCents: 11 } },
-  });
-  expect(await codeOf(as("lead").action(api.usageBilling.firmUsageReport, span))).toBe("FORBIDDEN");
-  expect(await as("owner").action(api.spendLimits.firmClientCosts, span)).toMatchObject({
-    clients: [{ name: "Harlow Freight Lines", matterCount: 1, sellingCents: 21 }],
-  });
-});

@@ -21,6 +21,7 @@ import {
 } from "./lib/ingest";
 import { proposalsFor } from "./lib/manifest";
 import { readObject } from "./lib/storage";
+import { recordWork } from "./lib/usage";
 import { documentStatus, fileType } from "./schema/documents";
 import { maybeNumber, maybeText } from "./schema/fields";
 
@@ -348,6 +349,12 @@ export const storeWords = internalMutation({
         .withIndex("by_document", (q) => q.eq("documentId", args.documentId).eq("pageNumber", pageNumber))
         .first();
       if (page) await ctx.db.patch(page._id, { text, ocrConfidence });
+    }
+    const document = await ctx.db.get(args.documentId);
+    if (document) {
+      const { organizationId, matterId, uploadedBy: userId } = document;
+      const units = { ocr_pages: words.length };
+      await recordWork(ctx, { organizationId, matterId, userId, role: "vision_ingest", units });
     }
     await readOn(ctx, args);
   },

@@ -378,12 +378,12 @@ export const countQuery = internalMutation({
   handler: async (ctx, { queryId }): Promise<boolean> => {
     const row = await ctx.db.get(queryId);
     const matter = row && (await ctx.db.get(row.matterId));
-    const isStopped = row && (await ctx.db.get(row.investigationId))?.status === "stopped";
-    if (!matter || isStopped) {
+    const investigation = row && (await ctx.db.get(row.investigationId));
+    if (!matter || investigation?.status === "stopped") {
       if (row) await ctx.db.patch(queryId, { status: "refused", reason: "The search was stopped." });
       return true;
     }
-    if (await countWebUse(ctx, matter.organizationId, "queries")) return false;
+    if (await countWebUse(ctx, matter, "queries", investigation?.createdBy)) return false;
     await ctx.db.patch(queryId, { status: "refused", reason: "The firm has used up its searches for this month." });
     return true;
   },

@@ -73,7 +73,7 @@ export const beginCapture = internalMutation({
     if (result.state !== "new" && !(result.state === "failed" && result.canRetry)) return null;
     const matter = await ctx.db.get(result.matterId);
     if (!matter) return notFound();
-    if (!(await countWebUse(ctx, matter.organizationId, "pages"))) {
+    if (!(await countWebUse(ctx, matter, "pages", (await requireUser(ctx))._id))) {
       return { failed: "The firm has used up its page captures for this month." };
     }
     await ctx.db.patch(result._id, { state: "capturing", failure: undefined });

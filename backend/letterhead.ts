@@ -10,7 +10,7 @@ export const getForFirm = query({
     const firm = await findOrg(ctx, "member", organizationId);
     const letterhead = firm && (await findLetterhead(ctx, firm._id));
     if (!letterhead) return null;
-    const { storageKey, previewKey, ...shown } = letterhead;
+    const { storageKey, previewKey, previewFailed, ...shown } = letterhead;
     return shown;
   },
 });

@@ -1,10 +1,11 @@
 import { v } from "convex/values";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
-import { action, internalMutation, internalQuery, type MutationCtx } from "./_generated/server";
+import { action, internalAction, internalMutation, internalQuery, type MutationCtx } from "./_generated/server";
 import { findOrg, requireOrg, requireUser } from "./access";
 import { deleteFiles } from "./lib/erase";
 import { invalid, refuse } from "./lib/errors";
+import { convertFile, copyKey } from "./lib/ingest";
 import { findLetterhead } from "./lib/letterheads";
 import { extensionOf } from "./lib/paths";
 import {
@@ -32,8 +33,11 @@ const TOKEN_KEYS: Record<string, string> = {
   "[Client Name]": "clientName",
 };
 
+const organization = { organizationId: v.id("organizations") };
+const file = { ...organization, fileName: v.string(), contentType: v.string(), sizeBytes: v.number() };
+
 export const requestUploadUrl = action({
-  args: { fileName: v.string(), contentType: v.string(), sizeBytes: v.number() },
+  args: file,
   handler: async (ctx, args): Promise<UploadTicket> => {
     if (extensionOf(args.fileName) !== "docx") invalid("The letterhead must be a Word document (.docx).");
     if (args.sizeBytes > MAX_BYTES) invalid("The letterhead may have at most 10 MB.");
@@ -42,20 +46,14 @@ export const requestUploadUrl = action({
 });
 
 export const issue = internalMutation({
-  args: { fileName: v.string(), contentType: v.string(), sizeBytes: v.number() },
+  args: file,
   handler: async (ctx, { fileName, ...upload }): Promise<string> => {
-    const organizationId = await requireActiveFirm(ctx);
+    await requireOrg(ctx, "orgAdmin", upload.organizationId);
     const user = await requireUser(ctx);
-    const ticket = { ...upload, filename: fileName, purpose: "letterhead" as const, userId: user._id, organizationId };
-    return issueTicket(ctx, `org_${organizationId}/letterhead`, ticket);
+    const ticket = { ...upload, filename: fileName, purpose: "letterhead" as const, userId: user._id };
+    return issueTicket(ctx, `org_${upload.organizationId}/letterhead`, ticket);
   },
 });
-
-async function requireActiveFirm(ctx: MutationCtx): Promise<Id<"organizations">> {
-  const { activeOrganizationId } = await requireUser(ctx);
-  if (!activeOrganizationId) return invalid("Choose a firm first.");
-  return (await requireOrg(ctx, "orgAdmin", activeOrganizationId))._id;
-}
 
 export const finalizeUpload = action({
   args: { storageKey: v.string(), fileName: v.string() },
@@ -143,6 +141,35 @@ export const store = internalMutation({
     const former = await findLetterhead(ctx, letterhead.organizationId);
     await ctx.db.insert("letterheads", { ...letterhead, updatedAt: Date.now(), enabled: former?.enabled ?? true });
     if (former) await drop(ctx, former);
+    await ctx.scheduler.runAfter(0, internal.letterheadNode.preparePreview, { storageKey: letterhead.storageKey });
+  },
+});
+
+/** Prints the letterhead, so that it can be looked at. Where the printer is busy it comes back later. */
+export const preparePreview = internalAction({
+  args: { storageKey: v.string() },
+  handler: async (ctx, { storageKey }): Promise<void> => {
+    const previewKey = copyKey(storageKey, "pdf");
+    const copy = await convertFile(storageKey, previewKey);
+    if ("busySeconds" in copy) {
+      await ctx.scheduler.runAfter(copy.busySeconds * 1000, internal.letterheadNode.preparePreview, { storageKey });
+      return;
+    }
+    const isReady = copy.status === "ready";
+    await ctx.runMutation(internal.letterheadNode.storePreview, { storageKey, ...(isReady && { previewKey }) });
+  },
+});
+
+export const storePreview = internalMutation({
+  args: { storageKey: v.string(), previewKey: maybeText },
+  handler: async (ctx, { storageKey, previewKey }) => {
+    const letterhead = await ctx.db
+      .query("letterheads")
+      .withIndex("by_storage_key", (q) => q.eq("storageKey", storageKey))
+      .first();
+    if (letterhead) await ctx.db.patch(letterhead._id, previewKey ? { previewKey } : { previewFailed: true });
+    // Replaced or removed meanwhile.
+    else if (previewKey) await deleteFiles(ctx, [previewKey]);
   },
 });
 
@@ -155,20 +182,18 @@ async function drop(ctx: MutationCtx, letterhead: Doc<"letterheads">): Promise<v
 }
 
 export const remove = action({
-  args: {},
-  handler: async (ctx): Promise<null> => ctx.runMutation(internal.letterheadNode.removeActive, {}),
+  args: organization,
+  handler: async (ctx, args): Promise<null> => ctx.runMutation(internal.letterheadNode.removeOf, args),
 });
 
-export const removeActive = internalMutation({
-  args: {},
-  handler: async (ctx): Promise<null> => {
-    const letterhead = await findLetterhead(ctx, await requireActiveFirm(ctx));
+export const removeOf = internalMutation({
+  args: organization,
+  handler: async (ctx, { organizationId }): Promise<null> => {
+    const letterhead = await findLetterhead(ctx, (await requireOrg(ctx, "orgAdmin", organizationId))._id);
     if (letterhead) await drop(ctx, letterhead);
     return null;
   },
 });
-
-const organization = { organizationId: v.id("organizations") };
 
 export const requestDownloadUrl = action({
   args: organization,
@@ -182,15 +207,18 @@ export const requestPreviewUrl = action({
   args: organization,
   handler: async (ctx, args): Promise<{ downloadUrl: string } | null> => {
     const keys = await ctx.runQuery(internal.letterheadNode.keysOf, args);
+    if (keys?.previewFailed) return invalid("This letterhead can't be shown as a PDF here.");
     return keys?.previewKey ? { downloadUrl: await downloadAddress(keys.previewKey) } : null;
   },
 });
 
 export const keysOf = internalQuery({
   args: organization,
-  handler: async (ctx, { organizationId }): Promise<{ storageKey: string; previewKey?: string } | null> => {
+  handler: async (
+    ctx,
+    { organizationId },
+  ): Promise<Pick<Doc<"letterheads">, "storageKey" | "previewKey" | "previewFailed"> | null> => {
     const firm = await findOrg(ctx, "member", organizationId);
-    const letterhead = firm && (await findLetterhead(ctx, firm._id));
-    return letterhead && { storageKey: letterhead.storageKey, previewKey: letterhead.previewKey };
+    return firm && findLetterhead(ctx, firm._id);
   },
 });

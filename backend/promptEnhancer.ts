@@ -2,7 +2,7 @@ import { v } from "convex/values";
 import { internal } from "./_generated/api";
 import { action, internalQuery, query } from "./_generated/server";
 import { currentUser, findRecord, forbid } from "./access";
-import { askModel } from "./lib/gateway";
+import { askModel, type Payer } from "./lib/gateway";
 import { platformSettings } from "./lib/platform";
 
 const MAX_PROMPT = 8000;
@@ -21,15 +21,20 @@ export const config = query({
 export const enhance = action({
   args: { rawPrompt: v.string(), matterId: v.optional(v.id("projects")) },
   handler: async (ctx, { rawPrompt, matterId }): Promise<{ text: string }> => {
-    if (!(await ctx.runQuery(internal.promptEnhancer.mayAsk, { matterId }))) return forbid("ask");
+    const payer = await ctx.runQuery(internal.promptEnhancer.payerOf, { matterId });
+    if (!payer) return forbid("ask");
     if (!rawPrompt.trim() || rawPrompt.length > MAX_PROMPT) return { text: rawPrompt };
-    const text = await askModel({ role: "prompt_enhancer", system: SYSTEM, prompt: rawPrompt, maxTokens: 2000 });
+    const text = await askModel({ role: "prompt_enhancer", payer, system: SYSTEM, prompt: rawPrompt, maxTokens: 2000 });
     return { text: text ?? rawPrompt };
   },
 });
 
-export const mayAsk = internalQuery({
+/** Null when the caller may not ask here. */
+export const payerOf = internalQuery({
   args: { matterId: v.optional(v.id("projects")) },
-  handler: async (ctx, { matterId }): Promise<boolean> =>
-    matterId ? (await findRecord(ctx, "ask", "projects", matterId)) !== null : (await currentUser(ctx)) !== null,
+  handler: async (ctx, { matterId }): Promise<Payer | null> => {
+    const user = await currentUser(ctx);
+    if (!user || (matterId && !(await findRecord(ctx, "ask", "projects", matterId)))) return null;
+    return { userId: user._id, matterId, organizationId: user.activeOrganizationId };
+  },
 });

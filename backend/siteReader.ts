@@ -46,7 +46,13 @@ export const read = internalAction({
       stored.push({ path, storageKey, sizeBytes: new TextEncoder().encode(text).length });
     }
     const prompt = pages.map(({ path, text }) => `<page path="${path}">\n${text.slice(0, 8000)}\n</page>`).join("\n");
-    const brief = await askModel({ role: "manifest", system: SYSTEM, prompt, maxTokens: 1000 });
+    const brief = await askModel({
+      role: "manifest",
+      payer: { organizationId: site.organizationId },
+      system: SYSTEM,
+      prompt,
+      maxTokens: 1000,
+    });
     await ctx.runMutation(internal.siteReader.finish, { siteId, pages: stored, brief });
   },
 });

@@ -5,7 +5,7 @@ import { action, internalQuery, mutation } from "./_generated/server";
 import { forbid, requireOrg } from "./access";
 import { invalid, notFound } from "./lib/errors";
 import { findMembership } from "./lib/people";
-import { findBilledOrg, groupBy, sumOf, usageBetween } from "./lib/usage";
+import { findBilledOrg, groupBy, splitCents, sumOf, type UsageSum, usageBetween } from "./lib/usage";
 
 type FirmLevel = { sellingCents: number } | null;
 type MatterCosts = {
@@ -49,34 +49,49 @@ export const costsByMatter = internalQuery({
   args: span,
   handler: async (ctx, { organizationId, sinceMs, untilMs }): Promise<ByMatter | null> => {
     if (!(await findBilledOrg(ctx, organizationId))) return null;
-    const events = await usageBetween(ctx, organizationId, sinceMs, untilMs);
-    const cents = (rows: typeof events) => Math.round(sumOf(rows, (row) => row.sellingCents));
-    const [ofMatters, ofFirm] = [events.filter((event) => event.matterId), events.filter((event) => !event.matterId)];
+    const sums = await usageBetween(ctx, organizationId, sinceMs, untilMs);
+    const groups = [...groupBy(sums, (sum) => sum.matterId ?? null)];
+    const cents = splitCents(groups.map(([, rows]) => sumOf(rows, (row) => row.ticks)));
     const matters = await Promise.all(
-      [...groupBy(ofMatters, (event) => event.matterId ?? "")].map(async ([matterId, rows]) => {
+      groups.map(async ([matterId, rows], place) => {
+        if (matterId === null) return [];
         const id = ctx.db.normalizeId("projects", matterId);
         const matter = id && (await ctx.db.get(id));
-        const features = [...groupBy(rows, (row) => `${row.role}\n${row.effort}`).values()].flatMap((same) => {
-          const [first] = same;
-          return first ? [{ role: first.role, effort: first.effort, sellingCents: cents(same) }] : [];
-        });
-        return {
-          matterId,
-          name: matter ? matter.name : "Deleted matter",
-          ...(matter?.clientPartyId && { clientPartyId: matter.clientPartyId }),
-          archived: matter?.status === "archived" || matter?.status === "closed",
-          sellingCents: cents(rows),
-          byFeature: features.sort((a, b) => b.sellingCents - a.sellingCents),
-        };
+        const sellingCents = cents[place] ?? 0;
+        return [
+          {
+            matterId,
+            name: matter ? matter.name : "Deleted matter",
+            ...(matter?.clientPartyId && { clientPartyId: matter.clientPartyId }),
+            archived: matter?.status === "archived" || matter?.status === "closed",
+            sellingCents,
+            byFeature: featuresOf(rows, sellingCents),
+          },
+        ];
       }),
     );
+    const firmLevel = groups.findIndex(([matterId]) => matterId === null);
     return {
-      matters: matters.sort((a, b) => b.sellingCents - a.sellingCents),
-      firmLevel: ofFirm.length > 0 ? { sellingCents: cents(ofFirm) } : null,
-      totalSellingCents: cents(events),
+      matters: matters.flat().sort((a, b) => b.sellingCents - a.sellingCents),
+      firmLevel: firmLevel < 0 ? null : { sellingCents: cents[firmLevel] ?? 0 },
+      totalSellingCents: sumOf(cents, (part) => part),
     };
   },
 });
+
+function featuresOf(rows: UsageSum[], total: number): MatterCosts["byFeature"] {
+  const features = [...groupBy(rows, ({ role, effort }) => JSON.stringify({ role, effort }))];
+  const cents = splitCents(
+    features.map(([, same]) => sumOf(same, (row) => row.ticks)),
+    total,
+  );
+  return features
+    .map(([key], place) => ({
+      ...(JSON.parse(key) as { role: string; effort: string }),
+      sellingCents: cents[place] ?? 0,
+    }))
+    .sort((a, b) => b.sellingCents - a.sellingCents);
+}
 
 export const clientNames = internalQuery({
   args: { ids: v.array(v.id("parties")) },

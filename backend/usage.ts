@@ -1,34 +1,159 @@
+/** What the gateway asks before a model call, and tells after it. */
 import { v } from "convex/values";
-import { internalMutation } from "./_generated/server";
-import { monthOf } from "./lib/months";
+import { periodBounds } from "../shared/billing-period";
+import { internal } from "./_generated/api";
+import type { Doc, Id } from "./_generated/dataModel";
+import { internalMutation, internalQuery, type QueryCtx } from "./_generated/server";
+import { findSeat, isStaff, matterAccess } from "./access";
+import { findMembership } from "./lib/people";
+import { deepAnalysisCents, recordWork } from "./lib/usage";
 import { maybeText, oneOf } from "./schema/fields";
 
-/** One billed piece of the assistant's work, told by the gateway. */
-export const record = internalMutation({
+const STORAGE_PAGE = 1000;
+const GIGABYTE = 1e9;
+
+const account = {
+  organizationId: v.id("organizations"),
+  userId: v.optional(v.id("users")),
+  matterId: maybeText,
+  chatId: maybeText,
+  replyId: maybeText,
+  staff: v.optional(v.literal(true)),
+  role: v.string(),
+  effort: oneOf("normal", "turbo", ""),
+};
+
+type Account = Pick<
+  Doc<"usageEvents">,
+  "organizationId" | "userId" | "matterId" | "chatId" | "replyId" | "staff" | "role" | "effort"
+>;
+export type Admission = { account: Account } | { refused: string } | null;
+
+/** Who pays for a call, or why it may not be made; null when nobody can be found to bill. */
+export const admit = internalQuery({
   args: {
-    organizationId: v.id("organizations"),
-    userId: v.optional(v.id("users")),
+    /** The `sub` of the caller's token; without it the backend itself calls. */
+    subject: maybeText,
+    organizationId: maybeText,
+    userId: maybeText,
     matterId: maybeText,
     chatId: maybeText,
-    at: v.number(),
-    turn: v.boolean(),
-    staff: v.optional(v.literal(true)),
-    role: v.string(),
-    effort: oneOf("normal", "turbo", ""),
-    sellingCents: v.number(),
-    costs: v.array(v.object({ category: v.string(), units: v.number(), costCents: v.number() })),
+    role: maybeText,
+    effort: maybeText,
   },
-  handler: async (ctx, event) => {
-    await ctx.db.insert("usageEvents", event);
-    const { organizationId, matterId, at, sellingCents } = event;
-    const month = monthOf(at, (await ctx.db.get(organizationId))?.timeZone);
-    const total = await ctx.db
-      .query("usageTotals")
-      .withIndex("by_org_matter_month", (q) =>
-        q.eq("organizationId", organizationId).eq("matterId", matterId).eq("month", month),
-      )
+  handler: async (ctx, args): Promise<Admission> => {
+    const user = await findCaller(ctx, args);
+    const work = {
+      role: args.role || "chat_default",
+      effort: args.effort === "turbo" ? ("turbo" as const) : ("normal" as const),
+    };
+    const matterId = ctx.db.normalizeId("projects", args.matterId ?? "");
+    const matter = matterId && (await ctx.db.get(matterId));
+    if (args.subject === undefined) {
+      const organizationId =
+        matter?.organizationId ?? ctx.db.normalizeId("organizations", args.organizationId ?? "") ?? undefined;
+      if (!organizationId) return null;
+      return { account: { organizationId, ...work, ...(matter && { matterId: matter._id }), userId: user?._id } };
+    }
+    if (!user) return null;
+
+    // The names in a call are the caller's own words: a firm pays only for those it has let in.
+    const isOpen = matter && (await matterAccess(ctx, matter, user)) !== null;
+    const chatId = ctx.db.normalizeId("chats", args.chatId ?? "");
+    const chat = chatId && (await ctx.db.get(chatId));
+    const isOwnChat = chat && (chat.matterId ? isOpen && chat.matterId === matter._id : chat.ownerId === user._id);
+    const organizationId =
+      (isOpen ? matter.organizationId : undefined) ??
+      (isOwnChat ? chat.organizationId : undefined) ??
+      user.activeOrganizationId;
+    if (!organizationId) return null;
+    if (work.effort === "turbo") {
+      const refused = await limitReached(ctx, organizationId, user._id);
+      if (refused) return { refused };
+    }
+    const isSupport = isStaff(user) && (await findSeat(ctx, user, organizationId))?.support === true;
+    return {
+      account: {
+        organizationId,
+        userId: user._id,
+        ...work,
+        ...(isOpen && { matterId: matter._id }),
+        ...(isOwnChat && { chatId: chat._id, replyId: chat.driver?.assistantMessageId }),
+        ...(isSupport && { staff: true as const }),
+      },
+    };
+  },
+});
+
+async function findCaller(
+  ctx: QueryCtx,
+  { subject, userId }: { subject?: string; userId?: string },
+): Promise<Doc<"users"> | null> {
+  if (subject === undefined) {
+    const id = ctx.db.normalizeId("users", userId ?? "");
+    return id && ctx.db.get(id);
+  }
+  return ctx.db
+    .query("users")
+    .withIndex("by_subject", (q) => q.eq("subject", subject))
+    .first();
+}
+
+/** A firm's limit holds back Deep analysis only, and for the same period that its reports show. */
+async function limitReached(
+  ctx: QueryCtx,
+  organizationId: Id<"organizations">,
+  userId: Id<"users">,
+): Promise<string | undefined> {
+  const limit = (await findMembership(ctx, organizationId, userId))?.aiOverageCapCents;
+  if (limit === undefined || limit === null) return undefined;
+  const firm = await ctx.db.get(organizationId);
+  const { sinceMs } = periodBounds(firm?.billingAnchorDay ?? 1, "this");
+  if ((await deepAnalysisCents(ctx, organizationId, userId, sinceMs)) < limit) return undefined;
+  const amount = (limit / 100).toLocaleString("en-US", { style: "currency", currency: "USD" });
+  return `You have reached your monthly limit of ${amount} for Deep analysis. Standard analysis still works; your firm's admins can change the limit.`;
+}
+
+export const record = internalMutation({
+  args: { ...account, units: v.record(v.string(), v.number()) },
+  handler: async (ctx, work) => recordWork(ctx, work),
+});
+
+/** Each day every firm pays its part of the month for what it has stored. */
+export const chargeStorage = internalMutation({
+  args: { after: v.optional(v.id("organizations")) },
+  handler: async (ctx, { after }) => {
+    const last = after && (await ctx.db.get(after));
+    const firm = await ctx.db
+      .query("organizations")
+      .withIndex("by_creation_time", (q) => q.gt("_creationTime", last?._creationTime ?? 0))
       .first();
-    if (total) await ctx.db.patch(total._id, { cents: total.cents + sellingCents });
-    else await ctx.db.insert("usageTotals", { organizationId, matterId, month, cents: sellingCents });
+    if (!firm) return;
+    await ctx.scheduler.runAfter(0, internal.usage.weighDocuments, {
+      organizationId: firm._id,
+      bytes: 0,
+      cursor: null,
+    });
+    await ctx.scheduler.runAfter(0, internal.usage.chargeStorage, { after: firm._id });
+  },
+});
+
+/** Adds up the sizes a page at a time: a large firm has more documents than one transaction may read. */
+export const weighDocuments = internalMutation({
+  args: { organizationId: v.id("organizations"), bytes: v.number(), cursor: v.union(v.string(), v.null()) },
+  handler: async (ctx, { organizationId, ...sum }) => {
+    const { page, isDone, continueCursor } = await ctx.db
+      .query("documents")
+      .withIndex("by_org", (q) => q.eq("organizationId", organizationId))
+      .paginate({ cursor: sum.cursor, numItems: STORAGE_PAGE });
+    const bytes = page.reduce((total, document) => total + document.sizeBytes, sum.bytes);
+    if (!isDone) {
+      const next = { organizationId, bytes, cursor: continueCursor };
+      return void (await ctx.scheduler.runAfter(0, internal.usage.weighDocuments, next));
+    }
+    const today = new Date();
+    const daysOfMonth = new Date(Date.UTC(today.getUTCFullYear(), today.getUTCMonth() + 1, 0)).getUTCDate();
+    const storage_gb_month = bytes / GIGABYTE / daysOfMonth;
+    await recordWork(ctx, { organizationId, role: "storage", units: { storage_gb_month } });
   },
 });

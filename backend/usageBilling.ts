@@ -5,7 +5,7 @@ import { action, internalQuery, query } from "./_generated/server";
 import { forbid } from "./access";
 import { monthOf } from "./lib/months";
 import { personName } from "./lib/people";
-import { findBilledOrg, groupBy, sumOf, usageBetween } from "./lib/usage";
+import { addCosts, findBilledOrg, groupBy, splitCents, sumOf, toCents, usageBetween } from "./lib/usage";
 
 type Costs = { costCents: number; units: number };
 export type UsageReport = {
@@ -33,34 +33,31 @@ export const report = internalQuery({
   args: span,
   handler: async (ctx, { organizationId, sinceMs, untilMs, userId }): Promise<UsageReport | null> => {
     if (!(await findBilledOrg(ctx, organizationId))) return null;
-    const events = (await usageBetween(ctx, organizationId, sinceMs, untilMs)).filter(
-      (event) => !event.staff && (!userId || event.userId === userId),
+    const sums = (await usageBetween(ctx, organizationId, sinceMs, untilMs)).filter(
+      (sum) => !userId || sum.userId === userId,
     );
+    const people = [...groupBy(sums, (sum) => sum.userId ?? null)];
+    const cents = splitCents(people.map(([, rows]) => sumOf(rows, (row) => row.ticks)));
     const byUser = await Promise.all(
-      [...groupBy(events, (event) => event.userId ?? null)].map(async ([id, rows]) => {
+      people.map(async ([id, rows], place) => {
         const user = id && (await ctx.db.get(id));
         return {
           userId: id,
           ...(user && { name: personName(user), email: user.email }),
-          turns: rows.filter((row) => row.turn).length,
-          costCents: Math.round(sumOf(rows, (row) => row.sellingCents)),
+          turns: sumOf(rows, (row) => row.turns),
+          costCents: cents[place] ?? 0,
         };
       }),
     );
-    const costs = groupBy(
-      events.flatMap((event) => event.costs),
-      (cost) => cost.category,
-    );
+    const costs = addCosts(sums.map((sum) => sum.costs));
+    const costCents = splitCents(costs.map((cost) => cost.ticks));
     return {
       sinceMs,
-      turns: events.filter((event) => event.turn).length,
-      totalCostCents: Math.round(sumOf(events, (event) => event.sellingCents)),
+      turns: sumOf(sums, (sum) => sum.turns),
+      totalCostCents: toCents(sumOf(sums, (sum) => sum.ticks)),
       byUser: byUser.sort((a, b) => b.costCents - a.costCents),
       byCategory: Object.fromEntries(
-        [...costs].map(([category, rows]) => [
-          category,
-          { costCents: Math.round(sumOf(rows, (row) => row.costCents)), units: sumOf(rows, (row) => row.units) },
-        ]),
+        costs.map(({ category, units }, place) => [category, { costCents: costCents[place] ?? 0, units }]),
       ),
     };
   },
@@ -76,12 +73,17 @@ export const matterCostBreakdown = query({
       .withIndex("by_org_matter_month", (q) => q.eq("organizationId", firm._id))
       .collect();
     const month = monthOf(Date.now(), firm.timeZone);
+    const matters = [...groupBy(totals, (total) => total.matterId ?? null)];
+    const ofMonth = splitCents(
+      matters.map(([, months]) => sumOf(months, (total) => (total.month === month ? total.ticks : 0))),
+    );
+    const ofAll = splitCents(matters.map(([, months]) => sumOf(months, (total) => total.ticks)));
     const rows = await Promise.all(
-      [...groupBy(totals, (total) => total.matterId ?? null)].map(async ([matterId, months]) => ({
+      matters.map(async ([matterId], place) => ({
         matterId,
         name: await matterName(matterId),
-        monthCents: Math.round(sumOf(months, (total) => (total.month === month ? total.cents : 0))),
-        lifetimeCents: Math.round(sumOf(months, (total) => total.cents)),
+        monthCents: ofMonth[place] ?? 0,
+        lifetimeCents: ofAll[place] ?? 0,
       })),
     );
     return rows.sort((a, b) => b.monthCents - a.monthCents || b.lifetimeCents - a.lifetimeCents);

@@ -24,7 +24,7 @@ const ROOMS = {
   chat: ["viewer", "files"],
   voice: ["chat"],
   knowledge: ["viewer", "people", "chat"],
-  firm: ["people", "files", "chat"],
+  firm: ["people", "files", "chat", "viewer"],
   intake: ["people", "files", "firm"],
   clients: ["people", "files", "viewer", "knowledge", "firm", "intake"],
   home: ["chat", "viewer", "files", "editor", "firm", "clients", "intake"],

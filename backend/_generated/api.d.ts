@@ -106,6 +106,7 @@ import type * as lib_paths from "../lib/paths.js";
 import type * as lib_pdf from "../lib/pdf.js";
 import type * as lib_people from "../lib/people.js";
 import type * as lib_platform from "../lib/platform.js";
+import type * as lib_prices from "../lib/prices.js";
 import type * as lib_related from "../lib/related.js";
 import type * as lib_reviewNotes from "../lib/reviewNotes.js";
 import type * as lib_services from "../lib/services.js";
@@ -282,6 +283,7 @@ declare const fullApi: ApiFromModules<{
   "lib/pdf": typeof lib_pdf;
   "lib/people": typeof lib_people;
   "lib/platform": typeof lib_platform;
+  "lib/prices": typeof lib_prices;
   "lib/related": typeof lib_related;
   "lib/reviewNotes": typeof lib_reviewNotes;
   "lib/services": typeof lib_services;

@@ -52,9 +52,13 @@ export const make = internalAction({
       )
       .join("\n");
     // Without a model, or a gateway, the papers' own captions and dates still make a map.
-    const answer = await askModel({ role: "intake_synthesis", system: MAP_PROMPT, prompt, maxTokens: 4000 }).catch(
-      () => undefined,
-    );
+    const answer = await askModel({
+      role: "intake_synthesis",
+      payer: { matterId },
+      system: MAP_PROMPT,
+      prompt,
+      maxTokens: 4000,
+    }).catch(() => undefined);
     const content = parseMap(answer) ?? mapByRules(files, pages, firmName);
     await ctx.runMutation(internal.intake.mapMaker.store, { matterId, docCountAtRun: count, content });
   },

@@ -22,17 +22,26 @@ export async function askResearch(connector: string, payload: Record<string, unk
   return response.ok ? { ok: true, body: await response.json() } : { ok: false, status: response.status };
 }
 
+/** For whom a model works: its firm pays. The matter's own firm comes first. */
+export type Payer = { organizationId?: string; matterId?: string; userId?: string };
+
 /** Has a model do a small piece of writing. Undefined when there is no model for it: callers go on without. */
 export async function askModel(call: {
   role: ModelRole;
+  payer: Payer;
   system: string;
   prompt: string;
   maxTokens: number;
 }): Promise<string | undefined> {
-  const { role, system, prompt, maxTokens } = call;
+  const { role, payer, system, prompt, maxTokens } = call;
   const messages = [{ role: "user", content: prompt }];
   const request = { model: MODEL, system, messages, max_tokens: maxTokens, stream: true };
-  const response = await post("/messages", request, { "x-tolvo-role": role });
+  const response = await post("/messages", request, {
+    "x-tolvo-role": role,
+    ...(payer.organizationId && { "x-tolvo-firm": payer.organizationId }),
+    ...(payer.matterId && { "x-tolvo-matter": payer.matterId }),
+    ...(payer.userId && { "x-tolvo-person": payer.userId }),
+  });
   if (!response.ok) return undefined;
   const frames = (await response.text()).split(/\r?\n\r?\n/).map(parseFrame);
   // A reply that was cut off on its way is no reply.

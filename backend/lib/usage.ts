@@ -1,6 +1,75 @@
 import type { Doc, Id } from "../_generated/dataModel";
-import type { QueryCtx } from "../_generated/server";
+import type { MutationCtx, QueryCtx } from "../_generated/server";
 import { currentUser, findOrg, isStaff } from "../access";
+import { monthOf } from "./months";
+import { type Category, isCategory, priceOf } from "./prices";
+
+type Event = Doc<"usageEvents">;
+export type UsageSum = Pick<Doc<"usageDays">, "userId" | "matterId" | "role" | "effort" | "turns" | "ticks" | "costs">;
+
+const DAY_MS = 24 * 3600_000;
+/** Billionths of a dollar. */
+const TICKS_PER_CENT = 10_000_000;
+
+export type Work = Pick<Event, "organizationId"> &
+  Partial<Pick<Event, "userId" | "matterId" | "chatId" | "replyId" | "staff" | "effort">> & {
+    role: string;
+    units: Partial<Record<Category, number>>;
+  };
+
+/** Writes down a piece of work with its price, once, and adds it to the sums that reports read. */
+export async function recordWork(ctx: MutationCtx, { units, ...work }: Work, at = Date.now()): Promise<void> {
+  const effort = work.effort ?? "";
+  const costs = Object.entries(units).flatMap(([category, count]) =>
+    isCategory(category) && count > 0 ? [{ category, units: count, ticks: priceOf(category, count, effort) }] : [],
+  );
+  if (costs.length === 0) return;
+  const ticks = sumOf(costs, (cost) => cost.ticks);
+  const turn = work.replyId !== undefined && !(await isCounted(ctx, work.replyId));
+  await ctx.db.insert("usageEvents", { ...work, effort, at, turn, ticks, costs });
+  // What the product's own staff do for a firm is not the firm's use.
+  if (work.staff) return;
+
+  const { organizationId, userId, matterId, role } = work;
+  const day = startOfDay(at);
+  const sum = await ctx.db
+    .query("usageDays")
+    .withIndex("by_day", (q) =>
+      q
+        .eq("organizationId", organizationId)
+        .eq("day", day)
+        .eq("userId", userId)
+        .eq("matterId", matterId)
+        .eq("role", role)
+        .eq("effort", effort),
+    )
+    .first();
+  const turns = turn ? 1 : 0;
+  if (sum) {
+    const change = { turns: sum.turns + turns, ticks: sum.ticks + ticks, costs: addCosts([sum.costs, costs]) };
+    await ctx.db.patch(sum._id, change);
+  } else {
+    await ctx.db.insert("usageDays", { organizationId, day, userId, matterId, role, effort, turns, ticks, costs });
+  }
+
+  const month = monthOf(at, (await ctx.db.get(organizationId))?.timeZone);
+  const total = await ctx.db
+    .query("usageTotals")
+    .withIndex("by_org_matter_month", (q) =>
+      q.eq("organizationId", organizationId).eq("matterId", matterId).eq("month", month),
+    )
+    .first();
+  if (total) await ctx.db.patch(total._id, { ticks: total.ticks + ticks });
+  else await ctx.db.insert("usageTotals", { organizationId, matterId, month, ticks });
+}
+
+const isCounted = async (ctx: QueryCtx, replyId: string) =>
+  (await ctx.db
+    .query("usageEvents")
+    .withIndex("by_reply", (q) => q.eq("replyId", replyId))
+    .first()) !== null;
+
+const startOfDay = (time: number) => Math.floor(time / DAY_MS) * DAY_MS;
 
 /** What the firm spends is open to its admins, and to the product's staff, who answer questions about bills. */
 export async function findBilledOrg(ctx: QueryCtx, organizationId: string): Promise<Doc<"organizations"> | null> {
@@ -10,16 +79,87 @@ export async function findBilledOrg(ctx: QueryCtx, organizationId: string): Prom
   return findOrg(ctx, "orgAdmin", organizationId);
 }
 
-export function usageBetween(
+/** The firm's work from one moment to another, both included: whole days as their sums, the rest piece by piece. */
+export async function usageBetween(
   ctx: QueryCtx,
   organizationId: Id<"organizations">,
   sinceMs: number,
   untilMs: number,
-): Promise<Doc<"usageEvents">[]> {
-  return ctx.db
+): Promise<UsageSum[]> {
+  const newest = await ctx.db
     .query("usageEvents")
-    .withIndex("by_org", (q) => q.eq("organizationId", organizationId).gte("at", sinceMs).lte("at", untilMs))
+    .withIndex("by_org", (q) => q.eq("organizationId", organizationId))
+    .order("desc")
+    .first();
+  if (!newest || newest.at < sinceMs || untilMs < sinceMs) return [];
+  // A span that runs up to now ends within a day, of which nothing is left out.
+  const until = newest.at <= untilMs ? startOfDay(newest.at) + DAY_MS : untilMs + 1;
+  const firstDay = Math.ceil(sinceMs / DAY_MS) * DAY_MS;
+  const endOfDays = startOfDay(until);
+  if (endOfDays <= firstDay) return piecesBetween(ctx, organizationId, sinceMs, until);
+  const days = await ctx.db
+    .query("usageDays")
+    .withIndex("by_day", (q) => q.eq("organizationId", organizationId).gte("day", firstDay).lt("day", endOfDays))
     .collect();
+  const edges = await Promise.all([
+    piecesBetween(ctx, organizationId, sinceMs, firstDay),
+    piecesBetween(ctx, organizationId, endOfDays, until),
+  ]);
+  return [...days, ...edges.flat()];
+}
+
+async function piecesBetween(
+  ctx: QueryCtx,
+  organizationId: Id<"organizations">,
+  from: number,
+  to: number,
+): Promise<UsageSum[]> {
+  if (to <= from) return [];
+  const events = await ctx.db
+    .query("usageEvents")
+    .withIndex("by_org", (q) => q.eq("organizationId", organizationId).gte("at", from).lt("at", to))
+    .collect();
+  return events.filter((event) => !event.staff).map((event) => ({ ...event, turns: event.turn ? 1 : 0 }));
+}
+
+/** What the person's Deep analysis has cost since then, in cents. */
+export async function deepAnalysisCents(
+  ctx: QueryCtx,
+  organizationId: Id<"organizations">,
+  userId: Id<"users">,
+  sinceMs: number,
+): Promise<number> {
+  const days = await ctx.db
+    .query("usageDays")
+    .withIndex("by_person", (q) =>
+      q.eq("organizationId", organizationId).eq("userId", userId).eq("effort", "turbo").gte("day", sinceMs),
+    )
+    .collect();
+  return sumOf(days, (day) => day.ticks) / TICKS_PER_CENT;
+}
+
+/** Sums up lists of costs by category. */
+export function addCosts(lists: readonly UsageSum["costs"][]): UsageSum["costs"] {
+  const sums = new Map<string, UsageSum["costs"][number]>();
+  for (const cost of lists.flat()) {
+    const sum = sums.get(cost.category);
+    const { category, units, ticks } = cost;
+    sums.set(category, { category, units: units + (sum?.units ?? 0), ticks: ticks + (sum?.ticks ?? 0) });
+  }
+  return [...sums.values()];
+}
+
+export const toCents = (ticks: number): number => Math.round(ticks / TICKS_PER_CENT);
+
+/** Whole cents for each part that add up to the total: the largest fractions are rounded up. */
+export function splitCents(parts: readonly number[], total = toCents(sumOf(parts, (part) => part))): number[] {
+  const cents = parts.map((ticks) => Math.floor(ticks / TICKS_PER_CENT));
+  const missing = total - sumOf(cents, (part) => part);
+  const byFraction = parts
+    .map((ticks, place) => ({ place, fraction: ticks % TICKS_PER_CENT }))
+    .sort((a, b) => b.fraction - a.fraction);
+  for (const { place } of byFraction.slice(0, missing)) cents[place] = (cents[place] ?? 0) + 1;
+  return cents;
 }
 
 export const sumOf = <Row>(rows: readonly Row[], amount: (row: Row) => number): number =>

@@ -4,6 +4,7 @@ import { monthOf } from "./months";
 import { linksOfMatter } from "./parties";
 import { activeMembers, personName } from "./people";
 import { platformSettings } from "./platform";
+import { recordWork } from "./usage";
 
 export type NameHit = { text: string; why: "client" | "firm" | "firm_member" | "matter"; confirmKey: string };
 export type Screening = { refused: string } | { needsConfirmation: { reason: string; hits: NameHit[] } } | { ok: true };
@@ -101,8 +102,9 @@ export async function webUsageOf(ctx: QueryCtx, organizationId: Id<"organization
 /** Counts a search or a captured page; false when the firm has used up its month. */
 export async function countWebUse(
   ctx: MutationCtx,
-  organizationId: Id<"organizations">,
+  { _id: matterId, organizationId }: Doc<"projects">,
   kind: "queries" | "pages",
+  userId: Id<"users"> | undefined,
 ): Promise<boolean> {
   const { month, row, queries, pages } = await webUsageOf(ctx, organizationId);
   const used = { queries, pages };
@@ -110,6 +112,8 @@ export async function countWebUse(
   const next = { ...used, [kind]: used[kind] + 1 };
   if (row) await ctx.db.patch(row._id, next);
   else await ctx.db.insert("webUsage", { organizationId, month, ...next });
+  const units = kind === "queries" ? { web_search: 1 } : { web_capture: 1 };
+  await recordWork(ctx, { organizationId, matterId, userId, role: "web_search_planner", units });
   return true;
 }
 

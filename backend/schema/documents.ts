@@ -199,6 +199,7 @@ export const documents = {
     generatedFromMessageId: v.optional(v.id("chatMessages")),
     sourceDocumentIds: v.optional(v.array(documentId)),
   })
+    .index("by_org", ["organizationId"])
     .index("by_matter", ["matterId"])
     .index("by_matter_source", ["matterId", "source"])
     .index("by_matter_provenance", ["matterId", "provenance"])

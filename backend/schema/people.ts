@@ -163,13 +163,16 @@ export const people = {
     sizeBytes: v.number(),
     storageKey: v.string(),
     previewKey: maybeText,
+    previewFailed: maybeFlag,
     updatedAt: v.number(),
     enabled: v.boolean(),
     contentHash: v.string(),
     exemplarBodyText: v.string(),
     detectedTokens: v.array(v.object({ raw: v.string(), key: maybeText, locations: texts })),
     validationWarnings: texts,
-  }).index("by_org", ["organizationId"]),
+  })
+    .index("by_org", ["organizationId"])
+    .index("by_storage_key", ["storageKey"]),
 
   firmSkills: defineTable({
     organizationId,

@@ -10,6 +10,9 @@ const investigationId = v.id("investigations");
 export const sourceId = oneOf("web", "records", "dockets");
 export const cadence = oneOf("daily", "weekly", "monthly");
 
+/** Money is counted in billionths of a dollar, so that sums of any length are exact. */
+const usageCost = v.object({ category: v.string(), units: v.number(), ticks: v.number() });
+
 const passStatus = oneOf("running", "ready", "error");
 const readRole = oneOf(
   "client",
@@ -220,26 +223,43 @@ export const research = {
     .index("by_party", ["partyId", "timestamp"])
     .index("by_org", ["organizationId", "timestamp"]),
 
-  /** One row for each billed piece of the assistant's work. Cents may be fractions here; answers round once. */
+  /** One row for each billed piece of the assistant's work. */
   usageEvents: defineTable({
     organizationId,
     userId: v.optional(userId),
     matterId: maybeText,
     chatId: maybeText,
+    /** The answer it was made for; its first piece counts as the turn. */
+    replyId: maybeText,
     at: v.number(),
     turn: v.boolean(),
     staff: v.optional(v.literal(true)),
     role: v.string(),
     effort: oneOf("normal", "turbo", ""),
-    sellingCents: v.number(),
-    costs: v.array(v.object({ category: v.string(), units: v.number(), costCents: v.number() })),
+    ticks: v.number(),
+    costs: v.array(usageCost),
   })
     .index("by_org", ["organizationId", "at"])
-    .index("by_matter", ["matterId", "at"]),
+    .index("by_matter", ["matterId", "at"])
+    .index("by_reply", ["replyId"]),
+  /** The sums of a day (UTC), so that a report over a month of calls reads a few rows. */
+  usageDays: defineTable({
+    organizationId,
+    day: v.number(),
+    userId: v.optional(userId),
+    matterId: maybeText,
+    role: v.string(),
+    effort: oneOf("normal", "turbo", ""),
+    turns: v.number(),
+    ticks: v.number(),
+    costs: v.array(usageCost),
+  })
+    .index("by_day", ["organizationId", "day", "userId", "matterId", "role", "effort"])
+    .index("by_person", ["organizationId", "userId", "effort", "day"]),
   usageTotals: defineTable({
     organizationId,
     matterId: maybeText,
     month: v.string(),
-    cents: v.number(),
+    ticks: v.number(),
   }).index("by_org_matter_month", ["organizationId", "matterId", "month"]),
 };

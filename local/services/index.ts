@@ -1,8 +1,9 @@
 import { randomBytes } from "node:crypto";
 import { existsSync, mkdirSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import type { Admission } from "../../backend/usage";
 import { SERVICES_GLOBAL, type ServiceAddresses } from "../../shared/services";
-import { startBackend } from "./backend";
+import { type Backend, startBackend } from "./backend";
 import { type Clock, createClock } from "./clock";
 import { startGateway } from "./gateway";
 import { providerFrom } from "./gateway/provider";
@@ -37,12 +38,22 @@ export async function startServices(options: {
 
   try {
     const web = keep(await startWebSite({ data: join(data, "web"), people: seededPeople, clock, port: ports.web }));
+    let backend: Backend | undefined;
+    const books = () => {
+      if (!backend) throw new Error("The backend has not started yet.");
+      return backend;
+    };
     const gatewayKey = randomBytes(24).toString("base64url");
     const gateway = keep(
       await startGateway({
         verifyToken: web.verifyToken,
         serviceKey: gatewayKey,
         provider: providerFrom(process.env),
+        // Nobody calls before the backend is there: the gateway's address is told last.
+        billing: {
+          admit: (call) => books().runInternal("usage:admit", call) as Promise<Admission>,
+          record: async (account, units) => void (await books().runInternal("usage:record", { ...account, units })),
+        },
         port: ports.gateway,
       }),
     );
@@ -51,7 +62,7 @@ export async function startServices(options: {
     // The server functions run in this process, some of them at once, and learn here what stands around them.
     const settings = { ...addresses, storageKeys: storage.keys, gatewayKey };
     Object.assign(globalThis, { [SERVICES_GLOBAL]: settings });
-    const backend = keep(
+    backend = keep(
       await startBackend({
         data: join(data, "backend"),
         verifyToken: web.verifyToken,

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
+import { periodBounds } from "../../shared/billing-period";
+import { featureLabel, formatCategory, formatShare, memberLabel, periodLabel } from "./billing/usage";
 import { arraysEqual, normalizePracticeAreas } from "./firm-details";
-import { formatCategory, formatShare, memberLabel, periodBounds } from "./usage";
 
 test("older practice areas become today's, each once", () => {
   const stored = normalizePracticeAreas(["family_law", "family", "contract"]);
@@ -21,15 +22,21 @@ test.each([
 
 test("what has no name of its own still reads like one", () => {
   expect(formatCategory("legal_research")).toBe("Legal research");
+  expect(featureLabel("Legal_research")).toBe("Legal research");
   expect(memberLabel({ userId: "u1", name: "", email: "a@firm.example" })).toBe("a@firm.example");
 });
 
 test.each([
   ["2025-01-20T12:00Z", "this", "2025-01-15", "2025-01-20"],
   ["2025-01-10T12:00Z", "this", "2024-12-15", "2025-01-10"],
-  ["2025-01-10T12:00Z", "last", "2024-11-15", "2024-12-14"],
+  ["2025-01-10T12:00Z", "previous", "2024-11-15", "2024-12-14"],
 ] as const)("at %s, %s period runs from %s to %s", (now, period, since, until) => {
   const bounds = periodBounds(15, period, Date.parse(now));
   const days = [bounds.sinceMs, bounds.untilMs].map((time) => new Date(time).toISOString().slice(0, 10));
   expect(days).toEqual([since, until]);
+});
+
+test("a period that still runs is named up to today", () => {
+  const { sinceMs, untilMs } = periodBounds(15, "this", Date.parse("2025-01-10T23:30Z"));
+  expect(periodLabel(sinceMs, untilMs + 1e9, Date.parse("2025-01-10T23:30Z"))).toBe("Dec 15 – Jan 10, 2025");
 });

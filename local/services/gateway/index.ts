@@ -1,5 +1,6 @@
 import { type Exchange, HttpError, readBody, readJson, requireProgram, type Server, sendJson, serve } from "../http";
 import type { VerifyToken } from "../web/tokens";
+import type { Billing, CallNames, Used } from "./billing";
 import { readCall } from "./call";
 import { answerOffline, type OfflineReply } from "./offline";
 import { type Provider, REVIEW_UNAVAILABLE, relayToProvider } from "./provider";
@@ -17,23 +18,45 @@ export function startGateway(options: {
   /** Lets the backend ask for research, and ask a model, without a person's token. */
   serviceKey?: string;
   provider?: Provider;
+  billing?: Billing;
   port?: number;
 }): Promise<Server> {
   const script = createScript();
-  /** Whoever calls is signed in, or is the backend with its own key. */
-  const mayAsk = async (exchange: Exchange) => {
+  /** Whoever calls is signed in, or is the backend with its own key, which names for whom it calls. */
+  const findCaller = async (exchange: Exchange): Promise<Pick<CallNames, "subject" | "userId"> | undefined> => {
     const token = header(exchange, "authorization")?.replace(/^Bearer /i, "") ?? "";
-    return (token !== "" && token === options.serviceKey) || typeof (await options.verifyToken(token)) !== "string";
+    if (token !== "" && token === options.serviceKey) {
+      const [organizationId, userId] = [header(exchange, "x-tolvo-firm"), header(exchange, "x-tolvo-person")];
+      return { ...(organizationId && { organizationId }), ...(userId && { userId }) };
+    }
+    const identity = await options.verifyToken(token);
+    return typeof identity === "string" ? undefined : { subject: identity.subject };
   };
 
   const answerModelCall = async (exchange: Exchange) => {
     const { response } = exchange;
-    if (!(await mayAsk(exchange))) return failCall(response, 401);
+    const caller = await findCaller(exchange);
+    if (!caller) return failCall(response, 401);
     const body = await readBody(exchange, MODEL_CALL_LIMIT_BYTES);
     const call = readCall(body);
     const role = header(exchange, "x-tolvo-role");
     const wantsReasoning = header(exchange, "x-tolvo-reasoning") === "1";
     const contextBudget = CONTEXT_BUDGET_TOKENS;
+    const admission = await options.billing?.admit({
+      ...caller,
+      ...named({
+        matterId: header(exchange, "x-tolvo-matter"),
+        chatId: header(exchange, "x-tolvo-thread"),
+        role,
+        effort: header(exchange, "x-tolvo-effort"),
+      }),
+    });
+    if (admission && "refused" in admission) return failCall(response, 402, limitReached(admission.refused));
+    const used: Used = {};
+    response.once("close", () => {
+      const isUsed = Object.keys(used).length > 0;
+      if (admission && isUsed) options.billing?.record(admission.account, used).catch(reportUnbilled);
+    });
 
     const scripted = script.take(role);
     if (!scripted && options.provider) {
@@ -45,6 +68,7 @@ export function startGateway(options: {
         contextBudget,
         wantsReasoning,
         reviewExclude,
+        used,
       });
     }
     // The offline model drafted whatever there is to review, and nobody else is here.
@@ -55,12 +79,13 @@ export function startGateway(options: {
       served: OFFLINE_FAMILY,
       contextBudget,
       inputTokens: tokensOf(body.length),
+      used,
       ...(wantsReasoning && reasoning && { reasoning }),
     });
   };
 
   const research = async (exchange: Exchange, connector: string) => {
-    if (!(await mayAsk(exchange))) {
+    if (!(await findCaller(exchange))) {
       throw new HttpError(401, "Your sign-in has run out. Sign in again.", "unauthenticated");
     }
     await answerResearch(exchange, connector, script.takeAnswer(connector));
@@ -88,6 +113,17 @@ export function startGateway(options: {
     options.port,
   );
 }
+
+const limitReached = (message: string) => ({
+  type: "error",
+  code: "deep_analysis_limit",
+  error: { type: "permission_error", message },
+});
+
+const reportUnbilled = (error: unknown) => console.error("[gateway] a model call is missing in the books:", error);
+
+const named = <Value extends object>(values: Value) =>
+  Object.fromEntries(Object.entries(values).filter(([, value]) => value !== undefined)) as Partial<Value>;
 
 function header({ request }: Exchange, name: string): string | undefined {
   const value = request.headers[name];

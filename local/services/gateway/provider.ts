@@ -3,6 +3,7 @@ import type { ServerResponse } from "node:http";
 import { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import { HttpError } from "../http";
+import { noteTokens, type Used } from "./billing";
 import type { ModelCall } from "./call";
 import { failCall } from "./stream";
 
@@ -40,6 +41,7 @@ export async function relayToProvider(options: {
   wantsReasoning: boolean;
   /** Model families that may not answer, because they wrote what is to be reviewed. */
   reviewExclude: string[];
+  used: Used;
 }): Promise<void> {
   const { response, provider, wantsReasoning } = options;
   const model = provider.model ?? options.call.model;
@@ -77,7 +79,8 @@ export async function relayToProvider(options: {
   if (!answer.ok) return pipeline(Readable.fromWeb(answer.body as never), response);
 
   response.write(pingFrame({ tolvo_served: family }));
-  await pipeline(Readable.fromWeb(answer.body as never), wantsReasoning ? tellReasoning : passOn, response);
+  const frames = readFrames(options.used, wantsReasoning);
+  await pipeline(Readable.fromWeb(answer.body as never), frames, response);
 }
 
 /** "claude-sonnet-5" and "claude-sonnet-4-5" are one family: versions do not make a second opinion. */
@@ -85,24 +88,28 @@ function familyOf(model: string): string {
   return model.replace(/[-.\d]+/g, "-");
 }
 
-async function* passOn(source: AsyncIterable<Buffer>): AsyncGenerator<Buffer> {
-  yield* source;
-}
-
-/** Repeats what the model says of its thinking as pings, which reach callers whose client drops those blocks. */
-async function* tellReasoning(source: AsyncIterable<Buffer>): AsyncGenerator<string> {
-  const decoder = new TextDecoder();
-  let rest = "";
-  for await (const chunk of source) {
-    const frames = (rest + decoder.decode(chunk, { stream: true })).split(/\r?\n\r?\n/);
-    rest = frames.pop() ?? "";
-    for (const frame of frames) {
-      yield `${frame}\n\n`;
-      const thought = /"type":\s*"thinking_delta"/.test(frame) && /^data:(.*)$/m.exec(frame)?.[1];
-      if (thought) yield pingFrame({ tolvo_reasoning: JSON.parse(thought).delta.thinking });
+/**
+ * Passes the reply on and notes what it costs. With `tellsReasoning` it also repeats what the model says of its thinking
+ * as pings, which reach callers whose client drops those blocks.
+ */
+function readFrames(used: Used, tellsReasoning: boolean) {
+  return async function* (source: AsyncIterable<Buffer>): AsyncGenerator<string> {
+    const decoder = new TextDecoder();
+    let rest = "";
+    for await (const chunk of source) {
+      const frames = (rest + decoder.decode(chunk, { stream: true })).split(/\r?\n\r?\n/);
+      rest = frames.pop() ?? "";
+      for (const frame of frames) {
+        yield `${frame}\n\n`;
+        const [, type] = /"type":\s*"(thinking_delta|message_start|message_delta)"/.exec(frame) ?? [];
+        const data = type && /^data:(.*)$/m.exec(frame)?.[1];
+        if (!data) continue;
+        if (type !== "thinking_delta") noteTokens(used, JSON.parse(data));
+        else if (tellsReasoning) yield pingFrame({ tolvo_reasoning: JSON.parse(data).delta.thinking });
+      }
     }
-  }
-  if (rest) yield rest;
+    if (rest) yield rest;
+  };
 }
 
 function pingFrame(data: object): string {

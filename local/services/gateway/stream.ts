@@ -1,6 +1,7 @@
 import { randomBytes } from "node:crypto";
 import type { ServerResponse } from "node:http";
 import { setTimeout as sleep } from "node:timers/promises";
+import type { Used } from "./billing";
 import type { Step } from "./script";
 
 /** A fast model's pace: a few words at a time, some 600 characters a second. */
@@ -15,6 +16,8 @@ export type StreamOptions = {
   inputTokens: number;
   /** What the model is thinking about, told only to callers who asked. */
   reasoning?: string;
+  /** Takes up what the reply costs, also when it breaks off. */
+  used: Used;
 };
 
 /** Plays the steps as one reply in the Anthropic Messages format, streamed as server-sent events. */
@@ -40,9 +43,10 @@ export async function streamReply(response: ServerResponse, steps: Step[], optio
 async function play(
   response: ServerResponse,
   steps: Step[],
-  { model, served, inputTokens, reasoning }: StreamOptions,
+  { model, served, inputTokens, reasoning, used }: StreamOptions,
   send: (type: string, data?: object) => void,
 ): Promise<void> {
+  used.ai_context = inputTokens;
   let block = -1;
   let isTextOpen = false;
   let outputCharacters = 0;
@@ -83,9 +87,10 @@ async function play(
       for (const piece of piecesOf(step.text)) {
         if (response.destroyed) return;
         add({ type: "text_delta", text: piece });
+        outputCharacters += piece.length;
+        used.ai_output = tokensOf(outputCharacters);
         await sleep(PIECE_PAUSE_MS);
       }
-      outputCharacters += step.text.length;
     } else {
       closeText();
       open({ type: "tool_use", id: newId("toolu"), name: step.tool, input: {} });
@@ -93,6 +98,7 @@ async function play(
       for (const piece of input.match(/.{1,40}/gs) ?? []) add({ type: "input_json_delta", partial_json: piece });
       send("content_block_stop", { index: block });
       outputCharacters += input.length;
+      used.ai_output = tokensOf(outputCharacters);
       stopReason = "tool_use";
     }
   }

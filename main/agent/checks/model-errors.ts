@@ -27,7 +27,7 @@ const TRANSIENT_TEXT =
   /overload|rate.?limit|timed?.?out|timeout|econnreset|etimedout|epipe|socket hang up|network|fetch failed|service unavailable|too many requests|terminated|other side closed|und_err|premature close/;
 const BARE_REASON = /^(?:forbidden|unauthorized|payment required|bad request|too many requests)\.?$/i;
 const BODY_MESSAGE = /"message"\s*:\s*"([^"]{1,300})"/;
-const BODY_CODE = /"code"\s*:\s*"(model|matter|client_update_required)"/;
+const BODY_CODE = /"code"\s*:\s*"(model|matter|client_update_required|deep_analysis_limit)"/;
 const LOGGED_BODY_CHARS = 500;
 
 /** One sentence, with the gateway's reason code at its end as " [code:…]" for the screens to recognise. */

@@ -85,6 +85,14 @@ const ERROR_COPY: [words: string[], copy: ErrorCopy][] = [
     },
   ],
   [
+    ["[code:deep_analysis_limit]"],
+    {
+      title: "Your Deep analysis for this month is used up",
+      body: "Standard analysis still works: ask again with it. Your firm's admins can raise the limit on the Team page.",
+      retryable: false,
+    },
+  ],
+  [
     ["[code:request_too_large]"],
     {
       title: "This chat is carrying too many page images",

@@ -1,5 +1,6 @@
 /** How the firm's usage reports read. */
 import { useMemo } from "react";
+import { type Period, periodBounds } from "../../../shared/billing-period";
 
 /** Several names stand for the same category: earlier reports named the model's own counters. */
 export const CATEGORY_LABELS: Partial<Record<string, string>> = {
@@ -42,18 +43,32 @@ export function memberLabel(member: { userId: string | null; name?: string; emai
   return member.name || member.email || "Unknown member";
 }
 
-export type Period = "this" | "last";
-
-/** The usage period that runs now, or the one before it; periods begin on the firm's own day of the month, in UTC. */
-export function periodBounds(anchorDay: number, period: Period, now = Date.now()) {
-  const today = new Date(now);
-  const month = today.getUTCMonth() - (today.getUTCDate() >= anchorDay ? 0 : 1);
-  const startOf = (wanted: number) => Date.UTC(today.getUTCFullYear(), wanted, anchorDay);
-  return period === "this"
-    ? { sinceMs: startOf(month), untilMs: now + 1 }
-    : { sinceMs: startOf(month - 1), untilMs: startOf(month) - 1 };
-}
-
 /** The same window at every drawing: a new one would fetch the figures again. */
 export const usePeriodWindow = (anchorDay: number, period: Period) =>
   useMemo(() => periodBounds(anchorDay, period), [anchorDay, period]);
+
+const START = new Intl.DateTimeFormat("en-US", { month: "short", day: "numeric", timeZone: "UTC" });
+const END = new Intl.DateTimeFormat("en-US", { month: "short", day: "numeric", year: "numeric", timeZone: "UTC" });
+
+export const utcDate = (time: number): string => END.format(time);
+
+/** "Mar 3 – Apr 2, 2025"; a window that still runs ends today. */
+export const periodLabel = (sinceMs: number, untilMs: number, now = Date.now()): string =>
+  `${START.format(sinceMs)} – ${END.format(Math.min(untilMs, now))}`;
+
+const FEATURE_LABELS: Partial<Record<string, string>> = {
+  chat_default: "Chats",
+  vision_ingest: "Document ingest",
+  manifest: "Document indexing",
+  quality_check: "Quality checks",
+  prompt_enhancer: "Ask box",
+  intake_synthesis: "Matter intake",
+  intake_read: "New client intake",
+  web_search_planner: "Web Search",
+};
+
+export const featureLabel = (feature: string | undefined): string =>
+  feature ? (FEATURE_LABELS[feature] ?? feature.replaceAll("_", " ")) : "Other";
+
+export const counted = (count: number, one: string, many: string): string =>
+  `${count.toLocaleString()} ${count === 1 ? one : many}`;

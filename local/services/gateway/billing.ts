@@ -1,0 +1,42 @@
+import type { Admission } from "../../../backend/usage";
+import { isRecord } from "../http";
+
+/** Tokens by the kind of work that the backend has a price for. */
+export type Used = Partial<Record<"ai_context" | "ai_output" | "ai_context_reuse" | "ai_context_prep", number>>;
+
+/** What a call says of itself. Without a subject the backend calls, and names the firm. */
+export type CallNames = {
+  subject?: string;
+  organizationId?: string;
+  userId?: string;
+  matterId?: string;
+  chatId?: string;
+  role?: string;
+  effort?: string;
+};
+
+export type Account = Extract<Admission, { account: object }>["account"];
+
+/** The backend's books: who pays for a call, and what it took. */
+export type Billing = {
+  admit(call: CallNames): Promise<Admission>;
+  record(account: Account, units: Used): Promise<void>;
+};
+
+const COUNTERS: Record<string, keyof Used> = {
+  input_tokens: "ai_context",
+  output_tokens: "ai_output",
+  cache_read_input_tokens: "ai_context_reuse",
+  cache_creation_input_tokens: "ai_context_prep",
+};
+
+/** Takes the counters of a `message_start` or `message_delta` event; the later one holds the whole sum. */
+export function noteTokens(used: Used, event: unknown): void {
+  if (!isRecord(event)) return;
+  const usage = isRecord(event.message) ? event.message.usage : event.usage;
+  if (!isRecord(usage)) return;
+  for (const [counter, kind] of Object.entries(COUNTERS)) {
+    const tokens = usage[counter];
+    if (typeof tokens === "number" && tokens > 0) used[kind] = tokens;
+  }
+}

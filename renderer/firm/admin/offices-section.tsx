@@ -1,0 +1,214 @@
+import { useMutation, useQuery } from "convex/react";
+import type { FunctionReturnType } from "convex/server";
+import { type FormEvent, useState } from "react";
+import { api as backend } from "../../../backend/_generated/api";
+import type { Id } from "../../../backend/_generated/dataModel";
+import {
+  Bones,
+  describeMutationError,
+  guardAction,
+  INPUT,
+  PlainButton,
+  PrimaryButton,
+  Section,
+  Stamp,
+  Subject,
+} from "../../kit";
+
+type FirmLocation = FunctionReturnType<typeof backend.firmLocations.list>[number];
+
+const EMPTY = { label: "", line1: "", line2: "", city: "", state: "", postalCode: "", phone: "" };
+type OfficeForm = typeof EMPTY;
+
+const formOf = ({ label, line1, line2, city, state, postalCode, phone }: FirmLocation): OfficeForm => ({
+  label,
+  line1: line1 ?? "",
+  line2: line2 ?? "",
+  city: city ?? "",
+  state: state ?? "",
+  postalCode: postalCode ?? "",
+  phone: phone ?? "",
+});
+
+export function OfficesSection({ organizationId }: { organizationId: Id<"organizations"> }) {
+  const offices = useQuery(backend.firmLocations.list, { organizationId });
+  const create = useMutation(backend.firmLocations.create);
+  const [isAdding, setIsAdding] = useState(false);
+  const [isBusy, setIsBusy] = useState(false);
+  const [error, setError] = useState<string>();
+
+  const add = async (form: OfficeForm) => {
+    setIsBusy(true);
+    setError(undefined);
+    try {
+      await create({ organizationId, ...form });
+      setIsAdding(false);
+    } catch (failure) {
+      setError(describeMutationError("firm-office-save", failure, { organizationId }, "Could not add office"));
+    } finally {
+      setIsBusy(false);
+    }
+  };
+  return (
+    <Subject
+      title={<Section>Offices</Section>}
+      about="Your firm’s locations and their phone numbers. Each member signs letters and filings from the office they’re assigned to; the primary office is the firm’s address for everyone else."
+    >
+      {!offices && <Bones className="rounded-card border border-line bg-surface p-4" />}
+      {offices?.length === 0 && !isAdding && <p className="text-muted">No offices yet.</p>}
+      {offices && offices.length > 0 && (
+        <ul className="rounded-card border border-line bg-surface">
+          {offices.map((office) => (
+            <OfficeRow key={office._id} office={office} />
+          ))}
+        </ul>
+      )}
+      {error && <Problem>{error}</Problem>}
+      {isAdding ? (
+        <OfficeEditor
+          initial={EMPTY}
+          busy={isBusy}
+          submitLabel="Add office"
+          onCancel={() => setIsAdding(false)}
+          onSubmit={add}
+        />
+      ) : (
+        <div>
+          <PlainButton size="sm" look="soft" onClick={() => setIsAdding(true)}>
+            + Add office
+          </PlainButton>
+        </div>
+      )}
+    </Subject>
+  );
+}
+
+const Problem = ({ children }: { children: string }) => (
+  <p role="alert" className="text-ui text-danger">
+    {children}
+  </p>
+);
+
+function OfficeRow({ office }: { office: FirmLocation }) {
+  const { _id: locationId, line1, line2, city, state, postalCode } = office;
+  const update = useMutation(backend.firmLocations.update);
+  const remove = useMutation(backend.firmLocations.remove);
+  const [isEditing, setIsEditing] = useState(false);
+  const [isBusy, setIsBusy] = useState(false);
+  const [isArmed, setIsArmed] = useState(false);
+  const [error, setError] = useState<string>();
+
+  const act = (action: string, deed: () => unknown) =>
+    guardAction(deed, {
+      area: "firm-offices",
+      ids: { locationId, action },
+      onStart: () => setError(undefined),
+      onError: setError,
+    });
+  const save = async (form: OfficeForm) => {
+    setIsBusy(true);
+    if (await act("edit", () => update({ locationId, ...form }))) setIsEditing(false);
+    setIsBusy(false);
+  };
+  if (isEditing) {
+    return (
+      <li className="grid gap-2 border-t border-line p-2 first:border-t-0">
+        <OfficeEditor
+          initial={formOf(office)}
+          busy={isBusy}
+          submitLabel="Save office"
+          onCancel={() => setIsEditing(false)}
+          onSubmit={save}
+        />
+        {error && <Problem>{error}</Problem>}
+      </li>
+    );
+  }
+  const address = [line1, line2, city, state, postalCode].filter(Boolean).join(", ");
+  return (
+    <li className="flex min-h-12 flex-wrap items-center gap-x-4 gap-y-1 border-t border-line py-2.5 pr-3 pl-4 first:border-t-0">
+      <div className="min-w-0 flex-[1_1_18rem] wrap-anywhere">
+        <p className="flex flex-wrap items-center gap-2 font-medium">
+          {office.label}
+          {office.isPrimary && <Stamp tone="gold">primary</Stamp>}
+        </p>
+        {address && <p className="text-ui text-muted">{address}</p>}
+        {office.phone && <p className="text-ui text-muted">{office.phone}</p>}
+        {error && <Problem>{error}</Problem>}
+      </div>
+      <div className="flex flex-none gap-1">
+        {!office.isPrimary && (
+          <PlainButton
+            size="sm"
+            aria-label={`Make ${office.label} primary`}
+            onClick={() => act("make-primary", () => update({ locationId, isPrimary: true }))}
+          >
+            Make primary
+          </PlainButton>
+        )}
+        <PlainButton size="sm" aria-label={`Edit ${office.label}`} onClick={() => setIsEditing(true)}>
+          Edit
+        </PlainButton>
+        {isArmed ? (
+          <PrimaryButton
+            size="sm"
+            tone="danger"
+            autoFocus
+            aria-label={`Confirm that ${office.label} is removed`}
+            onClick={() => act("remove", () => remove({ locationId }))}
+          >
+            Confirm
+          </PrimaryButton>
+        ) : (
+          <PlainButton size="sm" aria-label={`Remove ${office.label}`} onClick={() => setIsArmed(true)}>
+            Remove
+          </PlainButton>
+        )}
+      </div>
+    </li>
+  );
+}
+
+function OfficeEditor(props: {
+  initial: OfficeForm;
+  busy: boolean;
+  submitLabel: string;
+  onCancel: () => void;
+  onSubmit: (form: OfficeForm) => void;
+}) {
+  const [form, setForm] = useState(props.initial);
+  const field = (name: keyof OfficeForm, placeholder: string, width: string, autoFocus = false) => (
+    <input
+      aria-label={placeholder}
+      placeholder={placeholder}
+      // biome-ignore lint/a11y/noAutofocus: the editor opens on a click
+      autoFocus={autoFocus}
+      value={form[name]}
+      onChange={(event) => setForm({ ...form, [name]: event.target.value })}
+      className={`h-9 ${INPUT} ${width}`}
+    />
+  );
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    if (!props.busy && form.label.trim()) props.onSubmit(form);
+  };
+  return (
+    <form onSubmit={submit} className="grid grid-cols-6 gap-2 rounded-card border border-line-strong bg-surface p-4">
+      {field("label", "Label (e.g. Main office)", "col-span-4", true)}
+      {field("phone", "Phone", "col-span-2")}
+      {field("line1", "Street address", "col-span-6")}
+      {field("line2", "Suite, floor (optional)", "col-span-6")}
+      {field("city", "City", "col-span-3")}
+      {field("state", "State", "col-span-2")}
+      {field("postalCode", "ZIP", "col-span-1")}
+      <div className="col-span-6 flex justify-end gap-2 pt-1">
+        <PlainButton size="sm" onClick={props.onCancel}>
+          Cancel
+        </PlainButton>
+        <PrimaryButton type="submit" size="sm" disabled={props.busy || !form.label.trim()}>
+          {props.busy ? "Saving…" : props.submitLabel}
+        </PrimaryButton>
+      </div>
+    </form>
+  );
+}

@@ -1,0 +1,203 @@
+/** What the firm's AI work cost, by client and by matter, in dollars, to be passed on. */
+import { useAction, useMutation } from "convex/react";
+import type { FunctionReturnType } from "convex/server";
+import { ChevronRight } from "lucide-react";
+import { useState } from "react";
+import { api as backend } from "../../../backend/_generated/api";
+import type { Id } from "../../../backend/_generated/dataModel";
+import type { Period } from "../../../shared/billing-period";
+import { formatUsd, reportOnly, Select, Stamp, Subject } from "../../kit";
+import { Headline, PeriodToggle, useOpenRow, WaitingRows } from "./pieces";
+import { counted, featureLabel, periodLabel, usePeriodWindow } from "./usage";
+import { useFetched } from "./use-fetched";
+import { useFirmBilling } from "./use-firm-billing";
+
+type FirmClientCosts = FunctionReturnType<typeof backend.spendLimits.firmClientCosts>;
+type FirmMatterCosts = FunctionReturnType<typeof backend.spendLimits.firmMatterCosts>;
+
+const ROW = "flex min-h-11 items-center gap-x-3 border-t border-line px-4 py-2 first:border-t-0";
+
+export function ClientsTab() {
+  const { firmOrg, isOwner } = useFirmBilling();
+  const [period, setPeriod] = useState<Period>("this");
+  const anchorDay = firmOrg?.billingAnchorDay ?? 1;
+  const { sinceMs, untilMs } = usePeriodWindow(anchorDay, period);
+  const firmClientCosts = useAction(backend.spendLimits.firmClientCosts);
+  const firmMatterCosts = useAction(backend.spendLimits.firmMatterCosts);
+  const organizationId = firmOrg?._id;
+  const ask = async () => {
+    if (!organizationId) throw new Error("Costs are asked for a firm.");
+    const span = { organizationId, sinceMs, untilMs };
+    return Promise.all([firmClientCosts(span), firmMatterCosts(span)]);
+  };
+  const { answer, hasFailed } = useFetched(`${organizationId} ${sinceMs} ${untilMs}`, ask, {
+    area: "client-costs",
+    ids: { organizationId: organizationId ?? "" },
+  });
+  const [clients, matters] = answer ?? [];
+  const { openId, toggle } = useOpenRow();
+  return (
+    <>
+      <Subject
+        title="Cost by client"
+        about={`Matter costs rolled up to the client, for your billing period (${periodLabel(sinceMs, untilMs)}).`}
+        actions={<PeriodToggle value={period} onChange={setPeriod} />}
+      >
+        {hasFailed && (
+          <p role="alert" className="text-danger">
+            Couldn't load costs — try switching the period or reloading.
+          </p>
+        )}
+        <ClientCosts reply={clients} />
+      </Subject>
+      <Subject
+        title="Cost by matter"
+        about="Billable AI cost per matter for this period — ready to pass through to clients. Click a matter for the breakdown."
+      >
+        <MatterCosts reply={matters} openId={openId} onToggle={toggle} />
+      </Subject>
+      {isOwner && organizationId && <BillingCycleSetting organizationId={organizationId} anchorDay={anchorDay} />}
+    </>
+  );
+}
+
+function ClientCosts({ reply }: { reply: FirmClientCosts | undefined }) {
+  const named = reply?.clients.filter((client) => client.clientPartyId).length ?? 0;
+  return (
+    <>
+      <Headline figure={reply && formatUsd(reply.totalSellingCents)}>
+        across {counted(named, "client", "clients")}
+      </Headline>
+      <div className="overflow-clip rounded-card border border-line bg-surface">
+        {!reply && <WaitingRows count={2} />}
+        {reply && reply.clients.length === 0 && !reply.firmLevel && <NoUsage />}
+        {reply && (
+          <ul>
+            {reply.clients.map(({ clientPartyId, name, matterCount, sellingCents }) => (
+              <li key={clientPartyId ?? "none"} className={ROW}>
+                <span
+                  title={name}
+                  className={`min-w-0 flex-1 truncate ${clientPartyId ? "font-medium" : "text-muted"}`}
+                >
+                  {name}
+                </span>
+                <span className="text-small text-muted">{counted(matterCount, "matter", "matters")}</span>
+                <Amount cents={sellingCents} />
+              </li>
+            ))}
+            <FirmLevel costs={reply.firmLevel} />
+          </ul>
+        )}
+      </div>
+    </>
+  );
+}
+
+function MatterCosts(props: {
+  reply: FirmMatterCosts | undefined;
+  openId: string | undefined;
+  onToggle: (matterId: string) => void;
+}) {
+  const { reply, openId } = props;
+  return (
+    <>
+      <Headline figure={reply && formatUsd(reply.totalSellingCents)}>
+        across {counted(reply?.matters.length ?? 0, "matter", "matters")}
+      </Headline>
+      <div className="overflow-clip rounded-card border border-line bg-surface">
+        {!reply && <WaitingRows count={2} />}
+        {reply && reply.matters.length === 0 && !reply.firmLevel && <NoUsage />}
+        {reply && (
+          <ul>
+            {reply.matters.map(({ matterId, name, archived, sellingCents, byFeature }) => {
+              const isOpen = openId === matterId;
+              return (
+                <li key={matterId} className="border-t border-line first:border-t-0">
+                  <div className={`relative hover:bg-hover ${ROW}`}>
+                    <ChevronRight
+                      aria-hidden="true"
+                      className={`icon icon-sm text-muted transition-transform duration-(--fast) ${isOpen ? "rotate-90" : ""}`}
+                    />
+                    <span className="flex min-w-0 flex-1 items-center gap-2">
+                      <button
+                        type="button"
+                        aria-expanded={isOpen}
+                        onClick={() => props.onToggle(matterId)}
+                        title={name}
+                        className="opens min-w-0 truncate text-left font-medium"
+                      >
+                        {name}
+                      </button>
+                      {archived && <Stamp tone="plain">closed</Stamp>}
+                    </span>
+                    <Amount cents={sellingCents} />
+                  </div>
+                  {isOpen && (
+                    <ul className="grid gap-1.5 border-t border-line bg-canvas py-2.5 pr-4 pl-10.5 text-ui">
+                      {byFeature.map(({ role, effort, sellingCents: cents }) => (
+                        <li key={`${role} ${effort}`} className="flex items-center gap-2">
+                          <span className="text-soft">{featureLabel(role)}</span>
+                          {effort === "turbo" && <Stamp tone="gold">Deep analysis</Stamp>}
+                          <Amount cents={cents} />
+                        </li>
+                      ))}
+                    </ul>
+                  )}
+                </li>
+              );
+            })}
+            <FirmLevel costs={reply.firmLevel} />
+          </ul>
+        )}
+      </div>
+    </>
+  );
+}
+
+const NoUsage = () => <p className="px-4 py-3 text-muted">No AI usage this period.</p>;
+
+const Amount = ({ cents }: { cents: number }) => (
+  <span className="ml-auto min-w-24 text-right">{formatUsd(cents)}</span>
+);
+
+const FirmLevel = ({ costs }: { costs: { sellingCents: number } | null }) =>
+  costs && (
+    <li className={ROW}>
+      <span className="text-muted">Firm-wide (not tied to a matter)</span>
+      <Amount cents={costs.sellingCents} />
+    </li>
+  );
+
+const DAYS = Array.from({ length: 28 }, (_, day) => ({ value: String(day + 1), label: String(day + 1) }));
+
+function BillingCycleSetting(props: { organizationId: Id<"organizations">; anchorDay: number }) {
+  const { organizationId } = props;
+  const setBillingAnchorDay = useMutation(backend.organizations.setBillingAnchorDay);
+  const [isBusy, setIsBusy] = useState(false);
+  const choose = async (day: string) => {
+    setIsBusy(true);
+    await setBillingAnchorDay({ organizationId, anchorDay: Number(day) }).catch(
+      reportOnly("firm-clients", { action: "setAnchor" }),
+    );
+    setIsBusy(false);
+  };
+  return (
+    <Subject
+      title="Billing period"
+      about="Your firm’s client-billing cycle. Every rollup and statement on this page follows it."
+    >
+      <p className="flex flex-wrap items-center gap-2">
+        <span id="starts-on-day">Starts on day</span>
+        <Select
+          look="row"
+          aria-labelledby="starts-on-day"
+          value={String(props.anchorDay)}
+          disabled={isBusy}
+          onChange={choose}
+          options={DAYS}
+        />
+        of each month
+      </p>
+    </Subject>
+  );
+}

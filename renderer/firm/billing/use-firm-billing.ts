@@ -1,0 +1,15 @@
+import { useActiveFirm } from "../../platform/firm";
+import { useUser } from "../../platform/session/user";
+
+/** Whose usage is shown, and whether the viewer may see it: the firm's owners and admins, and the product's staff. */
+export function useFirmBilling() {
+  const { user: me } = useUser();
+  const { firm, canManage } = useActiveFirm();
+  const isStaff = me?.role === "staff" || me?.role === "admin";
+  return {
+    firmOrg: firm ?? undefined,
+    isOwner: firm?.role === "owner",
+    canViewBilling: isStaff || canManage,
+    loadingIdentity: firm === undefined,
+  };
+}

@@ -1,0 +1,28 @@
+import type { FunctionReturnType } from "convex/server";
+import type { api as backend } from "../../../backend/_generated/api";
+import { BASIS_LABEL } from "../stamps";
+
+export type PlaybookProposal = FunctionReturnType<typeof backend.playbookEvolution.listProposals>[number];
+
+const DIRECTION: Partial<Record<string, string>> = {
+  conceded_beyond_standard: "conceded beyond the standard",
+  held_stricter_than_standard: "held stricter than the standard",
+};
+
+export const basisLabel = (basis: string): string => BASIS_LABEL[basis] ?? basis;
+
+type Pattern = {
+  direction: string;
+  count: number;
+  matterCount: number;
+  basisCounts: readonly { basis: string; count: number }[];
+};
+
+/** What the firm's reviews did, in a sentence. */
+export function patternText({ direction, count, matterCount, basisCounts }: Pattern): string {
+  const reviews = `${count} ${count === 1 ? "review" : "reviews"}`;
+  const matters = `${matterCount} ${matterCount === 1 ? "matter" : "matters"}`;
+  const bases = basisCounts.slice(0, 2).map((each) => `${basisLabel(each.basis)} (${each.count})`);
+  const why = bases.length > 0 ? ` — most common basis: ${bases.join(", ")}` : "";
+  return `The team ${DIRECTION[direction] ?? "deviated inconsistently"} in ${reviews} across ${matters}${why}.`;
+}

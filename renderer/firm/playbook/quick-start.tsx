@@ -1,0 +1,86 @@
+import { useState } from "react";
+import {
+  BaseModal,
+  ConfirmModal,
+  errKind,
+  ModalCancelButton,
+  PrimaryButton,
+  reportCaught,
+  SteadyLabel,
+  TextAreaField,
+  useModalExit,
+} from "../../kit";
+import { type Answers, compose, QUESTIONS } from "./compose";
+
+/** Five questions that make a firm's first playbook. */
+export function PlaybookQuickStart(props: {
+  /** Ends once the text is stored. */
+  onDone: (markdown: string) => Promise<unknown>;
+  onClose: () => void;
+  /** Somebody has stored a playbook since the questions were opened. */
+  isOvertaken: boolean;
+}) {
+  const { isExiting, beginExit } = useModalExit(props.onClose);
+  const [answers, setAnswers] = useState<Answers>({});
+  const [isWriting, setIsWriting] = useState(false);
+  const [isAsking, setIsAsking] = useState(false);
+  const isEmpty = Object.values(answers).every((answer) => !answer.trim());
+  const write = async () => {
+    setIsWriting(true);
+    try {
+      await props.onDone(compose(answers));
+      beginExit();
+    } catch (error) {
+      reportCaught("firm-playbook", errKind(error), { action: "quickStart" });
+      setIsWriting(false);
+    }
+  };
+  return (
+    <BaseModal
+      title="A few quick questions"
+      description="Answer in your own words — skip any that don't apply. Tolvo turns them into your firm playbook, and you can edit every line after."
+      maxWidth="max-w-xl"
+      isExiting={isExiting}
+      onRequestClose={beginExit}
+      footer={
+        <>
+          <ModalCancelButton onClick={beginExit} />
+          <PrimaryButton
+            disabled={isEmpty || isWriting}
+            onClick={() => (props.isOvertaken ? setIsAsking(true) : write())}
+          >
+            <SteadyLabel
+              show={isWriting ? "Writing…" : "Write my playbook"}
+              labels={["Write my playbook", "Writing…"]}
+            />
+          </PrimaryButton>
+        </>
+      }
+    >
+      <div className="grid gap-4">
+        {QUESTIONS.map(({ id, label, example }) => (
+          <TextAreaField
+            key={id}
+            label={label}
+            rows={2}
+            placeholder={example}
+            value={answers[id] ?? ""}
+            onChange={(answer) => setAnswers((now) => ({ ...now, [id]: answer }))}
+          />
+        ))}
+      </div>
+      <ConfirmModal
+        open={isAsking}
+        title="Replace the firm’s playbook?"
+        body="Somebody has written one since you opened these questions. Your answers would take its place."
+        confirmLabel="Replace it"
+        tone="danger"
+        onConfirm={() => {
+          setIsAsking(false);
+          return write();
+        }}
+        onClose={() => setIsAsking(false)}
+      />
+    </BaseModal>
+  );
+}

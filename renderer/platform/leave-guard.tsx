@@ -1,0 +1,71 @@
+/** Asks first when somebody would leave text behind that is typed and not saved. */
+import { type ReactNode, useContext, useEffect, useState } from "react";
+import { UNSAFE_NavigationContext as NavigationContext, type To } from "react-router";
+import { ConfirmModal } from "../kit";
+
+let askFirst: ((leave: () => void) => void) | undefined;
+
+/** For changes of what a page shows that leave its address alone, such as its tabs. */
+export const leaveThen = (leave: () => void): void => (askFirst ? askFirst(leave) : leave());
+
+/** Stands beside the text as long as it is on screen; `on` while there is something unsaved. */
+export function LeaveGuard({ on, children }: { on: boolean; children: ReactNode }) {
+  const { navigator } = useContext(NavigationContext);
+  const [leave, setLeave] = useState<() => void>();
+  useEffect(() => {
+    if (!on) return;
+    const ask = (go: () => void) => setLeave(() => go);
+    askFirst = ask;
+    const { push } = navigator;
+    navigator.push = (...call) => {
+      if (pathOf(call[0]) === pathOf(window.location.hash.slice(1))) push(...call);
+      else ask(() => push(...call));
+    };
+    const stop = holdHistory(ask);
+    return () => {
+      if (askFirst === ask) askFirst = undefined;
+      navigator.push = push;
+      stop();
+    };
+  }, [on, navigator]);
+  return (
+    <ConfirmModal
+      open={leave !== undefined}
+      title="Leave without saving?"
+      body={children}
+      confirmLabel="Leave without saving"
+      cancelLabel="Keep editing"
+      tone="danger"
+      onConfirm={() => leave?.()}
+      onClose={() => setLeave(undefined)}
+    />
+  );
+}
+
+const pathOf = (to: To) => (typeof to === "string" ? to : (to.pathname ?? "")).split("?")[0];
+
+/** Undoes a step back or forward, and takes it again once it is allowed. */
+function holdHistory(ask: (go: () => void) => void): () => void {
+  const place = () => Number(window.history.state?.idx);
+  const here = place();
+  let isOpen = false;
+  let isReturning = false;
+  const hold = (event: PopStateEvent) => {
+    const steps = place() - here;
+    if (isOpen || (!steps && !isReturning)) return;
+    // The router must not hear of it; it listens on the window too, but not while the event comes down.
+    event.stopImmediatePropagation();
+    if (isReturning) {
+      isReturning = false;
+      return;
+    }
+    isReturning = true;
+    window.history.go(-steps);
+    ask(() => {
+      isOpen = true;
+      window.history.go(steps);
+    });
+  };
+  window.addEventListener("popstate", hold, { capture: true });
+  return () => window.removeEventListener("popstate", hold, { capture: true });
+}
