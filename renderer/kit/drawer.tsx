@@ -1,9 +1,9 @@
 import { type ReactNode, useEffect, useId, useRef, useState } from "react";
 import { createPortal } from "react-dom";
 import { HeaderIconBtn } from "./buttons";
-import { focusToReturnTo, restoreFocus, useFocusTrap, useScrollStop } from "./focus";
+import { focusToReturnTo, useFocusTrap, useScrollStop } from "./focus";
 import { useLatest } from "./held-values";
-import { useOverlayStackEntry } from "./overlay-stack";
+import { LayerLevel, useSurface } from "./overlay-stack";
 
 const DURATION = 300;
 
@@ -61,8 +61,10 @@ function MountedDrawer(props: DrawerProps & { returnTo: HTMLElement | undefined 
   useScrollStop(body);
   useFocusTrap(panel, open);
   usePageHeldStill();
-  useReturnOfFocus(props.returnTo);
-  useDrawerKeys(props, dismissable);
+  const level = Number(/\d+/.exec(zClassName)?.[0] ?? 50);
+  // One that covers a part of the window leaves the rest in use.
+  const covers = open && props.anchorClassName === undefined;
+  useDrawerKeys(props, dismissable, useSurface(panel, { level, covers, returnTo: props.returnTo }));
 
   const slide = "duration-300 ease-out";
   const backdrop = `absolute inset-0 bg-backdrop transition-opacity ${slide} ${isShown ? "opacity-100" : "opacity-0"}`;
@@ -117,7 +119,7 @@ function MountedDrawer(props: DrawerProps & { returnTo: HTMLElement | undefined 
           </HeaderIconBtn>
         </div>
         <div ref={body} className="fades-below min-h-0 flex-1 overflow-y-auto">
-          {props.children}
+          <LayerLevel value={level}>{props.children}</LayerLevel>
         </div>
         {props.footer && (
           <div className="flex flex-none items-center justify-end gap-2 border-t border-line px-6 py-3">
@@ -158,18 +160,7 @@ function usePageHeldStill() {
   }, []);
 }
 
-function useReturnOfFocus(returnTo: HTMLElement | undefined) {
-  const latest = useLatest(returnTo);
-  useEffect(
-    () => () => {
-      if (latest.current?.isConnected) restoreFocus(latest.current);
-    },
-    [latest],
-  );
-}
-
-function useDrawerKeys(props: DrawerProps, dismissable: boolean) {
-  const isTopmost = useOverlayStackEntry(true);
+function useDrawerKeys(props: DrawerProps, dismissable: boolean, isTopmost: (press: Event) => boolean) {
   const latest = useLatest({ ...props, dismissable });
   useEffect(() => {
     const listen = (press: KeyboardEvent) => {

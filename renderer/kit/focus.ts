@@ -36,7 +36,8 @@ const openers = new WeakMap<Element, HTMLElement>();
 
 /** Names the control that a menu or dialog was opened from: whatever opens from it in turn may outlive it. */
 export function setOpener(layer: Element, opener: HTMLElement): void {
-  openers.set(layer, opener);
+  // A drawer that is opened again while it slides out has the focus itself.
+  if (!layer.contains(opener)) openers.set(layer, opener);
 }
 
 /** The element that should have focus again once the overlay now opening is gone. */
@@ -49,9 +50,66 @@ export function focusToReturnTo(): HTMLElement | undefined {
 
 /** Focuses what had it before; if that is gone together with its dialog, what had it before the dialog. */
 export function returnFocus(element: HTMLElement | undefined): void {
+  const target = stillThere(element);
+  if (target && !target.closest("[inert]")) restoreFocus(target);
+}
+
+function stillThere(element: HTMLElement | undefined): HTMLElement | undefined {
   let target = element;
   while (target && !target.isConnected) target = openerOfLayer(target);
-  if (target) restoreFocus(target);
+  return target;
+}
+
+/** True when the focus went with the panel, and not somewhere else on purpose. */
+export function isFocusLost(panel: HTMLElement | null): boolean {
+  const focused = document.activeElement;
+  return !focused || focused === document.body || Boolean(panel?.contains(focused));
+}
+
+const WITHOUT_LETTERS = ["checkbox", "radio", "button", "submit", "reset", "file", "range", "color", "image"];
+
+/** True of what takes letters: a press of Return or the space bar there is meant as text. */
+function isWritingField(element: Element | null | undefined): boolean {
+  if (element instanceof HTMLInputElement) return !WITHOUT_LETTERS.includes(element.type);
+  return element instanceof HTMLTextAreaElement || (element instanceof HTMLElement && element.isContentEditable);
+}
+
+/**
+ * Gives a panel the focus. What opens while somebody writes was not asked for: the next space or Return must not press
+ * a button of it, so the panel itself has the focus then, and otherwise what is marked or comes first.
+ */
+export function focusInto(panel: HTMLElement, isUncovered = false): void {
+  const isWriting = isWritingField(stillThere(openers.get(panel)));
+  const focused = document.activeElement;
+  if (focused && panel.contains(focused) && (!isWriting || isWritingField(focused))) return;
+  const first = panel.querySelector<HTMLElement>("[data-first-focus]") ?? visibleFocusables(panel)[0];
+  restoreFocus((!isWriting && !isUncovered && first) || panel);
+}
+
+const WRITING_PAUSE_MS = 700;
+const lastWriting: { field: Element | undefined; at: number } = { field: undefined, at: 0 };
+
+if (typeof document !== "undefined") {
+  const listen = (event: KeyboardEvent | PointerEvent) => {
+    const isLetter =
+      "key" in event &&
+      !event.ctrlKey &&
+      !event.metaKey &&
+      (event.key.length === 1 || /^(Backspace|Process)$/.test(event.key));
+    if ("key" in event && /^(Shift|Control|Alt|Meta|AltGraph|CapsLock)$/.test(event.key)) return;
+    const field = event.target instanceof Element ? event.target : undefined;
+    lastWriting.field = isLetter && isWritingField(field) ? field : undefined;
+    lastWriting.at = Date.now();
+  };
+  document.addEventListener("keydown", listen, true);
+  document.addEventListener("pointerdown", listen, true);
+}
+
+/** How long a panel that opens now should leave the focus where somebody is typing; 0 when nobody is. */
+export function msUntilWritingPauses(panel: HTMLElement): number {
+  const { field, at } = lastWriting;
+  if (!field || field !== document.activeElement || panel.contains(field)) return 0;
+  return Math.max(0, at + WRITING_PAUSE_MS - Date.now());
 }
 
 function openerOfLayer(element: HTMLElement): HTMLElement | undefined {
@@ -77,11 +135,8 @@ export function useFocusTrap(container: RefObject<HTMLElement | null>, active = 
   useEffect(() => {
     const element = container.current;
     if (!active || !element) return;
-    if (!element.contains(document.activeElement)) {
-      // What opens while somebody writes was not asked for: the next blank or Return must not press its first button.
-      const isWriting = document.activeElement?.matches("textarea, input, [contenteditable]");
-      restoreFocus((!isWriting && visibleFocusables(element)[0]) || element);
-    }
+    if (!element.contains(document.activeElement) && !element.closest("[inert]") && !msUntilWritingPauses(element))
+      focusInto(element);
     const keepInside = (press: KeyboardEvent) => {
       if (press.key !== "Tab" || press.defaultPrevented) return;
       const stops = visibleFocusables(element);

@@ -125,7 +125,12 @@ function OpenConfirmModal(props: ConfirmModalProps) {
             {cancelLabel}
           </ModalCancelButton>
           {/* Return does what was asked for, unless that cannot be undone. */}
-          <PrimaryButton tone={tone} autoFocus={tone === "primary"} onClick={confirm} disabled={isBusy}>
+          <PrimaryButton
+            tone={tone}
+            data-first-focus={tone === "primary" ? "" : undefined}
+            onClick={confirm}
+            disabled={isBusy}
+          >
             <SteadyLabel show={isBusy ? busyLabel : confirmLabel} labels={[confirmLabel, busyLabel]} />
           </PrimaryButton>
         </>

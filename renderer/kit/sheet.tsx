@@ -4,15 +4,15 @@ import {
   type ReactNode,
   type RefObject,
   useCallback,
+  useContext,
   useEffect,
   useId,
   useLayoutEffect,
   useRef,
-  useState,
 } from "react";
 import { createPortal } from "react-dom";
-import { focusToReturnTo, returnFocus, setOpener, useFocusTrap, useScrollStop } from "./focus";
-import { useEscapeKey } from "./overlay-stack";
+import { useFocusTrap, useScrollStop } from "./focus";
+import { LayerLevel, useEscapeOnTop, useSurface } from "./overlay-stack";
 
 /** The highest a sheet may grow, by its width; what does not fit scrolls in its body. */
 export const SHEET_HEIGHT = {
@@ -26,9 +26,6 @@ export const SHEET_HEIGHT = {
 
 export type SheetWidth = keyof typeof SHEET_HEIGHT;
 
-/** 210 lies above whatever blocks the whole window. */
-const LEVEL = { 120: "z-120", 125: "z-125", 130: "z-130", 210: "z-210" } as const;
-
 const GLIDE_MS = 300;
 
 export type SheetProps = {
@@ -37,12 +34,15 @@ export type SheetProps = {
   description?: ReactNode;
   headerExtra?: ReactNode;
   ariaLabel?: string;
+  /** Stands still between the head and the scrolling body. */
+  top?: ReactNode;
   children?: ReactNode;
   footer?: ReactNode;
   onRequestClose: () => void;
   onSubmit?: (event: FormEvent<HTMLFormElement>) => void;
   isExiting?: boolean;
-  zIndex?: keyof typeof LEVEL;
+  /** 210 lies above whatever blocks the whole window. */
+  zIndex?: 120 | 125 | 130 | 210;
   maxWidth?: SheetWidth;
   align?: "center" | "palette";
   rounded?: boolean;
@@ -65,9 +65,11 @@ export function Sheet(props: SheetProps) {
   const keepSheet = useCallback((element: HTMLElement | null) => {
     sheet.current = element;
   }, []);
-  useFocusReturn(sheet);
+  // What a dialog opens must not lie unseen under it.
+  const level = Math.max(zIndex, useContext(LayerLevel));
+  const isTopmost = useSurface(sheet, { level });
   useFocusTrap(sheet);
-  useEscapeKey(onRequestClose);
+  useEscapeOnTop(isTopmost, onRequestClose);
   useGlide(sheet, props.step === undefined ? undefined : props.turnKey);
   useFocusAfterTurn(sheet, props.turn, props.turnKey);
 
@@ -82,7 +84,11 @@ export function Sheet(props: SheetProps) {
       SHEET_HEIGHT[maxWidth],
       isExiting ? "animate-leave" : "animate-enter",
     ].join(" "),
-    children: <SheetContent {...props} titleId={titleId} />,
+    children: (
+      <LayerLevel value={level}>
+        <SheetContent {...props} titleId={titleId} />
+      </LayerLevel>
+    ),
   };
   return createPortal(
     <div
@@ -91,7 +97,8 @@ export function Sheet(props: SheetProps) {
       aria-labelledby={title ? titleId : undefined}
       aria-label={title ? undefined : props.ariaLabel}
       data-updater-surface={props.isUpdaterSurface ? "" : undefined}
-      className={`fixed inset-0 overflow-y-auto ${LEVEL[zIndex]}`}
+      className="fixed inset-0 overflow-y-auto"
+      style={{ zIndex: level }}
     >
       <div
         aria-hidden="true"
@@ -117,7 +124,14 @@ export function Sheet(props: SheetProps) {
 }
 
 function SheetContent(props: SheetProps & { titleId: string }) {
-  const { title, eyebrow, description, headerExtra, footer, bodyClassName = "grid gap-4 px-6 pt-4 pb-5" } = props;
+  const {
+    title,
+    eyebrow,
+    description,
+    headerExtra,
+    footer,
+    bodyClassName = "grid grid-cols-[minmax(0,1fr)] gap-4 px-6 pt-4 pb-5",
+  } = props;
   const turned = props.step === undefined ? "" : TURN[props.turn ?? "none"];
   const key = props.step === undefined ? undefined : props.turnKey;
   // The step on its way out can still be seen, but a second press on it must not act again.
@@ -136,6 +150,11 @@ function SheetContent(props: SheetProps & { titleId: string }) {
             {description && <p className="text-ui text-muted">{description}</p>}
           </div>
           {headerExtra}
+        </div>
+      )}
+      {props.top && (
+        <div key={`top ${key}`} className={`flex-none px-6 pt-4 ${turned}`} inert={isLeaving}>
+          {props.top}
         </div>
       )}
       <div
@@ -158,15 +177,6 @@ function SheetContent(props: SheetProps & { titleId: string }) {
 }
 
 const TURN = { in: "animate-turn-in", out: "animate-turn-out", none: "" };
-
-function useFocusReturn(sheet: RefObject<HTMLElement | null>) {
-  // Taken while rendering: a field of the sheet that focuses itself does so before any effect runs.
-  const [returnTo] = useState(focusToReturnTo);
-  useEffect(() => {
-    if (sheet.current && returnTo) setOpener(sheet.current, returnTo);
-    return () => returnFocus(returnTo);
-  }, [sheet, returnTo]);
-}
 
 /** Lets a stepped sheet grow or shrink to its new step instead of jumping. */
 function useGlide(sheet: RefObject<HTMLElement | null>, turnKey: string | number | undefined) {

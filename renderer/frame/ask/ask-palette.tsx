@@ -26,8 +26,6 @@ export function AskPalette({ onClose }: { onClose: () => void }) {
     onClose();
     leaveFor.current?.();
   });
-  // A layer of its own while something is selected: the first Escape only clears the selection.
-  useEscapeKey(() => setSelection(-1), selection >= 0);
 
   const items = suggest(text, matters, clients);
   const selected = items[selection];
@@ -122,6 +120,8 @@ function Suggestions(props: {
   onSelect: (place: number) => void;
   onOpen: (item: AskItem) => void;
 }) {
+  // A layer of its own while something is selected: the first Escape only clears the selection.
+  useEscapeKey(() => props.onSelect(-1), props.selection >= 0);
   return (
     <div className="border-t border-line px-2 pt-2 pb-1.5">
       <h2 className="px-3 pb-1 text-small text-muted">Open</h2>

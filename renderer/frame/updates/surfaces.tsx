@@ -1,8 +1,11 @@
 /** What the dialogs about updates are made of. */
-import { type ReactNode, useEffect, useRef } from "react";
+import { type ReactNode, useRef } from "react";
 import { createPortal } from "react-dom";
-import { BaseModal, useFocusTrap } from "../../kit";
+import { BaseModal, useFocusTrap, useSurface } from "../../kit";
 import { BrandMark } from "../brand";
+
+/** Over every dialog but those about updates and permissions. */
+const BLOCKING_LEVEL = 200;
 
 /** A card in the middle of the window; without `onClose` it stays until the application closes it. */
 export function UpdateCard(props: {
@@ -33,12 +36,8 @@ export function UpdateCard(props: {
 /** Covers the whole window, and nothing behind it can be reached. */
 export function BlockingSurface(props: { label: string; title: string; children: ReactNode; actions?: ReactNode }) {
   const surface = useRef<HTMLDivElement>(null);
+  useSurface(surface, { level: BLOCKING_LEVEL });
   useFocusTrap(surface);
-  useEffect(() => {
-    const root = document.getElementById("root");
-    root?.setAttribute("inert", "");
-    return () => root?.removeAttribute("inert");
-  }, []);
   return createPortal(
     <div
       ref={surface}
@@ -48,7 +47,8 @@ export function BlockingSurface(props: { label: string; title: string; children:
       aria-label={props.label}
       data-updater-surface=""
       tabIndex={-1}
-      className="fixed inset-0 z-(--z-blocking) grid place-items-center overflow-y-auto bg-canvas p-6 outline-none"
+      style={{ zIndex: BLOCKING_LEVEL }}
+      className="fixed inset-0 grid place-items-center overflow-y-auto bg-canvas p-6 outline-none"
     >
       <div className="grid w-full max-w-md justify-items-center gap-3 text-center">
         <UpdateText title={props.title}>{props.children}</UpdateText>

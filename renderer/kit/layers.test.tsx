@@ -1,0 +1,114 @@
+// @vitest-environment happy-dom
+import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
+import type { ReactNode } from "react";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { ContextMenu, RowMenuItem } from "./context-menu";
+import { Drawer } from "./drawer";
+import { BaseModal, ConfirmModal } from "./modal";
+import { createOverlayStack } from "./overlay-stack";
+import type { SheetProps } from "./sheet";
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => {
+  cleanup();
+  document.getElementById("root")?.remove();
+  vi.useRealTimers();
+});
+
+test.each([
+  ["the youngest of equals", [40, 120, 120], 2],
+  ["the highest, however old", [130, 120, 50], 0],
+  ["a menu of the page under a dialog that opened by itself", [40, 120], 1],
+  ["a menu of the dialog over that dialog", [130, 120, 130], 2],
+])("on top lies %s", (_, levels, top) => {
+  const stack = createOverlayStack();
+  const entries = levels.map((level) => {
+    const entry = Symbol(`${level}`);
+    stack.push(entry, level);
+    return entry;
+  });
+  expect(entries.findIndex((entry) => stack.isTopmost(entry))).toBe(top);
+});
+
+/** The page as it is in the window, with whatever floats over it. */
+function open(layers: ReactNode) {
+  const root = document.getElementById("root") ?? document.body.appendChild(document.createElement("div"));
+  root.id = "root";
+  const draw = (floating: ReactNode) => (
+    <>
+      <textarea aria-label="Message" />
+      <button type="button">Delete</button>
+      {floating}
+    </>
+  );
+  const { rerender } = render(draw(layers), { container: root });
+  return (floating: ReactNode) => rerender(draw(floating));
+}
+
+const dialog = (title: string, zIndex?: SheetProps["zIndex"], children?: ReactNode) => (
+  <BaseModal key={title} title={title} zIndex={zIndex} onRequestClose={() => {}}>
+    <button type="button">{title} it</button>
+    {children}
+  </BaseModal>
+);
+const name = () => document.activeElement?.textContent || document.activeElement?.getAttribute("aria-label");
+const isOff = (text: string) => screen.getByRole("button", { name: text, hidden: true }).closest("[inert]") !== null;
+const type = (key: string) => fireEvent.keyDown(document.activeElement ?? document.body, { key });
+const pass = (ms: number) => act(() => vi.advanceTimersByTime(ms));
+
+test("a dialog that opens under another waits for the focus and the keys until that one is gone", () => {
+  const onConfirm = vi.fn();
+  const show = open(null);
+  screen.getByText("Delete").focus();
+  const above = dialog("Allow", 210);
+  const unseen = <ConfirmModal open title="Send?" body="" onConfirm={onConfirm} onClose={() => {}} />;
+  show(above);
+  show([above, <div key="unseen">{unseen}</div>]);
+  expect([name(), isOff("Confirm"), isOff("Delete")]).toEqual(["Allow it", true, true]);
+  show([<div key="unseen">{unseen}</div>]);
+  // Its button only once somebody has seen it: the same Return must not press it as well.
+  expect([document.activeElement?.matches("button"), isOff("Confirm")]).toEqual([false, false]);
+  show(null);
+  expect([name(), isOff("Delete")]).toEqual(["Delete", false]);
+});
+
+test("what opens inside a dialog lies over it, and the dialog stays in use under a menu", () => {
+  const menu = (
+    <ContextMenu x={0} y={0} onClose={() => {}}>
+      <RowMenuItem label="Rename" onClick={() => {}} />
+    </ContextMenu>
+  );
+  open(dialog("Outer", 130, [dialog("Inner"), <div key="menu">{menu}</div>]));
+  expect([isOff("Outer it"), isOff("Inner it"), screen.getByText("Rename").closest("[inert]") !== null]).toEqual([
+    true,
+    false,
+    false,
+  ]);
+});
+
+test("letters that are being typed reach their field although a dialog opens, and never press its button", () => {
+  const show = open(null);
+  const field = screen.getByLabelText("Message");
+  field.focus();
+  type("a");
+  show(<ConfirmModal open title="Use Tolvo here instead?" body="" onConfirm={() => {}} onClose={() => {}} />);
+  pass(500);
+  type(" ");
+  pass(500);
+  expect(document.activeElement).toBe(field);
+  pass(300);
+  expect(document.activeElement?.matches("button, textarea")).toBe(false);
+  expect(isOff("Delete")).toBe(true);
+  show(null);
+  expect(document.activeElement).toBe(field);
+});
+
+test("a drawer over a part of the window leaves the rest in use", () => {
+  const drawer = (anchorClassName?: string) => (
+    <Drawer open title="Party" onClose={() => {}} anchorClassName={anchorClassName} />
+  );
+  const show = open(drawer("fixed inset-x-0 bottom-0 top-20"));
+  expect(isOff("Delete")).toBe(false);
+  show(drawer());
+  expect(isOff("Delete")).toBe(true);
+});
