@@ -1,6 +1,17 @@
 import { Star } from "lucide-react";
-import { memo, type ReactNode } from "react";
-import { type ColumnSort, EmptyState, GroupHead, LongList, SortHeader, Stamp } from "../kit";
+import { memo } from "react";
+import {
+  type ColumnSort,
+  EmptyState,
+  GroupHead,
+  ListHead,
+  ListRow,
+  LongList,
+  Paper,
+  RowName,
+  SortHeader,
+  Stamp,
+} from "../kit";
 import { DASH, groupByPractice, type MatterDirectoryRow, type MatterSortKey } from "./matter-rows";
 
 type Sorting = { sort: ColumnSort<MatterSortKey>; onSort: (key: MatterSortKey) => void };
@@ -13,18 +24,18 @@ type MatterListProps = Sorting &
 export function MatterList({ rows, isGrouped, empty, sort, onSort, ...actions }: MatterListProps) {
   if (rows.length === 0) {
     return (
-      <ListShell>
+      <Paper>
         <EmptyState {...empty} />
-      </ListShell>
+      </Paper>
     );
   }
   const box = (boxed: MatterDirectoryRow[]) => (
-    <ListShell>
-      <ListHead sort={sort} onSort={onSort} />
+    <Paper>
+      <MatterListHead sort={sort} onSort={onSort} />
       <LongList count={boxed.length} rowHeight={60} keyOf={(index) => boxed[index]?.id ?? ""}>
         {(index) => boxed[index] && <MatterRowItem row={boxed[index]} {...actions} />}
       </LongList>
-    </ListShell>
+    </Paper>
   );
   if (isGrouped) {
     return groupByPractice(rows).map(([practice, group]) => (
@@ -50,41 +61,35 @@ export function MatterList({ rows, isGrouped, empty, sort, onSort, ...actions }:
 
 export function MatterListLoading(sorting: Sorting) {
   return (
-    <ListShell>
-      <ListHead {...sorting} />
+    <Paper>
+      <MatterListHead {...sorting} />
       <div role="status" aria-label="Loading matters">
         {[52, 38, 60, 44].map((width) => (
-          <div key={width} className={`${ROW} border-t border-line`}>
+          <ListRow key={width} lines={2} className={COLUMNS}>
             <span />
             <span className="h-3 animate-wait rounded-mark bg-sunken" style={{ width: `${width}%` }} />
-          </div>
+          </ListRow>
         ))}
       </div>
-    </ListShell>
+    </Paper>
   );
 }
 
-export const ListShell = ({ children }: { children: ReactNode }) => (
-  <div className="@container overflow-hidden rounded-card border border-line bg-surface">{children}</div>
-);
-
 // The side columns go before the name does.
-const ROW =
-  "grid min-h-[60px] grid-cols-[24px_minmax(0,1fr)_100px] items-center gap-3 pr-5 pl-3.5 @2xl:grid-cols-[24px_minmax(0,1fr)_170px_100px] @4xl:grid-cols-[24px_minmax(0,1fr)_170px_90px_100px]";
+const COLUMNS =
+  "grid grid-cols-[24px_minmax(0,1fr)_100px] @2xl:grid-cols-[24px_minmax(0,1fr)_170px_100px] @4xl:grid-cols-[24px_minmax(0,1fr)_170px_90px_100px]";
 const FROM_MEDIUM = "hidden @2xl:flex";
 const FROM_WIDE = "hidden @4xl:flex";
 
-function ListHead(sorting: Sorting) {
-  return (
-    <div className={`${ROW} min-h-9! bg-sunken/60`}>
-      <span />
-      <SortHeader label="Matter" column="name" {...sorting} />
-      <SortHeader label="Practice" column="practice" className={FROM_MEDIUM} {...sorting} />
-      <SortHeader label="Owner" column="owner" align="right" className={FROM_WIDE} {...sorting} />
-      <SortHeader label="Activity" column="activity" align="right" {...sorting} />
-    </div>
-  );
-}
+const MatterListHead = (sorting: Sorting) => (
+  <ListHead className={COLUMNS}>
+    <span />
+    <SortHeader label="Matter" column="name" {...sorting} />
+    <SortHeader label="Practice" column="practice" className={FROM_MEDIUM} {...sorting} />
+    <SortHeader label="Owner" column="owner" align="right" className={FROM_WIDE} {...sorting} />
+    <SortHeader label="Activity" column="activity" align="right" {...sorting} />
+  </ListHead>
+);
 
 type MatterRowProps = RowActions & { row: MatterDirectoryRow };
 
@@ -92,10 +97,7 @@ type MatterRowProps = RowActions & { row: MatterDirectoryRow };
 const MatterRowItem = memo(function MatterRowItem({ row, onOpen, onToggleFavorite }: MatterRowProps) {
   const starLabel = row.favorite ? "Remove from favorites" : "Add to favorites";
   return (
-    <div
-      style={{ viewTransitionName: `matter-${row.id}` }}
-      className={`${ROW} relative border-t border-line transition-colors duration-(--fast) hover:bg-hover`}
-    >
+    <ListRow lines={2} className={COLUMNS} transitionName={`matter-${row.id}`}>
       <button
         type="button"
         aria-label={`${starLabel}: ${row.name}`}
@@ -106,23 +108,12 @@ const MatterRowItem = memo(function MatterRowItem({ row, onOpen, onToggleFavorit
       >
         <StarGlyph filled={row.favorite} />
       </button>
-      <div className="min-w-0">
-        <div className="flex items-center gap-2">
-          <button
-            type="button"
-            onClick={() => onOpen(row.id)}
-            dir="auto"
-            title={row.name}
-            className="opens truncate text-left font-medium"
-          >
-            {row.name}
-          </button>
-          {row.observed && <Stamp>Observed</Stamp>}
-        </div>
-        <p dir="auto" className="truncate text-left text-small text-muted">
-          {row.client ?? DASH}
-        </p>
-      </div>
+      <RowName
+        name={row.name}
+        onOpen={() => onOpen(row.id)}
+        marks={row.observed && <Stamp>Observed</Stamp>}
+        facts={row.client ?? DASH}
+      />
       <span className={FROM_MEDIUM}>{row.practice ? <Stamp>{row.practice}</Stamp> : DASH}</span>
       <span className={`${FROM_WIDE} justify-end`}>
         {row.leadInitials ? (
@@ -137,7 +128,7 @@ const MatterRowItem = memo(function MatterRowItem({ row, onOpen, onToggleFavorit
         )}
       </span>
       <span className="text-right text-small whitespace-nowrap text-muted">{row.activity}</span>
-    </div>
+    </ListRow>
   );
 });
 

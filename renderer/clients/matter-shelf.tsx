@@ -1,5 +1,4 @@
-import { Bones, EmptyState, relativeTime, SecondaryButton } from "../kit";
-import { ListShell } from "./matter-list";
+import { Bones, EmptyState, ListRow, Paper, RowName, relativeTime, SecondaryButton } from "../kit";
 import { daysLeft } from "./matter-rows";
 import type { ShelfView, useMatterShelf } from "./use-matter-book";
 
@@ -14,17 +13,12 @@ const EMPTY = {
 /** Matters that were put away, and can come back. */
 export function MatterShelf({ view, matters, isBusy, bringBack, onOpen }: MatterShelfProps) {
   return (
-    <ListShell>
+    <Paper>
       {!matters && <Bones widths={[48, 36]} className="p-4" />}
       {matters?.length === 0 && <EmptyState {...EMPTY[view]} />}
       {matters?.map((matter) => (
-        <div key={matter._id} className="flex min-h-[60px] items-center gap-2 border-line px-3.5 not-first:border-t">
-          <div className="min-w-0 flex-1">
-            <p dir="auto" className="truncate text-left font-medium" title={matter.name}>
-              {matter.name}
-            </p>
-            <p className="text-small text-muted">{shelfFacts(view, matter)}</p>
-          </div>
+        <ListRow key={matter._id} lines={2}>
+          <RowName name={matter.name} facts={shelfFacts(view, matter)} />
           {view === "archived" && (
             <SecondaryButton size="sm" disabled={isBusy} onClick={() => onOpen(matter._id)}>
               Open
@@ -33,9 +27,9 @@ export function MatterShelf({ view, matters, isBusy, bringBack, onOpen }: Matter
           <SecondaryButton size="sm" disabled={isBusy} onClick={() => bringBack(matter._id)}>
             {view === "archived" ? "Reopen" : "Restore"}
           </SecondaryButton>
-        </div>
+        </ListRow>
       ))}
-    </ListShell>
+    </Paper>
   );
 }
 

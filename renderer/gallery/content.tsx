@@ -138,6 +138,7 @@ export function Lists() {
       </Specimen>
       <Specimen name="SectionTabBar" use="The sections of a page.">
         <SectionTabBar
+          label="Settings"
           tabs={["Profile", "Voice", "Updates"].map((label) => ({ id: label.toLowerCase(), label }))}
           activeId={tab}
           onSelect={setTab}

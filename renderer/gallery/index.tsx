@@ -42,7 +42,8 @@ export default function KitGallery() {
           </button>
         ))}
       </nav>
-      <main className="min-w-0 flex-1 overflow-y-auto pt-4">
+      <main className="min-w-0 flex-1 overflow-y-auto">
+        <div className="h-4" />
         <Page
           title="The kit"
           facts={

@@ -1,4 +1,4 @@
-import { Copy, Mail, Pencil } from "lucide-react";
+import { Copy, Mail, Pencil, TriangleAlert } from "lucide-react";
 import { useState } from "react";
 import {
   ActionGroup,
@@ -8,6 +8,7 @@ import {
   ListBand,
   ListFolder,
   ListHead,
+  ListPage,
   ListRow,
   LoadMore,
   LongList,
@@ -23,6 +24,7 @@ import {
   useTicks,
   Waits,
 } from "../kit";
+import { PersonRow } from "../platform/person-row";
 import { Specimen, Wide } from "./specimen";
 
 const nothing = () => {};
@@ -153,6 +155,26 @@ export function ListPieces() {
           </Paper>
         </Wide>
       </Specimen>
+      <Specimen name="PersonRow" use="Somebody in a list; from renderer/platform, which knows their picture.">
+        <Wide>
+          <Paper>
+            <Rows label="People">
+              <PersonRow name="Elena Reyes" isMain onOpen={nothing}>
+                <Stamp tone="gold">Client</Stamp>
+              </PersonRow>
+              <PersonRow name="Joanne Pike" about="Eyewitness" onOpen={nothing}>
+                <RowActions>
+                  <PlainButton size="xs">Remove</PlainButton>
+                </RowActions>
+                <Stamp>Witness</Stamp>
+              </PersonRow>
+              <PersonRow name="Howard Street Medical Center" isOrganization facts="records@howardstreet.example">
+                <Stamp tone="plain">Organization</Stamp>
+              </PersonRow>
+            </Rows>
+          </Paper>
+        </Wide>
+      </Specimen>
       <Specimen name="LongList" use="Rows of any height, drawn only near the part in view; it goes to its target.">
         <PlainButton size="sm" look="soft" onClick={() => setTarget(target === "7000" ? "40" : "7000")}>
           Show another
@@ -173,7 +195,7 @@ export function ListPieces() {
             {Array.from({ length: count }, (_, place) => (
               // biome-ignore lint/suspicious/noArrayIndexKey: the rows never change places
               <ListRow key={place}>
-                <RowName name={`Event ${place + 1}`} />
+                <RowName name={`Event ${place + 1}`} onOpen={nothing} />
               </ListRow>
             ))}
           </Rows>
@@ -233,6 +255,16 @@ export function ListPieces() {
               ))}
             </Rows>
           </Door>
+        </div>
+      </Specimen>
+      <Specimen name="ListPage" use="A page that is one list.">
+        <div className="-mx-6 w-[calc(100%+3rem)]">
+          <ListPage
+            glyph={<TriangleAlert aria-hidden="true" className="icon text-muted" />}
+            title="Deadlines"
+            count="0 — past 30 days to next 90"
+            empty={{ title: "No deadlines", sub: "Dates that you confirm in a matter’s calendar stand here." }}
+          />
         </div>
       </Specimen>
     </>

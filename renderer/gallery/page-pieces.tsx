@@ -44,13 +44,6 @@ export function PagePieces() {
   const [isOn, setIsOn] = useState(true);
   return (
     <>
-      <Specimen name="TabbedPage" use="A page whose sections are tabs.">
-        <div className="-mx-6 w-[calc(100%+3rem)]">
-          <TabbedPage title="Firm admin" facts="Whitcombe Hale LLP" tabs={TABS} activeId={tab} onSelect={setTab}>
-            <SectionTabBar look="line" tabs={TABS.slice(0, 3)} activeId={tab} onSelect={setTab} />
-          </TabbedPage>
-        </div>
-      </Specimen>
       <Specimen name="Subject, SettingRow" use="What a page of settings is made of.">
         <div className="@container w-full">
           <Subject
@@ -170,6 +163,19 @@ export function PagePieces() {
           >
             — accept to ink them in, reject to strike them.
           </PaneBand>
+        </div>
+      </Specimen>
+      <Specimen name="TabbedPage" use="A page whose sections are tabs.">
+        <div className="-mx-6 w-[calc(100%+3rem)]">
+          <TabbedPage title="Firm admin" facts="Whitcombe Hale LLP" tabs={TABS} activeId={tab} onSelect={setTab}>
+            <SectionTabBar
+              label="Parts of the section"
+              look="line"
+              tabs={TABS.slice(0, 3)}
+              activeId={tab}
+              onSelect={setTab}
+            />
+          </TabbedPage>
         </div>
       </Specimen>
     </>

@@ -38,7 +38,7 @@ export const Strip = (props: {
   actions?: ReactNode;
   progress?: { label: string; value?: number };
 }) => (
-  <div className="relative flex min-h-10 flex-wrap items-center gap-x-3 gap-y-1 border-t border-line px-3.5 py-2">
+  <div className="relative flex min-h-10 flex-wrap items-center gap-x-3 gap-y-1 border-t border-line px-4 py-2">
     <span className="grid size-6 flex-none place-items-center self-start text-muted">{props.glyph}</span>
     <div role="status" className="min-w-0 flex-1 text-ui wrap-anywhere">
       {props.children}

@@ -32,7 +32,7 @@ export const Door = (props: {
 );
 
 const CardFoot = ({ children }: { children: ReactNode }) => (
-  <div className="mt-auto flex min-h-10 items-center justify-between gap-3 border-t border-line px-4 text-small text-muted">
+  <div className="mt-auto flex min-h-10 items-center justify-between gap-3 border-t border-line px-4 text-small text-muted [&>button:last-child]:-mr-2.5 [&>button:only-child]:ml-auto">
     {children}
   </div>
 );
@@ -65,7 +65,7 @@ export const WaitingBand = (props: {
   children?: ReactNode;
 }) => (
   <section className="border-t border-line py-1.5">
-    <div className="flex min-h-9 flex-wrap items-center gap-x-3 px-3.5">
+    <div className="flex min-h-9 flex-wrap items-center gap-x-3 px-4">
       <span className="grid size-6 flex-none place-items-center text-muted">{props.glyph}</span>
       <h3 className={`min-w-0 flex-1 truncate ${CAPS}`}>
         {props.label}
@@ -73,7 +73,7 @@ export const WaitingBand = (props: {
       </h3>
       {props.actions && <div className="flex flex-none items-center gap-1">{props.actions}</div>}
     </div>
-    <div className="[&_.group\/row]:border-t-0 [&_.group\/row]:pl-12.5">{props.children}</div>
+    <div className="[&_.group\/row]:border-t-0 [&_.group\/row]:pl-13">{props.children}</div>
   </section>
 );
 
@@ -91,7 +91,7 @@ export function KnowledgeSection(props: {
   const id = useId();
   return (
     <Paper>
-      <div className="relative flex min-h-12 flex-wrap items-center gap-x-2.5 gap-y-1 py-2 pr-3 pl-3.5">
+      <div className="relative flex min-h-12 flex-wrap items-center gap-x-2.5 gap-y-1 py-2 pr-3 pl-4">
         <ChevronRight
           aria-hidden="true"
           className={`icon icon-sm text-muted transition-transform duration-(--fast) ${isOpen ? "rotate-90" : ""}`}
@@ -107,7 +107,9 @@ export function KnowledgeSection(props: {
             {props.title}
           </button>
         </h2>
-        {props.count !== undefined && <span className={`flex-none ${CAPS} normal-case`}>{props.count}</span>}
+        {props.count !== undefined && (
+          <span className={"flex-none font-mono text-stamp font-medium text-muted"}>{props.count}</span>
+        )}
         <span className="hidden min-w-0 flex-1 truncate text-ui text-muted @2xl:block">{!isOpen && props.summary}</span>
         {props.actions && (
           <span className="relative z-1 ml-auto flex flex-none flex-wrap items-center gap-2">{props.actions}</span>

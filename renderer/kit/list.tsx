@@ -32,6 +32,8 @@ export function ListRow(props: {
   lines?: 1 | 2;
   edge?: keyof typeof EDGE;
   ticked?: boolean;
+  /** Lets the row travel when the list is arranged anew (`swapView`). */
+  transitionName?: string;
   /** Scrolls here and flashes, for the row that the user came for. */
   target?: boolean;
   children: ReactNode;
@@ -45,7 +47,8 @@ export function ListRow(props: {
   return (
     <div
       ref={row}
-      className={`group/row relative items-center gap-3 border-t border-line px-3.5 transition-colors duration-(--fast) ${
+      style={{ viewTransitionName: props.transitionName }}
+      className={`group/row relative items-center gap-3 border-t border-line px-4 transition-colors duration-(--fast) ${
         lines === 2 ? "min-h-15 py-2" : "min-h-11 py-1.5"
       } ${props.ticked ? "bg-action-soft" : EDGE[edge]} ${edge === "none" ? "" : bar} ${
         target ? "animate-flash" : ""
@@ -81,7 +84,11 @@ export function RowName(props: {
         )}
         {props.marks}
       </div>
-      {props.facts && <p className="truncate text-small text-muted">{props.facts}</p>}
+      {props.facts && (
+        <p dir="auto" className="truncate text-left text-small text-muted">
+          {props.facts}
+        </p>
+      )}
     </div>
   );
 }
@@ -89,7 +96,7 @@ export function RowName(props: {
 /** What can be done with one row. Its place is kept, so that nothing beside it moves when it shows. */
 export const RowActions = ({ className = "", children }: { className?: string; children: ReactNode }) => (
   <span
-    className={`relative z-1 inline-flex flex-none items-center gap-1 opacity-0 transition-opacity duration-(--fast) group-focus-within/row:opacity-100 group-hover/row:opacity-100 has-aria-expanded:opacity-100 [@media(hover:none)]:opacity-100 ${className}`}
+    className={`relative z-1 inline-flex flex-none items-center gap-1 opacity-0 transition-opacity duration-(--fast) group-focus-within/row:opacity-100 group-hover/row:opacity-100 has-aria-expanded:opacity-100 ${className}`}
   >
     {children}
   </span>
@@ -97,7 +104,7 @@ export const RowActions = ({ className = "", children }: { className?: string; c
 
 /** Names the rows under it, inside a list. */
 export const ListBand = ({ label, children }: { label: ReactNode; children?: ReactNode }) => (
-  <div className="flex min-h-7 items-center gap-2 border-t border-line bg-canvas px-3.5 text-small text-muted">
+  <div className="flex min-h-7 items-center gap-2 border-t border-line bg-canvas px-4 text-small text-muted">
     <h3 className="min-w-0 flex-1 truncate">§ {label}</h3>
     {children}
   </div>
@@ -159,7 +166,7 @@ export function ListHead(props: { className?: string; ticks?: Ticks; actions?: R
     ? "sticky top-0 z-(--z-sticky) flex items-start border-b border-action-line bg-action-soft py-1"
     : `items-center bg-canvas ${props.className ?? "flex"}`;
   return (
-    <div className={`min-h-9! gap-3 px-3.5 ${look}`}>
+    <div className={`min-h-9! gap-3 px-4 ${look}`}>
       {ticks && (
         <span className={`grid size-6 flex-none place-items-center ${count ? "mt-0.5" : ""}`}>
           <CheckBox
@@ -186,8 +193,8 @@ export function ListHead(props: { className?: string; ticks?: Ticks; actions?: R
 
 /** What can be done with the ticked rows: `PlainButton`s of size "sm", in one `ActionGroup` or more. */
 const ActionBar = ({ count, children }: { count: number; children: ReactNode }) => (
-  <div className="flex min-w-0 flex-1 flex-wrap items-center gap-x-2 [&_button]:text-action">
-    <span role="status" className={`flex-none pr-1 ${CAPS}`}>
+  <div className="flex min-w-0 flex-1 flex-wrap items-center gap-x-4 [&_button]:text-action">
+    <span role="status" className={`flex h-7 flex-none items-center ${CAPS}`}>
       {count} selected
     </span>
     {children}
@@ -196,7 +203,7 @@ const ActionBar = ({ count, children }: { count: number; children: ReactNode }) 
 
 /** Actions that belong together; where the bar is narrow each group has a line of its own. */
 export const ActionGroup = ({ children }: { children: ReactNode }) => (
-  <span className="flex flex-wrap items-center border-line-strong @max-4xl:not-first:basis-full @4xl:[&+&]:border-l @4xl:[&+&]:pl-2">
+  <span className="-ml-2.5 flex flex-wrap items-center border-line-strong @max-4xl:[&+&]:basis-full @4xl:[&+&]:ml-0 @4xl:[&+&]:border-l @4xl:[&+&]:pl-1.5">
     {children}
   </span>
 );

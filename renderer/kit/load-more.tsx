@@ -2,6 +2,7 @@ import { useEffect, useRef } from "react";
 import { PlainButton } from "./buttons";
 import { Spinner } from "./glyphs";
 import { useLatest } from "./held-values";
+import { scrollerOf } from "./long-list";
 
 /** The end of a list that has more: it is fetched when the end comes near, or when its button is pressed. */
 export function LoadMore({ isLoading, onMore }: { isLoading: boolean; onMore: () => void }) {
@@ -11,6 +12,7 @@ export function LoadMore({ isLoading, onMore }: { isLoading: boolean; onMore: ()
     // Made anew after each load: an end that is still in view would not be reported again.
     if (isLoading || !end.current) return;
     const watcher = new IntersectionObserver(([entry]) => entry?.isIntersecting && latest.current(), {
+      root: scrollerOf(end.current),
       rootMargin: "400px",
     });
     watcher.observe(end.current);

@@ -61,7 +61,8 @@ export function LongList({ count, rowHeight, keyOf, target, children }: LongList
   );
 }
 
-function scrollerOf(element: HTMLElement | null): HTMLElement | null {
+/** What scrolls an element: of all around it, the nearest that can. */
+export function scrollerOf(element: HTMLElement | null): HTMLElement | null {
   const parent = element?.parentElement ?? null;
   if (!parent || /auto|scroll/.test(getComputedStyle(parent).overflowY)) return parent;
   return scrollerOf(parent);

@@ -105,6 +105,8 @@ const TAB = {
 
 /** The strip that leads to the sections of a page; it wraps when narrow. */
 export function SectionTabBar(props: {
+  /** Tells it from other navigation on the same screen. */
+  label?: string;
   tabs: readonly SectionTab[];
   activeId: string;
   onSelect?: (id: string) => void;
@@ -116,7 +118,7 @@ export function SectionTabBar(props: {
   const { hrefFor, LinkComponent } = props;
   const looks = TAB[props.look ?? "filled"];
   return (
-    <nav className={`flex ${looks.bar} ${props.className ?? ""}`}>
+    <nav aria-label={props.label} className={`flex ${looks.bar} ${props.className ?? ""}`}>
       {props.tabs.map(({ id, label, soon }) => {
         const isActive = id === props.activeId;
         const form = `inline-flex items-center whitespace-nowrap text-ui font-medium no-underline outline-none transition-colors duration-(--fast) ${looks.tab}`;

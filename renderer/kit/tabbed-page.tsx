@@ -21,6 +21,7 @@ export function TabbedPage<Id extends string>(props: {
         </div>
         {props.tabs && (
           <SectionTabBar
+            label="Sections"
             tabs={props.tabs}
             activeId={props.activeId ?? ""}
             onSelect={(id) => props.onSelect?.(id as Id)}
