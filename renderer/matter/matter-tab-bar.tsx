@@ -1,5 +1,8 @@
 import { useQuery } from "convex/react";
+import { useMemo } from "react";
 import { api as backend } from "../../backend/_generated/api";
+import { isInCaseFile } from "../files/page/case-file";
+import { useCorpusLite } from "../platform/lite-docs";
 import { goSection, type Section } from "../platform/matter-view";
 import { usePlatform } from "../platform/platform";
 import { hasPage, SECTION_PAGES, sectionPage } from "./sections";
@@ -18,7 +21,11 @@ export function tabForView(section: Section | undefined, isChatOpen: boolean): "
 export function MatterTabBar(props: { matterId: string; section?: Section; chatOpen: boolean }) {
   const platform = usePlatform();
   const chats = useQuery(backend.chats.listChats, { matterId: props.matterId });
-  const counts: Partial<Record<string, number>> = { chats: chats?.length };
+  const { rows: documents } = useCorpusLite(props.matterId);
+  const counts: Partial<Record<string, number>> = {
+    chats: chats?.length,
+    documents: useMemo(() => documents?.filter(isInCaseFile).length, [documents]),
+  };
   const active = tabForView(props.section, props.chatOpen);
   return (
     <nav

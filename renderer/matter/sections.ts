@@ -1,6 +1,7 @@
 /** The pages of a matter. Whoever builds one gives it its `Page` here (`lazyPart`), and its tab appears. */
 import type { ComponentType } from "react";
 import type { Section, SectionPageProps } from "../platform/matter-view";
+import { lazyPart } from "../platform/pages";
 
 export type SectionPage = {
   id: Section;
@@ -16,7 +17,11 @@ export type SectionPage = {
 export const SECTION_PAGES: readonly SectionPage[] = [
   { id: "chats", tab: "Chats" },
   { id: "work-product", tab: "Drafts", width: "table" },
-  { id: "documents", tab: "Files", width: "table" },
+  {
+    id: "documents",
+    tab: "Files",
+    Page: lazyPart(() => import("../files/page/documents-page"), "DocumentsPage"),
+  },
   { id: "search", tab: "Search", width: "table" },
   { id: "review", tab: "Review", width: "list" },
   { id: "details", tab: "Details", width: "list" },

@@ -26,6 +26,10 @@ export function AgentNoteEditor(props: { documentId: Id<"documents">; note?: str
     }
     setIsSaving(false);
   };
+  const cancel = () => {
+    setText(note);
+    onDone?.();
+  };
   return (
     <div className="grid gap-2">
       <TextAreaField
@@ -37,7 +41,7 @@ export function AgentNoteEditor(props: { documentId: Id<"documents">; note?: str
         placeholder="e.g. Treat as authoritative · ignore pp.4-9 (duplicates) · witness later recanted."
       />
       <div className="flex justify-end gap-2">
-        <PlainButton size="sm" disabled={isSaving} onClick={onDone}>
+        <PlainButton size="sm" disabled={isSaving} onClick={cancel}>
           Cancel
         </PlainButton>
         <SecondaryButton size="sm" disabled={isSaving} onClick={store}>

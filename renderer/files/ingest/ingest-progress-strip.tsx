@@ -2,8 +2,7 @@ import { useMutation } from "convex/react";
 import { CircleAlert } from "lucide-react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
-import { errName, formatDate, PlainButton, reportCaught, Spinner, SteadyLabel } from "../../kit";
-import { Strip } from "../strip";
+import { errName, formatDate, PlainButton, reportCaught, Spinner, StatusDot, SteadyLabel, Strip } from "../../kit";
 import { type IngestDocument, type IngestProgressMap, type IngestSummary, summarizeIngest } from "./ingest-rules";
 import { runBatch } from "./run-batch";
 
@@ -77,9 +76,9 @@ export function IngestProgressStrip({ uploading = 0, skipped = 0, ...props }: In
 function Calm(props: IngestSummary & { skipped: number; onShow?: () => void }) {
   const { total, lastAdded, skipped, onShow } = props;
   return (
-    <div className="grid grid-cols-[var(--glyphs)_minmax(0,1fr)] text-ui text-soft">
-      <span className="grid h-5 place-items-center">
-        <span className="size-2 rounded-full bg-success" />
+    <div data-calm="" className="flex gap-3 border-t border-line px-3.5 py-1 text-ui text-soft">
+      <span className="grid h-5 w-6 flex-none place-items-center">
+        <StatusDot />
       </span>
       <p className="flex flex-wrap gap-x-3">
         <span>

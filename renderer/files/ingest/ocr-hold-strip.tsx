@@ -3,8 +3,7 @@ import { CircleHelp } from "lucide-react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { errName, PlainButton, QuietButton, reportCaught, SteadyLabel } from "../../kit";
-import { Strip } from "../strip";
+import { errName, PlainButton, QuietButton, reportCaught, SteadyLabel, Strip } from "../../kit";
 
 type Hold = { count: number; pages: number; allowancePct: number | null };
 

@@ -1,7 +1,6 @@
 import { useEffect, useRef, useState } from "react";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { Spinner } from "../../kit";
-import { Strip } from "../strip";
+import { Spinner, Strip } from "../../kit";
 import { type BatchStrip, batchStrip, nextSamples, type Sample, timeLeft } from "./strip-rules";
 import { useUploadBatches, useUploadRun, useUploads } from "./use-uploads";
 
@@ -12,23 +11,21 @@ export function UploadBatchStrip({ matterId }: { matterId: Id<"projects"> }) {
   if (!strip) return null;
   const { headline, percentage, skipped, refused, failed } = strip;
   return (
-    <div aria-live="polite">
-      <Strip
-        glyph={strip.isBusy && <Spinner />}
-        progress={percentage}
-        actions={percentage !== undefined && <strong className="font-semibold">{percentage}%</strong>}
-      >
-        <span className="mr-4">
-          <strong className="font-semibold">{headline}</strong>
-          {estimate && <span className="text-soft"> · about {estimate} left</span>}
-        </span>
-        <span className="inline-flex flex-wrap gap-x-4 text-small text-muted">
-          {skipped > 0 && <span>{skipped} skipped (already on file)</span>}
-          {refused > 0 && <span>{refused} not supported</span>}
-          {failed > 0 && <span className="text-danger">{failed} failed — see below</span>}
-        </span>
-      </Strip>
-    </div>
+    <Strip
+      glyph={strip.isBusy && <Spinner />}
+      progress={percentage === undefined ? undefined : { label: headline, value: percentage / 100 }}
+      actions={percentage !== undefined && <strong className="font-semibold">{percentage}%</strong>}
+    >
+      <span className="mr-4">
+        <strong className="font-semibold">{headline}</strong>
+        {estimate && <span className="text-soft"> · about {estimate} left</span>}
+      </span>
+      <span className="inline-flex flex-wrap gap-x-4 text-small text-muted">
+        {skipped > 0 && <span>{skipped} skipped (already on file)</span>}
+        {refused > 0 && <span>{refused} not supported</span>}
+        {failed > 0 && <span className="text-danger">{failed} failed — see below</span>}
+      </span>
+    </Strip>
   );
 }
 

@@ -44,7 +44,7 @@ export function UploadConfirmDialog(props: {
       onRequestClose={cancel}
       footer={
         <>
-          <PlainButton onClick={cancel} className="mr-auto text-danger!">
+          <PlainButton onClick={cancel} className="mr-auto -ml-3.5 text-danger!">
             <X aria-hidden="true" className="icon" />
             Cancel
           </PlainButton>
@@ -71,7 +71,7 @@ export function UploadConfirmDialog(props: {
             You're adding <strong className="font-semibold">{toUpload.length}</strong>{" "}
             {toUpload.length === 1 ? "file" : "files"} to:
           </p>
-          <div className="my-3 rounded-card bg-sunken px-4 py-3">
+          <div className="rounded-card bg-sunken px-4 py-3">
             {props.intake ? (
               "a new client intake, private to you until you confirm it."
             ) : (
@@ -95,7 +95,7 @@ export function UploadConfirmDialog(props: {
           <p>Are you sure?</p>
         </>
       )}
-      <ul className="mt-3 grid gap-1 border-t border-line pt-3 text-ui text-soft">
+      <ul className="grid gap-1 border-t border-line pt-3.5 text-ui text-soft">
         {(leftOut.length > 0 ? leftOut : ["No duplicates or skipped files found"]).map((line) => (
           <li key={line}>{line}</li>
         ))}

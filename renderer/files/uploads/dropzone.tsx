@@ -2,17 +2,19 @@ import { Upload } from "lucide-react";
 import { type DragEvent, type ReactNode, useState } from "react";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { ContextMenu, LINK, menuPoint, RowMenuItem } from "../../kit";
-import { GLYPH_COLUMN } from "../strip";
 import type { HandOver } from ".";
 import { UploadBatchStrip } from "./batch-strip";
 import { UploadConfirmDialog } from "./confirm-dialog";
-import { UploadRows } from "./upload-rows";
+import { SpokenUploads, UploadRows } from "./upload-rows";
 import { useFileSources } from "./use-file-sources";
 import { useUploadBatches } from "./use-uploads";
 
-/** One card for all that arrives; a single quiet line in it needs no frame. */
-const ARRIVALS =
-  "empty:hidden has-data-strip:divide-y has-data-strip:divide-line has-data-strip:rounded-card has-data-strip:border has-data-strip:border-line has-data-strip:bg-surface";
+/** One card for all that arrives. While the only line in it is a calm one, it needs no frame. */
+export const Arrivals = ({ children }: { children: ReactNode }) => (
+  <div className="overflow-clip rounded-card empty:hidden has-[>:not([data-calm])]:border has-[>:not([data-calm])]:border-line has-[>:not([data-calm])]:bg-surface [&>:first-child]:border-t-0">
+    {children}
+  </div>
+);
 
 /** The matter's way in for documents, with everything that is arriving. */
 export function UploadDropzone(props: {
@@ -30,18 +32,19 @@ export function UploadDropzone(props: {
   const sources = useFileSources(matterId, props.initial);
   const reviewed = useUploadBatches(matterId).find((batch) => batch.phase === "awaiting_confirm");
   return (
-    <div className={`grid gap-3 ${GLYPH_COLUMN}`}>
+    <div className="grid grid-cols-[minmax(0,1fr)] gap-3">
       <DropArea {...sources} look={intake ? "intake" : props.isFirst ? "first" : "strip"} />
       {sources.hint && (
         <p role="status" className="text-ui text-soft">
           {sources.hint}
         </p>
       )}
-      <div className={ARRIVALS}>
+      <SpokenUploads matterId={matterId} />
+      <Arrivals>
         <UploadBatchStrip matterId={matterId} />
         <UploadRows matterId={matterId} intake={intake} />
         {props.children}
-      </div>
+      </Arrivals>
       {reviewed?.prep && (
         <UploadConfirmDialog
           key={reviewed.id}
@@ -94,7 +97,7 @@ function DropArea({ choose, drop, paste, look }: DropAreaProps) {
       } ${
         isFirst
           ? "grid justify-items-center gap-1 px-6 py-9 text-center text-balance"
-          : "grid grid-cols-[var(--glyphs)_minmax(0,1fr)] items-center py-2.5 pr-4"
+          : "grid grid-cols-[24px_minmax(0,1fr)] items-center gap-3 px-3.5 py-2.5"
       }`}
     >
       <span

@@ -19,7 +19,7 @@ export function UploadStatusStrip({ min = false }: { min?: boolean }) {
       title={min ? `${label}\n${strip.title}` : strip.title}
       aria-label={min ? label : undefined}
       onClick={() => navigate(`/matters/${strip.matterId}?section=documents`)}
-      className="grid w-full gap-1.5 overflow-hidden rounded-control border border-line-strong bg-surface px-2.5 py-2 text-left text-small hover:border-action print:hidden"
+      className="grid w-full grid-cols-[minmax(0,1fr)] gap-1.5 overflow-hidden rounded-control border border-line-strong bg-surface px-2.5 py-2 text-left text-small hover:border-action print:hidden"
     >
       <span role="status" className={`flex gap-2 whitespace-nowrap ${tone === "bad" ? "text-danger" : ""}`}>
         {min ? (

@@ -1,8 +1,7 @@
 /** The files of a matter that are on their way, and those that did not make it. */
 import { useMemo, useState } from "react";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { Collapse, PlainButton, SteadyLabel } from "../../kit";
-import { Strip } from "../strip";
+import { Collapse, PlainButton, SteadyLabel, Strip } from "../../kit";
 import { canRetryUpload, dismissUpload, retryUpload, retryUploads, type UploadRow } from ".";
 import { counted } from "./strip-rules";
 import { useUploads } from "./use-uploads";
@@ -27,14 +26,9 @@ export function UploadRows({ matterId, intake }: { matterId: Id<"projects">; int
   const { skipped, moving, settled } = useMemo(() => sortRows(rows), [rows]);
   return (
     <>
-      {rows.length > 0 && (
-        <p className="sr-only" role="status">
-          {spoken(moving.length, settled, skipped.length)}
-        </p>
-      )}
       {intake && <MovingInIntake rows={moving} />}
       {(settled.length > 0 || (moving.length > 0 && !intake)) && (
-        <Strip>
+        <Strip glyph={null}>
           <div className="grid gap-2">
             {settled.length > 1 && <AllAtOnce rows={settled} />}
             {settled.slice(0, MAX_SETTLED).map((row) => (
@@ -52,6 +46,17 @@ export function UploadRows({ matterId, intake }: { matterId: Id<"projects">; int
   );
 }
 
+/** The same in words, for those who hear the page. */
+export function SpokenUploads({ matterId }: { matterId: Id<"projects"> }) {
+  const rows = useUploads(matterId);
+  const { skipped, moving, settled } = useMemo(() => sortRows(rows), [rows]);
+  return (
+    <p className="sr-only" role="status">
+      {spoken(moving.length, settled, skipped.length)}
+    </p>
+  );
+}
+
 function spoken(moving: number, settled: readonly UploadRow[], skipped: number): string {
   const failed = settled.filter((row) => row.error).length;
   return [
@@ -65,7 +70,7 @@ function AllAtOnce({ rows }: { rows: readonly UploadRow[] }) {
   const retryable = rows.filter((row) => canRetryUpload(row.id));
   return (
     <div className="flex flex-wrap items-center justify-end gap-2">
-      <span className="mr-auto text-small text-muted">{counted(rows.length, "file")} did not arrive</span>
+      <span className="mr-auto text-small text-muted">{counted(rows.length, "file")} not added</span>
       {retryable.length > 1 && (
         <PlainButton size="sm" look="soft" onClick={() => retryUploads(retryable.map((row) => row.id))}>
           Retry all
@@ -88,11 +93,11 @@ function SettledRow({ row }: { row: UploadRow }) {
         </span>
       </p>
       {canRetryUpload(row.id) && (
-        <PlainButton size="sm" look="soft" onClick={() => retryUpload(row.id)}>
+        <PlainButton size="sm" look="soft" className="-my-1" onClick={() => retryUpload(row.id)}>
           Retry
         </PlainButton>
       )}
-      <PlainButton size="sm" onClick={() => dismissUpload(row.id)}>
+      <PlainButton size="sm" className="-my-1" onClick={() => dismissUpload(row.id)}>
         Dismiss
       </PlainButton>
     </div>
@@ -134,7 +139,7 @@ function MovingInIntake({ rows }: { rows: readonly UploadRow[] }) {
   if (rows.length > 0 && rows !== held) setHeld(rows);
   return (
     <Collapse open={rows.length > 0} openMs={260} closeMs={220}>
-      <Strip>
+      <Strip glyph={null}>
         <Moving rows={held} words={INTAKE_WORDS} />
       </Strip>
     </Collapse>
@@ -145,6 +150,7 @@ function Skipped({ rows }: { rows: readonly UploadRow[] }) {
   const [isOpen, setIsOpen] = useState(false);
   return (
     <Strip
+      glyph={null}
       actions={
         <>
           <PlainButton size="sm" aria-expanded={isOpen} onClick={() => setIsOpen(!isOpen)}>

@@ -1,0 +1,181 @@
+import { ChevronRight, Ellipsis, Folder } from "lucide-react";
+import type { MouseEvent, ReactNode } from "react";
+import type { Id } from "../../../backend/_generated/dataModel";
+import {
+  CAPS,
+  FileTypeIcon,
+  formatDate,
+  ListRow,
+  PlainButton,
+  RowActions,
+  Stamp,
+  TickBox,
+  type Ticks,
+} from "../../kit";
+import type { LiteDoc } from "../../platform/lite-docs";
+import type { FolderNode } from "../folders/folder-tree";
+import { detailFor, type IngestProgressMap } from "../ingest/ingest-rules";
+import { type Note, statusNote, typeStamp } from "./document-rules";
+
+/** Box, name, type, pages, menu; where the list is narrow the name takes the room of type and pages. */
+export const COLUMNS =
+  "grid grid-cols-[24px_minmax(0,1fr)_28px] @min-[900px]:grid-cols-[24px_minmax(0,1fr)_116px_52px_28px]";
+const WIDE = "hidden @min-[900px]:block";
+const NARROW = "@min-[900px]:hidden";
+const INDENT_PX = 30;
+
+export type RowContext = {
+  selection: Ticks;
+  /** Its details stand beside the list. */
+  previewId?: Id<"documents">;
+  progress: IngestProgressMap;
+  menuId?: Id<"documents">;
+  openDoc: (id: Id<"documents">) => void;
+  openMenu: (press: MouseEvent, id: Id<"documents">) => void;
+};
+
+export function CfFileRow(props: { doc: LiteDoc; depth: number; pathLabel?: string; context: RowContext }) {
+  const { doc, context } = props;
+  const { _id, filename, title = filename, evidenceStatus } = doc;
+  const note = statusNote(doc, detailFor(context.progress, doc));
+  const stamp = typeStamp(doc, doc.documentClass);
+  const facts = [props.pathLabel, formatDate(doc.createdAt), doc.title && filename].filter(Boolean);
+  const isPreviewed = _id === context.previewId;
+  return (
+    <ListRow
+      className={`${COLUMNS} h-15 ${doc.archivedAt ? "opacity-55 hover:opacity-85" : ""}`}
+      lines={2}
+      edge={isPreviewed ? "current" : "none"}
+      ticked={!isPreviewed && context.selection.has(_id)}
+    >
+      <TickBox ticks={context.selection} id={_id} name={title} />
+      <span className="flex min-w-0 items-center gap-3" style={{ paddingLeft: props.depth * INDENT_PX }}>
+        <FileTypeIcon fileType={doc.fileType} filename={filename} size={22} />
+        <span className="grid min-w-0">
+          <button
+            type="button"
+            dir="auto"
+            title={title}
+            onClick={() => context.openDoc(_id)}
+            className="opens truncate text-left"
+          >
+            {title}
+          </button>
+          <span className="flex min-w-0 items-center gap-2 overflow-hidden text-small whitespace-nowrap text-muted">
+            <bdi className="min-w-0 flex-initial truncate">{facts.join("  ·  ")}</bdi>
+            {note && <Status note={note} className={`${NARROW} max-w-40 flex-none`} />}
+            {!doc.title && doc.status === "ready" && <Stamp tone="plain">Needs title</Stamp>}
+            {doc.source === "web_capture" && (
+              <span title="A public web page filed from the Search tab — third-party content, captured and fingerprinted">
+                <Stamp tone="navy">Web</Stamp>
+              </span>
+            )}
+            {evidenceStatus === "evidence" && <Stamp tone="green">Evid</Stamp>}
+            {evidenceStatus === "not_usable" && <Stamp tone="slate">N/U</Stamp>}
+          </span>
+        </span>
+      </span>
+      <span className={`min-w-0 ${WIDE}`}>
+        {note ? <Status note={note} className="max-w-full" /> : stamp && <Stamp tone={stamp.tone}>{stamp.label}</Stamp>}
+      </span>
+      <span className={`text-right text-ui text-soft ${WIDE}`}>{doc.pageCount ?? "—"}</span>
+      <RowActions>
+        <button
+          type="button"
+          aria-label={`More actions for ${title}`}
+          aria-haspopup="menu"
+          aria-expanded={context.menuId === _id ? true : undefined}
+          data-tip="More actions"
+          onClick={(press) => context.openMenu(press, _id)}
+          className="grid size-7 place-items-center rounded-control text-soft hover:bg-sunken hover:text-ink"
+        >
+          <Ellipsis aria-hidden="true" className="icon" />
+        </button>
+      </RowActions>
+    </ListRow>
+  );
+}
+
+const Status = ({ note, className }: { note: Note & { isBad?: boolean }; className: string }) => (
+  <span title={note.title} className={`block truncate ${CAPS} ${note.isBad ? "text-danger!" : ""} ${className}`}>
+    {note.tag}
+  </span>
+);
+
+export function CfFolderRow(props: {
+  folder: FolderNode<LiteDoc>;
+  depth: number;
+  isOpen: boolean;
+  onToggle: () => void;
+  onDelete?: () => void;
+}) {
+  const { path, name, total } = props.folder;
+  const docs = `${total} ${total === 1 ? "document" : "documents"}`;
+  return (
+    <FoldingRow
+      {...props}
+      name={name}
+      title={path}
+      count={total}
+      action={
+        props.onDelete && (
+          <RowActions>
+            <PlainButton
+              size="sm"
+              className="text-danger!"
+              title={`Delete "${path}" and its subfolders (${docs})`}
+              onClick={props.onDelete}
+            >
+              Delete folder
+            </PlainButton>
+          </RowActions>
+        )
+      }
+    />
+  );
+}
+
+/** A row that opens and closes those below it. */
+export function FoldingRow(props: {
+  name: string;
+  title?: string;
+  count: number;
+  depth?: number;
+  isOpen: boolean;
+  onToggle: () => void;
+  facts?: ReactNode;
+  action?: ReactNode;
+}) {
+  const { name, count, isOpen } = props;
+  return (
+    <ListRow className="flex h-13">
+      <span className="grid size-6 flex-none place-items-center">
+        <ChevronRight
+          aria-hidden="true"
+          className={`icon icon-sm text-muted transition-transform duration-(--fast) ${isOpen ? "rotate-90" : ""}`}
+        />
+      </span>
+      <span
+        title={props.title}
+        className="flex min-w-0 flex-1 items-center gap-3"
+        style={{ paddingLeft: (props.depth ?? 0) * INDENT_PX }}
+      >
+        <Folder aria-hidden="true" className="icon text-muted" />
+        <button
+          type="button"
+          dir="auto"
+          aria-expanded={isOpen}
+          onClick={props.onToggle}
+          className="opens truncate text-left font-semibold"
+        >
+          {name}
+        </button>
+        <span className={`flex-none ${CAPS}`}>
+          {count.toLocaleString()} {count === 1 ? "doc" : "docs"}
+        </span>
+        {props.facts && <span className="min-w-0 truncate text-small text-muted">{props.facts}</span>}
+      </span>
+      {props.action}
+    </ListRow>
+  );
+}

@@ -1,0 +1,98 @@
+/** Which documents the Files page shows, and in which rows. */
+import type { Doc, Id } from "../../../backend/_generated/dataModel";
+import type { LiteDoc } from "../../platform/lite-docs";
+import { buildFolderTree, type FolderNode } from "../folders/folder-tree";
+import { folderOf, isIngesting } from "./document-rules";
+
+type DocumentId = Id<"documents">;
+export type Designation = "all" | "unreviewed" | NonNullable<Doc<"documents">["evidenceStatus"]>;
+
+export type CaseFileFilter = {
+  designation: Designation;
+  /** The members of the chosen set. */
+  members?: ReadonlySet<DocumentId>;
+};
+
+/** What the firm received for the matter: neither the assistant's papers nor the firm's own. */
+const isReceived = ({ source, provenance }: Pick<LiteDoc, "source" | "provenance">): boolean =>
+  source !== "generated" && provenance !== "firm_work_product";
+
+/** What the page and its tab count. */
+export const isInCaseFile = (row: Pick<LiteDoc, "source" | "provenance" | "archivedAt">): boolean =>
+  isReceived(row) && !row.archivedAt;
+
+const passes = (row: LiteDoc, { designation, members }: CaseFileFilter): boolean =>
+  (members?.has(row._id) ?? true) && (designation === "all" || (row.evidenceStatus ?? "unreviewed") === designation);
+
+export type CaseFile = {
+  /** Newest first. */
+  listed: LiteDoc[];
+  /** The last to be archived first. */
+  archived: LiteDoc[];
+  /** Those that are still being read. */
+  ingesting: LiteDoc[];
+  tree: FolderNode<LiteDoc>;
+};
+
+/** `rows` come in the order in which they were added. */
+export function openCaseFile(rows: readonly LiteDoc[], filter: CaseFileFilter): CaseFile {
+  const received = rows.filter(isReceived).reverse();
+  const listed = received.filter((row) => !row.archivedAt && passes(row, filter));
+  return {
+    listed,
+    archived: received.filter(({ archivedAt }) => archivedAt).sort((a, b) => (b.archivedAt ?? 0) - (a.archivedAt ?? 0)),
+    ingesting: listed.filter(isIngesting),
+    tree: buildFolderTree(listed),
+  };
+}
+
+/** Typing a letter looks through every document, so their words are put together only once. */
+const searchTexts = new WeakMap<LiteDoc, string>();
+
+function searchTextOf(row: LiteDoc): string {
+  const known = searchTexts.get(row);
+  if (known !== undefined) return known;
+  const text = [row.filename, row.title, row.relativePath].join("\n").toLowerCase();
+  searchTexts.set(row, text);
+  return text;
+}
+
+/** The rows in which every word occurs, in whatever is known of them. */
+export function searchIn(rows: readonly LiteDoc[], query: string): LiteDoc[] {
+  const terms = query.toLowerCase().split(/\s+/).filter(Boolean);
+  return rows.filter((row) => terms.every((term) => searchTextOf(row).includes(term)));
+}
+
+export type CaseFileRow =
+  | { kind: "folder"; key: string; depth: number; folder: FolderNode<LiteDoc>; isOpen: boolean }
+  | { kind: "file"; key: string; depth: number; doc: LiteDoc; pathLabel?: string }
+  | { kind: "archive"; key: "archive"; count: number; isOpen: boolean };
+
+/** The rows of the list: the tree as far as it is open, or what a search found, and the archive at the end. */
+export function layOutRows(view: {
+  tree: FolderNode<LiteDoc>;
+  archived: readonly LiteDoc[];
+  /** What a search found, in place of the tree. */
+  found?: readonly LiteDoc[];
+  openFolders: ReadonlySet<string>;
+  isArchiveOpen: boolean;
+}): CaseFileRow[] {
+  const rows: CaseFileRow[] = [];
+  const addFile = (doc: LiteDoc, depth: number, pathLabel?: string) =>
+    rows.push({ kind: "file", key: doc._id, depth, doc, pathLabel });
+  const walk = (node: FolderNode<LiteDoc>, depth: number) => {
+    for (const folder of node.subfolders) {
+      const isOpen = view.openFolders.has(folder.path);
+      rows.push({ kind: "folder", key: `folder ${folder.path}`, depth, folder, isOpen });
+      if (isOpen) walk(folder, depth + 1);
+    }
+    for (const doc of node.docs) addFile(doc, depth);
+  };
+  if (view.found) for (const doc of view.found) addFile(doc, 0, folderOf(doc));
+  else walk(view.tree, 0);
+  if (view.archived.length > 0) {
+    rows.push({ kind: "archive", key: "archive", count: view.archived.length, isOpen: view.isArchiveOpen });
+    if (view.isArchiveOpen) for (const doc of view.archived) addFile(doc, 0, folderOf(doc));
+  }
+  return rows;
+}

@@ -1,0 +1,367 @@
+import { useMutation, useQuery } from "convex/react";
+import { type MouseEvent, type ReactNode, useMemo, useState } from "react";
+import { api as backend } from "../../../backend/_generated/api";
+import type { Id } from "../../../backend/_generated/dataModel";
+import {
+  Bones,
+  ConfirmModal,
+  ContextMenu,
+  EmptyState,
+  ModalError,
+  menuPoint,
+  Page,
+  Paper,
+  RowMenuItem,
+  Stamp,
+  ToolSearch,
+} from "../../kit";
+import { isGuest, mayWork } from "../../platform/matter-record";
+import type { SectionPageProps } from "../../platform/matter-view";
+import { FolderMappingSheet } from "../folders/folder-mapping-sheet";
+import { IngestProgressStrip } from "../ingest/ingest-progress-strip";
+import { detailFor } from "../ingest/ingest-rules";
+import { OcrHoldStrip } from "../ingest/ocr-hold-strip";
+import { useIngestProgress } from "../ingest/use-ingest-progress";
+import { isActive } from "../uploads";
+import { Arrivals, UploadDropzone } from "../uploads/dropzone";
+import { useUploads } from "../uploads/use-uploads";
+import { CaseFileList, SelectionActions } from "./case-file-list";
+import type { RowContext } from "./case-file-rows";
+import { DeleteDocumentModal, MoveToFolderModal, SetNameModal } from "./dialogs";
+import { FilterRow } from "./filter-row";
+import { InFlightDrawer } from "./in-flight-drawer";
+import { PreviewPane } from "./preview-pane";
+import { type CaseFileView, useCaseFile } from "./use-case-file";
+import { type DocumentActions, useDocumentActions } from "./use-document-actions";
+import { useSelection } from "./use-selection";
+
+type DocumentId = Id<"documents">;
+
+/** What is open over the page; one at a time. */
+type Open =
+  | { kind: "move"; ids: DocumentId[] }
+  | { kind: "delete"; id: DocumentId }
+  | { kind: "delete-folder"; path: string }
+  | { kind: "new-set" | "rename-set" | "delete-set" | "map-folders" };
+
+/** The matter's case file: what the firm received, how it arrives, and how it is sorted. */
+export function DocumentsPage({ matterId, onOpenDocument }: Pick<SectionPageProps, "matterId" | "onOpenDocument">) {
+  const file = useCaseFile(matterId);
+  const access = useQuery(backend.projects.myAccess, { matterId });
+  const canWrite = !access || mayWork(access);
+  const mayFileWork = Boolean(access) && !isGuest(access) && mayWork(access);
+  const progress = useIngestProgress(matterId);
+  const known = useMemo(() => [...file.listed, ...file.archived], [file.listed, file.archived]);
+  const selection = useSelection(known, file.listed);
+  const actions = useDocumentActions(matterId, selection);
+  const uploads = useArrivals(matterId);
+  const [previewId, setPreviewId] = useState<DocumentId>();
+  const [menu, setMenu] = useState<{ x: number; y: number; id: DocumentId }>();
+  const [open, setOpen] = useState<Open>();
+  const [isDrawerOpen, setIsDrawerOpen] = useState(false);
+
+  const preview = previewId && known.find(({ _id }) => _id === previewId);
+  const context: RowContext = {
+    selection,
+    previewId: preview ? previewId : undefined,
+    progress,
+    menuId: menu?.id,
+    openDoc: onOpenDocument,
+    openMenu: (press: MouseEvent, id) => setMenu({ ...menuPoint(press), id }),
+  };
+  const isEmpty = file.isWhole && known.length === 0 && file.designation === "all" && !file.activeSet;
+  const strips = (
+    <>
+      {!isEmpty && (
+        <IngestProgressStrip
+          permanent
+          documents={file.whole}
+          progress={progress}
+          uploading={uploads.moving.filter(isActive).length}
+          skipped={uploads.skipped.length}
+          onShow={() => setIsDrawerOpen(true)}
+        />
+      )}
+      <OcrHoldStrip matterId={matterId} />
+    </>
+  );
+  return (
+    <div className="flex h-full min-h-0">
+      <div className="@container min-w-0 flex-1 overflow-y-auto pt-3">
+        <CaseFilePage matterId={matterId} file={file}>
+          {actions.error && <ModalError>{actions.error}</ModalError>}
+          <FilterRow
+            file={file}
+            onRename={() => setOpen({ kind: "rename-set" })}
+            onDelete={() => setOpen({ kind: "delete-set" })}
+            onOrganize={() => setOpen({ kind: "map-folders" })}
+          />
+          {canWrite ? (
+            <UploadDropzone matterId={matterId} isFirst={isEmpty}>
+              {strips}
+            </UploadDropzone>
+          ) : (
+            <Arrivals>{strips}</Arrivals>
+          )}
+          {!file.rows ? (
+            <Paper>
+              <Bones widths={[52, 38, 60, 44]} className="gap-8! px-4 py-6" />
+            </Paper>
+          ) : isEmpty ? (
+            uploads.pending.length === 0 && (
+              <EmptyState sub={canWrite ? "Drop or pick files above to start building the corpus." : "No files yet."} />
+            )
+          ) : (
+            <CaseFileList
+              file={file}
+              context={context}
+              onDeleteFolder={canWrite ? (path) => setOpen({ kind: "delete-folder", path }) : undefined}
+              bar={
+                <SelectionActions
+                  file={file}
+                  actions={actions}
+                  mayFileWork={mayFileWork}
+                  onMove={() => setOpen({ kind: "move", ids: selection.ticked as DocumentId[] })}
+                  onNewSet={() => setOpen({ kind: "new-set" })}
+                />
+              }
+            />
+          )}
+        </CaseFilePage>
+      </div>
+      {preview && (
+        <PreviewPane
+          key={preview._id}
+          doc={preview}
+          liveDetail={detailFor(progress, preview)}
+          onOpen={() => onOpenDocument(preview._id)}
+          onDownload={() => void actions.one.download(preview._id, preview.filename)}
+          onClose={() => setPreviewId(undefined)}
+          canWrite={canWrite}
+          designate={canWrite ? (status) => void actions.one.designate(preview._id, status) : undefined}
+        />
+      )}
+      {menu && (
+        <DocumentMenu
+          place={menu}
+          onClose={() => setMenu(undefined)}
+          doc={known.find(({ _id }) => _id === menu.id)}
+          actions={actions}
+          canWrite={canWrite}
+          mayFileWork={mayFileWork}
+          onDetails={() => setPreviewId(menu.id)}
+          onMove={() => setOpen({ kind: "move", ids: [menu.id] })}
+          onDelete={() => setOpen({ kind: "delete", id: menu.id })}
+        />
+      )}
+      {open && (
+        <OpenDialog
+          open={open}
+          matterId={matterId}
+          file={file}
+          actions={actions}
+          tickedCount={selection.ticked.length}
+          onDeleted={(id) => id === previewId && setPreviewId(undefined)}
+          onClose={() => setOpen(undefined)}
+        />
+      )}
+      <InFlightDrawer
+        open={isDrawerOpen}
+        onClose={() => setIsDrawerOpen(false)}
+        uploads={uploads.moving}
+        skipped={uploads.skipped}
+        ingesting={file.ingesting}
+        progress={progress}
+      />
+    </div>
+  );
+}
+
+function CaseFilePage(props: { matterId: Id<"projects">; file: CaseFileView; children: ReactNode }) {
+  const { file } = props;
+  const matter = useQuery(backend.projects.get, { matterId: props.matterId });
+  return (
+    <Page
+      eyebrow="Case file"
+      title={matter?.name ?? "Files"}
+      mark={matter?.status === "active" && <Stamp tone="green">Active</Stamp>}
+      facts={countLine(file)}
+      actions={
+        <ToolSearch
+          ariaLabel="Search documents"
+          placeholder="Search documents…"
+          value={file.query}
+          onChange={file.setQuery}
+        />
+      }
+    >
+      {props.children}
+    </Page>
+  );
+}
+
+function countLine({ rows, listed, tree }: CaseFileView): string {
+  if (!rows) return "Loading…";
+  const folders = tree.subfolders.length;
+  return [
+    `${listed.length.toLocaleString()} ${listed.length === 1 ? "document" : "documents"}`,
+    ...(folders > 0 ? [`${folders} ${folders === 1 ? "folder" : "folders"}`] : []),
+    "shared with your team",
+  ].join(" · ");
+}
+
+/** What the ingest strip and the drawer count as under way or skipped. */
+function useArrivals(matterId: Id<"projects">) {
+  const rows = useUploads(matterId);
+  return useMemo(() => {
+    const pending = rows.filter((row) => row.status !== "done" || row.info);
+    const isSkipped = (row: (typeof rows)[number]) => Boolean(row.notice && row.info);
+    return {
+      pending,
+      skipped: pending.filter(isSkipped),
+      moving: pending.filter((row) => !isSkipped(row)),
+    };
+  }, [rows]);
+}
+
+function DocumentMenu(props: {
+  place: { x: number; y: number };
+  doc: CaseFileView["listed"][number] | undefined;
+  actions: DocumentActions;
+  canWrite: boolean;
+  mayFileWork: boolean;
+  onDetails: () => void;
+  onMove: () => void;
+  onDelete: () => void;
+  onClose: () => void;
+}) {
+  const { place, doc, canWrite, onClose } = props;
+  if (!doc) return null;
+  const { one } = props.actions;
+  const { _id, filename, archivedAt } = doc;
+  const item = (label: string, act: () => unknown, tone?: "danger") => (
+    <RowMenuItem
+      label={label}
+      tone={tone}
+      onClick={() => {
+        onClose();
+        void act();
+      }}
+    />
+  );
+  return (
+    <ContextMenu x={place.x} y={place.y} onClose={onClose}>
+      {item("Details", props.onDetails)}
+      {item("Download", () => one.download(_id, filename))}
+      {canWrite && archivedAt && item("Restore from archive", () => one.archive(_id, false))}
+      {canWrite && !archivedAt && item("Move to folder", props.onMove)}
+      {canWrite && !archivedAt && props.mayFileWork && item("Move to Drafts", () => one.toDrafts(_id))}
+      {canWrite && !archivedAt && item("Archive", () => one.archive(_id, true))}
+      {canWrite && item("Delete", props.onDelete, "danger")}
+    </ContextMenu>
+  );
+}
+
+function OpenDialog(props: {
+  open: Open;
+  matterId: Id<"projects">;
+  file: CaseFileView;
+  actions: DocumentActions;
+  tickedCount: number;
+  onDeleted: (id: DocumentId) => void;
+  onClose: () => void;
+}) {
+  const { open, matterId, file, actions, tickedCount, onClose } = props;
+  const renameSet = useMutation(backend.documentSets.renameSet);
+  const deleteSet = useMutation(backend.documentSets.deleteSet);
+  const { activeSet } = file;
+  switch (open.kind) {
+    case "move":
+      return (
+        <MoveToFolderModal
+          count={open.ids.length}
+          existingFolders={file.folderPaths}
+          onSubmit={(folder) => actions.move(open.ids, folder)}
+          onClose={onClose}
+        />
+      );
+    case "delete":
+      return (
+        <DeleteDocumentModal
+          filename={file.rows?.find(({ _id }) => _id === open.id)?.filename ?? ""}
+          onArchive={() => void actions.one.archive(open.id, true)}
+          onDelete={() => {
+            void actions.one.remove(open.id);
+            props.onDeleted(open.id);
+          }}
+          onClose={onClose}
+        />
+      );
+    case "delete-folder": {
+      const count = file.rows?.filter(({ relativePath }) => relativePath?.startsWith(`${open.path}/`)).length ?? 0;
+      return (
+        <ConfirmModal
+          open
+          tone="danger"
+          title="Delete folder"
+          body={
+            <p>
+              Delete <strong className="font-semibold">{open.path}</strong> and all its subfolders —{" "}
+              {count.toLocaleString()} {count === 1 ? "document" : "documents"} leave the corpus? Every removal is
+              recorded in the matter’s audit log.
+            </p>
+          }
+          confirmLabel="Delete folder"
+          busyLabel="Deleting…"
+          onConfirm={() => actions.removeFolder(open.path)}
+          onClose={onClose}
+        />
+      );
+    }
+    case "new-set":
+      return (
+        <SetNameModal
+          title="New set"
+          description={`The ${tickedCount} selected ${tickedCount === 1 ? "document" : "documents"} will be added to it.`}
+          submitLabel="Create set"
+          busyLabel="Creating…"
+          initialName=""
+          onSubmit={actions.ticked.addToNewSet}
+          onClose={onClose}
+        />
+      );
+    case "map-folders":
+      return (
+        <FolderMappingSheet matterId={matterId} folders={file.foldersToMap} onClose={onClose} onApplied={() => {}} />
+      );
+    case "rename-set":
+      return activeSet ? (
+        <SetNameModal
+          title="Rename set"
+          submitLabel="Rename"
+          busyLabel="Renaming…"
+          initialName={activeSet.name}
+          onSubmit={(name) => renameSet({ setId: activeSet.id, name })}
+          onClose={onClose}
+        />
+      ) : null;
+    case "delete-set":
+      return activeSet ? (
+        <ConfirmModal
+          open
+          tone="danger"
+          title="Delete set"
+          body={
+            <p>
+              Delete the set <strong className="font-semibold">{activeSet.name}</strong>? The documents stay — only this
+              grouping is removed.
+            </p>
+          }
+          confirmLabel="Delete set"
+          busyLabel="Deleting…"
+          onConfirm={() => deleteSet({ setId: activeSet.id })}
+          onClose={onClose}
+        />
+      ) : null;
+  }
+}

@@ -1,0 +1,260 @@
+import { useMutation, useQuery } from "convex/react";
+import { X } from "lucide-react";
+import { type ReactNode, useState } from "react";
+import { api as backend } from "../../../backend/_generated/api";
+import type { Doc, Id } from "../../../backend/_generated/dataModel";
+import {
+  Bones,
+  CAPS,
+  Fact,
+  Facts,
+  formatDate,
+  formatSize,
+  guardAction,
+  HeaderIconBtn,
+  ModalError,
+  PlainButton,
+  PrimaryButton,
+  SecondaryButton,
+  Stamp,
+  StatusDot,
+  SteadyLabel,
+} from "../../kit";
+import type { LiteDoc } from "../../platform/lite-docs";
+import { AgentNoteEditor } from "../ingest/agent-note-editor";
+import { folderOf, mediaNote, statusNote, typeStamp } from "./document-rules";
+
+type EvidenceStatus = NonNullable<Doc<"documents">["evidenceStatus"]>;
+
+/** What is known of one document, and the small repairs that a member makes there. */
+export function PreviewPane(props: {
+  /** As the list knows it; the rest is read here. */
+  doc: LiteDoc;
+  liveDetail?: string;
+  onOpen: () => void;
+  onDownload: () => void;
+  onClose: () => void;
+  canWrite: boolean;
+  /** Without a status it takes the designation away. */
+  designate?: (status?: EvidenceStatus) => void;
+}) {
+  const { doc, canWrite, designate } = props;
+  const { _id: documentId, filename } = doc;
+  const record = useQuery(backend.documents.get, { documentId });
+  const setNames = useQuery(backend.documentSets.namesForDocument, { documentId }) ?? [];
+  const repairs = useRepairs(documentId);
+  const stamp = typeStamp(doc, doc.documentClass);
+  const isUndescribed = doc.status === "ready" && doc.statusDetail?.startsWith("Stored — small image");
+  const suggested = !record?.displayTitle && !record?.suggestedTitleDismissed && record?.suggestedTitle;
+  return (
+    <aside
+      aria-label={`Details of ${doc.title ?? filename}`}
+      className="flex w-[344px] flex-none flex-col border-l border-line bg-surface max-[860px]:w-[300px]"
+    >
+      <header className="flex flex-none items-center justify-between pt-2 pr-2 pl-4">
+        <p className={CAPS}>§ Document</p>
+        <HeaderIconBtn label="Close preview" onClick={props.onClose}>
+          <X size={24} strokeWidth={2.2} />
+        </HeaderIconBtn>
+      </header>
+      <div className="grid min-h-0 flex-1 grid-cols-[minmax(0,1fr)] content-start gap-4 overflow-y-auto px-4 pt-2 pb-5">
+        {repairs.error && <ModalError>{repairs.error}</ModalError>}
+        <div className="flex items-center gap-3.5">
+          <PageSketch />
+          <div className="min-w-0 wrap-anywhere">
+            {stamp && <Stamp tone={stamp.tone}>{stamp.label}</Stamp>}
+            <h2 dir="auto" className="text-left font-semibold">
+              {doc.title ?? filename}
+            </h2>
+            {doc.title && <p className="text-small text-muted">{filename}</p>}
+          </div>
+        </div>
+        {suggested && canWrite && (
+          <div className="grid gap-2 rounded-card bg-sunken px-4 py-3">
+            <p className={CAPS}>Suggested title</p>
+            <p className="wrap-anywhere">{suggested}</p>
+            <div className="flex gap-2">
+              <SecondaryButton
+                size="sm"
+                disabled={repairs.running === "apply-title"}
+                onClick={() => repairs.applyTitle(suggested)}
+              >
+                Apply
+              </SecondaryButton>
+              <PlainButton size="sm" disabled={repairs.running === "apply-title"} onClick={repairs.dismissTitle}>
+                Dismiss
+              </PlainButton>
+            </div>
+          </div>
+        )}
+        <Facts look="beside">
+          <Fact label="Document date" empty="—">
+            {record?.manifestLite?.dates?.[0]}
+          </Fact>
+          <Fact label="Pages" empty="—">
+            {doc.pageCount}
+          </Fact>
+          <Fact label="File size">{formatSize(doc.sizeBytes)}</Fact>
+          <Fact label="Added">{formatDate(doc.createdAt)}</Fact>
+          <Fact label="Location">{folderOf(doc) || "Case file root"}</Fact>
+          <Fact label="Status">
+            <span className="flex flex-wrap items-center gap-2">
+              <PaneStatus doc={doc} detail={props.liveDetail} />
+              {canWrite && (doc.status === "error" || doc.status === "needs_ocr") && (
+                <SecondaryButton size="sm" onClick={() => repairs.readAgain("retry-ocr")}>
+                  Re-run OCR
+                </SecondaryButton>
+              )}
+              {canWrite && doc.status === "ocr_hold" && (
+                <SecondaryButton
+                  size="sm"
+                  title="Read this one now; the rest of the drop keeps waiting"
+                  onClick={() => repairs.readAgain("read-now")}
+                >
+                  Read now
+                </SecondaryButton>
+              )}
+            </span>
+          </Fact>
+          {canWrite && isUndescribed && (
+            <Fact label="AI description">
+              <SecondaryButton
+                size="sm"
+                disabled={repairs.running === "describe-image"}
+                onClick={repairs.describeImage}
+              >
+                <SteadyLabel
+                  show={repairs.running === "describe-image" ? "Describing…" : "Describe image"}
+                  labels={["Describe image", "Describing…"]}
+                />
+              </SecondaryButton>
+            </Fact>
+          )}
+        </Facts>
+        {(designate || setNames.length > 0) && (
+          <section className="grid gap-2 border-t border-line pt-4">
+            {designate && (
+              <>
+                <h3 className="text-ui font-semibold">Designation</h3>
+                <div className="grid grid-cols-2 gap-2">
+                  <DesignationToggle status="evidence" current={doc.evidenceStatus} onChange={designate}>
+                    Evidence
+                  </DesignationToggle>
+                  <DesignationToggle status="not_usable" current={doc.evidenceStatus} onChange={designate}>
+                    Not usable
+                  </DesignationToggle>
+                </div>
+              </>
+            )}
+            {setNames.length > 0 && (
+              <p className="flex flex-wrap gap-1.5">
+                {setNames.map((name) => (
+                  <Stamp key={name} tone="navy">
+                    {name}
+                  </Stamp>
+                ))}
+              </p>
+            )}
+          </section>
+        )}
+        <section className="border-t border-line pt-4">
+          {record ? <AgentNoteEditor documentId={documentId} note={record.agentNote} /> : <Bones widths={[40, 90]} />}
+        </section>
+      </div>
+      <footer className="flex flex-none gap-2 border-t border-line px-4 py-3">
+        <PrimaryButton onClick={props.onOpen}>Open document →</PrimaryButton>
+        <SecondaryButton onClick={props.onDownload}>Download</SecondaryButton>
+      </footer>
+    </aside>
+  );
+}
+
+function PaneStatus({ doc, detail }: { doc: LiteDoc; detail?: string }) {
+  const note = doc.status === "ready" ? mediaNote(doc) : statusNote(doc, detail ?? doc.statusDetail);
+  return (
+    <>
+      {doc.status === "ready" && (
+        <>
+          <StatusDot />
+          <span className={CAPS}>Ready</span>
+        </>
+      )}
+      {note && (
+        <span title={note.title} className={`${CAPS} ${"isBad" in note && note.isBad ? "text-danger!" : ""}`}>
+          {doc.status === "ready" && "· "}
+          {note.tag}
+        </span>
+      )}
+    </>
+  );
+}
+
+const TOGGLED: Record<EvidenceStatus, string> = {
+  evidence: "border-success bg-success-soft text-success",
+  not_usable: "border-ink bg-sunken text-ink",
+};
+
+function DesignationToggle(props: {
+  status: EvidenceStatus;
+  current: EvidenceStatus | undefined;
+  onChange: (status?: EvidenceStatus) => void;
+  children: ReactNode;
+}) {
+  const { status } = props;
+  const isOn = props.current === status;
+  return (
+    <button
+      type="button"
+      aria-pressed={isOn}
+      onClick={() => props.onChange(isOn ? undefined : status)}
+      className={`h-7 rounded-control border text-small font-semibold ${
+        isOn ? TOGGLED[status] : "border-line-strong text-soft hover:border-line-field hover:text-ink"
+      }`}
+    >
+      {props.children}
+    </button>
+  );
+}
+
+const LINES = [60, 85, 78, 88, 52, 82, 74];
+
+/** Decoration. */
+const PageSketch = () => (
+  <span
+    aria-hidden="true"
+    className="grid h-20 w-15 flex-none content-start gap-1 rounded-control border border-line-strong px-2 pt-2.5"
+  >
+    {LINES.map((width, place) => (
+      <span
+        key={width}
+        className={`block h-[3px] rounded-full bg-line-strong ${place === 5 ? "mt-1.5" : ""}`}
+        style={{ width: `${width}%` }}
+      />
+    ))}
+  </span>
+);
+
+type Repair = "apply-title" | "dismiss-title" | "retry-ocr" | "read-now" | "describe-image";
+
+function useRepairs(documentId: Id<"documents">) {
+  const setTitle = useMutation(backend.documents.setDisplayTitle);
+  const dismissTitle = useMutation(backend.documents.dismissSuggestedTitle);
+  const readAgain = useMutation(backend.documents.retryExtraction);
+  const describe = useMutation(backend.documents.describeImageOnDemand);
+  const [running, setRunning] = useState<Repair>();
+  const [error, setError] = useState<string>();
+  const repair = async (action: Repair, run: () => Promise<unknown>) => {
+    setError(undefined);
+    setRunning(action);
+    await guardAction(run, { area: "documents", ids: { action, documentId }, onError: setError });
+    setRunning(undefined);
+  };
+  return {
+    running,
+    error,
+    applyTitle: (title: string) => repair("apply-title", () => setTitle({ documentId, title })),
+    dismissTitle: () => repair("dismiss-title", () => dismissTitle({ documentId })),
+    readAgain: (action: "retry-ocr" | "read-now") => repair(action, () => readAgain({ documentId, forceOcr: true })),
+    describeImage: () => repair("describe-image", () => describe({ documentId })),
+  };
+}

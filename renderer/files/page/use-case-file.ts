@@ -1,0 +1,125 @@
+/** The documents of the Files page: read live, narrowed by set, designation and search. */
+import { usePaginatedQuery, useQuery } from "convex/react";
+import { useEffect, useMemo, useRef, useState } from "react";
+import { api as backend } from "../../../backend/_generated/api";
+import type { Id } from "../../../backend/_generated/dataModel";
+import { errName, MIN_SEARCH_CHARS, reportCaught, useLatest } from "../../kit";
+import { useCorpusLite } from "../../platform/lite-docs";
+import { allFolderPaths, summarizeFolders } from "../folders/folder-tree";
+import { type Designation, isInCaseFile, layOutRows, openCaseFile, searchIn } from "./case-file";
+
+type MatterId = Id<"projects">;
+export type SetId = Id<"documentSets">;
+
+const ROWS_PER_MS = 200;
+const MEMBERS_PAGE = 1000;
+
+export type CaseFileView = ReturnType<typeof useCaseFile>;
+
+export function useCaseFile(matterId: MatterId) {
+  const corpus = useCorpusLite(matterId);
+  const rows = useCalmList(corpus.rows);
+  const [query, setQuery] = useState("");
+  const [designation, setDesignation] = useState<Designation>("all");
+  const [activeSetId, setActiveSetId] = useState<SetId>();
+  const [isArchiveOpen, setIsArchiveOpen] = useState(false);
+  const { openFolders, toggleFolder } = useOpenFolders(matterId);
+
+  const sets = useQuery(backend.documentSets.listForMatter, { matterId });
+  const activeSet = sets?.find(({ id }) => id === activeSetId);
+  const members = useMembers(matterId, activeSet?.id);
+  const file = useMemo(() => openCaseFile(rows ?? [], { designation, members }), [rows, designation, members]);
+
+  const sought = query.trim();
+  const isSearching = sought.length >= MIN_SEARCH_CHARS;
+  const found = useMemo(() => (isSearching ? searchIn(file.listed, sought) : undefined), [file, isSearching, sought]);
+  const archived = useMemo(
+    () => (isSearching ? searchIn(file.archived, sought) : file.archived),
+    [file, isSearching, sought],
+  );
+  const shown = useMemo(
+    () => layOutRows({ tree: file.tree, archived, found, openFolders, isArchiveOpen }),
+    [file, archived, found, openFolders, isArchiveOpen],
+  );
+  const isWhole = corpus.complete;
+  return {
+    ...file,
+    /** Every document of the matter; absent until the first of them have come. */
+    rows,
+    /** The case file whatever the filters. */
+    whole: useMemo(() => rows?.filter(isInCaseFile), [rows]),
+    isWhole,
+    shown,
+    found,
+    query,
+    setQuery,
+    sets: sets ?? [],
+    activeSet,
+    setActiveSetId,
+    designation,
+    setDesignation,
+    toggleFolder,
+    toggleArchive: () => setIsArchiveOpen(!isArchiveOpen),
+    folderPaths: useMemo(() => allFolderPaths(rows ?? []), [rows]),
+    /** Half a list would offer halves of folders. */
+    foldersToMap: useMemo(() => (isWhole ? summarizeFolders(rows ?? []) : []), [rows, isWhole]),
+    isDesignated: useMemo(() => rows?.some(({ evidenceStatus }) => evidenceStatus) ?? false, [rows]),
+  };
+}
+
+/** The newest list, passed on the more rarely the longer it is: all that is made from it takes its time. */
+function useCalmList<T>(list: T[] | undefined): T[] | undefined {
+  const [calm, setCalm] = useState(list);
+  const latest = useLatest(list);
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useEffect(() => {
+    if (list === calm || timer.current) return;
+    timer.current = setTimeout(
+      () => {
+        timer.current = undefined;
+        setCalm(latest.current);
+      },
+      (list?.length ?? 0) / ROWS_PER_MS,
+    );
+  }, [list, calm, latest]);
+  useEffect(() => () => clearTimeout(timer.current), []);
+  return calm;
+}
+
+/** Absent without a set; while they are still arriving, those that have come. */
+function useMembers(matterId: MatterId, setId: SetId | undefined): ReadonlySet<Id<"documents">> | undefined {
+  const { results, status, loadMore } = usePaginatedQuery(
+    backend.documentSets.membershipForMatter,
+    setId ? { matterId, setId } : "skip",
+    { initialNumItems: MEMBERS_PAGE },
+  );
+  useEffect(() => {
+    if (status === "CanLoadMore") loadMore(MEMBERS_PAGE);
+  }, [status, loadMore]);
+  return useMemo(() => (setId ? new Set(results.map(({ documentId }) => documentId)) : undefined), [setId, results]);
+}
+
+function useOpenFolders(matterId: MatterId) {
+  const key = `tolvo-law.caseFiles.expanded.${matterId}`;
+  const [openFolders, setOpenFolders] = useState(() => readPaths(key));
+  const toggleFolder = (path: string) => {
+    const next = new Set(openFolders);
+    if (!next.delete(path)) next.add(path);
+    setOpenFolders(next);
+    try {
+      localStorage.setItem(key, JSON.stringify([...next]));
+    } catch (error) {
+      reportCaught("storage", errName(error), { key: "documents.expanded" });
+    }
+  };
+  return { openFolders, toggleFolder };
+}
+
+function readPaths(key: string): ReadonlySet<string> {
+  try {
+    const stored: unknown = JSON.parse(localStorage.getItem(key) ?? "[]");
+    return new Set(Array.isArray(stored) ? stored.filter((path) => typeof path === "string") : []);
+  } catch {
+    return new Set();
+  }
+}

@@ -1,0 +1,114 @@
+/** What a member does to documents of the case file. Nothing changes on screen before the backend has agreed. */
+import { useMutation } from "convex/react";
+import { useState } from "react";
+import { api as backend } from "../../../backend/_generated/api";
+import type { Id } from "../../../backend/_generated/dataModel";
+import { guardAction, type Ticks } from "../../kit";
+import { useDocumentDownload } from "../../viewer/use-document-download";
+
+type MatterId = Id<"projects">;
+type DocumentId = Id<"documents">;
+type EvidenceStatus = "evidence" | "not_usable";
+
+/** A call takes so many documents: one for all of a large selection would be refused. */
+const SLICE = 200;
+const DOWNLOAD_PAUSE_MS = 350;
+
+export type DocumentActions = ReturnType<typeof useDocumentActions>;
+
+export function useDocumentActions(matterId: MatterId, selection: Ticks) {
+  const setArchived = useMutation(backend.documents.setArchived);
+  const deleteDocument = useMutation(backend.documents.deleteDocument);
+  const moveToFolder = useMutation(backend.documents.moveToFolder);
+  const removeFolder = useMutation(backend.documents.removeFolder);
+  const setShelf = useMutation(backend.intake.provenance.setShelf);
+  const setEvidenceStatus = useMutation(backend.documentSets.setEvidenceStatus);
+  const addMembers = useMutation(backend.documentSets.addMembers);
+  const removeMember = useMutation(backend.documentSets.removeMember);
+  const createSet = useMutation(backend.documentSets.createSet);
+  const downloads = useDocumentDownload("documents-download");
+  const [error, setError] = useState<string>();
+  const [isBusy, setIsBusy] = useState(false);
+  const [isDownloading, setIsDownloading] = useState(false);
+  const ticked = selection.ticked as DocumentId[];
+
+  /** Runs an action whose failure is told on the page. */
+  const act = (action: string, run: () => Promise<unknown>, ids: { documentId?: string; count?: string }) =>
+    guardAction(run, {
+      area: "documents",
+      ids: { action, ...ids },
+      onStart: () => setError(undefined),
+      onError: setError,
+    });
+  /** One operation on the selection at a time; it ends the selection when it goes through. */
+  const runBar = async (run: () => Promise<unknown>) => {
+    setIsBusy(true);
+    try {
+      await run();
+      selection.clear();
+    } finally {
+      setIsBusy(false);
+    }
+  };
+  const actOnTicked = (action: string, run: () => Promise<unknown>) =>
+    act(action, () => runBar(run), { count: String(ticked.length) });
+
+  const archive = (ids: DocumentId[], archived: boolean) =>
+    inSlices(ids, (documentIds) => setArchived({ matterId, documentIds, archived }));
+  const toDrafts = (ids: DocumentId[]) =>
+    inSlices(ids, (documentIds) => setShelf({ matterId, documentIds, shelf: "drafts" }));
+  const designate = (ids: DocumentId[], status?: EvidenceStatus) =>
+    inSlices(ids, (documentIds) => setEvidenceStatus({ matterId, documentIds, ...(status && { status }) }));
+  const addTicked = (setId: Id<"documentSets">) =>
+    inSlices(ticked, (documentIds) => addMembers({ setId, documentIds }));
+
+  return {
+    error: error ?? downloads.error,
+    isBusy,
+    one: {
+      archive: (documentId: DocumentId, archived: boolean) =>
+        act(archived ? "archive" : "unarchive", () => archive([documentId], archived), { documentId }),
+      toDrafts: (documentId: DocumentId) => act("move-to-drafts", () => toDrafts([documentId]), { documentId }),
+      remove: (documentId: DocumentId) => act("delete", () => deleteDocument({ documentId }), { documentId }),
+      designate: (documentId: DocumentId, status?: EvidenceStatus) =>
+        act("designate", () => designate([documentId], status), { documentId }),
+      download: downloads.downloadDocument,
+    },
+    ticked: {
+      archive: () => actOnTicked("archive", () => archive(ticked, true)),
+      toDrafts: () => actOnTicked("move-to-drafts", () => toDrafts(ticked)),
+      designate: (status?: EvidenceStatus) =>
+        actOnTicked(`designate-${status?.replace("_", "-") ?? "clear"}`, () => designate(ticked, status)),
+      addToSet: (setId: Id<"documentSets">) => actOnTicked("add-to-set", () => addTicked(setId)),
+      removeFromSet: (setId: Id<"documentSets">) =>
+        actOnTicked("remove-from-set", async () => {
+          for (const documentId of ticked) await removeMember({ setId, documentId });
+        }),
+      /** Fails where it was asked for, in the dialog. */
+      addToNewSet: (name: string) =>
+        runBar(async () => {
+          const { setId } = await createSet({ matterId, name });
+          await addTicked(setId);
+        }),
+      isDownloading,
+      /** Only what the list shows: ticked documents that a filter hides stay where they are. */
+      async download(listed: readonly { _id: DocumentId; filename: string }[]) {
+        if (isDownloading) return;
+        setIsDownloading(true);
+        for (const { _id, filename } of listed.filter((row) => selection.has(row._id))) {
+          await downloads.downloadDocument(_id, filename);
+          await new Promise((done) => setTimeout(done, DOWNLOAD_PAUSE_MS));
+        }
+        setIsDownloading(false);
+      },
+    },
+    /** Fail in their dialogs. */
+    move: (ids: DocumentId[], folder: string) =>
+      runBar(() => inSlices(ids, (documentIds) => moveToFolder({ matterId, documentIds, folder }))),
+    removeFolder: (folderPath: string) => removeFolder({ matterId, folderPath }),
+  };
+}
+
+async function inSlices<T>(items: readonly T[], call: (slice: T[]) => Promise<unknown>): Promise<void> {
+  for (let from = 0; from < items.length; from += SLICE) await call(items.slice(from, from + SLICE));
+}

@@ -1,0 +1,29 @@
+import { useState } from "react";
+import { keysBetween, type Ticks } from "../../kit";
+
+/**
+ * The ticked documents. They stay ticked while a search or a folder hides them, so that papers from many places can be
+ * gathered; the bar says how many there are.
+ */
+export function useSelection(known: readonly { _id: string }[], listed: readonly { _id: string }[]): Ticks {
+  const [chosen, setChosen] = useState<ReadonlySet<string>>(new Set());
+  const [anchor, setAnchor] = useState<string>();
+  const ticked = chosen.size > 0 ? known.flatMap(({ _id }) => (chosen.has(_id) ? [_id] : [])) : [];
+  return {
+    ticked,
+    has: (id) => chosen.has(id),
+    tick: (id, isOn, isRange = false) => {
+      const ids = listed.map(({ _id }) => _id);
+      const next = new Set(chosen);
+      for (const each of isRange ? keysBetween(ids, anchor, id) : [id]) {
+        if (isOn) next.add(each);
+        else next.delete(each);
+      }
+      setChosen(next);
+      setAnchor(id);
+    },
+    tickAll: (isOn) => setChosen(new Set(isOn ? listed.map(({ _id }) => _id) : [])),
+    clear: () => setChosen(new Set()),
+    isAll: listed.length > 0 && ticked.length >= listed.length,
+  };
+}
