@@ -19,6 +19,6 @@ export function endsSentence(word: string): boolean {
   if (token === undefined) return false;
   if (/[!?]["”’'*_)\]]*$/.test(word)) return true;
   const plain = token.toLowerCase().replace(/’/g, "'").replace(/\.$/, "");
-  if (/^\d/.test(plain)) return true;
+  if (plain === "" ? /[)\]"”’][.]/.test(word) : /^\d/.test(plain)) return true;
   return !(ABBREVIATIONS.has(plain) || plain.length <= 2 || /^[a-z](?:\.[a-z])+$/.test(plain));
 }

@@ -7,7 +7,8 @@ import { type CachedVerdict, VERDICTS, type VerdictCache } from "../../../shared
 import { errorCode } from "../../../shared/reports";
 import { reportCaught } from "../../shell/report";
 
-const CACHE_SCHEMA = 5;
+/** Goes up when a check became stricter: what passed before it is looked at again. */
+const CACHE_SCHEMA = 6;
 const MIN_SECRET_BYTES = 16;
 
 /** `mac` seals the verdict and its id: what anybody else wrote into the file is never served. */

@@ -39,6 +39,11 @@ export function pinpointClaim(pinpoint: string): string {
   return `\x01pin${pinpoint}`;
 }
 
+/** How a quotation stands there that may be somebody else's. */
+export function unclearClaim(quotation: string): string {
+  return `\x02${quotation}`;
+}
+
 /** 32 bits over the code units, in base 36. */
 export function fnv1a(text: string): string {
   let hash = 2166136261;

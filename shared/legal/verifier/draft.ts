@@ -3,8 +3,7 @@ import { type CaseName, caseNameBefore, caseNameBehind } from "../case-name-befo
 import type { CitationKind, ParsedCitation, Span } from "../citation";
 import { parseCitations } from "../parse-citations";
 import { type RuleForm, replaceLearnedRuleForms } from "../rule-forms";
-import { isDateSensitive } from "./cache-rules";
-import { type QuoteClaims, readQuoteClaims } from "./quotations";
+import { type QuoteClaims, readQuoteClaims } from "./quote-claims";
 import { findUnrecognizedRuleCitations, type UnrecognizedRuleCite } from "./unrecognized-rules";
 
 /** All that a verification needs of a text, so that a long one can be read away from the desktop process's loop. */
@@ -33,14 +32,13 @@ export type DraftReadingOptions = {
   onlyKinds?: ReadonlySet<CitationKind>;
 };
 
-const NO_CLAIMS: QuoteClaims = { spans: [], unlocated: false };
+const NO_CLAIMS: QuoteClaims = { spans: [], unclear: [], unlocated: false };
 
 export function readDraft(text: string, options: DraftReadingOptions = {}): DraftReading {
   const { assumeIrcForBareSections = false, onlyKinds } = options;
   const parsed = parseCitations(text, { assumeIrcForBareSections });
   const judged = onlyKinds ? parsed.filter(({ kind }) => onlyKinds.has(kind)) : parsed;
-  const dated = judged.filter(isDateSensitive);
-  const claims = new Map(readQuoteClaims(text, dated).map((claim, i) => [dated[i], claim]));
+  const claims = new Map(readQuoteClaims(text, parsed).map((claim, i) => [parsed[i], claim]));
   return {
     citations: judged.map((citation) => ({
       citation,

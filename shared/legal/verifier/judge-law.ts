@@ -36,7 +36,8 @@ export async function judgeLaw(item: DraftCitation, run: Run): Promise<Judged> {
   const existence = await askConnector(citation, run);
   if (!existence.isLasting) return existence;
   const verdict = failClosedIfUnlocated(existence.verdict, claims.unlocated);
-  if (verdict.verdict !== "verified" || claims.spans.length === 0) return { verdict, isLasting: true };
+  if (verdict.verdict !== "verified" || claims.spans.length + claims.unclear.length === 0)
+    return { verdict, isLasting: true };
   // The connector knows that the section exists, and serves no text to compare the quotation with.
   const why = text?.sourceFailure ? { sourceFailure: text.sourceFailure } : { coverageMiss: true };
   return {
@@ -67,7 +68,7 @@ async function askCorpus(
     health.noteFailed("stattera", sourceFailure);
     return { verdict: "unverifiable", detail, sourceFailure };
   }
-  const verdict = statuteVerdict(answer, claims.spans, citation.pinpoints ?? [], citation.kind);
+  const verdict = statuteVerdict(answer, claims, citation.pinpoints ?? [], citation.kind);
   if (verdict.sourceFailure) health.noteFailed("stattera", verdict.sourceFailure, answer.status);
   else health.noteAnswered("stattera");
   return verdict;

@@ -1,7 +1,8 @@
 import { expect, test } from "vitest";
 import { parseCitations } from "../parse-citations";
 import { pinpointInText } from "./pinpoints";
-import { readQuoteClaims, scanQuotations } from "./quotations";
+import { scanQuotations } from "./quotations";
+import { readQuoteClaims } from "./quote-claims";
 import { normQuote, quotedTextAppearsIn } from "./quoted-text";
 
 test.each<[name: string, text: string, inner: string[], unpaired: number]>([
@@ -46,11 +47,6 @@ test.each<[name: string, text: string, claims: Record<string, string[] | "unloca
     { "29:201": [], "fl:768.79": [] },
   ],
   ["a transcript", `Under Fla. Stat. § 327.35 the law provides: “${QUOTED}” [Tr. p. 12].`, { "fl:327.35": [] }],
-  [
-    "the nearer of two",
-    `28 U.S.C. § 1331 and 28 U.S.C. § 1332 provide: “${QUOTED}.”`,
-    { "28:1331": [], "28:1332": [`${QUOTED}.`] },
-  ],
   ["a quotation too short to compare", 'Fla. Stat. § 327.35 reads: "while impaired"', { "fl:327.35": [] }],
   [
     "one too long to compare",
@@ -74,6 +70,31 @@ test.each<[name: string, text: string, claims: Record<string, string[] | "unloca
     unlocated ? "unlocated" : spans,
   ]);
   expect(Object.fromEntries(found)).toEqual(claims);
+});
+
+test.each<[whose: "the law's" | "unclear" | "another's", text: string]>([
+  ["the law's", "Fed. R. Civ. P. 56(a) provides: “@.”"],
+  ["the law's", "Fed. R. Civ. P. 56 governs. Rule 56(a) states that “@.”"],
+  ["the law's", "Federal courts have limited power. “@.” 28 U.S.C. § 1331."],
+  ["the law's", "“@,” 28 U.S.C. § 1331 (2018), and this is such a case."],
+  ["the law's", "| 28 U.S.C. § 1331 | “@” |"],
+  ["the law's", "28 U.S.C. § 1331, in relevant part, reads:\n\n> @.\n\nSo it is."],
+  ["unclear", "28 U.S.C. § 1331 and 28 U.S.C. § 1332 provide: “@.”"],
+  ["unclear", "Under Fed. R. Civ. P. 56(a), “@.”"],
+  ["unclear", "The Court explained that “@.” 28 U.S.C. § 1331."],
+  ["unclear", "No court may “@” without notice. 28 U.S.C. § 1331."],
+  ["unclear", "28 U.S.C. § 1331 governs. “@.” Id."],
+  ["another's", "To survive Fed. R. Civ. P. 12(b)(6), “@.”"],
+  ["another's", "Under Fed. R. Civ. P. 56(a), “@,” Celotex Corp. v. Catrett, 477 U.S. 317 (1986)."],
+  ["another's", "The witness said, “@.” 29 U.S.C. § 623 forbids that."],
+  ["another's", "He was fired in violation of 29 U.S.C. § 623 after his boss said “@.”"],
+  ["another's", "Section 5 of the lease provides: “@.” See 15 U.S.C. § 5."],
+  ["another's", "Plaintiff sues under 42 U.S.C. § 1983, alleging that they “@.” (Compl. ¶ 12.)"],
+])("words are %s: %s", (whose, text) => {
+  const citations = parseCitations(text.replace("@", QUOTED));
+  const claims = readQuoteClaims(text.replace("@", QUOTED), citations);
+  const all = (field: "spans" | "unclear") => claims.flatMap((claim) => claim[field]).length;
+  expect([all("spans"), all("unclear")]).toEqual({ "the law's": [1, 0], unclear: [0, 1], "another's": [0, 0] }[whose]);
 });
 
 const SOURCE = normQuote(

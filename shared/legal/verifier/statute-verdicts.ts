@@ -1,6 +1,7 @@
 import { errorCode, type ReportCaught } from "../../reports";
 import type { ParsedCitation } from "../citation";
 import { pinpointInText } from "./pinpoints";
+import type { QuoteClaims } from "./quote-claims";
 import { normQuote, quotedTextAppearsIn } from "./quoted-text";
 import type { CitationTransport, SourceAnswer } from "./transport";
 import type { CitationSource, CitationVerdict, Provenance } from "./verdict";
@@ -20,6 +21,7 @@ export type SourceVerdict = Pick<
   | "catchline"
   | "pinpointsFound"
   | "pinpointsMissing"
+  | "quoteUnchecked"
 >;
 
 export type Corpus = NonNullable<CitationVerdict["corpus"]>;
@@ -83,7 +85,7 @@ const QUOTE_CHARS = 80;
 /** Judges an answer of the statute corpus, the only source with a text to compare quotations with. */
 export function statuteVerdict(
   { status, body }: SourceAnswer,
-  quotations: readonly string[],
+  claims: Pick<QuoteClaims, "spans" | "unclear">,
   pinpoints: readonly string[],
   kind: CitationVerdict["kind"],
 ): SourceVerdict {
@@ -111,7 +113,7 @@ export function statuteVerdict(
   if (!record || !(record.bodyText || record.catchline)) {
     return failed("Statute source returned an empty record.", "bad_response");
   }
-  return { ...origin(record), ...judge(record, quotations, pinpoints) };
+  return { ...origin(record), ...judge(record, claims, pinpoints) };
 }
 
 function origin(record: StatuteRecord) {
@@ -130,7 +132,11 @@ function versionOf(record: StatuteRecord): string | undefined {
   return record.provenance?.versionLabel ?? record.versionLabel;
 }
 
-function judge(record: StatuteRecord, quotations: readonly string[], pinpoints: readonly string[]): SourceVerdict {
+function judge(
+  record: StatuteRecord,
+  { spans, unclear }: Pick<QuoteClaims, "spans" | "unclear">,
+  pinpoints: readonly string[],
+): SourceVerdict {
   const { status, bodyText = "", catchline = "" } = record;
   if (!isInForce(status)) {
     const note = status === "not_yet_in_force" ? record.note?.trim().slice(0, NOTE_CHARS) : "";
@@ -141,12 +147,12 @@ function judge(record: StatuteRecord, quotations: readonly string[], pinpoints: 
   }
 
   const source = normQuote(`${catchline} ${bodyText}`);
-  const misquoted = quotations.find((quotation) => !quotedTextAppearsIn(source, quotation));
+  const isElsewhere = (quotation: string) => !quotedTextAppearsIn(source, quotation);
+  const misquoted = spans.find(isElsewhere);
   if (misquoted !== undefined) {
-    const shown = misquoted.slice(0, QUOTE_CHARS) + (misquoted.length > QUOTE_CHARS ? "…" : "");
     return {
       verdict: "misquoted",
-      detail: `The source text we hold for this citation does not contain the quotation “${shown}”. Check it against the official text: if the quotation is right, the served copy is wrong — keep the quotation and say the source copy differs; if the quotation is off, correct it.`,
+      detail: `The source text we hold for this citation does not contain the quotation “${shownQuote(misquoted)}”. Check it against the official text: if the quotation is right, the served copy is wrong — keep the quotation and say the source copy differs; if the quotation is off, correct it.`,
     };
   }
 
@@ -163,11 +169,23 @@ function judge(record: StatuteRecord, quotations: readonly string[], pinpoints: 
       pinpointsMissing,
     };
   }
+  const unclearQuote = unclear.find(isElsewhere);
+  if (unclearQuote !== undefined) {
+    return {
+      verdict: "unverifiable",
+      quoteUnchecked: true,
+      detail: `The section exists, but the quotation “${shownQuote(unclearQuote)}” was NOT checked: the sentence does not say whose words they are, and they are not in this section's text. Name the source right before or behind the quotation, or correct it.`,
+    };
+  }
   return {
     verdict: "verified",
     detail: `${catchline || "(no catchline)"} — ${servedTextWords(record.temporalBasis, versionOf(record))}.${note}`,
     ...(pinpointsFound.length > 0 && { pinpointsFound }),
   };
+}
+
+function shownQuote(quotation: string): string {
+  return quotation.slice(0, QUOTE_CHARS) + (quotation.length > QUOTE_CHARS ? "…" : "");
 }
 
 function coverageMiss(body: string, kind: CitationVerdict["kind"]): SourceVerdict {

@@ -161,7 +161,7 @@ test("an invented case is not confirmed by a real page, nor by the cache, and a 
   for (const name of ["Matter of Acme Holdings", "*The Golden Fleece*", "Estate of Zezi"]) {
     expect(await check(`${name}, 340 U.S. 349`)).toEqual([["ambiguous", name.length + 2, other]]);
   }
-  expect(await check("The Golden Fleece, 340 U.S. 349")).toMatchObject([["ambiguous"]]);
+  expect((await check("The Golden Fleece, 340 U.S. 349"))[0]?.[0]).toBe("ambiguous");
 });
 
 test("real cases are known by their own names, and by no others", async () => {

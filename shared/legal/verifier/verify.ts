@@ -1,4 +1,4 @@
-import { cacheId, isDateSensitive, pinpointClaim, servableFromCache } from "./cache-rules";
+import { cacheId, isDateSensitive, pinpointClaim, servableFromCache, unclearClaim } from "./cache-rules";
 import { type DraftReading, readDraft } from "./draft";
 import { DATABASE_CITE, judgeCases, judgeIncomplete, type PendingCase } from "./judge-cases";
 import { judgeLaw, UNLOCATED_DETAIL } from "./judge-law";
@@ -36,7 +36,11 @@ export async function verifyDraft(
 
   for (const item of citations) {
     const { citation, claims, caseInDraft } = item;
-    const allClaims = [...claims.spans, ...(citation.pinpoints ?? []).map(pinpointClaim)];
+    const allClaims = [
+      ...claims.spans,
+      ...claims.unclear.map(unclearClaim),
+      ...(citation.pinpoints ?? []).map(pinpointClaim),
+    ];
     const id = cacheId(citation, run.asOf, allClaims, caseInDraft?.captionKey);
     const stored = claims.unlocated || citation.databaseCite ? undefined : run.cache?.get(id);
     const isAsOf = run.asOf !== undefined && isDateSensitive(citation);
