@@ -1,8 +1,7 @@
 import { useState } from "react";
-import { errName } from "./errors";
 import { SortArrowGlyph } from "./glyphs";
-import { reportCaught } from "./report";
 import type { ColumnSort, SortDirection } from "./sort";
+import { readStored, writeStored } from "./stored";
 
 /** A table's sort, remembered on this computer. */
 export function useColumnSort<K extends string>(options: {
@@ -16,23 +15,14 @@ export function useColumnSort<K extends string>(options: {
   const onSort = (key: K) => {
     const dir = key === sort.key ? (sort.dir === "asc" ? "desc" : "asc") : firstDir[key];
     setSort({ key, dir });
-    try {
-      localStorage.setItem(storageKey, `${key}:${dir}`);
-    } catch (error) {
-      reportCaught("storage", errName(error), { key: storageKey });
-    }
+    writeStored(storageKey, `${key}:${dir}`);
   };
   return { sort, onSort };
 }
 
 function readSort<K extends string>(options: Parameters<typeof useColumnSort<K>>[0]): ColumnSort<K> {
   const { storageKey, firstDir, fallback, legacy } = options;
-  let stored: string | null;
-  try {
-    stored = localStorage.getItem(storageKey);
-  } catch {
-    return fallback;
-  }
+  const stored = readStored(storageKey);
   if (!stored) return fallback;
   if (legacy && Object.hasOwn(legacy, stored)) return legacy[stored] ?? fallback;
   const [key = "", dir] = stored.split(":");

@@ -48,6 +48,7 @@ export * from "./sort";
 export * from "./source-mark";
 export * from "./status";
 export * from "./steady-label";
+export * from "./stored";
 export * from "./stored-choice";
 export * from "./subject";
 export * from "./swap-view";

@@ -1,25 +1,18 @@
 /** What this window remembers about its look, in one entry that several screens add to. */
 import { useState } from "react";
+import { readStoredJson, writeStoredJson } from "../kit";
 
 export type HomePrefs = { navMin?: boolean; uiScale?: number; [field: string]: unknown };
 
 const KEY = "tolvo-home-prefs";
 
 export function readPrefs(): HomePrefs {
-  try {
-    const stored: unknown = JSON.parse(localStorage.getItem(KEY) ?? "{}");
-    return typeof stored === "object" && stored !== null ? (stored as HomePrefs) : {};
-  } catch {
-    return {};
-  }
+  const stored = readStoredJson(KEY);
+  return typeof stored === "object" ? (stored as HomePrefs) : {};
 }
 
 export function writePrefs(fields: HomePrefs): void {
-  try {
-    localStorage.setItem(KEY, JSON.stringify({ ...readPrefs(), ...fields }));
-  } catch {
-    // A look that is not remembered is no reason to disturb anybody.
-  }
+  writeStoredJson(KEY, { ...readPrefs(), ...fields });
 }
 
 const clampScale = (scale: number) => Math.min(1.4, Math.max(0.8, scale));

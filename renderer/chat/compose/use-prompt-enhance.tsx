@@ -9,6 +9,7 @@ import {
   focusAtEnd,
   ModalCancelButton,
   PrimaryButton,
+  readStored,
   reportCaught,
   useModalExit,
 } from "../../kit";
@@ -125,10 +126,4 @@ function EnhanceReview(props: { review: Review; onUse: (enhanced: string) => voi
   );
 }
 
-function readSwitchedOff(): boolean {
-  try {
-    return localStorage.getItem(OFF_KEY) === "1";
-  } catch {
-    return false;
-  }
-}
+const readSwitchedOff = (): boolean => readStored(OFF_KEY) === "1";

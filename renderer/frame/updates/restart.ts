@@ -1,4 +1,5 @@
 /** What a restart for an update would lose, and the screen that the window comes back to after one. */
+import { readStoredJson, writeStored, writeStoredJson } from "../../kit";
 
 const RESUME_KEY = "tolvo.resumeRoute";
 const RESUME_MAX_AGE_MS = 15 * 60_000;
@@ -33,23 +34,14 @@ const draftIn = (field: HTMLElement): string =>
   "value" in field && typeof field.value === "string" ? field.value : (field.textContent ?? "");
 
 export function saveResumeRoute(now = Date.now()): void {
-  try {
-    localStorage.setItem(RESUME_KEY, JSON.stringify({ hash: window.location.hash, at: now }));
-  } catch {
-    // The window then opens on its first screen.
-  }
+  writeStoredJson(RESUME_KEY, { hash: window.location.hash, at: now });
 }
 
 /** Returns once to the saved screen, unless the window was opened for another one. */
 export function applyResumeRoute(now = Date.now()): void {
-  try {
-    const stored = localStorage.getItem(RESUME_KEY);
-    localStorage.removeItem(RESUME_KEY);
-    const { hash, at } = JSON.parse(stored ?? "{}") as { hash?: unknown; at?: unknown };
-    const isFresh = typeof at === "number" && now - at <= RESUME_MAX_AGE_MS;
-    const hasOwnRoute = !["", "#", "#/"].includes(window.location.hash);
-    if (typeof hash === "string" && hash.startsWith("#/") && isFresh && !hasOwnRoute) window.location.hash = hash;
-  } catch {
-    // As above.
-  }
+  const { hash, at } = (readStoredJson(RESUME_KEY) ?? {}) as { hash?: unknown; at?: unknown };
+  writeStored(RESUME_KEY, null);
+  const isFresh = typeof at === "number" && now - at <= RESUME_MAX_AGE_MS;
+  const hasOwnRoute = !["", "#", "#/"].includes(window.location.hash);
+  if (typeof hash === "string" && hash.startsWith("#/") && isFresh && !hasOwnRoute) window.location.hash = hash;
 }
