@@ -1,20 +1,22 @@
 /** Opens drafts for editing, and saves what people wrote as new versions of the document. */
 import { v } from "convex/values";
 import { docToPaper, readPaper } from "../shared/editor/paper";
+import { wordToPaper } from "../shared/editor/word-to-paper";
 import { internal } from "./_generated/api";
+import type { Id } from "./_generated/dataModel";
 import { action, internalMutation } from "./_generated/server";
 import { requireRecord, requireUser } from "./access";
 import { audit } from "./lib/audit";
-import { addVersion } from "./lib/documents";
+import { addVersion, latestVersion } from "./lib/documents";
 import { isDraft } from "./lib/draftState";
 import { saveStructure } from "./lib/editorStructures";
 import { deleteFiles } from "./lib/erase";
-import { notFound } from "./lib/errors";
+import { invalid, notFound } from "./lib/errors";
 import { buildPaper } from "./lib/ingest";
 import { currentPaper, docOfPaper, documentAt, findDraft, paperOf, saveSnapshot } from "./lib/liveDrafts";
 import { baseName } from "./lib/paths";
 import { personName } from "./lib/people";
-import { newKey } from "./lib/storage";
+import { newKey, readObject } from "./lib/storage";
 
 const ofDocument = { documentId: v.id("documents") };
 
@@ -48,6 +50,38 @@ export const open = internalMutation({
     });
     await saveSnapshot(ctx, syncId, 0, doc);
     return { ok: true };
+  },
+});
+
+/** Reads a Word draft of the firm's own into the form that the editor needs. */
+export const importForEditing = action({
+  args: ofDocument,
+  handler: async (ctx, args): Promise<Opened> => {
+    const { storageKey, versionId } = await ctx.runMutation(internal.liveDraftsNode.beginImport, args);
+    const read = wordToPaper(await readObject(storageKey));
+    if (!read.ok) return { ok: false, message: "This Word file can't be edited here.", reasons: read.reasons };
+    return ctx.runMutation(internal.liveDraftsNode.finishImport, { versionId, spec: JSON.stringify(read.paper) });
+  },
+});
+
+export const beginImport = internalMutation({
+  args: ofDocument,
+  handler: async (ctx, { documentId }): Promise<{ storageKey: string; versionId: Id<"documentVersions"> }> => {
+    const document = await requireRecord(ctx, "write", documentId);
+    const version = await latestVersion(ctx, documentId);
+    if (!version || !isDraft(document)) return invalid("Only Word drafts can be edited here.");
+    return { storageKey: version.storageKey, versionId: version._id };
+  },
+});
+
+export const finishImport = internalMutation({
+  args: { versionId: v.id("documentVersions"), spec: v.string() },
+  handler: async (ctx, { versionId, spec }): Promise<Opened> => {
+    const { documentId } = await requireRecord(ctx, "write", versionId);
+    const isCurrent = (await latestVersion(ctx, documentId))?._id === versionId;
+    if (!isCurrent) return { ok: false, message: "A newer version has come meanwhile. Try again." };
+    if (await saveStructure(ctx, documentId, { spec })) return { ok: true };
+    return { ok: false, message: "This draft is too large to edit here.", reasons: ["Edit the Word file instead."] };
   },
 });
 

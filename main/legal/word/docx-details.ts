@@ -1,7 +1,16 @@
 /** What a scan of a finished paper asks of its Word file besides the text. */
+
+import {
+  attributeOf,
+  decodeXmlText,
+  descendantsOf,
+  nextTag,
+  parseXml,
+  readAttributes,
+  type XmlElement,
+} from "../../../shared/xml";
 import { openWordFile, type WordParts } from "./docx-parts";
 import { readParagraphs } from "./docx-text";
-import { attributeOf, decodeXmlText, descendantsOf, nextTag, parseXml, readAttributes, type XmlElement } from "./xml";
 
 export type DocxFont = { name?: string; sizePt?: number };
 

@@ -1,6 +1,7 @@
 /** The texts of a Word file's paragraphs. */
+
+import { attributeOf, decodeXmlText, nextTag } from "../../../shared/xml";
 import { openWordFile, type WordParts } from "./docx-parts";
-import { attributeOf, decodeXmlText, nextTag } from "./xml";
 
 /** What a tab and a line break inside a paragraph become. */
 type Breaks = { tab: string; line: string };

@@ -1,9 +1,9 @@
 /** The editor's own model of a paper, which the document builders embed in its Word file. */
 import type { EditorStructure } from "../../../bridge/records";
 import { errorCode } from "../../../shared/reports";
+import { nextTag } from "../../../shared/xml";
 import { reportCaught } from "../../shell/report";
 import { openWordFile } from "./docx-parts";
-import { nextTag } from "./xml";
 
 const STRUCTURE_PART = "customXml/tolvoStructure.xml";
 const EDITOR_STRUCTURE_MAX_CHARS = 600_000;

@@ -1,7 +1,7 @@
 /** Reads the paths of copied files from the clipboard, where every system keeps them in its own form. */
 import { fileURLToPath } from "node:url";
 import { clipboard } from "electron";
-import { decodeXmlText } from "../../legal/word/xml";
+import { decodeXmlText } from "../../../shared/xml";
 import { reportError } from "../../shell/report";
 
 const URI_LIST = "text/uri-list";

@@ -41,8 +41,10 @@ export function createDraftSync(options: {
   keepPending: (pending: PendingSteps | undefined) => void;
   /** After steps of this editor have arrived. */
   onSent?: () => void;
+  /** After steps of anybody, this editor's own among them, have got their place. */
+  onReceived?: (batch: StepBatch) => void;
 }): DraftSync {
-  const { editor, transport, keepPending, onSent } = options;
+  const { editor, transport, keepPending, onSent, onReceived } = options;
   let running: Promise<void> | undefined;
   let isAskedAgain = false;
   let isStopped = false;
@@ -52,6 +54,7 @@ export function createDraftSync(options: {
     const parsed = steps.map((step) => Step.fromJSON(schema, JSON.parse(step)));
     const transaction = receiveTransaction(editor.state(), parsed, clientIds, { mapSelectionBackward: true });
     editor.dispatch(transaction);
+    onReceived?.({ steps, clientIds });
   };
 
   const pass = async (): Promise<void> => {

@@ -107,8 +107,7 @@ function connect(
 }
 
 async function openWindow(reliable: DraftTransport, transport: DraftTransport, clientId: string) {
-  const version = (await reliable.getSnapshot())?.version ?? 0;
-  const doc = await loadDocument(reliable, version);
+  const { doc, version = 0 } = (await loadDocument(reliable)) ?? {};
   let state = EditorState.create({ doc, plugins: [history(), collab({ version, clientID: clientId })] });
   let pending: PendingSteps | undefined;
   const dispatch = (transaction: Transaction) => {
@@ -206,7 +205,7 @@ test("everybody ends with the same text, and no word is lost", { timeout: 2000 *
     for (const { sync } of windows) await sync.sync().catch(() => {});
     for (const { pending, transport } of forgotten) await resend(pending, transport);
     for (let round = 0; round < 3; round++) for (const { sync } of windows) await sync.flush().then(sync.sync);
-    const stored = await loadDocument(connections[0].reliable);
+    const stored = (await loadDocument(connections[0].reliable))?.doc;
     const texts = windows.map(({ editor }) => allText(editor.state().doc));
     expect([seed, ...texts]).toEqual([seed, ...texts.map(() => stored && allText(stored))]);
     const text = stored ? lettersOf(stored) : "";

@@ -48,7 +48,7 @@ export async function sendForgottenSteps(syncId: string, userId: string, transpo
 
 /** An editor without a window: begins where the steps were made and brings them up to date as any editor does. */
 export async function resend({ version, clientId, steps }: PendingSteps, transport: DraftTransport): Promise<void> {
-  const doc = await loadDocument(transport, version);
+  const { doc } = (await loadDocument(transport, version)) ?? {};
   if (!doc) return;
   let state = EditorState.create({ doc, plugins: [collab({ version, clientID: clientId })] });
   const change = state.tr;
@@ -61,16 +61,18 @@ export async function resend({ version, clientId, steps }: PendingSteps, transpo
   await createDraftSync({ editor, transport, keepPending: () => {} }).flush();
 }
 
-export async function loadDocument(transport: DraftTransport, version?: number) {
-  const snapshot = await transport.getSnapshot(version);
+/** The text as it is now, or as it was at that version. */
+export async function loadDocument(transport: DraftTransport, wanted?: number) {
+  const snapshot = await transport.getSnapshot(wanted);
   if (!snapshot) return undefined;
   let doc = paperSchema.nodeFromJSON(JSON.parse(snapshot.content));
-  for (let at = snapshot.version; version === undefined || at < version; ) {
-    const { steps } = await transport.getSteps(at);
+  let { version } = snapshot;
+  while (wanted === undefined || version < wanted) {
+    const { steps } = await transport.getSteps(version);
     if (steps.length === 0) break;
-    const wanted = version === undefined ? steps : steps.slice(0, version - at);
-    for (const step of wanted) doc = Step.fromJSON(paperSchema, JSON.parse(step)).apply(doc).doc ?? doc;
-    at += wanted.length;
+    const next = steps.slice(0, wanted === undefined ? undefined : wanted - version);
+    for (const step of next) doc = Step.fromJSON(paperSchema, JSON.parse(step)).apply(doc).doc ?? doc;
+    version += next.length;
   }
-  return doc;
+  return { doc, version };
 }

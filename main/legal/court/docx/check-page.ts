@@ -1,6 +1,6 @@
 import { type PageMargins, pageMargins, paperTwips, TWIPS_PER_INCH } from "../../../../shared/legal/court-rules/page";
 import { ruleName } from "../../../../shared/legal/court-rules/record";
-import { attributeOf, childOf, contentOf, decodeXmlText, descendantsOf, type XmlElement } from "../../word/xml";
+import { attributeOf, childOf, contentOf, decodeXmlText, descendantsOf, type XmlElement } from "../../../../shared/xml";
 import { type CourtCheck, type CourtDocxFailure, failure } from "./findings";
 import { firstPageBandTwips } from "./measure";
 import type { CourtPaper, PaperPart } from "./paper";

@@ -2,7 +2,7 @@
 
 import { type PageMargins, pageMargins, paperTwips, TWIPS_PER_INCH } from "../../../../shared/legal/court-rules/page";
 import type { CourtFormatRecord } from "../../../../shared/legal/court-rules/record";
-import { attributeOf, childOf, type XmlElement } from "../../word/xml";
+import { attributeOf, childOf, type XmlElement } from "../../../../shared/xml";
 import { isOtherPaper, MARGIN_TOLERANCE_TWIPS, marginTwips, SIDES, sectionsOf } from "./check-page";
 import { fontsTag, type RunTargets, sizeTags } from "./conform-text";
 import { type Edit, insert, isSingleTag, placeBefore, replace, setAttr, setChild } from "./edits";

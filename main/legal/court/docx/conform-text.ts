@@ -6,7 +6,7 @@ import {
   type SpacingExemption,
   singleSpacingExemptions,
 } from "../../../../shared/legal/court-rules/spacing-exemptions";
-import { childOf, type XmlElement, xmlAttr } from "../../word/xml";
+import { childOf, type XmlElement, xmlAttr } from "../../../../shared/xml";
 import { liesIn } from "./check-spacing";
 import { type Edit, insert, isSingleTag, placeBefore, removeAttr, replace, setAttr, setChild } from "./edits";
 import type { CourtCheck } from "./findings";

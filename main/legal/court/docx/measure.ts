@@ -2,7 +2,7 @@
 
 import type { LengthLimit } from "../../../../shared/legal/court-rules/record";
 import type { SpacingExemption, SpacingKind } from "../../../../shared/legal/court-rules/spacing-exemptions";
-import { attributeOf, childOf, contentOf, decodeXmlText, descendantsOf, type XmlElement } from "../../word/xml";
+import { attributeOf, childOf, contentOf, decodeXmlText, descendantsOf, type XmlElement } from "../../../../shared/xml";
 import type { PaperPart } from "./paper";
 import {
   chain,

@@ -1,5 +1,5 @@
 /** The styles of a Word file, and the typeface, size and spacing that follow from them as Word applies them. */
-import { attributeOf, childOf, decodeXmlText, descendantsOf, type XmlElement } from "../../word/xml";
+import { attributeOf, childOf, decodeXmlText, descendantsOf, type XmlElement } from "../../../../shared/xml";
 import type { CourtPaper } from "./paper";
 
 /** One layer of character formatting: either a face or the theme's slot for one. */

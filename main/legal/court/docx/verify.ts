@@ -1,7 +1,7 @@
 /** Holds a finished court paper to its court's rules; the file is only read. */
 
 import type { CourtFormatRecord, CourtRender } from "../../../../shared/legal/court-rules/record";
-import { attributeOf, type XmlElement } from "../../word/xml";
+import { attributeOf, type XmlElement } from "../../../../shared/xml";
 import { checkLength } from "./check-length";
 import { checkPageNumbers, checkPages } from "./check-page";
 import { checkSpacing } from "./check-spacing";

@@ -1,0 +1,71 @@
+/** Reads and changes the record of one court block, and leads the caret through its fields. */
+import type { Editor } from "@tiptap/core";
+import type { Node } from "@tiptap/pm/model";
+import { NodeSelection, Selection } from "@tiptap/pm/state";
+import { useRef } from "react";
+import { isObject } from "../../../shared/editor/json-attribute";
+import { recordStep } from "../../../shared/editor/record-step";
+import { keyOf, type Path } from "./paths";
+
+export type BlockRecord = Record<string, unknown>;
+
+export type BlockEdit = {
+  editable: boolean;
+  read: () => BlockRecord;
+  /** `burst` names changes that are taken back together, such as the letters of a word. */
+  update: (change: (record: BlockRecord) => BlockRecord, burst?: string) => void;
+  /** Asks the field of that value to take the caret after the next drawing. */
+  focusLater: (path: Path, offset: number) => void;
+  pending: { current: { key: string; offset: number } | undefined };
+  undo: () => void;
+  redo: () => void;
+  exit: (where: "select" | "before" | "after") => void;
+};
+
+type BlockProps = { node: Node; editor: Editor; getPos: () => number | undefined };
+
+export function useBlockEdit({ node, editor, getPos }: BlockProps): BlockEdit {
+  const pending = useRef<{ key: string; offset: number }>(undefined);
+  const find = (): { position: number; block: Node } | undefined => {
+    const position = getPos();
+    const block = position === undefined ? undefined : editor.state.doc.nodeAt(position);
+    return position !== undefined && block?.type === node.type ? { position, block } : undefined;
+  };
+  const recordOf = (block: Node | undefined): BlockRecord | undefined =>
+    isObject(block?.attrs.data) ? block.attrs.data : undefined;
+  return {
+    editable: editor.isEditable,
+    pending,
+    read: () => recordOf(find()?.block) ?? recordOf(node) ?? {},
+    update(change, burst) {
+      const found = find();
+      if (!found) return;
+      const before = recordOf(found.block) ?? {};
+      const step = recordStep(found.position, before, change(before));
+      if (!step) return;
+      const transaction = editor.state.tr.step(step);
+      // The history groups by what is composed together; a record has no places of its own to group by.
+      if (burst) transaction.setMeta("composition", `${found.position}/${burst}`);
+      editor.view.dispatch(transaction);
+    },
+    focusLater(path, offset) {
+      pending.current = { key: keyOf(path), offset };
+    },
+    undo: () => void editor.commands.undo(),
+    redo: () => void editor.commands.redo(),
+    exit(where) {
+      const found = find();
+      if (!found) return;
+      const { doc, tr } = editor.state;
+      const { position, block } = found;
+      const selection =
+        where === "select"
+          ? NodeSelection.create(doc, position)
+          : where === "before"
+            ? Selection.near(doc.resolve(position), -1)
+            : Selection.near(doc.resolve(position + block.nodeSize), 1);
+      editor.view.dispatch(tr.setSelection(selection));
+      editor.view.focus();
+    },
+  };
+}

@@ -1,0 +1,115 @@
+/** How the parties of a caption stand in its left column. */
+import type { CaptionParty, CaptionRecord } from "../../../shared/editor/records";
+import type { FieldProps } from "./field";
+
+export const PAREN_LEFT_IN = 3.4;
+export const PAREN_MID_IN = 0.35;
+export const TERMINATION_LEFT_IN = 3.25;
+export const CELL_PAD_IN = 0.075;
+export const DEFAULT_TERMINATOR = `${"_".repeat(40)}/`;
+
+type Group = "first" | "second";
+export type RowField =
+  { kind: "heading" | "connector" } | { kind: "label"; group: Group } | { kind: "name"; group: Group; index: number };
+export type CaptionRow = {
+  /** The value and what is drawn behind it. */
+  text: string;
+  indent: number;
+  field?: RowField;
+  suffix: string;
+};
+
+export function captionRowFields({ heading, first, second, connector = "" }: CaptionRecord): CaptionRow[] {
+  const blank: CaptionRow = { text: "", indent: 0, suffix: "" };
+  const group = (name: Group, party: CaptionParty | undefined, ending: string): CaptionRow[] => {
+    const { names = [], label = "" } = party ?? {};
+    const rows = names.map((text, index): CaptionRow => {
+      const suffix = index === names.length - 1 ? "," : "";
+      return { text: text + suffix, indent: 0, suffix, field: { kind: "name", group: name, index } };
+    });
+    return [...rows, blank, { text: label + ending, indent: 1, suffix: ending, field: { kind: "label", group: name } }];
+  };
+  return [
+    ...(heading === undefined
+      ? []
+      : [{ text: heading, indent: 0, suffix: "", field: { kind: "heading" as const } }, blank]),
+    ...group("first", first, second ? "," : "."),
+    ...(second
+      ? [
+          blank,
+          { text: connector, indent: 0.5, suffix: "", field: { kind: "connector" as const } },
+          blank,
+          ...group("second", second, "."),
+        ]
+      : []),
+  ];
+}
+
+export function captionFieldProps(field: RowField): Pick<FieldProps, "path" | "list" | "optional"> {
+  if (field.kind === "name") {
+    const path = [field.group, "names"];
+    return { path: [...path, field.index], list: { path, index: field.index, min: 1 } };
+  }
+  if (field.kind === "label") return { path: [field.group, "label"] };
+  return { path: [field.kind], ...(field.kind === "heading" && { optional: true }) };
+}
+
+export function wrapWords(text: string, width: number): string[] {
+  const lines: string[] = [];
+  let current = "";
+  const end = () => {
+    if (current) lines.push(current);
+    current = "";
+  };
+  for (let word of text.split(/\s+/).filter(Boolean)) {
+    for (; word.length > width; word = word.slice(width)) {
+      end();
+      lines.push(word.slice(0, width));
+    }
+    if (current && current.length + 1 + word.length > width) end();
+    current = current ? `${current} ${word}` : word;
+  }
+  end();
+  return lines.length > 0 ? lines : [""];
+}
+
+export type Fragment = { indent: number; range: [number, number]; suffix: string };
+
+const FURTHER_LINES_IN = 0.25;
+
+/** Each line has a parenthesis of its own beside it, so long names are broken here and not by the page. */
+export function wrapRow({ text, indent, suffix }: CaptionRow, sizePt: number): Fragment[] {
+  const letterPt = sizePt * (text === text.toUpperCase() ? 0.62 : 0.5);
+  const width = Math.max(12, Math.floor(((PAREN_LEFT_IN - 0.2 - indent) * 72) / letterPt));
+  const valueEnd = text.length - suffix.length;
+  let end = 0;
+  return wrapWords(text, width).map((line, index) => {
+    const found = text.indexOf(line, end);
+    const start = found < 0 ? end : found;
+    end = start + line.length;
+    return {
+      indent: indent + (index > 0 ? FURTHER_LINES_IN : 0),
+      range: [Math.min(start, valueEnd), Math.min(end, valueEnd)],
+      suffix: text.slice(Math.max(start, valueEnd), end),
+    };
+  });
+}
+
+/** The case lines stand in the middle beside the parties. */
+export const parenthesisCaseStart = (rows: number, caseLines: number): number =>
+  Math.max(0, Math.floor((rows - caseLines) / 2));
+
+export const captionLeadRows = ({ layout, partiesBelowCaseLines, caseLines = [] }: CaptionRecord): number =>
+  layout === "termination-line" && partiesBelowCaseLines ? caseLines.length : 0;
+
+const isTexts = (value: unknown): value is string[] =>
+  Array.isArray(value) && value.every((text) => typeof text === "string");
+const isParty = (value: CaptionParty | undefined) => isTexts(value?.names) && typeof value?.label === "string";
+const areLines = (value: unknown) => Array.isArray(value) && value.every((each) => typeof each?.text === "string");
+
+/** Whether the record can be laid out: pasted markup may hold anything. */
+export function isCaption(record: CaptionRecord): boolean {
+  if (!isTexts(record.court)) return false;
+  if (record.rows !== undefined) return areLines(record.rows?.left) && areLines(record.rows?.right);
+  return isParty(record.first) && (record.second === undefined || isParty(record.second)) && isTexts(record.caseLines);
+}

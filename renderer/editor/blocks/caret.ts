@@ -1,0 +1,35 @@
+/** Where the caret stands in an element, counted in letters. */
+
+export function caretOffset(element: HTMLElement): { start: number; end: number } | undefined {
+  const selection = document.getSelection();
+  if (!selection?.rangeCount) return undefined;
+  const range = selection.getRangeAt(0);
+  if (!element.contains(range.startContainer) || !element.contains(range.endContainer)) return undefined;
+  const start = lengthUntil(element, range.startContainer, range.startOffset);
+  return { start, end: start + range.toString().length };
+}
+
+export function placeCaret(element: HTMLElement, offset: number): void {
+  // Drawn marks part the text; a caret is placed by letters.
+  if (element.childNodes.length !== 1 || element.firstChild?.nodeType !== Node.TEXT_NODE) {
+    element.textContent = element.textContent || "";
+    if (!element.firstChild) element.append("");
+  }
+  const text = element.firstChild;
+  if (text) document.getSelection()?.collapse(text, Math.min(Math.max(0, offset), text.textContent?.length ?? 0));
+}
+
+export function offsetAtPoint(element: HTMLElement, x: number, y: number): number | undefined {
+  const place = document.caretPositionFromPoint?.(x, y) ?? undefined;
+  const range = place ? undefined : document.caretRangeFromPoint?.(x, y);
+  const node = place?.offsetNode ?? range?.startContainer;
+  if (!node || !element.contains(node)) return undefined;
+  return lengthUntil(element, node, place?.offset ?? range?.startOffset ?? 0);
+}
+
+function lengthUntil(element: HTMLElement, node: Node, offset: number): number {
+  const range = document.createRange();
+  range.selectNodeContents(element);
+  range.setEnd(node, offset);
+  return range.toString().length;
+}

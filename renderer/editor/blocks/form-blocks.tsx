@@ -1,0 +1,158 @@
+/** The parts of printed forms: lines to fill in, choices to tick, and lists of authorities. */
+import { NodeViewWrapper, type ReactNodeViewProps } from "@tiptap/react";
+import { X } from "lucide-react";
+import type { ReactNode } from "react";
+import type { AuthorityItem, FieldItem } from "../../../shared/editor/records";
+
+/** Two pairs share a row only where no label takes more than a quarter of it. */
+const ROW_CHARS = 100;
+const fieldLabelShare = (labels: string[]) => (Math.max(0, ...labels.map((label) => label.length)) * 100) / ROW_CHARS;
+
+export const fieldGridPairs = (columns: number | null, labels: string[]): 1 | 2 =>
+  columns === 2 && fieldLabelShare(labels) <= 25 ? 2 : 1;
+
+export const checkboxColumns = (columns: number | null, options: number): number =>
+  columns && columns > 0 ? columns : Math.min(4, Math.max(1, options));
+
+export function FieldGridView({ node, editor, updateAttributes }: ReactNodeViewProps) {
+  const items: FieldItem[] = node.attrs.items ?? [];
+  const labels = items.map(({ label }) => label);
+  const pairs = fieldGridPairs(node.attrs.columns, labels);
+  const labelEm = Math.max(8, 0.55 * Math.max(0, ...labels.map((label) => label.length)));
+  const change = (index: number, part: Partial<FieldItem>) =>
+    updateAttributes({ items: items.with(index, { ...(items[index] as FieldItem), ...part }) });
+  const readOnly = !editor.isEditable;
+  return (
+    <NodeViewWrapper
+      className="tde-block tde-field-grid"
+      data-columns={pairs}
+      data-suggestion={node.attrs.suggestion}
+      style={{ gridTemplateColumns: `repeat(${pairs}, ${labelEm}em minmax(0, 1fr))` }}
+    >
+      {items.map(({ label, value = "", full }, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: a line is known by its place
+        <div key={index} className="contents">
+          <input
+            className="tde-field-label"
+            aria-label={`Label ${index + 1}`}
+            readOnly={readOnly}
+            value={label}
+            onChange={(event) => change(index, { label: event.target.value })}
+          />
+          <input
+            className="tde-field-line"
+            aria-label={label || `Line ${index + 1}`}
+            readOnly={readOnly}
+            value={value}
+            style={full && pairs > 1 ? { gridColumn: "span 3" } : {}}
+            onChange={(event) => change(index, { value: event.target.value })}
+          />
+        </div>
+      ))}
+      {!readOnly && (
+        <FormTools>
+          <FormTool onClick={() => updateAttributes({ items: [...items, { label: "New field" }] })}>+ field</FormTool>
+          {items.length > 0 && (
+            <FormTool onClick={() => updateAttributes({ items: items.slice(0, -1) })}>− last field</FormTool>
+          )}
+        </FormTools>
+      )}
+    </NodeViewWrapper>
+  );
+}
+
+export function CheckboxGroupView({ node, editor, updateAttributes }: ReactNodeViewProps) {
+  const {
+    label,
+    options = [],
+    columns,
+    suggestion,
+  } = node.attrs as {
+    label: string | null;
+    options: string[];
+    columns: number | null;
+    suggestion: string | null;
+  };
+  const readOnly = !editor.isEditable;
+  return (
+    <NodeViewWrapper className="tde-block tde-checkbox-group" data-suggestion={suggestion}>
+      {(label || !readOnly) && (
+        <input
+          className="tde-check-label"
+          aria-label="Group label"
+          readOnly={readOnly}
+          placeholder={readOnly ? undefined : "Group label (optional)"}
+          value={label ?? ""}
+          onChange={(event) => updateAttributes({ label: event.target.value || null })}
+        />
+      )}
+      <div
+        className="tde-checks"
+        style={{ gridTemplateColumns: `repeat(${checkboxColumns(columns, options.length)}, 1fr)` }}
+      >
+        {options.map((option, index) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: an option is known by its place
+          <span key={index} className="tde-check">
+            <span aria-hidden="true" className="tde-check-box" />
+            <input
+              aria-label={`Option ${index + 1}`}
+              readOnly={readOnly}
+              value={option}
+              style={{ width: `${Math.min(40, Math.max(4, option.length * 0.6))}em` }}
+              onChange={(event) => updateAttributes({ options: options.with(index, event.target.value) })}
+            />
+            {!readOnly && (
+              <button
+                type="button"
+                title="Remove option"
+                aria-label="Remove option"
+                className="tde-remove"
+                onClick={() => updateAttributes({ options: options.toSpliced(index, 1) })}
+              >
+                <X className="icon" />
+              </button>
+            )}
+          </span>
+        ))}
+      </div>
+      {!readOnly && (
+        <FormTools>
+          <FormTool onClick={() => updateAttributes({ options: [...options, "New option"] })}>+ option</FormTool>
+        </FormTools>
+      )}
+    </NodeViewWrapper>
+  );
+}
+
+export function AuthoritiesView({ node, editor, updateAttributes }: ReactNodeViewProps) {
+  const items: AuthorityItem[] = node.attrs.items ?? [];
+  return (
+    <NodeViewWrapper className="tde-authorities" data-suggestion={node.attrs.suggestion}>
+      {items.length === 0 && editor.isEditable && <em>No authorities cited for this section.</em>}
+      {items.map(({ cite, quote }, index) => (
+        <div key={cite + quote} className="tde-authority">
+          <span className="tde-authority-cite">{cite}</span>
+          {` — “${quote}”`}
+          {editor.isEditable && (
+            <button
+              type="button"
+              aria-label="Remove this authority"
+              title="Remove this authority"
+              className="tde-remove"
+              onClick={() => updateAttributes({ items: items.toSpliced(index, 1) })}
+            >
+              <X className="icon" />
+            </button>
+          )}
+        </div>
+      ))}
+    </NodeViewWrapper>
+  );
+}
+
+const FormTools = ({ children }: { children: ReactNode }) => <div className="tde-form-tools">{children}</div>;
+const FormTool = ({ onClick, children }: { onClick: () => void; children: ReactNode }) => (
+  <button type="button" onMouseDown={(event) => event.preventDefault()} onClick={onClick}>
+    {children}
+  </button>
+);

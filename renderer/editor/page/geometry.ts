@@ -1,0 +1,98 @@
+/** The sheet of a court paper at its true size: lines break on it where they break in the filed Word document. */
+import type { CSSProperties } from "react";
+import { type CourtPageStyle, KINDS, type LineKind } from "../../../shared/editor/court-page";
+
+export const PX_PER_IN = 96;
+export const PX_PER_PT = 96 / 72;
+
+/** In inches, width by height. */
+export const PAPER_IN: Record<CourtPageStyle["paper"], [number, number]> = {
+  letter: [8.5, 11],
+  legal: [8.5, 14],
+  a4: [8.27, 11.69],
+};
+
+type FaceStyle = "regular" | "bold" | "italic" | "boldItalic";
+type CourtFace = { substitute: string; lineFactor: Record<FaceStyle, number>; generic: "serif" | "sans-serif" };
+
+const face = (substitute: string, height: number, generic: CourtFace["generic"] = "serif"): CourtFace => {
+  const factor = height / 2048;
+  return { substitute, generic, lineFactor: { regular: factor, bold: factor, italic: factor, boldItalic: factor } };
+};
+
+/** Each with a free face of the same widths, and the height of its line as measured on the office face. */
+export const COURT_FACES: Record<string, CourtFace> = {
+  "Times New Roman": face("Liberation Serif", 2355),
+  Arial: face("Liberation Sans", 2355, "sans-serif"),
+  Georgia: face("Docket Gelasio", 2327),
+  "Century Schoolbook": face("Docket Schola", 2462),
+  "Bookman Old Style": face("Docket Bonum", 2404),
+};
+const OTHER_LINE_FACTOR = 2355 / 2048;
+
+export function courtLineHeightPt(page: CourtPageStyle, kind: LineKind | "body", style: FaceStyle = "regular"): number {
+  const factor = COURT_FACES[page.font]?.lineFactor[style] ?? OTHER_LINE_FACTOR;
+  const isSingle = kind !== "body" && page.singleSpaced?.includes(kind);
+  const single = Math.round(page.sizePt * factor * 20) / 20;
+  return single * (isSingle ? 1 : page.lineSpacing);
+}
+
+export function courtFontStack(name: string): string {
+  const known = COURT_FACES[name];
+  const quoted = `"${name.replaceAll('"', "")}"`;
+  return known ? `${quoted}, "${known.substitute}", ${known.generic}` : `${quoted}, serif`;
+}
+
+/** How much deeper the first page's text begins than that of the others, in inches. */
+export function firstPageBandIn({ margins: { top, firstPageTop } }: CourtPageStyle): number {
+  return firstPageTop !== undefined && firstPageTop > top ? firstPageTop - top : 0;
+}
+
+export type CourtSheet = { style: CSSProperties; css: string; widthPx: number; heightPx: number };
+
+export function courtSheet(page: CourtPageStyle): CourtSheet {
+  const { margins, sizePt, firstLineIndentIn = 0.5 } = page;
+  const [width, height] = PAPER_IN[page.paper];
+  const points = (value: number) => `${value.toFixed(3)}pt`;
+  const kinds = KINDS.map((kind) => [`--tde-line-${kind}`, points(courtLineHeightPt(page, kind))]);
+  const style = {
+    "--tde-size": `${sizePt}pt`,
+    "--tde-first-indent": `${firstLineIndentIn}in`,
+    "--tde-align": page.align === "justify" ? "justify" : "left",
+    "--tde-line-body": points(courtLineHeightPt(page, "body")),
+    "--tde-line-heading-bold": points(courtLineHeightPt(page, "heading", "bold")),
+    ...Object.fromEntries(kinds),
+    width: `${width}in`,
+    minHeight: `${height}in`,
+    boxSizing: "border-box",
+    paddingTop: `${margins.top + firstPageBandIn(page)}in`,
+    paddingRight: `${margins.right}in`,
+    paddingBottom: `${margins.bottom}in`,
+    paddingLeft: `${margins.left}in`,
+    fontFamily: courtFontStack(page.font),
+    fontSize: `${sizePt}pt`,
+    fontKerning: "none",
+    fontVariantLigatures: "none",
+    lineHeight: "var(--tde-line-body)",
+    color: "#000",
+  } as CSSProperties;
+  const column = Math.floor((width - margins.left - margins.right) * PX_PER_IN * 64) / 64;
+  return { style, css: contentRules(column), widthPx: width * PX_PER_IN, heightPx: height * PX_PER_IN };
+}
+
+const contentRules = (columnPx: number) => `
+.tde-sheet[data-court] .tde-editor { width: ${columnPx}px; counter-reset: tde-court-num; }
+.tde-sheet[data-court] .tde-editor .ProseMirror { white-space: pre-wrap; tab-size: 0.5in; }`;
+
+/** The texts of a page's header or footer, line by line. */
+export function headerFooterLines(text: string): Record<"left" | "center" | "right", string>[] {
+  return text.split("\n").map((line) => {
+    const cells = { left: "", center: "", right: "" };
+    if (line.includes("\t")) {
+      const [left = "", center = "", ...right] = line.split("\t");
+      return { left, center, right: right.join(" ") };
+    }
+    const [marker = "", place = "left"] = /^::(left|center|right)::\s*/.exec(line) ?? [];
+    return { ...cells, [place]: line.slice(marker.length) };
+  });
+}

@@ -1,0 +1,150 @@
+/** Measures the drawn paper: its blocks as runs of lines, in pixels of the page, whatever its zoom. */
+import type { Node } from "@tiptap/pm/model";
+import type { EditorView } from "@tiptap/pm/view";
+import type { LayoutBlock } from "./planner";
+
+/** Never divided between pages. */
+const UNSPLITTABLE = [
+  "heading",
+  "courtCaption",
+  "courtSignature",
+  "courtCertificate",
+  "fieldGrid",
+  "checkboxGroup",
+  "authorities",
+  "table",
+];
+const ATOM_LINES = "courtWherefore";
+
+export type LayoutUnit = {
+  block: LayoutBlock;
+  element: HTMLElement;
+  /** The document's place of the block that it belongs to. */
+  pos: number;
+  /** Whether it begins that block. */
+  isFirst: boolean;
+  atomLine: number;
+  /** Below the top of the paper's text. */
+  top: number;
+};
+export const scaleOf = (view: EditorView): number =>
+  Number(view.dom.closest<HTMLElement>(".tde-sheet")?.dataset.scale) || 1;
+
+const px = (length: string): number => Number.parseFloat(length) || 0;
+
+/** Lets the text be measured as it would run on one endless page. */
+export function withoutGaps<Result>(view: EditorView, measure: () => Result): Result {
+  const sheet = view.dom.closest(".tde-sheet") ?? view.dom;
+  sheet.classList.add("tde-measuring");
+  try {
+    return measure();
+  } finally {
+    sheet.classList.remove("tde-measuring");
+  }
+}
+
+/** To be called without gaps. */
+export function measureUnits(view: EditorView, singleLine: number): LayoutUnit[] {
+  const scale = scaleOf(view);
+  const rootTop = view.dom.getBoundingClientRect().top;
+  const heightOf = (element: HTMLElement) => element.getBoundingClientRect().height / scale;
+  const lineHeightOf = (element: Element) => px(getComputedStyle(element).lineHeight);
+  const linesOf = (element: HTMLElement): number[] => {
+    const [height, lineHeight] = [heightOf(element), lineHeightOf(element)];
+    const count = lineHeight > 0 ? Math.max(1, Math.round(height / lineHeight)) : 1;
+    return Array(count).fill(height / count);
+  };
+  const overhangOf = (element: Element) => Math.max(0, lineHeightOf(element) - singleLine);
+  const lastOverhang = (element: Element) => {
+    let deepest = element;
+    while (deepest.lastElementChild) deepest = deepest.lastElementChild;
+    return overhangOf(deepest);
+  };
+
+  const units: LayoutUnit[] = [];
+  const { doc } = view.state;
+  doc.forEach((node, pos, index) => {
+    const element = view.nodeDOM(pos);
+    if (!(element instanceof HTMLElement)) return;
+    const next = doc.maybeChild(index + 1);
+    const own = unitsOf(node, element, next?.type.name === "courtSignature");
+    own.forEach((unit, part) => {
+      const top = ((unit.element ?? element).getBoundingClientRect().top - rootTop) / scale;
+      units.push({ element, ...unit, top, atomLine: part, pos, isFirst: part === 0 });
+    });
+  });
+  return units;
+
+  function unitsOf(
+    node: Node,
+    element: HTMLElement,
+    isAttached: boolean,
+  ): { block: LayoutBlock; element?: HTMLElement }[] {
+    const style = getComputedStyle(element);
+    const [spaceBefore, spaceAfter] = [px(style.marginTop), px(style.marginBottom)];
+    const name = node.type.name;
+    const unit = (part: HTMLElement, more: Partial<LayoutBlock> = {}) => ({
+      element: part,
+      block: {
+        kind: "block" as const,
+        lines: [heightOf(part)],
+        spaceBefore: 0,
+        spaceAfter: 0,
+        splittable: true,
+        keepNext: false,
+        overhang: overhangOf(part),
+        ...more,
+      },
+    });
+    const marked = [...element.querySelectorAll<HTMLElement>("[data-tde-line]")];
+    if (name === "pageBreak") {
+      return [unit(element, { kind: "pageBreak", lines: [], splittable: false, overhang: 0 })];
+    }
+    if (name === "courtSignature" && marked.length > 0) {
+      return marked.map((part, index) => {
+        const next = marked[index + 1];
+        const before = px(getComputedStyle(part).marginTop);
+        return unit(part, {
+          spaceBefore: index === 0 ? Math.max(before, spaceBefore) : before,
+          spaceAfter: next ? 0 : spaceAfter,
+          splittable: false,
+          keepNext: next !== undefined && next.dataset.tdeChain === part.dataset.tdeChain,
+          overhang: lastOverhang(part),
+        });
+      });
+    }
+    if (UNSPLITTABLE.includes(name)) {
+      const hasOverhang = name === "courtSignature" || name === "courtCertificate";
+      return [
+        unit(element, {
+          spaceBefore,
+          spaceAfter,
+          splittable: false,
+          keepNext: name === "heading" || name === "courtCaption",
+          overhang: hasOverhang ? lastOverhang(element) : 0,
+        }),
+      ];
+    }
+    if (name === ATOM_LINES) {
+      return marked.map((part, index) =>
+        unit(part, { lines: linesOf(part), keepNext: index === 0 || (isAttached && index === marked.length - 1) }),
+      );
+    }
+    const paragraphs = [...element.querySelectorAll<HTMLElement>(":scope > li > p, :scope > p")];
+    if (paragraphs.length > 0) {
+      return paragraphs.map((part, index) => {
+        const own = getComputedStyle(part);
+        const isLast = index === paragraphs.length - 1;
+        return unit(part, {
+          lines: linesOf(part),
+          spaceBefore: Math.max(px(own.marginTop), index === 0 ? spaceBefore : 0),
+          spaceAfter: Math.max(px(own.marginBottom), isLast ? spaceAfter : 0),
+          keepNext: isLast && isAttached,
+        });
+      });
+    }
+    return [
+      unit(element, { lines: linesOf(element), spaceBefore, spaceAfter, keepNext: isAttached && name === "paragraph" }),
+    ];
+  }
+}

@@ -1,0 +1,246 @@
+/**
+ * Shows a court paper as a stack of real pages. The editor has none of its own: after each change the drawn text is
+ * measured, and gaps push the first line of each page down to where its text area begins.
+ */
+import { Extension } from "@tiptap/core";
+import { Plugin, PluginKey, type Transaction } from "@tiptap/pm/state";
+import { Decoration, DecorationSet, type EditorView } from "@tiptap/pm/view";
+import type { CourtPageStyle } from "../../../shared/editor/court-page";
+import { PAGE_GAP } from "../blocks/lines";
+import { courtLineHeightPt, firstPageBandIn, PAPER_IN, PX_PER_IN, PX_PER_PT } from "./geometry";
+import { type LayoutUnit, measureUnits, scaleOf, withoutGaps } from "./measure";
+import { paginate } from "./planner";
+
+const GAP_PX = 24;
+const FOOTER_ABOVE_EDGE_PX = 0.5 * PX_PER_IN;
+const MORE_PASSES = 6;
+
+export type PageGap = {
+  at: "block" | "atom" | "inline" | "end";
+  pos: number;
+  /** The part of the block before which the page ends. */
+  atomLine?: number;
+  height: number;
+  /** The page that ends here. */
+  page: number;
+};
+
+type Plan = { gaps: PageGap[]; pages: number };
+type PaginationState = Plan & { deco: DecorationSet };
+
+export const paginationKey = new PluginKey<PaginationState>("tdeCourtPagination");
+
+export type PaginationOptions = {
+  page: CourtPageStyle | null;
+  pageNumbers: string | null;
+  footerTitle: string | null;
+  onPages: ((pages: number) => void) | undefined;
+};
+
+export const CourtPagination = Extension.create<PaginationOptions>({
+  name: "courtPagination",
+  addOptions: () => ({ page: null, pageNumbers: null, footerTitle: null, onPages: undefined }),
+  addProseMirrorPlugins() {
+    const { page } = this.options;
+    if (!page) return [];
+    const { options } = this;
+    return [
+      new Plugin<PaginationState>({
+        key: paginationKey,
+        state: {
+          init: () => ({ gaps: [], pages: 1, deco: DecorationSet.empty }),
+          apply: (transaction: Transaction, before) =>
+            transaction.getMeta(paginationKey) ?? {
+              ...before,
+              deco: before.deco.map(transaction.mapping, transaction.doc),
+            },
+        },
+        props: {
+          decorations(state) {
+            return this.getState(state)?.deco;
+          },
+        },
+        view: (view) => keepPlanned(view, page, options),
+      }),
+    ];
+  },
+});
+
+/** Plans again after each change, until two plans agree: a gap may itself move what it was planned for. */
+function keepPlanned(view: EditorView, page: CourtPageStyle, options: PaginationOptions) {
+  let frame = 0;
+  let passes = 0;
+  let reported = 0;
+  let isDestroyed = false;
+  const schedule = () => {
+    cancelAnimationFrame(frame);
+    frame = requestAnimationFrame(run);
+  };
+  const show = (state: PaginationState) =>
+    view.dispatch(view.state.tr.setMeta(paginationKey, state).setMeta("addToHistory", false));
+
+  function run() {
+    if (isDestroyed) return;
+    const before = paginationKey.getState(view.state);
+    if (!before) return;
+    const plan = withoutGaps(view, () => planGaps(view, page));
+    if (!plan) return;
+    const isSame = isSamePlan(plan, before);
+    if (plan.pages !== reported) {
+      reported = plan.pages;
+      options.onPages?.(plan.pages);
+    }
+    if (!isSame) show({ ...plan, deco: drawPlan(view, page, options, plan) });
+    if (isSame) passes = 0;
+    else if (passes < MORE_PASSES) {
+      passes++;
+      schedule();
+    }
+  }
+
+  schedule();
+  void document.fonts?.ready.then(() => isDestroyed || schedule());
+  return {
+    update(_view: EditorView, { doc }: EditorView["state"]) {
+      if (doc.eq(view.state.doc)) return;
+      passes = 0;
+      schedule();
+    },
+    destroy() {
+      isDestroyed = true;
+      cancelAnimationFrame(frame);
+    },
+  };
+}
+
+function isSamePlan(plan: Plan, before: Plan): boolean {
+  return (
+    plan.pages === before.pages &&
+    plan.gaps.length === before.gaps.length &&
+    plan.gaps.every((gap, index) => {
+      const { at, pos, atomLine, height } = before.gaps[index] as PageGap;
+      return gap.at === at && gap.pos === pos && gap.atomLine === atomLine && Math.abs(gap.height - height) <= 0.5;
+    })
+  );
+}
+
+const ATOM_GAPS = ["courtWherefore", "courtSignature"];
+
+function planGaps(view: EditorView, page: CourtPageStyle): Plan | undefined {
+  const [, heightIn] = PAPER_IN[page.paper];
+  const { top, bottom } = page.margins;
+  const pageHeight = heightIn * PX_PER_IN;
+  const band = firstPageBandIn(page) * PX_PER_IN;
+  const singleLine = courtLineHeightPt({ ...page, lineSpacing: 1 }, "body") * PX_PER_PT;
+  const units = measureUnits(view, singleLine);
+  const last = units.at(-1);
+  if (!last) return undefined;
+  const starts = paginate(
+    units.map((unit) => unit.block),
+    (heightIn - top - bottom) * PX_PER_IN,
+    band,
+  );
+  const gaps: PageGap[] = [];
+  let above = 0;
+  starts.forEach(({ block, line }, index) => {
+    const unit = units[block];
+    if (!unit) return;
+    const linesBefore = unit.block.lines.slice(0, line).reduce((sum, height) => sum + height, 0);
+    const height = Math.max(0, (index + 1) * pageHeight - band - (unit.top + linesBefore) - above);
+    above += height;
+    gaps.push({ ...placeOf(view, unit, line, linesBefore), height, page: index + 1 });
+  });
+  const pages = starts.length + 1;
+  const end = last.top + last.block.lines.reduce((sum, height) => sum + height, 0);
+  const rest = Math.max(0, pages * pageHeight - top * PX_PER_IN - band - end - above);
+  gaps.push({ at: "end", pos: view.state.doc.content.size, height: rest, page: pages });
+  return { gaps, pages };
+}
+
+function placeOf(
+  view: EditorView,
+  unit: LayoutUnit,
+  line: number,
+  linesBefore: number,
+): Pick<PageGap, "at" | "pos" | "atomLine"> {
+  const { pos, isFirst, element, atomLine } = unit;
+  const atBlock = { at: "block", pos } as const;
+  if (line === 0 && isFirst) return atBlock;
+  if (ATOM_GAPS.includes(view.state.doc.nodeAt(pos)?.type.name ?? "")) return { at: "atom", pos, atomLine };
+  if (line === 0 && element.matches("p")) return { at: "block", pos: view.posAtDOM(element, 0) - 1 };
+  const found = lineStart(view, element, linesBefore);
+  return found === undefined ? atBlock : { at: "inline", pos: found };
+}
+
+/** The document's place at the head of a line. */
+function lineStart(view: EditorView, element: HTMLElement, linesBefore: number): number | undefined {
+  const y = element.getBoundingClientRect().top + (linesBefore + 2) * scaleOf(view);
+  const walker = document.createTreeWalker(element, NodeFilter.SHOW_TEXT);
+  const range = document.createRange();
+  for (let text = walker.nextNode(); text; text = walker.nextNode()) {
+    if (text.parentElement?.closest("[contenteditable=false]") !== element.closest("[contenteditable=false]")) continue;
+    range.selectNodeContents(text);
+    if (range.getBoundingClientRect().bottom <= y) continue;
+    const length = text.textContent?.length ?? 0;
+    // The first letter of the text that lies on the line or below it.
+    let [low, high] = [0, length];
+    while (low < high) {
+      const middle = (low + high) >> 1;
+      range.setStart(text, middle);
+      range.setEnd(text, middle + 1);
+      if (range.getBoundingClientRect().bottom > y) high = middle;
+      else low = middle + 1;
+    }
+    if (low < length) return view.posAtDOM(text, low);
+  }
+  return undefined;
+}
+
+function drawPlan(
+  view: EditorView,
+  page: CourtPageStyle,
+  options: PaginationOptions,
+  { gaps, pages }: Plan,
+): DecorationSet {
+  const sheet = view.dom.closest<HTMLElement>(".tde-sheet");
+  const width = sheet?.offsetWidth || PAPER_IN[page.paper][0] * PX_PER_IN;
+  const { doc } = view.state;
+  const decorations = gaps.map((gap) => {
+    const render = () => drawGap(gap, pages, width, page, options);
+    if (gap.at === "atom") {
+      const size = doc.nodeAt(gap.pos)?.nodeSize ?? 1;
+      return Decoration.node(gap.pos, gap.pos + size, {}, { [PAGE_GAP]: { line: gap.atomLine ?? 0, render } });
+    }
+    const key = `gap-${[gap.page, gap.pos, Math.round(gap.height), pages].join("-")}`;
+    return Decoration.widget(gap.pos, render, { side: -10, ignoreSelection: true, key });
+  });
+  return DecorationSet.create(doc, decorations);
+}
+
+function drawGap(gap: PageGap, pages: number, width: number, page: CourtPageStyle, options: PaginationOptions) {
+  const isEnd = gap.at === "end";
+  const element = document.createElement(gap.at === "inline" ? "span" : "div");
+  element.className = `tde-page-gap${gap.at === "inline" ? " tde-page-gap-inline" : ""}`;
+  element.contentEditable = "false";
+  element.setAttribute("aria-hidden", "true");
+  element.style.height = `${gap.height}px`;
+  const edge = isEnd ? 0 : page.margins.top * PX_PER_IN;
+  const place = (child: HTMLElement, bottom: number) => {
+    child.style.cssText += `left: -${page.margins.left * PX_PER_IN}px; width: ${width}px; bottom: ${bottom}px;`;
+    element.append(child);
+  };
+  if (!isEnd) {
+    const band = document.createElement("span");
+    band.className = "tde-page-band-between";
+    band.style.height = `${GAP_PX}px`;
+    place(band, edge);
+  }
+  if (options.pageNumbers) {
+    const footer = document.createElement("span");
+    footer.className = "tde-page-number";
+    const number = options.pageNumbers === "number" ? String(gap.page) : `Page ${gap.page} of ${pages}`;
+    footer.textContent = options.footerTitle ? `${options.footerTitle}\n${number}` : number;
+    place(footer, edge + (isEnd ? 0 : GAP_PX) + FOOTER_ABOVE_EDGE_PX);
+  }
+  return element;
+}

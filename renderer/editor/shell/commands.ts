@@ -1,0 +1,35 @@
+import type { Editor } from "@tiptap/core";
+import { Fragment, Slice } from "@tiptap/pm/model";
+import { TextSelection } from "@tiptap/pm/state";
+import { ReplaceStep } from "@tiptap/pm/transform";
+import { isSuggestionMark } from "../suggestions/find";
+
+/** Trades the places of the block with the caret and its neighbour above or below. */
+export function moveBlock(editor: Editor, direction: -1 | 1): void {
+  const { doc, tr, selection } = editor.state;
+  const index = selection.$from.index(0);
+  const target = index + direction;
+  if (target < 0 || target >= doc.childCount) return;
+  const [first, second] = [doc.child(Math.min(index, target)), doc.child(Math.max(index, target))];
+  const start = doc.children.slice(0, Math.min(index, target)).reduce((sum, block) => sum + block.nodeSize, 0);
+  const swapped = new Slice(Fragment.from([second, first]), 0, 0);
+  tr.step(new ReplaceStep(start, start + first.nodeSize + second.nodeSize, swapped));
+  const moved = direction < 0 ? start : start + second.nodeSize;
+  editor.view.dispatch(tr.setSelection(TextSelection.near(tr.doc.resolve(moved + 1))).scrollIntoView());
+  editor.view.focus();
+}
+
+/** Proposals stay: without their marks the text would change before anybody has decided. */
+export function clearFormatting(editor: Editor): void {
+  const { schema, selection } = editor.state;
+  const marks = Object.values(schema.marks).filter((mark) => !isSuggestionMark(mark.create()));
+  editor
+    .chain()
+    .focus()
+    .command(({ tr }) => {
+      for (const { $from, $to } of selection.ranges) for (const mark of marks) tr.removeMark($from.pos, $to.pos, mark);
+      return true;
+    })
+    .clearNodes()
+    .run();
+}

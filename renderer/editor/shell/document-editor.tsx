@@ -1,0 +1,280 @@
+/** One shared paper as a page: its toolbar, the assistant's proposals, and the sheet at its true size. */
+import "../editor.css";
+import type { AnyExtension, Editor, Extensions, JSONContent } from "@tiptap/core";
+import { EditorContent, useEditor, useEditorState } from "@tiptap/react";
+import { History } from "lucide-react";
+import { type KeyboardEvent, type ReactNode, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
+import type { CourtPageStyle } from "../../../shared/editor/court-page";
+import { docToSections, type EditorNode, type SpecSection } from "../../../shared/editor/to-sections";
+import { useLatest } from "../../kit";
+import { courtSheet } from "../page/geometry";
+import { CourtLineBreaks } from "../page/line-breaks";
+import { CourtPagination } from "../page/pagination";
+import { acceptAt, rejectAt } from "../suggestions/decide";
+import { pinnedKey, SUGGESTION_EVENT, type SuggestionEventDetail } from "../suggestions/extensions";
+import { findQuoteRange, findSuggestions } from "../suggestions/find";
+import { buildClientExtensions, type ExtensionOptions } from "./extensions";
+import { PageBand } from "./page-band";
+import { SuggestionBar } from "./suggestion-bar";
+import { WordBar } from "./word-bar";
+
+export type EditorSnapshot = {
+  docId: string | undefined;
+  sections: SpecSection[];
+  note: "Accepted suggestions" | "Saved by hand";
+  afterAccept: boolean;
+};
+
+export type DocumentEditorProps = {
+  sync: { extension: AnyExtension | null; isLoading: boolean; initialContent: JSONContent | null };
+  page?: CourtPageStyle;
+  editable?: boolean;
+  docId?: string;
+  headerText?: string;
+  footerText?: string;
+  onEditorReady?: (editor: Editor) => void;
+  /** A passage that the assistant points at; a new time asks for it again. */
+  assistantHighlight?: { quote: string; setAt: number };
+  labels?: {
+    loading?: string;
+    noDocument?: string;
+    pageDrift?: (shown: number, filed: number) => string;
+    suggestionAuthor?: string;
+  };
+  className?: string;
+  extensionOptions?: ExtensionOptions;
+  onPages?: (pages: number) => void;
+  asFiledPages?: number;
+  onHighlight?: (highlight: { text: string } | null) => void;
+  clearHighlightSignal?: number;
+  onSnapshot?: (snapshot: EditorSnapshot) => void;
+  versionsPanel?: (panel: { close: () => void; saveNow?: () => void }) => ReactNode;
+};
+
+export function DocumentEditor(props: DocumentEditorProps) {
+  const { sync, page, extensionOptions, labels = {}, asFiledPages } = props;
+  const [pages, setPages] = useState<number>();
+  const onPages = useLatest((count: number) => {
+    setPages(count);
+    props.onPages?.(count);
+  });
+  const { extension, isLoading } = sync;
+  const extensions = useMemo(() => {
+    if (!extension && isLoading) return undefined;
+    const { pageNumbers = null, footerTitle } = page ?? {};
+    const court = [
+      CourtPagination.configure({
+        page: page ?? null,
+        pageNumbers,
+        footerTitle: footerTitle?.trim() || null,
+        onPages: (count) => onPages.current(count),
+      }),
+      CourtLineBreaks,
+    ];
+    return [...buildClientExtensions(extensionOptions), ...(page ? court : []), ...(extension ? [extension] : [])];
+  }, [extension, isLoading, page, extensionOptions, onPages]);
+
+  if (!extensions || isLoading) return <Message>{labels.loading ?? "Opening the document…"}</Message>;
+  if (!sync.initialContent) return <Message>{labels.noDocument ?? "This document has no live copy yet."}</Message>;
+  const hasDrift = page && asFiledPages !== undefined && pages !== undefined && pages !== asFiledPages;
+  return (
+    <>
+      {hasDrift && (
+        <p role="alert" className="tde-page-drift">
+          {labels.pageDrift?.(pages, asFiledPages) ??
+            `This page shows ${pages} pages, but the filed document has ${asFiledPages}. The filed version is final.`}
+        </p>
+      )}
+      <SyncedEditor
+        key={page ? JSON.stringify(page) : "plain"}
+        {...props}
+        extensions={extensions}
+        content={sync.initialContent}
+      />
+    </>
+  );
+}
+
+const Message = ({ children }: { children: string }) => (
+  <p role="status" className="tde-editor m-auto p-8 text-muted">
+    {children}
+  </p>
+);
+
+type SyncedProps = DocumentEditorProps & { extensions: Extensions; content: JSONContent };
+
+function SyncedEditor(props: SyncedProps) {
+  const { extensions, content, page, editable = true, onEditorReady } = props;
+  const editor = useEditor({
+    extensions,
+    content,
+    editable,
+    // Its views need a page that stands.
+    immediatelyRender: false,
+    editorProps: { attributes: { role: "textbox", "aria-multiline": "true", "aria-label": "Text of the paper" } },
+    onCreate: ({ editor: created }) => {
+      created.storage.courtPage.page = page ?? null;
+      onEditorReady?.(created);
+    },
+  });
+  useEffect(() => {
+    if (editor && editor.isEditable !== editable) editor.setEditable(editable, false);
+  }, [editor, editable]);
+  return (
+    <div className={`tde-editor-frame ${props.className ?? ""}`}>{editor && <Frame {...props} editor={editor} />}</div>
+  );
+}
+
+const NO_CHANGES: ReturnType<typeof findSuggestions> = [];
+
+function Frame({ editor, ...props }: SyncedProps & { editor: Editor }) {
+  const { page, editable = true, headerText, footerText, labels, versionsPanel, onSnapshot, docId } = props;
+  const frame = useRef<HTMLDivElement>(null);
+  const [versionsOpen, setVersionsOpen] = useState(false);
+  const doc = useEditorState({ editor, selector: ({ editor: { state } }) => state.doc, equalityFn: Object.is });
+  const suggestions = useMemo(() => (doc ? findSuggestions(doc) : NO_CHANGES), [doc]);
+  const sheet = useMemo(() => page && courtSheet(page), [page]);
+  useSuggestionEvents(frame, editor);
+  const pin = usePinning(editor, props);
+  const snapshot = (note: EditorSnapshot["note"]) =>
+    onSnapshot?.({
+      docId,
+      sections: docToSections(editor.getJSON() as EditorNode),
+      note,
+      afterAccept: note === "Accepted suggestions",
+    });
+  const toggle = versionsPanel && (() => setVersionsOpen(!versionsOpen));
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: it hears of selections made in the paper
+    <div
+      ref={frame}
+      className="flex min-h-0 flex-1 flex-col"
+      onMouseUp={pin}
+      onKeyUp={(event: KeyboardEvent) => event.shiftKey && pin()}
+    >
+      {suggestions.length > 0 && (
+        <SuggestionBar
+          editor={editor}
+          suggestions={suggestions}
+          author={labels?.suggestionAuthor ?? "Tolvo"}
+          onAcceptedAll={() => snapshot("Accepted suggestions")}
+        />
+      )}
+      <div className="flex h-10 flex-none items-center border-b border-line bg-surface">
+        {editable && <WordBar editor={editor} versionsOpen={versionsOpen} onToggleVersions={toggle} />}
+        {!editable && toggle && (
+          <button
+            type="button"
+            title="History"
+            aria-label="History"
+            className="tde-bar-button ml-auto"
+            onClick={toggle}
+          >
+            <History />
+          </button>
+        )}
+      </div>
+      <div className="flex min-h-0 flex-1">
+        <Slate widthPx={sheet?.widthPx ?? 816}>
+          <div className="tde-sheet" {...(sheet && { "data-court": "", style: { ...sheet.style, paddingBottom: 0 } })}>
+            {sheet && <style>{sheet.css}</style>}
+            {!page && headerText && <PageBand kind="header" text={headerText} />}
+            <EditorContent editor={editor} className="tde-editor" />
+            {!page && footerText && <PageBand kind="footer" text={footerText} />}
+          </div>
+        </Slate>
+        {versionsPanel && (
+          <div
+            aria-hidden={!versionsOpen}
+            className="overflow-hidden transition-[width] duration-300"
+            style={{ width: versionsOpen ? 256 : 0 }}
+          >
+            {versionsPanel({
+              close: () => setVersionsOpen(false),
+              ...(editable && onSnapshot && { saveNow: () => snapshot("Saved by hand") }),
+            })}
+          </div>
+        )}
+      </div>
+    </div>
+  );
+}
+
+const GUTTER_PX = 8;
+
+/** Scales the sheet to the pane. It is never laid out narrower: its lines stay those of the Word file. */
+function Slate({ widthPx, children }: { widthPx: number; children: ReactNode }) {
+  const slate = useRef<HTMLDivElement>(null);
+  const wrap = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    const [frame, holder] = [slate.current, wrap.current];
+    const sheet = holder?.querySelector<HTMLElement>(".tde-sheet");
+    if (!frame || !holder || !sheet) return;
+    const scaleToPane = () => {
+      const zoom = Math.min(1.6, Math.max(0.4, (frame.clientWidth - 2 * GUTTER_PX) / widthPx));
+      sheet.style.transformOrigin = "0 0";
+      sheet.style.transform = `scale(${zoom})`;
+      sheet.style.marginLeft = `${Math.max(0, (frame.clientWidth - widthPx * zoom) / 2)}px`;
+      sheet.dataset.scale = String(zoom);
+      holder.style.height = `${sheet.offsetHeight * zoom + 2 * GUTTER_PX}px`;
+    };
+    scaleToPane();
+    const observer = new ResizeObserver(scaleToPane);
+    observer.observe(frame);
+    observer.observe(sheet);
+    return () => observer.disconnect();
+  }, [widthPx]);
+  return (
+    <div ref={slate} className="tde-slate">
+      <div ref={wrap} className="tde-sheet-wrap">
+        {children}
+      </div>
+    </div>
+  );
+}
+
+function useSuggestionEvents(frame: React.RefObject<HTMLDivElement | null>, editor: Editor): void {
+  useEffect(() => {
+    const element = frame.current;
+    const decide = (event: Event) => {
+      const { detail } = event as CustomEvent<SuggestionEventDetail | null>;
+      if (!detail || !editor.isEditable) return;
+      const end = detail.pos + (editor.state.doc.nodeAt(detail.pos)?.nodeSize ?? 0);
+      (detail.fn === "accept" ? acceptAt : rejectAt)(editor, detail.pos, end);
+    };
+    element?.addEventListener(SUGGESTION_EVENT, decide);
+    return () => element?.removeEventListener(SUGGESTION_EVENT, decide);
+  }, [frame, editor]);
+}
+
+/** Marks what the user selects, and what the assistant points at. */
+function usePinning(editor: Editor, { assistantHighlight, clearHighlightSignal = 0, onHighlight }: SyncedProps) {
+  const set = useLatest((range: { from: number; to: number } | null, isToldToNobody = false) => {
+    editor.commands.setPinnedHighlight(range);
+    const text = range && editor.state.doc.textBetween(range.from, range.to, " ");
+    if (!isToldToNobody) onHighlight?.(text === null ? null : { text });
+  });
+  const { quote, setAt } = assistantHighlight ?? {};
+  const handled = useRef<number>(undefined);
+  useEffect(() => {
+    if (quote === undefined || setAt === undefined || handled.current === setAt) return;
+    handled.current = setAt;
+    const range = findQuoteRange(editor.state.doc, quote);
+    if (!range) return;
+    set.current(range);
+    const { node } = editor.view.domAtPos(range.from);
+    const element = node instanceof Element ? node : node.parentElement;
+    element?.scrollIntoView({ block: "center", behavior: "smooth" });
+  }, [editor, quote, setAt, set]);
+  const cleared = useRef(clearHighlightSignal);
+  useEffect(() => {
+    if (cleared.current === clearHighlightSignal) return;
+    cleared.current = clearHighlightSignal;
+    if (pinnedKey.getState(editor.state)) set.current(null, true);
+  }, [editor, clearHighlightSignal, set]);
+  return () => {
+    const { empty, from, to } = editor.state.selection;
+    if (!empty) set.current({ from, to });
+    else if (pinnedKey.getState(editor.state)) set.current(null);
+  };
+}

@@ -1,0 +1,56 @@
+/** The editor on the screen: the paper's vocabulary with a view for each block, and what only this window shows. */
+import { Extension, type Extensions } from "@tiptap/core";
+import { CellSelection } from "@tiptap/pm/tables";
+import { type ReactNodeViewProps, ReactNodeViewRenderer } from "@tiptap/react";
+import type { ComponentType } from "react";
+import { documentExtensions } from "../../../shared/editor/schema";
+import { CourtCaptionView } from "../blocks/caption";
+import { CourtCertificateView } from "../blocks/certificate";
+import { AuthoritiesView, CheckboxGroupView, FieldGridView } from "../blocks/form-blocks";
+import { CourtSignatureView } from "../blocks/signature";
+import { CourtWhereforeView } from "../blocks/wherefore";
+import { PinnedHighlight, SuggestionControls } from "../suggestions/extensions";
+
+const VIEWS: Partial<Record<string, ComponentType<ReactNodeViewProps>>> = {
+  fieldGrid: FieldGridView,
+  checkboxGroup: CheckboxGroupView,
+  authorities: AuthoritiesView,
+  courtCaption: CourtCaptionView,
+  courtSignature: CourtSignatureView,
+  courtCertificate: CourtCertificateView,
+  courtWherefore: CourtWhereforeView,
+};
+
+/** The pagination draws page ends inside them, so that their views follow every plan. */
+const UPDATED_IN_PLACE = ["courtSignature", "courtWherefore"];
+
+export type ExtensionOptions = Parameters<typeof documentExtensions>[0];
+
+export function buildClientExtensions(options?: ExtensionOptions): Extensions {
+  const withViews = documentExtensions(options).map((extension) => {
+    const view = VIEWS[extension.name];
+    if (!view || extension.type !== "node") return extension;
+    const update = UPDATED_IN_PLACE.includes(extension.name)
+      ? ({ updateProps }: { updateProps: () => void }) => {
+          updateProps();
+          return true;
+        }
+      : null;
+    return extension.extend({ addNodeView: () => ReactNodeViewRenderer(view, { update }) });
+  });
+  return [...withViews, PinnedHighlight, SuggestionControls, TableRemoval];
+}
+
+/** A table whose cells are all chosen goes as a whole; the kit would only empty it. */
+const TableRemoval = Extension.create({
+  name: "tableRemoval",
+  priority: 200,
+  addKeyboardShortcuts() {
+    const remove = () => {
+      const { selection } = this.editor.state;
+      const isWhole = selection instanceof CellSelection && selection.isColSelection() && selection.isRowSelection();
+      return isWhole && this.editor.commands.deleteTable();
+    };
+    return { Backspace: remove, Delete: remove };
+  },
+});

@@ -1,0 +1,247 @@
+/** The toolbar above the paper. */
+import type { Editor } from "@tiptap/core";
+import { useEditorState } from "@tiptap/react";
+import {
+  AlignCenter,
+  AlignLeft,
+  AlignRight,
+  ArrowDown,
+  ArrowUp,
+  BetweenHorizontalStart,
+  BetweenVerticalStart,
+  Bold,
+  ChevronDown,
+  Ellipsis,
+  Italic,
+  List,
+  ListOrdered,
+  Redo2,
+  RemoveFormatting,
+  SeparatorHorizontal,
+  SquareCheck,
+  Table,
+  TableColumnsSplit,
+  TableRowsSplit,
+  TextCursorInput,
+  Trash2,
+  Underline,
+  Undo2,
+} from "lucide-react";
+import type { ReactNode } from "react";
+import { clearFormatting, moveBlock } from "./commands";
+import { Menu, MenuItem, MenuSeparator } from "./menu";
+
+type Chain = ReturnType<Editor["chain"]>;
+
+const STYLES = [
+  ["body", "Body"],
+  ["1", "Title"],
+  ["2", "Section"],
+  ["3", "Sub-heading"],
+] as const;
+
+function barState({ editor }: { editor: Editor }) {
+  const block = editor.state.selection.$from.parent;
+  const { textAlign } = block.attrs;
+  const level = block.type.name === "heading" && block.attrs.level <= 3 ? String(block.attrs.level) : "body";
+  return {
+    style: block.type.name === "meta" ? "meta" : level,
+    align: textAlign === "center" || textAlign === "right" ? textAlign : "left",
+    bold: editor.isActive("bold"),
+    italic: editor.isActive("italic"),
+    underline: editor.isActive("underline"),
+    bullets: editor.isActive("bulletList"),
+    numbers: editor.isActive("orderedList"),
+    table: editor.isActive("table"),
+    canUndo: editor.can().undo(),
+    canRedo: editor.can().redo(),
+  };
+}
+
+type BarProps = { editor: Editor; versionsOpen?: boolean; onToggleVersions?: () => void };
+
+export function WordBar({ editor, versionsOpen, onToggleVersions }: BarProps) {
+  const state = useEditorState({ editor, selector: barState });
+  const act = (run: (chain: Chain) => Chain) => () => void run(editor.chain().focus()).run();
+  return (
+    <div
+      role="toolbar"
+      aria-label="Formatting"
+      className="flex h-10 flex-none items-center gap-0.5 overflow-x-auto px-4"
+    >
+      <BarButton label="Undo (⌘Z)" disabled={!state.canUndo} run={act((chain) => chain.undo())} icon={<Undo2 />} />
+      <BarButton label="Redo (⇧⌘Z)" disabled={!state.canRedo} run={act((chain) => chain.redo())} icon={<Redo2 />} />
+      <Rule />
+      <span className="relative flex-none">
+        <select
+          title="Style"
+          aria-label="Style"
+          value={state.style}
+          className="h-8 w-32 cursor-pointer appearance-none rounded-control bg-transparent pr-7 pl-2 text-ui font-medium text-ink hover:bg-sunken"
+          onChange={({ target: { value } }) => {
+            if (value === "body") act((chain) => chain.setParagraph())();
+            else if (value !== "meta") act((chain) => chain.setHeading({ level: Number(value) as 1 | 2 | 3 }))();
+          }}
+        >
+          {STYLES.map(([value, label]) => (
+            <option key={value} value={value}>
+              {label}
+            </option>
+          ))}
+          {state.style === "meta" && <option value="meta">Header line</option>}
+        </select>
+        <ChevronDown
+          aria-hidden="true"
+          className="icon pointer-events-none absolute top-2.5 right-2 size-3.5 text-muted"
+        />
+      </span>
+      <Rule />
+      <BarButton label="Bold (⌘B)" pressed={state.bold} run={act((chain) => chain.toggleBold())} icon={<Bold />} />
+      <BarButton
+        label="Italic (⌘I)"
+        pressed={state.italic}
+        run={act((chain) => chain.toggleItalic())}
+        icon={<Italic />}
+      />
+      <BarButton
+        label="Underline (⌘U)"
+        pressed={state.underline}
+        run={act((chain) => chain.toggleUnderline())}
+        icon={<Underline />}
+      />
+      <Rule />
+      {ALIGNMENTS.map(([align, label, icon]) => (
+        <BarButton
+          key={align}
+          label={label}
+          pressed={state.align === align}
+          run={act((chain) => chain.setTextAlign(align))}
+          icon={icon}
+        />
+      ))}
+      <Rule />
+      <BarButton
+        label="Bulleted list"
+        pressed={state.bullets}
+        run={act((chain) => chain.toggleBulletList())}
+        icon={<List />}
+      />
+      <BarButton
+        label="Numbered list"
+        pressed={state.numbers}
+        run={act((chain) => chain.toggleOrderedList())}
+        icon={<ListOrdered />}
+      />
+      <BarButton
+        label="Insert table"
+        disabled={state.table}
+        run={act((chain) => chain.insertTable({ rows: 3, cols: 3, withHeaderRow: true }))}
+        icon={<Table />}
+      />
+      <Rule />
+      {onToggleVersions && (
+        <button
+          type="button"
+          title="Versions"
+          aria-pressed={versionsOpen}
+          className="tde-bar-button w-auto px-2 text-ui"
+          onMouseDown={(event) => event.preventDefault()}
+          onClick={onToggleVersions}
+        >
+          Versions
+        </button>
+      )}
+      <MoreMenu editor={editor} act={act} isInTable={state.table} />
+    </div>
+  );
+}
+
+const ALIGNMENTS = [
+  ["left", "Align left", <AlignLeft key="left" />],
+  ["center", "Center", <AlignCenter key="center" />],
+  ["right", "Align right", <AlignRight key="right" />],
+] as const;
+
+type MoreProps = { editor: Editor; act: (run: (chain: Chain) => Chain) => () => void; isInTable: boolean };
+
+function MoreMenu({ editor, act, isInTable }: MoreProps) {
+  const insert = (type: string, attrs: object) => act((chain) => chain.insertContent({ type, attrs }));
+  const ofTable = { disabled: !isInTable };
+  return (
+    <Menu trigger={<Ellipsis />} title="More">
+      <MenuItem
+        icon={<TextCursorInput />}
+        label="Insert fill-in fields"
+        onSelect={insert("fieldGrid", { columns: 1, items: [{ label: "Name" }, { label: "Date" }] })}
+      />
+      <MenuItem
+        icon={<SquareCheck />}
+        label="Insert checkboxes"
+        onSelect={insert("checkboxGroup", { label: null, options: ["Yes", "No"], columns: 2 })}
+      />
+      <MenuItem icon={<SeparatorHorizontal />} label="Page break" onSelect={act((chain) => chain.insertPageBreak())} />
+      <MenuSeparator />
+      <MenuItem
+        {...ofTable}
+        icon={<BetweenHorizontalStart />}
+        label="Table: add row below"
+        onSelect={act((chain) => chain.addRowAfter())}
+      />
+      <MenuItem
+        {...ofTable}
+        icon={<BetweenVerticalStart />}
+        label="Table: add column after"
+        onSelect={act((chain) => chain.addColumnAfter())}
+      />
+      <MenuItem
+        {...ofTable}
+        icon={<TableRowsSplit />}
+        label="Table: delete row"
+        onSelect={act((chain) => chain.deleteRow())}
+      />
+      <MenuItem
+        {...ofTable}
+        icon={<TableColumnsSplit />}
+        label="Table: delete column"
+        onSelect={act((chain) => chain.deleteColumn())}
+      />
+      <MenuItem
+        {...ofTable}
+        icon={<Trash2 />}
+        label="Table: delete table"
+        onSelect={act((chain) => chain.deleteTable())}
+      />
+      <MenuSeparator />
+      <MenuItem icon={<ArrowUp />} label="Move block up" onSelect={() => moveBlock(editor, -1)} />
+      <MenuItem icon={<ArrowDown />} label="Move block down" onSelect={() => moveBlock(editor, 1)} />
+      <MenuItem icon={<RemoveFormatting />} label="Clear formatting" onSelect={() => clearFormatting(editor)} />
+    </Menu>
+  );
+}
+
+type ButtonProps = { label: string; icon: ReactNode; pressed?: boolean; disabled?: boolean; run: () => void };
+
+const BarButton = ({ label, icon, pressed, disabled, run }: ButtonProps) => (
+  <button
+    type="button"
+    aria-label={label}
+    data-tip={label}
+    aria-pressed={pressed}
+    disabled={disabled}
+    className="tde-bar-button"
+    // Acts at once, and leaves the selection in the paper.
+    onMouseDown={(event) => {
+      event.preventDefault();
+      if (event.button === 0) run();
+    }}
+    onKeyDown={(event) => {
+      if (event.key !== "Enter" && event.key !== " ") return;
+      event.preventDefault();
+      run();
+    }}
+  >
+    {icon}
+  </button>
+);
+
+const Rule = () => <span aria-hidden="true" className="mx-1.5 h-5 w-px flex-none bg-line" />;

@@ -1,0 +1,112 @@
+import { Extension } from "@tiptap/core";
+import { Plugin, PluginKey } from "@tiptap/pm/state";
+import { Decoration, DecorationSet } from "@tiptap/pm/view";
+import { type ControlTarget, controlTargets, type SuggestionKind } from "./find";
+
+export const SUGGESTION_EVENT = "tde-suggestion";
+export type SuggestionEventDetail = { fn: "accept" | "reject"; pos: number };
+
+const TITLES: Record<SuggestionKind, Record<SuggestionEventDetail["fn"], string>> = {
+  insert: { accept: "Accept — keep this", reject: "Reject — discard this" },
+  delete: { accept: "Accept — remove it", reject: "Reject — keep the original" },
+};
+
+/** A small pair of buttons above the first word of each proposal. */
+export const SuggestionControls = Extension.create({
+  name: "suggestionControls",
+  addProseMirrorPlugins: () => [
+    new Plugin<DecorationSet>({
+      key: new PluginKey("suggestionControls"),
+      state: {
+        init: (_config, { doc }) => controlsFor(doc),
+        apply: (transaction, before) => (transaction.docChanged ? controlsFor(transaction.doc) : before),
+      },
+      props: {
+        decorations(state) {
+          return this.getState(state);
+        },
+      },
+    }),
+  ],
+});
+
+function controlsFor(doc: Parameters<typeof controlTargets>[0]): DecorationSet {
+  const widgets = controlTargets(doc).map((target) =>
+    Decoration.widget(target.pos, () => drawControls(target), {
+      side: -1,
+      key: `sc-${target.pos}-${target.id}-${target.kind}`,
+      ignoreSelection: true,
+    }),
+  );
+  return widgets.length > 0 ? DecorationSet.create(doc, widgets) : DecorationSet.empty;
+}
+
+function drawControls({ pos, id, kind }: ControlTarget): HTMLElement {
+  const controls = document.createElement("span");
+  controls.className = `tde-sugg-controls tde-sugg-${kind}`;
+  controls.contentEditable = "false";
+  controls.dataset.suggestion = id;
+  for (const fn of ["accept", "reject"] as const) {
+    const button = document.createElement("button");
+    button.type = "button";
+    button.tabIndex = -1;
+    button.className = `tde-sugg-${fn}`;
+    button.textContent = fn === "accept" ? "✓" : "✗";
+    button.title = TITLES[kind][fn];
+    button.setAttribute("aria-label", TITLES[kind][fn]);
+    button.addEventListener("mousedown", (event) => {
+      event.preventDefault();
+      event.stopPropagation();
+      const detail: SuggestionEventDetail = { fn, pos };
+      button.dispatchEvent(new CustomEvent(SUGGESTION_EVENT, { bubbles: true, detail }));
+    });
+    controls.append(button);
+  }
+  return controls;
+}
+
+export type PinnedRange = { from: number; to: number } | null;
+
+declare module "@tiptap/core" {
+  interface Commands<ReturnType> {
+    pinnedHighlight: { setPinnedHighlight: (range: PinnedRange) => ReturnType };
+  }
+}
+
+export const pinnedKey = new PluginKey<PinnedRange>("pinnedHighlight");
+
+/** A passage marked in this window only: what the user has chosen, or what the assistant pointed at. */
+export const PinnedHighlight = Extension.create({
+  name: "pinnedHighlight",
+  addCommands: () => ({
+    setPinnedHighlight:
+      (range) =>
+      ({ tr, dispatch }) => {
+        if (dispatch) tr.setMeta(pinnedKey, { range });
+        return true;
+      },
+  }),
+  addProseMirrorPlugins: () => [
+    new Plugin<PinnedRange>({
+      key: pinnedKey,
+      state: {
+        init: () => null,
+        apply(transaction, before) {
+          const given: { range: PinnedRange } | undefined = transaction.getMeta(pinnedKey);
+          if (given) return given.range;
+          if (!before) return null;
+          const [from, to] = [transaction.mapping.map(before.from), transaction.mapping.map(before.to)];
+          return to > from ? { from, to } : null;
+        },
+      },
+      props: {
+        decorations(state) {
+          const range = this.getState(state);
+          return (
+            range && DecorationSet.create(state.doc, [Decoration.inline(range.from, range.to, { class: "tde-pinned" })])
+          );
+        },
+      },
+    }),
+  ],
+});

@@ -1,0 +1,84 @@
+// @vitest-environment happy-dom
+import { Editor, type JSONContent } from "@tiptap/core";
+import { afterEach, expect, test } from "vitest";
+import { documentExtensions } from "../../../shared/editor/schema";
+import { acceptAll, acceptAt, acceptSuggestion, rejectAll, rejectAt } from "./decide";
+import { PinnedHighlight, pinnedKey } from "./extensions";
+import { controlTargets, findQuoteRange, findSuggestions } from "./find";
+
+let editor: Editor;
+afterEach(() => editor.destroy());
+
+const text = (words: string, type?: "Insert" | "Delete", suggestionId: string | null = null) => ({
+  type: "text",
+  text: words,
+  ...(type && { marks: [{ type: `suggestion${type}`, attrs: { suggestionId } }] }),
+});
+const p = (content: JSONContent[], attrs = {}) => ({ type: "paragraph", attrs, content });
+function open(...content: JSONContent[]) {
+  editor = new Editor({
+    extensions: documentExtensions({ extra: [PinnedHighlight] }),
+    content: { type: "doc", content },
+  });
+  return editor;
+}
+const words = () => editor.state.doc.children.map((block) => block.textContent);
+
+const paragraph = p([
+  text("a "),
+  text("old", "Delete", "1"),
+  text("new", "Insert", "1"),
+  text(" b "),
+  text("more", "Insert", "2"),
+]);
+
+test("a proposal is decided on as a whole, and no other with it", () => {
+  open(paragraph);
+  expect(findSuggestions(editor.state.doc)).toMatchObject([
+    { suggestionId: "1", text: "oldnew" },
+    { suggestionId: "2" },
+  ]);
+  const [first] = controlTargets(editor.state.doc);
+  acceptAt(editor, first?.pos ?? 0, (first?.pos ?? 0) + 3);
+  expect(words()).toEqual(["a new b more"]);
+  expect(findSuggestions(editor.state.doc)).toMatchObject([{ suggestionId: "2" }]);
+  editor.commands.undo();
+  rejectAt(editor, first?.pos ?? 0, (first?.pos ?? 0) + 3);
+  expect(words()).toEqual(["a old b more"]);
+  acceptSuggestion(editor, "2");
+  expect(findSuggestions(editor.state.doc)).toEqual([]);
+});
+
+test("blocks come and go whole, and what replaces a section's first block begins the section", () => {
+  const section = { id: "s1" };
+  const blocks = [
+    p([text("old")], { suggestion: "delete", suggestionId: "x", section }),
+    p([text("new")], { suggestion: "insert", suggestionId: "x" }),
+    p([text("loose", "Insert")]),
+  ];
+  open(...blocks);
+  acceptAll(editor);
+  expect(words()).toEqual(["new", "loose"]);
+  expect(editor.state.doc.child(0).attrs).toMatchObject({ section, suggestion: null });
+  editor.destroy();
+  open(...blocks);
+  rejectAll(editor);
+  expect(words()).toEqual(["old", ""]);
+  expect(editor.state.doc.child(0).attrs).toMatchObject({ section, suggestion: null });
+  editor.destroy();
+  open(...blocks).setEditable(false);
+  acceptSuggestion(editor, "unlabeled");
+  expect(words()).toEqual(["old", "new", "loose"]);
+});
+
+test("a quotation is found in other letters and blanks, and stays marked while people type", () => {
+  open(p([text("It was  İn "), text("Ten Days.")]));
+  const range = findQuoteRange(editor.state.doc, "was\n i̇n ten days");
+  expect(range && editor.state.doc.textBetween(range.from, range.to)).toBe("was  İn Ten Days");
+  expect(findQuoteRange(editor.state.doc, " it ")).toBeUndefined();
+  editor.commands.setPinnedHighlight(range ?? null);
+  editor.commands.insertContentAt(1, "So ");
+  expect(pinnedKey.getState(editor.state)).toEqual({ from: (range?.from ?? 0) + 3, to: (range?.to ?? 0) + 3 });
+  editor.commands.clearContent();
+  expect(pinnedKey.getState(editor.state)).toBeNull();
+});

@@ -1,0 +1,170 @@
+/** Binds an editor to the shared text of a draft. */
+import { type AnyExtension, type Editor, Extension, type JSONContent } from "@tiptap/core";
+import { useConvex } from "convex/react";
+import { collab, getVersion } from "prosemirror-collab";
+import { useEffect, useState } from "react";
+import { api } from "../../../backend/_generated/api";
+import type { Id } from "../../../backend/_generated/dataModel";
+import { errKind, reportCaught } from "../../kit";
+import { createDraftSync, type DraftTransport, pendingSteps } from "./draft-sync";
+import { type OpenDraft, openDraft } from "./open-drafts";
+import { loadDocument, openUnsentSteps, resend, sendForgottenSteps } from "./unsent-steps";
+
+const SNAPSHOT_AFTER_MS = 1000;
+const RETRY_AFTER_MS = 2000;
+const STILL_OPEN_MS = 60_000;
+
+type Client = ReturnType<typeof useConvex>;
+type Request = { documentId: string; syncId: string; userId: string; canEdit: boolean; savedSyncVersion: number };
+
+export type DraftHandle = {
+  extension: AnyExtension | null;
+  isLoading: boolean;
+  initialContent: JSONContent | null;
+};
+
+export function useDraftSync(request: Request): { sync: DraftHandle; hasTrouble: boolean } {
+  const client = useConvex();
+  const { documentId, syncId, userId, canEdit, savedSyncVersion } = request;
+  const [opened, setOpened] = useState<{ extension: AnyExtension; content: JSONContent | null }>();
+  const [hasTrouble, setHasTrouble] = useState(false);
+  const [draft, setDraft] = useState<OpenDraft>();
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what was saved later reaches the draft below
+  useEffect(() => {
+    let isGone = false;
+    setOpened(undefined);
+    const transport = transportFor(client, syncId);
+    const begin = async () => {
+      await sendForgottenSteps(syncId, userId, transport).catch((error) =>
+        reportCaught("live-draft-sync", errKind(error), { documentId }),
+      );
+      const loaded = await loadDocument(transport);
+      if (isGone) return;
+      const entry = openDraft(documentId, savedSyncVersion, loaded?.version ?? 0);
+      setDraft(entry);
+      const report = (error?: unknown) => {
+        if (error) reportCaught("live-draft-sync", errKind(error), { documentId });
+        setHasTrouble(error !== undefined);
+      };
+      const extension = liveSync({ client, transport, syncId, userId, version: loaded?.version ?? 0, entry, report });
+      setOpened({ extension, content: (loaded?.doc.toJSON() as JSONContent) ?? null });
+    };
+    void begin().catch((error) => {
+      reportCaught("live-draft-sync", errKind(error), { documentId });
+      setHasTrouble(true);
+    });
+    return () => {
+      isGone = true;
+    };
+  }, [client, documentId, syncId, userId]);
+
+  useEffect(() => draft?.noteSaved(savedSyncVersion), [draft, savedSyncVersion]);
+  useEffect(() => {
+    if (!canEdit) return;
+    const tell = () =>
+      void client
+        .mutation(api.liveDrafts.keepOpen, { documentId: documentId as Id<"documents"> })
+        .catch((error) => reportCaught("live-draft-open", errKind(error), { documentId }));
+    tell();
+    const timer = setInterval(tell, STILL_OPEN_MS);
+    return () => clearInterval(timer);
+  }, [client, documentId, canEdit]);
+
+  const sync = {
+    extension: opened?.extension ?? null,
+    isLoading: opened === undefined,
+    initialContent: opened?.content ?? null,
+  };
+  return { sync, hasTrouble };
+}
+
+const transportFor = (client: Client, syncId: string): DraftTransport => ({
+  getSnapshot: (upTo) => client.query(api.liveDrafts.getSnapshot, { syncId, upTo }),
+  getSteps: (after) => client.query(api.liveDrafts.getSteps, { syncId, after }),
+  submitSteps: (batch) => client.mutation(api.liveDrafts.submitSteps, { syncId, ...batch }),
+});
+
+type SyncOptions = {
+  client: Client;
+  transport: DraftTransport;
+  syncId: string;
+  userId: string;
+  version: number;
+  entry: OpenDraft;
+  /** Without an error all is well again. */
+  report: (error?: unknown) => void;
+};
+
+function liveSync({ client, transport, syncId, userId, version, entry, report }: SyncOptions): AnyExtension {
+  /** A new page style makes a new editor, whose steps must not pass for those of the one before. */
+  const clientIds = new WeakMap<Editor, string>();
+  const clientIdOf = (editor: Editor): string => {
+    const id = clientIds.get(editor) ?? `${userId}.${crypto.randomUUID()}`;
+    clientIds.set(editor, id);
+    return id;
+  };
+  const running = new WeakMap<Editor, { go: () => void; stop: () => void }>();
+  return Extension.create({
+    name: "liveSync",
+    addProseMirrorPlugins() {
+      return [collab({ version, clientID: clientIdOf(this.editor) })];
+    },
+    onCreate() {
+      running.set(this.editor, start(this.editor));
+    },
+    onUpdate() {
+      running.get(this.editor)?.go();
+    },
+    onDestroy() {
+      running.get(this.editor)?.stop();
+    },
+  });
+
+  function start(editor: Editor) {
+    const clientId = clientIdOf(editor);
+    const unsent = openUnsentSteps(syncId, clientId);
+    let resting: ReturnType<typeof setTimeout> | undefined;
+    let retry: ReturnType<typeof setTimeout> | undefined;
+    const sync = createDraftSync({
+      editor: { state: () => editor.state, dispatch: (transaction) => editor.view.dispatch(transaction) },
+      transport,
+      keepPending: unsent.keep,
+      onReceived: ({ clientIds: senders }) => entry.noteReceived(senders, clientId, getVersion(editor.state)),
+      onSent() {
+        clearTimeout(resting);
+        resting = setTimeout(() => {
+          const copy = { syncId, version: getVersion(editor.state), content: JSON.stringify(editor.getJSON()) };
+          client.mutation(api.liveDrafts.submitSnapshot, copy).catch(report);
+        }, SNAPSHOT_AFTER_MS);
+      },
+    });
+    const go = () => {
+      clearTimeout(retry);
+      sync.sync().then(
+        () => report(),
+        (error) => {
+          report(error);
+          retry = setTimeout(go, RETRY_AFTER_MS);
+        },
+      );
+    };
+    const disconnect = entry.connect(sync, () => editor.state);
+    const unwatch = client.watchQuery(api.liveDrafts.latestVersion, { syncId }).onUpdate(go);
+    go();
+    return {
+      go,
+      stop() {
+        const pending = pendingSteps(editor.state);
+        sync.stop();
+        clearTimeout(resting);
+        clearTimeout(retry);
+        unwatch();
+        disconnect();
+        // Without its editor, the last words are sent from the disk; if that fails, by the next opening of the draft.
+        const sent = pending ? resend(pending, transport).then(() => unsent.keep(undefined)) : Promise.resolve();
+        sent.catch(report).finally(unsent.release);
+      },
+    };
+  }
+}
