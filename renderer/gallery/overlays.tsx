@@ -7,7 +7,6 @@ import {
   ContextMenu,
   Drawer,
   Field,
-  MENU,
   MenuSeparator,
   MenuSurface,
   ModalCancelButton,
@@ -55,11 +54,7 @@ export function Overlays() {
         <div className="relative">
           {opener("menu", "Open menu")}
           {shown === "menu" && (
-            <MenuSurface
-              aria-label="Document"
-              onClose={close}
-              className={`absolute top-full left-0 z-(--z-menu) mt-1 w-52 ${MENU}`}
-            >
+            <MenuSurface aria-label="Document" onClose={close} className="w-52">
               <MenuItems onPick={close} />
             </MenuSurface>
           )}

@@ -1,8 +1,9 @@
-import { type MouseEvent, type ReactNode, useRef } from "react";
+import { type MouseEvent, type ReactNode, useContext, useLayoutEffect, useRef, useState } from "react";
 import { createPortal } from "react-dom";
 import { restoreFocus } from "./focus";
-import { MENU, moveInMenu, useMenuFocus } from "./menu-surface";
-import { useEscapeKey } from "./overlay-stack";
+import { MENU, moveInMenu } from "./menu-surface";
+import { LayerLevel } from "./overlay-stack";
+import { useFloatingSurface } from "./popover";
 
 type ContextMenuProps = {
   x: number;
@@ -16,10 +17,16 @@ type ContextMenuProps = {
 /** A menu over the page at a point of the window, kept inside it. */
 export function ContextMenu({ x, y, onClose, children, minWidth = 200, align = "left" }: ContextMenuProps) {
   const menu = useRef<HTMLDivElement>(null);
-  useMenuFocus(menu, restoreFocus);
-  useEscapeKey(onClose);
+  const level = useContext(LayerLevel);
+  const [height, setHeight] = useState(0);
+  useFloatingSurface(menu, onClose);
+  useLayoutEffect(() => {
+    if (!menu.current) return;
+    restoreFocus(menu.current);
+    setHeight(menu.current.scrollHeight + 2);
+  }, []);
 
-  const top = Math.max(8, Math.min(y, window.innerHeight - 200));
+  const top = Math.max(8, Math.min(y, window.innerHeight - 200, window.innerHeight - 8 - height));
   const side =
     align === "right"
       ? Math.max(8, window.innerWidth - x)
@@ -32,7 +39,7 @@ export function ContextMenu({ x, y, onClose, children, minWidth = 200, align = "
     maxHeight: `calc(100dvh - ${top + 8}px)`,
   };
   return createPortal(
-    <section aria-label="Menu" className="fixed inset-0 z-(--z-menu)">
+    <section aria-label="Menu" className="fixed inset-0" style={{ zIndex: level }}>
       <div
         aria-hidden="true"
         className="absolute inset-0"

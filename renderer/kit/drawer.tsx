@@ -64,7 +64,8 @@ function MountedDrawer(props: DrawerProps & { returnTo: HTMLElement | undefined 
   const level = Number(/\d+/.exec(zClassName)?.[0] ?? 50);
   // One that covers a part of the window leaves the rest in use.
   const covers = open && props.anchorClassName === undefined;
-  useDrawerKeys(props, dismissable, useSurface(panel, { level, covers, returnTo: props.returnTo }));
+  const { isTopmost } = useSurface(panel, { level, covers, returnTo: props.returnTo });
+  useDrawerKeys(props, dismissable, isTopmost);
 
   const slide = "duration-300 ease-out";
   const backdrop = `absolute inset-0 bg-backdrop transition-opacity ${slide} ${isShown ? "opacity-100" : "opacity-0"}`;

@@ -36,6 +36,7 @@ export * from "./overlay-stack";
 export * from "./page";
 export * from "./paper";
 export * from "./phone";
+export * from "./popover";
 export * from "./progress";
 export * from "./report";
 export * from "./safe-markdown";

@@ -6,6 +6,7 @@ import { ContextMenu, RowMenuItem } from "./context-menu";
 import { Drawer } from "./drawer";
 import { BaseModal, ConfirmModal } from "./modal";
 import { createOverlayStack } from "./overlay-stack";
+import { placePopover } from "./popover";
 import type { SheetProps } from "./sheet";
 
 beforeEach(() => void vi.useFakeTimers());
@@ -111,4 +112,15 @@ test("a drawer over a part of the window leaves the rest in use", () => {
   expect(isOff("Delete")).toBe(false);
   show(drawer());
   expect(isOff("Delete")).toBe(true);
+});
+
+const viewport = { width: 900, height: 600 };
+test.each([
+  ["under its button", { left: 100, top: 100 }, { height: 200 }, { left: 100, top: 132, room: 460 }],
+  ["over it at the window's foot", { left: 100, top: 500 }, { height: 200 }, { left: 100, top: 296, room: 488 }],
+  ["inside the window at its right edge", { left: 850, top: 100 }, { height: 200 }, { left: 692, top: 132 }],
+  ["where there is more room when it fits nowhere", { left: 8, top: 200 }, { height: 900 }, { top: 232, room: 360 }],
+])("a menu opens %s", (_, at, size, place) => {
+  const button = { width: 40, height: 28, ...at };
+  expect(placePopover(button, { width: 200, ...size }, viewport, "below", "left")).toMatchObject(place);
 });

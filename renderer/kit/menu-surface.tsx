@@ -1,64 +1,38 @@
-import {
-  type HTMLAttributes,
-  type KeyboardEvent,
-  type Ref,
-  type RefObject,
-  useEffect,
-  useImperativeHandle,
-  useRef,
-  useState,
-} from "react";
-import { focusToReturnTo, restoreFocus, setOpener } from "./focus";
-import { useLatest } from "./held-values";
-import { useEscapeKey } from "./overlay-stack";
+import { type KeyboardEvent, type ReactNode, type Ref, useImperativeHandle, useLayoutEffect, useRef } from "react";
+import { Floating, type FloatingProps, useFloatingSurface, usePressOutside } from "./popover";
 
-type MenuSurfaceProps = Omit<HTMLAttributes<HTMLDivElement>, "onKeyDown"> & {
+type MenuSurfaceProps = Pick<FloatingProps, "anchor" | "side" | "align" | "isAsWide" | "className"> & {
+  "aria-label": string;
   onClose: () => void;
   menuRef?: Ref<HTMLDivElement>;
+  children?: ReactNode;
 };
 
-/** The frame of a pop-up menu that hangs on its button; the caller places it. */
+/** The frame of a pop-up menu. */
 export const MENU = "rounded-card border border-line-strong bg-surface p-1 text-ui shadow-menu outline-none";
 
-/** Focus and keys of a pop-up menu: the first item at the start, arrows between them, back to the button at the end. */
-export function MenuSurface({ onClose, menuRef, ...rest }: MenuSurfaceProps) {
+/**
+ * A menu that hangs on the element in which it is written. The first item has the focus at the start, arrows go between
+ * them, and the button has it again at the end.
+ */
+export function MenuSurface({ onClose, menuRef, className = "", ...rest }: MenuSurfaceProps) {
   const menu = useRef<HTMLDivElement>(null);
-  const trigger = useMenuFocus(menu, (surface) => menuItems(surface)[0]?.focus({ preventScroll: true }));
-  const close = useLatest(onClose);
   useImperativeHandle(menuRef, () => menu.current as HTMLDivElement);
-  useEscapeKey(onClose);
-  useEffect(() => {
-    const pressOutside = ({ target }: PointerEvent) => {
-      const isInside = [menu.current, trigger].some((part) => part?.contains(target as Node));
-      if (!isInside) close.current();
-    };
-    document.addEventListener("pointerdown", pressOutside, true);
-    return () => document.removeEventListener("pointerdown", pressOutside, true);
-  }, [trigger, close]);
+  const opener = useFloatingSurface(menu, onClose);
+  useLayoutEffect(() => {
+    if (menu.current) menuItems(menu.current)[0]?.focus({ preventScroll: true });
+  }, []);
+  usePressOutside([menu, opener], onClose);
   return (
-    <div {...rest} ref={menu} role="menu" tabIndex={-1} onKeyDown={(press) => moveInMenu(press, onClose)}>
-      {rest.children}
-    </div>
+    <Floating
+      {...rest}
+      panelRef={menu}
+      role="menu"
+      tabIndex={-1}
+      onKeyDown={(press) => moveInMenu(press, onClose)}
+      className={`min-w-44 p-1 ${className}`}
+    />
   );
-}
-
-/** Lets a menu take the focus, and gives it back to the control that opened the menu, which is returned. */
-export function useMenuFocus(menu: RefObject<HTMLElement | null>, take: (menu: HTMLElement) => void) {
-  const [opener] = useState(focusToReturnTo);
-  const latest = useLatest(take);
-  useEffect(() => {
-    const element = menu.current;
-    if (!element) return;
-    if (opener) setOpener(element, opener);
-    latest.current(element);
-    return () => {
-      // Focus that an item has moved elsewhere on purpose stays there.
-      const active = document.activeElement;
-      const isLost = active === null || active === document.body || element.contains(active);
-      if (isLost && opener?.isConnected) restoreFocus(opener);
-    };
-  }, [menu, opener, latest]);
-  return opener;
 }
 
 const menuItems = (menu: HTMLElement) =>

@@ -87,7 +87,7 @@ export function useSurface(panel: RefObject<HTMLElement | null>, options: Surfac
       settleLayers(true);
     };
   }, [panel, latest]);
-  return isTopmost;
+  return { isTopmost, opener };
 }
 
 /** Calls back on Escape, but only while this component is the topmost overlay. */

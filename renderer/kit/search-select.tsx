@@ -2,10 +2,12 @@ import { Check, ChevronDown } from "lucide-react";
 import { type KeyboardEvent, type ReactNode, useEffect, useId, useRef, useState } from "react";
 import { type FieldAria, INPUT } from "./fields";
 import { useEscapeKey } from "./overlay-stack";
+import { Floating } from "./popover";
 
 export type SearchSelectOption = { id: string; label: string; tag?: string };
 
 const LISTED_AT_ONCE = 80;
+const LIST_PX = 288;
 
 type SearchSelectProps = {
   value: string | undefined;
@@ -46,10 +48,8 @@ export function SearchSelect(props: SearchSelectProps) {
   }, isOpen);
   useEffect(() => {
     if (!isOpen) return;
-    // At the end of a dialog's body it opens out of sight; the field must stay in it.
-    for (const part of [list, field]) part.current?.scrollIntoView({ block: "nearest" });
-    const pressOutside = (press: MouseEvent) => {
-      if (press.target instanceof Node && !control.current?.contains(press.target)) setIsOpen(false);
+    const pressOutside = ({ target }: MouseEvent) => {
+      if (target instanceof Node && ![control, list].some(({ current }) => current?.contains(target))) setIsOpen(false);
     };
     document.addEventListener("mousedown", pressOutside);
     return () => document.removeEventListener("mousedown", pressOutside);
@@ -110,12 +110,14 @@ export function SearchSelect(props: SearchSelectProps) {
         <ChevronDown aria-hidden="true" className="icon icon-sm" />
       </span>
       {isOpen && (
-        <div
-          ref={list}
+        <Floating
+          panelRef={list}
           id={listId}
           role="listbox"
           aria-label={ariaLabel ?? "Choices"}
-          className="absolute inset-x-0 top-full z-(--z-menu) mt-1.5 max-h-72 scroll-mb-2 overflow-y-auto rounded-card border border-line-strong bg-surface p-1 text-ui shadow-menu"
+          isAsWide
+          maxHeight={LIST_PX}
+          className="p-1"
         >
           {listed.map((option, place) => (
             <OptionRow key={option.id} {...row(place)} isSelected={option.id === value}>
@@ -137,7 +139,7 @@ export function SearchSelect(props: SearchSelectProps) {
             </div>
           )}
           {emptyNote && <p className="px-2.5 py-1.5 text-small text-muted">{emptyNote}</p>}
-        </div>
+        </Floating>
       )}
     </div>
   );

@@ -67,7 +67,7 @@ export function Sheet(props: SheetProps) {
   }, []);
   // What a dialog opens must not lie unseen under it.
   const level = Math.max(zIndex, useContext(LayerLevel));
-  const isTopmost = useSurface(sheet, { level });
+  const { isTopmost } = useSurface(sheet, { level });
   useFocusTrap(sheet);
   useEscapeOnTop(isTopmost, onRequestClose);
   useGlide(sheet, props.step === undefined ? undefined : props.turnKey);

@@ -2,7 +2,7 @@
 import { ChevronDown, Download, ExternalLink, type LucideIcon, Printer } from "lucide-react";
 import { useEffect, useState } from "react";
 import type { Id } from "../../backend/_generated/dataModel";
-import { errName, MENU, MenuSurface, type ReportIds, RowMenuItem, reportCaught, SteadyLabel } from "../kit";
+import { errName, MenuSurface, type ReportIds, RowMenuItem, reportCaught, SteadyLabel } from "../kit";
 import { fileExt, isPrintable, kindLabel } from "./doc-kinds";
 import { SaveBlockedError } from "./save-document";
 import { type DocHandlers, PrintPendingError, useDocHandlers } from "./use-doc-handlers";
@@ -83,7 +83,8 @@ export function DocActionsSplit(props: {
         <MenuSurface
           aria-label="Document actions"
           onClose={() => setIsMenuOpen(false)}
-          className={`absolute top-full right-0 z-(--z-menu) mt-1 min-w-52 animate-enter whitespace-nowrap ${MENU}`}
+          align="right"
+          className="min-w-52 whitespace-nowrap"
         >
           <ActionItem action={other} label={labels[other]} onChoose={choose} />
           {handlers.downloadPdf && <ActionItem action="downloadPdf" label="Download as PDF/A" onChoose={choose} />}

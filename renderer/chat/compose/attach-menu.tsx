@@ -1,6 +1,6 @@
 import { FileText, Link, type LucideIcon, NotebookPen, Plus, ScrollText } from "lucide-react";
 import { type ReactNode, useState } from "react";
-import { MENU, MenuSurface, ToolbarIconButton } from "../../kit";
+import { MenuSurface, ToolbarIconButton } from "../../kit";
 import { useCorpusLite } from "../../platform/lite-docs";
 
 export function AttachButton({ matterId, onUploadDocs }: { matterId: string; onUploadDocs: () => void }) {
@@ -24,35 +24,22 @@ export function AttachButton({ matterId, onUploadDocs }: { matterId: string; onU
 /** What can be brought into a question; opens upwards from its button. */
 export function AttachMenu(props: { onClose: () => void; onUploadDocs: () => void; docCount: number }) {
   return (
-    <>
-      <button
-        type="button"
-        tabIndex={-1}
-        aria-label="Close menu"
-        onClick={props.onClose}
-        className="fixed inset-0 z-(--z-menu) cursor-default"
-      />
-      <MenuSurface
-        aria-label="Attach"
-        onClose={props.onClose}
-        className={`absolute bottom-full left-0 z-(--z-menu) mb-2 w-72 animate-enter ${MENU}`}
-      >
-        <MenuGroup label="Attach files">
-          <MenuRow
-            Glyph={FileText}
-            label="Upload documents"
-            hint={`${props.docCount} in matter`}
-            onClick={props.onUploadDocs}
-          />
-          <MenuRow Glyph={Link} label="Reference document" hint="Coming soon" disabled />
-        </MenuGroup>
-        <hr className="mx-2.5 my-1 border-line" />
-        <MenuGroup label="Manage">
-          <MenuRow Glyph={NotebookPen} label="Save Ask as memo" hint="Week 5" disabled />
-          <MenuRow Glyph={ScrollText} label="Generate draft" hint="Week 8" disabled />
-        </MenuGroup>
-      </MenuSurface>
-    </>
+    <MenuSurface aria-label="Attach" onClose={props.onClose} side="above" className="w-72">
+      <MenuGroup label="Attach files">
+        <MenuRow
+          Glyph={FileText}
+          label="Upload documents"
+          hint={`${props.docCount} in matter`}
+          onClick={props.onUploadDocs}
+        />
+        <MenuRow Glyph={Link} label="Reference document" hint="Coming soon" disabled />
+      </MenuGroup>
+      <hr className="mx-2.5 my-1 border-line" />
+      <MenuGroup label="Manage">
+        <MenuRow Glyph={NotebookPen} label="Save Ask as memo" hint="Week 5" disabled />
+        <MenuRow Glyph={ScrollText} label="Generate draft" hint="Week 8" disabled />
+      </MenuGroup>
+    </MenuSurface>
   );
 }
 

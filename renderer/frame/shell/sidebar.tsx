@@ -4,7 +4,7 @@ import { type MouseEvent, type ReactNode, useState } from "react";
 import { useLocation, useNavigate } from "react-router";
 import { api as backend } from "../../../backend/_generated/api";
 import { UploadStatusStrip } from "../../files/uploads/status-strip";
-import { Icon, type IconName, MENU, MenuSurface, RowMenuItem, reportError } from "../../kit";
+import { Icon, type IconName, MenuSurface, RowMenuItem, reportError } from "../../kit";
 import { Avatar } from "../../platform/avatar";
 import { useEdition } from "../../platform/firm";
 import { useAuth } from "../../platform/session/auth";
@@ -187,11 +187,7 @@ function FirmSwitcher({ min }: { min: boolean }) {
         {canSwitch && !min && <Icon name="chevUpDown" className="icon-sm" />}
       </button>
       {isOpen && (
-        <MenuSurface
-          aria-label="Switch firm"
-          onClose={() => setIsOpen(false)}
-          className={`absolute inset-x-0 top-full z-(--z-menu) mt-1 animate-enter ${MENU}`}
-        >
+        <MenuSurface aria-label="Switch firm" onClose={() => setIsOpen(false)} isAsWide>
           <p className="px-2.5 pt-1.5 pb-1 text-small text-muted">Working Firm</p>
           {firms.map((firm) => (
             <RowMenuItem
@@ -245,11 +241,7 @@ function AccountButton({ min }: { min: boolean }) {
         </span>
       </button>
       {isOpen && (
-        <MenuSurface
-          aria-label="Account menu"
-          onClose={() => setIsOpen(false)}
-          className={`absolute bottom-full left-0 z-(--z-menu) mb-1 min-w-44 animate-enter ${MENU}`}
-        >
+        <MenuSurface aria-label="Account menu" onClose={() => setIsOpen(false)} side="above">
           <RowMenuItem
             icon={<Icon name="settings" className="icon-sm" />}
             label="Settings"
