@@ -213,6 +213,12 @@ const cases: Case[] = [
     history: ["user: [System: Your previous response was empty. Answer the user's question now.]"],
   },
   {
+    name: "a provider that breaks the answer off is neither asked again nor taken for the end of it",
+    replies: [answer("The tenant may", "refusal")],
+    updates: ["“The tenant may”", "END model_refused: The tenant may"],
+    history: ["assistant: The tenant may"],
+  },
+  {
     name: "an answer cut at the output ceiling",
     replies: [answer("Long story", "length")],
     updates: [

@@ -17,6 +17,8 @@ export type Reply = {
   /** Calls whose input ended early. */
   cutCalls: ToolCall[];
   hitCeiling: boolean;
+  /** The provider broke the reply off because of what it is about. */
+  isRefused: boolean;
   /** The tool whose input the model began to write last. */
   composing?: string;
   /** The answer that the model was asked about in the step before. */
@@ -112,6 +114,7 @@ function readReply(attempt: Attempt, outcome: ModelOutcome): Reply {
     calls: hitCeiling ? calls : [...calls, ...broken],
     cutCalls: hitCeiling ? broken : [],
     hitCeiling,
+    isRefused: outcome.finishReason === "refusal",
     composing: attempt.composing,
   };
 }

@@ -8,7 +8,7 @@ import { callModel } from "./model-call";
 import { deliverNotesBetweenSteps } from "./notes";
 import { endByStopHook } from "./stop";
 import { runToolStep } from "./tool-step";
-import { announceEnding, beginTurn, NEXT_STEP, type Turn, type Updates, type Verdict } from "./turn";
+import { announceEnding, beginTurn, NEXT_STEP, say, type Turn, type Updates, type Verdict } from "./turn";
 
 /** The last update is the run's only completed or error update. */
 export async function* query(
@@ -32,7 +32,14 @@ async function* takeStep(turn: Turn): Updates<Verdict> {
 
   const reply = yield* callModel(turn);
   if (reply === NEXT_STEP || "stopReason" in reply) return reply;
+  if (reply.isRefused) return endByRefusal(turn, reply.text);
   const cut = yield* handleCutToolCall(turn, reply);
   if (cut) return cut;
   return reply.calls.length > 0 ? yield* runToolStep(turn, reply) : yield* answerOrGoOn(turn, reply);
+}
+
+/** Neither an answer nor a stall: asked the same again, the provider would refuse again. */
+function endByRefusal(turn: Turn, text: string): Verdict {
+  if (text.trim() !== "") say(turn, "assistant", text);
+  return { stopReason: "model_refused", text };
 }

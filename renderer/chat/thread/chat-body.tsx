@@ -88,8 +88,8 @@ export function MessageThread(props: MessageThreadProps) {
   const showAuthors = props.showAuthors ?? hasSeveralAuthors(messages);
   const retryText = textToRetry(messages);
   const retry = useMemo(() => (retryText ? () => onResend(retryText) : undefined), [retryText, onResend]);
-  // A failed reply matters only as long as nothing follows it.
-  const visible = messages.filter((message) => message === newest || !isFailedReply(message));
+  // A reply that failed before it said anything matters only as long as nothing follows it.
+  const visible = messages.filter((m) => m === newest || !isFailedReply(m) || m.content.length > 0);
   return (
     <NextStepsAskContext value={onResend}>
       <div

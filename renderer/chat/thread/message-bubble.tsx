@@ -68,8 +68,15 @@ export function MessageBubbleInner(props: MessageBubbleProps) {
       />
     );
   }
-  if (message.status === "error") return <ErrorTurnCard message={message} onRetry={props.onRetry} />;
-  return <AssistantMessage {...props} />;
+  if (message.status !== "error") return <AssistantMessage {...props} />;
+  const card = <ErrorTurnCard message={message} onRetry={props.onRetry} />;
+  if (message.content.length === 0) return card;
+  return (
+    <div className="flex flex-col gap-4">
+      <AssistantMessage {...props} />
+      {card}
+    </div>
+  );
 }
 
 function AssistantMessage(props: MessageBubbleProps) {

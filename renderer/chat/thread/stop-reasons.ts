@@ -21,6 +21,7 @@ const FAILURES: Record<string, string> = {
   contract_incomplete: "contractIncomplete",
   stream_died: "streamDied",
   model_error: "modelError",
+  model_refused: "modelRefused",
 };
 
 export function classifyStopReason(reason: string | undefined): StopReasonClass {
@@ -48,6 +49,8 @@ const STOP_REASON_COPY: Record<string, string> = {
   empty_reply: 'The model stalled on this step — say "continue" to pick up from here.',
   announced_work_unexecuted: 'A described step wasn\'t actually run — say "continue" to have it done.',
   contract_incomplete: "Some items in this task couldn't be completed — the item-by-item status above lists each one.",
+  model_refused:
+    "The model's provider declined to write more on this — what stands above is not a finished answer. Ask in other words, or leave out the part that it may object to.",
   stream_died: 'The connection dropped partway through — say "continue" to pick up from here.',
 };
 
@@ -106,6 +109,14 @@ const ERROR_COPY: [words: string[], copy: ErrorCopy][] = [
       title: "This chat has grown too long",
       body: "Tolvo condensed the conversation and tried again, but it still doesn't fit. Start a new chat for the next task — the matter's files and memory carry over.",
       retryable: false,
+    },
+  ],
+  [
+    ["cannot be reached"],
+    {
+      title: "Couldn't reach the model",
+      body: "The model's provider didn't answer, though Tolvo tried again for a while. Check your network and try again in a few minutes.",
+      retryable: true,
     },
   ],
   [

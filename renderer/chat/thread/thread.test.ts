@@ -104,6 +104,7 @@ test.each([
   ["503 [code:context_too_long]", "This chat has grown too long", false],
   ["AI_NoOutput: No output generated.", "Tolvo didn't finish that response", true],
   ["terminated — other side closed [turn 1, ~0k ctx]", "Couldn't reach the model", true],
+  ["The model's server at http://localhost:1 cannot be reached. [turn 1, ~0k ctx]", "Couldn't reach the model", true],
   ["rate limited", "Too many requests in a row", true],
   [undefined, "Something went wrong on this turn", true],
 ])("the error %j reads %j", (error, title, retryable) => {
