@@ -14,6 +14,7 @@ import {
   JoinedActions,
   KeyCaps,
   ON_OFF,
+  PrimaryButton,
   ProgressBar,
   SecondaryButton,
   Select,
@@ -24,6 +25,8 @@ import {
   StatusLine,
   Switch,
   Waits,
+  WRITING,
+  WritingFrame,
 } from "../kit";
 import { Specimen, Wide } from "./specimen";
 
@@ -88,6 +91,16 @@ export function SmallControls() {
             {(aria) => <input {...aria} defaultValue="https://whitcombe" className={`h-9 max-w-96 ${INPUT}`} />}
           </FormLine>
         </div>
+      </Specimen>
+      <Specimen name="WritingFrame" use="A text and its controls in one frame.">
+        <Wide>
+          <WritingFrame
+            note="0 / 60,000 characters"
+            actions={<PrimaryButton size="ask">Check citations</PrimaryButton>}
+          >
+            <textarea aria-label="Text to check" rows={3} placeholder="Paste text" className={WRITING} />
+          </WritingFrame>
+        </Wide>
       </Specimen>
       <Specimen name="FilterChip, AddChip" use="Narrows a list; opens a value that is still empty.">
         {["All", "Deposition exhibits (12)"].map((label) => (

@@ -60,3 +60,4 @@ export * from "./tools";
 export * from "./tooltips";
 export * from "./use-pane-width";
 export * from "./viewer-pane";
+export * from "./writing-frame";

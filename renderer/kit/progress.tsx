@@ -19,7 +19,9 @@ export function ProgressBar({ label, value, className = "" }: ProgressProps) {
     >
       <span
         className={`block h-full rounded-full bg-action forced-colors:bg-[Highlight] ${
-          share === undefined ? "w-1/3 animate-travel" : "transition-[width] duration-(--slow) ease-out"
+          share === undefined
+            ? "w-1/3 animate-travel motion-reduce:w-full motion-reduce:opacity-40"
+            : "transition-[width] duration-(--slow) ease-out"
         }`}
         style={share === undefined ? undefined : { width: `${share * 100}%` }}
       />
