@@ -3,6 +3,7 @@ import { HttpError, isRecord, parseJson } from "../http";
 /** As much of a request in the Anthropic Messages format as is read here; the rest is passed on as it came. */
 export type ModelCall = {
   model: string;
+  system?: Content;
   messages: { role: string; content: Content }[];
   tools?: { name?: string }[];
 };

@@ -15,9 +15,10 @@ vi.setConfig({ testTimeout: 30_000 });
 
 const path = (here: string) => fileURLToPath(new URL(here, import.meta.url));
 const reportCaught = () => undefined;
+const LETTERHEAD = ".tolvo/letterhead/letterhead.docx";
 
 /** Answers a question in a seeded matter with the application's own tools. */
-async function work(matter: keyof typeof matters, question: string) {
+async function work(matter: keyof typeof matters, question: string, letterhead?: string) {
   process.env.TOLVO_SKILL_PYTHON = "/usr/bin/python3";
   const root = makeWorkspace({});
   for (const { file, folder = "" } of matters[matter].papers) {
@@ -29,6 +30,10 @@ async function work(matter: keyof typeof matters, question: string) {
     const text = join(root, ".tolvo/text", `${relative(root, place)}.txt`);
     mkdirSync(dirname(text), { recursive: true });
     cpSync(place, text);
+  }
+  if (letterhead) {
+    mkdirSync(join(root, dirname(LETTERHEAD)), { recursive: true });
+    cpSync(letterhead, join(root, LETTERHEAD));
   }
   const registry = buildMatterToolRegistry({
     reportCaught,
@@ -42,6 +47,7 @@ async function work(matter: keyof typeof matters, question: string) {
   });
   const call: ModelCall = {
     model: "m",
+    ...(letterhead && { system: `The firm's official letterhead is \`${LETTERHEAD}\`.` }),
     messages: [{ role: "user", content: question }],
     tools: registry.list().map((name) => ({ name })),
   };
@@ -98,4 +104,11 @@ test.each([
 test("other papers are not feigned", async () => {
   const { text } = await work("reyes", "Draft a motion to compel");
   expect(text).toContain('in *Calloway Farms v. Meridian Foods*: "Draft a motion"');
+});
+
+test("a letter goes out on the firm's letterhead", async () => {
+  const template = path("../../seed/files/lindqvist/Letter to heirs.docx");
+  const { root, written } = await work("hartwell", "Draft a letter to the landlord", template);
+  expect(readdirSync(join(root, "Generated Documents"))).toEqual(["Reply to notice to quit.docx"]);
+  expect(JSON.parse(written)).toMatchObject({ letterhead: { template: LETTERHEAD } });
 });

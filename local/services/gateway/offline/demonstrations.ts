@@ -2,6 +2,7 @@
  * Work that the offline model can show from beginning to end: it reads, drafts and builds with the application's own
  * tools, but from a text that is laid out for one matter of the example firm.
  */
+import type { Content } from "../call";
 import type { Step } from "../script";
 import type { Finding } from "./conversation";
 import letter from "./demonstrations/letter.json";
@@ -16,6 +17,8 @@ type Demonstration = {
   /** `content` is the text of a file, which may be written as an object. */
   rounds: { say: string; calls: { tool: string; input: object }[] }[];
   answer: string[];
+  /** What the letterhead's placeholders stand for, beside those that the letter itself fills. */
+  onLetterhead?: Record<string, string>;
 };
 
 const DEMONSTRATIONS: Demonstration[] = [letter, motion, table];
@@ -46,8 +49,18 @@ export const DEMONSTRATION_LIST = DEMONSTRATIONS.map(({ kind, matter }) => `- in
   "\n",
 );
 
+/** The firm's letterhead in the workspace, when the instructions speak of one. */
+export function letterheadIn(instructions: Content | undefined): string | undefined {
+  return /`(\.tolvo\/letterhead\/[^`]+\.docx)`/.exec(JSON.stringify(instructions ?? ""))?.[1];
+}
+
 /** The next calls, or the answer once all are done. `findings` are those since the files were listed. */
-export function continueDemonstration({ rounds, answer }: Demonstration, findings: Finding[], today: Date): Step[] {
+export function continueDemonstration(
+  { rounds, answer, onLetterhead }: Demonstration,
+  findings: Finding[],
+  today: Date,
+  letterhead?: string,
+): Step[] {
   const failure = findings.map(failureOf).find(Boolean);
   if (failure) return [{ text: `I had to stop: ${failure}` }];
   let calls = 0;
@@ -56,11 +69,12 @@ export function continueDemonstration({ rounds, answer }: Demonstration, finding
     return findings.length < calls;
   });
   if (!next) return [{ text: withDates(answer.join("\n\n"), today) }];
+  const page = letterhead && onLetterhead ? { template: letterhead, values: onLetterhead } : undefined;
   return [
     { text: `${next.say}\n\n` },
     ...next.calls.map(({ tool, input }) => ({
       tool,
-      input: JSON.parse(withDates(JSON.stringify(asTexts(input)), today)),
+      input: JSON.parse(withDates(JSON.stringify(asTexts(input, page)), today)),
     })),
   ];
 }
@@ -71,10 +85,12 @@ function failureOf({ tool, result, failure }: Finding): string | undefined {
   return words === undefined ? undefined : `${tool} said "${words.trim().slice(0, SHOWN_FAILURE_CHARACTERS)}"`;
 }
 
-function asTexts(input: object): object {
+/** Files are texts. A letter on letterhead leaves its sender to the page. */
+function asTexts(input: object, letterhead: object | undefined): object {
   const texts = Object.entries(input).map(([name, value]) => {
-    const isFile = name === "content" && typeof value !== "string";
-    return [name, isFile ? JSON.stringify(value, null, 2) : value];
+    if (name !== "content" || typeof value === "string") return [name, value];
+    const { sender, ...rest } = value;
+    return [name, JSON.stringify(letterhead && sender ? { letterhead, ...rest } : value, null, 2)];
   });
   return Object.fromEntries(texts);
 }

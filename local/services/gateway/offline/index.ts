@@ -6,6 +6,7 @@ import {
   continueDemonstration,
   DEMONSTRATION_LIST,
   findDemonstration,
+  letterheadIn,
   paperAskedFor,
   papersOf,
 } from "./demonstrations";
@@ -51,7 +52,12 @@ export function answerOffline(call: ModelCall): OfflineReply {
     if (!demonstration) return say(`${NO_DRAFT}\n\n${DEMONSTRATION_LIST}\n\n${WHO_ANSWERS}`);
     const written = papersOf(demonstration).filter((file) => files.includes(file));
     if (written.length > 0) return say(alreadyThere(written));
-    const steps = continueDemonstration(demonstration, findings.filter(isSinceListing), new Date());
+    const steps = continueDemonstration(
+      demonstration,
+      findings.filter(isSinceListing),
+      new Date(),
+      letterheadIn(call.system),
+    );
     return { steps: steps.some((step) => "tool" in step) ? steps : [...steps, { text: `\n\n${WHO_DRAFTED}` }] };
   }
   if (terms.length > 0 && files.length > 0 && !did("search")) {
