@@ -127,7 +127,7 @@ test("what the assistant may remember, and who decides on the firm's notes", asy
 });
 
 test("three departures from one clause make a proposal, and its text becomes the position", async () => {
-  const { backend, as, organizationId, partyId, matterId } = await openFirm();
+  const { backend, as, people, organizationId, partyId, matterId } = await openFirm();
   const lead = as("lead");
   const matters = [matterId];
   for (const name of ["Second", "Third"]) {
@@ -144,8 +144,22 @@ test("three departures from one clause make a proposal, and its text becomes the
   const [proposal, ...more] = await as("owner").query(api.playbookEvolution.listProposals, { organizationId });
   expect([proposal?.matterCount, more]).toEqual([3, []]);
   if (!proposal) return;
-  const edit = { proposalId: proposal.id, action: "edit" as const, positionText: "Cap liability at twice the fees." };
-  expect(await as("owner").mutation(api.playbookEvolution.resolve, edit)).toEqual({});
+  await backend.run(async (ctx) => {
+    const deal = { organizationId, matterId: matters[2], filename: "Deal.pdf", fileType: "pdf" as const, sizeBytes: 1 };
+    const place = { storageKey: "deal", status: "ready" as const, source: "upload" as const, uploadedBy: people.lead };
+    const documentId = await ctx.db.insert("documents", { ...deal, ...place, updatedAt: 1 });
+    const text = "The Supplier is liable up to three times the fees that Harlow has paid in the year before the claim.";
+    await ctx.db.insert("documentPages", { documentId, pageNumber: 1, text, extractionMethod: "pdf_text" });
+  });
+  const write = async (positionText: string) => {
+    const edit = { proposalId: proposal.id, action: "edit" as const, positionText };
+    expect(await as("owner").mutation(api.playbookEvolution.resolve, edit)).toEqual({});
+    await backend.finishAllScheduledFunctions(vi.runAllTimers);
+    return (await as("owner").query(api.playbookEvolution.listProposals, { organizationId }))[0]?.refusal?.message;
+  };
+  expect(await write("Up to three times the fees that Harlow has paid in the year.")).toContain("taken from Deal.pdf");
+  expect(await write("Cap it as we did for Harlow Freight Lines.")).toContain("This names Harlow Freight Lines");
+  expect(await write("Cap liability at twice the fees.")).toBeUndefined();
   expect(await lead.query(api.playbookEvolution.positionsForMatter, { matterId })).toMatchObject([
     { label: "Liability cap" },
   ]);
@@ -179,4 +193,30 @@ test("a link for outsiders is mailed, replaced and ended", async () => {
   vi.advanceTimersByTime(8 * 24 * 3600_000);
   await backend.finishInProgressScheduledFunctions();
   expect(await receive(next.dropUrl)).toBe("NOT_FOUND");
+});
+
+test("each morning the unconfirmed deadlines of one's own matters arrive by mail", async () => {
+  const { backend, as, people, matterId } = await openFirm();
+  const day = (days: number) => new Date(Date.now() + days * 24 * 3600_000).toISOString().slice(0, 10);
+  const deadline = (title: string, days: number) => ({ title, date: day(days), eventType: "filing_deadline" as const });
+  const events = [deadline("Answer", 3), deadline("Reply", -2), deadline("Brief", 20)];
+  await as("lead").mutation(api.matterCalendarEvents.proposeFromAgent, { matterId, events });
+  await as("paralegal").mutation(api.users.setDeadlineDigest, { enabled: false });
+  const letters = async () => {
+    mail.length = 0;
+    await backend.mutation(internal.mail.deadlineDigests, {});
+    await backend.finishAllScheduledFunctions(vi.runAllTimers);
+    return mail;
+  };
+  const [letter, ...others] = await letters();
+  expect([letter?.to, others]).toEqual(["lead@firm.example", []]);
+  expect(letter?.text).toMatch(/\(overdue\): Reply, Harlow v\. Ostrava\n.*: Answer, Harlow/);
+  expect(letter?.text).not.toContain("Brief");
+
+  await backend.run(async (ctx) => {
+    const seats = await ctx.db.query("organizationMembers").collect();
+    const left = seats.find(({ userId }) => userId === people.lead);
+    if (left) await ctx.db.patch(left._id, { status: "suspended" });
+  });
+  expect(await letters()).toEqual([]);
 });

@@ -1,6 +1,7 @@
 import { v } from "convex/values";
 import { internal } from "./_generated/api";
-import { internalAction, internalQuery } from "./_generated/server";
+import { internalAction, internalMutation, internalQuery } from "./_generated/server";
+import { matterAccess, teamMatterIds } from "./access";
 import { dropSecret, dropUrl } from "./lib/dropLinks";
 import { nameOfUser } from "./lib/people";
 import { services } from "./lib/services";
@@ -88,6 +89,66 @@ export const referralLink = internalAction({
 export const addressOf = internalQuery({
   args: { userId: v.id("users") },
   handler: async (ctx, { userId }): Promise<string | undefined> => (await ctx.db.get(userId))?.email,
+});
+
+const PEOPLE_AT_ONCE = 200;
+const DAY_MS = 24 * 3600_000;
+
+/** Each morning everybody hears of the deadlines on their matters that nobody has confirmed. */
+export const deadlineDigests = internalMutation({
+  args: { cursor: v.optional(v.string()) },
+  handler: async (ctx, { cursor = null }) => {
+    const { page, isDone, continueCursor } = await ctx.db.query("users").paginate({ cursor, numItems: PEOPLE_AT_ONCE });
+    for (const { _id: userId, accountStatus, reminderPrefs } of page) {
+      const wantsIt = accountStatus === "active" && reminderPrefs?.deadlineDigest !== false;
+      if (wantsIt) await ctx.scheduler.runAfter(0, internal.mail.deadlineDigest, { userId });
+    }
+    if (!isDone) await ctx.scheduler.runAfter(0, internal.mail.deadlineDigests, { cursor: continueCursor });
+  },
+});
+
+export const deadlineDigest = internalAction({
+  args: { userId: v.id("users") },
+  handler: async (ctx, args): Promise<void> => send(await ctx.runQuery(internal.mail.digestLetter, args)),
+});
+
+export const digestLetter = internalQuery({
+  args: { userId: v.id("users") },
+  handler: async (ctx, { userId }): Promise<Letter | null> => {
+    const user = await ctx.db.get(userId);
+    if (!user) return null;
+    const today = Math.floor(Date.now() / DAY_MS) * DAY_MS;
+    const lines: { at: number; text: string }[] = [];
+    for (const matterId of await teamMatterIds(ctx, userId)) {
+      const matter = await ctx.db.get(matterId);
+      const isOpen = matter?.status === "active" || matter?.status === "on_hold";
+      if (!isOpen || (await matterAccess(ctx, matter, user))?.source !== "team") continue;
+      const events = await ctx.db
+        .query("matterCalendarEvents")
+        .withIndex("by_matter", (q) =>
+          q
+            .eq("matterId", matterId)
+            .gte("startAt", today - 30 * DAY_MS)
+            .lt("startAt", today + 8 * DAY_MS),
+        )
+        .collect();
+      for (const { title, eventType, source, confirmedAt, startAt: at } of events) {
+        const isDeadline = eventType === "filing_deadline" || eventType === "statute_of_limitations";
+        if (!isDeadline || source === "user_entered" || confirmedAt !== undefined) continue;
+        const day = new Date(at).toLocaleDateString("en-US", { dateStyle: "medium", timeZone: "UTC" });
+        lines.push({ at, text: `${day}${at < today ? " (overdue)" : ""}: ${title}, ${matter.name}` });
+      }
+    }
+    if (lines.length === 0) return null;
+    const list = lines.sort((a, b) => a.at - b.at).map(({ text }) => `- ${text}`);
+    const count = `${lines.length} ${lines.length === 1 ? "deadline" : "deadlines"}`;
+    const text = [
+      "Tolvo found these deadlines in the papers of your matters, and nobody has confirmed them yet:",
+      list.join("\n"),
+      "Confirm or correct them on the matter's calendar. You can turn this e-mail off in Settings.",
+    ].join("\n\n");
+    return { to: user.email, subject: `${count} to confirm`, text };
+  },
 });
 
 async function send(letter: Letter | null): Promise<void> {

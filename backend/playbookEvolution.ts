@@ -1,10 +1,12 @@
 import { v } from "convex/values";
 import { internal } from "./_generated/api";
-import type { Doc } from "./_generated/dataModel";
-import { internalMutation, mutation, query } from "./_generated/server";
+import type { Doc, Id } from "./_generated/dataModel";
+import { internalMutation, type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
 import { findOrg, findRecord, forbid, matterAccess, requireRecord, requireUser } from "./access";
+import { createLiftedTextCheck, namesSomebody } from "./lib/liftedText";
+import { linksOfMatter } from "./lib/parties";
 import { deviationBasis, deviationDirection } from "./schema/chats";
-import { maybeFlag, maybeText, oneOf } from "./schema/fields";
+import { maybeFlag, maybeNumber, maybeText, oneOf } from "./schema/fields";
 
 type Deviation = Doc<"clauseDeviations">;
 
@@ -13,6 +15,8 @@ const MIN_MATTERS = 3;
 const WINDOW_MONTHS = 12;
 const MONTH_MS = 30.44 * 24 * 3600_000;
 const MIN_POSITION_LENGTH = 10;
+const MAX_PAPERS = 1000;
+const PAGES_AT_ONCE = 50;
 
 export const positionsForMatter = query({
   args: { matterId: v.string() },
@@ -186,23 +190,104 @@ export const resolve = mutation({
     }
     const text = positionText?.trim() ?? "";
     if (text.length < MIN_POSITION_LENGTH) return { error: "The new position needs at least 10 characters." };
-    const { organizationId, clauseKey } = proposal;
-    const position = await ctx.db
-      .query("clausePositions")
-      .withIndex("by_org", (q) => q.eq("organizationId", organizationId).eq("clauseKey", clauseKey))
-      .first();
+    const position = await findPosition(ctx, proposal);
     if (position?.neverAccept.some((limit) => text.toLowerCase().includes(limit.toLowerCase()))) {
       const message = "This text accepts what the firm never accepts for this clause.";
       await ctx.db.patch(proposalId, { refusal: { message, text } });
       return {};
     }
-    if (position) await ctx.db.patch(position._id, { standardPosition: text });
-    else {
-      const label = clauseKey.replaceAll("_", " ").replace(/^./, (letter) => letter.toUpperCase());
-      const lists = { acceptableFallbacks: [], neverAccept: [] };
-      await ctx.db.insert("clausePositions", { organizationId, clauseKey, label, standardPosition: text, ...lists });
-    }
-    await ctx.db.patch(proposalId, { state: "applied", refusal: undefined });
+    await ctx.db.patch(proposalId, { state: "verifying", refusal: undefined });
+    const matterIds = await mattersBehind(ctx, proposal);
+    await ctx.scheduler.runAfter(0, internal.playbookEvolution.verify, { proposalId, text, matterIds });
     return {};
   },
 });
+
+const findPosition = (ctx: QueryCtx, { organizationId, clauseKey }: Doc<"playbookProposals">) =>
+  ctx.db
+    .query("clausePositions")
+    .withIndex("by_org", (q) => q.eq("organizationId", organizationId).eq("clauseKey", clauseKey))
+    .first();
+
+async function mattersBehind(ctx: QueryCtx, proposal: Doc<"playbookProposals">): Promise<Id<"projects">[]> {
+  const deviations = await Promise.all(proposal.deviationIds.map((id) => ctx.db.get(id)));
+  return [...new Set(deviations.flatMap((row) => (row ? [row.matterId] : [])))];
+}
+
+/**
+ * The firm's standard is read on every matter, so nothing of one client's deal may get into it. Looks through the
+ * papers of the deals behind the proposal, some at a time, and puts the position in force when it finds nothing.
+ */
+export const verify = internalMutation({
+  args: {
+    proposalId: v.id("playbookProposals"),
+    text: v.string(),
+    matterIds: v.array(v.id("projects")),
+    /** Of the first matter; without it the matter has not been begun. */
+    documentIds: v.optional(v.array(v.id("documents"))),
+    /** Where the first document is read on. */
+    fromPage: maybeNumber,
+  },
+  handler: async (ctx, { proposalId, text, matterIds, documentIds, fromPage = 0 }): Promise<void> => {
+    const proposal = await ctx.db.get(proposalId);
+    if (proposal?.state !== "verifying") return;
+    const refuse = (message: string) => ctx.db.patch(proposalId, { state: "open", refusal: { message, text } });
+    const next = async (rest: {
+      matterIds: Id<"projects">[];
+      documentIds?: Id<"documents">[];
+      fromPage?: number;
+    }): Promise<void> =>
+      void (await ctx.scheduler.runAfter(0, internal.playbookEvolution.verify, { proposalId, text, ...rest }));
+    const [matterId, ...otherMatters] = matterIds;
+    const position = await findPosition(ctx, proposal);
+    if (!matterId) return applyPosition(ctx, proposal, position, text);
+
+    if (!documentIds) {
+      for (const { partyId } of await linksOfMatter(ctx, matterId)) {
+        const party = await ctx.db.get(partyId);
+        if (party && namesSomebody(text, party.name)) {
+          return refuse(`This names ${party.name}. Write the position without anybody's name.`);
+        }
+      }
+      const documents = await ctx.db
+        .query("documents")
+        .withIndex("by_matter", (q) => q.eq("matterId", matterId))
+        .take(MAX_PAPERS);
+      return next({ matterIds, documentIds: documents.map((document) => document._id) });
+    }
+    const [documentId, ...otherDocuments] = documentIds;
+    if (!documentId) return next({ matterIds: otherMatters });
+    const pages = await ctx.db
+      .query("documentPages")
+      .withIndex("by_document", (q) => q.eq("documentId", documentId).gte("pageNumber", fromPage))
+      .take(PAGES_AT_ONCE);
+    const known = position ? [position.standardPosition, ...position.acceptableFallbacks] : [];
+    const findLifted = createLiftedTextCheck(text, known);
+    for (const page of pages) {
+      const lifted = findLifted(page.text ?? "");
+      if (!lifted) continue;
+      const filename = (await ctx.db.get(documentId))?.filename ?? "a document";
+      return refuse(`The words “${lifted}” are taken from ${filename}. Write the position in general terms.`);
+    }
+    const last = pages.at(-1);
+    const isReadOn = last !== undefined && pages.length === PAGES_AT_ONCE;
+    return next(
+      isReadOn ? { matterIds, documentIds, fromPage: last.pageNumber + 1 } : { matterIds, documentIds: otherDocuments },
+    );
+  },
+});
+
+async function applyPosition(
+  ctx: MutationCtx,
+  { _id, organizationId, clauseKey }: Doc<"playbookProposals">,
+  position: Doc<"clausePositions"> | null,
+  standardPosition: string,
+): Promise<void> {
+  if (position) await ctx.db.patch(position._id, { standardPosition });
+  else {
+    const label = clauseKey.replaceAll("_", " ").replace(/^./, (letter) => letter.toUpperCase());
+    const lists = { acceptableFallbacks: [], neverAccept: [] };
+    await ctx.db.insert("clausePositions", { organizationId, clauseKey, label, standardPosition, ...lists });
+  }
+  await ctx.db.patch(_id, { state: "applied" });
+}

@@ -90,6 +90,7 @@ import type * as lib_gateway from "../lib/gateway.js";
 import type * as lib_ingest from "../lib/ingest.js";
 import type * as lib_layoutLint from "../lib/layoutLint.js";
 import type * as lib_letterheads from "../lib/letterheads.js";
+import type * as lib_liftedText from "../lib/liftedText.js";
 import type * as lib_limitation from "../lib/limitation.js";
 import type * as lib_liveDrafts from "../lib/liveDrafts.js";
 import type * as lib_manifest from "../lib/manifest.js";
@@ -267,6 +268,7 @@ declare const fullApi: ApiFromModules<{
   "lib/ingest": typeof lib_ingest;
   "lib/layoutLint": typeof lib_layoutLint;
   "lib/letterheads": typeof lib_letterheads;
+  "lib/liftedText": typeof lib_liftedText;
   "lib/limitation": typeof lib_limitation;
   "lib/liveDrafts": typeof lib_liveDrafts;
   "lib/manifest": typeof lib_manifest;
