@@ -2,15 +2,19 @@ import { NATIONAL_REPORTERS, NEUTRAL_COURTS, OTHER_REPORTERS, REPORTERS_LIKE_WOR
 
 /** Where something stands in a plain text. */
 export type Piece = { start: number; end: number };
+/** `raw` is how the sources know a citation that is written otherwise. */
+export type CasePiece = Piece & { raw?: string };
 
 const TOKEN = "[A-Z][A-Za-z0-9.']{0,14}";
 /** Early volumes also name the man who reported them: "5 U.S. (1 Cranch) 137". */
 const NOMINATIVE = "(?: \\(\\d{1,3} [A-Z][a-z]{2,9}\\.?\\))?";
-const REPORTER_CITATION = `(?<![\\w$]|\\d[.,])(\\d{1,4}) (${TOKEN}(?: (?:${TOKEN}|&|\\d[a-z]{1,2}\\.?)){0,4})${NOMINATIVE} \\d{1,4}(?!\\w)`;
+/** "45 Fair Empl. Prac. Cas. (BNA) 123", "60 Empl. Prac. Dec. (CCH) ¶ 41,960" */
+const PUBLISHER = "\\((?:West|BNA|CCH|RIA|P-H|PH|MB|Lexis|LexisNexis|LEXIS)\\)";
+const REPORTER_CITATION = `(?<![\\w$]|\\d[.,])(\\d{1,4}) (${TOKEN}(?: (?:${TOKEN}|&|\\d[a-z]{1,2}\\.?)){0,4})(?:${NOMINATIVE} \\d{1,4}| ${PUBLISHER} (?:¶ ?)?\\d{1,5}(?:,\\d{3}|-\\d{1,4})?)(?!\\w)`;
 /** "2015 IL App (1st) 133234-U", "T.C. Memo. 2011-84", "45 Fla. L. Weekly D123". */
 const NEUTRAL_CITATION = new RegExp(
   [
-    `(?<![\\w-])(?:19|20)\\d\\d[ -](?:${NEUTRAL_COURTS.map(literal).join("|")})[ -](?:\\d{3,6}(?:-U\\b|\\(U\\))?(?!\\w)|\\d{1,2}(?= ?(?:[,;.:)¶([]|$)))`,
+    `(?<![\\w-])(?:19|20)\\d\\d(?:- ?| )(?:${NEUTRAL_COURTS.map(literal).join("|")})[ -](?:\\d{3,6}(?:- ?U\\b|\\(U\\))?(?!\\w)|\\d{1,2}(?= ?(?:[,;.:)¶([]|$)))`,
     "(?<!\\w)T\\. ?C\\. (?:Memo|Summ\\. Op)\\. (?:19|20)\\d\\d-\\d{1,4}(?!\\w)",
     "(?<!\\w)\\d{1,3} Fla\\. ?L\\. ?Weekly (?:Supp\\. |Fed\\. )?[A-Z]{0,2}\\d{1,5}(?!\\w)",
   ].join("|"),
@@ -34,12 +38,15 @@ const INCOMPLETE_CITATION = new RegExp(
 );
 
 /** Volume, reporter and page, unless they are part of an address, a date or a statute. */
-export function findReporterCitations(text: string): Piece[] {
+export function findReporterCitations(text: string): CasePiece[] {
   const pattern = new RegExp(REPORTER_CITATION, "g");
-  const pieces: Piece[] = [];
+  const pieces: CasePiece[] = [];
   for (let found = pattern.exec(text); found; found = pattern.exec(text)) {
     const [whole, volume = ""] = found;
-    if (isLikelyCaseCite(text, found.index, whole)) pieces.push({ start: found.index, end: pattern.lastIndex });
+    if (isLikelyCaseCite(text, found.index, whole)) {
+      const piece = { start: found.index, end: pattern.lastIndex };
+      pieces.push(whole.includes(" (West) ") ? { ...piece, raw: whole.replace(" (West)", "") } : piece);
+    }
     // What looked like a page may be a volume: "as in 2007 Bell argued, 550 U.S. 544".
     else pattern.lastIndex = found.index + volume.length;
   }
@@ -47,8 +54,12 @@ export function findReporterCitations(text: string): Piece[] {
 }
 
 /** Citations that are the same in every print. */
-export function findNeutralCitations(text: string): Piece[] {
-  return Array.from(text.matchAll(NEUTRAL_CITATION), toPiece);
+export function findNeutralCitations(text: string): CasePiece[] {
+  // A line may end behind a hyphen.
+  return Array.from(text.matchAll(NEUTRAL_CITATION), (match) => ({
+    ...toPiece(match),
+    raw: match[0].replace(/- /g, "-"),
+  }));
 }
 
 /** Westlaw and Lexis numbers. */
@@ -88,14 +99,30 @@ const NO_REPORTERS = [MONTH, ENACTED_LAW, JOURNAL, GOVERNMENT_PAPER, PART_OF_REC
 /** Whether a number, capitalised words and a number that stand at `start` cite a case. */
 export function isLikelyCaseCite(text: string, start: number, matched: string): boolean {
   const middle = matched.replace(/^\d+\s+/, "").replace(/(?:\s+\([^)]*\))?\s+\d+\s*$/, "");
+  if (HAS_PUBLISHER.test(matched)) return true;
   if (NO_REPORTERS.some((pattern) => pattern.test(middle))) return false;
   const before = text.slice(Math.max(0, start - CONTEXT_BEFORE), start);
   const after = text.slice(start + matched.length, start + matched.length + CONTEXT_AFTER);
   // A year alone also follows journals whose names are whole words: "40 Anesthesiology 51 (1985)".
   const isAmongCases = CAPTION_BEFORE.test(before) || (middle.includes(".") && YEAR_AFTER.test(after));
   if (DIRECTION.test(middle) && (STREET_AFTER.test(after) || (/^\d{4}/.test(matched) && !isAmongCases))) return false;
+  if (!isAmongCases && (COUNTED.test(after) || isScore(matched, after) || areLineNumbers(matched))) return false;
   const isFollowedByMark = /^\s?[,;([]/.test(after);
   return isAmongCases || isReporter(middle, isFollowedByMark, isFollowedByMark || /,\s*$/.test(before));
+}
+
+const HAS_PUBLISHER = new RegExp(PUBLISHER);
+/** "12-year-olds", "12 points". */
+const COUNTED = /^(?:[-–][A-Za-z]| (?:years?|months?|weeks?|days?|hours?|minutes?|points?|miles?|percent)\b)/;
+
+/** "12-3": of a range of pages the second has two figures at least. */
+function isScore(matched: string, after: string): boolean {
+  return /\D\d{1,2}$/.test(matched) && /^[-–]\d(?!\d)/.test(after);
+}
+
+/** A transcript counts its lines: "12 U.S." and below it "13 Marshals". */
+function areLineNumbers(matched: string): boolean {
+  return Number(/\d+$/.exec(matched)?.[0]) === Number.parseInt(matched, 10) + 1;
 }
 
 const SERIES = /(?:[23]d|[4-9]th)\.?/g;

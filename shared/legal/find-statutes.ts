@@ -1,7 +1,7 @@
 import type { CitationKind } from "./citation";
 import { announcesList, leadOfOne } from "./section-lists";
 import { findStateStatutes } from "./state-statutes";
-import { FEDERAL_FORMS, STATE_FORMS, type StatuteForm } from "./statute-forms";
+import { FEDERAL_FORMS, STATE_FORMS, type StatuteForm, titleBehindNote } from "./statute-forms";
 
 /** Enacted law cited in a plain text; without a key when it is of a code that nobody knows. */
 export type FoundStatute = {
@@ -33,9 +33,14 @@ function plain(statute: FoundStatute): FoundStatute {
 }
 
 function readMatch(text: string, form: StatuteForm, match: RegExpExecArray): FoundStatute[] {
-  const { kind, jurisdiction, key, readList, startsInGroup } = form;
+  const { kind, jurisdiction, key, readList, startsInGroup, startsWithTitle } = form;
   const groups = match.slice(1);
-  const start = match.index - (startsInGroup ? (groups[0]?.length ?? 0) : 0);
+  let start = match.index - (startsInGroup ? (groups[0]?.length ?? 0) : 0);
+  if (startsWithTitle) {
+    const [written = ""] = groups;
+    groups[0] = titleBehindNote(written);
+    start += written.length - groups[0].length;
+  }
   const end = match.index + match[0].length;
   const cited = { kind, ...(jurisdiction && { jurisdiction }) };
   const first = { ...cited, key: key(groups), start, end };

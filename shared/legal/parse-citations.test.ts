@@ -34,6 +34,21 @@ test.each<[name: string, text: string, citations: string[]]>([
     ["123 So. 3d 456", "123 So. 3d ___ incomplete", "588 U. S. ___ incomplete"],
   ],
   [
+    "a line's end behind a hyphen, and a publisher behind the reporter",
+    "2013- Ohio-1234; 2013 IL App (1st) 133234- U; 45 Fair Empl. Prac. Cas. (BNA) 123 (1990); 123 Cal. Rptr. 2d (West) 456",
+    ["2013-Ohio-1234", "2013 IL App (1st) 133234-U", "45 Fair Empl. Prac. Cas. (BNA) 123", "123 Cal. Rptr. 2d 456"],
+  ],
+  [
+    "ages, scores and the line numbers of a transcript are no pages",
+    "They questioned 500 U.S. 12-year-olds. It ended 21 Ohio St. 14-0. 12 U.S.\n13 Marshals came. 12 U.S. 13 (1815); 550 U.S. 544-5",
+    ["12 U.S. 13", "550 U.S. 544"],
+  ],
+  [
+    "the number of a note in front of a title",
+    "368 U.S.C. § 1159(c); 1229 C.F.R. § 1630.9; 99 U.S.C. § 12",
+    ["29:1630.9", "8:1159", "99:12"],
+  ],
+  [
     "official reporters in every spacing, and an early volume",
     "People v. Doe, 10 Cal.4th 55; 11 Cal. 4th 66; 9 Cal.5th 77; 12 Cal.App.5th 345; 579 Pa. 12; 27 N. Y. 2d 124; Marbury v. Madison, 5 U.S. (1 Cranch) 137 (1803)",
     [

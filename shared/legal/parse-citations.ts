@@ -54,12 +54,12 @@ export function parseCitations(source: string, options: ParseOptions = {}): Pars
     }
   }
 
-  for (const piece of findNeutralCitations(text)) {
-    if (taken.claimFree(piece)) collected.add(piece, { kind: "case" });
+  for (const { raw, ...piece } of findNeutralCitations(text)) {
+    if (taken.claimFree(piece)) collected.add(piece, { kind: "case", ...(raw && { raw }) });
   }
   const databaseCites = findDatabaseCitations(text).filter(taken.claimFree);
   const reporterCites = findReporterCitations(text).filter(taken.isFree);
-  for (const piece of reporterCites) collected.add(piece, { kind: "case" });
+  for (const { raw, ...piece } of reporterCites) collected.add(piece, { kind: "case", ...(raw && { raw }) });
   const isParallel = createParallelTest(text, reporterCites);
   for (const piece of databaseCites) {
     if (!isParallel(piece)) collected.add(piece, { kind: "case", databaseCite: true });

@@ -13,7 +13,18 @@ export type StatuteForm = {
   readList?: ListReader;
   /** The first group stands before the match, which starts at a rarer word, and belongs to the citation. */
   startsInGroup?: true;
+  /** The first group is the number of a title. */
+  startsWithTitle?: true;
 };
+
+export const LAST_TITLE = 54;
+
+/** In a note its own number may run into the title: "36" and "8 U.S.C." are printed as "368 U.S.C.". */
+export function titleBehindNote(number: string): string {
+  if (number.length < 3) return number;
+  const two = number.slice(-2);
+  return Number(two) >= 10 && Number(two) <= LAST_TITLE ? two : number.slice(-1);
+}
 
 // Every part of a pattern is bounded or starts at a mark of its own, so that no text is gone through twice.
 const START = "(?<![A-Za-z0-9])";
@@ -62,13 +73,15 @@ export const FEDERAL_FORMS: readonly StatuteForm[] = [
   },
   {
     kind: "cfr",
-    pattern: anyCase(`${START}(\\d{1,2}) ?${CFR}${BEFORE_SECTION}(${CFR_SECTION})`),
+    startsWithTitle: true,
+    pattern: anyCase(`${START}(\\d{1,5}) ?${CFR}${BEFORE_SECTION}(${CFR_SECTION})`),
     key: ([title, section]) => `${title}:${section}`,
     ...cfrList,
   },
   {
     kind: "usc",
-    pattern: anyCase(`${START}(\\d{1,3}),? ?${US_CODE}${BEFORE_SECTION}(${USC_SECTION})${SUBDIVISIONS}`),
+    startsWithTitle: true,
+    pattern: anyCase(`${START}(\\d{1,5}),? ?${US_CODE}${BEFORE_SECTION}(${USC_SECTION})${SUBDIVISIONS}`),
     key: ([title, section]) => `${title}:${startOfUscRange(section)}`,
     ...uscList,
   },

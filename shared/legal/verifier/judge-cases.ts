@@ -31,8 +31,17 @@ export async function judgeIncomplete({ context }: CaseInDraft, { transport }: R
   };
 }
 
-/** All at once: the index takes a whole list, and the by-name search only what the list left open. */
+const LONGEST_LIST = 200;
+
+/** The index takes whole lists, and the by-name search only what they left open. */
 export async function judgeCases(pending: readonly PendingCase[], run: Run): Promise<CitationVerdict[]> {
+  const lists = Array.from({ length: Math.ceil(pending.length / LONGEST_LIST) }, (_, at) =>
+    pending.slice(at * LONGEST_LIST, (at + 1) * LONGEST_LIST),
+  );
+  return (await Promise.all(lists.map((list) => judgeList(list, run)))).flat();
+}
+
+async function judgeList(pending: readonly PendingCase[], run: Run): Promise<CitationVerdict[]> {
   const { transport, health, now } = run;
   const texts = pending.map(({ citation }) => citation.raw);
   const rows = await transport.lookupCaseCitations(texts);
@@ -52,12 +61,14 @@ export async function judgeCases(pending: readonly PendingCase[], run: Run): Pro
       else health.noteFailed("courtlistener", "http_error", judged.failedWith);
       const byName = judged.mayFindByName ? await findByName(caseInDraft.context, transport) : undefined;
       const verdict = { ...citation, ...(byName ?? judged.verdict) };
-      const misnamed = findMisnamed(verdict, caseInDraft.names);
-      if (misnamed.length === 0) remember(run, [{ id, verdict }]);
-      return splitByName(verdict, misnamed);
+      return { id, verdict, misnamed: findMisnamed(verdict, caseInDraft.names) };
     }),
   );
-  return results.flat();
+  remember(
+    run,
+    results.filter(({ misnamed }) => misnamed.length === 0),
+  );
+  return results.flatMap(({ verdict, misnamed }) => splitByName(verdict, misnamed));
 }
 
 /** One verdict for the places where the case has its own name, and one for each other name that the draft gives it. */

@@ -1,4 +1,5 @@
 import type { ParsedCitation } from "../citation";
+import { LAST_TITLE } from "../statute-forms";
 import type { DraftCitation } from "./draft";
 import {
   CONNECTOR_FOR,
@@ -22,6 +23,11 @@ type Judged = { verdict: CitationVerdict; isLasting: boolean };
 /** Judges a statute, regulation, court rule or ruling. */
 export async function judgeLaw(item: DraftCitation, run: Run): Promise<Judged> {
   const { citation, claims } = item;
+  const title = Number(citation.key?.split(":")[0]);
+  if (citation.kind === "usc" && title > LAST_TITLE) {
+    const detail = `The U.S. Code has no title ${title}. If a footnote's number stands before the citation, set it apart and check again.`;
+    return { verdict: { ...citation, verdict: "not_found", source: "uscode", detail }, isLasting: false };
+  }
   const place = corpusPlaceOf(citation);
   const isFederal = CONNECTOR_FOR[citation.kind] !== undefined;
   const text = place && (await askCorpus(item, place, run));

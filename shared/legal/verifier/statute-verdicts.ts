@@ -89,7 +89,7 @@ export function statuteVerdict(
   pinpoints: readonly string[],
   kind: CitationVerdict["kind"],
 ): SourceVerdict {
-  if (status === 404) return coverageMiss(body, kind);
+  if (status === 404 && isRealMiss(body)) return coverageMiss(body, kind);
   if (status !== 200) return failed(`Statute source returned ${status}.`, "http_error");
 
   let record: StatuteRecord | undefined;
@@ -202,11 +202,24 @@ function coverageMiss(body: string, kind: CitationVerdict["kind"]): SourceVerdic
 }
 
 function errorMessage(body: string): string | undefined {
+  const { message } = refusalIn(body) ?? {};
+  return typeof message === "string" ? message : undefined;
+}
+
+/**
+ * A source that knows its subject says in a record what it misses. Any other 404 comes from something on the way, such
+ * as a gateway without this route, and says nothing about the law.
+ */
+export function isRealMiss(body: string): boolean {
+  return refusalIn(body) !== undefined;
+}
+
+function refusalIn(body: string): { message?: unknown } | undefined {
   try {
-    const message = (JSON.parse(body) as { error?: { message?: unknown } } | null)?.error?.message;
-    return typeof message === "string" ? message : undefined;
+    const error = (JSON.parse(body) as { error?: unknown } | null)?.error;
+    return typeof error === "object" && error !== null ? error : undefined;
   } catch {
-    return undefined; // a miss needs no explanation
+    return undefined;
   }
 }
 
@@ -260,7 +273,7 @@ const NO_SUCH: Record<string, string> = {
 /** Judges the answer of a source that only says whether a section or document exists. */
 export function probeVerdict(connector: string, { status, body }: SourceAnswer): SourceVerdict {
   const saysNotFound = connector === "usc-section" && /not\s+found/i.test(body);
-  if (status === 404 || (status === 200 && saysNotFound)) {
+  if ((status === 404 && isRealMiss(body)) || (status === 200 && saysNotFound)) {
     return { verdict: "not_found", ...present({ detail: NO_SUCH[connector] }) };
   }
   return status === 200 ? { verdict: "verified" } : { verdict: "unverifiable", detail: `Source returned ${status}.` };

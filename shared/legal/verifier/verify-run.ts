@@ -23,6 +23,8 @@ export type CitationVerifyOptions = {
   coverage?: ReadonlySet<string>;
   onlyKinds?: ReadonlySet<CitationKind>;
   now?: number;
+  /** What the sources have not answered by then stays unconfirmed. */
+  timeLimitMs?: number;
 };
 
 /** What the steps of one verification share. */

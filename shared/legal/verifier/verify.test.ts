@@ -110,11 +110,51 @@ test("a quotation that can't be cut out leaves its section unconfirmed, also whe
   expect(verdict).toMatchObject({ verdict: "unverifiable", detail: expect.stringContaining("could not be located") });
 });
 
+const MISS = { status: 404, body: '{"error":{"code":"no_edition_on_file","message":"None."}}' };
+
+test("an outage holds nobody up, and what a slow source answered in time counts", async () => {
+  const sections = Array.from({ length: 60 }, (_, at) => `28 U.S.C. § ${1300 + at}`).join("; ");
+  const asked: string[] = [];
+  const down: CitationTransport = {
+    ...silentTransport,
+    probe: (connector, key) => {
+      asked.push(key);
+      return new Promise((resolve) => {
+        setTimeout(() => resolve({ error: `${connector} is unreachable.`, code: "unreachable" }), 20);
+      });
+    },
+  };
+  const verdicts = await verifyCitationsInText(sections, { transport: down });
+  expect(verdicts.map(({ sourceFailure }) => sourceFailure)).toEqual(Array(60).fill("unreachable"));
+  expect(asked.length).toBeLessThan(20);
+
+  const slow: CitationTransport = {
+    ...silentTransport,
+    probe: (_, key) =>
+      key.endsWith("1300")
+        ? Promise.resolve({ status: 200, body: '{"result":{"bodyText":"The text."}}' })
+        : new Promise(() => {}),
+  };
+  const late = await verifyCitationsInText(sections, { transport: slow }, { timeLimitMs: 50 });
+  expect(late.map(({ verdict }) => verdict)).toEqual(["verified", ...Array(59).fill("unverifiable")]);
+});
+
+test("only a source can say that a section does not exist, not a gateway without the route", async () => {
+  const answering = (body: string): CitationTransport => ({
+    ...silentTransport,
+    probe: async () => ({ status: 404, body }),
+  });
+  const verdictOf = async (body: string) =>
+    (await verifyCitationsInText("28 U.S.C. § 1331", { transport: answering(body) }))[0]?.verdict;
+  expect(await verdictOf(MISS.body)).toBe("not_found");
+  expect(await verdictOf("<h1>Not Found</h1>")).toBe("unverifiable");
+  expect(await verdictOf('{"code":"not_found","error":"There is no such route."}')).toBe("unverifiable");
+});
+
 test("a section that only its publisher confirms leaves its quotation unchecked", async () => {
   const transport: CitationTransport = {
     ...silentTransport,
-    probe: async (connector) =>
-      connector === "usc-section" ? { status: 200, body: "§ 1 exists." } : { status: 404, body: "" },
+    probe: async (connector) => (connector === "usc-section" ? { status: 200, body: "§ 1 exists." } : MISS),
   };
   const quoted = 'Section 1 provides: "No person shall do anything at all." 1 U.S.C. § 1.';
   const [checked] = await verifyCitationsInText(quoted, { transport });
@@ -126,6 +166,8 @@ test("a section that only its publisher confirms leaves its quotation unchecked"
   });
   const [plain] = await verifyCitationsInText("1 U.S.C. § 1", { transport });
   expect(plain).toMatchObject({ verdict: "verified", source: "uscode" });
+  const [beyond] = await verifyCitationsInText("99 U.S.C. § 1", { transport });
+  expect(beyond).toMatchObject({ verdict: "not_found", detail: expect.stringContaining("no title 99") });
 });
 
 test("what the corpus does not carry is not asked for", async () => {

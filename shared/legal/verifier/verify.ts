@@ -1,8 +1,9 @@
 import { cacheId, isDateSensitive, pinpointClaim, servableFromCache, unclearClaim } from "./cache-rules";
-import { type DraftReading, readDraft } from "./draft";
+import { type DraftCitation, type DraftReading, readDraft } from "./draft";
 import { DATABASE_CITE, judgeCases, judgeIncomplete, type PendingCase } from "./judge-cases";
 import { judgeLaw, UNLOCATED_DETAIL } from "./judge-law";
 import { ensureLiveRuleForms } from "./live-rule-forms";
+import { createSourceDesk } from "./source-desk";
 import { createHealthTally } from "./source-health";
 import type { CitationVerdict } from "./verdict";
 import { type CitationVerifierDeps, type CitationVerifyOptions, type Run, remember } from "./verify-run";
@@ -30,11 +31,17 @@ export async function verifyDraft(
   deps: CitationVerifierDeps,
   options: CitationVerifyOptions = {},
 ): Promise<CitationVerdict[]> {
-  const run: Run = { ...options, ...deps, now: options.now ?? Date.now(), health: createHealthTally() };
-  const results: CitationVerdict[] = [];
+  const sources = createSourceDesk(deps.transport, options.timeLimitMs);
+  const run: Run = {
+    ...options,
+    ...deps,
+    transport: sources,
+    now: options.now ?? Date.now(),
+    health: createHealthTally(),
+  };
   const pending: PendingCase[] = [];
-
-  for (const item of citations) {
+  const lasting: { id: string; verdict: CitationVerdict }[] = [];
+  const judge = async (item: DraftCitation): Promise<CitationVerdict[]> => {
     const { citation, claims, caseInDraft } = item;
     const allClaims = [
       ...claims.spans,
@@ -47,21 +54,29 @@ export async function verifyDraft(
     if (stored && servableFromCache(stored, citation.kind, isAsOf, run.now)) {
       run.health.noteCacheHit();
       const { checkedAt: _, ...verdict } = stored;
-      results.push({ ...verdict, raw: citation.raw, occurrences: citation.occurrences });
-    } else if (!caseInDraft) {
+      return [{ ...verdict, raw: citation.raw, occurrences: citation.occurrences }];
+    }
+    if (!caseInDraft) {
       const { verdict, isLasting } = await judgeLaw(item, run);
-      results.push(verdict);
-      if (isLasting) remember(run, [{ id, verdict }]);
-    } else if (citation.databaseCite) {
-      results.push({ ...citation, ...DATABASE_CITE });
-    } else if (citation.incomplete) {
-      results.push({ ...citation, ...(await judgeIncomplete(caseInDraft, run)) });
-    } else pending.push({ citation, caseInDraft, id });
-  }
+      if (isLasting) lasting.push({ id, verdict });
+      return [verdict];
+    }
+    if (citation.databaseCite) return [{ ...citation, ...DATABASE_CITE }];
+    if (citation.incomplete) return [{ ...citation, ...(await judgeIncomplete(caseInDraft, run)) }];
+    pending.push({ citation, caseInDraft, id });
+    return [];
+  };
 
-  if (pending.length > 0) results.push(...(await judgeCases(pending, run)));
-  tellHealth(run);
-  return results;
+  try {
+    const settled = Promise.all(citations.map(judge));
+    // By now every case that has to be looked up is in the list.
+    const [others, cases] = await Promise.all([settled, judgeCases(pending, run)]);
+    remember(run, lasting);
+    return [...others.flat(), ...cases];
+  } finally {
+    sources.close();
+    tellHealth(run);
+  }
 }
 
 function tellHealth({ onSourceHealth, health, reportCaught }: Run): void {

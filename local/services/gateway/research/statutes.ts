@@ -105,7 +105,8 @@ export function confirmSection(corpus: Corpus, name: "statutes" | "regulations",
   const section = corpus.sections.get(sectionKey({ jurisdiction: "us", corpus: name, key: `${title}-${number}` }));
   if (section) return { status: 200, body: `${section.citation}. ${section.heading}.` };
   const isBeyond = Number(title) > 54 || Number.parseInt(number, 10) > HIGHEST_SECTION[name];
-  if (isBeyond) return { status: 404, body: { error: "There is no such section." } };
+  if (isBeyond)
+    return { status: 404, body: { error: { code: "no_such_section", message: "There is no such section." } } };
   // The selection lacks most sections, and "not here" must not be taken for "does not exist".
   throw new HttpError(
     501,
