@@ -1,10 +1,11 @@
 import { useMutation, useQuery } from "convex/react";
 import { useEffect } from "react";
 import { api } from "../../backend/_generated/api";
+import { useLiveDraft } from "../editor";
 import { errKind, reportCaught, Surround, useEscapeKey, useLatest, useSlidePane, ViewerPane } from "../kit";
 import type { OpenDocument } from "../platform/open-document";
 import { BodyError, BodySkeleton } from "./body";
-import type { DocumentId } from "./document-record";
+import { type DocumentId, isDraft } from "./document-record";
 import { OriginalBody } from "./original-body";
 import { ViewerHeader } from "./viewer-header";
 
@@ -28,17 +29,26 @@ export type DocumentViewerProps = {
 export function DocumentViewer(props: DocumentViewerProps) {
   const { documentId, page, quote, quoteAt, onOpenCite } = props;
   const { open, beginClose } = useSlidePane(props.onClose);
-  useEscapeKey(beginClose);
   const doc = useQuery(api.documents.get, { documentId });
+  const draft = useLiveDraft({
+    documentId,
+    isDraft: Boolean(doc && isDraft(doc)),
+    highlight: quote === undefined ? undefined : { quote, setAt: quoteAt ?? 0 },
+    onClose: beginClose,
+  });
+  useEscapeKey(draft.close);
   useViewed(documentId);
   return (
     <ViewerPane label="Document viewer" open={open}>
-      <ViewerHeader doc={doc} onClose={beginClose} onOpenDoc={onOpenCite} />
-      <Surround>
-        {doc === undefined && <BodySkeleton />}
-        {doc === null && <BodyError message="Document not found." />}
-        {doc && <OriginalBody key={doc._id} doc={doc} page={page} quote={quote} quoteAt={quoteAt} />}
-      </Surround>
+      <ViewerHeader doc={doc} draft={draft} onClose={draft.close} onOpenDoc={onOpenCite} />
+      {draft.notice}
+      {draft.body || (
+        <Surround>
+          {doc === undefined && <BodySkeleton />}
+          {doc === null && <BodyError message="Document not found." />}
+          {doc && <OriginalBody key={doc._id} doc={doc} page={page} quote={quote} quoteAt={quoteAt} />}
+        </Surround>
+      )}
     </ViewerPane>
   );
 }

@@ -1,4 +1,5 @@
 import { shownFilename } from "../../shared/file-names";
+import type { LiveDraft } from "../editor";
 import { ViewerTitleBar } from "../kit";
 import type { OpenDocument } from "../platform/open-document";
 import { DocActionsButton } from "./doc-actions";
@@ -6,17 +7,24 @@ import type { DocumentRecord } from "./document-record";
 
 type ViewerHeaderProps = {
   doc: DocumentRecord | null | undefined;
+  draft: LiveDraft;
   onClose: () => void;
   onOpenDoc?: OpenDocument | undefined;
 };
 
-export function ViewerHeader({ doc, onClose }: ViewerHeaderProps) {
+export function ViewerHeader({ doc, draft, onClose }: ViewerHeaderProps) {
   if (!doc) return <ViewerTitleBar title="Loading…" onClose={onClose} />;
   return (
     <ViewerTitleBar
       title={shownFilename(doc.filename)}
       typeLabel={doc.fileType}
-      actions={<DocActionsButton documentId={doc._id} filename={doc.filename} size="sm" />}
+      actions={
+        <>
+          {draft.controls}
+          <DocActionsButton documentId={doc._id} filename={doc.filename} size="sm" />
+        </>
+      }
+      primary={draft.primary}
       onClose={onClose}
     />
   );

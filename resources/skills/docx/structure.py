@@ -3,6 +3,8 @@ import base64
 import json
 import re
 
+import inline
+
 # Sections hold at most one block of each kind, in this order.
 RANKS = {
     "caption": (-1, "caption"),
@@ -23,7 +25,7 @@ RANKS = {
 
 def structure_xml(spec, page):
     """Nothing for a paper that holds more than sections can."""
-    sections = to_sections(spec["blocks"])
+    sections = typeset(to_sections(spec["blocks"]))
     if sections is None or spec.get("footnotes") or spec.get("letterhead"):
         return None
     kept = {key: value for key, value in spec.items() if key not in ("blocks", "footnotes")}
@@ -40,6 +42,15 @@ def structure_xml(spec, page):
         }
     text = base64.b64encode(json.dumps(payload, ensure_ascii=False).encode("utf-8")).decode("ascii")
     return f"<tolvoStructure>{text}</tolvoStructure>"
+
+
+def typeset(value):
+    """With printed quotation marks, as the paper has them: typewriter ones are narrower and break other lines."""
+    if isinstance(value, str):
+        return inline.typeset(value)
+    if isinstance(value, list):
+        return [typeset(item) for item in value]
+    return {key: typeset(item) for key, item in value.items()} if isinstance(value, dict) else value
 
 
 def to_sections(blocks):

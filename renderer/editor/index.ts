@@ -1,0 +1,2 @@
+/** What the document viewer takes from the editor. The paper itself is loaded when a draft is opened. */
+export { type LiveDraft, useLiveDraft } from "./live-draft/use-live-draft";

@@ -1,0 +1,112 @@
+/** Everything that a viewer shows of a draft that can be edited: its controls, its notices, and the paper itself. */
+import { useQuery } from "convex/react";
+import { lazy, type ReactNode, Suspense, useState } from "react";
+import { api } from "../../../backend/_generated/api";
+import { Bones } from "../../kit";
+import { hasOwnUnsavedEdits } from "../sync/open-drafts";
+import { type ImportRefusal, ImportRefusalNotice, LiveDraftControls } from "./controls";
+import { ExternalVersionNotice } from "./external-version";
+import { LiveDraftSave, SaveBeforeClose } from "./save";
+import type { SaveIssues } from "./state";
+
+const LiveDraftBody = lazy(async () => ({ default: (await import("./body")).LiveDraftBody }));
+
+type Request = {
+  documentId: string;
+  /** Nothing is asked of the backend for other documents. */
+  isDraft: boolean;
+  highlight?: { quote: string; setAt: number } | undefined;
+  onClose: () => void;
+};
+
+export type LiveDraft = {
+  /** In the header: opens the draft for editing, or says why that can't be. */
+  controls: ReactNode;
+  /** The header's one primary action, while something is unsaved. */
+  primary: ReactNode;
+  /** Between the header and the document. */
+  notice: ReactNode;
+  /** In the place of the stored file while the draft is open. */
+  body: ReactNode;
+  /** Closes the viewer, after asking where this window has unsaved edits. */
+  close: () => void;
+};
+
+export function useLiveDraft({ documentId, isDraft, highlight, onClose }: Request): LiveDraft {
+  const state = useQuery(api.liveDrafts.forDocument, isDraft ? { documentId } : "skip");
+  const [held, setHeld] = useState(() => blankFor(documentId));
+  // What was said about another document is over.
+  const shown = held.documentId === documentId ? held : blankFor(documentId);
+  const note = (more: Partial<Held>) =>
+    setHeld((before) => ({ ...(before.documentId === documentId ? before : blankFor(documentId)), ...more }));
+  const { saveIssues, refusal, isDirty, isAsking } = shown;
+
+  const live = state?.state === "live" ? state : undefined;
+  const external = live?.externalVersion;
+  const isHidden = external?.held === "no-structure";
+  const canSave = live?.canEdit === true && isDirty && !isHidden;
+  const onSaveIssues = (issues: SaveIssues | null) => note({ saveIssues: issues });
+  return {
+    controls: (
+      <LiveDraftControls documentId={documentId} state={state} onImportRefused={(next) => note({ refusal: next })} />
+    ),
+    primary: canSave && <LiveDraftSave documentId={documentId} onSaveIssues={onSaveIssues} />,
+    notice: (
+      <>
+        {refusal && !live && <ImportRefusalNotice refusal={refusal} />}
+        {live && external && isHidden && (
+          <ExternalVersionNotice
+            viewing
+            documentId={documentId}
+            versionNumber={external.versionNumber}
+            held={external.reason ?? "no-structure"}
+            canEdit={live.canEdit}
+          />
+        )}
+        {isAsking && (
+          <SaveBeforeClose
+            documentId={documentId}
+            onClosed={onClose}
+            onCancel={() => note({ isAsking: false })}
+            onSaveIssues={onSaveIssues}
+          />
+        )}
+      </>
+    ),
+    body: live && !isHidden && (
+      <Suspense fallback={<Opening />}>
+        <LiveDraftBody
+          key={live.syncId}
+          documentId={documentId}
+          state={live}
+          saveIssues={saveIssues}
+          onDirtyChange={(next) => note({ isDirty: next })}
+          highlight={highlight}
+        />
+      </Suspense>
+    ),
+    close: () => (canSave && hasOwnUnsavedEdits(documentId) ? note({ isAsking: true }) : onClose()),
+  };
+}
+
+type Held = {
+  documentId: string;
+  saveIssues: SaveIssues | null;
+  refusal: ImportRefusal | null;
+  isDirty: boolean;
+  isAsking: boolean;
+};
+
+const blankFor = (documentId: string): Held => ({
+  documentId,
+  saveIssues: null,
+  refusal: null,
+  isDirty: false,
+  isAsking: false,
+});
+
+const Opening = () => (
+  <div role="status" aria-label="Opening the draft…" className="p-8">
+    <Bones widths={[60, 90, 80, 95]} />
+  </div>
+);
