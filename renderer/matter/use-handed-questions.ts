@@ -1,5 +1,8 @@
 /** Questions for a matter that come from outside its composer: other screens, the palette, a page of the matter. */
 import { useCallback, useEffect } from "react";
+import type { ChatId } from "../chat/turn/turn-writers";
+import { type MatterId, useMatterSend } from "../chat/turn/use-matter-send";
+import { reportOnly, useLatest } from "../kit";
 import {
   attachAskReturnChat,
   consumePendingAsk,
@@ -7,10 +10,7 @@ import {
   peekPendingAsk,
   setAskReturn,
   setPendingAsk,
-} from "../chat/turn/pending-ask";
-import type { ChatId } from "../chat/turn/turn-writers";
-import { type MatterId, useMatterSend } from "../chat/turn/use-matter-send";
-import { reportOnly, useLatest } from "../kit";
+} from "../platform/pending-ask";
 
 type Options = {
   matterId: MatterId;

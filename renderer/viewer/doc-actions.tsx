@@ -1,11 +1,24 @@
 /** One compact control for a document: the action that the user prefers, and the others in a menu. */
 import { ChevronDown, Download, ExternalLink, type LucideIcon, Printer } from "lucide-react";
 import { useEffect, useState } from "react";
-import type { Id } from "../../backend/_generated/dataModel";
-import { errName, MenuSurface, type ReportIds, RowMenuItem, reportCaught, SteadyLabel } from "../kit";
+import {
+  errName,
+  MenuSurface,
+  Popover,
+  PrimaryButton,
+  type ReportIds,
+  RowMenuItem,
+  reportCaught,
+  SecondaryButton,
+  SteadyLabel,
+} from "../kit";
+import { useWordRequiredNotice } from "./court/use-word-only-notice";
+import type { WordOnlyNotice } from "./court/word-only";
 import { fileExt, isPrintable, kindLabel } from "./doc-kinds";
+import type { DocumentId } from "./document-record";
 import { SaveBlockedError } from "./save-document";
 import { type DocHandlers, PrintPendingError, useDocHandlers } from "./use-doc-handlers";
+import { useLocalDocHandlers } from "./use-local-doc-handlers";
 
 type DocAction = keyof DocHandlers;
 type Note = { text: string; tone: "info" | "error"; stays?: true };
@@ -14,9 +27,31 @@ const PREFERENCE_KEY = "tolvo-law.viewer.docAction";
 const NOTE_MS = 8000;
 
 export function DocActionsButton(props: { documentId: string; filename: string; size?: "sm" | "md" }) {
-  const { documentId, filename, size } = props;
-  const handlers = useDocHandlers(documentId as Id<"documents">, filename);
-  return <DocActionsSplit filename={filename} size={size} handlers={handlers} reportIds={{ documentId }} />;
+  const { filename, size } = props;
+  const documentId = props.documentId as DocumentId;
+  const handlers = useDocHandlers(documentId, filename);
+  const wordOnly = useWordRequiredNotice(documentId, filename);
+  return (
+    <DocActionsSplit
+      filename={filename}
+      size={size}
+      handlers={handlers}
+      reportIds={{ documentId }}
+      wordOnlyNotice={wordOnly}
+    />
+  );
+}
+
+/** For a paper of research without a matter, which lies on this computer. */
+export function LocalDocActionsButton(props: {
+  organizationId: string;
+  path: string;
+  filename: string;
+  size?: "sm" | "md";
+}) {
+  const { organizationId, path, filename, size } = props;
+  const handlers = useLocalDocHandlers(organizationId, path, filename);
+  return <DocActionsSplit filename={filename} size={size} handlers={handlers} reportIds={{ surface: "desk" }} />;
 }
 
 export function DocActionsSplit(props: {
@@ -24,9 +59,11 @@ export function DocActionsSplit(props: {
   size?: "sm" | "md";
   handlers: DocHandlers;
   reportIds: ReportIds;
+  wordOnlyNotice?: WordOnlyNotice | undefined;
 }) {
-  const { filename, handlers, size = "md" } = props;
-  const { isBusy, note, run } = useRunning(handlers, props.reportIds);
+  const { filename, handlers, size = "md", wordOnlyNotice } = props;
+  const { isBusy, note, run } = useRunning(handlers, props.reportIds, wordOnlyNotice);
+  const [isWarning, setIsWarning] = useState(false);
   const [preferred, setPreferred] = useState(readPreference);
   const [isMenuOpen, setIsMenuOpen] = useState(false);
   const canPrint = isPrintable(filename);
@@ -42,6 +79,11 @@ export function DocActionsSplit(props: {
       setPreferred(other);
       writePreference(other);
     }
+    if (action === "downloadPdf" && wordOnlyNotice) setIsWarning(true);
+    else void run(action);
+  };
+  const decide = (action: DocAction) => {
+    setIsWarning(false);
     void run(action);
   };
   const height = size === "sm" ? "h-7 text-[0.75rem]" : "h-8 text-ui";
@@ -91,6 +133,14 @@ export function DocActionsSplit(props: {
           <ActionItem action="system" label="Open in system viewer" onChoose={choose} />
         </MenuSurface>
       )}
+      {isWarning && wordOnlyNotice && (
+        <CourtFormatWarning
+          notice={wordOnlyNotice}
+          downloadLabel={labels.download}
+          onChoose={decide}
+          onClose={() => setIsWarning(false)}
+        />
+      )}
       {note && (
         <span
           role={note.tone === "error" ? "alert" : "status"}
@@ -102,6 +152,37 @@ export function DocActionsSplit(props: {
         </span>
       )}
     </span>
+  );
+}
+
+/** Stands in the way of a PDF that the court would turn away. */
+function CourtFormatWarning(props: {
+  notice: WordOnlyNotice;
+  downloadLabel: string;
+  onChoose: (action: DocAction) => void;
+  onClose: () => void;
+}) {
+  const { headline, detail, source } = props.notice;
+  return (
+    <Popover
+      label="Court filing format"
+      onClose={props.onClose}
+      align="right"
+      className="w-[22.5rem] space-y-2 p-4 whitespace-normal"
+    >
+      <p className="text-small text-muted">§ Court filing format</p>
+      <p className="text-body font-semibold text-ink">{headline}</p>
+      <p className="text-soft">{detail}</p>
+      <div className="flex flex-wrap gap-2 py-1">
+        <PrimaryButton size="sm" onClick={() => props.onChoose("download")}>
+          {props.downloadLabel}
+        </PrimaryButton>
+        <SecondaryButton size="sm" onClick={() => props.onChoose("downloadPdf")}>
+          Download PDF/A anyway
+        </SecondaryButton>
+      </div>
+      <p className="text-small text-muted">{source}</p>
+    </Popover>
   );
 }
 
@@ -124,7 +205,7 @@ function ActionItem(props: { action: DocAction; label: string; onChoose: (action
 }
 
 /** One action at a time, and what came of the last. */
-function useRunning(handlers: DocHandlers, reportIds: ReportIds) {
+function useRunning(handlers: DocHandlers, reportIds: ReportIds, wordOnlyNotice: WordOnlyNotice | undefined) {
   const [isBusy, setIsBusy] = useState(false);
   const [note, setNote] = useState<Note>();
   useEffect(() => {
@@ -138,6 +219,7 @@ function useRunning(handlers: DocHandlers, reportIds: ReportIds) {
     setNote(undefined);
     try {
       await handlers[action]?.();
+      if (action === "download" && wordOnlyNotice) setNote({ text: wordOnlyNotice.afterDownload, tone: "info" });
     } catch (error) {
       setNote(noteOn(action, error, reportIds));
     } finally {

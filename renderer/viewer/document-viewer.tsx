@@ -1,5 +1,5 @@
 import { useMutation, useQuery } from "convex/react";
-import { useEffect } from "react";
+import { useEffect, useState } from "react";
 import { api } from "../../backend/_generated/api";
 import { useLiveDraft } from "../editor";
 import { errKind, reportCaught, Surround, useEscapeKey, useLatest, useSlidePane, ViewerPane } from "../kit";
@@ -7,16 +7,22 @@ import type { OpenDocument } from "../platform/open-document";
 import { BodyError, BodySkeleton } from "./body";
 import { type DocumentId, isDraft } from "./document-record";
 import { OriginalBody } from "./original-body";
+import { CitationReportPanel } from "./reports/citation-report-panel";
 import { ViewerHeader } from "./viewer-header";
 
 type Origin = { documentId: string; filename?: string };
 
-export type DocumentViewerProps = {
-  documentId: string;
+type Place = {
   page?: number | undefined;
   quote?: string | undefined;
+  /** Which of the places that hold the words is meant, counted from 0; without it any. */
+  occurrence?: number | undefined;
   /** When the place was asked for: asking again leads there again. */
   quoteAt?: number | undefined;
+};
+
+export type DocumentViewerProps = Omit<Place, "occurrence"> & {
+  documentId: string;
   onClose: () => void;
   onOpenCite?: OpenDocument;
   /** What was being read when the assistant's draft took its place. */
@@ -27,26 +33,42 @@ export type DocumentViewerProps = {
 
 /** One document beside the page, shown as it is: what the screen shows is what the court gets. */
 export function DocumentViewer(props: DocumentViewerProps) {
-  const { documentId, page, quote, quoteAt, onOpenCite } = props;
+  const { documentId, onOpenCite } = props;
+  const [marker, setMarker] = useState<Place & { documentId: string }>();
+  // The latest request counts: the host's, or one for a marker of the report.
+  const isMarkerLatest = marker?.documentId === documentId && (marker.quoteAt ?? 0) > (props.quoteAt ?? 0);
+  const place: Place = isMarkerLatest ? marker : props;
   const { open, beginClose } = useSlidePane(props.onClose);
   const doc = useQuery(api.documents.get, { documentId });
   const draft = useLiveDraft({
     documentId,
     isDraft: Boolean(doc && isDraft(doc)),
-    highlight: quote === undefined ? undefined : { quote, setAt: quoteAt ?? 0 },
+    highlight: place.quote === undefined ? undefined : { quote: place.quote, setAt: place.quoteAt ?? 0 },
     onClose: beginClose,
   });
   useEscapeKey(draft.close);
   useViewed(documentId);
+  const showMarker = (occurrence: number) =>
+    setMarker({ documentId, quote: "AUTHORITY NEEDED", occurrence, quoteAt: Date.now() });
   return (
     <ViewerPane label="Document viewer" open={open}>
       <ViewerHeader doc={doc} draft={draft} onClose={draft.close} onOpenDoc={onOpenCite} />
+      {doc && <CitationReportPanel documentId={doc._id} onOpenCite={onOpenCite} onShowMarker={showMarker} />}
       {draft.notice}
       {draft.body || (
         <Surround>
           {doc === undefined && <BodySkeleton />}
           {doc === null && <BodyError message="Document not found." />}
-          {doc && <OriginalBody key={doc._id} doc={doc} page={page} quote={quote} quoteAt={quoteAt} />}
+          {doc && (
+            <OriginalBody
+              key={doc._id}
+              doc={doc}
+              page={place.page}
+              quote={place.quote}
+              occurrence={place.occurrence}
+              quoteAt={place.quoteAt}
+            />
+          )}
         </Surround>
       )}
     </ViewerPane>

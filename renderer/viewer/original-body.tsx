@@ -16,15 +16,22 @@ const DocxPaginatedRender = lazy(async () => ({ default: (await import("./word/d
 
 const TEXT_FILES = ["txt", "text", "csv", "log", "json", "yaml", "yml", "xml"];
 
-type OriginalBodyProps = { doc: DocumentRecord; page?: number; quote?: string; quoteAt?: number };
+type OriginalBodyProps = {
+  doc: DocumentRecord;
+  page?: number | undefined;
+  quote?: string | undefined;
+  occurrence?: number | undefined;
+  quoteAt?: number | undefined;
+};
 
 /** The document in the form that suits its kind, and above it whatever there is to say about the quoted words. */
-export function OriginalBody({ doc, page, quote: asked, quoteAt }: OriginalBodyProps) {
+export function OriginalBody({ doc, page, quote: asked, occurrence, quoteAt }: OriginalBodyProps) {
   const quote = asked?.trim() || undefined;
   const check = useQuoteCheck(doc, quote, page);
   const place = JSON.stringify([doc._id, page, quote, quoteAt]);
   const [marked, setMarked] = useState<{ place: string; outcome: QuoteOutcome }>();
-  const quoted = { quote, askedAt: quoteAt, onQuote: (outcome: QuoteOutcome) => setMarked({ place, outcome }) };
+  const onQuote = (outcome: QuoteOutcome) => setMarked({ place, outcome });
+  const quoted = { quote, occurrence, askedAt: quoteAt, onQuote };
   const outcome = marked?.place === place ? marked.outcome : undefined;
   const notice = quote ? quoteNotice(check, outcome, page) : undefined;
   return (

@@ -19,7 +19,7 @@ export type DocHandlers = {
 };
 
 const UNCONVERTIBLE = "This document can't be converted to PDF — download it instead.";
-const SHOWN_IN_FOLDER = "This file type can't be printed from here — it's shown in your file manager.";
+export const SHOWN_IN_FOLDER = "This file type can't be printed from here — it's shown in your file manager.";
 
 /** What can be done with a document of a matter. */
 export function useDocHandlers(documentId: Id<"documents">, filename: string): DocHandlers {

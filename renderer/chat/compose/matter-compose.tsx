@@ -21,7 +21,7 @@ import {
   useLasting,
   useLatest,
 } from "../../kit";
-import { consumePendingAsk, PENDING_ASK_EVENT } from "../turn/pending-ask";
+import { consumePendingAsk, PENDING_ASK_EVENT } from "../../platform/pending-ask";
 import type { ChatId } from "../turn/turn-writers";
 import type { MatterId } from "../turn/use-matter-send";
 import { useTurns } from "../turn/use-turns";

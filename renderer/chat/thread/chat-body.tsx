@@ -2,13 +2,13 @@
 import { memo, type ReactNode, useMemo, useState } from "react";
 import { SecondaryButton } from "../../kit";
 import type { OpenDocument } from "../../platform/open-document";
+import { clearAskReturn, peekAskReturn } from "../../platform/pending-ask";
 import { usePlatform } from "../../platform/platform";
 import type { PendingQuestion, QuestionAnswers } from "../questions/question-rules";
 import { AuthorityDrawer } from "../reply/authority-drawer";
 import type { DocumentMap } from "../reply/citations";
 import { AuthorityOpenContext, NextStepsAskContext, type ReplyAuthority } from "../reply/contexts";
 import { copyMarked } from "../reply/copy-rich";
-import { clearAskReturn, peekAskReturn } from "../turn/pending-ask";
 import type { ChatId } from "../turn/turn-writers";
 import { JumpControl } from "./jump-control";
 import { MessageBubble, type MessageBubbleProps, staysAsDrawn } from "./message-bubble";

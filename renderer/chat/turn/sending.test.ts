@@ -1,7 +1,5 @@
 // @vitest-environment happy-dom
 import { beforeEach, describe, expect, test } from "vitest";
-import { withoutSent } from "../../platform/stored-drafts";
-import { chatTitle } from "./chat-title";
 import {
   attachAskReturnChat,
   consumePendingAsk,
@@ -10,7 +8,9 @@ import {
   readPendingAsk,
   setAskReturn,
   setPendingAsk,
-} from "./pending-ask";
+} from "../../platform/pending-ask";
+import { withoutSent } from "../../platform/stored-drafts";
+import { chatTitle } from "./chat-title";
 import { placeLabel } from "./work-place";
 
 beforeEach(() => {

@@ -11,13 +11,15 @@ type PdfCanvasRenderProps = {
   filename: string;
   page?: number;
   quote?: string;
+  /** Which of the places that hold the words is meant, counted from 0; without it any. */
+  occurrence?: number;
   /** Tells two requests for the same place apart. */
   askedAt?: number;
   onQuote?: (outcome: QuoteOutcome) => void;
 };
 
 /** A PDF as the court gets it. It opens at a page, or where the quoted words stand, and marks them. */
-export function PdfCanvasRender({ src, filename, page, quote, askedAt, onQuote }: PdfCanvasRenderProps) {
+export function PdfCanvasRender({ src, filename, page, quote, occurrence, askedAt, onQuote }: PdfCanvasRenderProps) {
   const scroller = useRef<HTMLDivElement>(null);
   const [status, setStatus] = useState<"loading" | "ready" | "error">("loading");
   const [pages, setPages] = useState<PdfPages>();
@@ -58,7 +60,7 @@ export function PdfCanvasRender({ src, filename, page, quote, askedAt, onQuote }
   useEffect(() => {
     if (!pages || (page === undefined && !quote)) return;
     const search = new AbortController();
-    goTo(pages, { page, quote, signal: search.signal }).then(
+    goTo(pages, { page, quote, occurrence, signal: search.signal }).then(
       (outcome) => outcome && !search.signal.aborted && tellOutcome.current?.(outcome),
       (error) => {
         if (search.signal.aborted) return;
@@ -67,7 +69,7 @@ export function PdfCanvasRender({ src, filename, page, quote, askedAt, onQuote }
       },
     );
     return () => search.abort();
-  }, [pages, page, quote, askedAt, tellOutcome]);
+  }, [pages, page, quote, occurrence, askedAt, tellOutcome]);
 
   if (status === "error") return <BodyError message="Could not load preview." />;
   return (
@@ -86,9 +88,16 @@ export function PdfCanvasRender({ src, filename, page, quote, askedAt, onQuote }
   );
 }
 
-type Target = { page: number | undefined; quote: string | undefined; signal: AbortSignal };
+type Target = {
+  page: number | undefined;
+  quote: string | undefined;
+  occurrence: number | undefined;
+  signal: AbortSignal;
+};
 
-async function goTo(pages: PdfPages, { page, quote, signal }: Target): Promise<QuoteOutcome | undefined> {
+async function goTo(pages: PdfPages, target: Target): Promise<QuoteOutcome | undefined> {
+  const { page, quote, occurrence, signal } = target;
+  if (quote && occurrence !== undefined) return goToOccurrence(pages, quote, occurrence, signal);
   const asked = page !== undefined && page >= 1 && page <= pages.count ? page : undefined;
   if (!quote) {
     if (asked) await pages.show(asked);
@@ -116,6 +125,24 @@ async function goTo(pages: PdfPages, { page, quote, signal }: Target): Promise<Q
   if (!near) return { found: "none" };
   if (near.page !== asked) await pages.show(near.page, near.marks);
   return { found: "near", page: near.page };
+}
+
+async function goToOccurrence(
+  pages: PdfPages,
+  quote: string,
+  occurrence: number,
+  signal: AbortSignal,
+): Promise<QuoteOutcome | undefined> {
+  let passed = 0;
+  for (let page = 1; page <= pages.count; page++) {
+    for (let found = await pages.find(page, quote); found; found = await pages.find(page, quote, found.end)) {
+      if (signal.aborted) return undefined;
+      if (passed++ < occurrence) continue;
+      await pages.show(page, found);
+      return { found: "exact", page };
+    }
+  }
+  return { found: "none" };
 }
 
 export const PdfBuildingState = () => (

@@ -173,10 +173,10 @@ export function layOutPages(pdfjs: PdfRenderer, pdf: PDFDocumentProxy, scroller:
     count: entries.length,
 
     /** Where the quotation stands on the page, or begins on it and ends on the next. */
-    async find(pageNumber: number, quote: string): Promise<QuoteMarks | undefined> {
+    async find(pageNumber: number, quote: string, after = 0): Promise<QuoteMarks | undefined> {
       const here = await textOf(pageNumber);
-      const found = quoteMarks([here], quote);
-      if (found || pageNumber === entries.length) return found;
+      const found = quoteMarks([here], quote, after);
+      if (found || after > 0 || pageNumber === entries.length) return found;
       const across = quoteMarks([here, await textOf(pageNumber + 1)], quote);
       return across?.boxes[0]?.length ? across : undefined;
     },

@@ -6,7 +6,7 @@ import { isTextItem, joinPdfTextItems, type Span } from "./join-text";
 
 export type MarkBox = { left: number; top: number; width: number; height: number };
 /** Boxes for each of the pages that were looked at. */
-export type QuoteMarks = { isExact: boolean; boxes: MarkBox[][] };
+export type QuoteMarks = { isExact: boolean; boxes: MarkBox[][] /** Where a further search goes on. */; end: number };
 
 type Viewport = Pick<PageViewport, "width" | "height" | "convertToViewportPoint">;
 export type PageText = Pick<TextContent, "styles"> & {
@@ -25,10 +25,17 @@ const DEFAULT_HEIGHT = 10;
 /** What of a letter's height hangs below its line. */
 const BELOW_LINE = 0.22;
 
-/** Marks a quotation on pages that follow each other. */
-export function quoteMarks(pages: readonly PageText[], quote: string): QuoteMarks | undefined {
-  const found = locateQuote(pages.map(({ text }) => text).join("\n"), quote);
-  if (!found) return undefined;
+/** Marks a quotation on pages that follow each other, at its first place behind `after`. */
+export function quoteMarks(pages: readonly PageText[], quote: string, after = 0): QuoteMarks | undefined {
+  const place = locateQuote(
+    pages
+      .map(({ text }) => text)
+      .join("\n")
+      .slice(after),
+    quote,
+  );
+  if (!place) return undefined;
+  const found = { start: place.start + after, end: place.end + after };
   let offset = 0;
   const boxes = pages.map(({ items, styles, viewport, text, spans }) => {
     const [begin, finish] = [found.start - offset, found.end - offset];
@@ -41,7 +48,7 @@ export function quoteMarks(pages: readonly PageText[], quote: string): QuoteMark
       return [boxOf(item, viewport, share(from - start), share(to - start))];
     });
   });
-  return { isExact: found.isExact, boxes };
+  return { isExact: place.isExact, boxes, end: found.end };
 }
 
 /** The parallelogram on which the piece stands, from one share of its width to another. */

@@ -50,4 +50,4 @@ export function markQuote(root: Node, quote: string): { outcome: QuoteOutcome; u
 }
 
 /** Goes into every tree that has styles of its own. */
-export const QUOTE_STYLE = `::highlight(${NAME}) { background-color: #ffe17a; color: #181c22; }`;
+export const QUOTE_STYLE = `::highlight(${NAME}), ::highlight(tl-cite-flash) { background-color: #ffe17a; color: #181c22; }`;

@@ -5,6 +5,8 @@ import { markQuote } from "./mark-quote";
 
 export type Quoted = {
   quote?: string | undefined;
+  /** Which of the places that hold the words is meant, counted from 0. */
+  occurrence?: number | undefined;
   /** Tells two requests for the same words apart. */
   askedAt?: number | undefined;
   onQuote?: ((outcome: QuoteOutcome) => void) | undefined;

@@ -1,0 +1,15 @@
+import { useQuery } from "convex/react";
+import { api } from "../../../backend/_generated/api";
+import { fileExt } from "../doc-kinds";
+import type { DocumentId } from "../document-record";
+import { filingDocKind } from "./filing-kind";
+import { mayHaveFileFormatRule, type WordOnlyNotice, wordRequiredNotice } from "./word-only";
+
+/** Follows the matter's court and the paper's own caption. */
+export function useWordRequiredNotice(documentId: DocumentId, filename: string): WordOnlyNotice | undefined {
+  const isCandidate = ["docx", "doc"].includes(fileExt(filename)) && filingDocKind(filename) !== undefined;
+  const forum = useQuery(api.filingForum.forDocument, isCandidate ? { documentId } : "skip");
+  const readsCaption = Boolean(forum && mayHaveFileFormatRule(forum.jurisdiction));
+  const captionHead = useQuery(api.filingForum.captionHead, readsCaption ? { documentId } : "skip") ?? null;
+  return forum ? wordRequiredNotice(filename, { ...forum, captionHead }) : undefined;
+}

@@ -1,0 +1,172 @@
+/** What the checks of a draft's citations come to: counts, a tone and the words for a line of its own. */
+import type { FunctionReturnType } from "convex/server";
+import type { api } from "../../../backend/_generated/api";
+
+export type CitationReport = NonNullable<FunctionReturnType<typeof api.citationReport.getForDocument>>;
+export type CorpusCiteChecks = NonNullable<FunctionReturnType<typeof api.corpusCiteChecks.getForDocument>>;
+export type RecordCite = CitationReport["recordCites"][number];
+export type LegalCite = CitationReport["legalCites"][number];
+export type ProseQuote = NonNullable<CitationReport["proseQuotes"]>[number];
+export type Holding = NonNullable<CitationReport["holdings"]>[number];
+export type CorpusCite = CorpusCiteChecks["cites"][number];
+
+export type Tone = "red" | "amber" | "green";
+export type CitationSegment = { text: string; kind: "ok" | "bad" | "warn" };
+type Counts = ReturnType<typeof countReport>;
+type CorpusCounts = ReturnType<typeof countCorpus>;
+
+export type CitationSummary = {
+  visible: boolean;
+  hasReport: boolean;
+  total: number;
+  problems: number;
+  reviews: number;
+  tone: Tone;
+  allClear: boolean;
+  clearLabel: string;
+  label: string;
+  segments: CitationSegment[];
+  counts: Counts | null;
+  corpusCounts: CorpusCounts;
+  corpusCites: CorpusCite[];
+  legalCites: LegalCite[];
+};
+
+export function summarizeCitations(
+  report: CitationReport | null | undefined,
+  corpus: Pick<CorpusCiteChecks, "cites"> | null | undefined,
+): CitationSummary {
+  const corpusCites = distinct(corpus?.cites ?? []);
+  const corpusCounts = countCorpus(corpusCites);
+  const legalCites = (report?.legalCites ?? []).filter(
+    (cite) => corpusCounts.total === 0 || !isStatutePlaceholder(cite),
+  );
+  const counts = report ? countReport(report, legalCites) : null;
+  const taken = counts && counts.total > 0 ? counts : undefined;
+  const problems = (taken?.problems ?? 0) + corpusCounts.problems;
+  const reviews = (taken?.reviews ?? 0) + corpusCounts.review;
+  const total = (taken?.total ?? 0) + corpusCounts.total;
+  const { notOnFile } = corpusCounts;
+  const clearLabel =
+    notOnFile > 0 ? `${total - notOnFile} verified · ${notOnFile} not on file` : `All ${total} verified`;
+  const allClear = problems === 0 && reviews === 0;
+  const open = [problems > 0 && `${problems} to fix`, reviews > 0 && `${reviews} to verify`].filter(Boolean);
+  return {
+    visible: total > 0,
+    hasReport: taken !== undefined,
+    total,
+    problems,
+    reviews,
+    tone: problems > 0 ? "red" : reviews > 0 ? "amber" : "green",
+    allClear,
+    clearLabel,
+    label: allClear ? clearLabel : open.join(" · "),
+    segments: taken ? buildSegments(taken, corpusCounts) : [],
+    counts,
+    corpusCounts,
+    corpusCites,
+    legalCites,
+  };
+}
+
+function distinct(cites: readonly CorpusCite[]): CorpusCite[] {
+  const seen = new Map<string, CorpusCite>();
+  for (const cite of cites) {
+    const text = JSON.stringify(cite);
+    if (!seen.has(text)) seen.set(text, cite);
+  }
+  return [...seen.values()];
+}
+
+/** A statute that reached the check of cases, which can't tell anything about it. */
+export const isStatutePlaceholder = ({ status, detail }: Pick<LegalCite, "status" | "detail">): boolean =>
+  status === "unverifiable" && /statute\/rule — not in the case-law database/i.test(detail ?? "");
+
+const count = <Row, Key extends keyof Row>(rows: readonly Row[], key: Key, ...values: Row[Key][]): number =>
+  rows.filter((row) => values.includes(row[key])).length;
+
+function countCorpus(cites: readonly CorpusCite[]) {
+  return {
+    total: cites.length,
+    verified: count(cites, "verdict", "verified"),
+    problems: count(cites, "verdict", "misquoted", "not_found"),
+    review: count(cites, "verdict", "ambiguous"),
+    notOnFile: count(cites, "verdict", "unverifiable"),
+  };
+}
+
+function countReport(report: CitationReport, legalCites: readonly LegalCite[]) {
+  const { recordCites, placeholderCount, proseQuotes = [], holdings = [] } = report;
+  const recordVerified = count(recordCites, "status", "verified");
+  const recordFlagged = recordCites.length - recordVerified;
+  const legalNotFound = count(legalCites, "status", "not_found");
+  const legalReview = count(legalCites, "status", "ambiguous", "unverifiable");
+  const quoteNotFound = count(proseQuotes, "status", "not_found");
+  const quoteUnattributed = count(proseQuotes, "status", "unattributed", "unverifiable");
+  const holdingSupports = count(holdings, "verdict", "supports");
+  const holdingContradicts = count(holdings, "verdict", "contradicts", "unrelated");
+  const holdingReview = holdings.length - holdingSupports - holdingContradicts;
+  return {
+    total: recordCites.length + legalCites.length + placeholderCount + proseQuotes.length + holdings.length,
+    recordVerified,
+    recordFlagged,
+    legalVerified: count(legalCites, "status", "verified"),
+    legalNotFound,
+    legalReview,
+    quoteVerified: count(proseQuotes, "status", "verified"),
+    quoteNotFound,
+    quoteUnattributed,
+    holdingSupports,
+    holdingContradicts,
+    holdingReview,
+    holdingUngrounded: count(holdings, "grounded", false),
+    placeholderCount,
+    problems: recordFlagged + legalNotFound + quoteNotFound + holdingContradicts,
+    reviews: legalReview + placeholderCount + quoteUnattributed + holdingReview,
+  };
+}
+
+export function buildSegments(counts: Counts, corpus: CorpusCounts): CitationSegment[] {
+  const verify = counts.legalReview + corpus.review;
+  const authorities = `${counts.legalVerified} ${counts.legalVerified === 1 ? "authority" : "authorities"} ✓`;
+  const rows: [number, string, CitationSegment["kind"]][] = [
+    [counts.recordVerified, `${plural(counts.recordVerified, "record cite")} ✓`, "ok"],
+    [counts.recordFlagged, `${plural(counts.recordFlagged, "record cite")} ✗`, "bad"],
+    [corpus.verified, `${plural(corpus.verified, "statute")} ✓`, "ok"],
+    [corpus.problems, `${plural(corpus.problems, "statute quote")} ✗`, "bad"],
+    [counts.legalVerified, authorities, "ok"],
+    [counts.legalNotFound, `${counts.legalNotFound} not found ✗`, "bad"],
+    [counts.holdingSupports, `${plural(counts.holdingSupports, "holding")} ✓`, "ok"],
+    [counts.holdingContradicts, `${plural(counts.holdingContradicts, "holding")} ✗`, "bad"],
+    [counts.holdingReview, `${plural(counts.holdingReview, "holding")} — review`, "warn"],
+    [counts.holdingUngrounded, `${counts.holdingUngrounded} without an opinion quote`, "warn"],
+    [counts.quoteVerified, `${plural(counts.quoteVerified, "quote")} ✓`, "ok"],
+    [counts.quoteNotFound, `${plural(counts.quoteNotFound, "quote")} ✗`, "bad"],
+    [counts.quoteUnattributed, `${plural(counts.quoteUnattributed, "quote")} — review ⚠`, "warn"],
+    [verify, `${verify} verify ⚠`, "warn"],
+  ];
+  return rows.flatMap(([number, text, kind]) => (number > 0 ? [{ text, kind }] : []));
+}
+
+export const plural = (number: number, word: string): string => `${number} ${word}${number === 1 ? "" : "s"}`;
+
+const rankIn = (order: readonly string[]) => (value: string) => {
+  const place = order.indexOf(value);
+  return place < 0 ? order.length : place;
+};
+/** What needs work comes first. */
+export const holdingRank = rankIn(["contradicts", "unrelated", "partial", "cannot_determine"]);
+export const quoteRank = (status: string): number =>
+  status === "not_found" ? 0 : ["unattributed", "unverifiable"].includes(status) ? 1 : 2;
+
+export const citeLabel = ({ filename, raw, page }: Pick<RecordCite, "filename" | "raw" | "page">): string =>
+  `${filename || raw}${page === undefined ? "" : ` · p.${page}`}`;
+
+export const RECHECK_PATIENCE_MS = 10 * 60_000;
+export type RecheckState = "current" | "checking" | "stale";
+
+/** Whether the report speaks of the words as they stand now. */
+export function recheckState(recheckingSince: number | undefined, now = Date.now()): RecheckState {
+  if (recheckingSince === undefined) return "current";
+  return now - recheckingSince < RECHECK_PATIENCE_MS ? "checking" : "stale";
+}

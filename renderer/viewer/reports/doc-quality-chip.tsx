@@ -1,0 +1,51 @@
+import { useQuery } from "convex/react";
+import { lazy, Suspense, useState } from "react";
+import { api } from "../../../backend/_generated/api";
+import type { DocumentId } from "../document-record";
+import { qualityChip, reviewOf } from "./doc-quality";
+import { ReportChip } from "./report-chip";
+
+const DocQualityReviewModal = lazy(async () => ({
+  default: (await import("./doc-quality-review-modal")).DocQualityReviewModal,
+}));
+
+type DocQualityChipProps = {
+  documentId: DocumentId;
+  /** Opens the document; without it the chip opens the review of what was flagged. */
+  onOpen?: () => void;
+  filename?: string;
+};
+
+/** How a draft's layout fared. */
+export function DocQualityChip({ documentId, onOpen, filename }: DocQualityChipProps) {
+  const quality = useQuery(api.docQuality.getForDocument, { documentId });
+  const [isReviewing, setIsReviewing] = useState(false);
+  if (quality === undefined) return null;
+  const chip = qualityChip(quality);
+  const canReview = !onOpen && chip.isOpen && filename !== undefined;
+  const hasVerdict = chip.tone !== "grey";
+  return (
+    <>
+      <ReportChip
+        tone={chip.tone}
+        busy={chip.busy}
+        short={chip.short}
+        tip={canReview ? "Automatic formatting checks flagged this document — click to review and decide." : chip.tip}
+        onClick={canReview ? () => setIsReviewing(true) : hasVerdict ? onOpen : undefined}
+      >
+        {chip.text}
+      </ReportChip>
+      {isReviewing && quality && filename !== undefined && (
+        <Suspense>
+          <DocQualityReviewModal
+            documentId={documentId}
+            matterId={quality.matterId}
+            filename={filename}
+            {...reviewOf(quality)}
+            onClose={() => setIsReviewing(false)}
+          />
+        </Suspense>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,131 @@
+/** What the checks of a draft's layout found, in words for the user and for the assistant that mends it. */
+import type { FunctionReturnType } from "convex/server";
+import type { api } from "../../../backend/_generated/api";
+import type { ChipTone } from "./report-chip";
+
+export type DocQuality = NonNullable<FunctionReturnType<typeof api.docQuality.getForDocument>>;
+
+const CHECKS: Record<string, { label: string; phrase: string }> = {
+  "filing-caption": {
+    label: "Court caption",
+    phrase: "the court caption (caption block first, before any body text)",
+  },
+  "heading-scale": { label: "Heading size", phrase: "heading sizes" },
+  attribution: { label: "Signature attribution", phrase: "the signature attribution" },
+  "body-sanity": { label: "Document body", phrase: "the document body layout" },
+  titleScale: { label: "Title size", phrase: "the title size" },
+  captionPlacement: { label: "Caption placement", phrase: "caption placement (court caption block first)" },
+  margins: { label: "Margins", phrase: "the margins" },
+  whitespace: { label: "Spacing and whitespace", phrase: "spacing and whitespace" },
+  overallProfessional: { label: "Overall page appearance", phrase: "overall page-one appearance" },
+};
+const SCORES = ["titleScale", "captionPlacement", "margins", "whitespace", "overallProfessional"] as const;
+
+const LINT_FINDING_WORDS: Record<string, string> = {
+  "filing-caption/missing-court-line":
+    "The caption has no court line — the court's full name at the top of the first page.",
+  "filing-caption/missing-case-number": 'The caption has no case-number line (for example "Case No." or "C.A. No.").',
+  "filing-caption/caption-after-body": "The caption isn't at the top of the first page.",
+  "heading-scale/filing-carries-display-title": "The filing opens with a large display title instead of the caption.",
+  "heading-scale/title-style-exceeds-16pt": "The title is set larger than 16 pt.",
+  "attribution/personal-name-signature-without-for-signature":
+    "It's signed with a name you didn't ask me to sign it with — the signature stays a placeholder until you approve one.",
+  "body-sanity/no-sections": "The document has no body.",
+  "body-sanity/empty-body": "The document body is empty.",
+  "body-sanity/oversized-section": "One section is far longer than any real section — likely a drafting error.",
+};
+
+export const lintFindingWords = (rule: string, finding: string): string | undefined =>
+  LINT_FINDING_WORDS[`${rule}/${finding}`];
+
+const named = (ids: readonly string[], part: "label" | "phrase"): string[] => [
+  ...new Set(ids.map((id) => CHECKS[id]?.[part] ?? id)),
+];
+export const checkLabels = (ids: readonly string[]): string[] => named(ids, "label");
+
+/** Only the signature is in doubt: a question of who signs, not of layout. */
+export const isSignatureOnly = (failed: readonly string[]): boolean =>
+  failed.length > 0 && failed.every((id) => id === "attribution");
+
+export type QualityChip = {
+  tone: ChipTone;
+  busy?: true;
+  text: string;
+  short: string;
+  tip: string;
+  /** The verdict can be reviewed. */
+  isOpen?: true;
+};
+
+export function qualityChip(quality: DocQuality | null): QualityChip {
+  if (quality?.healing) {
+    return {
+      tone: "grey",
+      busy: true,
+      text: "Formatting it properly…",
+      short: "Formatting…",
+      tip: "The formatting review flagged this render — it's being reformatted properly now; the new verdict appears here shortly.",
+    };
+  }
+  const vision = quality?.visionVerdict?.status;
+  if (!quality?.lintVerdict && vision !== "pass" && vision !== "fail") {
+    return {
+      tone: "grey",
+      busy: true,
+      text: "Checking formatting…",
+      short: "Checking…",
+      tip: "Automatic formatting review is running — the verdict appears here in about a minute.",
+    };
+  }
+  const isFlagged = quality?.lintVerdict?.pass === false || vision === "fail";
+  const human = quality?.humanVerdict?.status;
+  if (isFlagged && human === "reformat_requested") {
+    return {
+      tone: "grey",
+      text: "Reformat requested",
+      short: "Reformatting",
+      tip: "You asked Tolvo to reformat this document — the new version gets a fresh formatting verdict when it lands.",
+    };
+  }
+  if (isFlagged && human !== "accepted") {
+    const failed = [...failedRules(quality), ...(vision === "fail" ? ["page appearance"] : [])];
+    return {
+      tone: "amber",
+      text: isSignatureOnly(failed) ? "Signature needs review" : "Formatting needs review",
+      short: "Review",
+      tip: `Automatic formatting checks flagged: ${failed.join(", ")}. Review the document's layout before sending.`,
+      isOpen: true,
+    };
+  }
+  return {
+    tone: "green",
+    text: "Formatting checked ✓",
+    short: "Checked ✓",
+    tip: isFlagged
+      ? "Formatting approved by you — the automatic flag is overridden."
+      : `Automatic formatting checks passed (layout lint${vision === "pass" ? " + page-one visual review" : ""}).`,
+  };
+}
+
+const failedRules = (quality: DocQuality | null): string[] =>
+  (quality?.lintVerdict?.rules ?? []).filter(({ pass }) => !pass).map(({ rule }) => rule);
+
+/** What the review asks about: the checks that failed, and what they found. */
+export function reviewOf(quality: DocQuality): { failed: string[]; findings: string[] } {
+  const { lintVerdict, visionVerdict } = quality;
+  const findings = (lintVerdict?.rules ?? []).flatMap(({ rule, pass, detail }) =>
+    pass || !detail ? [] : [lintFindingWords(rule, detail) ?? `${rule}: ${detail}`],
+  );
+  if (visionVerdict?.status === "fail" && visionVerdict.reason) findings.push(`On the page: ${visionVerdict.reason}`);
+  const scores = SCORES.filter((score) => visionVerdict?.[score] === "fail");
+  return { failed: [...failedRules(quality), ...scores], findings };
+}
+
+export function buildReformatAsk(filename: string, failed: readonly string[], findings: readonly string[]): string {
+  const fixes = named(failed, "phrase").join(", ") || "the page formatting";
+  const detail = findings.length > 0 ? ` What the checks found: ${findings.join("; ")}.` : "";
+  return `Reformat ${filename}: fix ${fixes}.${detail} Re-render it with the docx skill's house style (make_docx.py), keep every word of the content identical — formatting only — and save it over the same filename as a new version.`;
+}
+
+export const buildAttributionAsk = (filename: string): string =>
+  `In ${filename}, the signature / FROM line carries a personal name that was not explicitly requested. Replace that name with the [ATTORNEY NAME] placeholder (and "[FIRM]" if the firm is named there), leave every other word identical, and save it over the same filename as a new version.`;

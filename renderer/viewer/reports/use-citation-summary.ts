@@ -1,0 +1,30 @@
+import { useQuery } from "convex/react";
+import { useEffect, useMemo, useState } from "react";
+import { api } from "../../../backend/_generated/api";
+import type { DocumentId } from "../document-record";
+import { RECHECK_PATIENCE_MS, recheckState, summarizeCitations } from "./citation-summary";
+
+export function useCitationSummary(documentId: DocumentId) {
+  const report = useQuery(api.citationReport.getForDocument, { documentId });
+  const corpus = useQuery(api.corpusCiteChecks.getForDocument, { documentId });
+  const summary = useMemo(() => summarizeCitations(report, corpus), [report, corpus]);
+  const since = report?.recheckingSince;
+  useRedrawAt(since === undefined ? undefined : since + RECHECK_PATIENCE_MS);
+  return { report, corpus, summary, recheck: recheckState(since) };
+}
+
+/** Nothing else would tell the screen that a check takes too long. */
+function useRedrawAt(time: number | undefined): void {
+  const [, redraw] = useState(0);
+  useEffect(() => {
+    if (time === undefined || time <= Date.now()) return;
+    const timer = setTimeout(() => redraw((count) => count + 1), time - Date.now());
+    return () => clearTimeout(timer);
+  }, [time]);
+}
+
+/** What is said in place of a verdict while there is none on the words as they stand. */
+export const RECHECK_TEXT = {
+  checking: "Checking the saved version…",
+  stale: "Not checked since the last save",
+} as const;
