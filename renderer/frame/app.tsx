@@ -1,5 +1,5 @@
 import type { ComponentType } from "react";
-import { TooltipHost } from "../kit";
+import { PassingNotices, TooltipHost } from "../kit";
 import { AuthProvider } from "../platform/session/auth";
 import { SyncClientProvider } from "../platform/session/sync-auth";
 import { UserProvider } from "../platform/session/user";
@@ -12,6 +12,7 @@ export const App = (props: { Gallery?: ComponentType }) => (
   <ErrorBoundary>
     <TooltipHost />
     <UpdateScreens />
+    <PassingNotices />
     <AuthProvider>
       <SyncClientProvider>
         <UserProvider>

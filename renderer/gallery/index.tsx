@@ -3,6 +3,7 @@ import { GroupHead, Page } from "../kit";
 import { Lists, Messages, Texts, Values } from "./content";
 import { Buttons, Fields } from "./controls";
 import { FramePieces } from "./frame";
+import { EditingPieces, FloatingPieces } from "./layer-pieces";
 import { ListPieces } from "./list-pieces";
 import { Overlays } from "./overlays";
 import { PagePieces } from "./page-pieces";
@@ -15,6 +16,8 @@ const SECTIONS = [
   { id: "choices", label: "Choices and small controls", Section: SmallControls },
   { id: "facts", label: "Facts and progress", Section: SmallFacts },
   { id: "overlays", label: "Dialogs, drawers and menus", Section: Overlays },
+  { id: "floating", label: "Pickers, popovers and notices", Section: FloatingPieces },
+  { id: "editing", label: "Editing, saving and files", Section: EditingPieces },
   { id: "lists", label: "Lists", Section: Lists },
   { id: "rows", label: "Rows, bands and doors", Section: ListPieces },
   { id: "pages", label: "Pages, cards and settings", Section: PagePieces },

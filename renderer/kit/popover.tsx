@@ -89,10 +89,13 @@ export function Floating(props: FloatingProps) {
     const follow = (event: Event) => event.target !== element && place();
     window.addEventListener("scroll", follow, true);
     window.addEventListener("resize", place);
+    // What it hangs on may itself be growing into its place.
+    window.addEventListener("animationend", follow, true);
     return () => {
       sizes?.disconnect();
       window.removeEventListener("scroll", follow, true);
       window.removeEventListener("resize", place);
+      window.removeEventListener("animationend", follow, true);
     };
   }, [anchor, side, align, isAsWide, maxHeight]);
   return (

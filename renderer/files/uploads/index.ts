@@ -40,10 +40,7 @@ registerCloseGuardSource(getPendingBatchCount);
 export { setUploadGate } from "../upload-gate";
 export type { IntakeBatch, IntakeDeps } from "./batches";
 export {
-  captureDrop,
-  collectEntry,
   DROP_GAVE_NOTHING,
-  type DropCapture,
   type HandOver,
   sha256HexOfFile,
 } from "./collect";

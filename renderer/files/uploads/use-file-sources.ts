@@ -1,9 +1,8 @@
 import { useEffect, useMemo, useRef, useState } from "react";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { errName, reportCaught, useLatest } from "../../kit";
+import { captureDrop, errName, reportCaught, useLatest } from "../../kit";
 import { usePlatform } from "../../platform/platform";
 import {
-  captureDrop,
   DROP_GAVE_NOTHING,
   enqueueUploadNotices,
   type HandOver,
