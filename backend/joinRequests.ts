@@ -1,8 +1,10 @@
 import { v } from "convex/values";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, query } from "./_generated/server";
-import { currentUser, findOrg, requireOrg } from "./access";
-import { joinFirm, personName } from "./lib/people";
+import { currentUser, findOrg, requireOrg, requireUser } from "./access";
+import { notFound, refuse } from "./lib/errors";
+import { isMember, joinFirm, personName } from "./lib/people";
+import { findBySlug } from "./lib/slugs";
 
 const person = { organizationId: v.id("organizations"), userId: v.id("users") };
 
@@ -34,6 +36,19 @@ export const myPending = query({
         .first());
     const firm = request && (await ctx.db.get(request.organizationId));
     return firm && { firmName: firm.name };
+  },
+});
+
+/** Asks the firm with that handle to be let in. The web site asks for it. */
+export const ask = mutation({
+  args: { handle: v.string() },
+  handler: async (ctx, { handle }) => {
+    const user = await requireUser(ctx);
+    const firm = await findBySlug(ctx, handle);
+    if (!firm || firm.isPersonal) return notFound("There is no firm with this handle. Ask a colleague for it.");
+    if (await isMember(ctx, firm._id, user._id)) return refuse("ALREADY_THERE", "You are a member of this firm.");
+    if (await findOpen(ctx, firm._id, user._id)) return;
+    await ctx.db.insert("joinRequests", { organizationId: firm._id, userId: user._id, status: "open" });
   },
 });
 

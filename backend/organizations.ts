@@ -1,11 +1,12 @@
 import { v } from "convex/values";
 import type { Doc } from "./_generated/dataModel";
 import { mutation, query } from "./_generated/server";
-import { activeGrants, currentUser, findOrg, isStaff, requireOrg } from "./access";
+import { activeGrants, currentUser, findOrg, isStaff, requireOrg, requireUser } from "./access";
 import { invalid } from "./lib/errors";
 import { findPrimaryOffice, listOffices } from "./lib/offices";
 import { changes, trimmed } from "./lib/patch";
-import { maybeText, postalAddress, texts } from "./schema/fields";
+import { freeSlug } from "./lib/slugs";
+import { maybeText, oneOf, postalAddress, texts } from "./schema/fields";
 
 /** Firms in the order of joining, then the person's own organisation, then firms open through support access. */
 export const listForUser = query({
@@ -53,6 +54,32 @@ function toUserOrganization(organization: Doc<"organizations">, seat: Doc<"organ
     ...(seat === "support" && { supportAccess: true as const }),
   };
 }
+
+/** Founds a firm, or a company's legal department, with the caller as its owner. The web site asks for it. */
+export const found = mutation({
+  args: { name: v.string(), edition: oneOf("firm", "in_house"), primaryState: maybeText },
+  handler: async (ctx, { edition, ...args }) => {
+    const user = await requireUser(ctx);
+    const { name, primaryState } = trimmed(args);
+    if (!name) return invalid("The firm needs a name.");
+    const organizationId = await ctx.db.insert("organizations", {
+      name,
+      edition,
+      isPersonal: false,
+      slug: await freeSlug(ctx, name),
+      ...(primaryState && { primaryState }),
+    });
+    await ctx.db.insert("organizationMembers", { organizationId, userId: user._id, role: "owner", status: "active" });
+    if (edition === "in_house") {
+      const companyPartyId = await ctx.db.insert("parties", { organizationId, name });
+      await ctx.db.patch(organizationId, { companyPartyId });
+    }
+    await ctx.db.patch(user._id, {
+      activeOrganizationId: organizationId,
+      onboardingCompletedAt: user.onboardingCompletedAt ?? Date.now(),
+    });
+  },
+});
 
 export const update = mutation({
   args: {

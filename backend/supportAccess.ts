@@ -2,9 +2,12 @@ import { v } from "convex/values";
 import { internal } from "./_generated/api";
 import type { Doc } from "./_generated/dataModel";
 import { internalMutation, type MutationCtx, mutation, query } from "./_generated/server";
-import { findOrg, findSeat, forbid, isStaff, requireOrg, requireRecord, requireUser } from "./access";
+import { currentUser, findOrg, findSeat, forbid, isStaff, requireOrg, requireRecord, requireUser } from "./access";
 import { audit } from "./lib/audit";
+import { invalid, notFound, refuse } from "./lib/errors";
 import { nameOfUser } from "./lib/people";
+import { findBySlug } from "./lib/slugs";
+import { maybeNumber } from "./schema/fields";
 
 export const listForFirm = query({
   args: { organizationId: v.string() },
@@ -41,6 +44,53 @@ export const listForFirm = query({
       })),
     );
     return [...standing.flat(), ...shown];
+  },
+});
+
+/** What the caller, one of the product's staff, has proposed or may use. */
+export const listMine = query({
+  args: {},
+  handler: async (ctx) => {
+    const user = await currentUser(ctx);
+    if (!user || !isStaff(user)) return [];
+    const grants = await Promise.all(
+      (["pending", "active"] as const).map((status) =>
+        ctx.db
+          .query("supportGrants")
+          .withIndex("by_staff_status", (q) => q.eq("staffUserId", user._id).eq("status", status))
+          .collect(),
+      ),
+    );
+    return Promise.all(
+      grants.flat().map(async ({ _id, organizationId, status, reason, expiresAt }) => ({
+        _id,
+        firmName: (await ctx.db.get(organizationId))?.name ?? "",
+        status,
+        reason,
+        expiresAt,
+      })),
+    );
+  },
+});
+
+/** Proposes that the caller helps a firm. Nothing opens until the firm has agreed. */
+export const propose = mutation({
+  args: { handle: v.string(), reason: v.string(), days: maybeNumber },
+  handler: async (ctx, { handle, reason, days }) => {
+    const user = await requireUser(ctx);
+    if (!isStaff(user)) return refuse("FORBIDDEN", "Only Tolvo's staff can propose support access.");
+    const firm = await findBySlug(ctx, handle);
+    if (!firm || firm.isPersonal) return notFound("There is no firm with this handle.");
+    if (!reason.trim()) return invalid("The firm needs a reason.");
+    if (days !== undefined && !(days > 0 && days <= 365)) return invalid("Access can last from 1 to 365 days.");
+    await ctx.db.insert("supportGrants", {
+      organizationId: firm._id,
+      staffUserId: user._id,
+      initiatedBy: "staff",
+      reason: reason.trim(),
+      status: "pending",
+      ...(days !== undefined && { expiresAt: Date.now() + days * 24 * 3600_000 }),
+    });
   },
 });
 

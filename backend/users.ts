@@ -8,6 +8,7 @@ import { addressText, findPrimaryOffice } from "./lib/offices";
 import { changes, trimmed } from "./lib/patch";
 import { findUserState, patchUserState, personName } from "./lib/people";
 import { hasWebSetup } from "./lib/services";
+import { slugOf } from "./lib/slugs";
 import { consumeTicket } from "./lib/storage";
 import { barAdmission, maybeText, postalAddress } from "./schema/fields";
 import { clientInfo } from "./schema/people";
@@ -223,12 +224,3 @@ export const signerContext = query({
     };
   },
 });
-
-function slugOf(name: string): string {
-  return (
-    name
-      .toLowerCase()
-      .replace(/[^a-z0-9]+/g, "-")
-      .replace(/^-|-$/g, "") || "workspace"
-  );
-}

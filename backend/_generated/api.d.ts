@@ -113,6 +113,7 @@ import type * as lib_reviewNotes from "../lib/reviewNotes.js";
 import type * as lib_services from "../lib/services.js";
 import type * as lib_siteBriefs from "../lib/siteBriefs.js";
 import type * as lib_sites from "../lib/sites.js";
+import type * as lib_slugs from "../lib/slugs.js";
 import type * as lib_storage from "../lib/storage.js";
 import type * as lib_transcripts from "../lib/transcripts.js";
 import type * as lib_turns from "../lib/turns.js";
@@ -291,6 +292,7 @@ declare const fullApi: ApiFromModules<{
   "lib/services": typeof lib_services;
   "lib/siteBriefs": typeof lib_siteBriefs;
   "lib/sites": typeof lib_sites;
+  "lib/slugs": typeof lib_slugs;
   "lib/storage": typeof lib_storage;
   "lib/transcripts": typeof lib_transcripts;
   "lib/turns": typeof lib_turns;

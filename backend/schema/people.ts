@@ -102,7 +102,9 @@ export const people = {
     webSearchEnabled: maybeFlag,
     setupSkipped: v.optional(texts),
     ocrPagesPerMonth: maybeNumber,
-  }).index("by_owner", ["ownerUserId"]),
+  })
+    .index("by_owner", ["ownerUserId"])
+    .index("by_slug", ["slug"]),
 
   organizationMembers: defineTable({
     organizationId,

@@ -72,6 +72,7 @@ export async function startServices(options: {
       }),
     );
     addresses.backend = settings.backend = backend.url;
+    web.openAccountPages(backend.url);
     web.openDropBox(createDropBox(backend, storage.objects));
     if (isNew) await seedFirm({ backend, objects: storage.objects, now: clock.now() });
     rmSync(unfinished, { force: true });

@@ -1,7 +1,7 @@
 import { mkdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Clock } from "../clock";
-import { projectFolder, readJsonFile, writeJsonFile } from "../files";
+import { projectFolder } from "../files";
 import {
   type Exchange,
   HttpError,
@@ -13,9 +13,11 @@ import {
   sendJson,
   serve,
 } from "../http";
+import { type AccountPages, createAccountPages } from "./account";
 import { changelog } from "./changelog";
 import { type DropBox, sendDropScript } from "./drop";
 import type { Markup } from "./html";
+import { type Letter, openOutbox, outboxPage } from "./outbox";
 import { changelogPage, downloadPage, handOverPage, helpPage, homePage, notFoundPage, page, signInPage } from "./pages";
 import { openPeople, type Person } from "./people";
 import { openTokens, type VerifyToken } from "./tokens";
@@ -25,6 +27,8 @@ const SESSION_COOKIE = "tolvo_session";
 export type WebSite = Server & {
   /** Where outsiders' files go. It comes later: what is behind it needs this site to start. */
   openDropBox(box: DropBox): void;
+  /** Pages that need the backend at this address, which comes later too. */
+  openAccountPages(backend: string): void;
   verifyToken: VerifyToken;
   /** An access token without the browser's road, for tests of the other services. */
   tokenFor(email: string): Promise<string>;
@@ -41,8 +45,7 @@ export async function startWebSite(options: {
   const people = openPeople(options.data, options.people, options.clock);
   const tokens = await openTokens(options.data, options.clock);
 
-  const mailFile = join(options.data, "mail.json");
-  const listMail = () => readJsonFile<unknown[]>(mailFile) ?? [];
+  const outbox = openOutbox(options.data, options.clock);
 
   const requirePerson = (email: string): Person => {
     const person = people.find(email);
@@ -136,18 +139,28 @@ export async function startWebSite(options: {
     sendJson(exchange, { entries: changelog });
   };
 
-  /** Mail that the backend sends goes nowhere from here: it is kept, newest last, for whoever wants to read it. */
   const takeMail = async (exchange: Exchange) => {
     requireProgram(exchange);
     const letter = await readJson(exchange);
-    if (!isRecord(letter)) throw new HttpError(400, "A letter needs an address, a subject and a text.");
-    writeJsonFile(mailFile, [...listMail(), letter]);
+    const isLetter =
+      isRecord(letter) && [letter.to, letter.subject, letter.text].every((part) => typeof part === "string");
+    if (!isLetter) throw new HttpError(400, "A letter needs an address, a subject and a text.");
+    outbox.keep(letter as Letter);
     console.log(`[mail] to ${letter.to}: ${letter.subject}`);
     sendJson(exchange, {});
   };
   const showMail = (exchange: Exchange) => {
     requireProgram(exchange);
-    sendJson(exchange, listMail());
+    sendJson(exchange, outbox.list());
+  };
+
+  const showAccount = async (exchange: Exchange, pages: AccountPages) => {
+    const { pathname, search } = exchange.url;
+    const person = visitor(exchange);
+    if (!person) return redirect(exchange, `/sign-in?returnTo=${encodeURIComponent(pathname + search)}`);
+    const shown = await pages.open(exchange, person);
+    if (shown) return sendPage(exchange, shown.title, shown.body, { person });
+    exchange.response.writeHead(303, { location: `${pathname}?done` }).end();
   };
 
   const showChangelog = (exchange: Exchange) => {
@@ -163,6 +176,7 @@ export async function startWebSite(options: {
     "GET /": show("Home", homePage),
     "GET /help": show("Help", helpPage),
     "GET /download": show("Download", downloadPage),
+    "GET /outbox": (exchange) => sendPage(exchange, "Outbox", outboxPage(outbox.list()), { person: visitor(exchange) }),
     "GET /changelog": showChangelog,
     "GET /sign-in": showSignIn,
     "POST /sign-in": takeSignIn,
@@ -177,10 +191,12 @@ export async function startWebSite(options: {
     "GET /fonts/sans.woff2": sendFont,
   };
   let dropBox: DropBox | undefined;
+  let accountPages: AccountPages | undefined;
   const server = await serve(
     "the web site",
     (exchange) => {
       if (dropBox && exchange.url.pathname.startsWith("/drop/")) return dropBox(exchange);
+      if (accountPages?.has(exchange.url.pathname)) return showAccount(exchange, accountPages);
       const route = routes[`${exchange.request.method} ${exchange.url.pathname}`];
       return route ? route(exchange) : sendPage(exchange, "Not found", notFoundPage, { status: 404 });
     },
@@ -190,6 +206,13 @@ export async function startWebSite(options: {
     ...server,
     openDropBox: (box) => {
       dropBox = box;
+    },
+    openAccountPages: (backend) => {
+      accountPages = createAccountPages({
+        backend,
+        tokenFor: (email) => tokens.issue(requirePerson(email)),
+        signOutEverywhere: people.revokeAll,
+      });
     },
     verifyToken: tokens.verify,
     tokenFor: (email) => tokens.issue(requirePerson(email)),

@@ -25,7 +25,7 @@ export function page(title: string, body: Markup, visitor?: Person | "outsider")
 }
 
 function navigation(person?: Person): Markup {
-  return html`<nav><a href="/help">Help</a><a href="/changelog">What's new</a><a href="/download">Download</a></nav>
+  return html`<nav><a href="/help">Help</a><a href="/changelog">What's new</a><a href="/download">Download</a><a href="/outbox">Outbox</a></nav>
   ${person ? html`<form method="post" action="/sign-out"><button class="plain">Sign out ${person.firstName}</button></form>` : html`<a class="button second" href="/sign-in">Sign in</a>`}`;
 }
 

@@ -67,6 +67,9 @@ export function openPeople(folder: string, seeded: Person[], clock: Clock) {
       return secret;
     },
 
+    revokeAll: (person: Person) =>
+      store({ ...stored, grants: grantsWithout((_, grant) => grant.person === person.id) }),
+
     revoke: (secret: string) => store({ ...stored, grants: grantsWithout((hash) => hash === hashOf(secret)) }),
   };
 }

@@ -1,0 +1,222 @@
+/** Pages of the product's web site that know who looks at them. They ask the backend in that person's name. */
+import { ConvexHttpClient } from "convex/browser";
+import { ConvexError } from "convex/values";
+import { api } from "../../../backend/_generated/api";
+import { periodBounds } from "../../../shared/billing-period";
+import { STATES } from "../../../shared/legal/courts/forum-rows";
+import { type Exchange, readBody } from "../http";
+import { html, type Markup } from "./html";
+import type { Person } from "./people";
+
+type Visit = { client: ConvexHttpClient; person: Person; problem?: string; isDone: boolean };
+type Page = {
+  title: string;
+  show: (visit: Visit) => Promise<Markup> | Markup;
+  /** Does what the page's form asks for. */
+  take?: (visit: Visit, field: (name: string) => string) => Promise<unknown>;
+};
+
+export type AccountPages = {
+  has(path: string): boolean;
+  /** A page, or nothing when a form was taken and the page is to be shown anew. */
+  open(exchange: Exchange, person: Person): Promise<{ title: string; body: Markup } | undefined>;
+};
+
+export function createAccountPages(options: {
+  backend: string;
+  tokenFor: (email: string) => Promise<string>;
+  signOutEverywhere: (person: Person) => void;
+}): AccountPages {
+  const pages: Record<string, Page> = {
+    "/welcome": welcomePage,
+    "/settings": { ...settingsPage, take: async ({ person }) => options.signOutEverywhere(person) },
+    "/usage": usagePage,
+    "/refer": referPage,
+    "/staff": staffPage,
+  };
+  return {
+    has: (path) => Object.hasOwn(pages, path),
+    async open(exchange, person) {
+      const page = pages[exchange.url.pathname];
+      if (!page) return undefined;
+      const client = new ConvexHttpClient(options.backend);
+      client.setAuth(await options.tokenFor(person.email));
+      // Whoever comes here first has no account yet.
+      await client.action(api.usersNode.syncFromWorkos, {});
+      const visit: Visit = { client, person, isDone: exchange.url.searchParams.has("done") };
+      if (exchange.request.method === "POST" && page.take) {
+        const form = new URLSearchParams((await readBody(exchange)).toString("utf8"));
+        try {
+          await page.take(visit, (name) => form.get(name)?.trim() ?? "");
+          return undefined;
+        } catch (error) {
+          visit.problem = messageOf(error);
+        }
+      }
+      return { title: page.title, body: await page.show(visit) };
+    },
+  };
+}
+
+/** The backend's refusals carry a sentence; anything else is a fault. */
+function messageOf(error: unknown): string {
+  const message = error instanceof ConvexError ? error.data?.message : undefined;
+  if (typeof message !== "string") throw error;
+  return message;
+}
+
+const note = (problem?: string) => problem && html`<p class="note" role="alert">${problem}</p>`;
+const openApplication = html`<p><a class="button" href="tolvo-law://open?path=/today">Open Tolvo Law</a></p>`;
+
+const welcomePage: Page = {
+  title: "Welcome",
+  async show({ client, person, problem }) {
+    const firms = (await client.query(api.organizations.listForUser, {})).filter((firm) => !firm.isPersonal);
+    const asked = await client.query(api.joinRequests.myPending, {});
+    return html`
+<section class="narrow">
+  <h1>Welcome, ${person.firstName}</h1>
+  ${firms.length > 0 && html`<p>You work in ${firms.map((firm) => firm.name).join(" and ")}.</p>${openApplication}`}
+  ${asked && html`<p>You asked to join <b>${asked.firmName}</b>. Its owners and admins decide on it.</p>`}
+  ${note(problem)}
+  <h2>${firms.length > 0 ? "Set up another firm" : "Set up your firm"}</h2>
+  <form method="post" class="fields">
+    <label class="wide">Name<input name="name" required placeholder="Whitcombe Hale LLP"></label>
+    <label>Who you are<select name="edition">
+      <option value="firm">A law firm</option>
+      <option value="in_house">A company's legal department</option>
+    </select></label>
+    <label>Primary state<select name="state">
+      <option value="">Choose later</option>
+      ${STATES.map(({ name }) => html`<option>${name}</option>`)}
+    </select></label>
+    <button class="button">Create it</button>
+  </form>
+  <h2>Or join one that uses Tolvo</h2>
+  <form method="post" class="fields">
+    <label class="wide">The firm's handle<input name="handle" required placeholder="whitcombe-hale"></label>
+    <p class="wide muted"><small>A colleague finds it under Firm admin, General.</small></p>
+    <button class="button second">Ask to join</button>
+  </form>
+</section>`;
+  },
+  async take({ client }, field) {
+    if (field("handle")) return client.mutation(api.joinRequests.ask, { handle: field("handle") });
+    const edition = field("edition") === "in_house" ? "in_house" : "firm";
+    return client.mutation(api.organizations.found, { name: field("name"), edition, primaryState: field("state") });
+  },
+};
+
+const settingsPage: Page = {
+  title: "Your account",
+  show: ({ person, isDone }) => html`
+<section class="narrow">
+  <h1>Your account</h1>
+  <p>${person.firstName} ${person.lastName}<br><span class="muted">${person.email}</span></p>
+  <h2 id="security">Security</h2>
+  ${
+    isDone
+      ? html`<p>You are signed out everywhere else. Windows of Tolvo Law notice it within five minutes.</p>`
+      : html`<p>Ends every sign-in of yours, in browsers and in the application, on all computers.</p>`
+  }
+  <form method="post"><button class="button second">Sign out everywhere</button></form>
+</section>`,
+};
+
+const usagePage: Page = {
+  title: "Usage",
+  async show({ client }) {
+    const me = await client.query(api.users.me, {});
+    const firms = (await client.query(api.organizations.listForUser, {})).filter((firm) => !firm.isPersonal);
+    const firm = firms.find(({ _id }) => _id === me?.activeOrganizationId) ?? firms[0];
+    if (!firm || firm.role === "member") {
+      return html`<section class="narrow"><h1>Usage</h1><p>What a firm uses is open to its owners and admins.</p></section>`;
+    }
+    const { sinceMs, untilMs } = periodBounds(firm.billingAnchorDay ?? 1, "this");
+    const span = { organizationId: firm._id, sinceMs, untilMs };
+    const { turns, byUser } = await client.action(api.usageBilling.firmUsageReport, span);
+    const { totalSellingCents } = await client.action(api.spendLimits.firmMatterCosts, span);
+    const since = new Date(sinceMs).toLocaleDateString("en-US", { dateStyle: "long", timeZone: "UTC" });
+    return html`
+<section class="narrow">
+  <h1>Usage of ${firm.name}</h1>
+  <p>Since ${since}: ${turns.toLocaleString("en-US")} ${turns === 1 ? "turn" : "turns"}, ${dollars(totalSellingCents)}.</p>
+  <ul class="card sent">${byUser.map(
+    (row) => html`<li><b>${row.name ?? row.email ?? "Firm jobs"}</b><span>${dollars(row.costCents)}</span></li>`,
+  )}</ul>
+  <p><a class="button second" href="tolvo-law://open?path=/firm-admin%3Fsection%3Dbilling">See it by matter</a></p>
+</section>`;
+  },
+};
+
+const dollars = (cents: number) => (cents / 100).toLocaleString("en-US", { style: "currency", currency: "USD" });
+
+const referPage: Page = {
+  title: "Refer a colleague",
+  async show({ client, problem, isDone }) {
+    const { open } = await client.query(api.referrals.mine, {});
+    const terms = await client.query(api.referrals.terms, {});
+    if (!open || !terms) {
+      return html`<section class="narrow"><h1>Refer a colleague</h1><p>The referral program has not opened yet.</p></section>`;
+    }
+    return html`
+<section class="narrow">
+  <h1>Refer a colleague</h1>
+  ${isDone && html`<p>Thank you. You can follow it under Settings, Referrals.</p>`}
+  ${note(problem)}
+  <form method="post" class="fields">
+    <label class="wide">Their firm<input name="firmName" required></label>
+    <label>Their name<input name="contactName" required></label>
+    <label>Their e-mail<input name="contactEmail" type="email" required></label>
+    <label class="wide tick"><input type="checkbox" name="consent" value="yes" required> They know that I give you their name</label>
+    <label class="wide tick"><input type="checkbox" name="terms" value="yes" required> I agree to the terms below</label>
+    <button class="button">Refer them</button>
+  </form>
+  <details><summary>${terms.title}</summary><blockquote>${terms.text}</blockquote></details>
+</section>`;
+  },
+  async take({ client }, field) {
+    if (field("terms") === "yes") await client.mutation(api.referrals.acceptTerms, {});
+    const [firmName, contactName, contactEmail] = [field("firmName"), field("contactName"), field("contactEmail")];
+    const consent = field("consent") === "yes";
+    return client.mutation(api.referrals.refer, {
+      firmName,
+      contactName,
+      contactEmail,
+      consent,
+      introRequested: false,
+    });
+  },
+};
+
+const staffPage: Page = {
+  title: "Support access",
+  async show({ client, problem }) {
+    const me = await client.query(api.users.me, {});
+    if (!me || me.role === "user") {
+      return html`<section class="narrow"><h1>For Tolvo's staff</h1><p>This page is for the people who help firms.</p></section>`;
+    }
+    const grants = await client.query(api.supportAccess.listMine, {});
+    return html`
+<section class="narrow">
+  <h1>Support access</h1>
+  ${grants.length === 0 && html`<p>You have proposed no access, and no firm is open to you.</p>`}
+  <ul class="card sent">${grants.map(
+    (grant) =>
+      html`<li><b>${grant.firmName}</b><span>${grant.status === "active" ? "open to you" : "waits for the firm"}</span></li>`,
+  )}</ul>
+  <h2>Propose access to a firm</h2>
+  ${note(problem)}
+  <form method="post" class="fields">
+    <label>The firm's handle<input name="handle" required placeholder="whitcombe-hale"></label>
+    <label>For how many days<input name="days" inputmode="numeric" placeholder="until revoked"></label>
+    <label class="wide">Reason, which the firm reads<input name="reason" required></label>
+    <button class="button">Propose it</button>
+  </form>
+</section>`;
+  },
+  async take({ client }, field) {
+    const days = field("days") ? { days: Number(field("days")) } : {};
+    return client.mutation(api.supportAccess.propose, { handle: field("handle"), reason: field("reason"), ...days });
+  },
+};
