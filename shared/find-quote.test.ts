@@ -18,3 +18,17 @@ test("cited words are found across the breaks and marks of the page", () => {
   const everywhere = "the rent of the flat in the house ".repeat(200);
   expect(findQuote(everywhere, "the … of … the … in … the … of … the … in … sold")).toBeUndefined();
 });
+
+test.each<[text: string, quote: string, found: string | undefined]>([
+  [
+    "It may ask for termi-\nnation of the ﬁrst lease.",
+    "termination of the first lease",
+    "termi-\nnation of the ﬁrst lease",
+  ],
+  ["The rent is $1,2005 a year.", "The rent is $1,200", undefined],
+  ["They bathe rent-free.", "the rent", undefined],
+  ["a well-\nknown firm", "a well-known firm", "a well-\nknown firm"],
+])("%j holds %j: %j", (text, quote, found) => {
+  const place = findQuote(text, quote);
+  expect(place && text.slice(place.start, place.end)).toBe(found);
+});

@@ -2,16 +2,28 @@
 const CHANGED = /(?:\.\s?){3,}|…|\*(?:\s?\*){2}|\[[^\]]*\]/;
 const LONGEST_GAP = 600;
 
+export type QuotePlace = { start: number; end: number };
+
 /** Where a quotation stands in a text whose line breaks, quotation marks and capitals may differ from it. */
-export function findQuote(text: string, quote: string): { start: number; end: number } | undefined {
-  return findPieces(text, [quote]) ?? findPieces(text, quote.replace(/\[(\p{L})\](?=\p{L})/gu, "$1").split(CHANGED));
+export function findQuote(text: string, quote: string): QuotePlace | undefined {
+  const wanted = asTyped(quote).text;
+  const unchanged = wanted.replace(/\[(\p{L})\](?=\p{L})/gu, "$1").split(CHANGED);
+  const find = (page: string) => findPieces(page, [wanted]) ?? findPieces(page, unchanged);
+  const found = find(text);
+  if (found) return found;
+  const typed = asTyped(text);
+  const place = typed.text === text ? undefined : find(typed.text);
+  return place && { start: typed.placeOf(place.start), end: typed.placeOf(place.end - 1) + 1 };
 }
 
-function findPieces(text: string, quoted: string[]): { start: number; end: number } | undefined {
+const LETTERS = "[\\p{L}\\p{M}\\p{N}]";
+
+function findPieces(text: string, quoted: string[]): QuotePlace | undefined {
   const [first, ...others] = quoted
     .map((piece) => (piece.match(/[\p{L}\p{M}\p{N}]+/gu) ?? []).join("[^\\p{L}\\p{M}\\p{N}]+"))
     .filter(Boolean)
-    .map((words) => new RegExp(words, "giu"));
+    // "1,200" is not in "$1,2005", nor "the rent" in "bathe rent".
+    .map((words) => new RegExp(`(?<!${LETTERS})${words}(?!${LETTERS})`, "giu"));
   for (const begun of first ? text.matchAll(first) : []) {
     let end = begun.index + begun[0].length;
     const isWhole = others.every((piece) => {
@@ -24,6 +36,22 @@ function findPieces(text: string, quoted: string[]): { start: number; end: numbe
     if (isWhole) return { start: begun.index, end };
   }
   return undefined;
+}
+
+/** What a printer does to words: divides them at a line's end, and joins "fi" to one letter. */
+const PRINTED = /(?<=\p{L})(?:[-‐]\s*\n\s*(?=\p{Ll})|\u00AD\s*)|[\uFB00-\uFB06]/gu;
+
+/** The words as they are typed, and where each letter stands in the text. */
+function asTyped(text: string): { text: string; placeOf: (place: number) => number } {
+  const cuts: { at: number; shift: number }[] = [];
+  let shift = 0;
+  const typed = text.replace(PRINTED, (found: string, at: number) => {
+    const letters = /^[\uFB00-\uFB06]/.test(found) ? found.normalize("NFKD") : "";
+    shift += found.length - letters.length;
+    cuts.push({ at: at + found.length - shift, shift });
+    return letters;
+  });
+  return { text: typed, placeOf: (place) => place + (cuts.findLast(({ at }) => at <= place)?.shift ?? 0) };
 }
 
 const FULL_LINE_CHARS = 55;

@@ -45,7 +45,8 @@ export function reviewItemLabel(pattern: string): string {
 export function reviewItemText(pattern: string, match: string): string {
   if (pattern.startsWith("requirement_")) return /^[a-z0-9][a-z0-9.-]*$/.test(match) ? REQUIREMENT : match;
   if (Object.hasOwn(CHECK_NOT_RUN, pattern)) return CHECK_NOT_RUN[pattern] ?? "";
-  return `${reviewItemLabel(pattern)}: ${match}`;
+  // Older notes name what was found by its code.
+  return match === pattern ? reviewItemLabel(pattern) : `${reviewItemLabel(pattern)}: ${match}`;
 }
 
 export const reviewPlaceLabel = ({ unit, unitKind }: Pick<ReviewItem, "unit" | "unitKind">): string =>

@@ -3,13 +3,15 @@ import { readdirSync } from "node:fs";
 import { readFile, stat } from "node:fs/promises";
 import { basename, extname, join, posix, relative, sep } from "node:path";
 import type { ConformFileResult } from "../../../bridge/records";
+import { presetCourtFormat } from "../../../shared/legal/court-rules/presets";
 import type { CourtFormatRecord } from "../../../shared/legal/court-rules/record";
 import { renderWithPreference } from "../../../shared/legal/court-rules/render";
+import { courtOfCaption } from "../../../shared/legal/parse-citations";
 import { errorCode } from "../../../shared/reports";
 import { isGeneratedDocPath } from "../../../shared/workspace-paths";
 import { reportCaught, reportError } from "../../shell/report";
 import { writeFileInRoot } from "../../workspace/safe-paths";
-import { readsAsCourtFiling } from "../court/docx/gate";
+import { hit, readsAsCourtFiling } from "../court/docx/gate";
 import { docxEditorStructure } from "../word/editor-structure";
 import { aside } from "./aside";
 import type { CourtFormatCheck, DeliverableChecks, DeliverableScan } from "./contract";
@@ -53,12 +55,13 @@ export function createCourtFormatChecks({
     const bytes = await readFile(absPath);
     const court = docxEditorStructure(bytes)?.court;
     const isFiling = court !== undefined || readsAsCourtFiling(units);
-    const courtId = court?.id ?? (isFiling ? matterCourtId(matterId) : undefined);
+    const courtId = court?.id ?? (isFiling ? (matterCourtId(matterId) ?? courtOfCaption(units.join("\n"))) : undefined);
     return {
       bytes,
       isFiling,
       title: basename(absPath, extname(absPath)),
-      record: courtId === undefined ? undefined : courtFormats().find(({ id }) => id === courtId),
+      // A court that nobody has asked about is still held to the rules that are built in.
+      record: courtId ? (courtFormats().find(({ id }) => id === courtId) ?? presetCourtFormat(courtId)) : undefined,
       preferredFaces: [court?.font, docxFont?.name],
       preferredSizePt: court?.fontSizePt,
     };
@@ -75,8 +78,7 @@ export function createCourtFormatChecks({
       return filing.isFiling ? await aside.courtFormatGate(bytes, filing) : { hits: [] };
     } catch (error) {
       reportError("court-format-gate", error, { matterId });
-      const pattern = "court_format_unverified";
-      return { hits: [{ pattern, match: pattern, unit: 0, unitKind: "paragraph", snippet: UNCHECKED_NOTE }] };
+      return { hits: [hit(UNCHECKED_NOTE)] };
     }
   }
 

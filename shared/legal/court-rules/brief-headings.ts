@@ -61,10 +61,13 @@ function isTitleLike(line: string): boolean {
   return line !== "" && line.length <= 140 && !/[.;:,]$/.test(line) && line.split(/\s+/).length <= 16;
 }
 
-/** Finds "Initial Brief", "Jurisdictional Brief" and "Brief of Petitioner on Jurisdiction". */
+/** Finds "Initial Brief", "Jurisdictional Brief", "Appellant's Opening Brief" and "Brief of Petitioner on Jurisdiction". */
 export function briefTitlePattern(brief: string): RegExp {
   const name = `${brief.toLowerCase().replace(/[^a-z]+/g, "[- ]?")}(?:al)?`;
-  return new RegExp(`\\b(?:${name}\\s+brief|brief\\s+(?:\\S+\\s+){0,3}?(?:on|of)\\s+(?:the\\s+)?${name})\\b`, "i");
+  return new RegExp(
+    `\\b(?:${name}(?:s?['’]s?)?(?:\\s+(?:opening|principal|initial|corrected|amended|replacement))?\\s+brief|brief\\s+(?:\\S+\\s+){0,3}?(?:on|of)\\s+(?:the\\s+)?${name})\\b`,
+    "i",
+  );
 }
 
 /** The words of a heading that tell it from others. */

@@ -1,6 +1,7 @@
 /** Gets a court's format rules: from the store while they are fresh, from the registry, or from what stands in. */
 
 import type { ReportCaught } from "../../reports";
+import { isRealMiss } from "../verifier/statute-verdicts";
 import type { CitationTransport } from "../verifier/transport";
 import { fileFormatRulesForJurisdiction } from "./file-formats";
 import { normalizeRegistryRecord } from "./normalize";
@@ -44,8 +45,10 @@ export async function resolveCourt(
 
   const answer = await host.probe(CONNECTOR, `${jurisdiction}:${courtId}`);
   if ("error" in answer) return failed(answer.error, answer.code ?? "unknown");
-  if (answer.status === 404) {
+  if (answer.status === 404 && isRealMiss(answer.body)) {
     host.reportCaught("court-format-not-carried", `${jurisdiction}:${courtId}`);
+    // Finished papers are checked against stored records only.
+    if (preset && !stored) host.store.put(preset);
     return notCarried(courtId, preset, answer.body);
   }
   if (answer.status === 200) {

@@ -2,6 +2,7 @@ import { type Exchange, HttpError, isRecord, readJson, sendJson } from "../../ht
 import type { ConnectorAnswer } from "../script";
 import { findCaseByName, lookUpCitation, readOpinion, searchCases } from "./cases";
 import { type Corpus, openCorpus } from "./corpus";
+import { courtFormats } from "./court-formats";
 import { searchTexts } from "./search";
 import { confirmSection, coverage, lookUpSection, searchSections } from "./statutes";
 
@@ -47,10 +48,7 @@ const CONNECTORS: Record<string, (corpus: Corpus, request: Request) => Answer> =
   "usc-section": (corpus, { query }) => confirmSection(corpus, "statutes", query),
   "ecfr-section": (corpus, { query }) => confirmSection(corpus, "regulations", query),
   "citation-forms": () => found({ version: "local", forms: [] }),
-  "court-format": () => ({
-    status: 404,
-    body: { error: { code: "not_carried", message: "The local format registry carries no record for this court." } },
-  }),
+  "court-format": (_, { query }) => courtFormats(query),
   "irs-drop": outOfReach("IRS rulings"),
   "web-search": outOfReach("The web"),
   "web-fetch": outOfReach("The web"),

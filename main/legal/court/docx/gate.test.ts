@@ -16,7 +16,7 @@ test("only filings are checked, and only against their own court", () => {
     hits: [
       {
         pattern: "court_format_unverified",
-        match: "court_format_unverified",
+        match: expect.stringContaining("its court isn't known here"),
         unit: 0,
         unitKind: "paragraph",
         snippet: expect.stringContaining("its court isn't known here"),

@@ -70,7 +70,9 @@ export function courtFormatGate(bytes: Uint8Array, input: CourtFormatGateInput):
 }
 
 export function hit(message: string, pattern = "court_format_unverified"): ReviewHit {
-  return { pattern, match: pattern, unit: 0, unitKind: "paragraph", snippet: message.slice(0, SNIPPET_MAX_CHARS) };
+  // The note of a delivery shows what was matched, and here that is the whole paper.
+  const text = message.slice(0, SNIPPET_MAX_CHARS);
+  return { pattern, match: text, unit: 0, unitKind: "paragraph", snippet: text };
 }
 
 function pendingLimit({ document, pages, cite }: LengthLimit, checkedAgainst: string) {
