@@ -95,11 +95,11 @@ export function ViewerTitleBar(props: ViewerTitleBarProps) {
   const close = useRef<HTMLButtonElement>(null);
   const hasActions = Boolean(actions || facts);
   const overflows = useOverflow(row, close, hasActions && !actionsInline && !stackActions);
-  const below =
-    "order-last h-10 basis-[calc(100%+2.5rem)] -mx-5 px-5 border-t border-line justify-between gap-2 [&>*]:gap-2";
+  const beside = "gap-3 [&>*]:gap-3";
+  const below = "order-last h-10 basis-[calc(100%+2.5rem)] -mx-5 px-5 border-t border-line gap-2 [&>*]:gap-2";
   const belowWhenNarrow =
-    "@max-3xl/viewer:order-last @max-3xl/viewer:h-10 @max-3xl/viewer:basis-[calc(100%+2.5rem)] @max-3xl/viewer:-mx-5 @max-3xl/viewer:px-5 @max-3xl/viewer:border-t @max-3xl/viewer:border-line @max-3xl/viewer:justify-between @max-3xl/viewer:gap-2 @max-3xl/viewer:[&>*]:gap-2";
-  const place = actionsInline ? "" : stackActions || overflows ? below : belowWhenNarrow;
+    "@max-3xl/viewer:order-last @max-3xl/viewer:h-10 @max-3xl/viewer:basis-[calc(100%+2.5rem)] @max-3xl/viewer:-mx-5 @max-3xl/viewer:px-5 @max-3xl/viewer:border-t @max-3xl/viewer:border-line @max-3xl/viewer:gap-2 @max-3xl/viewer:[&>*]:gap-2";
+  const place = actionsInline ? beside : stackActions || overflows ? below : `${beside} ${belowWhenNarrow}`;
   return (
     <header className="@container/viewer relative z-(--z-sticky) flex-none border-b border-line bg-surface">
       <div ref={row} className="flex flex-wrap items-center gap-x-3 px-5">
@@ -115,9 +115,9 @@ export function ViewerTitleBar(props: ViewerTitleBarProps) {
           {props.meta && <div className="truncate text-small text-muted">{props.meta}</div>}
         </div>
         {hasActions && (
-          <div data-actions="" className={`flex min-w-0 items-center justify-end gap-3 ${place}`}>
-            <span className="flex min-w-0 items-center gap-3">{facts}</span>
-            <span className="flex flex-none items-center gap-3">{actions}</span>
+          <div data-actions="" className={`flex min-w-0 items-center justify-between ${place}`}>
+            <span className="flex min-w-0 items-center">{facts}</span>
+            <span className="flex flex-none items-center">{actions}</span>
           </div>
         )}
         {props.primary}

@@ -14,6 +14,10 @@ import type { Quoted } from "./text/use-marked-quote";
 const PdfRender = lazy(async () => ({ default: (await import("./pdf/pdf-render")).PdfRender }));
 const DocxPaginatedRender = lazy(async () => ({ default: (await import("./word/docx-render")).DocxPaginatedRender }));
 
+const TranscriptRender = lazy(async () => ({
+  default: (await import("./recording/transcript-render")).TranscriptRender,
+}));
+
 const TEXT_FILES = ["txt", "text", "csv", "log", "json", "yaml", "yml", "xml"];
 
 type OriginalBodyProps = {
@@ -70,6 +74,9 @@ function rendition(doc: DocumentRecord, page: number | undefined, quoted: Quoted
     }
     case "image":
       return <ImageRender doc={doc} />;
+    case "audio":
+    case "video":
+      return <TranscriptRender key={doc._id} doc={doc} {...quoted} />;
     case "eml":
     case "msg":
       // The copy of a message has pages of its own, so its quotation says where to look.

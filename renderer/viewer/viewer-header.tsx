@@ -7,6 +7,7 @@ import { errKind, isUserFacingBackendError, reportCaught, SecondaryButton, Stamp
 import type { OpenDocument } from "../platform/open-document";
 import { DocActionsButton } from "./doc-actions";
 import { type DocumentRecord, isDraft, webHost } from "./document-record";
+import { TranscriptActionsButton } from "./recording/transcript-actions";
 import { DocQualityChip } from "./reports/doc-quality-chip";
 import { VersionHistoryButton } from "./version-history";
 
@@ -20,6 +21,7 @@ type ViewerHeaderProps = {
 export function ViewerHeader({ doc, draft, onClose, onOpenDoc }: ViewerHeaderProps) {
   if (!doc) return <ViewerTitleBar title="Loading…" onClose={onClose} />;
   const { _id: documentId, filename, webCapture } = doc;
+  const isRecording = doc.fileType === "audio" || doc.fileType === "video";
   const facts = (
     <>
       {doc.source === "generated" && <DocQualityChip documentId={documentId} filename={filename} />}
@@ -36,6 +38,7 @@ export function ViewerHeader({ doc, draft, onClose, onOpenDoc }: ViewerHeaderPro
       {draft.controls}
       {isDraft(doc) && <VersionHistoryButton documentId={documentId} filename={filename} />}
       {webCapture && <CaptureCertificateButton documentId={documentId} onOpenDoc={onOpenDoc} />}
+      {isRecording && doc.status === "ready" && <TranscriptActionsButton doc={doc} />}
       <DocActionsButton documentId={documentId} filename={filename} size="sm" />
     </>
   );

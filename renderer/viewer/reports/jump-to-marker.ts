@@ -1,6 +1,6 @@
 /** Finds the places of a paper on the screen where an authority is missing. */
 
-const MARKER = "AUTHORITY NEEDED";
+const MARKER = /\[?AUTHORITY NEEDED[^\]]*\]?/;
 const FLASH = "tl-cite-flash";
 const FLASH_MS = 2400;
 /** Papers that are made of text here: an open draft, laid-out Word pages, and plain renderings. */
@@ -15,7 +15,7 @@ export function jumpToAuthorityNeeded(place: number): boolean {
   const walker = document.createTreeWalker(root, NodeFilter.SHOW_TEXT);
   const markers: Text[] = [];
   for (let node = walker.nextNode() as Text | null; node; node = walker.nextNode() as Text | null) {
-    if (node.data.includes(MARKER)) markers.push(node);
+    if (MARKER.test(node.data)) markers.push(node);
   }
   const marker = markers[place] ?? markers[0];
   if (!marker?.parentElement) return false;
@@ -26,8 +26,10 @@ export function jumpToAuthorityNeeded(place: number): boolean {
 
 /** Without touching the paper's elements, which an editor would take for somebody's change. */
 function light(marker: Text): void {
+  const found = MARKER.exec(marker.data);
   const range = document.createRange();
-  range.selectNodeContents(marker);
+  range.setStart(marker, found?.index ?? 0);
+  range.setEnd(marker, (found?.index ?? 0) + (found?.[0].length ?? 0));
   const lit = CSS.highlights.get(FLASH) ?? new Highlight();
   CSS.highlights.set(FLASH, lit);
   lit.add(range);

@@ -1,0 +1,67 @@
+/** The lines of a machine transcript: their times, the captions made of them, and where quoted words stand. */
+import type { QuoteOutcome } from "../text/check-quote";
+import { locateQuote } from "../text/quote-place";
+
+const STAMP = /^\s*\[(\d\d):(\d\d):(\d\d)\]\s*/;
+
+export function lineTimestampSeconds(line: string): number | undefined {
+  const [, hours, minutes, seconds] = STAMP.exec(line) ?? [];
+  return hours === undefined ? undefined : Number(hours) * 3600 + Number(minutes) * 60 + Number(seconds);
+}
+
+/** "01:02:05" */
+export function clock(seconds: number): string {
+  const whole = Math.max(0, Math.floor(seconds));
+  return [whole / 3600, (whole / 60) % 60, whole % 60]
+    .map((part) => String(Math.floor(part)).padStart(2, "0"))
+    .join(":");
+}
+
+const LAST_CUE_S = 6;
+
+/** A caption file of the stamped lines; undefined when there is nothing to show. */
+export function buildCaptions(transcript: string): string | undefined {
+  const lines = transcript.split("\n").flatMap((text) => {
+    const start = lineTimestampSeconds(text);
+    return start === undefined ? [] : [{ start, text }];
+  });
+  const cues = lines.flatMap(({ start, text }, index) => {
+    const next = lines[index + 1];
+    const end = next ? next.start : start + LAST_CUE_S;
+    const words = text
+      .replace(STAMP, "")
+      .replace(/^spk_(\w+):/, "SPK $1:")
+      .trim();
+    return end > start && words ? [`${clock(start)}.000 --> ${clock(end)}.000\n${words}`] : [];
+  });
+  return cues.length > 0 ? `WEBVTT\n\n${cues.join("\n\n")}` : undefined;
+}
+
+export type Line = { t: number | undefined; text: string };
+
+/** The line that holds the quoted words; when they run over several, all lines of those turns. */
+export function quotedLines(lines: readonly Line[], quote: string): { places: Set<number>; outcome: QuoteOutcome } {
+  const found = locateQuote(lines.map(({ text }) => text).join("\n"), quote);
+  if (!found) return { places: new Set(), outcome: { found: "none" } };
+  let offset = 0;
+  const held = lines.flatMap(({ text }, place) => {
+    const start = offset;
+    offset += text.length + 1;
+    return start < found.end && start + text.length > found.start ? [place] : [];
+  });
+  const turns = new Set(held.map((place) => lines[place]?.t));
+  const places = held.length === 1 ? held : lines.flatMap(({ t }, place) => (turns.has(t) ? [place] : []));
+  return { places: new Set(places), outcome: { found: found.isExact ? "exact" : "near" } };
+}
+
+const MEDIA_ERR_NETWORK = 2;
+const RESIGN_WINDOW_MS = 30_000;
+
+type MediaError = { code?: number | undefined; expiresAt?: number | undefined; now: number; isResigned: boolean };
+export type PlaybackFailure = "network" | "unsupported";
+
+/** A signed address runs out while somebody listens: it is renewed once, and other failures are final. */
+export function decideMediaError({ code, expiresAt, now, isResigned }: MediaError): "resign" | PlaybackFailure {
+  if (code !== MEDIA_ERR_NETWORK) return "unsupported";
+  return expiresAt !== undefined && now > expiresAt - RESIGN_WINDOW_MS && !isResigned ? "resign" : "network";
+}
