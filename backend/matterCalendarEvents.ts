@@ -1,12 +1,15 @@
 import { v } from "convex/values";
-import { mutation, query } from "./_generated/server";
+import { internal } from "./_generated/api";
+import type { Id } from "./_generated/dataModel";
+import { internalMutation, mutation, query } from "./_generated/server";
 import { findRecord, requireRecord, requireUser } from "./access";
-import { invalid } from "./lib/errors";
+import { invalid, notFound } from "./lib/errors";
 import { isDay, renewLimitation } from "./lib/limitation";
 import { eventType, maybeText } from "./schema/fields";
 
 const MAX_TITLE_LENGTH = 200;
 const MAX_PROPOSED = 25;
+const RESTORABLE_MS = 60 * 60_000;
 
 export const list = query({
   args: { matterId: v.string() },
@@ -93,12 +96,33 @@ export const confirm = mutation({
   },
 });
 
+/** Takes the date off the calendar and answers under which id `restore` brings it back for a while. */
 export const remove = mutation({
   args: { eventId: v.id("matterCalendarEvents") },
-  handler: async (ctx, { eventId }) => {
-    if (!(await ctx.db.get(eventId))) return;
-    await requireRecord(ctx, "write", eventId);
-    await ctx.db.delete(eventId);
+  handler: async (ctx, { eventId }): Promise<Id<"removedCalendarEvents"> | null> => {
+    if (!(await ctx.db.get(eventId))) return null;
+    const { _id, _creationTime, ...event } = await requireRecord(ctx, "write", eventId);
+    await ctx.db.delete(_id);
+    const removedId = await ctx.db.insert("removedCalendarEvents", event);
+    await ctx.scheduler.runAfter(RESTORABLE_MS, internal.matterCalendarEvents.forget, { removedId });
+    return removedId;
+  },
+});
+
+export const restore = mutation({
+  args: { removedId: v.id("removedCalendarEvents") },
+  handler: async (ctx, { removedId }) => {
+    if (!(await ctx.db.get(removedId))) notFound("This date was removed too long ago. Add it again.");
+    const { _id, _creationTime, ...event } = await requireRecord(ctx, "write", removedId);
+    await ctx.db.delete(_id);
+    await ctx.db.insert("matterCalendarEvents", event);
+  },
+});
+
+export const forget = internalMutation({
+  args: { removedId: v.id("removedCalendarEvents") },
+  handler: async (ctx, { removedId }) => {
+    if (await ctx.db.get(removedId)) await ctx.db.delete(removedId);
   },
 });
 

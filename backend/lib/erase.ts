@@ -31,6 +31,7 @@ const OF_MATTER = [
   ["setupConfirmations", "by_matter"],
   ["tasks", "by_matter_status"],
   ["matterCalendarEvents", "by_matter"],
+  ["removedCalendarEvents", "by_matter"],
   ["documentSets", "by_matter"],
   ["generatedTombstones", "by_matter"],
   ["uploadConsents", "by_matter"],

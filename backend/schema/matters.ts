@@ -54,6 +54,21 @@ export const conflictStatus = oneOf("pending", "escalated", "cleared", "waived",
 export const linkType = oneOf("same_incident", "related_litigation", "appeal_of", "consolidated_with");
 
 /** Matters, who works on them, and what binds them together. */
+const calendarEvent = {
+  matterId,
+  title: v.string(),
+  eventType,
+  /** Wall-clock time written as UTC; midnight means the whole day. */
+  startAt: v.number(),
+  endAt: maybeNumber,
+  source: oneOf("user_entered", "ai_generated"),
+  description: maybeText,
+  ruleReference: maybeText,
+  caveat: maybeText,
+  confirmedAt: maybeNumber,
+  createdBy: v.optional(userId),
+};
+
 export const matters = {
   projects: defineTable({
     organizationId,
@@ -226,18 +241,7 @@ export const matters = {
     .index("by_creator", ["createdBy", "status"])
     .index("by_assignee", ["assigneeId", "status"]),
 
-  matterCalendarEvents: defineTable({
-    matterId,
-    title: v.string(),
-    eventType,
-    /** Wall-clock time written as UTC; midnight means the whole day. */
-    startAt: v.number(),
-    endAt: maybeNumber,
-    source: oneOf("user_entered", "ai_generated"),
-    description: maybeText,
-    ruleReference: maybeText,
-    caveat: maybeText,
-    confirmedAt: maybeNumber,
-    createdBy: v.optional(userId),
-  }).index("by_matter", ["matterId", "startAt"]),
+  matterCalendarEvents: defineTable(calendarEvent).index("by_matter", ["matterId", "startAt"]),
+  /** Kept for as long as the removal can be undone. */
+  removedCalendarEvents: defineTable(calendarEvent).index("by_matter", ["matterId"]),
 };

@@ -9,11 +9,11 @@ const PAGE = {
   reading: "max-w-200",
 } as const;
 
-type PageHead = {
+type PageHeadProps = {
   /** What the page belongs to, above the title. */
   eyebrow?: ReactNode;
   glyph?: ReactNode;
-  title: ReactNode;
+  title?: ReactNode;
   /** A count or a status, beside the title. */
   mark?: ReactNode;
   /** One line under the title. */
@@ -28,7 +28,7 @@ export function Page({
   head,
   children,
   ...title
-}: PageHead & {
+}: PageHeadProps & {
   width?: keyof typeof PAGE;
   /** Stands in the title's place for a while, such as a band to drop files on. */
   head?: ReactNode;
@@ -36,13 +36,14 @@ export function Page({
 }) {
   return (
     <div className={`mx-auto grid w-full grid-cols-[minmax(0,1fr)] content-start gap-4 px-6 pt-1 pb-16 ${PAGE[width]}`}>
-      {head ?? <TitleBar {...title} />}
+      {head ?? <PageHead {...title} />}
       {children}
     </div>
   );
 }
 
-const TitleBar = (props: PageHead) => (
+/** What a page is called, and what can be done with the whole of it. */
+export const PageHead = (props: PageHeadProps) => (
   <header className="flex flex-wrap items-end gap-x-3 gap-y-2">
     <div className="min-w-0">
       {props.eyebrow && <p className="text-small text-muted">§ {props.eyebrow}</p>}

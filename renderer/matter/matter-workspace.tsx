@@ -21,7 +21,6 @@ import { SectionView } from "./section-view";
 import { hasPage } from "./sections";
 import { useMaterializeMatter } from "./sync/use-materialize-matter";
 import { useSyncWorkProduct } from "./sync/use-sync-work-product";
-import { SyncFailureStrip } from "./sync-failure-strip";
 import { useHandedQuestions } from "./use-handed-questions";
 
 const PRESENCE_BEAT_MS = 10_000;
@@ -85,7 +84,6 @@ function OpenMatter({ matterId, chrome }: MatterWorkspaceProps) {
       >
         {chrome}
         <MatterTabBar matterId={matterId} section={section} chatOpen={chatId !== undefined} />
-        {!hasPage("work-product") && <SyncFailureStrip matterId={matterId} />}
         {!section && chatId ? (
           <ChatCenter
             matter={matter}

@@ -16,7 +16,11 @@ export type SectionPage = {
 
 export const SECTION_PAGES: readonly SectionPage[] = [
   { id: "chats", tab: "Chats" },
-  { id: "work-product", tab: "Drafts", width: "table" },
+  {
+    id: "work-product",
+    tab: "Drafts",
+    Page: lazyPart(() => import("./drafts/work-product-page"), "WorkProductPage"),
+  },
   {
     id: "documents",
     tab: "Files",
@@ -28,8 +32,8 @@ export const SECTION_PAGES: readonly SectionPage[] = [
   { id: "related", tab: "Knowledge", width: "table" },
   { id: "settings", tab: "Settings", width: "reading" },
   { id: "people", width: "list", title: "People" },
-  { id: "tasks", width: "list", title: "Tasks" },
-  { id: "calendar", width: "list" },
+  { id: "tasks", Page: lazyPart(() => import("./tasks/tasks-page"), "TasksPage") },
+  { id: "calendar", Page: lazyPart(() => import("./calendar/calendar-page"), "CalendarPage") },
   { id: "activity", width: "reading" },
 ];
 

@@ -53,7 +53,7 @@ function Papers(props: {
 }) {
   if (props.failures.length === 0) return null;
   return (
-    <Notice tone="warn" className="mx-6 mt-3">
+    <Notice tone="warn">
       {props.heading}
       <ul className="mt-1 max-h-40 overflow-y-auto">
         {props.failures.map((failure) => (

@@ -1,0 +1,90 @@
+import { X } from "lucide-react";
+import { useState, useTransition } from "react";
+import { CAPS, calendarDaysUntil, ListRow, QuietButton, RowActions, runAction, Stamp } from "../../kit";
+import { type CalendarEvent, eventKind, isUnconfirmed } from "../../platform/calendar-events";
+
+const MONTH = new Intl.DateTimeFormat("en-US", { month: "short", timeZone: "UTC" });
+
+type CalRowProps = {
+  event: CalendarEvent;
+  onConfirm: (event: CalendarEvent) => Promise<unknown>;
+  onRemove: (event: CalendarEvent) => Promise<unknown>;
+};
+
+export function CalRow({ event, onConfirm, onRemove }: CalRowProps) {
+  const [isBusy, startTransition] = useTransition();
+  const [error, setError] = useState<string>();
+  const { short, tone } = eventKind(event.eventType);
+  const isOpen = isUnconfirmed(event);
+  const days = calendarDaysUntil(event.startAt);
+  const act = (area: string, run: CalRowProps["onConfirm"], fallback: string) => () =>
+    runAction(startTransition, () => run(event), {
+      area,
+      ids: { eventId: event._id },
+      fallback,
+      onStart: () => setError(undefined),
+      onError: setError,
+    });
+  return (
+    <ListRow lines={2}>
+      <div className={`flex min-w-0 flex-1 items-center gap-4 ${days < 0 ? "opacity-60" : ""}`}>
+        <DateBlock day={event.startAt} />
+        <div className="min-w-0 flex-1">
+          <p dir="auto" title={event.title} className="truncate text-left font-medium">
+            {event.title}
+          </p>
+          <p className="flex flex-wrap items-center gap-x-2.5 text-small text-muted">
+            <Stamp tone={tone}>{short}</Stamp>
+            {days < 0 ? `${-days}d ago` : days === 0 ? "today" : `in ${days}d`}
+            {isOpen && (
+              <span
+                data-tip={event.caveat ?? event.ruleReference}
+                className="font-medium text-accent-ink underline decoration-dotted underline-offset-3"
+              >
+                unconfirmed
+              </span>
+            )}
+            {error && (
+              <span role="alert" className="text-danger">
+                {error}
+              </span>
+            )}
+          </p>
+        </div>
+      </div>
+      {isOpen && (
+        <QuietButton
+          disabled={isBusy}
+          onClick={act("calendar-confirm", onConfirm, "Couldn't confirm that date — try again.")}
+        >
+          Confirm
+        </QuietButton>
+      )}
+      <RowActions>
+        <button
+          type="button"
+          aria-label="Remove event"
+          data-tip="Remove event"
+          disabled={isBusy}
+          onClick={act("calendar-remove", onRemove, "Couldn't remove that date — try again.")}
+          className="grid size-7 place-items-center rounded-control text-muted hover:bg-sunken hover:text-ink disabled:opacity-50"
+        >
+          <X aria-hidden="true" className="icon icon-sm" />
+        </button>
+      </RowActions>
+    </ListRow>
+  );
+}
+
+/** Month over day; a date of another year shows the year. */
+function DateBlock({ day }: { day: number }) {
+  const date = new Date(day);
+  const year = date.getUTCFullYear();
+  return (
+    <span className="grid w-12 flex-none justify-items-center border-r border-line pr-4 leading-5">
+      <span className={CAPS}>{MONTH.format(day)}</span>
+      <span className="text-head font-semibold">{date.getUTCDate()}</span>
+      {year !== new Date().getFullYear() && <span className="text-[0.6875rem] leading-3 text-muted">{year}</span>}
+    </span>
+  );
+}

@@ -1,0 +1,120 @@
+import { ChevronLeft, ChevronRight } from "lucide-react";
+import { useState } from "react";
+import { CAPS, formatCalendarDay, PlainButton, startOfCalendarDay, startOfTodayUtc } from "../../kit";
+import { type CalendarEvent, eventKind, isUnconfirmed } from "../../platform/calendar-events";
+import { dayKey, monthDays, monthFrom, monthOf } from "./month";
+
+const WEEKDAYS = ["Sun", "Mon", "Tue", "Wed", "Thu", "Fri", "Sat"];
+const CHIPS_A_DAY = 3;
+const MONTH_NAME = new Intl.DateTimeFormat("en-US", { month: "long", year: "numeric", timeZone: "UTC" });
+
+const CHIP: Partial<Record<string, string>> = {
+  gold: "border-accent bg-accent-soft text-accent-ink",
+  green: "border-success bg-success-soft text-success",
+  red: "border-danger bg-danger-soft text-danger",
+};
+
+/** Six weeks on one sheet; a press on a day adds a date to it. */
+export function MonthGrid({ events, onDay }: { events: readonly CalendarEvent[]; onDay: (day: string) => void }) {
+  const today = startOfTodayUtc();
+  const [shown, setShown] = useState(() => monthOf(today));
+  const turn = (steps: number) => () => setShown(monthFrom(shown, steps));
+  return (
+    <>
+      <div className="flex h-11 items-center gap-1 pr-2 pl-4">
+        <h2 aria-live="polite" className="flex-1 text-head font-semibold">
+          {MONTH_NAME.format(Date.UTC(shown.year, shown.month))}
+        </h2>
+        <PlainButton size="sm" onClick={() => setShown(monthOf(today))}>
+          Today
+        </PlainButton>
+        <Turn label="Previous month" onClick={turn(-1)} Glyph={ChevronLeft} />
+        <Turn label="Next month" onClick={turn(1)} Glyph={ChevronRight} />
+      </div>
+      <div className="grid grid-cols-7">
+        {WEEKDAYS.map((name) => (
+          <span key={name} className={`border-t border-l border-line bg-canvas px-2 py-1.5 first:border-l-0 ${CAPS}`}>
+            {name}
+          </span>
+        ))}
+        {monthDays(shown).map((day) => (
+          <Day
+            key={day}
+            day={day}
+            isToday={day === today}
+            isOutside={monthOf(day).month !== shown.month}
+            events={events.filter((event) => startOfCalendarDay(event.startAt) === day)}
+            onPress={() => onDay(dayKey(day))}
+          />
+        ))}
+      </div>
+    </>
+  );
+}
+
+const Turn = (props: { label: string; onClick: () => void; Glyph: typeof ChevronLeft }) => (
+  <button
+    type="button"
+    aria-label={props.label}
+    data-tip={props.label}
+    onClick={props.onClick}
+    className="grid size-8 place-items-center rounded-control text-soft hover:bg-sunken hover:text-ink"
+  >
+    <props.Glyph aria-hidden="true" className="icon icon-sm" />
+  </button>
+);
+
+function Day(props: {
+  day: number;
+  isToday: boolean;
+  isOutside: boolean;
+  events: readonly CalendarEvent[];
+  onPress: () => void;
+}) {
+  const { day, isToday, isOutside, events } = props;
+  const more = events.length - CHIPS_A_DAY;
+  const figure = isToday
+    ? "bg-action text-center text-on-action"
+    : isOutside
+      ? "font-normal text-muted"
+      : "text-soft";
+  return (
+    <button
+      type="button"
+      data-tip="Add an event on this day"
+      aria-current={isToday ? "date" : undefined}
+      onClick={props.onPress}
+      className={`flex min-h-25 min-w-0 flex-col items-stretch gap-0.5 rounded-none border-t border-line p-1.5 text-left text-small outline-offset-[-2px] not-[:nth-child(7n+1)]:border-l ${
+        isOutside ? "bg-canvas hover:bg-sunken" : "hover:bg-hover"
+      }`}
+    >
+      <span className="sr-only">{formatCalendarDay(day)}</span>
+      <span
+        aria-hidden="true"
+        className={`mb-0.5 -ml-px min-w-5 self-start rounded-mark px-0.75 leading-5 font-medium ${figure}`}
+      >
+        {new Date(day).getUTCDate()}
+      </span>
+      {events.slice(0, CHIPS_A_DAY).map((event) => (
+        <Chip key={event._id} event={event} />
+      ))}
+      {more > 0 && <span className="pl-2 text-muted">+{more}</span>}
+    </button>
+  );
+}
+
+function Chip({ event }: { event: CalendarEvent }) {
+  const { short, tone } = eventKind(event.eventType);
+  const look = CHIP[tone] ?? "border-tone-slate bg-tone-slate-soft text-ink";
+  return (
+    <span
+      dir="auto"
+      data-tip={[`${short} · ${event.title}`, event.caveat].filter(Boolean).join("\n")}
+      className={`truncate px-1.5 leading-[1.125rem] font-medium ${look} ${
+        isUnconfirmed(event) ? "rounded-mark border border-dashed bg-transparent! leading-4!" : "border-l-2"
+      }`}
+    >
+      {event.title}
+    </span>
+  );
+}

@@ -1,0 +1,23 @@
+import { useMutation, useQuery } from "convex/react";
+import { api as backend } from "../../../backend/_generated/api";
+import type { Id } from "../../../backend/_generated/dataModel";
+import { notify } from "../../kit";
+import type { CalendarEvent, EventType } from "../../platform/calendar-events";
+
+export type NewEvent = { title: string; eventType: EventType; startAt: number; description?: string };
+
+export function useMatterEvents(matterId: Id<"projects">) {
+  const create = useMutation(backend.matterCalendarEvents.create);
+  const confirm = useMutation(backend.matterCalendarEvents.confirm);
+  const remove = useMutation(backend.matterCalendarEvents.remove);
+  const restore = useMutation(backend.matterCalendarEvents.restore);
+  return {
+    events: useQuery(backend.matterCalendarEvents.list, { matterId }),
+    add: (event: NewEvent) => create({ matterId, source: "user_entered", ...event }),
+    confirm: ({ _id }: CalendarEvent) => confirm({ eventId: _id }),
+    remove: async ({ _id, title }: CalendarEvent) => {
+      const removedId = await remove({ eventId: _id });
+      if (removedId) notify(`Removed “${title}”`, { undo: () => restore({ removedId }) });
+    },
+  };
+}

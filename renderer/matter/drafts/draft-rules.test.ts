@@ -1,0 +1,41 @@
+import { expect, test } from "vitest";
+import { dropNote, isSameKind, matchDropped, sortDrafts, typeOfDoc } from "./draft-rules";
+
+test.each([
+  ["Memo (2).docx", ["Memo.docx"], "Memo.docx"],
+  ["Memo (2).docx", ["Memo.docx", "Memo (2).docx"], "Memo (2).docx"],
+  ["memo.docx", ["Memo.docx"], undefined],
+])("%s dropped beside %j is a copy of %s", (name, filenames, match) => {
+  const docs = filenames.map((filename) => ({ filename }));
+  expect(matchDropped(name, docs)?.filename).toBe(match);
+});
+
+test.each([
+  ["Memo.docx", true],
+  ["Memo.pdf", false],
+  ["Memo.doc", false],
+  ["Memo", false],
+])("%s may replace a Word document: %s", (name, isAllowed) => {
+  expect(isSameKind(name, { filename: "Memo.docx", fileType: "docx" })).toBe(isAllowed);
+});
+
+test.each([
+  [{ filename: "Demand_on_insurer.docx" }, "letter"],
+  [{ filename: "Memorandum on rent.docx" }, "memo"],
+  [{ filename: "Memorable day.docx" }, "other"],
+  [{ filename: "Letter.docx", docType: "motion" as const }, "other"],
+])("%j is a %s", (doc, group) => expect(typeOfDoc(doc)).toBe(group));
+
+test("names sort by their numbers, and those that differ only in case keep their order", () => {
+  const names = ["Exhibit 10", "exhibit 2", "Exhibit 2", "Answer"];
+  const sorted = sortDrafts(names, { key: "name", dir: "asc" }, (name) => ({ name, createdAt: 0 }));
+  expect(sorted).toEqual(["Answer", "exhibit 2", "Exhibit 2", "Exhibit 10"]);
+});
+
+test("a drop tells what was saved, what failed and what matched nothing", () => {
+  expect(dropNote(2, ["“Memo.docx” couldn't be saved — try again"], ["a", "b", "c", "d"])).toBe(
+    "2 documents saved as new versions — Tolvo will read the changes and learn from them. " +
+      "“Memo.docx” couldn't be saved — try again. " +
+      "No work product matches “a”, “b”, “c”… — the filename must match the document being updated.",
+  );
+});

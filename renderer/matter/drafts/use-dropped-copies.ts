@@ -1,0 +1,35 @@
+import { useState } from "react";
+import type { DocumentRecord } from "../../viewer/document-record";
+import { dropNote, matchDropped } from "./draft-rules";
+import { useWorkProductReturn } from "./use-work-product-return";
+
+const NOTHING_HANDED_OVER =
+  "Windows didn't hand those files to Tolvo — this happens with some network drives (Z:\\ or \\\\server\\…). Copy them in File Explorer and use Files → drop area → right-click → Paste, or upload from the Files page.";
+
+/** Saves edited copies that were dropped on the page, one after another, and tells how it went. */
+export function useDroppedCopies(papers: readonly DocumentRecord[]) {
+  const { note: saveNote, updateFromFile } = useWorkProductReturn();
+  const [note, setNote] = useState<string>();
+  const save = async (files: readonly File[]) => {
+    let saved = 0;
+    const failures: string[] = [];
+    const unmatched: string[] = [];
+    for (const file of files) {
+      const paper = matchDropped(file.name, papers);
+      const result = paper && (await updateFromFile(paper, file));
+      if (!result) unmatched.push(file.name);
+      else if (result.ok) saved += 1;
+      else failures.push(`“${file.name}” ${result.message}`);
+    }
+    setNote(dropNote(saved, failures, unmatched));
+  };
+  const take = (data: DataTransfer) => {
+    setNote(undefined);
+    // What the event carries is gone once it is over.
+    const items = [...data.items].flatMap((item) => (item.kind === "file" ? (item.getAsFile() ?? []) : []));
+    const files = data.files.length > 0 ? [...data.files] : items;
+    if (files.length > 0) void save(files);
+    else setNote(NOTHING_HANDED_OVER);
+  };
+  return { note: note ?? saveNote, take };
+}

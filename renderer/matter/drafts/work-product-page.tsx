@@ -1,0 +1,192 @@
+import { useQuery } from "convex/react";
+import { Upload } from "lucide-react";
+import { type ReactNode, useState } from "react";
+import { api as backend } from "../../../backend/_generated/api";
+import {
+  Bones,
+  CAPS,
+  Choices,
+  type ColumnSort,
+  EmptyState,
+  ListHead,
+  Notice,
+  PageHead,
+  Paper,
+  Rows,
+  SortHeader,
+  ToolSearch,
+  useFileDrop,
+} from "../../kit";
+import { isGuest, mayWork } from "../../platform/matter-record";
+import type { SectionPageProps } from "../../platform/matter-view";
+import { MatterPage } from "../matter-page";
+import { SyncFailureStrip } from "../sync-failure-strip";
+import { COLUMNS, FIGURE } from "./draft-columns";
+import { DraftRow } from "./draft-row";
+import {
+  type DraftColumn,
+  FIRST_DIR,
+  isBuildFile,
+  sortDrafts,
+  TYPE_LABEL,
+  type TypeGroup,
+  typeOfDoc,
+  typeOfDraft,
+} from "./draft-rules";
+import { PaperRow } from "./paper-row";
+import { type DraftLists, useDraftLists, useSendTarget } from "./use-drafts";
+import { useDroppedCopies } from "./use-dropped-copies";
+
+type TypeFilter = TypeGroup | "all";
+const GROUPS: readonly TypeGroup[] = ["memo", "letter", "other"];
+const NO_LISTS: DraftLists = { drafts: [], generated: [], own: [] };
+
+/** Everything the matter holds as work product. An edited copy dropped on the page becomes its paper's next version. */
+export function WorkProductPage({ matterId, onOpenDocument }: Pick<SectionPageProps, "matterId" | "onOpenDocument">) {
+  const lists = useDraftLists(matterId);
+  const opened = useQuery(backend.documents.viewState, { matterId });
+  const access = useQuery(backend.projects.myAccess, { matterId });
+  const sendTarget = useSendTarget(matterId);
+  const [search, setSearch] = useState("");
+  const [type, setType] = useState<TypeFilter>("all");
+  const [sort, setSort] = useState<ColumnSort<DraftColumn>>({ key: "name", dir: "asc" });
+  const copies = useDroppedCopies(lists?.generated ?? []);
+  const drop = useFileDrop(copies.take);
+
+  const { drafts, generated, own } = filterLists(lists ?? NO_LISTS, search, type);
+  const count = drafts.length + generated.length + own.length;
+  const hasAny = Object.values(lists ?? NO_LISTS).some((rows) => rows.length > 0);
+  const types = groupsIn(lists ?? NO_LISTS);
+  const papers = (rows: DraftLists["generated"], isOwn: boolean) =>
+    sortDrafts(rows, sort, (doc) => ({ ...doc, name: doc.filename })).map((doc) => (
+      <PaperRow
+        key={doc._id}
+        doc={doc}
+        onOpen={onOpenDocument}
+        versionMeta={isOwn ? undefined : doc.versionMeta}
+        openedAt={opened?.[doc._id]}
+        sendTarget={sendTarget}
+        mayMoveToFiles={Boolean(access) && !isGuest(access) && mayWork(access)}
+      />
+    ));
+  const onSort = (key: DraftColumn) =>
+    setSort({ key, dir: key !== sort.key ? FIRST_DIR[key] : sort.dir === "asc" ? "desc" : "asc" });
+
+  const head = drop.isOver ? (
+    <DropBand />
+  ) : (
+    <PageHead
+      eyebrow={lists ? `Work product · ${count} ${count === 1 ? "draft" : "drafts"}` : "Work product"}
+      title="Draft Documents"
+      facts={lists ? "Memos, letters and documents — the firm's and Tolvo's, shared with your team." : "Loading…"}
+      actions={
+        hasAny && (
+          <>
+            {types.length > 1 && (
+              <Choices
+                label="Type"
+                value={type}
+                onChange={setType}
+                options={[{ value: "all", label: "All" }, ...types.map((id) => ({ value: id, label: TYPE_LABEL[id] }))]}
+              />
+            )}
+            <ToolSearch ariaLabel="Filter by name" placeholder="Filter by name…" value={search} onChange={setSearch} />
+          </>
+        )
+      }
+    />
+  );
+  return (
+    <div {...drop.handlers} className="min-h-full">
+      <MatterPage
+        head={
+          <div className="grid gap-4">
+            {copies.note && !drop.isOver && <Notice>{copies.note}</Notice>}
+            {head}
+          </div>
+        }
+      >
+        <SyncFailureStrip matterId={matterId} />
+        <Paper>
+          {!lists ? (
+            <Bones widths={[52, 38, 60]} className="gap-8! px-4 py-6" />
+          ) : count === 0 ? (
+            <EmptyState sub={emptyText(search, type)} />
+          ) : (
+            <>
+              <Columns sort={sort} onSort={onSort} />
+              <Rows label="Drafts">
+                {sortDrafts(drafts, sort, (draft) => ({ ...draft, name: draft.title })).map((draft) => (
+                  <DraftRow key={draft._id} draft={draft} onOpen={onOpenDocument} />
+                ))}
+                {papers(generated, false)}
+                {own.length > 0 && (
+                  <div
+                    key="own"
+                    className="flex min-h-9 flex-wrap items-center gap-x-2.5 border-t border-line bg-canvas px-4 py-1.5"
+                  >
+                    <h2 className="text-ui font-semibold">Firm work product</h2>
+                    <p className="text-small text-muted">
+                      The firm's own memos, drafts & letters — kept out of fact citations.
+                    </p>
+                  </div>
+                )}
+                {papers(own, true)}
+              </Rows>
+            </>
+          )}
+        </Paper>
+      </MatterPage>
+    </div>
+  );
+}
+
+function filterLists({ drafts, generated, own }: DraftLists, search: string, type: TypeFilter): DraftLists {
+  const needle = search.trim().toLowerCase();
+  const fits = (name: string, group: TypeGroup) =>
+    name.toLowerCase().includes(needle) && (type === "all" || type === group);
+  return {
+    drafts: drafts.filter((draft) => fits(draft.title, typeOfDraft(draft))),
+    generated: generated.filter((doc) => fits(doc.filename, typeOfDoc(doc))),
+    own: own.filter((doc) => fits(doc.filename, typeOfDoc(doc))),
+  };
+}
+
+function groupsIn({ drafts, generated, own }: DraftLists): TypeGroup[] {
+  const papers = [...generated, ...own].filter((doc) => !isBuildFile(doc));
+  const present = new Set([...drafts.map(typeOfDraft), ...papers.map(typeOfDoc)]);
+  return GROUPS.filter((group) => present.has(group));
+}
+
+function emptyText(search: string, type: TypeFilter): ReactNode {
+  if (search.trim()) return `Nothing matches "${search}".`;
+  if (type !== "all") return `No ${TYPE_LABEL[type].toLowerCase()} yet on this matter.`;
+  return (
+    <>
+      Nothing yet. Ask Tolvo to draft a memo, letter, analysis, or table — e.g. "
+      <em>write me an analysis of the deposition timeline.</em>"
+    </>
+  );
+}
+
+function Columns(props: { sort: ColumnSort<DraftColumn>; onSort: (key: DraftColumn) => void }) {
+  const right = { ...props, align: "right" } as const;
+  return (
+    <ListHead className={COLUMNS}>
+      <span className={CAPS}>Type</span>
+      <SortHeader {...props} label="Name" column="name" />
+      <span className={`${FIGURE} ${CAPS}`}>Pages</span>
+      <SortHeader {...right} label="Size" column="size" className="hidden @min-[641px]:inline-flex" />
+      <SortHeader {...right} label="Created" column="created" className="hidden @min-[821px]:inline-flex" />
+      <SortHeader {...right} label="Updated" column="date" className="hidden @min-[641px]:inline-flex" />
+      <span className="sr-only">Status</span>
+    </ListHead>
+  );
+}
+
+const DropBand = () => (
+  <p className="flex min-h-19 items-center justify-center gap-3 rounded-card border border-dashed border-action bg-action-soft px-6 py-4 font-medium text-action">
+    <Upload aria-hidden="true" className="icon flex-none" />
+    Drop your edited copy — it becomes a new version of the matching document, and Tolvo learns from the changes.
+  </p>
+);

@@ -1,0 +1,110 @@
+import { useMutation, useQuery } from "convex/react";
+import type { FunctionReturnType } from "convex/server";
+import { useState } from "react";
+import { api as backend } from "../../../backend/_generated/api";
+import { TaskQuickAdd } from "../../files/review/task-quick-add";
+import {
+  Bones,
+  ListRow,
+  Paper,
+  PlainButton,
+  PrimaryButton,
+  RowActions,
+  Rows,
+  reportOnly,
+  Stamp,
+  startOfLocalDay,
+} from "../../kit";
+import type { SectionPageProps } from "../../platform/matter-view";
+import { MatterPage } from "../matter-page";
+
+type MatterTask = FunctionReturnType<typeof backend.tasks.listByMatter>[number];
+type Closed = "done" | "dismissed";
+
+const KIND_LABEL: Partial<Record<string, string>> = {
+  statute_of_limitations: "SOL",
+  filing_deadline: "Filing deadline",
+  hearing: "Hearing",
+  deposition: "Deposition",
+  client_meeting: "Client meeting",
+  other: "Event",
+};
+const DUE = new Intl.DateTimeFormat(undefined, { month: "short", day: "numeric", year: "numeric" });
+
+/** The matter's open tasks. */
+export function TasksPage({ matterId }: Pick<SectionPageProps, "matterId">) {
+  const tasks = useQuery(backend.tasks.listByMatter, { matterId });
+  const setStatus = useMutation(backend.tasks.setStatus);
+  const [isAdding, setIsAdding] = useState(false);
+  const close = (id: MatterTask["_id"]) => (status: Closed) =>
+    void setStatus({ id, status }).catch(reportOnly("tasks", { action: "setStatus" }));
+  return (
+    <MatterPage
+      eyebrow="To-do"
+      title="Tasks"
+      mark={tasks && tasks.length > 0 && `${tasks.length} open`}
+      actions={
+        <PrimaryButton plus onClick={() => setIsAdding(true)}>
+          New task
+        </PrimaryButton>
+      }
+    >
+      <Paper>
+        {!tasks ? (
+          <Bones widths={[52, 38, 60]} className="gap-8! px-4 py-6" />
+        ) : tasks.length > 0 ? (
+          <Rows label="Tasks">
+            {tasks.map((task) => (
+              <TaskRow key={task._id} task={task} onClose={close(task._id)} />
+            ))}
+          </Rows>
+        ) : (
+          <p className="px-6 py-9 text-center text-muted">
+            No open tasks. Capture one here, or add them from a finding in Review.
+          </p>
+        )}
+      </Paper>
+      {isAdding && <TaskQuickAdd matterId={matterId} onClose={() => setIsAdding(false)} />}
+    </MatterPage>
+  );
+}
+
+function TaskRow({ task, onClose }: { task: MatterTask; onClose: (status: Closed) => void }) {
+  const { title, kind, dueAt, ruleReference, status } = task;
+  // The time only stands for the day, which is over at its end.
+  const isLate = dueAt !== undefined && startOfLocalDay(dueAt) < startOfLocalDay(Date.now());
+  const facts = [ruleReference, status === "in_progress" && "in progress"].filter(Boolean);
+  const hasFacts = kind !== "todo" || dueAt !== undefined || facts.length > 0;
+  return (
+    <ListRow lines={2} edge={isLate ? "late" : "none"}>
+      <button
+        type="button"
+        aria-label={`Mark done: ${title}`}
+        data-tip="Mark done"
+        onClick={() => onClose("done")}
+        className="relative size-4 flex-none rounded-mark! border border-line-field bg-surface after:absolute after:-inset-1.5 hover:border-action hover:bg-action-soft"
+      />
+      <div className="min-w-0 flex-1">
+        <p dir="auto" title={title} className="truncate text-left">
+          {title}
+        </p>
+        {hasFacts && (
+          <p className="flex flex-wrap items-center gap-x-2.5 text-small text-muted">
+            {kind !== "todo" && <Stamp tone="bad">{KIND_LABEL[kind] ?? kind}</Stamp>}
+            <span>
+              {dueAt !== undefined && (
+                <span className={isLate ? "font-medium text-danger" : ""}>Due {DUE.format(dueAt)}</span>
+              )}
+              {facts.map((fact) => ` · ${fact}`)}
+            </span>
+          </p>
+        )}
+      </div>
+      <RowActions>
+        <PlainButton size="sm" onClick={() => onClose("dismissed")}>
+          Dismiss
+        </PlainButton>
+      </RowActions>
+    </ListRow>
+  );
+}

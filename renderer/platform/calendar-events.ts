@@ -1,0 +1,25 @@
+/** What a matter's dates are called and how they look, on every screen that shows them. */
+import type { Doc } from "../../backend/_generated/dataModel";
+import type { StampTone } from "../kit";
+
+export type CalendarEvent = Doc<"matterCalendarEvents">;
+export type EventType = CalendarEvent["eventType"];
+
+/** In the order in which they are offered. */
+export const EVENT_TYPES: readonly { type: EventType; label: string; short: string; tone: StampTone }[] = [
+  { type: "filing_deadline", label: "Filing deadline", short: "Filing", tone: "gold" },
+  { type: "hearing", label: "Hearing", short: "Hearing", tone: "slate" },
+  { type: "deposition", label: "Deposition", short: "Deposition", tone: "slate" },
+  { type: "client_meeting", label: "Client meeting", short: "Meeting", tone: "green" },
+  { type: "statute_of_limitations", label: "Statute of limitations", short: "SOL", tone: "red" },
+  { type: "other", label: "Other", short: "Other", tone: "slate" },
+];
+
+const OTHER = { label: "Other", short: "Other", tone: "slate" } as const;
+
+export const eventKind = (type: string): { label: string; short: string; tone: StampTone } =>
+  EVENT_TYPES.find((known) => known.type === type) ?? OTHER;
+
+/** Found by the assistant, and nobody has checked it yet. */
+export const isUnconfirmed = ({ source, confirmedAt }: Pick<CalendarEvent, "source" | "confirmedAt">): boolean =>
+  source === "ai_generated" && !confirmedAt;
