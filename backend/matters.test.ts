@@ -161,3 +161,28 @@ test("presence ends by itself", async () => {
   await backend.finishInProgressScheduledFunctions();
   expect(await seen()).toEqual([]);
 });
+
+test("a removed date comes back whole, for an hour", async () => {
+  const { backend, as, matterId } = await openFirm();
+  const lead = as("lead");
+  const proposed = { title: "Answer due", date: "2027-03-20", ruleReference: "Rule 12(a)" };
+  await lead.mutation(api.matterCalendarEvents.proposeFromAgent, {
+    matterId,
+    events: [{ ...proposed, eventType: "filing_deadline", caveat: "Counted from service" }],
+  });
+  const dates = () => lead.query(api.matterCalendarEvents.list, { matterId });
+  const remove = async () => {
+    const eventId = (await dates())[0]?._id;
+    const removedId = eventId && (await lead.mutation(api.matterCalendarEvents.remove, { eventId }));
+    if (!removedId) throw new Error("There was no date to remove.");
+    return { removedId };
+  };
+  const removed = await remove();
+  expect(await dates()).toEqual([]);
+  expect(await codeOf(as("guest").mutation(api.matterCalendarEvents.restore, removed))).toBe("FORBIDDEN");
+  await lead.mutation(api.matterCalendarEvents.restore, removed);
+  expect(await dates()).toMatchObject([{ ruleReference: "Rule 12(a)", caveat: "Counted from service" }]);
+  const again = await remove();
+  await backend.finishAllScheduledFunctions(vi.runAllTimers);
+  expect(await codeOf(lead.mutation(api.matterCalendarEvents.restore, again))).toBe("NOT_FOUND");
+});

@@ -52,6 +52,7 @@ export function AddEventModal({ defaultDay = "", onAdd, onClose }: AddEventModal
       eyebrow="Schedule"
       title="Add calendar event"
       zIndex={125}
+      maxWidth="max-w-lg"
       isExiting={isExiting}
       onRequestClose={beginExit}
       onSubmit={submit}

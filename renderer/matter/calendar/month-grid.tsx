@@ -73,11 +73,7 @@ function Day(props: {
 }) {
   const { day, isToday, isOutside, events } = props;
   const more = events.length - CHIPS_A_DAY;
-  const figure = isToday
-    ? "bg-action text-center text-on-action"
-    : isOutside
-      ? "font-normal text-muted"
-      : "text-soft";
+  const figure = isToday ? "bg-action text-center text-on-action" : isOutside ? "font-normal text-muted" : "text-soft";
   return (
     <button
       type="button"
