@@ -167,7 +167,7 @@ export const begin = internalMutation({
   handler: async (ctx, { documentId }): Promise<Pick<Doc<"documents">, "storageKey" | "fileType"> | null> => {
     const document = await ctx.db.get(documentId);
     if (!document) return null;
-    await ctx.db.patch(documentId, { ...CLEARED, status: "processing", updatedAt: Date.now() });
+    await ctx.db.patch(documentId, { ...CLEARED, status: "pending", updatedAt: Date.now() });
     return { storageKey: document.storageKey, fileType: document.fileType };
   },
 });
@@ -177,7 +177,7 @@ export const noteStored = internalMutation({
   args: { ...step, sizeBytes: v.number(), contentHash: v.string() },
   handler: async (ctx, { documentId, storageKey, ...stored }) => {
     if (!(await isCurrent(ctx, { documentId, storageKey }))) return;
-    await ctx.db.patch(documentId, stored);
+    await ctx.db.patch(documentId, { ...stored, status: "processing", updatedAt: Date.now() });
     const version = await latestVersion(ctx, documentId);
     if (version?.storageKey === storageKey) await ctx.db.patch(version._id, stored);
     const document = await ctx.db.get(documentId);

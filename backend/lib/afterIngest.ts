@@ -32,7 +32,8 @@ export async function noteSameContent(ctx: MutationCtx, document: Document): Pro
     .query("documents")
     .withIndex("by_matter_hash", (q) => q.eq("matterId", matterId).eq("contentHash", contentHash))
     .take(10);
-  const [original, ...others] = oldest.filter((each) => !each.archivedAt);
+  // Until a file has been looked at, its hash is only what its sender said.
+  const [original, ...others] = oldest.filter((each) => !each.archivedAt && each.status !== "pending");
   if (!original) return;
   for (const copy of others.some(({ _id }) => _id === document._id) ? others : [...others, document]) {
     if (copy._id === original._id || copy.source === "generated" || (await hasRelation(ctx, copy))) continue;

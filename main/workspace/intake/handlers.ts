@@ -15,6 +15,7 @@ import { createLastFolders, pickFiles, pickFolder } from "./native-pick";
 import { createPickedFiles } from "./picked-files";
 import { closePickerHost, withPickerHost } from "./picker-host";
 import { readPasted } from "./read-pasted";
+import { createSteadyUploads } from "./steady-uploads";
 
 const MAX_HASH_BYTES = 256 * 1024 ** 2;
 const HASH_BATCH = 100;
@@ -49,6 +50,7 @@ export function registerCaseImportHandlers(): void {
 
 export function registerNativeIntakeHandlers(): void {
   const picked = createPickedFiles();
+  const steadily = createSteadyUploads();
   const lastFolders = createLastFolders(join(app.getPath("userData"), "intake-last-dir.json"), reportCaught);
   const { intake } = channels;
 
@@ -67,7 +69,7 @@ export function registerNativeIntakeHandlers(): void {
     if (!answer || answer.canceled || !first) return null;
     const found = isFolder ? await pickFolder(resolve(first)) : await pickFiles(answer.filePaths);
     await lastFolders.remember(dirname(resolve(first)), matterId);
-    for (const { absPath } of found.files) picked.add(absPath, matterId);
+    for (const { absPath, size } of found.files) picked.add(absPath, matterId, size);
     return { ...found, dir: (await lastFolders.find(matterId)) ?? "" };
   });
   handle(intake.cancelPick, closePickerHost);
@@ -95,8 +97,10 @@ export function registerNativeIntakeHandlers(): void {
         ? { onProgress: (sent: number) => send(window, innerChannels.intakeProgress, { token, sent }) }
         : {};
     if (typeof start === "number" && typeof end === "number") {
-      return uploadFileRange(url, headers, file, start, end, options);
+      const part = { start, fileSize: picked.sizeOf(file) };
+      return steadily(file, part, () => uploadFileRange(url, headers, file, start, end, options));
     }
-    return { ...(await uploadFile(url, headers, file, options)), etag: null };
+    const sent = await steadily(file, undefined, () => uploadFile(url, headers, file, options));
+    return { ...sent, etag: null };
   });
 }

@@ -20,6 +20,7 @@ import { folderIdentity } from "./fingerprint";
 import { createLastFolders, pickFiles, pickFolder } from "./native-pick";
 import { createPickedFiles, matterOfUploadUrl, PICK_LIFETIME_MS } from "./picked-files";
 import { readPasted } from "./read-pasted";
+import { createSteadyUploads } from "./steady-uploads";
 
 let root: string;
 const reportCaught = vi.fn();
@@ -185,4 +186,19 @@ test("on Windows another program closes the dialogs, and one that hangs or fails
     0x01010101n,
     undefined,
   ]);
+});
+
+test("a file that is saved while it goes up is not taken, whole or in parts", async () => {
+  const steadily = createSteadyUploads();
+  const file = put("growing.pdf", 4);
+  const save = async () => writeFileSync(file, "other");
+  const part = (start: number) => ({ start, fileSize: 4 });
+  await expect(steadily(file, undefined, save)).rejects.toThrow("changed while it was uploading");
+  // Its parts were laid out for another size.
+  await expect(steadily(file, part(0), async () => "sent")).rejects.toThrow("changed");
+  writeFileSync(file, "four");
+  expect(await steadily(file, part(0), async () => "sent")).toBe("sent");
+  expect(await steadily(file, part(2), async () => "sent")).toBe("sent");
+  utimesSync(file, 1, 1);
+  await expect(steadily(file, part(2), async () => "sent")).rejects.toThrow("changed");
 });

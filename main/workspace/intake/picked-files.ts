@@ -8,7 +8,7 @@ export type PickedFiles = ReturnType<typeof createPickedFiles>;
 
 export function createPickedFiles(now = Date.now) {
   /** In the order of the last pick. */
-  const picks = new Map<string, { matterIds: Set<string>; at: number }>();
+  const picks = new Map<string, { matterIds: Set<string>; at: number; size: number }>();
   const isFresh = (at: number) => now() - at <= PICK_LIFETIME_MS;
   const find = (path: string) => {
     const pick = picks.get(path);
@@ -16,7 +16,7 @@ export function createPickedFiles(now = Date.now) {
   };
 
   return {
-    add(path: string, matterId: string): void {
+    add(path: string, matterId: string, size = 0): void {
       for (const [old, { at }] of picks) {
         if (isFresh(at)) break;
         picks.delete(old);
@@ -24,7 +24,7 @@ export function createPickedFiles(now = Date.now) {
       const matterIds = picks.get(path)?.matterIds ?? new Set();
       if (matterId) matterIds.add(matterId);
       picks.delete(path);
-      picks.set(path, { matterIds, at: now() });
+      picks.set(path, { matterIds, at: now(), size });
       for (const [oldest] of picks) {
         if (picks.size <= MAX_PICKED) break;
         picks.delete(oldest);
@@ -35,6 +35,9 @@ export function createPickedFiles(now = Date.now) {
       if (!find(resolve(path))) throw new Error("not a picked file");
       return resolve(path);
     },
+
+    /** As it was when the file was picked. */
+    sizeOf: (path: string): number => find(path)?.size ?? 0,
 
     /** An address of a matter takes only what was picked for it; without a matter on either side there is nothing to mix up. */
     requirePickedFor(path: string, uploadUrl: string): string {

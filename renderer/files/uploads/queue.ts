@@ -5,7 +5,7 @@ import { errName, reportCaught } from "../../kit";
 import { uploadRefusal } from "../upload-gate";
 import {
   isNativeRef,
-  MULTIPART_THRESHOLD_BYTES,
+  PARTS,
   type Put,
   type UploadCallers,
   type UploadFile,
@@ -57,7 +57,7 @@ const pause = (ms: number) => new Promise<void>((done) => setTimeout(done, ms));
 export const isActive = ({ status }: UploadRow): boolean => status === "queued" || status === "uploading";
 
 /** The engine that moves files into matters. The window has one, in `index.ts`; tests make their own. */
-export function createUploadQueue({ put = xhrPut as Put, wait = pause, refusal = uploadRefusal } = {}) {
+export function createUploadQueue({ put = xhrPut as Put, wait = pause, refusal = uploadRefusal, parts = PARTS } = {}) {
   const rows = new Map<string, UploadRow>();
   const jobs = new Map<string, Job>();
   const runs = new Map<MatterId, UploadRun>();
@@ -168,9 +168,9 @@ export function createUploadQueue({ put = xhrPut as Put, wait = pause, refusal =
     const { file, relativePath, contentHash } = item;
     const contentType = contentTypeFor(file.name) ?? (file.type || "application/octet-stream");
     const onFraction = (fraction: number) => patch(id, { progress: PROGRESS.ticket + PROGRESS.transfer * fraction });
-    const transfer = { matterId, file, contentType, callers, onFraction, put, wait };
+    const transfer = { matterId, file, contentType, callers, onFraction, put, wait, partBytes: parts.sizeBytes };
     const stored =
-      file.size > MULTIPART_THRESHOLD_BYTES
+      file.size > parts.thresholdBytes
         ? await uploadViaMultipart(transfer)
         : await uploadWhole(transfer, () => patch(id, { progress: PROGRESS.ticket }));
     await callers.createDocument({

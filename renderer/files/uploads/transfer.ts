@@ -32,8 +32,8 @@ export type Put = (
 ) => Promise<string | undefined>;
 type Wait = (ms: number) => Promise<void>;
 
-export const MULTIPART_THRESHOLD_BYTES = 200 * 1024 ** 2;
-const PART_SIZE_BYTES = 64 * 1024 ** 2;
+/** Files above the threshold go up in parts of this size. */
+export const PARTS = { thresholdBytes: 200 * 1024 ** 2, sizeBytes: 64 * 1024 ** 2 };
 const PART_ATTEMPTS = 3;
 const PART_RETRY_DELAYS_MS = [1000, 3000];
 const STALL_MS = 90_000;
@@ -50,6 +50,7 @@ export type Transfer = {
   onFraction: (fraction: number) => void;
   put: Put;
   wait: Wait;
+  partBytes: number;
 };
 type Stored = { storageKey: string; fileType: FunctionReturnType<typeof backend.storage.requestUploadUrl>["fileType"] };
 
@@ -69,14 +70,14 @@ export async function uploadWhole(transfer: Transfer, onTicket: () => void): Pro
 }
 
 export async function uploadViaMultipart(transfer: Transfer): Promise<Stored> {
-  const { matterId, file, contentType, callers } = transfer;
+  const { matterId, file, contentType, callers, partBytes } = transfer;
   const start = { matterId, filename: file.name, contentType, sizeBytes: file.size };
   const { uploadId, storageKey, fileType } = await callers.startMultipart(start);
   const upload = { matterId, storageKey, uploadId };
   try {
     const parts: { partNumber: number; etag: string }[] = [];
-    for (let from = 0; from < file.size; from += PART_SIZE_BYTES) {
-      const part = { number: parts.length + 1, from, to: Math.min(from + PART_SIZE_BYTES, file.size) };
+    for (let from = 0; from < file.size; from += partBytes) {
+      const part = { number: parts.length + 1, from, to: Math.min(from + partBytes, file.size) };
       parts.push({ partNumber: part.number, etag: await uploadPart(transfer, upload, part) });
       transfer.onFraction(part.to / file.size);
     }

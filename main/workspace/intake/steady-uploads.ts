@@ -1,0 +1,24 @@
+/** Uploads a file only as it was at one moment: what somebody saves into it meanwhile must not mix with the rest. */
+import { stat } from "node:fs/promises";
+
+export function createSteadyUploads() {
+  /** How a file that goes up in parts looked at its first one. */
+  const begun = new Map<string, string>();
+
+  /** `part` names the first byte and the size that the file had when its parts were laid out. */
+  return async <T>(path: string, part: { start: number; fileSize: number } | undefined, send: () => Promise<T>) => {
+    const { size, look } = await lookAt(path);
+    if (part?.start === 0) begun.set(path, look);
+    if (part && (size !== part.fileSize || look !== begun.get(path))) throw changed();
+    const answer = await send();
+    if ((await lookAt(path)).look !== look) throw changed();
+    return answer;
+  };
+}
+
+const changed = () => new Error("This file was changed while it was uploading — choose it again.");
+
+async function lookAt(path: string): Promise<{ size: number; look: string }> {
+  const { size, mtimeNs, ino } = await stat(path, { bigint: true });
+  return { size: Number(size), look: `${ino} ${size} ${mtimeNs}` };
+}
