@@ -100,6 +100,36 @@ test("every paper of a filing keeps its court's format and opens for editing", a
   }
 });
 
+test("the number of words that a paper states takes in its footnotes, as its check does", async () => {
+  const record = courtRecord({
+    id: "xx-stated",
+    limits: [{ document: "motion", basis: "words", pages: null, words: 500, lines: null, excludes: "signature block" }],
+    certificateOfCompliance: { required: true, rule: null, contents: "", form: "signature-block" },
+  });
+  writeFileSync(join(root, ".tolvo/court-formats/xx-stated.json"), JSON.stringify(toBuilderRecord(record)));
+  const spec = {
+    court_format: "xx-stated",
+    wordLimit: 500,
+    footnotes: { 1: "Five more words in here." },
+    blocks: [
+      { type: "heading", text: "Motion" },
+      { type: "paragraph", text: "Plaintiff moves.[^1]" },
+      { type: "paragraph", text: "Respectfully submitted," },
+      { type: "signature", kind: "filer", lines: ["Maria Lopez"] },
+    ],
+  };
+  expect(await buildExample("docx", () => JSON.stringify(spec))).toContain("(10 words)");
+  const file = readFileSync(join(root, "Generated Documents/docx.docx"));
+  expect(docxParagraphs(file)).toContain("Words in this filing: 10");
+  const { violation } = courtFormatGate(file, {
+    title: "Motion to Compel",
+    isFiling: true,
+    record,
+    preferredFaces: [],
+  });
+  expect(violation?.violations.filter(({ message }) => /word/i.test(message)) ?? []).toEqual([]);
+});
+
 test("a paper built in the form that the firm has filed before passes the comparison with it", async () => {
   const [left, right] = [
     [{ text: "ELENA ALVAREZ," }, { text: "Plaintiff,", indentIn: 1, bold: true }, { text: "" }, { text: "vs." }],

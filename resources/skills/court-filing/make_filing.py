@@ -56,7 +56,7 @@ def main(arguments):
     ]
     for file, data, document in built:
         save(file, data)
-        print(f"Wrote {file} ({count_words(document['blocks']):,} words).")
+        print(f"Wrote {file} ({count_words(document):,} words).")
 
 
 if __name__ == "__main__":

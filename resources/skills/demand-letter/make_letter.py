@@ -47,7 +47,7 @@ def main(arguments):
     source, output = arguments
     letter = read_spec(source)
     save(output, build(to_document(letter)))
-    print(f"Wrote {output} ({count_words(letter['blocks']):,} words).")
+    print(f"Wrote {output} ({count_words(letter):,} words).")
 
 
 if __name__ == "__main__":

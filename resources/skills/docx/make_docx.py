@@ -6,7 +6,7 @@ import re
 from xml.sax.saxutils import escape
 
 import inline
-from blocks import Body, finish, write_blocks, write_title
+from blocks import FOOTNOTE, Body, finish, write_blocks, write_title
 from numbering import numbering_xml
 from package import DOCUMENT, OFFICE, WORD_TYPE, Package, fill_placeholders, open_placeholders, read_package
 from page import SpecError, read_page, run_program, twips
@@ -64,19 +64,25 @@ def state_words(spec, page):
             f"wordLimit: {statement['rule']} wants the word limit and the word count in the signature block. Give the limit that holds for this paper ({limits}), or null when none does."
         )
     if limit := spec["wordLimit"]:
-        count = count_words(spec["blocks"])
+        has_notes = not any(
+            row["words"] == limit and "footnote" in row.get("excludes", "").lower() for row in statement["limits"]
+        )
+        count = count_words(spec, has_notes)
         signature["lines"] = [*signature["lines"], f"Word limit: {limit:,}", f"Words in this filing: {count:,}"]
 
 
-def count_words(blocks):
-    """Caption, signature and certificates are not the paper's words."""
+def count_words(spec, has_notes=True):
+    """Caption, signature and certificates are not the paper's words; its footnotes are, unless the court's rule says no."""
     texts = []
-    for block in blocks:
+    for block in spec["blocks"]:
         if block["type"] in ("caption", "signature", "certificate_of_service"):
             continue
         texts += [block.get("text", ""), block.get("lead", ""), *block.get("items", []), *block.get("headers", [])]
         texts += [text for cells in block.get("rows", []) for text in cells]
-    return sum(len(inline.plain(text).split()) for text in texts if isinstance(text, str))
+    texts = [text for text in texts if isinstance(text, str)]
+    notes = {str(name): text for name, text in (spec.get("footnotes") or {}).items()} if has_notes else {}
+    used = {name for text in texts for name in FOOTNOTE.findall(text)}
+    return sum(len(inline.plain(text).split()) for text in [*texts, *(notes.get(name, "") for name in used)])
 
 
 def new_package(spec, page, body, content):
@@ -286,7 +292,7 @@ def main(arguments):
     source, output = arguments
     spec = read_spec(source)
     save(output, build(spec))
-    print(f"Wrote {output} ({count_words(spec['blocks']):,} words).")
+    print(f"Wrote {output} ({count_words(spec):,} words).")
 
 
 if __name__ == "__main__":

@@ -15,7 +15,7 @@ export type BuilderCourtRecord = {
   word_statement: {
     form: "signature-block";
     rule: string;
-    limits: { document: string; words: number; cite: string; condition?: string }[];
+    limits: { document: string; words: number; cite: string; condition?: string; excludes?: string }[];
   } | null;
   rule: string;
   source: CourtFormatRecord["source"];
@@ -66,10 +66,12 @@ function builderMargins(record: CourtFormatRecord): BuilderMargins | null {
 function wordStatement(record: CourtFormatRecord): BuilderCourtRecord["word_statement"] {
   if (wordStatementForm(record) !== "signature-block") return null;
   const rule = ruleName(record, record.court);
-  const limits = record.limits.flatMap(({ document, words, cite, quote = "", condition }) => {
+  const limits = record.limits.flatMap(({ document, words, cite, quote = "", condition, excludes }) => {
     if (words === null) return [];
     const quoted = quote.split(":", 1).join().trim();
-    return [{ document, words, cite: cite || quoted || rule, ...(condition && { condition }) }];
+    return [
+      { document, words, cite: cite || quoted || rule, ...(condition && { condition }), ...(excludes && { excludes }) },
+    ];
   });
   return { form: "signature-block", rule: record.certificateOfCompliance?.rule?.display ?? rule, limits };
 }

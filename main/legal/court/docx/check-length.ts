@@ -5,7 +5,7 @@ import {
 } from "../../../../shared/legal/court-rules/limits";
 import { type LengthLimit, ruleName, wordStatementForm } from "../../../../shared/legal/court-rules/record";
 import { type CourtCheck, type CourtDocxFailure, failure, unverifiable } from "./findings";
-import { countedParagraphs, countWords, type MeasuredParagraph } from "./measure";
+import { countWordsOfPaper, type MeasuredParagraph } from "./measure";
 
 /** A signature block with its statement lies within the last paragraphs. */
 const STATEMENT_PARAGRAPHS = 40;
@@ -14,7 +14,11 @@ const CERTIFICATE_PARAGRAPHS = 6;
 type LengthFindings = { failures: CourtDocxFailure[]; deferred: LengthLimit[] };
 
 /** The length limits of the paper, and the statement of its words that the court wants. */
-export function checkLength(paragraphs: readonly MeasuredParagraph[], check: CourtCheck): LengthFindings {
+export function checkLength(
+  paragraphs: readonly MeasuredParagraph[],
+  noteWords: ReadonlyMap<string, number>,
+  check: CourtCheck,
+): LengthFindings {
   const { record, title } = check;
   const { limits, advisory } = effectiveLimitsFor(record, title);
   const form = wordStatementForm(record);
@@ -22,7 +26,7 @@ export function checkLength(paragraphs: readonly MeasuredParagraph[], check: Cou
     form === "signature-block" ? parseWordStatement(textOf(paragraphs.slice(-STATEMENT_PARAGRAPHS), "\n")) : {};
   const stated = limits.filter(({ words }) => words !== null && words === statement.limit);
   const findings = (stated.length > 0 ? stated : limits).map((limit): LengthFindings => {
-    const count = countWords(countedParagraphs(paragraphs, limit.excludes).join(" "));
+    const count = countWordsOfPaper(paragraphs, noteWords, limit.excludes);
     const length = checkLimit(limit, count, check);
     const countsWords = limit.words !== null && limit.basis.toLowerCase().includes("words");
     const certificates = !countsWords

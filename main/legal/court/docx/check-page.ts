@@ -36,12 +36,21 @@ export function checkPages(part: PaperPart, { record }: CourtCheck): CourtDocxFa
 }
 
 export function isOtherPaper(xml: string, section: XmlElement, paperSize: string | null): boolean {
-  const paper = paperTwips(paperSize);
   const size = childOf(section, "w:pgSz");
+  const paper = sectionPaper(xml, section, paperSize);
   if (!paper || !size) return false;
   const isOff = (name: string, wanted: number) =>
     !(Math.abs((numberOf(attributeOf(xml, size, name)) ?? Number.NaN) - wanted) <= PAPER_TOLERANCE_TWIPS);
   return isOff("w:w", paper.width) || isOff("w:h", paper.height);
+}
+
+/** The court's paper, turned as the section is: a wide table needs its landscape page. */
+export function sectionPaper(xml: string, section: XmlElement, paperSize: string | null) {
+  const paper = paperTwips(paperSize);
+  const size = childOf(section, "w:pgSz");
+  const inTwips = (name: string) => numberOf(attributeOf(xml, size, name)) ?? 0;
+  const isTurned = attributeOf(xml, size, "w:orient") === "landscape" || inTwips("w:w") > inTwips("w:h");
+  return paper && (isTurned ? { width: paper.height, height: paper.width, isTurned } : { ...paper, isTurned });
 }
 
 function checkMargins(xml: string, section: XmlElement, margins: PageMargins, rule: string): CourtDocxFailure[] {

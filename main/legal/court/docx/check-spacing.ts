@@ -19,7 +19,10 @@ export function checkSpacing(
 
   if (ranges.length === 0) return [];
   const bound = paragraphs.filter(
-    (paragraph) => paragraph.text.trim() !== "" && !isExemptFromSpacing(paragraph, exemptions),
+    (paragraph) =>
+      paragraph.text.trim() !== "" &&
+      !isExemptFromSpacing(paragraph, exemptions) &&
+      !ranges.some((range) => keepsLineNumbers(paragraph, range)),
   );
   const kinds = new Map(bound.map((paragraph) => [`${paragraph.lineRule}|${paragraph.lineMultiple}`, paragraph]));
   return [...kinds.values()].flatMap(({ lineMultiple: multiple, lineRule }) => {
@@ -36,6 +39,11 @@ export function checkSpacing(
       unverifiable("spacing", `${spacing.reason} Confirm this paper may be ${spacingWords(fitting[0])} (${rule}).`),
     ];
   });
+}
+
+/** Pleading paper numbers its lines in the margin, and only lines of a fixed height stand beside their numbers. */
+export function keepsLineNumbers({ fixedMultiple }: MeasuredParagraph, { min }: SpacingRange): boolean {
+  return fixedMultiple !== undefined && min !== null && fixedMultiple + ROUNDING >= min && fixedMultiple < min + 0.5;
 }
 
 export function liesIn({ min, max }: SpacingRange, multiple: number): boolean {

@@ -1,9 +1,9 @@
 /** Gives the sections of a paper the court's paper size and margins, and its pages numbers. */
 
-import { type PageMargins, pageMargins, paperTwips, TWIPS_PER_INCH } from "../../../../shared/legal/court-rules/page";
+import { type PageMargins, pageMargins, TWIPS_PER_INCH } from "../../../../shared/legal/court-rules/page";
 import type { CourtFormatRecord } from "../../../../shared/legal/court-rules/record";
 import { attributeOf, childOf, type XmlElement } from "../../../../shared/xml";
-import { isOtherPaper, MARGIN_TOLERANCE_TWIPS, marginTwips, SIDES, sectionsOf } from "./check-page";
+import { isOtherPaper, MARGIN_TOLERANCE_TWIPS, marginTwips, SIDES, sectionPaper, sectionsOf } from "./check-page";
 import { fontsTag, type RunTargets, sizeTags } from "./conform-text";
 import { type Edit, insert, isSingleTag, placeBefore, replace, setAttr, setChild } from "./edits";
 import { firstPageBandTwips } from "./measure";
@@ -26,9 +26,9 @@ export function conformSections(part: PaperPart, record: CourtFormatRecord): Edi
 }
 
 function conformPaper(xml: string, section: XmlElement, paperSize: string | null): Edit[] {
-  const paper = paperTwips(paperSize);
+  const paper = sectionPaper(xml, section, paperSize);
   if (!paper || (childOf(section, "w:pgSz") && !isOtherPaper(xml, section, paperSize))) return [];
-  const size = `<w:pgSz w:w="${paper.width}" w:h="${paper.height}"/>`;
+  const size = `<w:pgSz w:w="${paper.width}" w:h="${paper.height}"${paper.isTurned ? ' w:orient="landscape"' : ""}/>`;
   return [setChild(section, "w:pgSz", size, AFTER_PAGE_SIZE)];
 }
 

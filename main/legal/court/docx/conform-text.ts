@@ -7,7 +7,7 @@ import {
   singleSpacingExemptions,
 } from "../../../../shared/legal/court-rules/spacing-exemptions";
 import { childOf, type XmlElement, xmlAttr } from "../../../../shared/xml";
-import { liesIn } from "./check-spacing";
+import { keepsLineNumbers, liesIn } from "./check-spacing";
 import { type Edit, insert, isSingleTag, placeBefore, removeAttr, replace, setAttr, setChild } from "./edits";
 import type { CourtCheck } from "./findings";
 import { isExemptFromSpacing, type MeasuredParagraph, type MeasuredRun, measurePart } from "./measure";
@@ -102,7 +102,7 @@ function conformSpacing(xml: string, paragraph: MeasuredParagraph, { range, exem
   const { text, lineMultiple: multiple, element, properties } = paragraph;
   const { min, max } = range;
   if (text.trim() === "" || isExemptFromSpacing(paragraph, exemptions)) return [];
-  if (multiple !== undefined && liesIn(range, multiple)) return [];
+  if (keepsLineNumbers(paragraph, range) || (multiple !== undefined && liesIn(range, multiple))) return [];
   const isTooWide = multiple !== undefined && max !== null && multiple > max;
   const wanted = isTooWide ? max : (min ?? max);
   return wanted === null ? [] : [setLineSpacing(xml, element, properties, wanted)];

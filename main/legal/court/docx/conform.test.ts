@@ -138,10 +138,10 @@ const MARGINS = /<w:pgMar.*?\/>/.exec(PAGE)?.[0] ?? "";
 
 test.each<[string, Partial<CourtFormatRecord>, string, string]>([
   [
-    "a landscape page",
+    "a landscape page in another size",
     {},
+    `<w:pgSz w:w="16838" w:h="11906" w:orient="landscape"/>${MARGINS}`,
     `<w:pgSz w:w="15840" w:h="12240" w:orient="landscape"/>${MARGINS}`,
-    `<w:pgSz w:w="12240" w:h="15840"/>${MARGINS}`,
   ],
   [
     "narrow margins",

@@ -39,13 +39,18 @@ export type MeasuredParagraph = {
   lineRule: string;
   /** Nothing for a height that is fixed in points. */
   lineMultiple: number | undefined;
+  /** How many of its text's sizes a fixed height holds: 24 points are double for 12-point text. */
+  fixedMultiple: number | undefined;
   /** Those with visible text, boxes and arrows of picture faces left out. */
   runs: MeasuredRun[];
   /** Stands in for what comes before it, for programs that can't show that. */
   isFallback: boolean;
+  /** The notes that it refers to, by the ids of `countNoteWords`. */
+  notes: string[];
 };
 
 const SINGLE_LINE = 240;
+const TWIPS_PER_POINT = 20;
 /** Their letters are pictures: a ticked box would turn into "þ" in any other face. */
 const PICTURE_FACES = /^(?:Symbol|Webdings|Wingdings(?: [23])?)$/i;
 
@@ -59,6 +64,18 @@ export function measurePart(model: DocxStyleModel, part: PaperPart): MeasuredPar
     const style = styleLayers(styleId ?? model.defaultParaStyle);
     const { line = SINGLE_LINE, lineRule = "auto", outline } = mergePara([style.para, paraPropsOf(xml, properties)]);
     const texts = runs.map((run) => textOfRun(xml, run));
+    const measured = runs.flatMap((run, place) => {
+      const text = texts[place] ?? "";
+      if (text.trim() === "") return [];
+      const own = childOf(run, "w:rPr");
+      const characterStyle = childValue(xml, own, "w:rStyle");
+      const merged = mergeRun([style.run, ...styleLayers.character(characterStyle), runPropsOf(xml, own)]);
+      const face = faceOf(model, merged);
+      if (face && PICTURE_FACES.test(face)) return [];
+      const sizePt = merged.sizeHalfPt === undefined ? undefined : merged.sizeHalfPt / 2;
+      return { element: run, properties: own, text, face, sizePt, heading: style.heading };
+    });
+    const largestPt = measured.reduce((largest, { sizePt = 0 }) => Math.max(largest, sizePt), 0);
     return {
       element,
       properties,
@@ -67,20 +84,36 @@ export function measurePart(model: DocxStyleModel, part: PaperPart): MeasuredPar
       heading: style.heading || outline === true,
       lineRule,
       lineMultiple: lineRule === "auto" ? line / SINGLE_LINE : undefined,
-      runs: runs.flatMap((run, place) => {
-        const text = texts[place] ?? "";
-        if (text.trim() === "") return [];
-        const own = childOf(run, "w:rPr");
-        const characterStyle = childValue(xml, own, "w:rStyle");
-        const merged = mergeRun([style.run, ...styleLayers.character(characterStyle), runPropsOf(xml, own)]);
-        const face = faceOf(model, merged);
-        if (face && PICTURE_FACES.test(face)) return [];
-        const sizePt = merged.sizeHalfPt === undefined ? undefined : merged.sizeHalfPt / 2;
-        return { element: run, properties: own, text, face, sizePt, heading: style.heading };
-      }),
+      fixedMultiple: lineRule === "exact" && largestPt > 0 ? line / TWIPS_PER_POINT / largestPt : undefined,
+      runs: measured,
       isFallback,
+      notes: runs.flatMap((run) =>
+        run.children
+          .filter(({ name }) => name === "w:footnoteReference" || name === "w:endnoteReference")
+          .map((reference) => noteId(reference.name, attributeOf(xml, reference, "w:id"))),
+      ),
     };
   });
+}
+
+function noteId(reference: string, id = ""): string {
+  return `${reference} ${id}`;
+}
+
+/** How many words each note of a part has. */
+export function countNoteWords({ xml, root }: PaperPart): Map<string, number> {
+  return new Map(
+    ["w:footnote", "w:endnote"].flatMap((name) =>
+      descendantsOf(root, name).map((note) => {
+        const texts = descendantsOf(note, "w:p").map((paragraph) =>
+          descendantsOf(paragraph, "w:r")
+            .map((run) => textOfRun(xml, run))
+            .join(""),
+        );
+        return [noteId(`${name}Reference`, attributeOf(xml, note, "w:id")), countWords(texts.join(" "))];
+      }),
+    ),
+  );
 }
 
 type StyleLayers = { run: RunProps; para: ParaProps; heading: boolean };
@@ -168,22 +201,34 @@ export function countWords(text: string): number {
 
 const TABLES = ["table of contents", "table of citations", "table of authorities"];
 
-/** The texts that count toward a word limit, given what its rule leaves out. */
-export function countedParagraphs(
+/** How many words count toward a limit, given what its rule leaves out. Notes count, unless it names them. */
+export function countWordsOfPaper(
+  paragraphs: readonly MeasuredParagraph[],
+  noteWords: ReadonlyMap<string, number>,
+  excludes: LengthLimit["excludes"],
+): number {
+  const counted = countedParagraphs(paragraphs, excludes);
+  const notes = /\b(?:foot|end)?notes?\b/i.test(excludes ?? "") ? [] : counted.flatMap((paragraph) => paragraph.notes);
+  const ofNotes = [...new Set(notes)].reduce((sum, note) => sum + (noteWords.get(note) ?? 0), 0);
+  return counted.reduce((sum, { text }) => sum + countWords(text), ofNotes);
+}
+
+function countedParagraphs(
   paragraphs: readonly MeasuredParagraph[],
   excludes: LengthLimit["excludes"],
-): string[] {
+): MeasuredParagraph[] {
   const rule = excludes?.toLowerCase() ?? "";
   const dropsCaption = rule.includes("caption");
   const dropsSignature = rule.includes("signature");
   const dropsCertificates = rule.includes("certificate");
   const dropsTables = rule.includes("tables") || TABLES.some((table) => rule.includes(table));
 
-  const counted: string[] = [];
+  const counted: MeasuredParagraph[] = [];
   let hasHeading = false;
   let isSignature = false;
   let section: "body" | "certificate" | "tables" = "body";
-  for (const { text, heading } of paragraphs) {
+  for (const paragraph of paragraphs) {
+    const { text, heading } = paragraph;
     const words = text.trim();
     const lower = words.toLowerCase();
     if (heading) {
@@ -196,7 +241,7 @@ export function countedParagraphs(
     if (lower.startsWith("respectfully submitted")) isSignature = true;
     if (dropsSignature && isSignature) continue;
     if ((dropsCertificates && section === "certificate") || (dropsTables && section === "tables")) continue;
-    counted.push(words);
+    counted.push(paragraph);
   }
   return counted;
 }

@@ -98,6 +98,17 @@ test("notes have a size of their own", () => {
   ]);
 });
 
+test("the words of the notes count, unless the rule leaves them out", () => {
+  const limit = { document: "motion", basis: "words", pages: null, words: 5, lines: null, quote: "Trial R. 2" };
+  const paper = courtPaper(paragraph(`${run("Four words stand here.")}<w:r><w:footnoteReference w:id="1"/></w:r>`), {
+    "word/footnotes.xml": `<w:footnotes ${W}><w:footnote w:id="1">${paragraph("And two.")}</w:footnote><w:footnote w:id="2">${paragraph("Nobody refers to this.")}</w:footnote></w:footnotes>`,
+  });
+  expect(findings(paper, { limits: [limit] })).toEqual([
+    "length: This motion has 6 words; the limit is 5 (Trial R. 2).",
+  ]);
+  expect(findings(paper, { limits: [{ ...limit, excludes: "caption and footnotes" }] })).toEqual([]);
+});
+
 const briefs = { documents: ["briefs"], body: 1.5, max: 1.5 };
 const others = { documents: ["papers other than briefs"], body: 2, max: 2 };
 const byPaper = { lineSpacingMin: { body: 2, exceptions: [], papers: [briefs, others] } };
@@ -112,9 +123,10 @@ test.each<[string, string, Partial<CourtFormatRecord>, string, string[]]>([
     "Motion",
     ["spacing: Text must be double-spaced (Trial R. 1); some is 1.0791666666666666."],
   ],
+  ["the lines of pleading paper", paragraph("a", spaced(480, "exact")), {}, "Motion", []],
   [
     "a fixed height",
-    paragraph("a", spaced(480, "exact")),
+    paragraph("a", spaced(400, "exact")),
     {},
     "Motion",
     ['spacing: A paragraph uses fixed line spacing ("exact"), which can\'t be confirmed as double-spaced.'],

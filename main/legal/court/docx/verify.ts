@@ -7,7 +7,7 @@ import { checkPageNumbers, checkPages } from "./check-page";
 import { checkSpacing } from "./check-spacing";
 import { checkRun } from "./check-text";
 import { type CourtCheck, type CourtDocxFailure, type CourtDocxReport, failure } from "./findings";
-import { type MeasuredParagraph, type MeasuredRun, measurePart } from "./measure";
+import { countNoteWords, type MeasuredParagraph, type MeasuredRun, measurePart } from "./measure";
 import { type CourtPaper, DOCUMENT, openPaper, type PaperPart } from "./paper";
 import { readModel } from "./style-model";
 
@@ -36,8 +36,10 @@ export function verifyPaper(paper: CourtPaper | undefined, check: CourtCheck): C
 
   const body = measure(document);
   const marginal = paper.names.filter((name) => MARGINAL_PART.test(name)).flatMap((name) => measure(paper.part(name)));
-  const notes = NOTE_PARTS.flatMap((name) => measure(withoutSeparators(paper.part(name))));
-  const length = checkLength(body, check);
+  const noteParts = NOTE_PARTS.flatMap((name) => withoutSeparators(paper.part(name)) ?? []);
+  const notes = noteParts.flatMap(measure);
+  const noteWords = new Map(noteParts.flatMap((part) => [...countNoteWords(part)]));
+  const length = checkLength(body, noteWords, check);
   const failures = [
     ...distinctRuns([...body, ...marginal]).flatMap((run) => checkRun(run, false, check)),
     ...distinctRuns(notes).flatMap((run) => checkRun(run, true, check)),
