@@ -2,6 +2,7 @@ import type { ReactNode } from "react";
 import { TurnHost } from "../chat/turn/turn-host";
 import { WorkPlaceHost } from "../chat/turn/work-place-host";
 import { UploadGuardBridge } from "../files/uploads/guard-bridge";
+import { QuietBoundary } from "../kit";
 import { LocalMirrorReclaimSweep } from "../matter/sync/reclaim-sweep";
 import { DesktopPlatformProvider } from "../platform/desktop-platform";
 import { SupportOpenLog } from "../platform/support-open-log";
@@ -12,23 +13,37 @@ import { LegalAcceptGate } from "./gates/legal-accept-gate";
 import { BetaSync } from "./updates/beta-sync";
 import { WhatsNewHost } from "./updates/whats-new";
 
-/** What listens or may speak up wherever the user is. */
+const HOSTS = {
+  "legal-accept": LegalAcceptGate,
+  "whats-new": WhatsNewHost,
+  "work-place": WorkPlaceHost,
+  turns: TurnHost,
+  "support-open-log": SupportOpenLog,
+  ask: AskHost,
+  "close-guard": CloseGuardHost,
+  "upload-guard": UploadGuardBridge,
+};
+
+/** What listens or may speak up wherever the user is. One that fails takes neither the window nor another with it. */
 export const GlobalHosts = ({ children }: { children: ReactNode }) => (
   <>
-    <LocalMirrorReclaimSweep />
-    <BetaSync />
+    <QuietBoundary section="mirror-reclaim">
+      <LocalMirrorReclaimSweep />
+    </QuietBoundary>
+    <QuietBoundary section="beta-sync">
+      <BetaSync />
+    </QuietBoundary>
     <DesktopPlatformProvider>
-      <LegalAcceptGate />
-      <WhatsNewHost />
-      <WorkPlaceHost />
-      <TurnHost />
-      <SupportOpenLog />
-      <AskHost />
-      <CloseGuardHost />
-      <UploadGuardBridge />
+      {Object.entries(HOSTS).map(([name, Host]) => (
+        <QuietBoundary key={name} section={name}>
+          <Host />
+        </QuietBoundary>
+      ))}
       {children}
     </DesktopPlatformProvider>
     {/* In the corner, and so the last that Tab reaches. */}
-    <FeedbackLauncher />
+    <QuietBoundary section="feedback">
+      <FeedbackLauncher />
+    </QuietBoundary>
   </>
 );

@@ -7,11 +7,15 @@ import { reportCaught } from "./report";
 type Props = {
   section: string;
   quiet?: boolean;
+  /** For what nobody could open again: it is tried anew by itself, after longer and longer pauses. */
+  returns?: boolean;
   /** Places the notice that stands where the section failed. */
   className?: string;
   fallback?: ReactNode;
   children?: ReactNode;
 };
+
+const FIRST_RETURN_MS = 5000;
 
 /** Keeps a failure inside one part of the page; a quiet one then shows nothing, or what stands in for it. */
 export class SectionErrorBoundary extends Component<Props, { hasFailed: boolean }> {
@@ -21,8 +25,22 @@ export class SectionErrorBoundary extends Component<Props, { hasFailed: boolean 
     return { hasFailed: true };
   }
 
+  failures = 0;
+  timer: ReturnType<typeof setTimeout> | undefined;
+
   override componentDidCatch(error: unknown) {
     reportCaught("section-boundary", errName(error), { section: this.props.section });
+    if (!this.props.returns) return;
+    clearTimeout(this.timer);
+    this.timer = setTimeout(
+      () => this.setState({ hasFailed: false }),
+      FIRST_RETURN_MS * 2 ** Math.min(this.failures, 6),
+    );
+    this.failures += 1;
+  }
+
+  override componentWillUnmount() {
+    clearTimeout(this.timer);
   }
 
   override render() {
@@ -40,3 +58,8 @@ export class SectionErrorBoundary extends Component<Props, { hasFailed: boolean 
     );
   }
 }
+
+/** For what is always there, such as a host, a badge or the sidebar: its failure shows nothing and takes nothing along. */
+export const QuietBoundary = (props: Pick<Props, "section" | "fallback" | "children">) => (
+  <SectionErrorBoundary quiet returns {...props} />
+);

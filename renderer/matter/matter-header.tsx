@@ -4,7 +4,7 @@ import { Fragment, type ReactNode } from "react";
 import { api as backend } from "../../backend/_generated/api";
 import type { Id } from "../../backend/_generated/dataModel";
 import { ChatTitle } from "../chat/thread/chat-center";
-import { CrumbChevron, initials } from "../kit";
+import { CrumbChevron, initials, QuietBoundary } from "../kit";
 import { usePlatform } from "../platform/platform";
 
 const MAX_FACES = 4;
@@ -69,7 +69,9 @@ export function MatterHeader({ matterId }: { matterId: string }) {
           </Fragment>
         ))}
       </nav>
-      <PresenceStack matterId={matterId} />
+      <QuietBoundary section="presence">
+        <PresenceStack matterId={matterId} />
+      </QuietBoundary>
       <AskButton />
     </header>
   );

@@ -1,10 +1,11 @@
 /** The small button in the window's corner through which users say what they think of the application. */
 import { Bug, type LucideIcon, MessageSquareText, ThumbsDown, ThumbsUp, X } from "lucide-react";
-import { useEffect, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { errKind, reportCaught, SecondaryButton, useEscapeKey, useLatest } from "../../kit";
 import { type FeedbackHost, FeedbackModal } from "./feedback-modal";
 import { type FeedbackRequest, type FeedbackVariant, registerFeedbackOpener } from "./feedback-store";
+import { TAB_PX, useFreeCorner } from "./free-corner";
 
 const OPTIONS: { variant: FeedbackVariant; label: string; Glyph: LucideIcon }[] = [
   { variant: "up", label: "Give praise", Glyph: ThumbsUp },
@@ -30,18 +31,32 @@ export function FeedbackFab({ host, route, matterId }: FeedbackFabProps) {
     return () => registerFeedbackOpener(undefined);
   }, [latestPick]);
   useEscapeKey(() => setIsMenuOpen(false), isMenuOpen);
+  const button = useRef<HTMLButtonElement>(null);
+  const [isHeld, setIsHeld] = useState(false);
+  const isWhole = isMenuOpen || isHeld;
+  const room = useFreeCorner(button, isWhole);
+  const size = isWhole ? "whole" : room.size;
   const Glyph = isMenuOpen ? X : MessageSquareText;
   return (
     <>
       <button
+        ref={button}
         type="button"
         aria-label="Share feedback"
         aria-expanded={isMenuOpen}
         data-tip="Share feedback or report a problem"
         onClick={() => setIsMenuOpen(!isMenuOpen)}
-        className="fixed right-4 bottom-4 print:hidden z-(--z-sticky) grid size-9 place-items-center rounded-control border border-line-strong bg-surface text-muted shadow-menu transition-colors duration-(--fast) hover:border-action hover:bg-action hover:text-on-action"
+        onPointerEnter={() => setIsHeld(true)}
+        onPointerLeave={() => setIsHeld(false)}
+        onFocus={(event) => event.target.matches(":focus-visible") && setIsHeld(true)}
+        onBlur={() => setIsHeld(false)}
+        // Grown from a tab it keeps its right edge, so that it stays under the pointer.
+        style={{ right: room.size === "whole" ? undefined : room.tabRight, width: size === "tab" ? TAB_PX : undefined }}
+        className={`fixed right-4 bottom-4 print:hidden z-(--z-sticky) grid size-9 place-items-center overflow-clip rounded-control border border-line-strong bg-surface text-muted transition-[color,background-color,width,opacity] duration-(--fast) hover:border-action hover:bg-action hover:text-on-action ${
+          size === "none" ? "pointer-events-none opacity-0" : size === "whole" ? "shadow-menu" : ""
+        }`}
       >
-        <Glyph aria-hidden="true" size={17} strokeWidth={1.5} />
+        <Glyph aria-hidden="true" size={size === "tab" ? 11 : 17} strokeWidth={1.5} />
       </button>
       {isMenuOpen && (
         <>

@@ -10,19 +10,12 @@ import {
   ModalCancelButton,
   ModalError,
   ModalSubmitButton,
-  SectionErrorBoundary,
   SteadyLabel,
 } from "../../kit";
 import { usePlatform } from "../../platform/platform";
 
-/** Asks for agreement to new terms. A failure of the gate itself must not keep anybody from their work. */
-export const LegalAcceptGate = () => (
-  <SectionErrorBoundary section="legal-accept-gate" quiet>
-    <LegalAcceptGateInner />
-  </SectionErrorBoundary>
-);
-
-function LegalAcceptGateInner() {
+/** Asks for agreement to new terms. */
+export function LegalAcceptGate() {
   const { host } = usePlatform();
   const pending = useQuery(backend.legal.pending);
   const grace = useQuery(backend.legal.grace);

@@ -1,9 +1,10 @@
 import { useEffect, useState } from "react";
 import { Outlet } from "react-router";
-import { useLatest } from "../../kit";
+import { QuietBoundary, useLatest } from "../../kit";
 import { applyScale, readPrefs, readScale, useDisplayScale, writePrefs } from "../../platform/preferences";
 import { useTopBar } from "../../platform/top-bar-slots";
 import { ScreenBoundary } from "../error-screen";
+import { usePageArrival } from "./page-arrival";
 import { AgentPermissionGate } from "./permission-gate";
 import { ReconnectBanner } from "./reconnect-banner";
 import { AppSidebar } from "./sidebar";
@@ -13,6 +14,7 @@ import { TopBar } from "./top-bar";
 export function AppShell() {
   const [min, setMin] = useState(() => readPrefs().navMin === true);
   useZoomKeys();
+  usePageArrival();
   const toggleMin = () => {
     writePrefs({ navMin: !min });
     setMin(!min);
@@ -22,8 +24,12 @@ export function AppShell() {
     <div data-appearance="light" className="relative flex h-dvh overflow-clip">
       <AppSidebar min={min} onToggleMin={toggleMin} />
       <Outlet />
-      <AgentPermissionGate />
-      <ReconnectBanner />
+      <QuietBoundary section="permission-gate">
+        <AgentPermissionGate />
+      </QuietBoundary>
+      <QuietBoundary section="reconnect-banner">
+        <ReconnectBanner />
+      </QuietBoundary>
     </div>
   );
 }

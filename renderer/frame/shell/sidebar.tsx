@@ -4,7 +4,7 @@ import { type MouseEvent, type ReactNode, useState } from "react";
 import { useLocation, useNavigate } from "react-router";
 import { api as backend } from "../../../backend/_generated/api";
 import { UploadStatusStrip } from "../../files/uploads/status-strip";
-import { Icon, type IconName, MenuSurface, RowMenuItem, reportError } from "../../kit";
+import { Icon, type IconName, MenuSurface, QuietBoundary, RowMenuItem, reportError } from "../../kit";
 import { Avatar } from "../../platform/avatar";
 import { useEdition } from "../../platform/firm";
 import { useAuth } from "../../platform/session/auth";
@@ -30,12 +30,6 @@ const CONTROLS = "button, a, input, select, textarea, form, [role='menu'], [role
 type SidebarProps = { min: boolean; onToggleMin: () => void };
 
 export function AppSidebar({ min, onToggleMin }: SidebarProps) {
-  const { user, activeOrg } = useUser();
-  const firmId = activeOrg && !activeOrg.isPersonal ? activeOrg._id : undefined;
-  const { inHouse, profile } = useEdition(firmId);
-  const role = useQuery(backend.organizationMembers.myRole, firmId ? { organizationId: firmId } : "skip");
-  const isFirmAdmin = firmId !== undefined && (role === "owner" || role === "admin");
-  const waiting = useQuery(backend.memories.pendingFirmCount, isFirmAdmin ? { organizationId: firmId } : "skip");
   const updates = useUpdateState();
 
   const toggleOnBlank = (press: MouseEvent) => {
@@ -64,56 +58,93 @@ export function AppSidebar({ min, onToggleMin }: SidebarProps) {
           <PanelLeft aria-hidden="true" className="icon" />
         </button>
       </div>
-      <FirmSwitcher key={`firm ${min}`} min={min} />
+      <QuietBoundary section="firm-switcher">
+        <FirmSwitcher key={`firm ${min}`} min={min} />
+      </QuietBoundary>
       <div className="-mx-1 flex min-h-0 flex-1 flex-col overflow-x-hidden overflow-y-auto p-1 [scrollbar-width:none]">
-        <nav aria-label="Main" className="grid gap-0.5">
-          {NAV.map((entry) => {
-            const isCompany = entry.id === "clients" && inHouse;
-            return (
-              <NavEntry
-                key={entry.id}
-                icon={entry.icon}
-                label={isCompany ? profile.clientsNavLabel : entry.label}
-                to={isCompany ? "/company" : entry.to}
-                min={min}
-              />
-            );
-          })}
-        </nav>
+        <QuietBoundary section="navigation" fallback={<MainNav min={min} />}>
+          <NavOfFirm min={min} />
+        </QuietBoundary>
         <div className="min-h-4 flex-1" />
-        <nav aria-label="Firm" className="grid gap-0.5">
-          {isFirmAdmin && (
-            <NavEntry
-              icon="shield"
-              label={profile.adminTitle}
-              title={`${profile.adminTitle}: usage and the ${profile.orgNounLower}’s settings`}
-              to="/firm-admin"
-              min={min}
-              count={waiting}
-            />
-          )}
-          {(user?.role === "staff" || user?.role === "admin") && (
-            <button
-              type="button"
-              title={`Tolvo staff console (opens on ${siteName()})`}
-              onClick={() => openWeb("/staff")}
-              className={`${ENTRY} text-soft hover:bg-ink/5 hover:text-ink`}
-            >
-              <Icon name="chart" className="size-[19px]! text-muted" />
-              <Fading isHidden={min}>Staff</Fading>
-              {!min && <Icon name="extern" className="icon-sm ml-auto text-muted" />}
-            </button>
-          )}
-        </nav>
+        <QuietBoundary section="firm-navigation">
+          <FirmNav min={min} />
+        </QuietBoundary>
       </div>
       <div className="mt-1 grid flex-none grid-cols-[minmax(0,1fr)] gap-2">
         {!min && <UpdateNotes updates={updates} />}
         <RelaunchCard updates={updates} isNarrow={min} />
-        <UploadStatusStrip min={min} />
-        <AccountButton key={`account ${min}`} min={min} />
+        <QuietBoundary section="upload-strip">
+          <UploadStatusStrip min={min} />
+        </QuietBoundary>
+        <QuietBoundary section="account">
+          <AccountButton key={`account ${min}`} min={min} />
+        </QuietBoundary>
       </div>
       {updates.isInstalling && <InstallingOverlay />}
     </aside>
+  );
+}
+
+/** The same entries whatever else is known; they stay when nothing is. */
+const MainNav = ({ min, company }: { min: boolean; company?: string }) => (
+  <nav aria-label="Main" className="grid gap-0.5">
+    {NAV.map((entry) => {
+      const isCompany = entry.id === "clients" && company !== undefined;
+      return (
+        <NavEntry
+          key={entry.id}
+          icon={entry.icon}
+          label={isCompany ? company : entry.label}
+          to={isCompany ? "/company" : entry.to}
+          min={min}
+        />
+      );
+    })}
+  </nav>
+);
+
+function useFirmId() {
+  const { activeOrg } = useUser();
+  return activeOrg && !activeOrg.isPersonal ? activeOrg._id : undefined;
+}
+
+function NavOfFirm({ min }: { min: boolean }) {
+  const { inHouse, profile } = useEdition(useFirmId());
+  return <MainNav min={min} company={inHouse ? profile.clientsNavLabel : undefined} />;
+}
+
+function FirmNav({ min }: { min: boolean }) {
+  const { user } = useUser();
+  const firmId = useFirmId();
+  const { profile } = useEdition(firmId);
+  const role = useQuery(backend.organizationMembers.myRole, firmId ? { organizationId: firmId } : "skip");
+  const isFirmAdmin = firmId !== undefined && (role === "owner" || role === "admin");
+  const waiting = useQuery(backend.memories.pendingFirmCount, isFirmAdmin ? { organizationId: firmId } : "skip");
+  return (
+    <nav aria-label="Firm" className="grid gap-0.5">
+      {isFirmAdmin && (
+        <NavEntry
+          icon="shield"
+          label={profile.adminTitle}
+          title={`${profile.adminTitle}: usage and the ${profile.orgNounLower}’s settings`}
+          to="/firm-admin"
+          min={min}
+          count={waiting}
+        />
+      )}
+      {(user?.role === "staff" || user?.role === "admin") && (
+        <button
+          type="button"
+          title={`Tolvo staff console (opens on ${siteName()})`}
+          onClick={() => openWeb("/staff")}
+          className={`${ENTRY} text-soft hover:bg-ink/5 hover:text-ink`}
+        >
+          <Icon name="chart" className="size-[19px]! text-muted" />
+          <Fading isHidden={min}>Staff</Fading>
+          {!min && <Icon name="extern" className="icon-sm ml-auto text-muted" />}
+        </button>
+      )}
+    </nav>
   );
 }
 
