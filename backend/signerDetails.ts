@@ -1,4 +1,5 @@
 import { v } from "convex/values";
+import { barLabelForState } from "../shared/legal/bar-labels";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
 import { currentUser, findOrg, forbid, requireOrg, requireUser } from "./access";
@@ -64,7 +65,7 @@ async function differences(ctx: QueryCtx, proposal: Proposal, user: Doc<"users">
   const toRows = (entries: typeof personal, scope: Row["scope"]) =>
     entries.flatMap(([field, value, onFile]): Row[] => {
       if (!value || plain(value) === plain(onFile ?? "")) return [];
-      const barLabel = field === "bar" ? barState : undefined;
+      const barLabel = field === "bar" && barLabelForState(barState);
       return [{ valueKey: field, field, value, onFile: onFile || null, scope, ...(barLabel && { barLabel }) }];
     });
   return [...toRows(personal, "personal"), ...(isAdmin ? toRows(ofFirm, "firm") : [])];

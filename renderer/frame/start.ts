@@ -1,3 +1,4 @@
+import { watchHistory } from "../platform/leave-guard";
 import { keepDraftsForNextStart } from "../platform/stored-drafts";
 import { connectCrashReports } from "./crash-reports";
 import {
@@ -15,6 +16,7 @@ export function startWindow(): void {
   root.dataset.platform = api.app.platform;
   root.classList.add("tolvo-tokens");
   applyResumeRoute();
+  watchHistory();
   watchForTouch();
   keepDraftsForNextStart();
   // Here and not in the router: a link that starts the application comes long before the user is let in.

@@ -44,16 +44,23 @@ export function LeaveGuard({ on, children }: { on: boolean; children: ReactNode 
 
 const pathOf = (to: To) => (typeof to === "string" ? to : (to.pathname ?? "")).split("?")[0];
 
+let holdStep: ((event: PopStateEvent) => void) | undefined;
+
+/** Called before the router begins to listen: the window tells its listeners in the order in which they came. */
+export function watchHistory(): void {
+  window.addEventListener("popstate", (event) => holdStep?.(event));
+}
+
 /** Undoes a step back or forward, and takes it again once it is allowed. */
 function holdHistory(ask: (go: () => void) => void): () => void {
-  const place = () => Number(window.history.state?.idx);
-  const here = place();
+  const place = () => window.history.state?.idx as number | undefined;
+  const here = place() ?? 0;
   let isOpen = false;
   let isReturning = false;
   const hold = (event: PopStateEvent) => {
-    const steps = place() - here;
+    // A link from outside makes an entry that the router has not numbered yet.
+    const steps = (place() ?? here + 1) - here;
     if (isOpen || (!steps && !isReturning)) return;
-    // The router must not hear of it; it listens on the window too, but not while the event comes down.
     event.stopImmediatePropagation();
     if (isReturning) {
       isReturning = false;
@@ -66,6 +73,8 @@ function holdHistory(ask: (go: () => void) => void): () => void {
       window.history.go(steps);
     });
   };
-  window.addEventListener("popstate", hold, { capture: true });
-  return () => window.removeEventListener("popstate", hold, { capture: true });
+  holdStep = hold;
+  return () => {
+    if (holdStep === hold) holdStep = undefined;
+  };
 }

@@ -1,15 +1,8 @@
 /** Which bar number a filing carries, and how a court labels it. */
+import { barLabelForState } from "../../../shared/legal/bar-labels";
 import { isStateCode, stateNameOf } from "../../../shared/legal/courts/court-index";
 import { STATE_NAMES } from "../../../shared/legal/courts/state-names";
 import type { BarAdmission } from "../context/prompt-context";
-
-const BAR_LABELS: Partial<Record<string, string>> = {
-  fl: "Florida Bar No.",
-  de: "Delaware Bar No.",
-  ca: "State Bar No.",
-  tx: "State Bar No.",
-  il: "ARDC No.",
-};
 
 /** Lawyers are admitted there too, though no court of the index sits there. */
 const TERRITORIES: Partial<Record<string, string>> = {
@@ -29,8 +22,6 @@ const NEVER = "Never put another state's number on a paper, and never make one u
 const WHERE_TO_ADD = "Settings → Account → Bar admissions";
 const RULE =
   "A filing carries the admission of the state of the court where it is filed (a federal district court uses its state's). In the signature block the number stands behind the court's own label. These are the signed-in user's admissions: use them only on a paper that this user signs.";
-
-export const barLabelForState = (state = ""): string => BAR_LABELS[state.trim().toLowerCase()] ?? "Bar No.";
 
 /** The upper-case code of a state or territory, given as code or name. */
 export function normalizeBarState(state: string | undefined): string | undefined {
