@@ -1,7 +1,7 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { expectAccessible } from "./accessible";
-import { addresses, direct, screenshot, takeAsked } from "./application";
+import { direct, screenshot, takeAsked } from "./application";
 import { joinAs, startColleague } from "./colleague";
 
 const WITH_LOCK = { TOLVO_TRY_LOCK: "1" };
@@ -72,20 +72,11 @@ async function signUp(window: Page, email: string): Promise<void> {
   await browser.close();
 }
 
-/** There is no page for invitations yet, so the owner's own session asks the backend. */
 async function invite(owner: Page, email: string): Promise<void> {
-  const { backend } = await addresses();
-  const { accessToken } = await owner.evaluate(() => api.auth.getSession());
-  const call = async (kind: "query" | "mutation", path: string, args: object) => {
-    const response = await fetch(`${backend}/api/${kind}`, {
-      method: "POST",
-      headers: { authorization: `Bearer ${accessToken}`, "content-type": "application/json" },
-      body: JSON.stringify({ path, args, format: "json" }),
-    });
-    const { status, value, errorMessage } = await response.json();
-    if (status !== "success") throw new Error(errorMessage);
-    return value;
-  };
-  const [firm] = await call("query", "organizations:listForUser", {});
-  await call("mutation", "teamInvites:create", { organizationId: firm._id, email, role: "member" });
+  await owner.getByRole("button", { name: "Team" }).click();
+  await owner.getByRole("button", { name: "+ Invite" }).click();
+  await owner.getByRole("textbox", { name: "Email" }).fill(email);
+  await owner.getByRole("button", { name: "Send invite" }).click();
+  await owner.getByText(email).waitFor();
+  await owner.getByRole("button", { name: "Matters" }).click();
 }
