@@ -37,11 +37,10 @@ export function PdfCanvasRender({ src, filename, page, quote, occurrence, askedA
       const task = openPdfDocument(pdfjs, src);
       closeDocument = () => task.destroy();
       const pdf = await task.promise;
-      const first = await pdf.getPage(1);
+      const firstPage = await pdf.getPage(1);
       if (isStopped || !scroller.current) return;
-      opened = layOutPages(pdfjs, pdf, scroller.current, first);
+      opened = layOutPages({ pdfjs, pdf, firstPage, scroller: scroller.current }, () => setStatus("ready"));
       setPages(opened);
-      setStatus("ready");
     };
     open().catch((error) => {
       if (isStopped) return;

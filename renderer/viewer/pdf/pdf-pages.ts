@@ -27,7 +27,10 @@ type PdfPageEntry = {
 
 export type PdfPages = ReturnType<typeof layOutPages>;
 
-export function layOutPages(pdfjs: PdfRenderer, pdf: PDFDocumentProxy, scroller: HTMLElement, firstPage: PDFPageProxy) {
+type Opened = { pdfjs: PdfRenderer; pdf: PDFDocumentProxy; firstPage: PDFPageProxy; scroller: HTMLElement };
+
+/** `onDrawn` is called when there is something to look at. */
+export function layOutPages({ pdfjs, pdf, firstPage, scroller }: Opened, onDrawn: () => void) {
   const first = firstPage.getViewport({ scale: 1 });
   const layers: TextLayers = new Map();
   const stopHolding = holdSelection(scroller, layers);
@@ -44,7 +47,11 @@ export function layOutPages(pdfjs: PdfRenderer, pdf: PDFDocumentProxy, scroller:
 
   /** A page that can't be drawn stays blank, and the others are there. */
   const draw = (entry: PdfPageEntry) =>
-    render(entry).catch((error) => isStopped || console.warn("[PdfCanvasRender] a page can't be drawn:", error));
+    render(entry).catch((error) => {
+      if (isStopped) return;
+      console.warn("[PdfCanvasRender] a page can't be drawn:", error);
+      onDrawn();
+    });
 
   async function render(entry: PdfPageEntry): Promise<void> {
     const width = entry.wrapper.clientWidth;
@@ -77,6 +84,7 @@ export function layOutPages(pdfjs: PdfRenderer, pdf: PDFDocumentProxy, scroller:
     entry.drawn.canvas.width = 0;
     entry.drawn.canvas = canvas;
     entry.renderedWidth = width;
+    onDrawn();
     if (!entry.text) await layText(entry, page);
     align(entry);
     page.cleanup();

@@ -3,7 +3,11 @@ import type { DocumentRecord } from "../document-record";
 import type { QuoteCheck } from "../text/check-quote";
 import type { Quoted } from "../text/use-marked-quote";
 import { useDownloadUrl } from "../use-download-url";
+import { loadPdfRenderer } from "./open-pdf";
 import { PdfBuildingState, PdfCanvasRender } from "./pdf-canvas-render";
+
+// The library and the file come at the same time.
+loadPdfRenderer().catch(() => {}); // Whoever opens a file asks again, and says what went wrong.
 
 type PdfRenderProps = Quoted & {
   doc: DocumentRecord;

@@ -53,7 +53,7 @@ export function Player({ doc, transcript, media }: PlayerProps) {
     onLoadedMetadata,
   };
   if (doc.fileType === "audio") {
-    return <audio {...shared} ref={media as RefObject<HTMLAudioElement | null>} className="w-full flex-none" />;
+    return <audio {...shared} ref={media as RefObject<HTMLAudioElement | null>} className="mb-2 w-full flex-none" />;
   }
   return (
     <VideoFrame>
