@@ -1,51 +1,86 @@
 import { useQuery } from "convex/react";
 import { useMemo } from "react";
 import { api as backend } from "../../backend/_generated/api";
+import type { Id } from "../../backend/_generated/dataModel";
 import { isInCaseFile } from "../files/page/case-file";
+import { Waits } from "../kit";
 import { useCorpusLite } from "../platform/lite-docs";
+import { isGuest } from "../platform/matter-record";
 import { goSection, type Section } from "../platform/matter-view";
 import { usePlatform } from "../platform/platform";
+import { useSupportOpenLog } from "../platform/support-open-log";
+import { isWorkProduct } from "./drafts/draft-rules";
 import { hasPage, SECTION_PAGES, sectionPage } from "./sections";
 
+type Tab = "overview" | Section;
+
 /** A tab appears with its page. */
-const MATTER_TABS: { id: "overview" | Section; label: string }[] = [
+const MATTER_TABS: { id: Tab; label: string }[] = [
   { id: "overview", label: "Overview" },
   ...SECTION_PAGES.flatMap(({ id, tab }) => (tab && hasPage(id) ? [{ id, label: tab }] : [])),
 ];
 
-export function tabForView(section: Section | undefined, isChatOpen: boolean): "overview" | Section {
+export function tabForView(section: Section | undefined, isChatOpen: boolean): Tab {
   if (!section) return isChatOpen ? "chats" : "overview";
   return sectionPage(section)?.tab ? section : "details";
 }
 
-export function MatterTabBar(props: { matterId: string; section?: Section; chatOpen: boolean }) {
+type MatterTabBarProps = { matterId: Id<"projects">; section?: Section; chatOpen: boolean };
+
+export function MatterTabBar({ matterId, section, chatOpen }: MatterTabBarProps) {
   const platform = usePlatform();
-  const chats = useQuery(backend.chats.listChats, { matterId: props.matterId });
-  const { rows: documents } = useCorpusLite(props.matterId);
-  const counts: Partial<Record<string, number>> = {
-    chats: chats?.length,
-    documents: useMemo(() => documents?.filter(isInCaseFile).length, [documents]),
-  };
-  const active = tabForView(props.section, props.chatOpen);
+  const access = useQuery(backend.projects.myAccess, { matterId });
+  const isSupport = access?.source === "support";
+  const matter = useQuery(backend.projects.get, isSupport ? { matterId } : "skip");
+  useSupportOpenLog(isSupport && matter !== undefined, matter?.organizationId, matterId);
+  // Research on the web stays with the firm; until it is known who looks, it is not offered.
+  const maySearch = access !== undefined && !isGuest(access);
+  const isOffered = (id: Tab) => (id === "search" ? maySearch : id !== "settings" || !isGuest(access));
+  const counts = useCounts(matterId, Boolean(access) && maySearch);
+  const active = tabForView(section, chatOpen);
   return (
     <nav
       aria-label="Matter"
-      className={`flex h-10 flex-none gap-[22px] overflow-x-auto border-b px-6 [scrollbar-width:none] ${
-        props.chatOpen && !props.section ? "border-transparent" : "border-line"
-      }`}
+      className={`@container flex-none border-b ${chatOpen && !section ? "border-transparent" : "border-line"}`}
     >
-      {MATTER_TABS.map(({ id, label }) => (
-        <button
-          key={id}
-          type="button"
-          aria-current={id === active ? "page" : undefined}
-          onClick={() => goSection(platform, id === "overview" ? undefined : id)}
-          className="flex items-center gap-1.5 rounded-none border-b-2 border-transparent pt-0.5 text-ui font-medium whitespace-nowrap text-soft outline-none hover:text-ink focus-visible:text-ink focus-visible:underline aria-[current]:border-accent aria-[current]:text-ink"
-        >
-          {label}
-          {counts[id] !== undefined && <span className="text-small font-normal text-muted">{counts[id]}</span>}
-        </button>
-      ))}
+      <div className="flex h-10 gap-[22px] overflow-x-auto px-6 [scrollbar-width:none] @max-3xl:gap-4">
+        {MATTER_TABS.filter(({ id }) => isOffered(id)).map(({ id, label }) => (
+          <button
+            key={id}
+            type="button"
+            aria-current={id === active ? "page" : undefined}
+            onClick={() => goSection(platform, id === "overview" ? undefined : id)}
+            className="flex items-center gap-1.5 rounded-none border-b-2 border-transparent pt-0.5 text-ui font-medium whitespace-nowrap text-soft outline-none hover:text-ink focus-visible:text-ink focus-visible:underline aria-[current]:border-accent aria-[current]:text-ink"
+          >
+            {label}
+            <Count {...counts[id]} />
+          </button>
+        ))}
+      </div>
     </nav>
+  );
+}
+
+type TabCount = { count?: number; isCapped?: boolean; waits?: boolean };
+
+function useCounts(matterId: Id<"projects">, maySearch: boolean): Partial<Record<Tab, TabCount>> {
+  const chats = useQuery(backend.chats.listChats, { matterId });
+  const review = useQuery(backend.intake.reviewQueue.count, { matterId });
+  const searches = useQuery(backend.investigations.countsForMatter, maySearch ? { matterId } : "skip");
+  const { rows } = useCorpusLite(matterId);
+  return {
+    chats: { count: chats?.length },
+    "work-product": { count: useMemo(() => rows?.filter(isWorkProduct).length, [rows]) },
+    documents: { count: useMemo(() => rows?.filter(isInCaseFile).length, [rows]) },
+    review: { count: review?.total, isCapped: review?.capped, waits: true },
+    search: { count: searches?.waiting, waits: true },
+  };
+}
+
+function Count({ count, isCapped, waits }: TabCount) {
+  if (count === undefined) return null;
+  const shown = `${count}${isCapped ? "+" : ""}`;
+  return (
+    <span className="text-small font-normal text-muted">{waits && count > 0 ? <Waits>{shown}</Waits> : shown}</span>
   );
 }

@@ -13,10 +13,9 @@ import { goChat, goSection, sectionFromParams } from "../platform/matter-view";
 import type { OpenDocument } from "../platform/open-document";
 import { usePlatform } from "../platform/platform";
 import { DocumentViewer } from "../viewer/document-viewer";
-import { AsksList } from "./asks-list";
-import { MatterOverview } from "./matter-overview";
+import { NameThreadModal } from "./chats/name-thread-modal";
 import { MatterTabBar } from "./matter-tab-bar";
-import { NameThreadModal } from "./name-thread-modal";
+import { MatterOverview } from "./overview/matter-overview";
 import { SectionView } from "./section-view";
 import { hasPage } from "./sections";
 import { useMaterializeMatter } from "./sync/use-materialize-matter";
@@ -61,6 +60,7 @@ function OpenMatter({ matterId, chrome }: MatterWorkspaceProps) {
     isComposerShown: !section && chatId !== undefined,
     onActiveChat,
   });
+  const createChat = useMutation(backend.chats.createChat);
   const [namedChat, setNamedChat] = useState<ChatId>();
   usePresence(matterId, chatId, Boolean(matter));
   useMaterializeMatter(matterId);
@@ -84,7 +84,18 @@ function OpenMatter({ matterId, chrome }: MatterWorkspaceProps) {
       >
         {chrome}
         <MatterTabBar matterId={matterId} section={section} chatOpen={chatId !== undefined} />
-        {!section && chatId ? (
+        {section && hasPage(section) ? (
+          <main className="min-h-0 flex-1 overflow-y-auto">
+            <SectionView
+              section={section}
+              matterId={matterId}
+              onOpenDocument={viewer.open}
+              onOpenWebResult={() => {}}
+              onAskTolvo={(question) => void askTolvo(question, () => {})}
+              {...chatProps}
+            />
+          </main>
+        ) : chatId ? (
           <ChatCenter
             matter={matter}
             matterId={matterId}
@@ -95,30 +106,16 @@ function OpenMatter({ matterId, chrome }: MatterWorkspaceProps) {
             hideChatTitle
           />
         ) : (
-          <main className="min-h-0 flex-1 overflow-y-auto">
-            {section === "chats" ? (
-              <div className="mx-auto max-w-page px-6 pt-6 pb-16">
-                <AsksList matterId={matterId} {...chatProps} />
-              </div>
-            ) : section && hasPage(section) ? (
-              <SectionView
-                section={section}
-                matterId={matterId}
-                onOpenDocument={viewer.open}
-                onOpenWebResult={() => {}}
-                onAskTolvo={(question) => void askTolvo(question, () => {})}
-                {...chatProps}
-              />
-            ) : (
-              <MatterOverview
-                matter={matter}
-                mayAsk={mayAsk(access)}
-                onAskTolvo={askTolvo}
-                onAllChats={() => goSection(platform, "chats")}
-                {...chatProps}
-              />
-            )}
-          </main>
+          <MatterOverview
+            matter={matter}
+            mayAsk={mayAsk(access)}
+            onAskTolvo={askTolvo}
+            onNewThread={() =>
+              void createChat({ matterId }).then(onCreatedThread, reportOnly("chat-create", { matterId }))
+            }
+            onOpenDocument={viewer.open}
+            onActiveChat={onActiveChat}
+          />
         )}
       </WithViewer>
       {namedChat && <NameThreadModal chatId={namedChat} onClose={closeNaming} />}

@@ -1,14 +1,41 @@
+import { useQuery } from "convex/react";
 import { Suspense } from "react";
-import { Bones, SectionErrorBoundary } from "../kit";
+import { api as backend } from "../../backend/_generated/api";
+import { Bones, Notice, SectionErrorBoundary } from "../kit";
+import { isGuest } from "../platform/matter-record";
 import type { Section, SectionPageProps } from "../platform/matter-view";
+import { MatterPage } from "./matter-page";
 import { sectionPage } from "./sections";
 
 const WIDTHS = { table: "max-w-[1600px]", list: "max-w-page", reading: "max-w-thread" };
 
+/** Pages that guests of the matter are told of, and no more. */
+const FIRM_ONLY: Partial<Record<Section, { eyebrow: string; title: string; note: string }>> = {
+  settings: {
+    eyebrow: "Setup",
+    title: "Matter Settings",
+    note: "Matter settings stay with the firm — you have shared access to this matter’s record and threads.",
+  },
+  search: {
+    eyebrow: "Research",
+    title: "Search",
+    note: "Web Search stays with the firm — you have shared access to this matter’s record and threads.",
+  },
+};
+
 /** One page of the matter in its frame; a failure in it leaves the rest of the screen alone. */
 export function SectionView({ section, ...props }: SectionPageProps & { section: Section }) {
+  const access = useQuery(backend.projects.myAccess, { matterId: props.matterId });
   const { Page, width, title } = sectionPage(section) ?? {};
-  if (!Page) return null;
+  const refusal = FIRM_ONLY[section];
+  if (refusal && isGuest(access)) {
+    return (
+      <MatterPage eyebrow={refusal.eyebrow} title={refusal.title}>
+        <Notice>{refusal.note}</Notice>
+      </MatterPage>
+    );
+  }
+  if (!Page || (section === "search" && access === undefined)) return null;
   const page = (
     <SectionErrorBoundary key={section} section={section} className="m-6">
       <Suspense fallback={<Bones className="m-6" />}>

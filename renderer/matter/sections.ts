@@ -15,7 +15,7 @@ export type SectionPage = {
 };
 
 export const SECTION_PAGES: readonly SectionPage[] = [
-  { id: "chats", tab: "Chats" },
+  { id: "chats", tab: "Chats", Page: lazyPart(() => import("./chats/chats-page"), "ChatsPage") },
   {
     id: "work-product",
     tab: "Drafts",
@@ -28,7 +28,7 @@ export const SECTION_PAGES: readonly SectionPage[] = [
   },
   { id: "search", tab: "Search", width: "table" },
   { id: "review", tab: "Review", width: "list" },
-  { id: "details", tab: "Details", width: "list" },
+  { id: "details", tab: "Details", Page: lazyPart(() => import("./details/details-page"), "MatterDetailsPage") },
   { id: "related", tab: "Knowledge", width: "table" },
   { id: "settings", tab: "Settings", width: "reading" },
   { id: "people", width: "list", title: "People" },
@@ -41,4 +41,4 @@ export const sectionPage = (section: Section | undefined): SectionPage | undefin
   SECTION_PAGES.find(({ id }) => id === section);
 
 /** Whether the matter has this page yet. */
-export const hasPage = (section: Section): boolean => section === "chats" || sectionPage(section)?.Page !== undefined;
+export const hasPage = (section: Section): boolean => sectionPage(section)?.Page !== undefined;

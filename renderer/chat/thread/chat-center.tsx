@@ -6,6 +6,7 @@ import { api as backend } from "../../../backend/_generated/api";
 import { reportOnly, Stamp, useLatest } from "../../kit";
 import { mayAsk } from "../../platform/matter-record";
 import type { OpenDocument } from "../../platform/open-document";
+import { ComposerDock } from "../compose/dock";
 import { type ComposeHandle, focusComposer, MatterCompose } from "../compose/matter-compose";
 import { useDocumentMap } from "../files/document-map";
 import type { DocumentMap } from "../reply/citations";
@@ -64,23 +65,20 @@ export function ChatCenter(props: ChatCenterProps) {
             <ChatBodySkeleton />
           )}
         </div>
-        <div className="@container relative flex-none pb-4 before:pointer-events-none before:absolute before:inset-x-0 before:-top-6 before:h-6 before:bg-linear-to-b before:from-transparent before:to-canvas">
-          {/* Where the pane is narrow and ends with the window, its feedback button would lie on the send button. */}
-          <div className="relative mx-auto w-[min(var(--thread),100%-48px)] @max-[808px]:mr-15 @max-[808px]:ml-6 @max-[808px]:w-auto @max-[808px]:group-data-beside/page:mr-6">
-            <TypingLine matterId={matterId} chatId={chatId} />
-            {mayAsk(access) ? (
-              <MatterCompose
-                matterId={matterId}
-                activeChatId={activeChatId}
-                onActiveChat={onActiveChat}
-                onAddDocuments={props.onAddDocuments}
-                sendRef={composer}
-              />
-            ) : (
-              <GuestWatchNote />
-            )}
-          </div>
-        </div>
+        <ComposerDock>
+          <TypingLine matterId={matterId} chatId={chatId} />
+          {mayAsk(access) ? (
+            <MatterCompose
+              matterId={matterId}
+              activeChatId={activeChatId}
+              onActiveChat={onActiveChat}
+              onAddDocuments={props.onAddDocuments}
+              sendRef={composer}
+            />
+          ) : (
+            <GuestWatchNote />
+          )}
+        </ComposerDock>
       </main>
     </RelatedCiteMatterContext>
   );

@@ -3,6 +3,7 @@ import type { FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
 import { contentTypeFor, fileExtension } from "../../../shared/content-types";
 import type { ColumnSort, SortDirection } from "../../kit";
+import type { LiteDoc } from "../../platform/lite-docs";
 import type { DocumentRecord } from "../../viewer/document-record";
 
 export type WorkProductItem = FunctionReturnType<typeof backend.workProduct.list>[number];
@@ -13,6 +14,10 @@ export const TYPE_LABEL: Record<TypeGroup, string> = { memo: "Memos", letter: "L
 const BUILD_ARTIFACT_EXTS = ["json", "py", "yaml", "yml"];
 export const isBuildFile = ({ filename }: Pick<DocumentRecord, "filename">): boolean =>
   BUILD_ARTIFACT_EXTS.includes(fileExtension(filename));
+
+/** What was written here and not received; a deleted paper never comes into a list. */
+export const isWorkProduct = (doc: Pick<LiteDoc, "source" | "provenance" | "archivedAt">): boolean =>
+  !doc.archivedAt && (doc.source === "generated" || doc.provenance === "firm_work_product");
 
 const groupOf = (kind: string): TypeGroup => (kind === "memo" || kind === "letter" ? kind : "other");
 

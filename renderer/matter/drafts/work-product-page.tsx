@@ -81,7 +81,7 @@ export function WorkProductPage({ matterId, onOpenDocument }: Pick<SectionPagePr
       facts={lists ? "Memos, letters and documents — the firm's and Tolvo's, shared with your team." : "Loading…"}
       actions={
         hasAny && (
-          <div className="flex gap-2">
+          <>
             {types.length > 1 && (
               <Choices
                 label="Type"
@@ -91,7 +91,7 @@ export function WorkProductPage({ matterId, onOpenDocument }: Pick<SectionPagePr
               />
             )}
             <ToolSearch ariaLabel="Filter by name" placeholder="Filter by name…" value={search} onChange={setSearch} />
-          </div>
+          </>
         )
       }
     />

@@ -1,8 +1,16 @@
 import { useMutation } from "convex/react";
 import { useState } from "react";
-import { api as backend } from "../../backend/_generated/api";
-import type { ChatId } from "../chat/turn/turn-writers";
-import { BaseModal, ModalCancelButton, PrimaryButton, reportOnly, SteadyLabel, TextField, useModalExit } from "../kit";
+import { api as backend } from "../../../backend/_generated/api";
+import type { ChatId } from "../../chat/turn/turn-writers";
+import {
+  BaseModal,
+  ModalCancelButton,
+  PrimaryButton,
+  reportOnly,
+  SteadyLabel,
+  TextField,
+  useModalExit,
+} from "../../kit";
 
 /** Asks for a name right after a chat was begun. */
 export function NameThreadModal({ chatId, onClose }: { chatId: ChatId; onClose: () => void }) {

@@ -1,0 +1,158 @@
+import { useQuery } from "convex/react";
+import { useDeferredValue, useEffect, useRef, useState } from "react";
+import { api as backend } from "../../../backend/_generated/api";
+import {
+  Bones,
+  EmptyState,
+  ListRow,
+  Paper,
+  PlainButton,
+  PrimaryButton,
+  Rows,
+  relativeTime,
+  reportOnly,
+  ToolSearch,
+} from "../../kit";
+import type { SectionPageProps } from "../../platform/matter-view";
+import { MatterPage } from "../matter-page";
+import { ChatGroups } from "./chat-groups";
+import { count, groupChats, RECENT } from "./chat-rules";
+import { type MatterChats, useMatterChats } from "./use-matter-chats";
+
+type ChatsPageProps = Pick<SectionPageProps, "matterId" | "onActiveChat" | "onCreatedThread">;
+
+/** All chats of the matter. The first one is begun with the first visit. */
+export function ChatsPage({ matterId, onActiveChat, onCreatedThread }: ChatsPageProps) {
+  const book = useMatterChats(matterId);
+  const { chats, mayAsk } = book;
+  const [search, setSearch] = useState("");
+  const [showsAll, setShowsAll] = useState(false);
+  const needle = useDeferredValue(search);
+  const isStarting = useFirstChat(matterId, book, onActiveChat);
+  const begin = () => void book.create().then(onCreatedThread, reportOnly("chat-create", { matterId }));
+
+  const groups = chats && groupChats(chats, { search: needle, most: showsAll ? chats.length : RECENT.page });
+  const canFold = !needle.trim() && (groups?.hasMore || showsAll);
+  const stars = chats?.filter((chat) => chat.favorite).length ?? 0;
+  const facts = chats && [
+    count(chats.length, "chat"),
+    ...(stars > 0 && !search.trim() ? [count(stars, "favorite")] : []),
+  ];
+  return (
+    <MatterPage
+      eyebrow={["Workbench", ...(facts ?? [])].join(" · ")}
+      title="Tolvo Chats"
+      facts="Every conversation with Tolvo on this matter, and what came out of each — shared with your team."
+      actions={
+        <>
+          {chats && chats.length > 0 && (
+            <ToolSearch ariaLabel="Search chats" placeholder="Search chats…" value={search} onChange={setSearch} />
+          )}
+          {mayAsk && (
+            <PrimaryButton plus onClick={begin}>
+              New chat
+            </PrimaryButton>
+          )}
+        </>
+      }
+    >
+      <Paper>
+        {!groups ? (
+          <Bones widths={[52, 38, 60]} className="gap-8! px-4 py-6" />
+        ) : chats.length === 0 ? (
+          <NoChats mayAsk={mayAsk} isStarting={isStarting} onBegin={begin} />
+        ) : groups.favorites.length + groups.recent.length > 0 ? (
+          <ChatGroups {...groups} book={book} namesRecent onOpen={onActiveChat} />
+        ) : (
+          <EmptyState sub={`No chat matches “${needle.trim()}”.`} />
+        )}
+      </Paper>
+      <div className="flex flex-wrap items-start gap-2">
+        {canFold && (
+          <PlainButton size="sm" look="soft" onClick={() => setShowsAll(!showsAll)}>
+            {showsAll ? "Show less" : `All Chats (${chats?.length})`}
+          </PlainButton>
+        )}
+        <Archived matterId={matterId} book={book} onOpen={onActiveChat} />
+      </div>
+    </MatterPage>
+  );
+}
+
+/** Begins the matter's first chat, once; true until it is there or could not be begun. */
+function useFirstChat(
+  matterId: ChatsPageProps["matterId"],
+  { chats, hasAccess, mayAsk, create }: MatterChats,
+  onOpen: ChatsPageProps["onActiveChat"],
+): boolean {
+  const hasTried = useRef(false);
+  const [hasFailed, setHasFailed] = useState(false);
+  const isWanted = hasAccess && mayAsk && chats?.length === 0;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once in the life of the page
+  useEffect(() => {
+    if (!isWanted || hasTried.current) return;
+    hasTried.current = true;
+    create("Opening Chat").then(onOpen, (error) => {
+      reportOnly("chat-create", { matterId })(error);
+      setHasFailed(true);
+    });
+  }, [isWanted]);
+  return isWanted && !hasFailed;
+}
+
+export function NoChats(props: { mayAsk: boolean; isStarting?: boolean; title?: string; onBegin: () => void }) {
+  if (!props.mayAsk) return <EmptyState sub="No chats yet — the firm’s chats will appear here." />;
+  if (props.isStarting) return <EmptyState sub="Starting your first chat…" />;
+  return (
+    <EmptyState title={props.title}>
+      <PrimaryButton size="sm" onClick={props.onBegin}>
+        Start the first chat
+      </PrimaryButton>
+    </EmptyState>
+  );
+}
+
+function Archived(props: {
+  matterId: ChatsPageProps["matterId"];
+  book: MatterChats;
+  onOpen: ChatsPageProps["onActiveChat"];
+}) {
+  const chats = useQuery(backend.chats.listArchivedChats, { matterId: props.matterId }) ?? [];
+  const [isOpen, setIsOpen] = useState(false);
+  if (chats.length === 0) return null;
+  return (
+    <>
+      <PlainButton size="sm" aria-expanded={isOpen} onClick={() => setIsOpen(!isOpen)}>
+        {isOpen ? "Hide archived" : `Archived (${chats.length})`}
+      </PlainButton>
+      {isOpen && (
+        <Paper className="basis-full">
+          <Rows label="Archived chats">
+            {chats.map(({ _id, title, archivedAt = 0 }) => (
+              <ListRow key={_id}>
+                <button
+                  type="button"
+                  dir="auto"
+                  title={title}
+                  onClick={() => props.onOpen(_id)}
+                  className="opens min-w-0 flex-1 truncate text-left text-soft"
+                >
+                  {title || "Untitled chat"}
+                </button>
+                <PlainButton
+                  size="sm"
+                  className="relative z-1"
+                  data-tip="Restore this chat to the list"
+                  onClick={() => props.book.setArchived(_id, false)}
+                >
+                  Restore
+                </PlainButton>
+                <span className="flex-none text-small text-muted">{relativeTime(archivedAt)}</span>
+              </ListRow>
+            ))}
+          </Rows>
+        </Paper>
+      )}
+    </>
+  );
+}

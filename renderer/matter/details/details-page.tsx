@@ -1,0 +1,113 @@
+import { useQuery } from "convex/react";
+import { api as backend } from "../../../backend/_generated/api";
+import { courtNameFor, stateNameFor } from "../../../shared/legal/courts/forums";
+import { Bones, Door, EditButton, Fact, Facts, formatCalendarDay, ListRow, Rows } from "../../kit";
+import { PRACTICE_LABEL } from "../../platform/editions";
+import { isGuest } from "../../platform/matter-record";
+import { goSection, type SectionPageProps } from "../../platform/matter-view";
+import { usePlatform } from "../../platform/platform";
+import { count } from "../chats/chat-rules";
+import { MatterPage } from "../matter-page";
+import { ToSection } from "../overview/doors";
+import { hasPage, sectionPage } from "../sections";
+import { FEE_LABEL, type Limitation, leadOf, limitationOf, upcomingEvents } from "./record-rules";
+
+const SHOWN_EVENTS = 4;
+const OPENED = new Intl.DateTimeFormat(undefined, { month: "short", day: "numeric", year: "numeric" });
+
+/** The matter's standing record, to read: who, where, when, and who is on it. */
+export function MatterDetailsPage(props: SectionPageProps) {
+  const { matterId } = props;
+  const events = useQuery(backend.matterCalendarEvents.list, { matterId });
+  const upcoming = events && upcomingEvents(events);
+  const People = sectionPage("people")?.Page;
+  return (
+    <MatterPage eyebrow="Standing record" title="Matter Details">
+      <div className="grid grid-cols-[minmax(0,1fr)] gap-6">
+        <Record matterId={matterId} limitation={upcoming && limitationOf(upcoming)} />
+        {People && <People {...props} />}
+        <div className="grid grid-cols-[minmax(0,1fr)] items-start gap-x-7 gap-y-6 @3xl:grid-cols-2">
+          <Schedule matterId={matterId} upcoming={upcoming} />
+        </div>
+      </div>
+    </MatterPage>
+  );
+}
+
+function Record({ matterId, limitation }: Pick<SectionPageProps, "matterId"> & { limitation?: Limitation }) {
+  const platform = usePlatform();
+  const matter = useQuery(backend.projects.get, { matterId });
+  const access = useQuery(backend.projects.myAccess, { matterId });
+  const parties = useQuery(backend.matterParties.list, { matterId });
+  const team = useQuery(backend.matterTeam.list, { matterId });
+  const fee = useQuery(backend.feeArrangements.current, { matterId })?.arrangementType;
+  const nameOf = (role: string) => parties?.find((party) => party.role === role)?.party?.name;
+  const { caseNumber, court, jurisdiction, matterType, createdAt } = matter ?? {};
+  const place = [court && courtNameFor(court), jurisdiction && (stateNameFor(jurisdiction) ?? jurisdiction)];
+  const facts: [label: string, value: string | undefined][] = [
+    ["Client", nameOf("client")],
+    ["Other side", nameOf("opposing_party")],
+    ["Their counsel", nameOf("opposing_counsel")],
+    ["Case number", caseNumber],
+    ["Court", place.filter(Boolean).join(" · ")],
+    ["Practice area", matterType && (PRACTICE_LABEL[matterType] ?? "Other")],
+    ["Opened", createdAt === undefined ? undefined : OPENED.format(createdAt)],
+    ["Lead", team && leadOf(team)],
+    ["Fee", fee && (FEE_LABEL[fee] ?? fee)],
+  ];
+  return (
+    <Door
+      label="Record"
+      actions={
+        !isGuest(access) && hasPage("settings") && <EditButton onClick={() => goSection(platform, "settings")} />
+      }
+    >
+      <Facts className="px-4 py-3.5">
+        {facts.map(([label, value]) => (
+          <Fact key={label} label={label} empty="—">
+            {value}
+          </Fact>
+        ))}
+        <Fact label="Limitations" empty="—">
+          {limitation && (
+            <span className={limitation.isNear ? "font-semibold text-warning" : ""}>{limitation.text}</span>
+          )}
+        </Fact>
+      </Facts>
+    </Door>
+  );
+}
+
+function Schedule(props: Pick<SectionPageProps, "matterId"> & { upcoming?: ReturnType<typeof upcomingEvents> }) {
+  const { upcoming } = props;
+  const tasks = useQuery(backend.tasks.listByMatter, { matterId: props.matterId });
+  return (
+    <Door
+      label="Schedule"
+      count={tasks && count(tasks.length, "open task")}
+      actions={
+        <>
+          <ToSection section="calendar">Calendar</ToSection>
+          <ToSection section="tasks">Tasks</ToSection>
+        </>
+      }
+    >
+      {!upcoming ? (
+        <Bones widths={[40]} className="px-4 py-4" />
+      ) : upcoming.length === 0 ? (
+        <p className="px-4 py-3 text-muted">Nothing on the calendar yet.</p>
+      ) : (
+        <Rows label="Upcoming dates">
+          {upcoming.slice(0, SHOWN_EVENTS).map(({ _id, title, startAt }) => (
+            <ListRow key={_id}>
+              <span className="w-24 flex-none text-ui text-muted">{formatCalendarDay(startAt)}</span>
+              <span dir="auto" title={title} className="min-w-0 truncate text-left">
+                {title}
+              </span>
+            </ListRow>
+          ))}
+        </Rows>
+      )}
+    </Door>
+  );
+}

@@ -1,0 +1,40 @@
+/** What the matter's record says of its fee, its lead and its next dates. */
+import type { FunctionReturnType } from "convex/server";
+import type { api as backend } from "../../../backend/_generated/api";
+import { calendarDaysUntil, formatCalendarDay, startOfTodayUtc } from "../../kit";
+import type { CalendarEvent } from "../../platform/calendar-events";
+
+const NEAR_DAYS = 30;
+
+export const FEE_LABEL: Readonly<Record<string, string>> = {
+  contingency: "Contingency",
+  hourly: "Hourly",
+  flat_fee: "Flat fee",
+  retainer: "Retainer",
+  hybrid: "Hybrid",
+  pro_bono: "Pro bono",
+};
+
+/** From today on, the next first. */
+export const upcomingEvents = (events: readonly CalendarEvent[], now = Date.now()): CalendarEvent[] =>
+  events.filter(({ startAt }) => startAt >= startOfTodayUtc(now)).sort((a, b) => a.startAt - b.startAt);
+
+export type Limitation = { text: string; isNear: boolean };
+
+export function limitationOf(upcoming: readonly CalendarEvent[], now = Date.now()): Limitation | undefined {
+  const event = upcoming.find(({ eventType }) => eventType === "statute_of_limitations");
+  if (!event) return undefined;
+  const days = calendarDaysUntil(event.startAt, now);
+  const distance = days === 0 ? "today" : `${days} ${days === 1 ? "day" : "days"}`;
+  return { text: `${formatCalendarDay(event.startAt)} · ${distance}`, isNear: days <= NEAR_DAYS };
+}
+
+type TeamMember = FunctionReturnType<typeof backend.matterTeam.list>[number];
+
+export function leadOf(team: readonly TeamMember[]): string | undefined {
+  const people = team.filter(({ user }) => user);
+  const lead = people.find(({ role }) => role === "lead_attorney") ?? people[0];
+  if (!lead?.user) return undefined;
+  const { firstName, lastName, email } = lead.user;
+  return [firstName, lastName].filter(Boolean).join(" ") || email;
+}
