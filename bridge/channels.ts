@@ -176,6 +176,8 @@ export const channels = {
     /** Whether the chat's turn runs, is about to, or has said what the backend doesn't hold yet. */
     hasTurn: request<(conversationId: string) => boolean>("agent:has-turn"),
     onPermissionRequest: push<R.PermissionRequest>("agent:permission-request"),
+    /** Nobody waits for this answer any more. */
+    onPermissionOver: push<R.PermissionOver>("agent:permission-over"),
     /** What still waits for an answer, for a page that was loading when it was asked. */
     pendingPermissions: request<() => R.PermissionRequest[]>("agent:pending-permissions"),
     respondPermission: request<

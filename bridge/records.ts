@@ -201,6 +201,9 @@ export type KeptTurn = {
   last: number;
 };
 
+/** A question that nobody has answered in time, or whose turn has ended. */
+export type PermissionOver = { requestId: string; why: "unanswered" | "stopped" };
+
 export type PermissionRequest = {
   requestId: string;
   matterId: string;

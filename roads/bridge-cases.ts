@@ -333,6 +333,7 @@ export const bridgeCases = ({
         expect([await ask("walk"), await ask.wrongly()]).toEqual([undefined, undefined]),
       importOverrideActive: async (ask) => expect([await ask("other"), await ask.wrongly()]).toEqual([false, false]),
       onPermissionRequest: quiet,
+      onPermissionOver: quiet,
       pendingPermissions: async (ask) => expect(await ask()).toEqual([]),
       respondPermission: async (ask) =>
         expect([await ask("r", true), await ask.wrongly()]).toEqual([undefined, undefined]),

@@ -128,8 +128,7 @@ async function writeTogether(pages: Page[], client: ConvexHttpClient, chat: stri
   const faults = Array.from({ length: written }, (_, place) => place + 1).flatMap((mark) => {
     const asked = count("user", `#${mark}#`).length;
     const answered = count("assistant", `Answer to <${mark}>`).length;
-    // Once more where the next turn began before the answer stood in the chat.
-    return asked === 1 && answered > 0
+    return asked === 1 && answered === 1
       ? []
       : [`${mark} stands in the chat ${asked} times and was answered ${answered} times`];
   });

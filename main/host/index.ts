@@ -33,6 +33,7 @@ export function registerAgentHandlers(): void {
       return (
         window && {
           askPermission: (request) => send(window, channels.agent.onPermissionRequest, request),
+          endPermission: (over) => send(window, channels.agent.onPermissionOver, over),
           askQuestion: (request) => send(window, channels.agent.onQuestionRequest, request),
         }
       );

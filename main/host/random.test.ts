@@ -119,6 +119,7 @@ test.each(Array.from({ length: ROUNDS }, (_, seed) => seed + 1))("round %i ends 
   const roundTrips = createRoundTrips({
     askerOf: (place) =>
       windows.windowFor(place) && {
+        endPermission: () => undefined,
         askPermission: ({ requestId }) =>
           asked.push(() => roundTrips.answerPermission(requestId, random.below(2) === 0)),
         askQuestion: ({ requestId }) => asked.push(() => roundTrips.answerQuestion(requestId, { "Which?": "this" })),

@@ -1,6 +1,12 @@
 /** What the assistant asks the user in the middle of a turn: may this tool run, and questions of its own. */
 import { randomUUID } from "node:crypto";
-import type { AskUserQuestion, PermissionRequest, QuestionAnswers, QuestionRequest } from "../../bridge/records";
+import type {
+  AskUserQuestion,
+  PermissionOver,
+  PermissionRequest,
+  QuestionAnswers,
+  QuestionRequest,
+} from "../../bridge/records";
 import { siteOf } from "../tools/web-addresses";
 
 const PERMISSION_TIMEOUT_MS = 5 * 60_000;
@@ -9,12 +15,17 @@ const QUESTION_TIMEOUT_MS = 15 * 60_000;
 /** The window to ask, as a function per push; nothing when it is gone. */
 export type Asker = {
   askPermission(request: PermissionRequest): void;
+  endPermission(over: PermissionOver): void;
   askQuestion(request: QuestionRequest): void;
 };
 
 export type PermissionQuery = { tool: string; input?: unknown; reason?: string };
 
-type Pending<Answer> = { settle(answer: Answer): void };
+type Pending<Answer> = {
+  settle(answer: Answer): void;
+  /** Called before it is settled without an answer. */
+  tellOver?(why: PermissionOver["why"]): void;
+};
 /** `address` is there when its site can be allowed for the whole matter. */
 type PendingPermission = Pending<boolean> & { request: PermissionRequest; address?: string };
 type PendingQuestion = Pending<QuestionAnswers> & { routingKey: string; chatId: string; questions: AskUserQuestion[] };
@@ -50,7 +61,8 @@ export function createRoundTrips({
         const details = { tool, site, reason: reason ?? null, input: input ?? null };
         const request = { requestId, matterId: routingKey, ...details };
         asker.askPermission(request);
-        return { settle, request, ...(site && { address }) };
+        const tellOver = (why: PermissionOver["why"]) => asker.endPermission({ requestId, why });
+        return { settle, tellOver, request, ...(site && { address }) };
       });
     },
 
@@ -123,18 +135,22 @@ function waitForAnswer<Answer, Entry extends Pending<Answer>>(
   if (stop.aborted) return Promise.resolve(withoutAnswer);
   return new Promise((resolve) => {
     const requestId = randomUUID();
-    const giveUp = () => take(pending, requestId, withoutAnswer);
+    const giveUp = (why: PermissionOver["why"]) => {
+      pending.get(requestId)?.tellOver?.(why);
+      take(pending, requestId, withoutAnswer);
+    };
+    const onStop = () => giveUp("stopped");
     const timer = setTimeout(() => {
       console.warn(`[agent] request ${requestId} TIMED OUT (${timeoutMs / 60_000} min)`);
-      giveUp();
+      giveUp("unanswered");
     }, timeoutMs);
     timer.unref();
-    stop.addEventListener("abort", giveUp);
+    stop.addEventListener("abort", onStop);
     pending.set(
       requestId,
       ask(requestId, (answer) => {
         clearTimeout(timer);
-        stop.removeEventListener("abort", giveUp);
+        stop.removeEventListener("abort", onStop);
         resolve(answer);
       }),
     );

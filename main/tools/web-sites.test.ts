@@ -62,7 +62,11 @@ test.each([
     throw new Error(`${matterId} ${address}`);
   });
   const trips = createRoundTrips({
-    askerOf: () => ({ askPermission: (request) => asked.push(request), askQuestion: () => undefined }),
+    askerOf: () => ({
+      askPermission: (request) => asked.push(request),
+      endPermission: () => undefined,
+      askQuestion: () => undefined,
+    }),
     allowSite,
     reportMissingWindow: () => undefined,
   });

@@ -79,7 +79,8 @@ export function useSendJob(options: {
         const taken = isDriven ? await interject(chatId, text) : undefined;
         if (taken === true) return;
         existingUserMessageId = taken;
-        cancelLocalTurn(chatId);
+        // Not as the user's own stop, which takes back what was put into the turn: this message may still have to wait.
+        cancelLocalTurn(chatId, "interrupted");
         await agent.cancel(chatId);
       }
       const onActiveChat = (started: ChatId) => {

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { afterEach, expect, test, vi } from "vitest";
-import type { PermissionRequest } from "../../../bridge/records";
+import type { PermissionOver, PermissionRequest } from "../../../bridge/records";
 import { AgentPermissionGate } from "./permission-gate";
 
 afterEach(cleanup);
@@ -23,7 +23,12 @@ test("questions come one by one, once each, and a double click allows only the o
     return () => {};
   };
   const pendingPermissions = async () => [write("Asked while loading.md")];
-  vi.stubGlobal("api", { agent: { onPermissionRequest, pendingPermissions, respondPermission } });
+  let end = (_over: PermissionOver) => {};
+  const onPermissionOver = (listener: typeof end) => {
+    end = listener;
+    return () => {};
+  };
+  vi.stubGlobal("api", { agent: { onPermissionRequest, onPermissionOver, pendingPermissions, respondPermission } });
 
   render(<AgentPermissionGate />);
   await screen.findByText("Asked while loading.md");
@@ -32,5 +37,10 @@ test("questions come one by one, once each, and a double click allows only the o
   fireEvent.click(screen.getByText("Allow once"), { detail: 1 });
   fireEvent.click(screen.getByText("Allow once"), { detail: 2 });
   screen.getByText("Next.md");
+  act(() => end({ requestId: "Next.md", why: "unanswered" }));
+  expect([screen.queryByRole("dialog"), screen.getByRole("status").textContent]).toEqual([
+    null,
+    expect.stringContaining("nobody answered"),
+  ]);
   expect(respondPermission.mock.calls).toEqual([["Asked while loading.md", true, false]]);
 });

@@ -1,11 +1,12 @@
 import { type MouseEvent, useEffect, useState } from "react";
-import type { PermissionRequest } from "../../../bridge/records";
+import type { PermissionOver, PermissionRequest } from "../../../bridge/records";
 import { BaseModal, ModalCancelButton, PrimaryButton, reportError, SecondaryButton, useModalExit } from "../../kit";
 import { describeRequest, subjectOf } from "./permission-request";
 
 /** Puts the assistant's requests for permission to the user, one after the other. */
 export function AgentPermissionGate() {
   const [waiting, setWaiting] = useState<PermissionRequest[]>([]);
+  const [over, setOver] = useState<PermissionOver>();
   useEffect(() => {
     const add = (asked: PermissionRequest[]) =>
       setWaiting((requests) => {
@@ -15,10 +16,17 @@ export function AgentPermissionGate() {
     const stop = api.agent.onPermissionRequest((request) => add([request]));
     // The assistant goes on waiting while the window is loaded anew.
     api.agent.pendingPermissions().then(add, (error) => reportError("agent-permission-broker", error));
-    return stop;
+    const stopOver = api.agent.onPermissionOver((ended) => {
+      setWaiting((requests) => requests.filter(({ requestId }) => requestId !== ended.requestId));
+      setOver(ended);
+    });
+    return () => {
+      stop();
+      stopOver();
+    };
   }, []);
   const request = waiting[0];
-  if (!request) return null;
+  if (!request) return over ? <OverNote key={over.requestId} over={over} onClose={() => setOver(undefined)} /> : null;
   const settle = (isApproved: boolean, always = false) => {
     setWaiting((requests) => requests.filter(({ requestId }) => requestId !== request.requestId));
     api.agent
@@ -27,6 +35,24 @@ export function AgentPermissionGate() {
   };
   return <PermissionModal key={request.requestId} request={request} onSettle={settle} />;
 }
+
+const OVER = {
+  unanswered: "Tolvo asked for permission, and nobody answered for five minutes. It goes on without.",
+  stopped: "Tolvo no longer needs the permission that it asked for: its answer has ended.",
+} satisfies Record<PermissionOver["why"], string>;
+
+/** Stands where the question stood, so that nobody looks for it. */
+const OverNote = ({ over, onClose }: { over: PermissionOver; onClose: () => void }) => (
+  <div
+    role="status"
+    className="fixed top-4 left-1/2 z-100 flex w-[min(440px,100%-32px)] -translate-x-1/2 items-center gap-4 rounded-card border border-line bg-surface px-4 py-3 text-ui shadow-menu"
+  >
+    <p className="flex-1">{OVER[over.why]}</p>
+    <SecondaryButton size="sm" onClick={onClose}>
+      Close
+    </SecondaryButton>
+  </div>
+);
 
 type PermissionModalProps = { request: PermissionRequest; onSettle: (isApproved: boolean, always?: boolean) => void };
 
