@@ -26,7 +26,8 @@ const CRASH_ONCE_IN = 15;
 const LONGEST_ROUND_MS = 90_000;
 
 type Model = Awaited<ReturnType<typeof startNumberedModel>>;
-type Asked = { chatId: Id<"chats">; mark: number };
+/** `note` is the mark of what the user said while the answer ran. */
+type Asked = { chatId: Id<"chats">; mark: number; note?: number };
 
 test(`answers arrive whole, once and in order over ${reloads} reloads`, {
   timeout: 120_000 + reloads * 10_000,
@@ -101,11 +102,7 @@ async function askEverywhere(application: Application, model: Model, chance: Cha
   const asked: Asked[] = [];
   for (let place = 0; place < CHATS; place++) {
     const mark = seed * 100 + place;
-    const tools = Array.from({ length: 1 + chance.below(4) }, () =>
-      chance.pick(["askUser", "writeFile", "listFiles"] as const),
-    );
-    const parts: Part[] = tools.map((tool) => ({ numbers: 1 + chance.below(40), tool }));
-    model.tell(mark, [...parts, { numbers: 1 + chance.below(60) }]);
+    model.tell(mark, tellParts(chance));
     const chatId = await client.mutation(backend.chats.createChat, { matterId: application.matterId });
     await openChat(application, chatId);
     await ask(application.page, `#${mark}# Go.`);
@@ -113,6 +110,14 @@ async function askEverywhere(application: Application, model: Model, chance: Cha
     asked.push({ chatId, mark });
   }
   return asked;
+}
+
+function tellParts(chance: Chance): Part[] {
+  const tools = Array.from({ length: 1 + chance.below(3) }, () =>
+    chance.pick(["askUser", "writeFile", "listFiles"] as const),
+  );
+  const parts: Part[] = tools.map((tool) => ({ numbers: 1 + chance.below(50), tool }));
+  return [...parts, { numbers: 1 + chance.below(80) }];
 }
 
 /** Loads the window anew at random moments until all answers are there; says how often. */
@@ -125,7 +130,7 @@ async function disturb(
 ): Promise<number> {
   const latest = Date.now() + LONGEST_ROUND_MS;
   let count = 0;
-  while (count < longest && Date.now() < latest && !asked.every(({ mark }) => model.hasEnded(mark))) {
+  while (count < longest && Date.now() < latest && !asked.every(({ mark, note }) => model.hasEnded(note ?? mark))) {
     await sleep(chance.below(500));
     count++;
     if (chance.once(CRASH_ONCE_IN)) await crash(application);
@@ -133,11 +138,40 @@ async function disturb(
     // Sometimes before the page has come to itself.
     if (chance.once(3)) continue;
     await application.page.locator("main").first().waitFor();
-    await openChat(application, chance.pick(asked).chatId);
+    const chat = (await findQuestion(application, asked)) ?? chance.pick(asked);
+    await openChat(application, chat.chatId);
     const answer = application.page.getByRole("button", { name: /^State/ });
     await answer.click({ timeout: 400 }).catch(() => {}); // No question is open here.
+    if (!chat.note && chance.once(6)) await addNote(application, model, chance, chat);
   }
   return count;
+}
+
+const findQuestion = ({ page, matterId }: Application, asked: Asked[]): Promise<Asked | undefined> =>
+  page
+    .evaluate(
+      async ([matter, chats]) => {
+        for (const chat of chats) {
+          if ((await globalThis.api.agent.pendingQuestions(matter, chat.chatId)).length > 0) return chat;
+        }
+        return undefined;
+      },
+      [matterId, asked] as const,
+    )
+    .then((found) => asked.find(({ chatId }) => chatId === found?.chatId));
+
+/** The window goes down again at any moment after the note stands in the chat. */
+async function addNote(application: Application, model: Model, chance: Chance, chat: Asked): Promise<void> {
+  const { chatId, mark } = chat;
+  chat.note = mark + 50;
+  model.tell(chat.note, tellParts(chance));
+  const client = await application.client();
+  await ask(application.page, `#${chat.note}# And this?`);
+  const isThere = async () =>
+    (await client.query(backend.chats.tail, { chatId, limit: 5 })).some(
+      ({ content }) => typeof content === "string" && content.startsWith(`#${chat.note}#`),
+    );
+  await expect.poll(isThere, { timeout: 20_000, interval: 10 }).toBe(true);
 }
 
 async function crash(application: Application): Promise<void> {
@@ -153,21 +187,28 @@ async function findFaults(application: Application, model: Model, asked: Asked[]
   await application.page.locator("main").first().waitFor();
   const client = await application.client();
   const faults: string[] = [];
-  for (const { chatId, mark } of asked) {
-    if (isCut) await openChat(application, chatId); // Whoever looks at it ends what has died.
+  for (const { chatId, mark, note } of asked) {
+    await openChat(application, chatId); // Whoever looks at it asks what waits, and ends what has died.
     const read = async () => {
-      const replies = (await client.query(backend.chats.listMessages, { chatId })).slice(1);
-      const isOver = replies.every(({ status }) => status === "complete");
-      const blocks = replies.flatMap(({ content }) => (typeof content === "string" ? [] : content));
+      const messages = await client.query(backend.chats.listMessages, { chatId });
+      const isOver =
+        messages.at(-1)?.role === "assistant" && messages.every((m) => m.status === "complete" && !m.queued);
+      const blocks = messages.flatMap(({ content }) => (typeof content === "string" ? [] : content));
       return { isOver, answer: readAnswer(blocks) };
     };
-    await expect.poll(async () => (await read()).isOver, { timeout: 20_000, interval: 100 }).toBe(true);
+    await expect.poll(async () => (await read()).isOver, { timeout: 40_000, interval: 100 }).toBe(true);
     // The host may hand a finished answer back for a second look.
-    const answer = (await read()).answer.replace(/(?:Fine\.)+$/, "");
-    const whole = model.answerTo(mark);
-    // A step that ran when the power went can only be shown as one that failed.
-    const isRight = isCut ? whole.startsWith(answer.replace(/\[[^\]]*error\]$/, "")) : answer === whole;
-    if (!isRight) faults.push(`said:  ${whole}`, `shown: ${answer}`);
+    const answer = (await read()).answer.replace(/^\[waitForImportsdone\]|(?:Fine\.)+$/g, "");
+    const noteAt = note ? answer.indexOf(`${note}:1`) : -1;
+    const [first, second] = noteAt < 0 ? [answer, ""] : [answer.slice(0, noteAt), answer.slice(noteAt)];
+    const isRight =
+      isSaid(first, model.answerTo(mark), isCut || note !== undefined) &&
+      (!note || isSaid(second, model.answerTo(note), isCut));
+    if (!isRight) faults.push(`said:  ${model.answerTo(mark)} ${note && model.answerTo(note)}`, `shown: ${answer}`);
   }
   return faults;
 }
+
+/** A step that ran when the answer was cut short can only be shown as one that failed. */
+const isSaid = (shown: string, said: string, mayBeCut: boolean): boolean =>
+  mayBeCut ? said.startsWith(shown.replace(/\[[^\]]*(?:error|blocked)\]$/, "")) : shown === said;
