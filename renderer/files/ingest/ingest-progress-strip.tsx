@@ -2,7 +2,7 @@ import { useMutation } from "convex/react";
 import { CircleAlert } from "lucide-react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
-import { errName, formatDate, PlainButton, reportCaught, Spinner, StatusDot, SteadyLabel, Strip } from "../../kit";
+import { errName, formatDate, PlainButton, reportCaught, Spinner, StatusDot, Strip } from "../../kit";
 import { type IngestDocument, type IngestProgressMap, type IngestSummary, summarizeIngest } from "./ingest-rules";
 import { runBatch } from "./run-batch";
 
@@ -49,7 +49,7 @@ export function IngestProgressStrip({ uploading = 0, skipped = 0, ...props }: In
               disabled={retried !== undefined}
               onClick={() => retry(failed)}
             >
-              <SteadyLabel show={label} labels={["Retry failed", label]} />
+              {label}
             </PlainButton>
           )}
         </>
@@ -76,7 +76,7 @@ export function IngestProgressStrip({ uploading = 0, skipped = 0, ...props }: In
 function Calm(props: IngestSummary & { skipped: number; onShow?: () => void }) {
   const { total, lastAdded, skipped, onShow } = props;
   return (
-    <div data-calm="" className="flex gap-3 border-t border-line px-3.5 py-1 text-ui text-soft">
+    <div data-calm="" className="flex gap-3 border-t border-line px-4 py-1 text-ui text-soft">
       <span className="grid h-5 w-6 flex-none place-items-center">
         <StatusDot />
       </span>

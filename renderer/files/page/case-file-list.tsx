@@ -40,7 +40,7 @@ export function CaseFileList(props: {
       <LongList
         count={shown.length}
         rowHeight={(index) => ROW_PX[shown[index]?.kind ?? "file"]}
-        keyOf={(index) => shown[index]?.key ?? ""}
+        keyOf={(index) => shown[index]?.rowKey ?? ""}
       >
         {(index) => {
           const row = shown[index];

@@ -30,7 +30,7 @@ const rows = [
 ];
 const all = { designation: "all" } as const;
 const shown = (view: Parameters<typeof layOutRows>[0]) =>
-  layOutRows(view).map((row) => `${"  ".repeat(row.kind === "archive" ? 0 : row.depth)}${row.key}`);
+  layOutRows(view).map((row) => `${"  ".repeat(row.kind === "archive" ? 0 : row.depth)}${row.rowKey}`);
 const closed = { openFolders: new Set<string>(), isArchiveOpen: false };
 
 test("the case file is what the firm received, newest first, with the archive at its end", () => {

@@ -64,9 +64,9 @@ export function searchIn(rows: readonly LiteDoc[], query: string): LiteDoc[] {
 }
 
 export type CaseFileRow =
-  | { kind: "folder"; key: string; depth: number; folder: FolderNode<LiteDoc>; isOpen: boolean }
-  | { kind: "file"; key: string; depth: number; doc: LiteDoc; pathLabel?: string }
-  | { kind: "archive"; key: "archive"; count: number; isOpen: boolean };
+  | { kind: "folder"; rowKey: string; depth: number; folder: FolderNode<LiteDoc>; isOpen: boolean }
+  | { kind: "file"; rowKey: string; depth: number; doc: LiteDoc; pathLabel?: string }
+  | { kind: "archive"; rowKey: "archive"; count: number; isOpen: boolean };
 
 /** The rows of the list: the tree as far as it is open, or what a search found, and the archive at the end. */
 export function layOutRows(view: {
@@ -79,11 +79,11 @@ export function layOutRows(view: {
 }): CaseFileRow[] {
   const rows: CaseFileRow[] = [];
   const addFile = (doc: LiteDoc, depth: number, pathLabel?: string) =>
-    rows.push({ kind: "file", key: doc._id, depth, doc, pathLabel });
+    rows.push({ kind: "file", rowKey: doc._id, depth, doc, pathLabel });
   const walk = (node: FolderNode<LiteDoc>, depth: number) => {
     for (const folder of node.subfolders) {
       const isOpen = view.openFolders.has(folder.path);
-      rows.push({ kind: "folder", key: `folder ${folder.path}`, depth, folder, isOpen });
+      rows.push({ kind: "folder", rowKey: `folder ${folder.path}`, depth, folder, isOpen });
       if (isOpen) walk(folder, depth + 1);
     }
     for (const doc of node.docs) addFile(doc, depth);
@@ -91,7 +91,7 @@ export function layOutRows(view: {
   if (view.found) for (const doc of view.found) addFile(doc, 0, folderOf(doc));
   else walk(view.tree, 0);
   if (view.archived.length > 0) {
-    rows.push({ kind: "archive", key: "archive", count: view.archived.length, isOpen: view.isArchiveOpen });
+    rows.push({ kind: "archive", rowKey: "archive", count: view.archived.length, isOpen: view.isArchiveOpen });
     if (view.isArchiveOpen) for (const doc of view.archived) addFile(doc, 0, folderOf(doc));
   }
   return rows;

@@ -97,7 +97,7 @@ function DropArea({ choose, drop, paste, look }: DropAreaProps) {
       } ${
         isFirst
           ? "grid justify-items-center gap-1 px-6 py-9 text-center text-balance"
-          : "grid grid-cols-[24px_minmax(0,1fr)] items-center gap-3 px-3.5 py-2.5"
+          : "grid grid-cols-[24px_minmax(0,1fr)] items-center gap-3 px-4 py-2.5"
       }`}
     >
       <span

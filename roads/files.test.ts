@@ -1,0 +1,63 @@
+import { cpSync, mkdirSync, mkdtempSync, readdirSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import { expectAccessible } from "./accessible";
+import { answerDialog, openWindow, screenshot } from "./application";
+import { openMatter } from "./matter";
+
+/** A client's folder as it comes: papers of all kinds, a copy, a program, an empty and a damaged file. */
+function newFolder(): string {
+  const folder = join(mkdtempSync(join(tmpdir(), "tolvo-client-")), "From the client");
+  const seeded = join(import.meta.dirname, "../local/services/seed/files/hartwell");
+  mkdirSync(join(folder, "Exhibits"), { recursive: true });
+  for (const name of readdirSync(seeded)) cpSync(join(seeded, name), join(folder, "Exhibits", `New ${name}`));
+  for (let number = 1; number <= 12; number++) {
+    writeFileSync(join(folder, `Receipt ${number}.txt`), `Receipt ${number} for repairs of the roof, paid in cash.`);
+  }
+  writeFileSync(join(folder, "Receipt 1 again.txt"), "Receipt 1 for repairs of the roof, paid in cash.");
+  writeFileSync(join(folder, "Cut off.docx"), "PK");
+  writeFileSync(join(folder, "Player.exe"), "MZ");
+  writeFileSync(join(folder, "Empty.txt"), "");
+  return folder;
+}
+
+test("a folder of a client's papers arrives, is read, and is put in order", async () => {
+  const page = await openMatter(await openWindow());
+  await page.getByRole("button", { name: /^Files \d/ }).click();
+  await answerDialog("showOpenDialog", [newFolder()]);
+  await page.getByRole("button", { name: "Drop or choose a folder" }).click();
+
+  const dialog = page.getByRole("dialog");
+  await dialog.getByText("You're adding 13 files to:").waitFor();
+  // The papers of the example firm are there already, under other names.
+  await dialog.getByText(/already on file — skipped/).waitFor();
+  await dialog.getByText("1 programs / installers — not supported, will be skipped").waitFor();
+  await dialog.getByRole("button", { name: "Process" }).click();
+  await page.getByRole("button", { name: "From the client" }).waitFor();
+  await page.getByText(/^\d+ of \d+ documents ready · 1 failed$/).waitFor({ timeout: 60_000 });
+  await page.getByRole("button", { name: "Dismiss all" }).click();
+  await page.getByRole("button", { name: "Clear", exact: true }).click();
+
+  await page.getByRole("searchbox", { name: "Search documents" }).fill("receipt 12");
+  await page.getByText("1 result for “receipt 12”").waitFor();
+  await page.getByRole("checkbox", { name: "Select Receipt 12.txt" }).click();
+  await page.getByRole("button", { name: "Move to folder" }).click();
+  await page.getByRole("dialog").getByPlaceholder("Folder name").fill("Roof/Receipts");
+  await page.keyboard.press("Enter");
+  await page.getByText("Roof/Receipts ·").waitFor();
+  await expectAccessible(page);
+  await screenshot(page, "files found");
+
+  await page.getByRole("searchbox", { name: "Search documents" }).fill("");
+  await page
+    .getByRole("button", { name: /^More actions for/ })
+    .first()
+    .click();
+  await page.getByRole("menuitem", { name: "Details" }).click();
+  const details = page.getByRole("complementary", { name: /^Details of/ });
+  await details.getByRole("button", { name: "Evidence" }).click();
+  await details.getByRole("button", { name: "Evidence", pressed: true }).waitFor();
+  await expectAccessible(page);
+  expect(await page.getByRole("button", { name: /^Evidence/, pressed: false }).count()).toBeGreaterThan(0);
+});
