@@ -106,7 +106,7 @@ export function isLikelyCaseCite(text: string, start: number, matched: string): 
   // A year alone also follows journals whose names are whole words: "40 Anesthesiology 51 (1985)".
   const isAmongCases = CAPTION_BEFORE.test(before) || (middle.includes(".") && YEAR_AFTER.test(after));
   if (DIRECTION.test(middle) && (STREET_AFTER.test(after) || (/^\d{4}/.test(matched) && !isAmongCases))) return false;
-  if (!isAmongCases && (COUNTED.test(after) || isScore(matched, after) || areLineNumbers(matched))) return false;
+  if (!isAmongCases && (COUNTED.test(after) || isScore(matched, after) || areLineNumbers(matched, after))) return false;
   const isFollowedByMark = /^\s?[,;([]/.test(after);
   return isAmongCases || isReporter(middle, isFollowedByMark, isFollowedByMark || /,\s*$/.test(before));
 }
@@ -120,9 +120,12 @@ function isScore(matched: string, after: string): boolean {
   return /\D\d{1,2}$/.test(matched) && /^[-–]\d(?!\d)/.test(after);
 }
 
+const LINES_OF_A_PAGE = 28;
+
 /** A transcript counts its lines: "12 U.S." and below it "13 Marshals". */
-function areLineNumbers(matched: string): boolean {
-  return Number(/\d+$/.exec(matched)?.[0]) === Number.parseInt(matched, 10) + 1;
+function areLineNumbers(matched: string, after: string): boolean {
+  const last = Number(/\d+$/.exec(matched)?.[0]);
+  return last <= LINES_OF_A_PAGE && last === Number.parseInt(matched, 10) + 1 && /^\s+\p{L}/u.test(after);
 }
 
 const SERIES = /(?:[23]d|[4-9]th)\.?/g;
