@@ -1,5 +1,5 @@
 import type { ComponentType } from "react";
-import { PassingNotices, TooltipHost } from "../kit";
+import { PassingNotices, QuietBoundary, TooltipHost } from "../kit";
 import { AuthProvider } from "../platform/session/auth";
 import { SyncClientProvider } from "../platform/session/sync-auth";
 import { UserProvider } from "../platform/session/user";
@@ -7,18 +7,24 @@ import { AuthedApp } from "./authed-app";
 import { ErrorBoundary } from "./error-screen";
 import { UpdateScreens } from "./updates";
 
-/** Everything the user sees. */
+/** Everything the user sees. An update must be possible whatever fails below, so it stands beside the boundary. */
 export const App = (props: { Gallery?: ComponentType }) => (
-  <ErrorBoundary>
-    <TooltipHost />
+  <>
+    <QuietBoundary section="tooltips">
+      <TooltipHost />
+    </QuietBoundary>
     <UpdateScreens />
-    <PassingNotices />
-    <AuthProvider>
-      <SyncClientProvider>
-        <UserProvider>
-          <AuthedApp {...props} />
-        </UserProvider>
-      </SyncClientProvider>
-    </AuthProvider>
-  </ErrorBoundary>
+    <QuietBoundary section="notices">
+      <PassingNotices />
+    </QuietBoundary>
+    <ErrorBoundary>
+      <AuthProvider>
+        <SyncClientProvider>
+          <UserProvider>
+            <AuthedApp {...props} />
+          </UserProvider>
+        </SyncClientProvider>
+      </AuthProvider>
+    </ErrorBoundary>
+  </>
 );

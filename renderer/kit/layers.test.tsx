@@ -7,6 +7,7 @@ import { Drawer } from "./drawer";
 import { BaseModal, ConfirmModal } from "./modal";
 import { createOverlayStack } from "./overlay-stack";
 import { placePopover } from "./popover";
+import { QuietBoundary } from "./section-boundary";
 import type { SheetProps } from "./sheet";
 
 beforeEach(() => void vi.useFakeTimers());
@@ -123,4 +124,28 @@ test.each([
 ])("a menu opens %s", (_, at, size, place) => {
   const button = { width: 40, height: 28, ...at };
   expect(placePopover(button, { width: 200, ...size }, viewport, "below", "left")).toMatchObject(place);
+});
+
+function Badge({ read }: { read: () => string }) {
+  return <span>{read()}</span>;
+}
+
+test("what is always there comes back by itself after a failure, and takes nothing along meanwhile", () => {
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  const read = vi.fn(() => "3");
+  read.mockImplementation(() => {
+    throw new Error("The query failed.");
+  });
+  const show = open(null);
+  show(
+    <QuietBoundary section="badge">
+      <Badge read={read} />
+    </QuietBoundary>,
+  );
+  expect([screen.queryByText("3"), isOff("Delete")]).toEqual([null, false]);
+  read.mockImplementation(() => "3");
+  pass(5000);
+  expect(screen.getByText("3")).toBeTruthy();
+  vi.restoreAllMocks();
 });

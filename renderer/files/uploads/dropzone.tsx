@@ -1,7 +1,7 @@
 import { Upload } from "lucide-react";
-import { type DragEvent, type ReactNode, useState } from "react";
+import { type ReactNode, useState } from "react";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { ContextMenu, LINK, menuPoint, RowMenuItem } from "../../kit";
+import { ContextMenu, LINK, menuPoint, RowMenuItem, useFileDrop } from "../../kit";
 import type { HandOver } from ".";
 import { UploadBatchStrip } from "./batch-strip";
 import { UploadConfirmDialog } from "./confirm-dialog";
@@ -65,28 +65,18 @@ const ABOUT = "or click to choose files — any type; misnamed files are identif
 const LIMITS = "Max 500\u00a0MB each; video and audio evidence up to 20\u00a0GB.";
 
 function DropArea({ choose, drop, paste, look }: DropAreaProps) {
-  const [isOver, setIsOver] = useState(false);
+  const { isOver, handlers } = useFileDrop(drop);
   const [menu, setMenu] = useState<{ x: number; y: number }>();
   const pick = (act: () => void) => () => {
     setMenu(undefined);
     act();
-  };
-  const over = (event: DragEvent) => {
-    event.preventDefault();
-    setIsOver(true);
   };
   const isFirst = look === "first";
   const rest = isFirst ? "" : "hidden @min-[700px]:inline";
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: dropping is for the pointer; the buttons inside are for everybody
     <div
-      onDragOver={over}
-      onDragLeave={() => setIsOver(false)}
-      onDrop={(event) => {
-        event.preventDefault();
-        setIsOver(false);
-        void drop(event.dataTransfer);
-      }}
+      {...handlers}
       onContextMenu={(press) => {
         press.preventDefault();
         setMenu(menuPoint(press));
