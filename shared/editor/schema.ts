@@ -18,6 +18,8 @@ import {
   PageBreak,
 } from "./blocks";
 import { Citation, SuggestionDelete, SuggestionInsert } from "./text-marks";
+// Whoever reads the steps of a paper has to know this kind of step.
+import "./record-step";
 
 export function documentExtensions(options: { citations?: boolean; extra?: Extensions } = {}): Extensions {
   const { citations = true, extra = [] } = options;

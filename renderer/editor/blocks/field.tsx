@@ -165,6 +165,10 @@ function handleKey(event: KeyboardEvent, field: HTMLElement, props: FieldProps):
     done();
     if (shiftKey) step(-1, "end");
     else step(1, "start");
+  } else if ((key === "Home" || key === "End") && field.tagName === "SPAN" && !shiftKey) {
+    // By itself the caret would leave the field for the end of the paper's line.
+    done();
+    placeCaret(field, key === "Home" ? 0 : length);
   } else if (altKey && list && (key === "ArrowUp" || key === "ArrowDown")) {
     done();
     moveItem(edit, list, key === "ArrowUp" ? -1 : 1, caret?.start ?? 0);

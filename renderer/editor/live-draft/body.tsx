@@ -3,7 +3,7 @@ import type { Editor } from "@tiptap/core";
 import { getVersion } from "prosemirror-collab";
 import { type CSSProperties, useEffect, useMemo, useRef, useState } from "react";
 import type { HousePageSetup } from "../../../shared/editor/court-page";
-import { reportCaught, useLasting, useLatest, useSteady } from "../../kit";
+import { LinkButton, reportCaught, useLasting, useLatest, useSteady } from "../../kit";
 import { useUser } from "../../platform/session/user";
 import { DocumentEditor } from "../shell/document-editor";
 import { pendingSteps } from "../sync/draft-sync";
@@ -29,8 +29,8 @@ export function LiveDraftBody({ documentId, state, saveIssues, onDirtyChange, hi
   const { syncId, savedSyncVersion, unsavedEdits, canEdit, courtCaution, externalVersion } = state;
   const { user } = useUser();
   const userId = user?._id ?? "nobody";
-  const { sync, hasTrouble } = useDraftSync({ documentId, syncId, userId, canEdit, savedSyncVersion });
-  const isUnsent = useLasting(hasTrouble, TROUBLE_SHOWN_AFTER_MS);
+  const { sync, trouble, startAfresh } = useDraftSync({ documentId, syncId, userId, canEdit, savedSyncVersion });
+  const isUnsent = useLasting(trouble === "unsent", TROUBLE_SHOWN_AFTER_MS);
   // A new object with the same page must not make a new editor.
   const court = useSteady(state.court, (before, after) => JSON.stringify(before) === JSON.stringify(after));
   const [editor, setEditor] = useState<Editor>();
@@ -65,6 +65,12 @@ export function LiveDraftBody({ documentId, state, saveIssues, onDirtyChange, hi
       {isUnsent && (
         <p role="status" className="flex-none border-b border-accent-line bg-accent-soft px-5 py-1.5 text-ui">
           Your last words aren't saved yet. They are kept on this computer and go out when the connection is back.
+        </p>
+      )}
+      {trouble === "refused" && (
+        <p role="alert" className="flex-none border-b border-danger-line bg-danger-soft px-5 py-1.5 text-ui">
+          Your last words don't fit the draft any more and can't be saved. Copy them, then{" "}
+          <LinkButton onClick={startAfresh}>open the draft as it is saved</LinkButton>.
         </p>
       )}
       <DocumentEditor

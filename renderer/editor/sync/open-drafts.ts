@@ -13,10 +13,11 @@ export function openDraft(documentId: string, saved: number, version: number) {
   let othersVersion = version;
   let sync: DraftSync | undefined;
   let state: (() => EditorState) | undefined;
+  let forget = () => {};
   const draft = {
     /** Answers what takes the editor out again, unless another one has followed it. */
-    connect(opened: DraftSync, read: () => EditorState): () => void {
-      [sync, state] = [opened, read];
+    connect(opened: DraftSync, read: () => EditorState, drop: () => void): () => void {
+      [sync, state, forget] = [opened, read, drop];
       open.set(documentId, draft);
       return () => {
         if (sync !== opened) return;
@@ -34,6 +35,8 @@ export function openDraft(documentId: string, saved: number, version: number) {
     hasOwnEdits: (): boolean =>
       ownVersion > savedVersion || (state !== undefined && pendingSteps(state()) !== undefined),
     hasOthersEdits: (): boolean => othersVersion > savedVersion,
+    /** Gives up what was typed here and can't be placed any more. */
+    forget: () => forget(),
     flush: (): Promise<void> => sync?.flush() ?? Promise.resolve(),
   };
   return draft;

@@ -5,7 +5,7 @@ import { collab, getVersion } from "prosemirror-collab";
 import { useEffect, useState } from "react";
 import { api } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { errKind, reportCaught } from "../../kit";
+import { errKind, refusalCode, reportCaught } from "../../kit";
 import { createDraftSync, type DraftTransport, pendingSteps } from "./draft-sync";
 import { type OpenDraft, openDraft } from "./open-drafts";
 import { loadDocument, openUnsentSteps, resend, sendForgottenSteps } from "./unsent-steps";
@@ -23,11 +23,15 @@ export type DraftHandle = {
   initialContent: JSONContent | null;
 };
 
-export function useDraftSync(request: Request): { sync: DraftHandle; hasTrouble: boolean } {
+/** "unsent": the connection is to blame. "refused": the backend can't place what was typed here, now or later. */
+export type SyncTrouble = "unsent" | "refused" | undefined;
+
+export function useDraftSync(request: Request): { sync: DraftHandle; trouble: SyncTrouble; startAfresh: () => void } {
   const client = useConvex();
   const { documentId, syncId, userId, canEdit, savedSyncVersion } = request;
   const [opened, setOpened] = useState<{ extension: AnyExtension; content: JSONContent | null }>();
-  const [hasTrouble, setHasTrouble] = useState(false);
+  const [trouble, setTrouble] = useState<SyncTrouble>();
+  const [openings, setOpenings] = useState(0);
   const [draft, setDraft] = useState<OpenDraft>();
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: what was saved later reaches the draft below
@@ -45,19 +49,19 @@ export function useDraftSync(request: Request): { sync: DraftHandle; hasTrouble:
       setDraft(entry);
       const report = (error?: unknown) => {
         if (error) reportCaught("live-draft-sync", errKind(error), { documentId });
-        setHasTrouble(error !== undefined);
+        setTrouble(error === undefined ? undefined : isRefused(error) ? "refused" : "unsent");
       };
       const extension = liveSync({ client, transport, syncId, userId, version: loaded?.version ?? 0, entry, report });
       setOpened({ extension, content: (loaded?.doc.toJSON() as JSONContent) ?? null });
     };
     void begin().catch((error) => {
       reportCaught("live-draft-sync", errKind(error), { documentId });
-      setHasTrouble(true);
+      setTrouble("unsent");
     });
     return () => {
       isGone = true;
     };
-  }, [client, documentId, syncId, userId]);
+  }, [client, documentId, syncId, userId, openings]);
 
   useEffect(() => draft?.noteSaved(savedSyncVersion), [draft, savedSyncVersion]);
   useEffect(() => {
@@ -76,8 +80,15 @@ export function useDraftSync(request: Request): { sync: DraftHandle; hasTrouble:
     isLoading: opened === undefined,
     initialContent: opened?.content ?? null,
   };
-  return { sync, hasTrouble };
+  const startAfresh = () => {
+    draft?.forget();
+    setTrouble(undefined);
+    setOpenings(openings + 1);
+  };
+  return { sync, trouble, startAfresh };
 }
+
+const isRefused = (error: unknown) => refusalCode(error) === "INVALID";
 
 const transportFor = (client: Client, syncId: string): DraftTransport => ({
   getSnapshot: (upTo) => client.query(api.liveDrafts.getSnapshot, { syncId, upTo }),
@@ -145,18 +156,26 @@ function liveSync({ client, transport, syncId, userId, version, entry, report }:
         () => report(),
         (error) => {
           report(error);
-          retry = setTimeout(go, RETRY_AFTER_MS);
+          if (!isRefused(error)) retry = setTimeout(go, RETRY_AFTER_MS);
         },
       );
     };
-    const disconnect = entry.connect(sync, () => editor.state);
+    let isForgotten = false;
+    const disconnect = entry.connect(
+      sync,
+      () => editor.state,
+      () => {
+        isForgotten = true;
+      },
+    );
     const unwatch = client.watchQuery(api.liveDrafts.latestVersion, { syncId }).onUpdate(go);
     go();
     return {
       go,
       stop() {
-        const pending = pendingSteps(editor.state);
+        const pending = isForgotten ? undefined : pendingSteps(editor.state);
         sync.stop();
+        if (isForgotten) unsent.keep(undefined);
         clearTimeout(resting);
         clearTimeout(retry);
         unwatch();
