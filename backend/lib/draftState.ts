@@ -1,10 +1,11 @@
 /** What the window is told about a draft: whether it can be edited here, and the page that it is set on. */
-import { type CourtPageStyle, type HousePageSetup, KINDS } from "../../shared/editor/court-page";
+import type { CourtPageStyle, HousePageSetup } from "../../shared/editor/court-page";
+import { courtPage } from "../../shared/editor/court-page-of";
 import { plainText } from "../../shared/editor/inline-runs";
-import { type PaperSpec, readPaper } from "../../shared/editor/paper";
+import { readPaper } from "../../shared/editor/paper";
 import type { QueryCtx } from "../_generated/server";
 import type { DocumentRow } from "./documents";
-import { currentPaper, findDraft, type PaperRow, paperOf } from "./liveDrafts";
+import { currentPaper, findDraft, paperOf } from "./liveDrafts";
 
 type ExternalVersion = {
   versionNumber: number;
@@ -72,18 +73,3 @@ const HOUSE_PAGE: HousePageSetup = {
   marginsIn: { top: 1, right: 1, bottom: 1, left: 1 },
   paper: { heightIn: 11 },
 };
-
-function courtPage(spec: PaperSpec, style: NonNullable<PaperRow["court"]>): CourtPageStyle {
-  const { single_spaced: singleSpaced = KINDS, margins } = spec.court_record ?? {};
-  return {
-    paper: spec.paper ?? "letter",
-    font: style.font,
-    sizePt: style.fontSizePt,
-    lineSpacing: style.lineSpacing,
-    singleSpaced: KINDS.filter((kind) => singleSpaced.includes(kind)),
-    margins: margins ?? { top: 1, right: 1, bottom: 1, left: 1 },
-    align: "left",
-    pageNumbers: "number",
-    ...(spec.footer_title && { footerTitle: spec.footer_title }),
-  };
-}

@@ -2,3 +2,13 @@ declare var bench: {
   stream: (options: { seconds: number; pieceMs?: number }) => Promise<number[]>;
   keyTimes: number[];
 };
+
+declare var paper: {
+  open: (content: object, page?: object) => Promise<void>;
+  /** As the pagination last told. */
+  pages: number;
+  /** How each page but the first begins. */
+  firstWords: () => string[];
+  keyTimes: number[];
+  editor?: import("@tiptap/core").Editor;
+};

@@ -120,7 +120,8 @@ export function measureUnits(view: EditorView, singleLine: number): LayoutUnit[]
           spaceBefore,
           spaceAfter,
           splittable: false,
-          keepNext: name === "heading" || name === "courtCaption",
+          // A caption that fills its page stands there without the title, as in the Word file.
+          keepNext: name === "heading",
           overhang: hasOverhang ? lastOverhang(element) : 0,
         }),
       ];

@@ -93,7 +93,7 @@ export function planPages(given: readonly LayoutBlock[], pageHeight: number): Pa
       continue;
     }
     const placed = placeLines(block, index);
-    const isAttached = block.keepNext && isText(index + 1) && !at(index + 1).splittable;
+    const isAttached = block.keepNext && isText(index + 1);
     if (isAttached) keepWithNext(block, index, placed);
   }
   return starts;

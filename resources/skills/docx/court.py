@@ -31,7 +31,7 @@ def caption(body, block):
     else:
         (parenthesis_caption if layout == "parenthesis" else terminated_caption)(body, block)
     if layout == "parenthesis":
-        body.add(paragraph("", "TolvoCaption", keep=True))
+        body.add(paragraph("", "TolvoCaption"))
     else:
         end = run(block.get("terminator", TERMINATOR))
         # Where the title doesn't fit on the page any more, the caption stays whole without it.
