@@ -185,7 +185,8 @@ function FirmSwitcher({ min }: { min: boolean }) {
   const navigate = useNavigate();
   if (!activeOrg?.name) return null;
   const firms = orgs.filter((organization) => !organization.isPersonal);
-  const canSwitch = firms.length > 1;
+  // Somebody in their own workspace has a way into their only firm, too.
+  const canSwitch = firms.some((firm) => firm._id !== activeOrg._id);
   const choose = async (organizationId: (typeof firms)[number]["_id"]) => {
     setIsOpen(false);
     if (organizationId === activeOrg._id) return;
