@@ -116,8 +116,8 @@ function tellParts(chance: Chance): Part[] {
   const tools = Array.from({ length: 1 + chance.below(3) }, () =>
     chance.pick(["askUser", "writeFile", "listFiles"] as const),
   );
-  const parts: Part[] = tools.map((tool) => ({ numbers: 1 + chance.below(50), tool }));
-  return [...parts, { numbers: 1 + chance.below(80) }];
+  const parts: Part[] = tools.map((tool) => ({ numbers: 1 + chance.below(150), tool }));
+  return [...parts, { numbers: 1 + chance.below(250) }];
 }
 
 /** Loads the window anew at random moments until all answers are there; says how often. */
@@ -198,7 +198,7 @@ async function findFaults(application: Application, model: Model, asked: Asked[]
     };
     await expect.poll(async () => (await read()).isOver, { timeout: 40_000, interval: 100 }).toBe(true);
     // The host may hand a finished answer back for a second look.
-    const answer = (await read()).answer.replace(/^\[waitForImportsdone\]|(?:Fine\.)+$/g, "");
+    const answer = (await read()).answer.replace(/^\[waitForImportsdone\]|Fine\./g, "");
     const noteAt = note ? answer.indexOf(`${note}:1`) : -1;
     const [first, second] = noteAt < 0 ? [answer, ""] : [answer.slice(0, noteAt), answer.slice(noteAt)];
     const isRight =

@@ -429,8 +429,7 @@ const cases: Case[] = [
       "run refused: Tool 'run' was canceled by the user.",
       "askUser()",
       "askUser refused: Tool 'askUser' was canceled by the user.",
-      "“Stopped: User aborted”",
-      "END User aborted: Stopped: User aborted",
+      "END User aborted: ",
     ],
   },
   {
@@ -445,19 +444,13 @@ const cases: Case[] = [
       },
     },
     replies: (engine) => [{ steps: [{ tool: "run" }, { act: () => setImmediate(() => engine.abort()) }] }],
-    updates: [
-      "run()",
-      "run()",
-      "run refused: Tool 'run' was canceled by the user.",
-      "“Stopped: User aborted”",
-      "END User aborted: Stopped: User aborted",
-    ],
+    updates: ["run()", "run()", "run refused: Tool 'run' was canceled by the user.", "END User aborted: "],
   },
   {
     name: "Stop while the finish gate checks",
     options: { finishGate: () => new Promise(() => {}) },
     replies: (engine) => [{ steps: [{ text: "Done." }, { act: () => setImmediate(() => engine.abort()) }] }],
-    updates: ["“Done.Stopped: User aborted”", "END User aborted: Stopped: User aborted"],
+    updates: ["“Done.”", "END User aborted: "],
   },
   {
     name: "Stop while waiting for another try",
@@ -465,7 +458,7 @@ const cases: Case[] = [
       { steps: [{ act: () => setImmediate(() => engine.abort()) }, { fail: refusal(529) }] },
       answer("never asked"),
     ],
-    updates: ["waiting", "“Stopped: User aborted”", "END User aborted: Stopped: User aborted"],
+    updates: ["waiting", "END User aborted: "],
   },
   {
     name: "a message cuts the reply it came into, and the calls begun in it do not run",
@@ -631,12 +624,7 @@ describe("between the messages of one conversation", () => {
     expect(model.requests).toEqual([]);
     engine.resetAbort();
     await say("And now?");
-    expect(showUpdates(updates)).toEqual([
-      "“Stopped: User aborted”",
-      "END User aborted: Stopped: User aborted",
-      "“Hello.”",
-      "END end_turn: Hello.",
-    ]);
+    expect(showUpdates(updates)).toEqual(["END User aborted: ", "“Hello.”", "END end_turn: Hello."]);
   });
 
   test("the skill's limits go with the message they were set for", async () => {

@@ -15,10 +15,10 @@ export function endByStopHook(turn: Turn): Ending | undefined {
     const { shouldStop, reason } = hook.check(state, config, run);
     if (!shouldStop) continue;
     const stopReason = reason ?? hook.name;
+    // Whoever stopped the work needs no words about it, and no account of what is missing.
+    if (hook.name === "user-abort") return { stopReason };
     const explanation = EXPLANATIONS[hook.name] ?? `Stopped: ${stopReason}`;
-    // Whoever stopped the work needs no account of what is missing.
-    const account = hook.name === "user-abort" ? "" : openItemsAccount(turn);
-    return { stopReason, note: explanation + account };
+    return { stopReason, note: explanation + openItemsAccount(turn) };
   }
   return undefined;
 }

@@ -19,6 +19,7 @@ export function followTurn({
   turnId,
   replyId,
   onRunning,
+  onStored,
 }: {
   agent: TurnAgent;
   writers: TurnWriters;
@@ -27,6 +28,8 @@ export function followTurn({
   replyId: MessageId;
   /** Called whenever the turn begins or ceases to write a message. */
   onRunning: (isRunning: boolean) => void;
+  /** Called when the turn is over and the backend holds all of it. */
+  onStored: () => void;
 }) {
   const report = (reason: string, messageId = replyId) => reportCaught("local-turn", reason, { chatId, messageId });
   const openReply = (place: ReplyPlace | Promise<ReplyPlace>) => createStoredReply({ chatId, place, writers, report });
@@ -89,7 +92,10 @@ export function followTurn({
     isClosed = true;
     stopListening();
     onRunning(false);
-    void reply.end(ending).then(() => tellStored(null));
+    void reply.end(ending).then(() => {
+      onStored();
+      tellStored(null);
+    });
   }
 
   const cancelAgent = () =>

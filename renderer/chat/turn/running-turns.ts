@@ -11,8 +11,10 @@ export type LocalTurnRequest = TurnWriters & {
   assistantMessageId: MessageId;
 } & Omit<AgentStartParams, "conversationId" | "turnId" | "replyId">;
 
-/** By the turn's id, also those that are over: their last events may still come. */
+/** By the turn's id. */
 const followed = new Map<string, FollowedTurn>();
+/** Turns that are over and stored. Their last events may still come. */
+const stored = new Set<string>();
 /** By chat. */
 const running = new Map<string, FollowedTurn>();
 
@@ -26,7 +28,7 @@ export function runLocalTurn({ agent, chatId, assistantMessageId, ...request }: 
     .catch((error: unknown) => turn.fail(error instanceof Error ? error.message : String(error)));
 }
 
-function follow(options: Omit<Parameters<typeof followTurn>[0], "onRunning">): FollowedTurn {
+function follow(options: Omit<Parameters<typeof followTurn>[0], "onRunning" | "onStored">): FollowedTurn {
   const { chatId, turnId } = options;
   const turn = followTurn({
     ...options,
@@ -34,6 +36,10 @@ function follow(options: Omit<Parameters<typeof followTurn>[0], "onRunning">): F
       const current = followed.get(turnId);
       if (isRunning && current) running.set(chatId, current);
       else if (running.get(chatId) === current) running.delete(chatId);
+    },
+    onStored() {
+      stored.add(turnId);
+      followed.delete(turnId);
     },
   });
   followed.set(turnId, turn);
@@ -56,7 +62,7 @@ export function takeUpTurns(agent: TurnAgent, writers: TurnWriters): () => void 
     try {
       for (const kept of await agent.keptTurns()) {
         const { turnId } = kept;
-        if (isStopped || followed.has(turnId)) continue;
+        if (isStopped || isKnown(turnId)) continue;
         const chatId = kept.conversationId as ChatId;
         const turn = follow({ agent, writers, chatId, turnId, replyId: kept.replyId as MessageId });
         turn.replay(kept);
@@ -70,7 +76,7 @@ export function takeUpTurns(agent: TurnAgent, writers: TurnWriters): () => void 
 
   const askAgain = () => void ask().catch(reportOnly("local-turn", {}));
   const stopListening = agent.onEvent((event) => {
-    if (event.number === undefined || !event.turnId || followed.has(event.turnId)) return;
+    if (event.number === undefined || !event.turnId || isKnown(event.turnId)) return;
     unheard.push(event);
     askAgain();
   });
@@ -82,6 +88,8 @@ export function takeUpTurns(agent: TurnAgent, writers: TurnWriters): () => void 
     followed.clear();
   };
 }
+
+const isKnown = (turnId: string): boolean => followed.has(turnId) || stored.has(turnId);
 
 /** Stops the chat's turn; false when this window writes none. */
 export function cancelLocalTurn(chatId: string, stopReason?: string): boolean {

@@ -45,7 +45,7 @@ const OVER = {
 const OverNote = ({ over, onClose }: { over: PermissionOver; onClose: () => void }) => (
   <div
     role="status"
-    className="fixed top-4 left-1/2 z-100 flex w-[min(440px,100%-32px)] -translate-x-1/2 items-center gap-4 rounded-card border border-line bg-surface px-4 py-3 text-ui shadow-menu"
+    className="fixed top-26 left-1/2 z-100 flex w-[min(440px,100%-32px)] -translate-x-1/2 items-center gap-4 rounded-card border border-line bg-surface px-4 py-3 text-ui shadow-menu"
   >
     <p className="flex-1">{OVER[over.why]}</p>
     <SecondaryButton size="sm" onClick={onClose}>
