@@ -1,9 +1,10 @@
 import { useMutation, useQuery } from "convex/react";
-import { useMemo, useState } from "react";
+import { useEffect, useMemo, useState } from "react";
 import { api as backend } from "../../backend/_generated/api";
 import type { Id } from "../../backend/_generated/dataModel";
 import { errKind, reportCaught, reportOnly, swapView } from "../kit";
 import { useEdition } from "../platform/firm";
+import { noteMatterNames } from "../platform/matter-names";
 import { toRow } from "./matter-rows";
 
 export type ShelfView = "archived" | "deleted";
@@ -17,6 +18,7 @@ export function useMatterBook(organizationId: Id<"organizations">) {
   const sendFavorite = useMutation(backend.projects.toggleFavorite);
   const [favorites, setFavorites] = useState<Record<string, boolean>>({});
 
+  useEffect(() => noteMatterNames(matters ?? []), [matters]);
   const rows = useMemo(() => {
     const names = new Map<string, string>(parties?.map((party) => [party._id, party.name]));
     return matters?.map((matter) => toRow(matter, names.get(matter.clientPartyId ?? ""), edition));

@@ -8,7 +8,7 @@ import { reopenCourtFormatOffer } from "../editor/court-format/offers";
 import { reportError } from "../kit/report";
 import { PlatformProvider, usePlatform } from "../platform/platform";
 import { useUser } from "../platform/session/user";
-import { MatterHeader } from "./matter-header";
+import { MatterHeader } from "./header/matter-header";
 import { MatterWorkspace } from "./matter-workspace";
 
 type MatterId = Id<"projects">;

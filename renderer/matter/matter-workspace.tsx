@@ -1,28 +1,31 @@
 /** The screen of one matter: its pages, its chats, and beside them the document that is being read. */
 import { useMutation, useQuery } from "convex/react";
-import { type ReactNode, useCallback, useEffect, useRef, useState } from "react";
+import { type ReactNode, useCallback, useEffect, useState } from "react";
 import { api as backend } from "../../backend/_generated/api";
 import { focusComposer } from "../chat/compose/matter-compose";
 import { ChatCenter } from "../chat/thread/chat-center";
 import type { ChatId } from "../chat/turn/turn-writers";
 import type { MatterId } from "../chat/turn/use-matter-send";
-import { reportOnly, useLatest, WithViewer } from "../kit";
+import { Bones, reportOnly, Spinner, useLasting, useLatest, WithViewer } from "../kit";
 import { CorpusLiteProvider } from "../platform/lite-docs";
-import { mayAsk } from "../platform/matter-record";
-import { goChat, goSection, sectionFromParams } from "../platform/matter-view";
-import type { OpenDocument } from "../platform/open-document";
+import { type MatterRecord, mayAsk } from "../platform/matter-record";
+import { goChat, goSection, type Section, type SectionPageProps, sectionFromParams } from "../platform/matter-view";
 import { usePlatform } from "../platform/platform";
 import { DocumentViewer } from "../viewer/document-viewer";
 import { NameThreadModal } from "./chats/name-thread-modal";
+import { DraftSwitchModal } from "./drafts/following/draft-switch-modal";
+import { useDraftFollowing } from "./drafts/following/use-draft-following";
+import { FilingFormHost } from "./filing-form/filing-form-host";
 import { MatterTabBar } from "./matter-tab-bar";
 import { MatterOverview } from "./overview/matter-overview";
 import { SectionView } from "./section-view";
 import { hasPage } from "./sections";
 import { useMaterializeMatter } from "./sync/use-materialize-matter";
 import { useSyncWorkProduct } from "./sync/use-sync-work-product";
-import { useHandedQuestions } from "./use-handed-questions";
+import { type AskFromPage, useHandedQuestions } from "./use-handed-questions";
+import { useBlankChatDiscard, useCitedPlace, useFormerAddress, usePresence } from "./use-matter-visit";
 
-const PRESENCE_BEAT_MS = 10_000;
+const SLOW_MS = 2500;
 
 type MatterWorkspaceProps = { matterId: MatterId; chrome: ReactNode };
 
@@ -42,7 +45,7 @@ function OpenMatter({ matterId, chrome }: MatterWorkspaceProps) {
   const user = useQuery(backend.users.me, {});
   const matter = useQuery(backend.projects.get, { matterId });
   const chats = useQuery(backend.chats.listChats, { matterId });
-  const access = useQuery(backend.projects.myAccess, { matterId });
+  const drafts = useQuery(backend.documents.listGenerated, { matterId });
   const isReady = user !== undefined && matter !== undefined && chats !== undefined;
   const isGone = matter === null || (isReady && user === null);
   const latestPlatform = useLatest(platform);
@@ -52,6 +55,8 @@ function OpenMatter({ matterId, chrome }: MatterWorkspaceProps) {
 
   const onActiveChat = useCallback((id?: ChatId) => goChat(latestPlatform.current, id), [latestPlatform]);
   const viewer = useCitedPlace();
+  const openId = viewer.place?.documentId;
+  const following = useDraftFollowing({ drafts, chatId, openId, onOpen: viewer.open });
   const askTolvo = useHandedQuestions({
     matterId,
     isReady: isReady && !isGone,
@@ -60,14 +65,13 @@ function OpenMatter({ matterId, chrome }: MatterWorkspaceProps) {
     isComposerShown: !section && chatId !== undefined,
     onActiveChat,
   });
-  const createChat = useMutation(backend.chats.createChat);
   const [namedChat, setNamedChat] = useState<ChatId>();
+  useFormerAddress();
   usePresence(matterId, chatId, Boolean(matter));
   useMaterializeMatter(matterId);
   useSyncWorkProduct(matterId);
   useBlankChatDiscard(matterId, chatId);
 
-  if (!isReady || !matter || !user) return <MatterSkeleton />;
   const onCreatedThread = (created: ChatId) => {
     onActiveChat(created);
     setNamedChat(created);
@@ -76,108 +80,95 @@ function OpenMatter({ matterId, chrome }: MatterWorkspaceProps) {
     setNamedChat(undefined);
     setTimeout(focusComposer); // After the dialog has given the focus back.
   };
-  const chatProps = { onActiveChat, onCreatedThread };
   return (
     <>
       <WithViewer
-        viewer={viewer.place && <DocumentViewer {...viewer.place} onClose={viewer.close} onOpenCite={viewer.open} />}
+        viewer={
+          viewer.place && (
+            <DocumentViewer {...viewer.place} {...following.notice} onClose={viewer.close} onOpenCite={viewer.open} />
+          )
+        }
       >
         {chrome}
         <MatterTabBar matterId={matterId} section={section} chatOpen={chatId !== undefined} />
-        {section && hasPage(section) ? (
-          <main className="min-h-0 flex-1 overflow-y-auto">
-            <SectionView
-              section={section}
-              matterId={matterId}
-              onOpenDocument={viewer.open}
-              onOpenWebResult={() => {}}
-              onAskTolvo={(question) => void askTolvo(question, () => {})}
-              {...chatProps}
-            />
-          </main>
-        ) : chatId ? (
-          <ChatCenter
+        {isReady && matter && user ? (
+          <MatterMain
             matter={matter}
-            matterId={matterId}
-            activeChatId={chatId}
+            section={section}
+            chatId={chatId}
             onActiveChat={onActiveChat}
+            onCreatedThread={onCreatedThread}
             onOpenDocument={viewer.open}
-            onAddDocuments={hasPage("documents") ? () => goSection(platform, "documents") : undefined}
-            hideChatTitle
+            onAskTolvo={askTolvo}
           />
         ) : (
-          <MatterOverview
-            matter={matter}
-            mayAsk={mayAsk(access)}
-            onAskTolvo={askTolvo}
-            onNewThread={() =>
-              void createChat({ matterId }).then(onCreatedThread, reportOnly("chat-create", { matterId }))
-            }
-            onOpenDocument={viewer.open}
-            onActiveChat={onActiveChat}
-          />
+          <Waiting />
         )}
       </WithViewer>
+      {following.question && <DraftSwitchModal {...following.question} />}
       {namedChat && <NameThreadModal chatId={namedChat} onClose={closeNaming} />}
+      {matter && <FilingFormHost matterId={matterId} />}
     </>
   );
 }
 
-/** The document beside the chat; the address can ask for one once. */
-function useCitedPlace() {
+type MatterMainProps = Pick<SectionPageProps, "onActiveChat" | "onCreatedThread" | "onOpenDocument"> & {
+  matter: MatterRecord;
+  section?: Section;
+  chatId?: ChatId;
+  onAskTolvo: AskFromPage;
+};
+
+/** A page of the matter, a chat, or neither: then the overview. */
+function MatterMain({ matter, section, chatId, onAskTolvo, onCreatedThread, ...shared }: MatterMainProps) {
   const platform = usePlatform();
-  const [place, setPlace] = useState<{ documentId: string; page?: number; quote?: string; quoteAt: number }>();
-  const open = useCallback<OpenDocument>(
-    (documentId, page, quote) => setPlace({ documentId, page, quote, quoteAt: Date.now() }),
-    [],
+  const matterId = matter._id;
+  const access = useQuery(backend.projects.myAccess, { matterId });
+  const createChat = useMutation(backend.chats.createChat);
+  if (section && hasPage(section)) {
+    return (
+      <main className="min-h-0 flex-1 overflow-y-auto">
+        <SectionView
+          {...shared}
+          section={section}
+          matterId={matterId}
+          onCreatedThread={onCreatedThread}
+          onOpenWebResult={() => {}}
+          onAskTolvo={(question) => void onAskTolvo(question, () => {})}
+        />
+      </main>
+    );
+  }
+  if (chatId) {
+    return (
+      <ChatCenter
+        {...shared}
+        matter={matter}
+        matterId={matterId}
+        activeChatId={chatId}
+        onAddDocuments={hasPage("documents") ? () => goSection(platform, "documents") : undefined}
+        hideChatTitle
+      />
+    );
+  }
+  const begin = () => void createChat({ matterId }).then(onCreatedThread, reportOnly("chat-create", { matterId }));
+  return (
+    <MatterOverview {...shared} matter={matter} mayAsk={mayAsk(access)} onAskTolvo={onAskTolvo} onNewThread={begin} />
   );
-  const asked = platform.searchParams.get("doc");
-  const setParam = useLatest(platform.setSearchParam);
-  useEffect(() => {
-    if (!asked) return;
-    open(asked);
-    setParam.current("doc", null, { replace: true });
-  }, [asked, open, setParam]);
-  return { place, open, close: () => setPlace(undefined) };
 }
 
-function usePresence(matterId: MatterId, chatId: ChatId | undefined, isKnown: boolean): void {
-  const heartbeat = useMutation(backend.matterPresence.heartbeat);
-  useEffect(() => {
-    if (!isKnown) return;
-    const beat = () => void heartbeat({ matterId, ...(chatId ? { chatId } : {}) }).catch(() => {}); // The next one counts.
-    beat();
-    const timer = setInterval(beat, PRESENCE_BEAT_MS);
-    return () => clearInterval(timer);
-  }, [matterId, chatId, isKnown, heartbeat]);
+/** The matter's name and tabs stand above it already; soon it says what it waits for. */
+function Waiting() {
+  const isSlow = useLasting(true, SLOW_MS);
+  return (
+    <main className="grid flex-1 content-start gap-6 p-6">
+      <Bones widths={[30, 60, 45]} />
+      {isSlow && (
+        <p role="status" className="flex animate-fade-in items-center gap-2 text-ui text-muted">
+          <Spinner size="xs" />
+          Tolvo’s servers take longer than usual. This matter opens as soon as they answer.
+        </p>
+      )}
+    </main>
+  );
 }
-
-/** Takes back chats that were opened and left without a word. */
-function useBlankChatDiscard(matterId: MatterId, chatId: ChatId | undefined): void {
-  const discard = useMutation(backend.chats.discardIfBlank);
-  const openChat = useRef(chatId);
-  useEffect(() => {
-    const left = openChat.current;
-    openChat.current = chatId;
-    if (left && left !== chatId) discard({ chatId: left }).catch(reportOnly("chat-discard-blank", { matterId }));
-  }, [matterId, chatId, discard]);
-  const leaving = useRef<ReturnType<typeof setTimeout>>(undefined);
-  useEffect(() => {
-    clearTimeout(leaving.current); // The screen was only built anew.
-    return () => {
-      leaving.current = setTimeout(() => {
-        const left = openChat.current;
-        if (left) discard({ chatId: left }).catch(reportOnly("chat-discard-blank", { matterId }));
-      });
-    };
-  }, [matterId, discard]);
-}
-
-const MatterSkeleton = () => (
-  <div aria-hidden="true" className="flex flex-1 animate-wait flex-col">
-    <div className="flex h-14 items-center px-6">
-      <span className="h-5 w-64 rounded-control bg-line" />
-    </div>
-    <div className="h-10 border-b border-line" />
-  </div>
-);

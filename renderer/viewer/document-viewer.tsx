@@ -8,9 +8,8 @@ import { BodyError, BodySkeleton } from "./body";
 import { type DocumentId, isDraft } from "./document-record";
 import { OriginalBody } from "./original-body";
 import { CitationReportPanel } from "./reports/citation-report-panel";
+import { type Origin, SwitchedHereNotice } from "./switched-here-notice";
 import { ViewerHeader } from "./viewer-header";
-
-type Origin = { documentId: string; filename?: string };
 
 type Place = {
   page?: number | undefined;
@@ -55,6 +54,7 @@ export function DocumentViewer(props: DocumentViewerProps) {
       <ViewerHeader doc={doc} draft={draft} onClose={draft.close} onOpenDoc={onOpenCite} />
       {doc && <CitationReportPanel documentId={doc._id} onOpenCite={onOpenCite} onShowMarker={showMarker} />}
       {draft.notice}
+      <SwitchedHereNotice from={props.switchedFrom} onGoBack={props.onGoBack} onStop={props.onStopSwitching} />
       {draft.body || (
         <Surround>
           {doc === undefined && <BodySkeleton />}

@@ -1,11 +1,13 @@
 /** Where the user is in a matter, and who else is there. */
 import { useQuery } from "convex/react";
 import { Fragment, type ReactNode } from "react";
-import { api as backend } from "../../backend/_generated/api";
-import type { Id } from "../../backend/_generated/dataModel";
-import { ChatTitle } from "../chat/thread/chat-center";
-import { CrumbChevron, initials, QuietBoundary } from "../kit";
-import { usePlatform } from "../platform/platform";
+import { api as backend } from "../../../backend/_generated/api";
+import type { Id } from "../../../backend/_generated/dataModel";
+import { ChatTitle } from "../../chat/thread/chat-center";
+import { CrumbChevron, initials, QuietBoundary, Stamp } from "../../kit";
+import { notedMatterName } from "../../platform/matter-names";
+import { usePlatform } from "../../platform/platform";
+import { MatterMoreMenu } from "./chat-menu";
 
 const MAX_FACES = 4;
 
@@ -14,15 +16,21 @@ export function MatterHeader({ matterId }: { matterId: string }) {
   const matter = useQuery(backend.projects.get, { matterId });
   const client = useQuery(backend.parties.get, matter?.clientPartyId ? { partyId: matter.clientPartyId } : "skip");
   const chatId = searchParams.get("chat") as Id<"chats"> | null;
-  const matterName = matter?.name || "Matter";
+  const matterName = matter?.name || notedMatterName(matterId) || "Matter";
   const toMatter = () => navigate(`/matters/${matterId}`);
 
   const crumbs = [
     client && (
       <Crumb kind="Client" tip="All clients" onKind={() => navigate("/clients")}>
-        <span dir="auto" className="truncate text-left" title={client.name}>
+        <button
+          type="button"
+          dir="auto"
+          data-tip={`View ${client.name}`}
+          onClick={() => navigate(`/clients/${client._id}`)}
+          className="truncate text-left hover:text-ink"
+        >
           {client.name}
-        </span>
+        </button>
       </Crumb>
     ),
     <Crumb key="matter" kind="Matter" tip="All matters" onKind={() => navigate("/matters")}>
@@ -70,7 +78,9 @@ export function MatterHeader({ matterId }: { matterId: string }) {
         ))}
       </nav>
       <QuietBoundary section="presence">
+        {matter?.status === "on_hold" && <Stamp tone="gold">On hold</Stamp>}
         <PresenceStack matterId={matterId} />
+        {chatId && <MatterMoreMenu key={chatId} chatId={chatId} />}
       </QuietBoundary>
       <AskButton />
     </header>

@@ -1,0 +1,59 @@
+/** Which draft the assistant is at, and whether the viewer goes along. */
+import { errName, readStored, reportCaught } from "../../../kit";
+import type { DocumentId, DocumentRecord } from "../../../viewer/document-record";
+
+export type Draft = Pick<DocumentRecord, "_id" | "filename" | "createdAt" | "versionMeta">;
+export type Candidate = { documentId: DocumentId; filename: string };
+export type FollowPref = "always" | "ask";
+
+const PREF_KEY = "tolvo-law.drafts.follow";
+
+export const readDraftFollowPref = (): FollowPref => (readStored(PREF_KEY) === "always" ? "always" : "ask");
+
+export function writeDraftFollowPref(pref: FollowPref): void {
+  try {
+    if (pref === "always") localStorage.setItem(PREF_KEY, pref);
+    else localStorage.removeItem(PREF_KEY);
+  } catch (error) {
+    reportCaught("draft-follow-pref", errName(error));
+  }
+}
+
+/** The latest revision of any draft; nothing while the list is out. */
+export const draftsBaseline = (drafts: readonly Draft[] | undefined): number | undefined =>
+  drafts && Math.max(0, ...drafts.map(({ versionMeta }) => versionMeta?.revisedAt ?? 0));
+
+export const newestDraft = <Each extends Pick<Draft, "createdAt">>(drafts: readonly Each[]): Each | undefined =>
+  drafts.reduce<Each | undefined>(
+    (newest, draft) => (draft.createdAt > (newest?.createdAt ?? -1) ? draft : newest),
+    undefined,
+  );
+
+/** The draft that the assistant has revised last while another one is open. */
+export function draftChangedElsewhere(facts: {
+  drafts: readonly Draft[];
+  baseline: number | undefined;
+  openDocumentId: string;
+}): Candidate | undefined {
+  const { drafts, baseline, openDocumentId } = facts;
+  if (baseline === undefined || !drafts.some(({ _id }) => _id === openDocumentId)) return undefined;
+  let latest: Draft | undefined;
+  for (const draft of drafts) {
+    const { revisedBy, revisedAt = 0 } = draft.versionMeta ?? {};
+    if (draft._id === openDocumentId || revisedBy !== "Tolvo") continue;
+    if (revisedAt > Math.max(baseline, latest?.versionMeta?.revisedAt ?? 0)) latest = draft;
+  }
+  return latest && { documentId: latest._id, filename: latest.filename };
+}
+
+export function draftSwitchDecision(facts: {
+  openId: string | undefined;
+  candidateId: string;
+  pref: FollowPref;
+  declined: readonly string[];
+}): "none" | "open" | "ask" {
+  const { openId, candidateId, pref, declined } = facts;
+  if (candidateId === openId) return "none";
+  if (!openId || pref === "always") return "open";
+  return declined.includes(candidateId) ? "none" : "ask";
+}

@@ -1,0 +1,108 @@
+import { useEffect, useRef, useState } from "react";
+import { useLatest } from "../../../kit";
+import type { DocumentId } from "../../../viewer/document-record";
+import {
+  type Candidate,
+  type Draft,
+  draftChangedElsewhere,
+  draftSwitchDecision,
+  draftsBaseline,
+  type FollowPref,
+  newestDraft,
+  readDraftFollowPref,
+  writeDraftFollowPref,
+} from "./follow-rules";
+
+type Options = {
+  /** The matter's generated documents; undefined while they load. */
+  drafts: readonly Draft[] | undefined;
+  chatId: string | undefined;
+  openId: string | undefined;
+  onOpen: (documentId: DocumentId) => void;
+};
+
+/** Keeps the viewer on the draft that the assistant is working on: by itself, or after a question. */
+export function useDraftFollowing(options: Options) {
+  const { drafts, chatId, openId } = options;
+  const latest = useLatest(options);
+  const [pref, setPref] = useState(readDraftFollowPref);
+  const [question, setQuestion] = useState<Candidate>();
+  const [switched, setSwitched] = useState<{ to: string; from: DocumentId; filename?: string }>();
+  const declined = useRef<{ openId?: string; ids: string[] }>({ ids: [] });
+
+  const nameOf = (id: string | undefined) => drafts?.find(({ _id }) => _id === id)?.filename;
+  const choosePref = (next: FollowPref) => {
+    setPref(next);
+    writeDraftFollowPref(next);
+  };
+  const offer = useLatest((candidate: Candidate) => {
+    if (declined.current.openId !== openId) declined.current = { openId, ids: [] };
+    const candidateId = candidate.documentId;
+    const decision = draftSwitchDecision({ openId, candidateId, pref, declined: declined.current.ids });
+    if (decision === "ask") setQuestion(candidate);
+    if (decision !== "open") return;
+    if (openId) setSwitched({ to: candidateId, from: openId as DocumentId, filename: nameOf(openId) });
+    options.onOpen(candidateId);
+  });
+
+  // A draft that is new since this screen was opened.
+  const firstNewest = useRef<number>(undefined);
+  const lastOffered = useRef<string>(undefined);
+  const newest = drafts && newestDraft(drafts);
+  if (drafts && firstNewest.current === undefined) firstNewest.current = newest?.createdAt ?? 0;
+  useEffect(() => {
+    if (!chatId || !newest || newest.createdAt <= (firstNewest.current ?? Number.POSITIVE_INFINITY)) return;
+    if (newest._id === lastOffered.current) return;
+    lastOffered.current = newest._id;
+    offer.current({ documentId: newest._id, filename: newest.filename || "a new draft" });
+  }, [chatId, newest, offer]);
+
+  // A draft that was revised while another one is open.
+  const revisions = useRef<{ openId: string; at: number }>(undefined);
+  const lastRevised = useRef<string>(undefined);
+  useEffect(() => {
+    const at = draftsBaseline(drafts);
+    if (!openId || !drafts || at === undefined) return;
+    if (revisions.current?.openId !== openId) revisions.current = { openId, at };
+    const facts = { drafts, baseline: revisions.current.at, openDocumentId: openId };
+    const candidate = draftChangedElsewhere(facts);
+    if (candidate?.documentId === lastRevised.current) return;
+    lastRevised.current = candidate?.documentId;
+    if (candidate) offer.current(candidate);
+  }, [drafts, openId, offer]);
+
+  const isSwitched = switched !== undefined && switched.to === openId;
+  return {
+    question: question && {
+      filename: question.filename,
+      openFilename: nameOf(openId),
+      onSwitch: () => {
+        latest.current.onOpen(question.documentId);
+        setQuestion(undefined);
+      },
+      onAlways: () => {
+        choosePref("always");
+        latest.current.onOpen(question.documentId);
+        setQuestion(undefined);
+      },
+      onStay: () => {
+        declined.current.ids.push(question.documentId);
+        const at = draftsBaseline(drafts);
+        if (openId && at !== undefined) revisions.current = { openId, at };
+        setQuestion(undefined);
+      },
+    },
+    /** For the viewer: what was being read before it went along by itself. */
+    notice: {
+      switchedFrom: isSwitched ? { documentId: switched.from, filename: switched.filename } : undefined,
+      onGoBack: () => {
+        setSwitched(undefined);
+        if (switched) latest.current.onOpen(switched.from);
+      },
+      onStopSwitching: () => {
+        choosePref("ask");
+        setSwitched(undefined);
+      },
+    },
+  };
+}

@@ -1,0 +1,118 @@
+/** What can be done with the open chat as a whole. */
+import { useAction, useMutation } from "convex/react";
+import { ChevronDown } from "lucide-react";
+import { useEffect, useRef, useState } from "react";
+import { api as backend } from "../../../backend/_generated/api";
+import type { ChatId } from "../../chat/turn/turn-writers";
+import { ConfirmModal, describeMutationError, MenuSeparator, MenuSurface, PlainButton, RowMenuItem } from "../../kit";
+import { goSection } from "../../platform/matter-view";
+import { usePlatform } from "../../platform/platform";
+import { useUser } from "../../platform/session/user";
+import { DeleteChatModal } from "../chats/chat-groups";
+
+const NOTE_MS = 6000;
+const REFUSAL_MS = 5000;
+
+export function MatterMoreMenu({ chatId }: { chatId: ChatId }) {
+  const platform = usePlatform();
+  const isAdmin = useUser().user?.role === "admin";
+  const saveTranscript = useAction(backend.chatExport.saveTranscript);
+  const archive = useMutation(backend.chats.setChatArchived);
+  const remove = useMutation(backend.chats.deleteChat);
+  const clear = useMutation(backend.chats.clearMessages);
+  const [isOpen, setIsOpen] = useState(false);
+  const [isSaving, setIsSaving] = useState(false);
+  const [asking, setAsking] = useState<"delete" | "clear">();
+  const { note, tell } = useNote();
+  const toChats = () => goSection(platform, "chats");
+
+  const save = async () => {
+    setIsSaving(true);
+    try {
+      const { title } = await saveTranscript({ chatId });
+      tell(`Saved to Drafts: ${title}`);
+    } catch (error) {
+      const fallback = "Couldn't save the transcript. Please try again.";
+      tell(describeMutationError("chat-transcript", error, { chatId }, fallback));
+    }
+    setIsSaving(false);
+  };
+  const putAway = async () => {
+    try {
+      await archive({ chatId, archived: true });
+      toChats();
+    } catch (error) {
+      describeMutationError("chat-archive", error, { chatId });
+      tell("Only the chat's creator or a firm admin can archive it.", REFUSAL_MS);
+    }
+  };
+  const choose = (run: () => unknown) => () => {
+    setIsOpen(false);
+    void run();
+  };
+  return (
+    <span className="relative flex-none">
+      <PlainButton
+        size="sm"
+        aria-label="More actions"
+        aria-haspopup="menu"
+        aria-expanded={isOpen}
+        onClick={() => setIsOpen(!isOpen)}
+      >
+        More
+        <ChevronDown aria-hidden="true" size={14} />
+      </PlainButton>
+      {isOpen && (
+        <MenuSurface aria-label="More actions" align="right" onClose={() => setIsOpen(false)}>
+          <span data-tip="Save this whole chat as a document in Drafts — print or share it from there">
+            <RowMenuItem
+              label={isSaving ? "Saving transcript…" : "Save transcript to Drafts"}
+              disabled={isSaving}
+              onClick={choose(save)}
+            />
+          </span>
+          <MenuSeparator />
+          {isAdmin && (
+            <span data-tip="Admin: clear this chat and its context (testing)">
+              <RowMenuItem label="Clear chat (admin)" onClick={choose(() => setAsking("clear"))} />
+            </span>
+          )}
+          <RowMenuItem label="Archive chat" onClick={choose(putAway)} />
+          <RowMenuItem label="Delete chat" tone="danger" onClick={choose(() => setAsking("delete"))} />
+        </MenuSurface>
+      )}
+      <span
+        role="status"
+        className="absolute top-full right-0 z-(--z-menu) mt-1 w-max max-w-72 rounded-card border border-line-strong bg-surface px-3 py-2 text-ui shadow-menu empty:hidden"
+      >
+        {note}
+      </span>
+      {asking === "delete" && (
+        <DeleteChatModal onDelete={() => remove({ chatId }).then(toChats)} onClose={() => setAsking(undefined)} />
+      )}
+      <ConfirmModal
+        open={asking === "clear"}
+        tone="danger"
+        title="Clear this chat?"
+        body="Admin testing tool: removes every message in this chat for everyone. This cannot be undone."
+        confirmLabel="Clear chat"
+        busyLabel="Clearing…"
+        onConfirm={() => clear({ chatId })}
+        onClose={() => setAsking(undefined)}
+      />
+    </span>
+  );
+}
+
+/** A line under the button, for a moment. */
+function useNote() {
+  const [note, setNote] = useState<string>();
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useEffect(() => () => clearTimeout(timer.current), []);
+  const tell = (text: string, shownMs = NOTE_MS) => {
+    clearTimeout(timer.current);
+    setNote(text);
+    timer.current = setTimeout(() => setNote(undefined), shownMs);
+  };
+  return { note, tell };
+}
