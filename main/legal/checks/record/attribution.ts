@@ -1,4 +1,5 @@
 /** Tells from the words around a quotation whether it is put into the mouth of a person or a document of the record. */
+import { endsSentence } from "../../../../shared/legal/sentence-ends";
 import type { Quotation } from "../../../../shared/legal/verifier/quotations";
 
 /** What somebody has yet to say can't stand in the record. "May" is a month, and "Will" a name. */
@@ -41,7 +42,7 @@ const SPEECH_LEAD = [
   /\b(?:testimony|opinion|letter|e-?mail|message|statement|reason)\b[^"“”]{0,50}(?:\bthat\b[^"“”]{0,25}|:\s*)$/i,
 ];
 const SPEECH_TAIL =
-  /^[\s,;:—–-]*(?:(?:as|which|or|so)\s+)?(?:\w+\s+){1,4}(?:(?:has|had|have|also|later|then)\s+)?(?:stated|says?|said|writes?|wrote|puts?\s+it|noted|call(?:ed|s)\s+it|term(?:ed|s)\s+it|(?:explain|describ|characteriz|testif|declar|phras|conclud|warn)\w*)\b|^[\s,;:—–-]*(?:(?:per|according\s+to|in\s+the\s+(?:words|language)\s+of)\b|in\s+(?:his|her|their|its)\s+(?:own\s+)?\w)/i;
+  /^[\s,;:—–-]*(?:(?:as|which|or|so)\s+)?(?:\w+\s+){1,4}(?:(?:has|had|have|also|later|then)\s+)?(?:stated|says?|said|writes?|wrote|puts?\s+it|noted|call(?:ed|s)\s+it|term(?:ed|s)\s+it|(?:explain|describ|characteriz|testif|declar|phras|conclud|warn|admit|acknowledg|confirm|insist|complain|promis|conced|repl(?:y|ie)|respond|answer|claim|assert|alleg|recall|agree|add(?:s|ed)|told)\w*)\b|^[\s,;:—–-]*(?:(?:per|according\s+to|in\s+the\s+(?:words|language)\s+of)\b|in\s+(?:his|her|their|its)\s+(?:own\s+)?\w)/i;
 const AUTHORITY =
   /§|Stat\.|C\.F\.R\.|U\.S\.C\.|\bId\.(?:\s|$)|\bsupra\b|\b[A-Z][\w.'’&-]*,?\s+v\.\s+[A-Z]|\bILCS\b|\bAdmin\.? ?Code\b|\bR\. ?(?:[A-Z][A-Za-z]*\. ?){0,3}P\.|\bR\. ?Jud\. ?Admin\.|\bFed\. ?R(?:eg)?\.|\bRules?\s+\d|\b(?:Const|Amdt|Amend|Cong|L\. ?Rev|L\. ?J)\.|\bArt\. [IVX\d]|\b(?:Restatement|Amendment|Constitution|Dictionary|Webster)\b|\bWL \d/;
 /** The law speaks for itself, and so does whoever makes it. */
@@ -105,7 +106,12 @@ const CITATION_AHEAD_CHARS = 600;
 function leadClause(text: string, start: number): string {
   const before = text.slice(Math.max(0, start - LEAD_CHARS), start);
   const line = before.slice(before.lastIndexOf("\n") + 1);
-  return line.split(/[.!?]\s+(?=[A-Z“"])/).at(-1) ?? line;
+  // "According to Dr. Nwosu," is one clause.
+  const words = Array.from(line.matchAll(/\S+/g));
+  const last = words.findLastIndex(
+    ({ 0: word }, at) => endsSentence(word) && /^[A-Z“"]/.test(words[at + 1]?.[0] ?? ""),
+  );
+  return last < 0 ? line : line.slice(words[last + 1]?.index);
 }
 
 function tailClause(text: string, end: number): string {

@@ -26,6 +26,8 @@ test.each([
   ["by its writer, whatever we suggest", "We suggest to cite the letter, where Lee wrote “I never saw the contract.”"],
   ["by its writer, in a court", "The Court held a hearing where Lee said “I never saw the contract.”"],
   ["by an amendment", "The First Amendment changed § 4 of the Lease to read “I never saw the contract.”"],
+  ["by a person with a title", "According to Dr. Nwosu, “I never saw the contract.”"],
+  ["by who admitted it", "“I never saw the contract,” Dale admitted."],
   ["by a page of the record named before", "Lee Dep. at 3. She went on: “I never saw the contract.” Id. at 4."],
 ])("a quotation is the record's %s", (_, text) => expect(quotesIn(text)).toEqual(["I never saw the contract"]));
 
@@ -142,6 +144,18 @@ test("words that stand in no document are told to the attorney in short, and to 
   expect(await snippetOf(long, "model")).toContain("[… 41 characters of the quotation not shown …]");
   expect(await snippetOf(long, "attorney")).toHaveLength(200);
   expect(await snippetOf(`Lee said “${"ab ".repeat(27)}cd”.`, "attorney")).toHaveLength(200);
+});
+
+test("a quotation may run over the edge of a page, past its number and a running head", async () => {
+  const page = (number: number, text: string) =>
+    `[p.${number}]\nLee Deposition 4/${number}/26\n${text}\nPage ${number} of 3`;
+  const root = recordOf({
+    "sources/Lee Dep.pdf": [page(1, "Q. And then?\nA. I never"), page(2, "saw the contract."), page(3, "Q. No?")].join(
+      "\n",
+    ),
+  });
+  expect(await check(root, ["Lee said “I never saw the contract” and “Lee Deposition 4/2/26” too."])).toEqual([]);
+  expect(await check(root, ["Lee said “I never saw the other contract.”"])).toHaveLength(1);
 });
 
 test("an attorney hears of a check that could not run", async () => {

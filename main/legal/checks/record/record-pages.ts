@@ -27,6 +27,39 @@ export function* pagesOf({ path, text }: RecordText): Generator<RecordPage> {
   }
 }
 
+/** "12", "Page 3 of 10", "- 4 -" */
+const PAGE_NUMBER = /^\W*(?:page\s*)?\d{1,4}(?:\s*(?:of|\/)\s*\d{1,4})?\W*$/i;
+
+/**
+ * The text as one reads it over the edges of pages. Page numbers and running heads, which stand between two halves of a
+ * sentence, go to its end.
+ */
+export function readOverPages(text: string): string {
+  const pages = text.split(PAGE_MARK).filter((_, place) => place % 2 === 0);
+  if (pages.length < 3) return pages.join("\n");
+  const edges = pages.map((page) => {
+    const lines = page.trim().split("\n");
+    return { lines, first: sameOnEveryPage(lines[0]), last: sameOnEveryPage(lines.at(-1)) };
+  });
+  const counts = new Map<string, number>();
+  for (const { first, last } of edges) {
+    for (const line of new Set([first, last])) counts.set(line, (counts.get(line) ?? 0) + 1);
+  }
+  const isMarginal = (line: string) => line !== "" && (PAGE_NUMBER.test(line) || (counts.get(line) ?? 0) > 2);
+  const marginal: string[] = [];
+  const read = edges.map(({ lines, first, last }) => {
+    const start = isMarginal(first) ? 1 : 0;
+    const end = lines.length - (lines.length > 1 && isMarginal(last) ? 1 : 0);
+    marginal.push(...lines.slice(0, start), ...lines.slice(end));
+    return lines.slice(start, end).join("\n");
+  });
+  return [...read, "", ...marginal].join("\n");
+}
+
+function sameOnEveryPage(line = ""): string {
+  return line.trim().replace(/\d+/g, "0");
+}
+
 function readPage(fileName: string, text: string): RecordPage {
   const lower = text.toLowerCase();
   const uncapitalized = new Set(text.match(/(?<![A-Za-z])[a-zà-ÿ]{4,}(?![A-Za-z])/g));

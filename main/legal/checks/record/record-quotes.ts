@@ -5,6 +5,7 @@ import type { RecordQuoteOptions, UnitKind } from "../contract";
 import { MATCH_CAP } from "../scan/placeholders";
 import { claimedRecordQuotes, type RecordQuoteClaim } from "./claimed-quotes";
 import { needleMatches, normalizeForQuoteMatch } from "./quote-text";
+import { readOverPages } from "./record-pages";
 import { type RecordText, readRecordTexts } from "./record-texts";
 
 const MAX_HITS = 12;
@@ -39,7 +40,7 @@ async function quotesAbsentFrom(
 ): Promise<RecordQuoteClaim[]> {
   const pending = new Map(claims.map((claim) => [normalizeForQuoteMatch(claim.quote), claim]));
   for await (const { text } of texts) {
-    const record = normalizeForQuoteMatch(text);
+    const record = normalizeForQuoteMatch(readOverPages(text));
     for (const quotation of pending.keys()) if (needleMatches(record, quotation)) pending.delete(quotation);
     if (pending.size === 0) break;
   }
