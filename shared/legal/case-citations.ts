@@ -106,7 +106,11 @@ export function isLikelyCaseCite(text: string, start: number, matched: string): 
   // A year alone also follows journals whose names are whole words: "40 Anesthesiology 51 (1985)".
   const isAmongCases = CAPTION_BEFORE.test(before) || (middle.includes(".") && YEAR_AFTER.test(after));
   if (DIRECTION.test(middle) && (STREET_AFTER.test(after) || (/^\d{4}/.test(matched) && !isAmongCases))) return false;
-  if (!isAmongCases && (COUNTED.test(after) || isScore(matched, after) || areLineNumbers(matched, after))) return false;
+  if (
+    !isAmongCases &&
+    (COUNTED.test(after) || isScore(matched, after) || (DIRECTION.test(middle) && areLineNumbers(matched, after)))
+  )
+    return false;
   const isFollowedByMark = /^\s?[,;([]/.test(after);
   return isAmongCases || isReporter(middle, isFollowedByMark, isFollowedByMark || /,\s*$/.test(before));
 }

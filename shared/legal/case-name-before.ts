@@ -50,6 +50,7 @@ type Found = Omit<CaseName, "start"> & { start: number };
 const PARALLEL = /,\s*\d{1,4} \p{Lu}[\p{L}\d.'’ ]{0,25}? \d{1,5}(?:[\s\d,&*–-]|\bat |nn?\.)*$/u;
 const HISTORY =
   /(?:^|[\s,;(])(?:aff['’]?(?:d|g)|affirm(?:ed|ing)|rev['’]?(?:d|g)|revers(?:ed|ing)|vacat(?:ed|ing)|remanded|cert\. (?:denied|granted|dismissed)|(?:reh['’]?g|appeal) (?:denied|dismissed)|modified|superseded|abrogated|overruled)(?: (?:in part|on other grounds|on reh['’]?g|per curiam|mem\.|and remanded|as modified|en banc|sub nom\.?))*$/;
+const BARE_YEAR = /,\s*(?:1[6-9]|20)\d\d$/;
 const COURT_AND_YEAR = /\s*[([](?:[^()[\]]{0,50}\s)?(?:1[6-9]|20)\d\d[)\]]$/;
 /** "(Lujan I)", "(per curiam)" */
 const IN_PARENTHESES = /\s*\([^()]{1,60}\)$/;
@@ -83,7 +84,9 @@ function readBetween(before: string): { start: number; isSetOff: boolean } | und
       // Behind a closed citation a comma begins the next authority, unless the words tell what became of the case.
       if (comma && !hasHistory && PARALLEL.test(next)) return undefined;
     } else {
-      const piece = [PARALLEL, DOCKET, REPORTED, LINK_TARGET].map((pattern) => pattern.exec(bare)).find(Boolean);
+      const piece = [PARALLEL, DOCKET, REPORTED, LINK_TARGET, BARE_YEAR]
+        .map((pattern) => pattern.exec(bare))
+        .find(Boolean);
       const aside = piece ?? IN_PARENTHESES.exec(bare);
       if (aside) next = bare.slice(0, aside.index);
     }
@@ -100,7 +103,10 @@ const NO_NAME = /^(?:id|ibid|supra|infra|see|accord|cf|e\.g|held|the court)\b/i;
 function emphasisedName(head: string): Found | undefined {
   const found = EMPHASISED.exec(head);
   if (!found) return undefined;
-  const name = oneLine(found[2] ?? "").replace(SIGNAL, "");
+  // "*Poe v. Doe, supra; Roe v. Wade*" emphasises two, and "*see, e. g., Roe v. Wade*" more than a name.
+  const inner = found[2] ?? "";
+  if (/;|\be\. ?g\./.test(inner) && VERSUS_INSIDE.test(inner)) return undefined;
+  const name = oneLine(inner).replace(SIGNAL, "");
   // "*Lujan* v. *Defenders of Wildlife*" has its other party in front.
   if (/(?:\bvs?\.?|\b(?:in re|ex parte|of))[\s*_]+$/i.test(head.slice(0, found.index))) return undefined;
   if (NO_NAME.test(name) || !(/^[\p{Lu}\p{N}]/u.test(name) || VERSUS_INSIDE.test(name))) return undefined;
@@ -167,7 +173,7 @@ function isPartOfParty(words: readonly Word[], at: number): boolean {
 
 /** No sentence begins with an abbreviation: "Hawley Prods. Co.". */
 function endsBefore(word: string, next: string): boolean {
-  return endsSentence(word) && !/^[\p{L}'’.&]{1,9}\.[,)]*$/u.test(next);
+  return endsSentence(word) && (LEAD.test(plainWord(next)) || !/^[\p{L}'’.&]{1,9}\.[,)]*$/u.test(next));
 }
 
 /** Words that begin a sentence or lead to a name, and are no part of one. */
@@ -175,7 +181,8 @@ const LEAD =
   /^(?:See|Cf\.?|But|Accord|Compare|Contra|Under|In|As|And|E\.g\.|Citing|Quoting|Per|Following|Also|Both|Although|While|Since|Because|Unlike|Like|With|From|Thus|Here|By|On|After|Before|Relying|Cases?|Authority|The|That|So|When|Where|Even|Indeed|Then|Generally)[,:]?$/;
 
 /** "42 U.S.C. § 1983 and Poe v. Doe" */
-const NUMBERED = /(?:§|^(?:[Ss]ec(?:tions?|s?\.)|Rules?|Nos?\.|Part|Art\.|R\.|P\.|Stat\.|at))$/;
+const NUMBERED =
+  /(?:§|^(?:[Ss]ec(?:tions?|s?\.)|Rules?|Nos?\.|Part|Art(?:\.|icle)|Title|Amendment|R\.|P\.|Stat\.|at))$/;
 
 function startOfParty(words: readonly Word[], versus: number): number {
   let first = versus - 1;
@@ -184,7 +191,7 @@ function startOfParty(words: readonly Word[], versus: number): number {
     // "Chevron, U.S.A., Inc. v. Doe", "Rock Island, A. & L. R. Co. v. Doe"
     const isJoined = !before.endsWith(",") || COMPANY.test(plainWord(word)) || /^(?:\p{Lu}\.|&$)/u.test(word);
     if (!isJoined || /[;:)\]§]$/.test(before) || endsBefore(before, word) || !isNameWord(before)) break;
-    if (/^\d/.test(before) && NUMBERED.test(words[first - 2]?.text ?? "")) break;
+    if (/^(?:\d|[IVXL]+\.?$)/.test(before) && NUMBERED.test(words[first - 2]?.text ?? "")) break;
     first--;
   }
   return withoutLead(words, first, versus - 1);
@@ -193,6 +200,13 @@ function startOfParty(words: readonly Word[], versus: number): number {
 /** Past signals and small words, up to the last word that has to stay. */
 function withoutLead(words: readonly Word[], first: number, last: number): number {
   let at = first;
+  const text = (place: number) => plainWord(words[place]?.text ?? "");
+  // The number of a note: "7 See People v. Harlan".
+  if (/^\d{1,3}$/.test(text(at)) && LEAD.test(text(at + 1))) at++;
+  // "Gibbons and United States v. Darby"
+  for (let place = at + 1; place < last; place++) {
+    if (text(place) === "and" && /^(?:United|State|People|Commonwealth)$/.test(text(place + 1))) at = place + 1;
+  }
   while (at < last) {
     const word = plainWord(words[at]?.text ?? "");
     const isProceeding = /^(?:In|Ex)$/.test(word) && /^(?:re|parte)\b/.test(words[at + 1]?.text ?? "");
@@ -237,7 +251,8 @@ const NO_TITLE =
 
 /** "The Paquete Habana", or the "Lujan" of a case cited before. */
 function titleAtEnd(head: string): Found | undefined {
-  const words = wordsOf(head);
+  // "the Zezi decision"
+  const words = wordsOf(head.replace(/(?<=\bthe (?:\p{Lu}\S* ){1,6})(?:case|decision|opinion|ruling)$/u, "").trimEnd());
   let first = words.length;
   while (first > 0 && words.length - first < 9) {
     const { text = "" } = words[first - 1] ?? {};

@@ -91,15 +91,33 @@ export function servedNameConsistent(drafted: string, served: string): boolean |
     .map((side) => ({ initials: initialsOf(side), words: tellingWords(side) }))
     .filter(({ words }) => words.length > 0);
   if (servedWords.length === 0 || sides.length === 0) return undefined;
-  return sides.every(
-    ({ initials, words }) =>
-      servedWords.some((word) => areInitials(word, initials)) ||
-      words.some(
-        (word) =>
-          servedInitials.some((other) => areInitials(word, other)) ||
-          servedWords.some((other) => isSameOrShort(word, other)),
-      ),
-  );
+  if (NATION.test(drafted) && !GOVERNMENT.test(served)) return false;
+  return sides.every(({ initials, words }) => {
+    if (servedWords.some((word) => areInitials(word, initials))) return true;
+    const isServed = (word: string) =>
+      servedInitials.some((other) => areInitials(word, other)) ||
+      servedWords.some((other) => isSameOrShort(word, other));
+    const foreign = words.filter((word) => !isServed(word));
+    // "National Wildlife Federation" is not "Defenders of Wildlife": each has a word that the other lacks.
+    const isOther = foreign.length >= 2 && foreign.length * 2 > words.length;
+    return foreign.length < words.length && !(isOther && hasWordsOfItsOwn(words, servedWords, sides));
+  });
+}
+
+const NATION =
+  /^\s*(?:United States|U\. ?S\.)(?: of America)?\s+vs?\.?\s|\svs?\.?\s+(?:United States|U\. ?S\.)(?: of America)?\s*$/i;
+/** Its offices and officers stand for the nation in older indexes. */
+const GOVERNMENT =
+  /united states|\bu\. ?s\b|\busa?\b|america|commissioner|comm'r|secretary|attorney general|director|warden|collector|postmaster|administrator|\$|in re\b|ex parte|matter/i;
+
+/** Whether the source names somebody whom the draft does not. */
+function hasWordsOfItsOwn(
+  words: readonly string[],
+  servedWords: readonly string[],
+  sides: readonly { words: readonly string[] }[],
+): boolean {
+  const drafted = [...words, ...sides.flatMap((side) => side.words)];
+  return tellingWords(servedWords.join(" ")).some((word) => !drafted.some((other) => isSameOrShort(word, other)));
 }
 
 /** "nrdc" stands for "Natural Resources Defense Council, Inc.", "hud" for "Department of Housing and Urban Development". */

@@ -103,6 +103,9 @@ test.each<[drafted: string, served: string, agree: boolean | undefined]>([
   ["DOL v. Smith", "Department of Justice v. Smith", false],
   ["Hague v. Committee for Industrial Organization", "Hague v. CIO", true],
   ["In re S.L.J.", "In re S. L. J.", true],
+  ["Lujan v. National Wildlife Federation", "Lujan v. Defenders of Wildlife", false],
+  ["United States v. Dole", "South Dakota v. Dole", false],
+  ["United States v. Nixon", "UNITED STATES, Petitioner, v. Richard M. NIXON", true],
 ])("a draft's %s and a source's %s agree: %s", (drafted, served, agree) => {
   expect(servedNameConsistent(drafted, served)).toBe(agree);
 });

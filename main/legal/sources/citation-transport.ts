@@ -73,7 +73,7 @@ export function createCitationTransport({
   };
 }
 
-type Cluster = { absolute_url?: string; case_name?: string };
+type Cluster = { absolute_url?: string; case_name?: string; date_filed?: string };
 type AnswerRow = {
   citation?: string | null;
   status?: unknown;
@@ -88,11 +88,16 @@ function toLookupRow({ citation, status, normalized_citations, clusters, reason,
     citation: citation ?? "",
     status: typeof status === "number" ? status : 0,
     caseName: clusters?.[0]?.case_name,
+    ...yearOf(clusters?.[0]),
     normalized: normalized_citations,
     candidates: candidatesFromClusters(clusters),
     ...(typeof reason === "string" && { reason }),
     ...((source === "stattera" || source === "courtlistener") && { source }),
   };
+}
+
+function yearOf({ date_filed: day = "" }: Cluster = {}): { year?: number } {
+  return /^\d{4}-/.test(day) ? { year: Number(day.slice(0, 4)) } : {};
 }
 
 const failure = (label: string, { status, body }: GatewayAnswer, code: string): TransportFailure => ({

@@ -145,7 +145,7 @@ export function judgeCaseRow(
   const outcome = classifyCaseLookup(row, draftName);
   switch (outcome.verdict) {
     case "verified":
-      return { verdict: judgeFound(row, outcome) };
+      return { verdict: judgeFound(row, outcome, decisionYear) };
     case "ambiguous":
       return say("ambiguous", "Multiple matches — confirm the intended case.");
     case "not_found":
@@ -162,17 +162,23 @@ export function judgeCaseRow(
   }
 }
 
-function judgeFound(row: CaseLookupRow, { caseName, clusterId, sharedBy }: Outcome): CaseVerdict {
+function judgeFound(
+  row: CaseLookupRow,
+  { caseName, clusterId, sharedBy }: Outcome,
+  drafted: number | undefined,
+): CaseVerdict {
   const detail = sharedBy
     ? `${caseName || "Matched by case name"} — ${sharedBy} opinions share this citation; matched by the case name the draft gives.`
     : caseName;
+  const isOtherYear = !sharedBy && drafted !== undefined && row.year !== undefined && drafted !== row.year;
+  const wrongYear = `${caseName ?? "This case"} was decided in ${row.year}, not ${drafted}. Correct the year, or check which case is meant.`;
   return {
     source: "courtlistener",
-    verdict: "verified",
+    verdict: isOtherYear ? "ambiguous" : "verified",
     ...(row.normalized?.[0] && { normalized: row.normalized[0] }),
     ...(clusterId !== undefined && { clusterId }),
     ...(caseName && { caseName }),
-    ...(detail && { detail }),
+    ...(isOtherYear ? { detail: wrongYear } : detail && { detail }),
   };
 }
 
@@ -181,7 +187,7 @@ export type Misnamed = { verdict: CaseVerdict; places: number[] };
 
 /** Where a case was found, the draft has to mean that case at every place; here is where it names another. */
 export function findMisnamed(found: CaseVerdict, names: CaseInDraft["names"]): Misnamed[] {
-  if (found.verdict !== "verified") return [];
+  if (found.caseName === undefined && found.verdict !== "verified") return [];
   const misnamed = new Map<string, Misnamed>();
   names.forEach((drafted, place) => {
     const verdict = drafted && judgeName(drafted, found);

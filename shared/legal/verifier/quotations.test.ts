@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
 import { parseCitations } from "../parse-citations";
+import { needleMatches, normalizeForQuoteMatch } from "../quote-text";
 import { pinpointInText } from "./pinpoints";
 import { scanQuotations } from "./quotations";
 import { readQuoteClaims } from "./quote-claims";
-import { normQuote, quotedTextAppearsIn } from "./quoted-text";
 
 test.each<[name: string, text: string, inner: string[], unpaired: number]>([
   ["straight and curly", 'He said "yes" and “no”.', ["yes", "no"], 0],
@@ -79,6 +79,12 @@ test.each<[whose: "the law's" | "unclear" | "another's", text: string]>([
   ["the law's", "“@,” 28 U.S.C. § 1331 (2018), and this is such a case."],
   ["the law's", "| 28 U.S.C. § 1331 | “@” |"],
   ["the law's", "28 U.S.C. § 1331, in relevant part, reads:\n\n> @.\n\nSo it is."],
+  ["the law's", "‘@.’ 28 U.S.C. § 1331."],
+  ["the law's", "See 28 U.S.C. § 1391(b)(2) (venue is proper where “@”)."],
+  [
+    "unclear",
+    "28 U.S.C. § 1331 provides as follows:\nNo person at all shall operate a vessel while impaired.\nSo it is.",
+  ],
   ["unclear", "28 U.S.C. § 1331 and 28 U.S.C. § 1332 provide: “@.”"],
   ["unclear", "Under Fed. R. Civ. P. 56(a), “@.”"],
   ["unclear", "The Court explained that “@.” 28 U.S.C. § 1331."],
@@ -86,6 +92,8 @@ test.each<[whose: "the law's" | "unclear" | "another's", text: string]>([
   ["unclear", "28 U.S.C. § 1331 governs. “@.” Id."],
   ["another's", "To survive Fed. R. Civ. P. 12(b)(6), “@.”"],
   ["another's", "Under Fed. R. Civ. P. 56(a), “@,” Celotex Corp. v. Catrett, 477 U.S. 317 (1986)."],
+  ["another's", "Heck v. Humphrey, 512 U.S. 477, 483 (1994) (§ 1983 “@”); 42 U.S.C. § 1983."],
+  ["another's", "According to petitioner, 28 U.S.C. § 1331 allows them “@.” Brief for Petitioner 32."],
   ["another's", "The witness said, “@.” 29 U.S.C. § 623 forbids that."],
   ["another's", "He was fired in violation of 29 U.S.C. § 623 after his boss said “@.”"],
   ["another's", "Section 5 of the lease provides: “@.” See 15 U.S.C. § 5."],
@@ -93,11 +101,12 @@ test.each<[whose: "the law's" | "unclear" | "another's", text: string]>([
 ])("words are %s: %s", (whose, text) => {
   const citations = parseCitations(text.replace("@", QUOTED));
   const claims = readQuoteClaims(text.replace("@", QUOTED), citations);
-  const all = (field: "spans" | "unclear") => claims.flatMap((claim) => claim[field]).length;
+  const ofLaws = claims.filter((_, at) => citations[at]?.kind !== "case");
+  const all = (field: "spans" | "unclear") => ofLaws.flatMap((claim) => claim[field]).length;
   expect([all("spans"), all("unclear")]).toEqual({ "the law's": [1, 0], unclear: [0, 1], "another's": [0, 0] }[whose]);
 });
 
-const SOURCE = normQuote(
+const SOURCE = normalizeForQuoteMatch(
   'Notice. The department shall within 30 days notify the claimant by mail, and the court may in its discretion award fees. A statement of facts isn\'t needed under section 2000e–5. The term "claimant" means whoever claims.',
 );
 
@@ -113,7 +122,9 @@ test.each<[quotation: string, appears: boolean]>([
   ["facts . . . department", false],
   ["The term ‘claimant’ means whoever claims.", true],
   ["under section 2000e-5.", true],
-])("%j in the statute: %s", (quotation, appears) => expect(quotedTextAppearsIn(SOURCE, quotation)).toBe(appears));
+])("%j in the statute: %s", (quotation, appears) =>
+  expect(needleMatches(SOURCE, normalizeForQuoteMatch(quotation))).toBe(appears),
+);
 
 /** A paragraph a line, as the sources serve most rules. */
 const RULE_IN_PARAGRAPHS = `(a) Motions. A motion under (3) may be joined.

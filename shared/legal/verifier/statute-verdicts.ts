@@ -1,8 +1,8 @@
 import { errorCode, type ReportCaught } from "../../reports";
 import type { ParsedCitation } from "../citation";
+import { needleMatches, normalizeForQuoteMatch } from "../quote-text";
 import { pinpointInText } from "./pinpoints";
 import type { QuoteClaims } from "./quote-claims";
-import { normQuote, quotedTextAppearsIn } from "./quoted-text";
 import type { CitationTransport, SourceAnswer } from "./transport";
 import type { CitationSource, CitationVerdict, Provenance } from "./verdict";
 
@@ -146,8 +146,8 @@ function judge(
     };
   }
 
-  const source = normQuote(`${catchline} ${bodyText}`);
-  const isElsewhere = (quotation: string) => !quotedTextAppearsIn(source, quotation);
+  const source = normalizeForQuoteMatch(`${catchline} ${bodyText}`);
+  const isElsewhere = (quotation: string) => !needleMatches(source, normalizeForQuoteMatch(quotation));
   const misquoted = spans.find(isElsewhere);
   if (misquoted !== undefined) {
     return {

@@ -4,7 +4,7 @@ import { candidatesFromClusters } from "./case-lookup";
 import type { CaseLookupRow, CitationTransport, SourceAnswer, TransportFailure } from "./transport";
 
 type Row = Partial<CaseLookupRow> & {
-  clusters?: { absolute_url?: string; case_name?: string }[];
+  clusters?: { absolute_url?: string; case_name?: string; date_filed?: string }[];
   normalized_citations?: string[];
 };
 
@@ -35,6 +35,7 @@ export function transportTo(gateway: string, key: string): CitationTransport & {
         status: 0,
         ...row,
         ...(clusters?.[0]?.case_name && { caseName: clusters[0].case_name }),
+        ...(clusters?.[0]?.date_filed && { year: Number(clusters[0].date_filed.slice(0, 4)) }),
         normalized,
         candidates: candidatesFromClusters(clusters),
       }));

@@ -13,6 +13,8 @@ export type CaseLookupRow = {
   /** 200 one opinion, 300 several, 404 none, 400 an unknown reporter or form; 0 when the answer gave no number. */
   status: number;
   caseName?: string;
+  /** When the first of its opinions was decided, where the index says so. */
+  year?: number;
   normalized?: string[];
   candidates: CaseCandidate[];
   reason?: string;

@@ -43,13 +43,11 @@ export async function verifyDraft(
   const lasting: { id: string; verdict: CitationVerdict }[] = [];
   const judge = async (item: DraftCitation): Promise<CitationVerdict[]> => {
     const { citation, claims, caseInDraft } = item;
-    const allClaims = [
-      ...claims.spans,
-      ...claims.unclear.map(unclearClaim),
-      ...(citation.pinpoints ?? []).map(pinpointClaim),
-    ];
+    const allClaims = caseInDraft
+      ? []
+      : [...claims.spans, ...claims.unclear.map(unclearClaim), ...(citation.pinpoints ?? []).map(pinpointClaim)];
     const id = cacheId(citation, run.asOf, allClaims, caseInDraft?.captionKey);
-    const stored = claims.unlocated || citation.databaseCite ? undefined : run.cache?.get(id);
+    const stored = (claims.unlocated && !caseInDraft) || citation.databaseCite ? undefined : run.cache?.get(id);
     const isAsOf = run.asOf !== undefined && isDateSensitive(citation);
     if (stored && servableFromCache(stored, citation.kind, isAsOf, run.now)) {
       run.health.noteCacheHit();
@@ -72,11 +70,27 @@ export async function verifyDraft(
     // By now every case that has to be looked up is in the list.
     const [others, cases] = await Promise.all([settled, judgeCases(pending, run)]);
     remember(run, lasting);
-    return [...others.flat(), ...cases];
+    return withQuoteNotes([...others.flat(), ...cases], citations);
   } finally {
     sources.close();
     tellHealth(run);
   }
+}
+
+/** The index confirms a case, and serves no words to compare. */
+function withQuoteNotes(verdicts: CitationVerdict[], citations: readonly DraftCitation[]): CitationVerdict[] {
+  const quoted = new Set(
+    citations.flatMap(({ citation, claims }) => (citation.kind === "case" && claims.spans[0] ? [citation.raw] : [])),
+  );
+  return verdicts.map((verdict) => {
+    if (verdict.verdict !== "verified" || verdict.kind !== "case" || !quoted.has(verdict.raw)) return verdict;
+    const { detail = "The case exists", clusterId } = verdict;
+    return {
+      ...verdict,
+      detail: `${detail} — the words quoted from it were NOT compared with the opinion.`,
+      ...(clusterId !== undefined && { agentHint: `Compare them with readOpinion(${clusterId}).` }),
+    };
+  });
 }
 
 function tellHealth({ onSourceHealth, health, reportCaught }: Run): void {

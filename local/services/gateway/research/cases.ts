@@ -17,7 +17,11 @@ export function lookUpCitation({ cases }: Corpus, citation: string) {
       citation,
       status: found.length === 1 ? 200 : 300,
       normalized_citations: found.flatMap((each) => each.citations.slice(0, 1)),
-      clusters: found.map((each) => ({ absolute_url: each.path, case_name: each.caseName })),
+      clusters: found.map((each) => ({
+        absolute_url: each.path,
+        case_name: each.caseName,
+        ...(each.dateFiled && { date_filed: each.dateFiled }),
+      })),
       source: "courtlistener",
     };
   }

@@ -1,9 +1,9 @@
 import { truncateSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
+import { needleMatches, normalizeForQuoteMatch } from "../../../../shared/legal/quote-text";
 import { recordOf } from "../testing";
 import { claimedRecordQuotes } from "./claimed-quotes";
-import { needleMatches, normalizeForQuoteMatch } from "./quote-text";
 import { proseQuoteReviewItems } from "./record-checks";
 import { isRecordMirrorRel } from "./record-texts";
 

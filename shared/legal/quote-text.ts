@@ -19,6 +19,7 @@ export function normalizeForQuoteMatch(text: string): string {
       .replace(/\b\d{1,3}· ?·?/g, " ")
       .replace(/·+/g, " ")
       .replace(/(?<=\w)- ?(?=\w)/g, "")
+      .replace(/- (?=\()/g, "-")
       .replace(/ {2,}/g, " ")
       .trim()
   );
@@ -66,7 +67,8 @@ function removeRail(lines: string[], place: RegExp): void {
 }
 
 const ELLIPSIS_GAP_MAX = 1500;
-const ALTERATION_GAP_MAX = 24;
+/** At least this much may have stood where a bracket stands, and twice the length of a longer one. */
+const ALTERATION_GAP_CHARS = 24;
 const MIN_CHARS = 8;
 
 /** A stretch of a quotation that has to stand in the source as it is. */
@@ -79,7 +81,7 @@ type QuotePiece = {
   wordEnd: boolean;
 };
 
-const LEFT_OUT = /(…|\.\.\.|\. \. \.|\[[^[\]]{1,30}\])/;
+const LEFT_OUT = /(…|\.\.\.|\. \. \.|\[[^[\]]{1,80}\])/;
 
 /** Cuts a normalized quotation where it leaves out or changes words; nothing when too few are left to look for. */
 function quotePieces(quotation: string): QuotePiece[] | undefined {
@@ -97,21 +99,21 @@ function quotePieces(quotation: string): QuotePiece[] | undefined {
       gap += ELLIPSIS_GAP_MAX;
       isAtWordEdge = true;
     } else if (kind === "alteration") {
-      gap += ALTERATION_GAP_MAX;
+      gap += Math.max(ALTERATION_GAP_CHARS, 2 * text.length);
       isAtWordEdge = false;
       isAltered = true;
     } else {
       const next = tokens[index + 1];
       const wordEnd = !next || next.kind === "ellipsis";
       const piece = trimMarks(text, isAtWordEdge, wordEnd);
-      if (piece.trim() === "") continue;
-      // "He goed [sic] home": a bracket may stand where the source has nothing but a blank.
-      const isBetweenBlanks = gap > 0 && piece.startsWith(" ") && (pieces.at(-1)?.text.endsWith(" ") ?? false);
+      const words = piece.trim();
+      if (words === "") continue;
+      // A bracket between blanks stands for whole words, or for none: "the rights [or] remedies", "he goed [sic] home".
       pieces.push({
-        text: isBetweenBlanks ? piece.slice(1) : piece,
-        gapBefore: pieces.length > 0 ? gap + Number(isBetweenBlanks) : 0,
-        wordStart: isAtWordEdge || isBetweenBlanks,
-        wordEnd,
+        text: words,
+        gapBefore: pieces.length > 0 ? gap : 0,
+        wordStart: isAtWordEdge || piece.startsWith(" "),
+        wordEnd: wordEnd || piece.endsWith(" "),
       });
       literalChars += piece.trim().length;
       gap = 0;
@@ -122,7 +124,7 @@ function quotePieces(quotation: string): QuotePiece[] | undefined {
 }
 
 function kindOf(token: string): "ellipsis" | "alteration" | "literal" {
-  const inner = /^\[([^[\]]{1,30})\]$/.exec(token)?.[1]?.trim();
+  const inner = /^\[([^[\]]{1,80})\]$/.exec(token)?.[1]?.trim();
   if (/^(?:…|\.\.\.|\. \. \.)$/.test(inner ?? token)) return "ellipsis";
   return inner === undefined ? "literal" : "alteration";
 }

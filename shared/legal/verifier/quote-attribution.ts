@@ -1,0 +1,289 @@
+/** Tells by how a sentence is built whose words a quotation gives: those of a section or rule, a case's, or nobody's. */
+import { caseNameBefore } from "../case-name-before";
+import type { ParsedCitation, Span } from "../citation";
+import { lastUpTo } from "../plain-text";
+import { endsSentence } from "../sentence-ends";
+import { isDateSensitive } from "./cache-rules";
+import type { Quotation } from "./quotations";
+
+export type Owner = { owner: number /** Otherwise the words may also be somebody else's. */; isClear: boolean };
+type Behind = (Owner & { hasSignal: boolean }) | { ofCase: number } | "record";
+type Lead = (Owner & { isGeneric?: true }) | "elsewhere";
+type Place = Span & { owner: number; isLaw: boolean };
+
+/** Finds whose words a quotation gives, by the places of its marks; nothing when it is nobody's that is cited. */
+export function createAttribution(
+  text: string,
+  citations: readonly ParsedCitation[],
+  paired: readonly Quotation[],
+): (start: number, end: number) => Owner | undefined {
+  const places = findPlaces(text, citations, paired);
+  const starts = places.map(({ start }) => start);
+  const laws = places.filter(({ isLaw }) => isLaw);
+  const lawStarts = laws.map(({ start }) => start);
+  const byNumber = new Map<string, Place[]>();
+  const quotationStarts = paired.map(({ start }) => start);
+
+  /** The citation that "Section 1331" or "Rule 56(a)" means: the last one before it, or else the next. */
+  const ofNumber = (number: string, at: number, isRule: boolean): number | undefined => {
+    const id = `${isRule} ${number}`;
+    let named = byNumber.get(id);
+    if (!named) {
+      named = laws.filter(({ owner }) => {
+        const { raw = "", kind } = citations[owner] ?? {};
+        return isRule === (kind === "court_rule") && citeNamesSection(raw, number);
+      });
+      byNumber.set(id, named);
+    }
+    const before = named.findLast(({ start }) => start <= at);
+    return (before ?? named[0])?.owner;
+  };
+  const lastLawBefore = (at: number, window: number): Place | undefined => {
+    const before = laws[lastUpTo(lawStarts, at)];
+    return before && at - before.end <= window ? before : undefined;
+  };
+
+  /** What "Id." means; short forms of cases are no places, and may stand in between. */
+  const lastCited = (at: number): Place | undefined => {
+    const last = places[lastUpTo(starts, at)];
+    return last && !SHORT_FORM.test(text.slice(last.end, at)) ? last : undefined;
+  };
+
+  /** What directly follows the quotation. */
+  const readBehind = (end: number): Behind | undefined => {
+    const behind = text.slice(end, end + BEHIND_CHARS);
+    const lead = BEHIND.exec(behind);
+    const [between = "", signal] = lead ?? [];
+    const at = end + between.length;
+    const hasSignal = signal !== undefined;
+    const next = places[lastUpTo(starts, at)];
+    if (next && next.start <= at && next.end > at) {
+      if (!next.isLaw) return { ofCase: next.owner };
+      const isCitation = /^(?:under|in|by|per|as|pursuant|according)\b/i.test(signal ?? "");
+      if (!isCitation && !CITATION_ENDS.test(text.slice(next.end, next.end + 40))) return undefined;
+      // "“…” 28 U.S.C. § 158; Fed. R. Bankr. P. 8002" cites two for it.
+      const after = laws[lastUpTo(lawStarts, next.start) + 1];
+      const isAlone = !after || !/^[;,] (?:and |see )?$/i.test(text.slice(next.end, after.start));
+      return { owner: next.owner, isClear: !hasSignal && isAlone, hasSignal };
+    }
+    const rest = text.slice(at, at + BEHIND_CHARS);
+    if (RECORD_BEHIND.test(rest)) return "record";
+    const id = /^[*_]*(?:Id|Ibid)\b[.*_]*,?(?: ?§+ ?(\d[\w.:–-]*))?/i.exec(rest);
+    if (id) {
+      const last = lastCited(end);
+      const owner = id[1] ? ofNumber(id[1], at, false) : last?.isLaw ? last.owner : undefined;
+      return owner === undefined ? "record" : { owner, isClear: false, hasSignal: true };
+    }
+    const bare = BARE_REFERENCE.exec(rest);
+    if (bare?.index !== 0 || !CITATION_ENDS.test(rest.slice(bare[0].length))) return undefined;
+    const owner = ofNumber(bare[2] ?? "", at, /^r/i.test(bare[1] ?? ""));
+    return owner === undefined ? "record" : { owner, isClear: !hasSignal, hasSignal };
+  };
+
+  /** What the sentence says before the quotation. */
+  const readLead = (start: number): Lead | undefined => {
+    const before = paired[lastUpTo(quotationStarts, start - 1)];
+    const from = Math.max(startOfSentence(text, start), before ? before.start + before.length : 0);
+    const lead = text.slice(from, start);
+    if (/\b(?:Id|Ibid)\.[^"“.]{0,40}$/i.test(lead)) {
+      const last = lastCited(start);
+      return last?.isLaw ? { owner: last.owner, isClear: false } : "elsewhere";
+    }
+    const reference = lastReference(lead, from);
+    if (!reference) return readGeneric(lead, from);
+    if (reference.owner === undefined) return "elsewhere";
+    const { owner } = reference;
+    const ahead = lead.slice(0, reference.start - from).trimEnd();
+    const between = lead.slice(reference.end - from);
+    if (SAYS_DIRECTLY.test(between) || (WORDS_OF.test(ahead) && IS_EMPTY.test(between))) {
+      const isOneOfTwo = /\b(?:and|or|&)$/.test(ahead) && PLURAL.test(between);
+      return { owner, isClear: !isOneOfTwo };
+    }
+    const isSubject = (IS_SUBJECT.test(ahead) || WORDS_OF.test(ahead)) && !SPEECH.test(ahead);
+    if (IS_EMPTY.test(between) && isSubject) return { owner, isClear: true };
+    if (SPEECH.test(between)) return "elsewhere";
+    if (/:[\s*_]*$/.test(between) && isSubject) return { owner, isClear: true };
+    return isSubject || /\b(?:under|pursuant to|per|by|in|as)$/i.test(ahead) || /^,? which\b/.test(between)
+      ? { owner, isClear: false }
+      : "elsewhere";
+  };
+
+  /** The last section or rule that the words name, by its whole citation or by its number. */
+  const lastReference = (lead: string, from: number): (Span & { owner: number | undefined }) | undefined => {
+    const place = laws[lastUpTo(lawStarts, from + lead.length)];
+    const cited = place && place.start >= from ? place : undefined;
+    const bare = Array.from(lead.matchAll(new RegExp(BARE_REFERENCE, "g"))).at(-1);
+    if (!bare || (cited && from + bare.index < cited.end)) return cited;
+    const [written, word = "", number = ""] = bare;
+    const start = from + bare.index;
+    // "Section 5 of the lease"
+    const isOfPaper = /^ of (?:the|this|that|its|his|her|their) (?!act\b|code\b|statute\b)[a-z]/i.test(
+      lead.slice(bare.index + written.length),
+    );
+    const owner = isOfPaper ? undefined : ofNumber(number, start, /^r/i.test(word));
+    return { start, end: start + written.length, owner };
+  };
+
+  /** "The statute provides:" means the law that was cited last. */
+  const readGeneric = (lead: string, from: number): Lead | undefined => {
+    const named = GENERIC.exec(lead);
+    if (named) {
+      const owner = (lastLawBefore(from, NEAR_CHARS) ?? lawAfter(from + lead.length))?.owner;
+      const isClear = !named[1] && new RegExp(`\\b${SAYS_ITSELF}`, "i").test(named[0]);
+      return owner === undefined ? undefined : { owner, isClear, isGeneric: true };
+    }
+    return SPEECH.test(lead) ? "elsewhere" : undefined;
+  };
+  const lawAfter = (at: number): Place | undefined => {
+    const next = laws[lastUpTo(lawStarts, at) + 1];
+    return next && next.start - at <= LONGEST_QUOTATION + BEHIND_CHARS ? next : undefined;
+  };
+
+  /** "No court may “…” without notice. 28 U.S.C. § 1331." */
+  const citedForSentence = (end: number): Owner | undefined => {
+    const words = Array.from(text.slice(end, end + SENTENCE_CHARS).matchAll(/\S+/g));
+    const last = words.findIndex(({ 0: word }) => endsSentence(word));
+    const at = words[last + 1]?.index;
+    const next = last < 0 || at === undefined ? undefined : places[lastUpTo(starts, end + at)];
+    const isCited =
+      next?.isLaw && next.end > end + (at ?? 0) && CITATION_ENDS.test(text.slice(next.end, next.end + 40));
+    return isCited ? { owner: next.owner, isClear: false } : undefined;
+  };
+
+  /** The citation in whose parentheses a quotation stands: "28 U.S.C. § 1391 (venue is proper where “…”)". */
+  const explainedBy = (start: number): Place | undefined => {
+    const before = text.slice(Math.max(0, start - SENTENCE_CHARS), start);
+    const opening = openParenthesis(before);
+    if (opening === undefined || /^\((?:quoting|citing)\b/.test(before.slice(opening))) return undefined;
+    const at = start - before.length + opening;
+    const place = places[lastUpTo(starts, at)];
+    return place && place.end <= at && PINPOINT_AND_YEAR.test(text.slice(place.end, at)) ? place : undefined;
+  };
+
+  return (start, end) => {
+    const explained = explainedBy(start);
+    if (explained) return { owner: explained.owner, isClear: true };
+    const behind = readBehind(end);
+    if (behind === "record") return undefined;
+    const lead = readLead(start);
+    const isSpoken = lead === "elsewhere";
+    if (behind && "owner" in behind && !behind.hasSignal) {
+      return { owner: behind.owner, isClear: behind.isClear && !isSpoken };
+    }
+    if (lead && lead !== "elsewhere" && lead.isClear && !lead.isGeneric) return lead;
+    if (behind && "ofCase" in behind) return { owner: behind.ofCase, isClear: true };
+    if (isSpoken) return undefined;
+    return behind ? { owner: behind.owner, isClear: false } : (citedForSentence(end) ?? lead);
+  };
+}
+
+const SUBDIVISION_AND_YEAR = /^(?:\([\w.]{1,6}\))*(?:,? ?\([^()]{0,40}\d{4}[^()]{0,20}\))?/;
+
+/** Where the text cites, quotations left out, each with its subdivision and year; a case begins with its name. */
+function findPlaces(text: string, citations: readonly ParsedCitation[], paired: readonly Quotation[]): Place[] {
+  const opens = paired.map(({ start }) => start);
+  const isQuoted = ({ start, end }: Span) => {
+    const around = paired[lastUpTo(opens, start - 1)];
+    return around !== undefined && end < around.start + around.length;
+  };
+  return citations
+    .flatMap((citation, owner) => {
+      const isLaw = isDateSensitive(citation);
+      return citation.occurrences
+        .filter((span) => !isQuoted(span))
+        .map(({ start, end }) => ({
+          owner,
+          isLaw,
+          start: isLaw ? start : (caseNameBefore(text, start)?.start ?? start),
+          end: end + (SUBDIVISION_AND_YEAR.exec(text.slice(end, end + 80))?.[0].length ?? 0),
+        }));
+    })
+    .sort((a, b) => a.start - b.start);
+}
+
+/** Between a citation and the parentheses that explain it. */
+const PINPOINT_AND_YEAR = /^(?:,? ?(?:at |& ?)?(?:[*\d][\d–-]*|nn?\. ?\d[\d–-]*))*(?: ?\([^()]{0,60}\d{4}\))? ?$/;
+const SHORT_FORM = /\b(?:supra|ante|post|vs?)\b|\bat \*?\d/;
+
+/** The last parenthesis that is still open. */
+function openParenthesis(before: string): number | undefined {
+  let depth = 0;
+  for (let at = before.length - 1; at >= 0; at--) {
+    if (before[at] === ")") depth++;
+    else if (before[at] === "(" && depth-- === 0) return at;
+  }
+  return undefined;
+}
+
+const NEAR_CHARS = 400;
+const LONGEST_QUOTATION = 600;
+const BEHIND_CHARS = 80;
+/** Closing marks, an opening parenthesis, and a signal or a word such as "under". */
+const BEHIND =
+  /^[\s.,:)\]’”"'*_(—–⁰¹²³⁴-⁹-]*(?:((?:but )?(?:see|accord|cf\.|compare|citing|quoting|under|in|by|per|as|pursuant to|according to)\b(?: also| generally)?,?(?: e\.g\.,?)?)[\s*_]+)?/i;
+/** A citation, and not the subject of the next sentence: "29 U.S.C. § 623 forbids that". */
+const CITATION_ENDS = /^[*_]*\s*(?:$|[.;,:)\]”"\n—–(&]|and\b|\[)/;
+const RECORD_BEHIND =
+  /^(?:\[|(?:R|Tr|Dep|Ex|Exh|Exhibit|Compl|Answer|Doc|Dkt|ECF|App|Aff|Decl|Hr'g|Deposition|Trial)\b\.? ?(?:Tr\.|Dep\.|No\.|at|¶+|[A-Z]\b|\d)|(?:Brief for|(?:Reply )?Br\.|Pet\.|Mot\.|Opp\.|Mem\.|App\. to|S\. Rep\.|H\. ?R\. Rep\.) |\d{1,3} (?:[A-Z][\w.’'-]* (?:& )?){1,5}§)/;
+/** "Section 1331", "§ 1331(a)", "Rule 56(a)". */
+const BARE_REFERENCE = /(§§? ?|\b[Ss]ections? |\b[Rr]ules? )(\d[\w:/–‐‑-]*(?:\.\d[\w–-]*)*)(?:\([\w.]{1,6}\))*/;
+
+const SAYS =
+  "(?:provid|stat|sa(?:ys?\\b|id)|read|defin|declar|requir|prohibit|mean|quot|mandat|direct|permit|allow|authoriz|establish|forbid|bar|grant|giv|confer|specif|explain|guarantee|instruct|command|recogniz|vest|make)\\w*";
+/** What is required or allowed may as well be put in somebody else's words. */
+const SAYS_ITSELF = "(?:provid|stat|sa(?:ys?\\b|id)|read|defin|declar|specif)\\w*";
+/** "provides:", ", which expressly states that", "in relevant part reads". */
+const SAYS_DIRECTLY = new RegExp(
+  `^[\\s,)*_]*(?:(?:which|that|it|and|also|then|now|itself|\\w+ly|does|as|to|in (?:relevant|pertinent) part|(?:the )?(?:(?:full )?text|language|wording|words?|phrase|term)(?: of which)?)[\\s,]+)*${SAYS}\\b`,
+  "i",
+);
+const PLURAL = /^[\s,]*(?:both |each )?[a-z]+(?<!s)\b/;
+const WORDS_OF =
+  /\b(?:text|language|wording|words?|phrase|terms?|quot(?:es?|ed|ing))(?: (?:of|in|from|under))?(?: the)?$/i;
+const IS_EMPTY = /^[\s,():;|*_—–-]*$/;
+/** The reference begins its clause. */
+const IS_SUBJECT =
+  /(?:^|[;:,—–(|]|\b(?:and|but|while|because|since|that|when|where|whereas|although|see|cf\.|accord|thus|here|first|second|third))[\s*_>•-]*(?:the )?$/i;
+/** Somebody else speaks. */
+const SPEECH =
+  /\b(?:said|sa(?:y|ys|ying)|stat(?:ed|ing)|held|hold(?:s|ing)|testif\w+|wrote|writes|explain\w*|argu\w+|told|ask(?:ed|s)|alleg\w+|admit\w*|observ\w+|noted|reason\w+|conclud\w+|found|called|claimed|contend\w*|assert\w*|promis\w+|announc\w+|email\w*|texted|recall\w*)\b[^"“]*$/i;
+/** The group marks what may as well be a contract: "It provides:". */
+const GENERIC = new RegExp(
+  `(?:\\b(?:the|this|that|these|those|same) (?:[\\w-]+ ){0,2}(?:statute|(?:sub)?section|rule|regulation|provision|code|law|act)s?|\\b(It))(?: \\w+ly| itself| also| further| then| in (?:relevant|pertinent) part)* ${SAYS}\\b[^"“]{0,80}$`,
+  "i",
+);
+
+const SENTENCE_CHARS = 300;
+
+function startOfSentence(text: string, place: number): number {
+  const from = Math.max(0, place - SENTENCE_CHARS);
+  const before = text.slice(from, place);
+  let start = before.lastIndexOf("\n") + 1;
+  // A draft wraps its lines, and sets a block behind a blank one.
+  while (start > 0) {
+    const line = before.slice(start);
+    const previous = before.slice(before.lastIndexOf("\n", start - 2) + 1, start - 1);
+    if (line.trim() !== "" && !/^[ \t]*[a-z§(\d]/.test(line) && !/-\s*$/.test(previous)) break;
+    start = start < 2 ? 0 : before.lastIndexOf("\n", start - 2) + 1;
+  }
+  const words = Array.from(before.slice(start).matchAll(/\S+/g));
+  const last = words.findLastIndex(({ 0: word }, at) => at < words.length - 1 && endsSentence(word));
+  const next = words[last + 1];
+  return from + start + (last < 0 ? 0 : (next?.index ?? 0));
+}
+
+/** "Fla. Stat. § 768.28(5)" names 768.28, but neither 768.2 nor 68.28. */
+export function citeNamesSection(cite: string, section: string): boolean {
+  const raw = plainDashes(cite);
+  const wanted = plainDashes(section);
+  for (let at = raw.indexOf(wanted); at >= 0; at = raw.indexOf(wanted, at + 1)) {
+    const isWhole = !/[\w.-]$/.test(raw.slice(0, at)) && !/^(?:[\w-]|\.\w)/.test(raw.slice(at + wanted.length));
+    if (isWhole) return true;
+  }
+  return false;
+}
+
+/** One draft writes "§ 2000e-5" in several ways. */
+function plainDashes(text: string): string {
+  return text.replace(/[‐‑–]/g, "-");
+}
