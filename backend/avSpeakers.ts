@@ -36,6 +36,7 @@ export const confirm = mutation({
     const confirmed = { status: "confirmed" as const, confirmedAt, speakers };
     if (known) await ctx.db.patch(known._id, confirmed);
     else await ctx.db.insert("avSpeakers", { documentId, proposedAt: now, ...confirmed });
+    await ctx.db.patch(documentId, { speakersNamedAt: confirmedAt });
   },
 });
 
@@ -44,6 +45,8 @@ export const dismiss = mutation({
   handler: async (ctx, { documentId }) => {
     await requireRecord(ctx, "write", documentId);
     const known = await speakersOf(ctx, documentId);
-    if (known) await ctx.db.delete(known._id);
+    if (!known) return;
+    await ctx.db.delete(known._id);
+    if (known.status === "confirmed") await ctx.db.patch(documentId, { speakersNamedAt: Date.now() });
   },
 });

@@ -67,8 +67,7 @@ export const run = internalAction({
       if (!stored) return void (await ctx.runMutation(internal.ingest.fail, { ...args, reason: "not_found" }));
       await ctx.runMutation(internal.ingest.noteStored, { ...args, ...stored });
       if (document.fileType === "audio" || document.fileType === "video") {
-        const detail = "AV transcription not enabled";
-        return void (await ctx.runMutation(internal.ingest.settle, { ...args, status: "ready", detail }));
+        return void (await ctx.runMutation(internal.transcription.begin, args));
       }
       await readFile(ctx, { ...args, fileType: document.fileType, forceOcr });
     } catch (error) {

@@ -4,13 +4,13 @@ import type { Id } from "./_generated/dataModel";
 import { internalMutation } from "./_generated/server";
 import { requireRecord, requireUser } from "./access";
 import { audit } from "./lib/audit";
-import { docTypeOf, registerDocument } from "./lib/documents";
+import { addVersion, docTypeOf, registerDocument } from "./lib/documents";
 import { baseName, freePath } from "./lib/paths";
 import { personName } from "./lib/people";
 import { consumeTicket, fileTypeOf } from "./lib/storage";
 import { oneOf } from "./schema/fields";
 
-/** Files a paper that the backend itself has written, under the first free name. */
+/** Files a paper that the backend itself has written: as a new version, or under the first free name. */
 export const register = internalMutation({
   args: {
     matterId: v.id("projects"),
@@ -18,11 +18,20 @@ export const register = internalMutation({
     storageKey: v.string(),
     sizeBytes: v.number(),
     by: oneOf("Tolvo", "person"),
+    replaces: v.optional(v.id("documents")),
   },
-  handler: async (ctx, { matterId, storageKey, sizeBytes, by, ...args }): Promise<Id<"documents">> => {
+  handler: async (ctx, { matterId, storageKey, sizeBytes, by, replaces, ...args }): Promise<Id<"documents">> => {
     const { organizationId } = await requireRecord(ctx, "write", matterId);
     const user = await requireUser(ctx);
     await consumeTicket(ctx, storageKey, user._id);
+    const byAgent = by === "Tolvo";
+    const revisedBy = byAgent ? "Tolvo" : personName(user);
+    const former = replaces && (await ctx.db.get(replaces));
+    if (former?.matterId === matterId) {
+      const version = { source: "generated" as const, byAgent, actorUserId: user._id, revisedBy };
+      await addVersion(ctx, former, { storageKey, sizeBytes }, version);
+      return former._id;
+    }
     const drafts = await ctx.db
       .query("documents")
       .withIndex("by_matter_path", (q) => q.eq("matterId", matterId).gt("sourcePath", ""))
@@ -30,8 +39,6 @@ export const register = internalMutation({
     const taken = new Set(drafts.map((draft) => draft.sourcePath?.toLowerCase()));
     const sourcePath = freePath(`${GENERATED_DIR}/${args.filename}`, (path) => taken.has(path));
     const filename = baseName(sourcePath);
-    const byAgent = by === "Tolvo";
-    const revisedBy = byAgent ? "Tolvo" : personName(user);
     const documentId = await registerDocument(
       ctx,
       {

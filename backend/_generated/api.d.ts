@@ -172,6 +172,7 @@ import type * as supportAccess from "../supportAccess.js";
 import type * as tasks from "../tasks.js";
 import type * as teamInvites from "../teamInvites.js";
 import type * as threadDriverLock from "../threadDriverLock.js";
+import type * as transcription from "../transcription.js";
 import type * as usage from "../usage.js";
 import type * as usageBilling from "../usageBilling.js";
 import type * as users from "../users.js";
@@ -351,6 +352,7 @@ declare const fullApi: ApiFromModules<{
   tasks: typeof tasks;
   teamInvites: typeof teamInvites;
   threadDriverLock: typeof threadDriverLock;
+  transcription: typeof transcription;
   usage: typeof usage;
   usageBilling: typeof usageBilling;
   users: typeof users;

@@ -55,6 +55,19 @@ export async function recognisePages(
   return read;
 }
 
+/** `next`: the second at which the next piece begins; without it the recording has ended. */
+export type Heard =
+  | { state: "heard"; lines: { second: number; text: string }[]; next?: number }
+  | { state: "no_service" }
+  | { state: "no_sound" };
+
+/** Has a piece of a recording written down, from this second on. */
+export async function transcribePiece(storageKey: string, second: number): Promise<Heard> {
+  const { response, answer } = await ask("transcribe", { storageKey, second });
+  if (!response.ok) throw new Error(`The speech service answered ${response.status}.`);
+  return answer as Heard;
+}
+
 /** `unneeded`: any window can show the file itself. `busySeconds`: others come first, for about so long. */
 export type Conversion = { status: "ready" | "unneeded" | "failed" | "unavailable" } | { busySeconds: number };
 
@@ -101,6 +114,8 @@ const METHODS: Partial<Record<FileType, Method>> = {
   eml: "email_parse",
   msg: "email_parse",
   image: "image_ocr",
+  audio: "transcript",
+  video: "transcript",
 };
 const PICTURE_METHODS: Partial<Record<FileType, Method>> = { pdf: "pdf_ocr", docx: "docx_image_ocr" };
 

@@ -4,18 +4,30 @@ import type { ActionCtx } from "../_generated/server";
 import { writeObject } from "./storage";
 import { DOCX_MIME, type Paragraph, writeWord } from "./word";
 
+type Paper = {
+  matterId: Id<"projects">;
+  filename: string;
+  by: "Tolvo" | "person";
+  /** The paper of which this is a new version. */
+  replaces?: Id<"documents"> | undefined;
+};
+
 /** Writes a Word file into the matter's drafts; a name that is taken gets a number. */
-export async function savePaper(
+export const savePaper = (
   ctx: ActionCtx,
-  paper: { matterId: Id<"projects">; filename: string; paragraphs: readonly Paragraph[]; by: "Tolvo" | "person" },
+  { paragraphs, ...paper }: Paper & { paragraphs: readonly Paragraph[] },
+): Promise<Id<"documents">> => saveFile(ctx, { ...paper, content: writeWord(paragraphs), contentType: DOCX_MIME });
+
+export async function saveFile(
+  ctx: ActionCtx,
+  { content, contentType, ...paper }: Paper & { content: ArrayBuffer; contentType: string },
 ): Promise<Id<"documents">> {
-  const { matterId, filename, by } = paper;
-  const content = writeWord(paper.paragraphs);
+  const { matterId, filename } = paper;
   const sizeBytes = content.byteLength;
-  const upload = { matterId, filename, contentType: DOCX_MIME, sizeBytes, kind: "generated" as const };
+  const upload = { matterId, filename, contentType, sizeBytes, kind: "generated" as const };
   const storageKey = await ctx.runMutation(internal.storage.issueForMatter, upload);
-  await writeObject(storageKey, content, DOCX_MIME);
-  return ctx.runMutation(internal.papers.register, { matterId, filename, storageKey, sizeBytes, by });
+  await writeObject(storageKey, content, contentType);
+  return ctx.runMutation(internal.papers.register, { ...paper, storageKey, sizeBytes });
 }
 
 export const fileNameFrom = (title: string): string =>

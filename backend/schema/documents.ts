@@ -177,6 +177,8 @@ export const documents = {
     ),
     transcriptDocId: v.optional(documentId),
     transcriptPdfDocId: v.optional(documentId),
+    /** When speakers last got or lost their names, which moves the lines of the transcript's papers. */
+    speakersNamedAt: maybeNumber,
     evidenceLogDocId: v.optional(documentId),
     sidecar: v.optional(
       v.object({
@@ -365,6 +367,8 @@ export const documents = {
     proposedAt: v.number(),
     confirmedAt: maybeNumber,
     speakers: v.array(v.object({ key: v.string(), name: maybeText, role: maybeText, evidence: maybeText })),
+    /** Who speaks each line of a transcript that names no voices. */
+    turns: v.optional(texts),
   }).index("by_document", ["documentId"]),
 
   photoMetadata: defineTable({

@@ -25,6 +25,9 @@ const REFERRAL_STAGE_LABEL: Partial<Record<string, string>> = {
   known: "Already known",
   lead: "Lead",
   demo: "Demo done",
+  sent: "Invitation sent",
+  trial: "In trial",
+  paying: "Customer",
   closed: "Closed",
 };
 

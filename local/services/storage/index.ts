@@ -21,6 +21,7 @@ import {
 import { extractText, recognisePages } from "../texts";
 import { buildPaper } from "../texts/build-paper";
 import { convertFile } from "../texts/convert";
+import { transcribe } from "../texts/speech";
 import { unlockPdf } from "../texts/unlock";
 import { type ObjectInfo, type Objects, openObjects } from "./objects";
 
@@ -57,6 +58,7 @@ export async function startStorage(options: { data: string; clock: Clock; port?:
 type WorkRequest = Record<"storageKey" | "targetKey" | "password" | "spec" | "title", string> & {
   fileType: FileType;
   pages: number[];
+  second: number;
 };
 
 /** What the backend has done with the files it registered. */
@@ -66,6 +68,7 @@ const FILE_WORK: Record<string, (objects: Objects, request: WorkRequest) => Prom
   "/local/recognise": async (objects, { storageKey, fileType, pages }) => ({
     pages: await recognisePages(objects, storageKey, fileType, pages),
   }),
+  "/local/transcribe": (objects, { storageKey, second }) => transcribe(objects, storageKey, second),
   "/local/convert": (objects, { storageKey, targetKey }) => convertFile(objects, storageKey, targetKey),
   "/local/build-paper": buildPaper,
   "/local/unlock": async (objects, request) => {
@@ -87,6 +90,7 @@ async function readRequest(exchange: Exchange): Promise<WorkRequest> {
     spec: text("spec"),
     title: text("title"),
     fileType: text("fileType") as FileType,
+    second: typeof body.second === "number" ? body.second : 0,
     pages: Array.isArray(body.pages) ? body.pages.filter(Number.isInteger) : [],
   };
 }
