@@ -102,20 +102,23 @@ export function Floating(props: FloatingProps) {
     <>
       <span ref={marker} hidden />
       {createPortal(
-        // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: it only keeps a press in the panel from opening the row in which it is written
-        <div
-          {...rest}
-          onClick={(press) => press.stopPropagation()}
-          ref={panel}
-          className={`animate-enter overflow-y-auto rounded-card border border-line-strong bg-surface text-ui shadow-menu outline-none ${className}`}
-          style={{
-            position: "fixed",
-            inset: "auto",
-            margin: 0,
-            zIndex: level,
-            maxWidth: `calc(100vw - ${2 * EDGE}px)`,
-          }}
-        />,
+        // Outside the page's own landmarks it needs one, to be found by those who go from one to the next.
+        <section aria-label={props["aria-label"]}>
+          {/* biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: it only keeps a press in the panel from opening the row in which it is written */}
+          <div
+            {...rest}
+            onClick={(press) => press.stopPropagation()}
+            ref={panel}
+            className={`animate-enter overflow-y-auto rounded-card border border-line-strong bg-surface text-ui shadow-menu outline-none ${className}`}
+            style={{
+              position: "fixed",
+              inset: "auto",
+              margin: 0,
+              zIndex: level,
+              maxWidth: `calc(100vw - ${2 * EDGE}px)`,
+            }}
+          />
+        </section>,
         document.body,
       )}
     </>
