@@ -158,7 +158,7 @@ test("three departures from one clause make a proposal, and its text becomes the
     return (await as("owner").query(api.playbookEvolution.listProposals, { organizationId }))[0]?.refusal?.message;
   };
   expect(await write("Up to three times the fees that Harlow has paid in the year.")).toContain("taken from Deal.pdf");
-  expect(await write("Cap it as we did for Harlow Freight Lines.")).toContain("This names Harlow Freight Lines");
+  expect(await write("Cap it as we did for Harlow Freight Lines.")).toContain("names “Harlow Freight Lines”");
   expect(await write("Cap liability at twice the fees.")).toBeUndefined();
   expect(await lead.query(api.playbookEvolution.positionsForMatter, { matterId })).toMatchObject([
     { label: "Liability cap" },

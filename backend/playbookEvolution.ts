@@ -246,7 +246,7 @@ export const verify = internalMutation({
       for (const { partyId } of await linksOfMatter(ctx, matterId)) {
         const party = await ctx.db.get(partyId);
         if (party && namesSomebody(text, party.name)) {
-          return refuse(`This names ${party.name}. Write the position without anybody's name.`);
+          return refuse(`The text names “${party.name}”. Write the position without anybody's name.`);
         }
       }
       const documents = await ctx.db

@@ -123,3 +123,17 @@ test("a member's limit holds back Deep analysis only, and only until the next pe
   await as("owner").mutation(api.spendLimits.setUserCap, { ...limit, capCents: 0 });
   expect(await call({ effort: "turbo" })).toContain("$0.00");
 });
+
+test("each day a firm pays a day's part of the month for what it has stored", async () => {
+  const { backend, as, people, organizationId, span } = await openBooks();
+  await backend.run(async (ctx) => {
+    const file = { organizationId, filename: "a.pdf", fileType: "pdf" as const, storageKey: "a", updatedAt: 1 };
+    const place = { status: "ready" as const, source: "upload" as const, uploadedBy: people.lead };
+    for (const sizeBytes of [300e9, 10e9]) await ctx.db.insert("documents", { ...file, ...place, sizeBytes });
+  });
+  await backend.mutation(internal.usage.chargeStorage, {});
+  await backend.finishAllScheduledFunctions(vi.runAllTimers);
+  const untilNow = { ...span, untilMs: Date.now() + 1000 };
+  const { byCategory } = await as("owner").action(api.usageBilling.firmUsageReport, untilNow);
+  expect(byCategory).toEqual({ storage_gb_month: { units: 10, costCents: 100 } });
+});

@@ -6,6 +6,7 @@ import { DAY_MS, entries, type Firm, type Ids, keys, leadOf, named, pick } from 
 import { createInsert, type Insert } from "./insert";
 import { fillMatter, insertChat, insertMatters } from "./matter-rows";
 import { matters, type PersonName } from "./matters";
+import { insertDecisions } from "./office";
 import { parties } from "./parties";
 import { seededPeople } from "./people";
 
@@ -32,16 +33,7 @@ export async function seedFirm(options: { backend: Backend; objects: Objects; no
   };
   await insertLegalDepartment(insert, people, options.backend);
   const matterIds = await insertMatters(firm);
-  await insert("supportGrants", [
-    {
-      organizationId,
-      staffUserId: people.support,
-      initiatedBy: "staff",
-      reason: "the scanned opinions of Calloway Farms stay unread",
-      status: "pending",
-      matterIds: [matterIds.meridian],
-    },
-  ]);
+  await insertDecisions(firm, matterIds);
   await Promise.all([
     ...entries(matters).map(([name, matter]) => fillMatter(firm, matter, matterIds[name])),
     ...[...chats, longReview(MESSAGES_OF_THE_LONG_CHAT)].map((chat) => insertChat(firm, chat, matterIds[chat.matter])),
