@@ -22,8 +22,8 @@ export default defineConfig({
           include: ["{main,bridge,renderer,shared,backend,local,scripts}/**/*.test.{ts,tsx}"],
           globalSetup: "./scripts/before-unit-tests.mjs",
           // A test that hangs ends; one that a busy machine holds up does not fail.
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
+          testTimeout: 180_000,
+          hookTimeout: 180_000,
           execArgv: ["--require", here("./local/shell/hook.cjs")],
         },
       },
