@@ -33,6 +33,8 @@ test("a folder of a client's papers arrives, is read, and is put in order", asyn
   // The papers of the example firm are there already, under other names.
   await dialog.getByText(/already on file — skipped/).waitFor();
   await dialog.getByText("1 programs / installers — not supported, will be skipped").waitFor();
+  // Closing the window now would lose them, so it would ask first.
+  expect(await page.evaluate(() => api.updater.mainBusy())).toMatchObject({ uploads: 1 });
   await dialog.getByRole("button", { name: "Process" }).click();
   await page.getByRole("button", { name: "From the client" }).waitFor();
   await page.getByText(/^\d+ of \d+ documents ready · 1 failed$/).waitFor({ timeout: 60_000 });

@@ -12,17 +12,17 @@ import { api } from "../../backend/_generated/api.js";
 /** A matter of the example firm. */
 const MATTER = /Hartwell/;
 
-/** @param {Record<string, string>} environment */
-export async function openApplication(environment) {
-  const data = mkdtempSync(join(tmpdir(), "tolvo-bench-"));
+/** @param {Record<string, string>} environment @param {string} [data] */
+export async function openApplication(environment, data = mkdtempSync(join(tmpdir(), "tolvo-bench-"))) {
   const child = spawn(process.execPath, ["scripts/start.mjs", "--data", data, "--headless", "--sign-in"], {
     env: { ...process.env, TOLVO_SHELL: "browser", ...environment },
     stdio: ["ignore", "pipe", "ignore"],
   });
   const exited = new Promise((done) => child.once("exit", done));
-  const stop = async () => {
+  const stop = async (keepsData = false) => {
     child.kill("SIGTERM");
     await exited;
+    if (keepsData) return;
     // The browser writes on for a moment.
     await rm(data, { recursive: true, force: true, maxRetries: 20, retryDelay: 200 });
   };

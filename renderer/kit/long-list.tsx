@@ -15,22 +15,28 @@ type LongListProps = {
 /** Rows of a list that can be long, inside whatever scrolls them: only those near the part in view are drawn. */
 export function LongList({ count, rowHeight, keyOf, target, children }: LongListProps) {
   const list = useRef<HTMLDivElement>(null);
+  // Looked for once: asking for styles makes the browser lay out everything again, at each step of the scrolling.
+  const scroller = useRef<HTMLElement>(null);
+  const findScroller = () => {
+    scroller.current ??= scrollerOf(list.current);
+    return scroller.current;
+  };
   const [above, setAbove] = useState(0);
   const isMeasured = typeof rowHeight === "function";
   const rows = useVirtualizer({
     count,
-    getScrollElement: () => scrollerOf(list.current),
+    getScrollElement: findScroller,
     estimateSize: isMeasured ? rowHeight : () => rowHeight,
     getItemKey: keyOf,
     scrollMargin: above,
     overscan: 6,
   });
-  // What stands above the list may have changed with any drawing.
+  // What stands above the list may have changed with any drawing but those of the scrolling itself.
   useLayoutEffect(() => {
-    const scroller = scrollerOf(list.current);
-    if (!list.current || !scroller) return;
-    const top = list.current.getBoundingClientRect().top - scroller.getBoundingClientRect().top;
-    setAbove(Math.round(top + scroller.scrollTop));
+    const frame = findScroller();
+    if (!list.current || !frame || rows.isScrolling) return;
+    const top = list.current.getBoundingClientRect().top - frame.getBoundingClientRect().top;
+    setAbove(Math.round(top + frame.scrollTop));
   });
 
   const sought = useRef<string>(undefined);

@@ -19,6 +19,8 @@ export function createSteadyUploads() {
 const changed = () => new Error("This file was changed while it was uploading — choose it again.");
 
 async function lookAt(path: string): Promise<{ size: number; look: string }> {
-  const { size, mtimeNs, ino } = await stat(path, { bigint: true });
+  const found = await stat(path, { bigint: true }).catch(() => undefined);
+  if (!found) throw new Error("This file can't be read any more. Is it still there, and its drive connected?");
+  const { size, mtimeNs, ino } = found;
   return { size: Number(size), look: `${ino} ${size} ${mtimeNs}` };
 }

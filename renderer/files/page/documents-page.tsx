@@ -1,5 +1,5 @@
 import { useMutation, useQuery } from "convex/react";
-import { type MouseEvent, type ReactNode, useMemo, useState } from "react";
+import { type MouseEvent, memo, type ReactNode, useMemo, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import {
@@ -31,7 +31,7 @@ import { DeleteDocumentModal, MoveToFolderModal, SetNameModal } from "./dialogs"
 import { FilterRow } from "./filter-row";
 import { InFlightDrawer } from "./in-flight-drawer";
 import { PreviewPane } from "./preview-pane";
-import { type CaseFileView, useCaseFile } from "./use-case-file";
+import { type CaseFileView, useCalmCorpus, useCaseFile } from "./use-case-file";
 import { type DocumentActions, useDocumentActions } from "./use-document-actions";
 import { useSelection } from "./use-selection";
 
@@ -45,8 +45,17 @@ type Open =
   | { kind: "new-set" | "rename-set" | "delete-set" | "map-folders" };
 
 /** The matter's case file: what the firm received, how it arrives, and how it is sorted. */
-export function DocumentsPage({ matterId, onOpenDocument }: Pick<SectionPageProps, "matterId" | "onOpenDocument">) {
-  const file = useCaseFile(matterId);
+export function DocumentsPage({ matterId, onOpenDocument }: PageProps) {
+  const { rows, isWhole } = useCalmCorpus(matterId);
+  return <CaseFileScreen matterId={matterId} onOpenDocument={onOpenDocument} rows={rows} isWhole={isWhole} />;
+}
+
+type PageProps = Pick<SectionPageProps, "matterId" | "onOpenDocument">;
+
+/** Apart, so that it is not drawn again for every few documents of a long list that is coming in. */
+const CaseFileScreen = memo(function CaseFileScreen(props: PageProps & ReturnType<typeof useCalmCorpus>) {
+  const { matterId, onOpenDocument, rows, isWhole } = props;
+  const file = useCaseFile(matterId, { rows, isWhole });
   const access = useQuery(backend.projects.myAccess, { matterId });
   const canWrite = !access || mayWork(access);
   const mayFileWork = Boolean(access) && !isGuest(access) && mayWork(access);
@@ -175,7 +184,7 @@ export function DocumentsPage({ matterId, onOpenDocument }: Pick<SectionPageProp
       />
     </div>
   );
-}
+});
 
 function CaseFilePage(props: { matterId: Id<"projects">; file: CaseFileView; children: ReactNode }) {
   const { file } = props;

@@ -4,21 +4,30 @@ import { useEffect, useMemo, useRef, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { errName, MIN_SEARCH_CHARS, reportCaught, useLatest } from "../../kit";
-import { useCorpusLite } from "../../platform/lite-docs";
+import { type LiteDoc, useCorpusLite } from "../../platform/lite-docs";
 import { allFolderPaths, summarizeFolders } from "../folders/folder-tree";
 import { type Designation, isInCaseFile, layOutRows, openCaseFile, searchIn } from "./case-file";
 
 type MatterId = Id<"projects">;
 export type SetId = Id<"documentSets">;
 
-const ROWS_PER_MS = 200;
+/** All that is made of so many rows takes about a millisecond, and others want to work too. */
+const ROWS_PER_MS = 400;
+/** While the list is still coming in, its count may lag behind. */
+const ARRIVING_ROWS_PER_MS = 20;
+const MAX_LAG_MS = 3000;
 const MEMBERS_PAGE = 1000;
 
 export type CaseFileView = ReturnType<typeof useCaseFile>;
 
-export function useCaseFile(matterId: MatterId) {
-  const corpus = useCorpusLite(matterId);
-  const rows = useCalmList(corpus.rows);
+/** Every document of the matter, less often than they change. */
+export function useCalmCorpus(matterId: MatterId): { rows?: LiteDoc[]; isWhole: boolean } {
+  const { rows, complete } = useCorpusLite(matterId);
+  const calm = useCalmList(rows, complete);
+  return { rows: calm, isWhole: complete && calm === rows };
+}
+
+export function useCaseFile(matterId: MatterId, { rows, isWhole }: ReturnType<typeof useCalmCorpus>) {
   const [query, setQuery] = useState("");
   const [designation, setDesignation] = useState<Designation>("all");
   const [activeSetId, setActiveSetId] = useState<SetId>();
@@ -41,7 +50,6 @@ export function useCaseFile(matterId: MatterId) {
     () => layOutRows({ tree: file.tree, archived, found, openFolders, isArchiveOpen }),
     [file, archived, found, openFolders, isArchiveOpen],
   );
-  const isWhole = corpus.complete;
   return {
     ...file,
     /** Every document of the matter; absent until the first of them have come. */
@@ -67,22 +75,24 @@ export function useCaseFile(matterId: MatterId) {
   };
 }
 
-/** The newest list, passed on the more rarely the longer it is: all that is made from it takes its time. */
-function useCalmList<T>(list: T[] | undefined): T[] | undefined {
+/** The newest list, passed on the more rarely the longer it is. */
+function useCalmList<T>(list: T[] | undefined, isWhole: boolean): T[] | undefined {
   const [calm, setCalm] = useState(list);
   const latest = useLatest(list);
-  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const planned = useRef<{ timer: ReturnType<typeof setTimeout>; isWhole: boolean }>(undefined);
   useEffect(() => {
-    if (list === calm || timer.current) return;
-    timer.current = setTimeout(
-      () => {
-        timer.current = undefined;
-        setCalm(latest.current);
-      },
-      (list?.length ?? 0) / ROWS_PER_MS,
-    );
-  }, [list, calm, latest]);
-  useEffect(() => () => clearTimeout(timer.current), []);
+    if (list === calm) return;
+    // The end of the list does not wait for what was planned at its beginning.
+    if (planned.current?.isWhole === isWhole) return;
+    clearTimeout(planned.current?.timer);
+    const pass = () => {
+      planned.current = undefined;
+      setCalm(latest.current);
+    };
+    const lag = (calm?.length ?? 0) / (isWhole ? ROWS_PER_MS : ARRIVING_ROWS_PER_MS);
+    planned.current = { timer: setTimeout(pass, Math.min(lag, MAX_LAG_MS)), isWhole };
+  }, [list, calm, isWhole, latest]);
+  useEffect(() => () => clearTimeout(planned.current?.timer), []);
   return calm;
 }
 
