@@ -1,6 +1,8 @@
 import { v } from "convex/values";
-import { query } from "./_generated/server";
-import { findRecord, matterAccess } from "./access";
+import { mutation, query } from "./_generated/server";
+import { findRecord, matterAccess, requireRecord } from "./access";
+import { invalid } from "./lib/errors";
+import { oneOf } from "./schema/fields";
 
 export const current = query({
   args: { matterId: v.string() },
@@ -14,5 +16,16 @@ export const current = query({
       .collect();
     const letter = letters.find(({ status }) => status !== "superseded");
     return letter ? { _id: letter._id, status: letter.status, documentId: letter.documentId } : null;
+  },
+});
+
+/** Somebody of the firm says what became of the letter: nothing here can see it leave or come back signed. */
+export const mark = mutation({
+  args: { engagementLetterId: v.id("engagementLetters"), status: oneOf("draft", "sent", "signed") },
+  handler: async (ctx, { engagementLetterId, status }) => {
+    const letter = await requireRecord(ctx, "firm", engagementLetterId);
+    if (letter.status === "superseded") invalid("A newer fee has replaced this letter.");
+    if (!letter.documentId) invalid("Generate the letter first.");
+    await ctx.db.patch(engagementLetterId, { status });
   },
 });

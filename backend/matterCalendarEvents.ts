@@ -1,4 +1,5 @@
 import { v } from "convex/values";
+import { isComputedState, isComputedType } from "../shared/legal/limitation";
 import { internal } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
 import { internalMutation, mutation, query } from "./_generated/server";
@@ -131,8 +132,11 @@ export const seedSol = mutation({
   handler: async (ctx, { matterId, incidentDate }) => {
     const matter = await requireRecord(ctx, "write", matterId);
     if (!isDay(incidentDate)) invalid("The incident date is not a date.");
-    if (matter.matterType !== "pi" && matter.matterType !== "criminal") {
+    if (!isComputedType(matter.matterType)) {
       invalid("A limitation date is computed for personal injury and criminal matters only.");
+    }
+    if (!isComputedState(matter.jurisdiction)) {
+      invalid("A limitation date is computed for Florida only. Add the deadline to the calendar yourself.");
     }
     await ctx.db.patch(matterId, { incidentDate, updatedAt: Date.now() });
     await renewLimitation(ctx, matter, incidentDate);

@@ -186,3 +186,45 @@ test("a removed date comes back whole, for an hour", async () => {
   await backend.finishAllScheduledFunctions(vi.runAllTimers);
   expect(await codeOf(lead.mutation(api.matterCalendarEvents.restore, again))).toBe("NOT_FOUND");
 });
+
+test("a limitation date is computed for Florida only, and goes when the matter moves to another state", async () => {
+  const { as, matterId } = await openFirm();
+  const lead = as("lead");
+  const update = (fields: object) => lead.mutation(api.projects.update, { matterId, ...fields });
+  const seed = () => codeOf(lead.mutation(api.matterCalendarEvents.seedSol, { matterId, incidentDate: "2026-05-04" }));
+  const days = async () =>
+    (await lead.query(api.matterCalendarEvents.list, { matterId })).map(({ startAt }) => new Date(startAt).toJSON());
+  await update({ matterType: "pi", jurisdiction: "TN" });
+  expect([await seed(), await days()]).toEqual(["INVALID", []]);
+  await update({ jurisdiction: "FL" });
+  expect([await seed(), await days()]).toEqual(["done", ["2028-05-04T00:00:00.000Z"]]);
+  await update({ jurisdiction: "TN" });
+  expect(await days()).toEqual([]);
+});
+
+test("an engagement letter is marked as sent and signed by the firm, once it is written", async () => {
+  const { backend, people, as, matterId, organizationId } = await openFirm();
+  const lead = as("lead");
+  await lead.mutation(api.feeArrangements.create, { matterId, arrangementType: "pro_bono" });
+  const letter = () => lead.query(api.engagementLetters.current, { matterId });
+  const engagementLetterId = (await letter())?._id;
+  if (!engagementLetterId) throw new Error("The fee brought no letter.");
+  const mark = (person: Person) =>
+    codeOf(as(person).mutation(api.engagementLetters.mark, { engagementLetterId, status: "signed" }));
+  expect(await mark("lead")).toBe("INVALID");
+  await backend.run(async (ctx) => {
+    const paper = {
+      organizationId,
+      matterId,
+      filename: "Letter.docx",
+      fileType: "docx" as const,
+      sizeBytes: 9,
+      storageKey: "k",
+    };
+    const origin = { source: "generated", provenance: "tolvo_generated", status: "ready", updatedAt: 0 } as const;
+    const documentId = await ctx.db.insert("documents", { ...paper, ...origin, uploadedBy: people.lead });
+    await ctx.db.patch(engagementLetterId, { documentId });
+  });
+  expect([await mark("guest"), await mark("lead")]).toEqual(["FORBIDDEN", "done"]);
+  expect((await letter())?.status).toBe("signed");
+});

@@ -225,8 +225,10 @@ export const update = mutation({
       ...(fields.jurisdiction !== undefined && { jurisdiction: cleanJurisdiction(fields.jurisdiction) ?? "" }),
     });
     await ctx.db.patch(id, { ...change, updatedAt: Date.now() });
-    if ("incidentDate" in change && change.incidentDate !== matter.incidentDate) {
-      await renewLimitation(ctx, { ...matter, ...change }, change.incidentDate);
+    const changed = { ...matter, ...change };
+    const decides = ["incidentDate", "jurisdiction", "matterType"] as const;
+    if (decides.some((field) => changed[field] !== matter[field])) {
+      await renewLimitation(ctx, changed, changed.incidentDate);
     }
   },
 });

@@ -1,3 +1,4 @@
+import { isComputedState } from "../../shared/legal/limitation";
 import type { Doc } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
 
@@ -8,7 +9,11 @@ export const CAVEAT =
   "Computed from the incident date with Florida's general period. Verify it against the statute before relying on it.";
 
 /** When the claim runs out, for the kinds of matter that have one computed. */
-export function limitationDate(matterType: Doc<"projects">["matterType"], incidentDate: string): string | undefined {
+export function limitationDate(
+  { matterType, jurisdiction }: Pick<Doc<"projects">, "matterType" | "jurisdiction">,
+  incidentDate: string,
+): string | undefined {
+  if (!isComputedState(jurisdiction)) return undefined;
   const years =
     matterType === "criminal" ? 3 : matterType === "pi" ? (incidentDate >= SHORTER_SINCE ? 2 : 4) : undefined;
   if (!years || !isDay(incidentDate)) return undefined;
@@ -34,7 +39,7 @@ export async function renewLimitation(ctx: MutationCtx, matter: Doc<"projects">,
     const isOpen = event.source === "ai_generated" && !event.confirmedAt;
     if (isOpen && event.eventType === "statute_of_limitations") await ctx.db.delete(event._id);
   }
-  const date = incidentDate && limitationDate(matter.matterType, incidentDate);
+  const date = incidentDate && limitationDate(matter, incidentDate);
   if (!date) return;
   await ctx.db.insert("matterCalendarEvents", {
     matterId: matter._id,

@@ -10,7 +10,8 @@ import { count } from "../chats/chat-rules";
 import { MatterPage } from "../matter-page";
 import { ToSection } from "../overview/doors";
 import { hasPage, sectionPage } from "../sections";
-import { FEE_LABEL, type Limitation, leadOf, limitationOf, upcomingEvents } from "./record-rules";
+import { feeOption } from "../setup/setup-rules";
+import { type Limitation, leadOf, limitationOf, upcomingEvents } from "./record-rules";
 
 const SHOWN_EVENTS = 4;
 const OPENED = new Intl.DateTimeFormat(undefined, { month: "short", day: "numeric", year: "numeric" });
@@ -53,7 +54,7 @@ function Record({ matterId, limitation }: Pick<SectionPageProps, "matterId"> & {
     ["Practice area", matterType && (PRACTICE_LABEL[matterType] ?? "Other")],
     ["Opened", createdAt === undefined ? undefined : OPENED.format(createdAt)],
     ["Lead", team && leadOf(team)],
-    ["Fee", fee && (FEE_LABEL[fee] ?? fee)],
+    ["Fee", fee && (feeOption(fee)?.label ?? fee)],
   ];
   return (
     <Door

@@ -6,15 +6,6 @@ import type { CalendarEvent } from "../../platform/calendar-events";
 
 const NEAR_DAYS = 30;
 
-export const FEE_LABEL: Readonly<Record<string, string>> = {
-  contingency: "Contingency",
-  hourly: "Hourly",
-  flat_fee: "Flat fee",
-  retainer: "Retainer",
-  hybrid: "Hybrid",
-  pro_bono: "Pro bono",
-};
-
 /** From today on, the next first. */
 export const upcomingEvents = (events: readonly CalendarEvent[], now = Date.now()): CalendarEvent[] =>
   events.filter(({ startAt }) => startAt >= startOfTodayUtc(now)).sort((a, b) => a.startAt - b.startAt);

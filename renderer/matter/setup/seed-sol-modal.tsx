@@ -1,0 +1,80 @@
+import { useMutation } from "convex/react";
+import { type FormEvent, useState } from "react";
+import { api as backend } from "../../../backend/_generated/api";
+import { isComputedState, isComputedType } from "../../../shared/legal/limitation";
+import {
+  BaseModal,
+  errKind,
+  extractError,
+  ModalCancelButton,
+  ModalError,
+  ModalSubmitButton,
+  Notice,
+  reportCaught,
+  SteadyLabel,
+  TextField,
+  useModalExit,
+} from "../../kit";
+import type { MatterRecord } from "../../platform/matter-record";
+
+const OTHER_TYPE =
+  "SOL auto-seeding is V1-supported for PI and criminal matters only. For family or contract, add the deadline manually from the Calendar section.";
+const OTHER_STATE =
+  "SOL auto-seeding is V1-supported for Florida matters only. For other states, add the deadline manually from the Calendar section.";
+
+/** Puts the limitation date on the calendar, computed from the day it all happened. */
+export function SeedSolModal({ matter, onClose }: { matter: MatterRecord; onClose: () => void }) {
+  const { _id: matterId, matterType, jurisdiction } = matter;
+  const seed = useMutation(backend.matterCalendarEvents.seedSol);
+  const { isExiting, beginExit } = useModalExit(onClose);
+  const [incidentDate, setIncidentDate] = useState(matter.incidentDate ?? "");
+  const [isSeeding, setIsSeeding] = useState(false);
+  const [error, setError] = useState<string>();
+  const obstacle = !isComputedType(matterType) ? OTHER_TYPE : isComputedState(jurisdiction) ? undefined : OTHER_STATE;
+  const canSeed = !obstacle && incidentDate !== "" && !isSeeding;
+  const submit = async (press: FormEvent) => {
+    press.preventDefault();
+    if (!canSeed) return;
+    setIsSeeding(true);
+    setError(undefined);
+    try {
+      await seed({ matterId, incidentDate });
+      beginExit();
+    } catch (failure) {
+      reportCaught("sol", errKind(failure), { matterId });
+      setError(extractError(failure) ?? "Could not seed SOL");
+      setIsSeeding(false);
+    }
+  };
+  return (
+    <BaseModal
+      eyebrow="Deadlines"
+      title="Seed statute of limitations"
+      description="Computes the Florida SOL clock from the incident date. The event lands on the matter calendar as AI-generated — you confirm it manually after verifying against the statute."
+      zIndex={125}
+      isExiting={isExiting}
+      onRequestClose={beginExit}
+      onSubmit={submit}
+      footer={
+        <>
+          <ModalCancelButton onClick={beginExit} disabled={isSeeding} />
+          <ModalSubmitButton disabled={!canSeed}>
+            <SteadyLabel show={isSeeding ? "Seeding…" : "Seed SOL"} labels={["Seed SOL", "Seeding…"]} />
+          </ModalSubmitButton>
+        </>
+      }
+    >
+      {obstacle && <Notice>{obstacle}</Notice>}
+      <TextField
+        label={matterType === "criminal" ? "Offense date" : "Incident date"}
+        type="date"
+        autoFocus
+        className="max-w-44"
+        disabled={obstacle !== undefined}
+        value={incidentDate}
+        onChange={setIncidentDate}
+      />
+      {error && <ModalError>{error}</ModalError>}
+    </BaseModal>
+  );
+}

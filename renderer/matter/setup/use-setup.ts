@@ -1,0 +1,27 @@
+import { useMutation, useQuery } from "convex/react";
+import { api as backend } from "../../../backend/_generated/api";
+import type { Id } from "../../../backend/_generated/dataModel";
+import { reportOnly } from "../../kit";
+import { upcomingEvents } from "../details/record-rules";
+import { setupProgress } from "./setup-rules";
+
+/** What the matter has and still needs. */
+export function useSetup(matterId: Id<"projects">) {
+  const matter = useQuery(backend.projects.get, { matterId });
+  const fee = useQuery(backend.feeArrangements.current, { matterId });
+  const letter = useQuery(backend.engagementLetters.current, { matterId });
+  const events = useQuery(backend.matterCalendarEvents.list, { matterId });
+  const update = useMutation(backend.projects.update);
+  const limitation = upcomingEvents(events ?? []).find(({ eventType }) => eventType === "statute_of_limitations");
+  return {
+    matter,
+    fee,
+    letter,
+    limitation,
+    progress: setupProgress({ matter, fee, letter, limitation }),
+    setWaived: (solWaived: boolean) =>
+      void update({ matterId, solWaived }).catch(reportOnly("matter-setup", { action: "updateMatter" })),
+  };
+}
+
+export const useSetupProgress = (matterId: Id<"projects">) => useSetup(matterId).progress;
