@@ -5,11 +5,11 @@ import { findRecord, requireRecord } from "./access";
 import { audit } from "./lib/audit";
 import { invalid, refuse } from "./lib/errors";
 import { otherMattersOfClient } from "./lib/matters";
-import { associationsOf, sharesFiles, spansClients } from "./lib/related";
+import { associationsOf, livingMatters, namedMatters, sharesFiles, spansClients } from "./lib/related";
 import { maybeFlag, maybeText, texts } from "./schema/fields";
 import { linkType } from "./schema/matters";
 
-/** The matter's links as seen from it. The other matter's name shows also to those who may not open it. */
+/** The matter's links as seen from it. */
 export const listForMatter = query({
   args: { matterId: v.string() },
   handler: async (ctx, { matterId }) => {
@@ -18,8 +18,9 @@ export const listForMatter = query({
     const rows = await Promise.all(
       (await associationsOf(ctx, matter._id)).map(async (link) => {
         const viewedIsFrom = link.fromMatterId === matter._id;
-        const other = await ctx.db.get(viewedIsFrom ? link.toMatterId : link.fromMatterId);
-        if (!other || other.status === "deleted") return [];
+        const linked = await livingMatters(ctx, [viewedIsFrom ? link.toMatterId : link.fromMatterId]);
+        const [other] = await namedMatters(ctx, matter, linked);
+        if (!other) return [];
         const { _id, name, firmRole, status } = other;
         const { type, shareCorpus, conflictReviewed, note } = link;
         return [

@@ -4,7 +4,7 @@ import { type MutationCtx, mutation, query } from "./_generated/server";
 import { currentUser, findOrg, findRecord, forbid, matterAccess, requireRecord } from "./access";
 import { audit } from "./lib/audit";
 import { invalid, notFound } from "./lib/errors";
-import { livingMatters, poolsOf, sharesFiles, spansClients } from "./lib/related";
+import { livingMatters, namedMatters, poolsOf, sharesFiles, spansClients } from "./lib/related";
 import { maybeText } from "./schema/fields";
 
 const matterIds = v.array(v.id("projects"));
@@ -15,20 +15,25 @@ export const listForMatter = query({
   handler: async (ctx, { matterId }) => {
     const matter = await findRecord(ctx, "read", "projects", matterId);
     if (!matter) return [];
-    return Promise.all(
+    const pools = await Promise.all(
       (await poolsOf(ctx, matter)).map(async (pool) => {
         const members = await livingMatters(ctx, pool.memberIds);
         const others = members.filter((member) => member._id !== matter._id);
-        return {
-          poolId: pool._id,
-          name: pool.name,
-          members: others.map(({ _id, name, status }) => ({ _id, name, status })),
-          crossClient: spansClients(members),
-          conflictReviewed: pool.conflictReviewed,
-          corpusActive: sharesFiles(pool, members),
-        };
+        const named = await namedMatters(ctx, matter, others);
+        if (others.length > 0 && named.length === 0) return [];
+        return [
+          {
+            poolId: pool._id,
+            name: pool.name,
+            members: named.map(({ _id, name, status }) => ({ _id, name, status })),
+            crossClient: spansClients(members),
+            conflictReviewed: pool.conflictReviewed,
+            corpusActive: sharesFiles(pool, members),
+          },
+        ];
       }),
     );
+    return pools.flat();
   },
 });
 

@@ -91,6 +91,8 @@ test("files of a joined matter are read along once a conflict across clients is 
   const related = () => lead.query(api.relatedMattersAgent.list, { matterId });
   expect(await related()).toEqual([]);
   const [link] = await lead.query(api.matterAssociations.listForMatter, { matterId });
+  expect(link?.otherMatter.name).toBeTruthy();
+  expect(await as("guest").query(api.matterAssociations.listForMatter, { matterId })).toEqual([]);
   expect(link).toMatchObject({ crossClient: true, corpusActive: false });
   if (link) await lead.mutation(api.matterAssociations.acknowledgeConflict, { associationId: link.associationId });
   expect(await related()).toEqual([{ matterId: made.matterId, name: "Orchard lease", relation: "same_incident" }]);
@@ -132,7 +134,13 @@ Attorneys for Plaintiff`;
   const form = {
     matterId,
     client: { name: "Mara Velt", entityType: "individual" as const, email: "mara@x.example" },
-    matter: { name: "Velt v. Harlow", matterType: "pi" as const, incidentDate: "2027-01-05", containsPhi: true },
+    matter: {
+      name: "Velt v. Harlow",
+      matterType: "pi" as const,
+      jurisdiction: "FL",
+      incidentDate: "2027-01-05",
+      containsPhi: true,
+    },
     others: [{ name: "Harlow Freight Lines", role: "opposing_party" as const }],
   };
   const held = await lead.mutation(api.intake.confirm.confirm, { ...form, conflictAcknowledged: [] });

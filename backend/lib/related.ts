@@ -37,6 +37,17 @@ export async function poolsOf(ctx: QueryCtx, matter: Matter): Promise<Pool[]> {
   return pools.filter((pool) => pool.memberIds.includes(matter._id));
 }
 
+/**
+ * The matters whose names the caller may read in the links of this one. The firm's own people see them all, though they
+ * may not open each; a guest of one matter learns nothing of the others.
+ */
+export async function namedMatters(ctx: QueryCtx, matter: Matter, others: readonly Matter[]): Promise<Matter[]> {
+  const user = await currentUser(ctx);
+  if ((await matterAccess(ctx, matter, user))?.source !== "guest") return [...others];
+  const access = await Promise.all(others.map((other) => matterAccess(ctx, other, user)));
+  return others.filter((_, place) => access[place] !== null);
+}
+
 /** The matters of a pool or link that are still there. */
 export async function livingMatters(ctx: QueryCtx, ids: readonly Id<"projects">[]): Promise<Matter[]> {
   const matters = await Promise.all(ids.map((id) => ctx.db.get(id)));

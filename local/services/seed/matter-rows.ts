@@ -41,7 +41,8 @@ export async function fillMatter(firm: Firm, matter: SeedMatter, matterId: Id<"p
       ...(designation && { designation }),
     })),
   ]);
-  await insert("feeArrangements", [{ matterId, ...matter.fee }]);
+  const [feeArrangementId] = await insert("feeArrangements", [{ matterId, ...matter.fee }]);
+  if (feeArrangementId) await insert("engagementLetters", [{ matterId, feeArrangementId, status: "draft" }]);
   await insert(
     "matterCalendarEvents",
     matter.events.map(({ at, time = "00:00", title, type, rule, isProposed }) => ({

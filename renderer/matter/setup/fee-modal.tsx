@@ -97,7 +97,7 @@ export function SetFeeArrangementModal({ matterId, onClose }: FeeModalProps) {
                 placeholder={field.placeholder}
                 value={amount}
                 onChange={(event) => setAmount(event.target.value)}
-                className={`h-9 [appearance:textfield] ${isPercentage ? "pr-8!" : "pl-7!"} ${INPUT}`}
+                className={`h-9 [&::-webkit-inner-spin-button]:appearance-none ${isPercentage ? "pr-8!" : "pl-7!"} ${INPUT}`}
               />
             </span>
           )}
