@@ -5,6 +5,7 @@ import { resolve } from "node:path";
 import { pathToFileURL } from "node:url";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { openEditorPage } from "../bench/lib/editor-page.mjs";
+import { courtFonts } from "../local/services/texts/court-fonts";
 import { courtPage } from "../shared/editor/court-page-of";
 import { type PaperSpec, paperToDoc } from "../shared/editor/paper";
 import { toBuilderRecord } from "../shared/legal/court-rules/builder-record";
@@ -81,6 +82,7 @@ test.each<[court: string, points: number, layout: string, font?: string]>([
   ["us-district-flmd", 25, "parenthesis"],
   ["us-cir11", 9, "parenthesis"],
   ["us-cir11", 30, "termination-line"],
+  ["us-district-flsd", 9, "parenthesis", "Bookman Old Style"],
 ])("%s, %i points, %s: the same pages begin with the same words", async (courtId, points, layout, font) => {
   const record = presetCourtFormat(courtId);
   if (!record) throw new Error("There is no such court.");
@@ -94,7 +96,10 @@ test.each<[court: string, points: number, layout: string, font?: string]>([
   );
   expect(built.stderr).toBe("");
   const profile = `-env:UserInstallation=${pathToFileURL(`${OUT}/profile`)}`;
-  execFileSync("soffice", [profile, "--headless", "--convert-to", "pdf", "--outdir", OUT, `${OUT}/${name}.docx`]);
+  const env = { ...process.env, ...(await courtFonts()) };
+  execFileSync("soffice", [profile, "--headless", "--convert-to", "pdf", "--outdir", OUT, `${OUT}/${name}.docx`], {
+    env,
+  });
   const printed = execFileSync("pdftotext", ["-layout", `${OUT}/${name}.pdf`, "-"], { encoding: "utf8" });
   const filed = printed.split("\f").slice(1, -1).map(lettersOf);
 

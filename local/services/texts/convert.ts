@@ -6,6 +6,7 @@ import type { Conversion } from "../../../backend/lib/ingest";
 import { fileTypeOf } from "../../../backend/lib/storage";
 import { HttpError } from "../http";
 import type { Objects } from "../storage/objects";
+import { courtFonts } from "./court-fonts";
 import { readHead } from "./file-head";
 import { withCopy } from "./index";
 import { openFile } from "./pages";
@@ -84,7 +85,7 @@ async function printOfficeFile(path: string, folder: string): Promise<string | C
     await writeFile(join(profile, "user", "registrymodifications.xcu"), SETTINGS);
     const options = ["--headless", `-env:UserInstallation=${pathToFileURL(profile)}`, "--convert-to", "pdf"];
     const args = [...options, "--outdir", join(folder, "out"), path];
-    outputOf(await runProgram("soffice", args, { seconds: 60, megabytes: 6000 }));
+    outputOf(await runProgram("soffice", args, { seconds: 60, megabytes: 6000, settings: await courtFonts() }));
     // An office program that can't open a file ends as if all were well, without a copy.
     return join(folder, "out", `${basename(path, extname(path))}.pdf`);
   } finally {

@@ -51,6 +51,7 @@ type Options = {
   /** Of the processor's time. */
   seconds?: number;
   megabytes?: number;
+  settings?: NodeJS.ProcessEnv;
 };
 
 const running = new Set<ChildProcess>();
@@ -77,14 +78,15 @@ export function runScript(name: string, args: string[], options?: Options): Prom
   return runProgram("/usr/bin/python3", ["-I", join(projectFolder, "local/services/texts", name), ...args], options);
 }
 
-async function run(program: string, args: string[], { input, seconds = 60, megabytes = 1500 }: Options) {
+async function run(program: string, args: string[], options: Options) {
+  const { input, seconds = 60, megabytes = 1500, settings } = options;
   const wall = seconds * WALL_FACTOR;
   const bounds = [seconds, megabytes * 1024, wall].map(String);
   const child = spawn("/bin/sh", ["-c", BOUNDED, "sh", ...bounds, program, ...args], {
     stdio: "pipe",
     // A group of its own, so that whatever it starts ends with it.
     detached: true,
-    env: { ...process.env, OMP_THREAD_LIMIT: "1", LC_ALL: "C.UTF-8" },
+    env: { ...process.env, OMP_THREAD_LIMIT: "1", LC_ALL: "C.UTF-8", ...settings },
   });
   running.add(child);
   let isOverLimit = false;

@@ -1,14 +1,15 @@
 /** The editor's own model of a paper, which the document builders embed in its Word file. */
+import { createHash } from "node:crypto";
 import type { EditorStructure } from "../../../bridge/records";
 import { errorCode } from "../../../shared/reports";
-import { nextTag } from "../../../shared/xml";
+import { decodeXmlText, nextTag } from "../../../shared/xml";
 import { reportCaught } from "../../shell/report";
 import { openWordFile } from "./docx-parts";
 
 const STRUCTURE_PART = "customXml/tolvoStructure.xml";
 const EDITOR_STRUCTURE_MAX_CHARS = 600_000;
 
-type Payload = { v?: unknown; spec?: { sections?: unknown }; court?: Record<string, unknown> };
+type Payload = { v?: unknown; words?: unknown; spec?: { sections?: unknown }; court?: Record<string, unknown> };
 
 export function docxEditorStructure(bytes: Uint8Array): EditorStructure | undefined {
   const payload = readPayload(openWordFile(bytes)?.text(STRUCTURE_PART) ?? "");
@@ -17,6 +18,24 @@ export function docxEditorStructure(bytes: Uint8Array): EditorStructure | undefi
   if (spec.length > EDITOR_STRUCTURE_MAX_CHARS) return undefined;
   const court = courtStyle(payload.court);
   return { spec, ...(court && { court }) };
+}
+
+/**
+ * The same, unless somebody has changed the words in Word since: the model still says the old ones, and whoever edited
+ * it here would take the new ones back.
+ */
+export function currentEditorStructure(bytes: Uint8Array): EditorStructure | undefined {
+  const parts = openWordFile(bytes);
+  const words = readPayload(parts?.text(STRUCTURE_PART) ?? "")?.words;
+  const isCurrent = typeof words !== "string" || words === digestOf(parts?.text("word/document.xml") ?? "");
+  return isCurrent ? docxEditorStructure(bytes) : undefined;
+}
+
+function digestOf(documentXml: string): string {
+  const texts = [...documentXml.matchAll(/<w:t(?: [^>]*)?>([^<]*)<\/w:t>/g)].map(([, text = ""]) => text);
+  return createHash("sha256")
+    .update(decodeXmlText(texts.join("")).replace(/\s+/gu, ""))
+    .digest("hex");
 }
 
 function readPayload(xml: string): Payload | undefined {

@@ -8,7 +8,7 @@ import { courtRecord } from "../../../shared/legal/court-rules/testing";
 import { checkAgainstFilingForm } from "../../host/prompts/filing-form";
 import { courtFormatGate } from "../../legal/court/docx/gate";
 import { docxParagraphs } from "../../legal/word/docx-text";
-import { docxEditorStructure } from "../../legal/word/editor-structure";
+import { currentEditorStructure, docxEditorStructure } from "../../legal/word/editor-structure";
 import { readZipEntry } from "../../legal/word/zip";
 import { runInSandbox } from "../jail/run";
 import { makeWorkspace, runTool, toolContext } from "../testing";
@@ -128,6 +128,20 @@ test("the number of words that a paper states takes in its footnotes, as its che
     preferredFaces: [],
   });
   expect(violation?.violations.filter(({ message }) => /word/i.test(message)) ?? []).toEqual([]);
+});
+
+test("a paper whose words were changed in Word is not opened with the old ones", async () => {
+  await buildExample("docx");
+  const built = readFileSync(join(root, "Generated Documents/docx.docx"));
+  expect(currentEditorStructure(built)).toEqual(docxEditorStructure(built));
+  const change = `import docx
+paper = docx.Document("Generated Documents/docx.docx")
+paper.save("Generated Documents/saved.docx")
+paper.add_paragraph("One more")
+paper.save("Generated Documents/changed.docx")`;
+  expect(await run("python3", ["-c", change])).toBe("");
+  const read = (name: string) => currentEditorStructure(readFileSync(join(root, `Generated Documents/${name}.docx`)));
+  expect([read("saved"), read("changed")]).toEqual([docxEditorStructure(built), undefined]);
 });
 
 test("a paper built in the form that the firm has filed before passes the comparison with it", async () => {

@@ -3,7 +3,7 @@ import { readFile } from "node:fs/promises";
 import { extname } from "node:path";
 import type { EditorStructure } from "../../../bridge/records";
 import { errorCode, type ReportCaught } from "../../../shared/reports";
-import { docxEditorStructure } from "../../legal/word/editor-structure";
+import { currentEditorStructure } from "../../legal/word/editor-structure";
 
 const DELIVERABLE_EXTENSIONS: ReadonlySet<string> = new Set(
   ".md .txt .pdf .docx .doc .rtf .html .htm .csv .xlsx .pptx .png .svg".split(" "),
@@ -21,7 +21,7 @@ export async function editorStructureFor(
 ): Promise<EditorStructure | null | undefined> {
   if (extname(absPath).toLowerCase() !== ".docx") return undefined;
   try {
-    return docxEditorStructure(await readFile(absPath)) ?? null;
+    return currentEditorStructure(await readFile(absPath)) ?? null;
   } catch (error) {
     reportCaught("workproduct-structure", errorCode(error));
     return null;

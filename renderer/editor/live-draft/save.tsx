@@ -127,7 +127,7 @@ export function SaveBeforeClose({ documentId, onClosed, onCancel, onSaveIssues }
       title="Save your edits?"
       description={
         isShared
-          ? "This draft has edits that aren't saved yet, yours and a colleague's. Save them as a new version, or close without saving: the edits stay in the draft for everyone."
+          ? "This draft has edits that aren't saved yet, yours and others'. Save them as a new version, or close without saving: the edits stay in the draft for everyone."
           : "This draft has edits that aren't saved yet. Save them as a new version, or close without saving and the draft goes back to its last saved version."
       }
       closeOnBackdrop

@@ -27,8 +27,9 @@ export function SuggestionBar({ editor, suggestions, author, onAcceptedAll }: Pr
       </p>
       {count > 1 && (
         <div className="flex min-w-0 gap-4 overflow-x-auto py-1 text-ui whitespace-nowrap">
-          {suggestions.map(({ suggestionId, kind, text }) => {
-            const name = `${kind === "insert" ? "Add" : "Remove"} “${text.slice(0, TIP_CHARS)}”`;
+          {suggestions.map((suggestion) => {
+            const { suggestionId } = suggestion;
+            const name = nameOf(suggestion);
             const attrs = {
               onPointerEnter: () => point(suggestionId),
               onPointerLeave: () => point(undefined),
@@ -66,6 +67,16 @@ export function SuggestionBar({ editor, suggestions, author, onAcceptedAll }: Pr
       </button>
     </section>
   );
+}
+
+/** "“the” → “that”", or only what goes or comes. */
+function nameOf({ removed, added }: SuggestionSpan): string {
+  const [old, wanted] = [removed, added].map((text) => {
+    const words = text.trim().replace(/\s+/g, " ");
+    return words.length > TIP_CHARS ? `${words.slice(0, TIP_CHARS)}…` : words;
+  });
+  if (old && wanted) return `“${old}” → “${wanted}”`;
+  return old ? `Remove “${old}”` : wanted ? `Add “${wanted}”` : "A block without words";
 }
 
 const Decide = (props: { label: string; of: string; strong?: boolean; run: () => void }) => (

@@ -45,7 +45,9 @@ function drawControls({ pos, id, kind }: ControlTarget): HTMLElement {
   const controls = document.createElement("span");
   controls.className = `tde-sugg-controls tde-sugg-${kind}`;
   controls.contentEditable = "false";
-  controls.dataset.suggestion = id;
+  controls.dataset.for = id;
+  // Joined to the word behind it, so that the buttons never stay behind at the end of a line.
+  controls.append("\u2060");
   for (const fn of ["accept", "reject"] as const) {
     const button = document.createElement("button");
     button.type = "button";

@@ -2,7 +2,14 @@
 import type { Mark, Node } from "@tiptap/pm/model";
 
 export type SuggestionKind = "insert" | "delete";
-export type SuggestionSpan = { suggestionId: string; kind: SuggestionKind; text: string };
+export type SuggestionSpan = {
+  suggestionId: string;
+  kind: SuggestionKind;
+  text: string;
+  /** The same text, apart by what happens to it. */
+  removed: string;
+  added: string;
+};
 export type ControlTarget = { pos: number; id: string; kind: SuggestionKind };
 export type SuggestionHit = { from: number; to: number } & (
   | { node: Node; mark?: undefined }
@@ -21,9 +28,10 @@ const idOf = (attrs: Record<string, unknown>) => String(attrs.suggestionId ?? UN
 export function findSuggestions(doc: Node): SuggestionSpan[] {
   const spans = new Map<string, SuggestionSpan>();
   const add = (suggestionId: string, kind: SuggestionKind, text: string) => {
-    const span = spans.get(suggestionId);
-    if (span) span.text += text;
-    else spans.set(suggestionId, { suggestionId, kind, text });
+    const span = spans.get(suggestionId) ?? { suggestionId, kind, text: "", removed: "", added: "" };
+    span.text += text;
+    span[kind === "insert" ? "added" : "removed"] += text;
+    spans.set(suggestionId, span);
   };
   doc.descendants((node) => {
     if (node.attrs.suggestion)

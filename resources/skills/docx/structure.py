@@ -1,7 +1,9 @@
 """The paper as a list of sections, kept inside the file: from it the application opens the paper for editing."""
 import base64
+import hashlib
 import json
 import re
+from xml.sax.saxutils import unescape
 
 import inline
 
@@ -23,13 +25,13 @@ RANKS = {
 }
 
 
-def structure_xml(spec, page):
+def structure_xml(spec, page, content):
     """Nothing for a paper that holds more than sections can."""
     sections = typeset(to_sections(spec["blocks"]))
     if sections is None or spec.get("footnotes") or spec.get("letterhead"):
         return None
     kept = {key: value for key, value in spec.items() if key not in ("blocks", "footnotes")}
-    payload = {"v": 1, "spec": {**kept, "sections": sections}}
+    payload = {"v": 1, "spec": {**kept, "sections": sections}, "words": digest(content)}
     if page.court:
         # Whoever sets the paper again needs the rules as they were.
         payload["spec"]["court_record"] = page.court
@@ -42,6 +44,12 @@ def structure_xml(spec, page):
         }
     text = base64.b64encode(json.dumps(payload, ensure_ascii=False).encode("utf-8")).decode("ascii")
     return f"<tolvoStructure>{text}</tolvoStructure>"
+
+
+def digest(content):
+    """Tells later whether somebody has changed the words in Word: then the sections are those of an older text."""
+    texts = re.findall(r"<w:t(?: [^>]*)?>([^<]*)</w:t>", content)
+    return hashlib.sha256("".join(unescape("".join(texts)).split()).encode("utf-8")).hexdigest()
 
 
 def typeset(value):

@@ -1,0 +1,56 @@
+/** A court paper is written in, by two windows and the assistant, and saved. */
+import { expect, test } from "vitest";
+import { expectAccessible } from "./accessible";
+import { mainWindow, openWindow, screenshot, scriptModel, unscriptModel } from "./application";
+import { ask, goTo } from "./matter";
+
+const SPEC = ".tolvo/build/partial-summary-judgment.json";
+const BUILD = { command: "python3", args: [".tolvo/skills/court-filing/make_filing.py", SPEC] };
+const PAPERS = ["Motion for Partial Summary Judgment", "Proposed Order on Partial Summary Judgment"];
+
+test("a motion is drafted, changed by two windows and by Tolvo, and saved as a version", async () => {
+  await unscriptModel();
+  const page = await mainWindow();
+  await goTo(page, "#/matters");
+  await page.getByText("Calloway Farms v. Meridian Foods").first().click();
+  await page.getByRole("button", { name: "New chat" }).click();
+  await page.getByRole("dialog").getByRole("button", { name: "Skip" }).click();
+  await ask(page, "Draft a motion for partial summary judgment");
+  await page.getByText("It drafts this one paper for the example firm").waitFor();
+  const chat = await page.evaluate(() => location.hash.slice(1));
+  await page.getByRole("button", { name: PAPERS[0] }).last().click();
+  const paragraph = (window: typeof page) => window.locator(".tde-editor p", { hasText: "the movant is entitled" });
+  await paragraph(page).click({ position: { x: 60, y: 8 } });
+  await page.keyboard.type("Here");
+
+  const other = await openWindow(chat);
+  await other.getByRole("button", { name: PAPERS[0] }).last().click();
+  await expect.poll(() => paragraph(other).innerText()).toContain("Here");
+  await other.locator(".tde-court-caption").getByText("CALLOWAY FARMS, INC.").click();
+  await other.keyboard.press("End");
+  await other.keyboard.type(" AND SONS");
+  await expect.poll(() => page.locator(".tde-court-caption").innerText()).toContain("INC. AND SONS,");
+
+  const change = `s=open("${SPEC}").read();open("${SPEC}","w").write(s.replace("extends the time","extends that time"))`;
+  const read = PAPERS.map((name) => ({ tool: "readDocument", input: { path: `Generated Documents/${name}.docx` } }));
+  await scriptModel(
+    { steps: [...read, { tool: "run", input: { command: "python3", args: ["-c", change] } }] },
+    { steps: [{ tool: "run", input: BUILD }] },
+    { steps: [{ text: "One word is changed." }] },
+  );
+  await ask(page, "Change one word");
+  await page.getByText("Tolvo suggested 1 change", { exact: true }).waitFor();
+  await screenshot(page, "a proposal in the open draft");
+  await expectAccessible(page, "the editor", ".tl-live-draft");
+  await page.getByRole("button", { name: "Accept all" }).click();
+  await page.getByRole("button", { name: "Save Doc" }).click();
+  await page.getByRole("button", { name: "Save Doc" }).waitFor({ state: "detached" });
+  await expect.poll(() => other.getByRole("button", { name: "Save Doc" }).count()).toBe(0);
+  const text = await other.locator(".tde-editor").innerText();
+  expect([text.includes("extends that time"), text.includes("Here"), text.includes("AND SONS")]).toEqual([
+    true,
+    true,
+    true,
+  ]);
+  await page.getByRole("button", { name: "Close viewer" }).click();
+});
