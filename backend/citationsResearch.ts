@@ -54,12 +54,17 @@ export const readOpinion = action({
       }
       const found = parseOpinion(answer.body);
       if (!found) return UNRESOLVED;
-      const storageKey = `opinions/${found.clusterId}.txt`;
-      await writeObject(storageKey, found.text, "text/plain; charset=utf-8");
       const { text, citations, ...facts } = found;
+      if (text === null) {
+        const { clusterId: id, caseName = null, url = null } = facts;
+        const error = `The case exists${caseName ? ` (${caseName})` : ""}, but the text of its opinion is not on file here. Read it online, and say nothing of what it holds until then.`;
+        return { caseName, url, clusterId: id, text: null, error };
+      }
+      const storageKey = `opinions/${found.clusterId}.txt`;
+      await writeObject(storageKey, text, "text/plain; charset=utf-8");
       const kept = { ...facts, storageKey, length: text.length };
       await ctx.runMutation(internal.citationsResearch.keep, { ...kept, citations: citations.map(normalCitation) });
-      opinion = found;
+      opinion = { ...facts, text };
     }
     // Some sources part paragraphs by a single line break.
     const text = /\n\s*\n/.test(opinion.text) ? opinion.text : opinion.text.replaceAll("\n", "\n\n");
@@ -76,9 +81,12 @@ export const readOpinion = action({
 
 const normalCitation = (citation: string) => citation.toLowerCase().replace(/[\s.]+/g, "");
 
-function parseOpinion(body: unknown): (Opinion & { citations: string[] }) | undefined {
+/** Without a text when the source knows only that the case exists. */
+function parseOpinion(
+  body: unknown,
+): (Omit<Opinion, "text"> & { text: string | null; citations: string[] }) | undefined {
   const answer = body as Record<string, unknown>;
-  if (typeof answer?.id !== "number" || typeof answer.text !== "string") return undefined;
+  if (typeof answer?.id !== "number" || !(typeof answer.text === "string" || answer.text === null)) return undefined;
   const path = typeof answer.absolute_url === "string" ? answer.absolute_url : "";
   return {
     clusterId: answer.id,

@@ -85,6 +85,10 @@ test("a member signs in, adds a paper to a matter, asks about it and reads an op
   expect(await attorney.action(api.citationsResearch.readOpinion, { citation: "259 U. S. 20", reader: true })).toEqual(
     opinion,
   );
+  expect(await attorney.action(api.citationsResearch.readOpinion, { citation: "65 A.3d 1144" })).toMatchObject({
+    text: null,
+    error: expect.stringMatching(/^The case exists \(Kittle v\. .*its opinion is not on file here/),
+  });
   expect(await attorney.action(api.citationsResearch.readOpinion, { citation: "1 U.S. 999999" })).toMatchObject({
     unresolved: true,
   });

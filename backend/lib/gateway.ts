@@ -1,3 +1,5 @@
+import { createCitationTransport } from "../../shared/legal/sources/citation-transport";
+import type { CitationTransport } from "../../shared/legal/verifier/transport";
 import { services } from "./services";
 
 /** The roles under which the backend's own model calls are billed. */
@@ -20,6 +22,18 @@ export type ResearchAnswer = { ok: true; body: unknown } | { ok: false; status: 
 export async function askResearch(connector: string, payload: Record<string, unknown>): Promise<ResearchAnswer> {
   const response = await post(`/research/${connector}`, payload);
   return response.ok ? { ok: true, body: await response.json() } : { ok: false, status: response.status };
+}
+
+/** The sources of the law, for checks of citations here as on a person's computer. */
+export function citationTransport(): CitationTransport {
+  return createCitationTransport({
+    async post(route, _, payload) {
+      const response = await post(route, payload);
+      return { status: response.status, ok: response.ok, body: await response.text() };
+    },
+    getAccessToken: () => services().gatewayKey,
+    reportError: (area, error) => console.warn(`[${area}]`, error),
+  });
 }
 
 /** For whom a model works: its firm pays. The matter's own firm comes first. */

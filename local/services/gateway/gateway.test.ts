@@ -42,7 +42,7 @@ test.each([
     "Ritzen Group, Inc. v. Jackson Masonry, LLC",
   ],
   ["opinion", { citation: "504 U.S. 555" }, 200, "injury in fact"],
-  ["opinion", { citation: "999 U.S. 1" }, 404, "No text"],
+  ["opinion", { citation: "999 U.S. 1" }, 404, "No such opinion"],
   ["courtlistener", "commerce clause milk", 200, "Dean Milk"],
   ["federalregister", "home mortgage disclosure", 200, "2012-360"],
   ["federalregister-document", "2012-02-15:2012-360", 200, "<pre>"],

@@ -2,9 +2,9 @@
 import { createHash } from "node:crypto";
 import { mkdir, writeFile } from "node:fs/promises";
 import { join } from "node:path";
+import { gatewayFailureText } from "../../../shared/legal/sources/failures";
 import type { Search } from "../../legal/lookup-tools/deps";
 import type { FetchedPage } from "../../legal/lookup-tools/read-web-page";
-import { gatewayFailureText } from "../../legal/sources/failures";
 import type { GatewayPost } from "../../legal/sources/gateway-post";
 import type { Refusal } from "../../tools/records/saved";
 import { NOT_SIGNED_IN } from "./as-user";

@@ -1,12 +1,11 @@
 /** Posts to the gateway's research routes, with the user's token and the name of this build. */
+import type { GatewayAnswer } from "../../../shared/legal/sources/citation-transport";
 import { type ResilientOptions, resilientFetch } from "../../account/network";
 import {
   CLIENT_UPDATE_REQUIRED_STATUS,
   type ClientUpdateRequired,
   parseClientUpdateRequiredBody,
 } from "../../agent/gateway/update-required";
-
-export type GatewayAnswer = { status: number; ok: boolean; body: string };
 
 export type GatewayPost = ReturnType<typeof createGatewayPost>;
 

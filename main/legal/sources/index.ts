@@ -1,4 +1,6 @@
 /** The one way of this process to the research sources, and what it tells the backend of their answers. */
+
+import { createCitationTransport } from "../../../shared/legal/sources/citation-transport";
 import { getStoredAccessToken } from "../../account";
 import { clientHeaderValue } from "../../account/app-version";
 import { newBackendClient } from "../../account/backend";
@@ -8,7 +10,6 @@ import { reportError } from "../../shell/report";
 import { noteGatewayUpdateRequired } from "../../updater/policy";
 import { openCitationCache } from "../citations/verdict-files";
 import { createCitationReports } from "./citation-reports";
-import { createCitationTransport } from "./citation-transport";
 import { createGatewayPost } from "./gateway-post";
 
 export const researchGateway = {

@@ -1,9 +1,9 @@
 import { describe, expect, test, vi } from "vitest";
+import { createCitationTransport } from "../../../shared/legal/sources/citation-transport";
+import { gatewayFailureText } from "../../../shared/legal/sources/failures";
 import type { CitationVerdict } from "../../../shared/legal/verifier/verdict";
 import { createCitationReports } from "./citation-reports";
-import { createCitationTransport } from "./citation-transport";
 import { createCorpusManifest } from "./corpus-manifest";
-import { gatewayFailureText } from "./failures";
 import { createGatewayPost } from "./gateway-post";
 
 /** A gateway that gives one answer, or none. */

@@ -1,5 +1,5 @@
 import { CASE_LAW_SITE } from "../case-by-name";
-import { isIndexGap } from "../case-context";
+import { CASE_CITE_INDEX_GAP_FROM_YEAR, isIndexGap } from "../case-context";
 import { servedNameConsistent } from "../case-names";
 import type { CaseInDraft, NameInDraft } from "./draft";
 import type { CaseCandidate, CaseLookupRow } from "./transport";
@@ -118,6 +118,9 @@ export function caseNameTokens(name: string): string[] {
 
 export const INDEX_GAP_DETAIL =
   "Not found by reporter citation — but stattera and CourtListener do not index reporter citations for most opinions decided 2019 or later, so this is NOT evidence the case is fabricated. Confirm it by name or from a copy of the opinion; do not remove it as fabricated.";
+/** The index itself says that it lacks the reporter for that court, whatever the year. */
+const REPORTER_GAP_DETAIL =
+  "Not found by reporter citation — but the case-law index does not carry this reporter for that court and year, so this is NOT evidence the case is fabricated. Confirm it by name or from a copy of the opinion; do not remove it as fabricated.";
 const UNKNOWN_FORM_DETAIL =
   "The case-law index does not recognize this citation's reporter or format — check it is written as volume, reporter, page (e.g. 419 So. 3d 85) and verify it by hand.";
 
@@ -150,7 +153,12 @@ export function judgeCaseRow(
       return say("ambiguous", "Multiple matches — confirm the intended case.");
     case "not_found":
       return isIndexGap(row, raw, decisionYear, now)
-        ? { ...say("unverifiable", INDEX_GAP_DETAIL, { caseIndexGap: true }), mayFindByName: true }
+        ? {
+            ...say("unverifiable", isRecent(decisionYear) ? INDEX_GAP_DETAIL : REPORTER_GAP_DETAIL, {
+              caseIndexGap: true,
+            }),
+            mayFindByName: true,
+          }
         : say("not_found", "No matching opinion — likely fabricated or mis-cited.");
     case "unrecognized":
       return { ...say("unverifiable", UNKNOWN_FORM_DETAIL), mayFindByName: true };
@@ -160,6 +168,10 @@ export function judgeCaseRow(
         failedWith: row.status,
       };
   }
+}
+
+function isRecent(year: number | undefined): boolean {
+  return year !== undefined && year >= CASE_CITE_INDEX_GAP_FROM_YEAR;
 }
 
 function judgeFound(

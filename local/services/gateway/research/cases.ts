@@ -59,8 +59,9 @@ export function readOpinion({ cases }: Corpus, query: { clusterId?: unknown; cit
   const found = cases.find((each) =>
     query.clusterId ? each.clusterId === query.clusterId : each.citations.some((own) => normalCitation(own) === wanted),
   );
-  if (!found?.text) throw new HttpError(404, "No text of this opinion is on file.", "not_found");
-  return { ...caseRow(found), citations: found.citations, text: found.text };
+  if (!found) throw new HttpError(404, "No such opinion is on file.", "not_found");
+  // Of most cases only their names and citations are known.
+  return { ...caseRow(found), citations: found.citations, text: found.text ?? null };
 }
 
 function caseRow({ clusterId, caseName, court, dateFiled, docketNumber, path }: Case) {

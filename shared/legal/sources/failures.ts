@@ -1,5 +1,5 @@
 /** What a refused or failed answer of the gateway says to the assistant and the user. */
-import type { TransportFailure } from "../../../shared/legal/verifier/transport";
+import type { TransportFailure } from "../verifier/transport";
 
 const CODE_SHAPE = /^[A-Za-z0-9_.-]{2,48}$/;
 

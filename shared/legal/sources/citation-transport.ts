@@ -2,20 +2,24 @@
  * The research sources as the citation verifier and the statute tools ask them. Every failure carries a code,
  * so that an outage is never taken for a citation that the source does not know.
  */
-import { parseCaseByNameResults } from "../../../shared/legal/case-by-name";
-import { candidatesFromClusters } from "../../../shared/legal/verifier/case-lookup";
-import type { CaseLookupRow, CitationTransport, TransportFailure } from "../../../shared/legal/verifier/transport";
+import { parseCaseByNameResults } from "../case-by-name";
+import { candidatesFromClusters } from "../verifier/case-lookup";
+import type { CaseLookupRow, CitationTransport, TransportFailure } from "../verifier/transport";
 import { gatewayFailureText, gatewayRefusal } from "./failures";
-import type { GatewayAnswer, GatewayPost } from "./gateway-post";
 
 const NOT_SIGNED_IN: TransportFailure = { error: "Not signed in.", code: "not_configured" };
+
+export type GatewayAnswer = { status: number; ok: boolean; body: string };
+
+/** Posts to a research route of the gateway; throws only when the network fails. */
+export type ResearchPost = (route: string, accessToken: string, payload: unknown) => Promise<GatewayAnswer>;
 
 export function createCitationTransport({
   post,
   getAccessToken,
   reportError,
 }: {
-  post: GatewayPost;
+  post: ResearchPost;
   /** The stored token, whether or not it has run out. */
   getAccessToken: () => string | null | undefined;
   reportError: (area: string, error: unknown) => void;
