@@ -4,12 +4,15 @@ import { api } from "../../backend/_generated/api";
 import { useLiveDraft } from "../editor";
 import { errKind, reportCaught, Surround, useEscapeKey, useLatest, useSlidePane, ViewerPane } from "../kit";
 import type { OpenDocument } from "../platform/open-document";
+import { useFullDebug } from "../platform/use-full-debug";
 import { BodyError, BodySkeleton } from "./body";
 import { type DocumentId, isDraft } from "./document-record";
 import { OriginalBody } from "./original-body";
 import { CitationReportPanel } from "./reports/citation-report-panel";
 import { type Origin, SwitchedHereNotice } from "./switched-here-notice";
+import { TextBody } from "./text/text-body";
 import { ViewerHeader } from "./viewer-header";
+import { type ViewerTab, ViewerTabs } from "./viewer-tabs";
 
 type Place = {
   page?: number | undefined;
@@ -46,20 +49,25 @@ export function DocumentViewer(props: DocumentViewerProps) {
     onClose: beginClose,
   });
   useEscapeKey(draft.close);
+  const hasTabs = useFullDebug();
+  const [chosenTab, setChosenTab] = useState<ViewerTab>("original");
+  const tab = hasTabs ? chosenTab : "original";
   useViewed(documentId);
   const showMarker = (occurrence: number) =>
     setMarker({ documentId, quote: "AUTHORITY NEEDED", occurrence, quoteAt: Date.now() });
   return (
     <ViewerPane label="Document viewer" open={open}>
       <ViewerHeader doc={doc} draft={draft} onClose={draft.close} onOpenDoc={onOpenCite} />
+      {hasTabs && <ViewerTabs tab={tab} onTab={setChosenTab} />}
       {doc && <CitationReportPanel documentId={doc._id} onOpenCite={onOpenCite} onShowMarker={showMarker} />}
       {draft.notice}
       <SwitchedHereNotice from={props.switchedFrom} onGoBack={props.onGoBack} onStop={props.onStopSwitching} />
-      {draft.body || (
+      {(tab === "original" && draft.body) || (
         <Surround>
           {doc === undefined && <BodySkeleton />}
           {doc === null && <BodyError message="Document not found." />}
-          {doc && (
+          {doc && tab === "text" && <TextBody documentId={doc._id} page={place.page} quote={place.quote} />}
+          {doc && tab === "original" && (
             <OriginalBody
               key={doc._id}
               doc={doc}

@@ -133,14 +133,14 @@ function NamingForm(props: {
           <div key={key} className="grid grid-cols-[5rem_minmax(0,3fr)_minmax(0,2fr)] items-center gap-x-2 gap-y-1">
             <span className="font-mono text-small">{label}</span>
             <input
-              className={INPUT}
+              className={`${INPUT} h-8`}
               value={name}
               aria-label={`${label} name`}
               placeholder="Name (leave blank if unknown)"
               onChange={(event) => enter(key, { name: event.target.value })}
             />
             <input
-              className={INPUT}
+              className={`${INPUT} h-8`}
               value={role}
               aria-label={`${label} role`}
               placeholder="Role (optional)"
