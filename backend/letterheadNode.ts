@@ -16,8 +16,10 @@ import {
   readObject,
   type UploadTicket,
   uploadTicket,
+  writeObject,
 } from "./lib/storage";
-import { paragraphsOf, readWordParts, type WordPart } from "./lib/word";
+import { DOCX_MIME, paragraphsOf, readWordParts, type WordPart } from "./lib/word";
+import { withoutOutsideLinks } from "./lib/wordSafety";
 import { maybeText, texts } from "./schema/fields";
 
 const MAX_BYTES = 10 * MIB;
@@ -60,12 +62,14 @@ export const finalizeUpload = action({
   handler: async (ctx, args): Promise<null> => {
     // The ticket is spent first: only then is it sure that the file may be read at all.
     const organizationId = await ctx.runMutation(internal.letterheadNode.take, { storageKey: args.storageKey });
-    const bytes = await readObject(args.storageKey);
-    const parts = bytes.byteLength <= MAX_BYTES ? readWordParts(bytes) : undefined;
-    if (!parts) {
+    const file = openLetterhead(await readObject(args.storageKey));
+    if ("refused" in file) {
       await ctx.runAction(internal.storage.deleteObjects, { keys: [args.storageKey] });
-      return invalid("This file can't be read as a Word document. Save it again in Word and upload it anew.");
+      return invalid(file.refused);
     }
+    const { bytes, dropped, parts } = file;
+    if (dropped > 0) await writeObject(args.storageKey, bytes, DOCX_MIME);
+    const description = describeLetterhead(parts);
     const hash = new Uint8Array(await crypto.subtle.digest("SHA-256", bytes));
     await ctx.runMutation(internal.letterheadNode.store, {
       ...args,
@@ -73,11 +77,26 @@ export const finalizeUpload = action({
       sizeBytes: bytes.byteLength,
       // The same file uploaded anew counts as a new one, so that every computer takes it over.
       contentHash: `${Array.from(hash, (byte) => byte.toString(16).padStart(2, "0")).join("")}-${Date.now()}`,
-      ...describeLetterhead(parts),
+      ...description,
+      validationWarnings: [
+        ...description.validationWarnings,
+        ...(dropped > 0 ? ["Links that load a template or picture from elsewhere were taken out of the file."] : []),
+      ],
     });
     return null;
   },
 });
+
+function openLetterhead(
+  uploaded: ArrayBuffer,
+): { bytes: ArrayBuffer; dropped: number; parts: WordPart[] } | { refused: string } {
+  const parts = uploaded.byteLength <= MAX_BYTES ? readWordParts(uploaded) : undefined;
+  if (!parts) {
+    return { refused: "This file can't be read as a Word document. Save it again in Word and upload it anew." };
+  }
+  const safe = withoutOutsideLinks(uploaded);
+  return "refused" in safe ? safe : { ...safe, parts };
+}
 
 type Description = Pick<Doc<"letterheads">, "detectedTokens" | "validationWarnings" | "exemplarBodyText">;
 
