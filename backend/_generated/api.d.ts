@@ -121,6 +121,7 @@ import type * as lib_usage from "../lib/usage.js";
 import type * as lib_webSearch from "../lib/webSearch.js";
 import type * as lib_word from "../lib/word.js";
 import type * as lib_wordHtml from "../lib/wordHtml.js";
+import type * as lib_wordSafety from "../lib/wordSafety.js";
 import type * as liveDrafts from "../liveDrafts.js";
 import type * as liveDraftsNode from "../liveDraftsNode.js";
 import type * as lockedPdfs from "../lockedPdfs.js";
@@ -301,6 +302,7 @@ declare const fullApi: ApiFromModules<{
   "lib/webSearch": typeof lib_webSearch;
   "lib/word": typeof lib_word;
   "lib/wordHtml": typeof lib_wordHtml;
+  "lib/wordSafety": typeof lib_wordSafety;
   liveDrafts: typeof liveDrafts;
   liveDraftsNode: typeof liveDraftsNode;
   lockedPdfs: typeof lockedPdfs;
