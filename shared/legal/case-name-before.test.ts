@@ -19,6 +19,13 @@ test.each<[text: string, name: string | undefined]>([
   ["under 42 U.S.C. § 1983 and Poe v. Doe, @3 F.3d 4", "certain: Poe v. Doe"],
   ["The Golden Fleece, @483 U.S. 203", "short: Golden Fleece"],
   ["Acme v. Zezi controls here. @483 U.S. 203", "near: Acme v. Zezi"],
+  ["Zezi’s Case, @483 U.S. 203", "short: Zezi’s Case"],
+  ["Child Labor Tax Case (Bailey v. Drexel Furniture), @259 U.S. 20", "certain: Bailey v. Drexel Furniture"],
+  [
+    "Lujan, Jr., Secretary of the Interior v. Doe, @504 U.S. 555",
+    "certain: Lujan, Jr., Secretary of the Interior v. Doe",
+  ],
+  ["see *Poe v. Doe, supra; Roe v. Wade*, @410 U.S. 113", "certain: Roe v. Wade"],
   ["Under the Fourteenth Amendment, @483 U.S. 203", undefined],
   ["As the Court held, @483 U.S. 203", undefined],
   ["*Id.*, @483 U.S. 203", undefined],

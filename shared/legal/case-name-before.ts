@@ -23,12 +23,13 @@ export function caseNameBefore(text: string, place: number, from = 0): CaseName 
   const between = readBetween(before);
   if (!between) return undefined;
   const head = before.slice(0, between.start);
+  const words = wordsOf(head);
   const found =
     emphasisedName(head) ??
-    partiesAtEnd(head) ??
-    proceedingAtEnd(head) ??
+    partiesAtEnd(head, words) ??
+    proceedingAtEnd(head, words) ??
     (between.isSetOff ? titleAtEnd(head) : undefined) ??
-    nearName(head);
+    nearName(head, words);
   return found && { ...found, start: offset + found.start };
 }
 
@@ -88,6 +89,8 @@ function readBetween(before: string): { start: number; isSetOff: boolean } | und
         .map((pattern) => pattern.exec(bare))
         .find(Boolean);
       const aside = piece ?? IN_PARENTHESES.exec(bare);
+      // "Child Labor Tax Case (Bailey v. Drexel Furniture)"
+      if (!piece && aside && VERSUS_INSIDE.test(aside[0])) return { start: bare.length - 1, isSetOff };
       if (aside) next = bare.slice(0, aside.index);
     }
     if (next === bare) return { start: bare.length, isSetOff };
@@ -132,6 +135,10 @@ const SMALL_RIGHT = /^(?:in|on|to|with|by|at|a|an|as|his|her|its|their)$/;
 const COMPANY =
   /^(?:Inc|Corp|Co|Cos|Ltd|LLC|L\.L\.C|LLP|L\.L\.P|L\.?P|P\.?A|P\.?C|N\.?A|S\.?A|U\.?S\.?A|Jr|Sr|I{2,3}|et)\b/;
 
+/** "Lujan, Secretary of the Interior v. Defenders of Wildlife" */
+const OFFICE =
+  /^(?:Acting|Administrat(?:or|rix)|Attorney|Att'y|Chair(?:man|woman)?|Collector|Commissioner|Comm'r|Director|Execut(?:or|rix)|Governor|Mayor|Secretary|Sheriff|Superintendent|Treasurer|Trustee|Warden)\b/;
+
 function isNameWord(word: string): boolean {
   const plain = plainWord(word);
   return /^(?:\p{Ll}{0,2}\p{Lu}|[$#]?\d)/u.test(plain) || SMALL.test(plain);
@@ -148,8 +155,7 @@ function isVersus(words: readonly Word[], at: number): boolean {
 /** The longest party behind "v." has not more words. */
 const MAX_PARTY_WORDS = 24;
 
-function partiesAtEnd(head: string): Found | undefined {
-  const words = wordsOf(head);
+function partiesAtEnd(head: string, words = wordsOf(head)): Found | undefined {
   let versus = words.length - 2;
   while (versus > 0 && !isVersus(words, versus)) {
     if (words.length - versus > MAX_PARTY_WORDS || !isPartOfParty(words, versus + 1)) return undefined;
@@ -189,7 +195,8 @@ function startOfParty(words: readonly Word[], versus: number): number {
   while (first > 0 && versus - first < MAX_PARTY_WORDS) {
     const [before = "", word = ""] = [words[first - 1]?.text, words[first]?.text];
     // "Chevron, U.S.A., Inc. v. Doe", "Rock Island, A. & L. R. Co. v. Doe"
-    const isJoined = !before.endsWith(",") || COMPANY.test(plainWord(word)) || /^(?:\p{Lu}\.|&$)/u.test(word);
+    const isJoined =
+      !before.endsWith(",") || COMPANY.test(plainWord(word)) || OFFICE.test(word) || /^(?:\p{Lu}\.|&$)/u.test(word);
     if (!isJoined || /[;:)\]§]$/.test(before) || endsBefore(before, word) || !isNameWord(before)) break;
     if (/^(?:\d|[IVXL]+\.?$)/.test(before) && NUMBERED.test(words[first - 2]?.text ?? "")) break;
     first--;
@@ -232,8 +239,7 @@ function nameFrom(head: string, words: readonly Word[], first: number, kind: Cas
 const PROCEEDING =
   /(?<![\p{L}\d])(?:[Ii][Nn] [Rr][Ee]:?|[Ee]x [Pp]arte|EX PARTE|(?:[Ii]n the )?(?:Matter|MATTER|Interest) (?:of|OF)|(?:Estate|Succession|Application|Petition|Guardianship|Conservatorship|Adoption|Marriage|Custody|Appeal|Claim|Will|Trust|Complaint|Welfare|Dependency|Commitment|Parentage) of)\s(?=\S)/gu;
 
-function proceedingAtEnd(head: string): Found | undefined {
-  const words = wordsOf(head);
+function proceedingAtEnd(head: string, words: readonly Word[]): Found | undefined {
   for (const { index } of head.replace(/[*_]/g, " ").matchAll(PROCEEDING)) {
     const first = words.findIndex(({ end }) => end > index);
     // "Matter" in "In the Matter of" is no second beginning.
@@ -247,7 +253,7 @@ function proceedingAtEnd(head: string): Found | undefined {
 
 /** Capitals that name no case: "under the Fourteenth Amendment, 1 U.S. 2". */
 const NO_TITLE =
-  /^(?:\d.*|[IVX]+|.*(?:ly|ndly)|(?:Courts?|Circuit|Amendments?|Clause|Act|Constitution|Congress|Article|Part|Section|Title|Rules?|Code|Restatement|Justice|Judge|Chief|Id|Ibid|Supra|Infra|First|Second|Third|Last|However|Therefore|Moreover|Furthermore|Instead|Again|Plaintiffs?|Defendants?|Appell(?:ant|ee)s?|Petitioners?|Respondents?|Authorit(?:y|ies)|Cases?|Holding|Citations?|Cite|Source|Honor|Today|January|February|March|April|May|June|July|August|September|October|November|December))\b\.?$/;
+  /^(?:\d.*|[IVX]+|.*(?:ly|ndly)|(?:Courts?|Circuit|Amendments?|Clause|Act|Constitution|Congress|Article|Part|Section|Title|Rules?|Code|Restatement|Justice|Judge|Chief|Id|Ibid|Supra|Infra|First|Second|Third|Last|However|Therefore|Moreover|Furthermore|Instead|Again|Plaintiffs?|Defendants?|Appell(?:ant|ee)s?|Petitioners?|Respondents?|Authorit(?:y|ies)|Holding|Citations?|Cite|Source|Honor|Today|January|February|March|April|May|June|July|August|September|October|November|December))\b\.?$/;
 
 /** "The Paquete Habana", or the "Lujan" of a case cited before. */
 function titleAtEnd(head: string): Found | undefined {
@@ -263,13 +269,14 @@ function titleAtEnd(head: string): Found | undefined {
   first = withoutLead(words, first, words.length);
   const title = words.slice(first);
   if (title.length === 0 || title.length > 8) return undefined;
+  // "Zezi's Case", but not a heading
+  if (title.length === 1 && /^Cases?\b/.test(title[0]?.text ?? "")) return undefined;
   if (title.some(({ text }) => NO_TITLE.test(plainWord(text).replace(/,$/, "")))) return undefined;
   return nameFrom(head, words, first, "short");
 }
 
 /** "Roe v. Wade was decided in 1973, 410 U.S. 113": the only name in the sentence, or in the one before a bare citation. */
-function nearName(head: string): Found | undefined {
-  const words = wordsOf(head);
+function nearName(head: string, words: readonly Word[]): Found | undefined {
   const isOpen = !endsSentence(words.at(-1)?.text ?? "");
   for (let at = words.length - 2; at > 0; at--) {
     if (isOpen && endsSentence(words[at]?.text ?? "")) return undefined;

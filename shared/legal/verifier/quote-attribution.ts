@@ -220,7 +220,7 @@ const LONGEST_QUOTATION = 600;
 const BEHIND_CHARS = 80;
 /** Closing marks, an opening parenthesis, and a signal or a word such as "under". */
 const BEHIND =
-  /^[\s.,:)\]’”"'*_(—–⁰¹²³⁴-⁹-]*(?:((?:but )?(?:see|accord|cf\.|compare|citing|quoting|under|in|by|per|as|pursuant to|according to)\b(?: also| generally)?,?(?: e\.g\.,?)?)[\s*_]+)?/i;
+  /^[\s>.,:)\]’”"'*_(—–⁰¹²³⁴-⁹-]*(?:((?:but )?(?:see|accord|cf\.|compare|citing|quoting|under|in|by|per|as|pursuant to|according to)\b(?: also| generally)?,?(?: e\.g\.,?)?)[\s*_]+)?/i;
 /** A citation, and not the subject of the next sentence: "29 U.S.C. § 623 forbids that". */
 const CITATION_ENDS = /^[*_]*\s*(?:$|[.;,:)\]”"\n—–(&]|and\b|\[)/;
 const RECORD_BEHIND =

@@ -27,6 +27,7 @@ export function readQuoteClaims(source: string, citations: readonly ParsedCitati
   const text = withOrdinaryMarks(source);
   const { paired, unpairedOpens } = scanQuotations(text);
   const blocks = new Set(findBlockQuotations(text, paired));
+  if (paired.length + unpairedOpens.length + blocks.size === 0) return claims;
   const ownerOf = createAttribution(text, citations, paired);
 
   for (const quotation of [...paired, ...blocks]) {
@@ -68,7 +69,7 @@ function withOrdinaryMarks(text: string): string {
 
 /** "The statute provides:" and then a paragraph without quotation marks, set off by ">" or not. */
 const BLOCK =
-  /(?<=:[*_ \t]*\r?\n(?:[ \t]*\r?\n)?)(?:[ \t]*>[^\n]*(?:\n|$))+|(?<=\b(?:provides?|reads?|states?|says?)(?: in (?:relevant|pertinent) part| as follows)*:[*_ \t]*\r?\n(?:[ \t]*\r?\n)?)[ \t]*\p{Lu}[^\n“”"]{30,}/gu;
+  /^(?:[ \t]*>(?![ \t]*[—–-])[^\n]*(?:\n|$))+|(?<=\b(?:provides?|reads?|states?|says?)(?: in (?:relevant|pertinent) part| as follows)*:[*_ \t]*\r?\n(?:[ \t]*\r?\n)?)[ \t]*\p{Lu}[^\n“”"]{30,}/gmu;
 
 function isSetOff(text: string, start: number): boolean {
   return /^[ \t]*>/.test(text.slice(start, start + 20));
