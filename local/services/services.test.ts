@@ -2,7 +2,9 @@ import { mkdirSync, mkdtempSync, rmdirSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import Anthropic from "@anthropic-ai/sdk";
+import { ConvexHttpClient } from "convex/browser";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { api } from "../../backend/_generated/api";
 import { type LocalServices, startServices } from "./index";
 
 const data = mkdtempSync(join(tmpdir(), "tolvo-services-"));
@@ -140,6 +142,37 @@ test("the scripted model streams texts and tool calls, each reply once, roles ap
   await expect(ask(pair.accessToken)).rejects.toThrow();
   const critic = await ask(pair.accessToken, { "x-tolvo-role": "deliverable_critic" });
   expect(critic.content).toMatchObject([{ text: "A critic's word." }]);
+});
+
+test("a call is paid by the firm, and a member's limit refuses Deep analysis alone", async () => {
+  const clientOf = async (email: string) => {
+    const { accessToken } = (await signIn(email)).pair;
+    const client = new ConvexHttpClient(services.addresses.backend);
+    client.setAuth(accessToken);
+    return { accessToken, client };
+  };
+  const { client } = await clientOf("owner@firm.example");
+  const paralegal = await clientOf("paralegal@firm.example");
+  const [firm] = await client.query(api.organizations.listForUser, {});
+  const me = await paralegal.client.query(api.users.me, {});
+  if (!firm || !me) throw new Error("The firm is not there.");
+  await paralegal.client.mutation(api.users.setActiveOrganization, { organizationId: firm._id });
+  const limit = { organizationId: firm._id, userId: me._id };
+  const deep = { "x-tolvo-effort": "turbo" };
+  const costs = async () => {
+    const span = { organizationId: firm._id, sinceMs: 0, untilMs: Date.now() + 1000 };
+    const { byUser } = await client.action(api.usageBilling.firmUsageReport, span);
+    return byUser.find((row) => row.userId === me._id)?.costCents;
+  };
+  await client.mutation(api.spendLimits.setUserCap, { ...limit, capCents: 0 });
+  await expect(ask(paralegal.accessToken, deep)).rejects.toMatchObject({ status: 402 });
+  expect(await costs()).toBeUndefined();
+  // Long enough to cost a cent.
+  await script([{ steps: [{ tool: "note", input: { text: "word ".repeat(6000) } }] }]);
+  await ask(paralegal.accessToken);
+  await expect.poll(costs).toBeGreaterThan(0);
+  await client.mutation(api.spendLimits.setUserCap, { ...limit, capCents: null });
+  await ask(paralegal.accessToken, deep);
 });
 
 test("says in a sentence that a port is taken, and leaves nothing running", async () => {
