@@ -134,7 +134,7 @@ async function disturb(
     await sleep(chance.below(500));
     count++;
     if (chance.once(CRASH_ONCE_IN)) await crash(application);
-    else await application.page.reload({ waitUntil: "commit" });
+    else await reload(application);
     // Sometimes before the page has come to itself.
     if (chance.once(3)) continue;
     await application.page.locator("main").first().waitFor();
@@ -172,6 +172,14 @@ async function addNote(application: Application, model: Model, chance: Chance, c
       ({ content }) => typeof content === "string" && content.startsWith(`#${chat.note}#`),
     );
   await expect.poll(isThere, { timeout: 20_000, interval: 10 }).toBe(true);
+}
+
+async function reload({ page }: Application): Promise<void> {
+  const isAgain = await page.reload({ waitUntil: "commit" }).then(
+    () => false,
+    () => true, // The page before had not begun yet.
+  );
+  if (isAgain) await page.reload({ waitUntil: "commit" });
 }
 
 async function crash(application: Application): Promise<void> {
