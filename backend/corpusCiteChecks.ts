@@ -1,6 +1,6 @@
 import { v } from "convex/values";
 import type { Doc, Id } from "./_generated/dataModel";
-import { mutation, type QueryCtx, query } from "./_generated/server";
+import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
 import { findRecord, requireRecord } from "./access";
 import { cleanFileName } from "./lib/paths";
 import { publishedCiteCheck } from "./schema/documents";
@@ -28,13 +28,23 @@ export const upsertForFile = mutation({
   args: { matterId: v.id("projects"), filename: v.string(), asOf: maybeText, cites: v.array(publishedCiteCheck) },
   handler: async (ctx, { matterId, asOf, ...args }) => {
     await requireRecord(ctx, "ask", matterId);
-    const filename = cleanFileName(args.filename);
-    const checks = { matterId, filename, asOf, cites: args.cites.map(cleanCheck) };
-    const known = await checksOf(ctx, matterId, filename);
-    if (known) await ctx.db.replace(known._id, checks);
-    else await ctx.db.insert("corpusCiteChecks", checks);
+    await storeChecks(ctx, matterId, cleanFileName(args.filename), args.cites, asOf);
   },
 });
+
+/** Takes the place of what was known of the file before. */
+export async function storeChecks(
+  ctx: MutationCtx,
+  matterId: Id<"projects">,
+  filename: string,
+  cites: CiteCheck[],
+  asOf?: string,
+): Promise<void> {
+  const checks = { matterId, filename, asOf, cites: cites.map(cleanCheck) };
+  const known = await checksOf(ctx, matterId, filename);
+  if (known) await ctx.db.replace(known._id, checks);
+  else await ctx.db.insert("corpusCiteChecks", checks);
+}
 
 /** The addresses become links in the window, so nothing but web addresses may stand there. */
 function cleanCheck({ sourceUrl, ...check }: CiteCheck): CiteCheck {

@@ -1,24 +1,29 @@
 import { v } from "convex/values";
+import { toPublishedChecks } from "../shared/legal/verifier/published-checks";
+import { verifyCitationsInText } from "../shared/legal/verifier/verify";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
-import { internalAction, internalMutation, internalQuery } from "./_generated/server";
+import { type ActionCtx, internalAction, internalMutation, internalQuery } from "./_generated/server";
+import { storeChecks } from "./corpusCiteChecks";
 import {
   checkRecordCite,
   countPlaceholders,
-  findCaseCites,
   findRecordCites,
-  type LegalCite,
+  type ProseQuote,
   type RecordCite,
-  toLegalCite,
+  seekQuotes,
+  toLegalCites,
 } from "./lib/citeReview";
-import { askResearch } from "./lib/gateway";
+import { citationTransport } from "./lib/gateway";
 import { lintLayout, lintText } from "./lib/layoutLint";
 import { readObject } from "./lib/storage";
 import { readWordParts } from "./lib/word";
-import { legalCite, lintVerdict, recordCite } from "./schema/documents";
+import { legalCite, lintVerdict, proseQuote, publishedCiteCheck, recordCite } from "./schema/documents";
 
 const MAX_CITES = 200;
-const LOOKUPS_AT_ONCE = 50;
+const PAGES_AT_ONCE = 100;
+/** A record of more pages is not looked through to its end. */
+const MAX_RECORD_PAGES = 10_000;
 const version = { documentId: v.id("documents"), storageKey: v.string() };
 
 type Draft = { document: Doc<"documents">; text: string };
@@ -33,22 +38,63 @@ export const run = internalAction({
     const parts = document.fileType === "docx" ? readWordParts(await readObject(args.storageKey), true) : undefined;
     const layout = parts ? lintLayout(parts, document.docType) : lintText(text);
     const recordCites = await ctx.runQuery(internal.reviews.checkRecord, args);
-    const legalCites = await checkCases(findCaseCites(text).slice(0, MAX_CITES));
-    const report = { placeholderCount: countPlaceholders(text), recordCites, legalCites };
-    await ctx.runMutation(internal.reviews.store, { ...args, lintVerdict: layout, report });
+    const verdicts = await verifyCitationsInText(text, { transport: citationTransport() });
+    const legalCites = toLegalCites(verdicts).slice(0, MAX_CITES);
+    const proseQuotes = await checkQuotes(ctx, draft);
+    const report = { placeholderCount: countPlaceholders(text), recordCites, legalCites, proseQuotes };
+    const laws = toPublishedChecks(verdicts).slice(0, MAX_CITES);
+    await ctx.runMutation(internal.reviews.store, { ...args, lintVerdict: layout, report, laws });
   },
 });
 
-async function checkCases(cites: string[]): Promise<LegalCite[]> {
-  const checked: LegalCite[] = [];
-  for (let from = 0; from < cites.length; from += LOOKUPS_AT_ONCE) {
-    const citations = cites.slice(from, from + LOOKUPS_AT_ONCE);
-    const answer = await askResearch("citation-lookup", { citations });
-    const rows = answer.ok && Array.isArray(answer.body) ? answer.body : undefined;
-    checked.push(...citations.map((raw) => toLegalCite(raw, rows)));
+/** Looks for the paper's quotations in what people provided, some pages at a time. */
+async function checkQuotes(ctx: ActionCtx, { document, text }: Draft): Promise<ProseQuote[]> {
+  const quotes = seekQuotes(text);
+  if (!document.matterId || quotes.isDone()) return quotes.result(true);
+  let pagesLeft = MAX_RECORD_PAGES;
+  for (const { documentId, filename } of await ctx.runQuery(internal.reviews.listRecord, {
+    matterId: document.matterId,
+  })) {
+    for (let from: number | undefined = 1; from !== undefined; ) {
+      if (quotes.isDone()) return quotes.result(true);
+      if (pagesLeft <= 0) return quotes.result(false);
+      const part: RecordPart = await ctx.runQuery(internal.reviews.readRecord, { documentId, from });
+      quotes.lookIn(filename, part.words);
+      pagesLeft -= part.pages;
+      from = part.next;
+    }
   }
-  return checked;
+  return quotes.result(true);
 }
+
+export const listRecord = internalQuery({
+  args: { matterId: v.id("projects") },
+  handler: async (ctx, { matterId }) => {
+    const documents = await ctx.db
+      .query("documents")
+      .withIndex("by_matter", (q) => q.eq("matterId", matterId))
+      .collect();
+    return documents
+      .filter((document) => document.source !== "generated")
+      .map(({ _id: documentId, filename }) => ({ documentId, filename }));
+  },
+});
+
+type RecordPart = { words: string; pages: number; next?: number };
+
+export const readRecord = internalQuery({
+  args: { documentId: v.id("documents"), from: v.number() },
+  handler: async (ctx, { documentId, from }): Promise<RecordPart> => {
+    const pages = await ctx.db
+      .query("documentPages")
+      .withIndex("by_document", (q) => q.eq("documentId", documentId).gte("pageNumber", from))
+      .take(PAGES_AT_ONCE);
+    const words = pages.map((page) => page.text ?? "").join("\n");
+    // The last page is read once more: a quotation may run on from it.
+    const next = pages.length < PAGES_AT_ONCE ? undefined : pages.at(-1)?.pageNumber;
+    return { words, pages: pages.length, ...(next !== undefined && { next }) };
+  },
+});
 
 export const read = internalQuery({
   args: version,
@@ -104,9 +150,11 @@ export const store = internalMutation({
       placeholderCount: v.number(),
       recordCites: v.array(recordCite),
       legalCites: v.array(legalCite),
+      proseQuotes: v.array(proseQuote),
     }),
+    laws: v.array(publishedCiteCheck),
   },
-  handler: async (ctx, { documentId, storageKey, lintVerdict: verdict, report }) => {
+  handler: async (ctx, { documentId, storageKey, lintVerdict: verdict, report, laws }) => {
     const document = await ctx.db.get(documentId);
     // A newer version has come meanwhile, and has a review of its own.
     if (document?.storageKey !== storageKey || !document.matterId) return;
@@ -119,5 +167,6 @@ export const store = internalMutation({
     }
     await ctx.db.insert("docQuality", { documentId, matterId: document.matterId, lintVerdict: verdict });
     await ctx.db.insert("citationReports", { documentId, ...report });
+    await storeChecks(ctx, document.matterId, document.filename, laws);
   },
 });

@@ -1,4 +1,6 @@
-import { parseCitations } from "../../shared/legal/parse-citations";
+import { needleMatches, normalizeForQuoteMatch } from "../../shared/legal/quote-text";
+import { claimedRecordQuotes } from "../../shared/legal/record-quotes/claimed-quotes";
+import type { CitationVerdict } from "../../shared/legal/verifier/verdict";
 import { AUTHORITY_NEEDED } from "../../shared/work-product";
 import type { Doc, Id } from "../_generated/dataModel";
 
@@ -11,6 +13,7 @@ const RECORD_CITE =
   /\[([^\]\n"]+?\.\w{2,5})(?:,? *(?:at )?p(?:p|gs?|ages?)?\.? *(\d+)[^\]:"\n]*)?(?: *: *"([^"\n]+)")?\](?!\()/g;
 const PLACEHOLDER = new RegExp(`\\[${AUTHORITY_NEEDED}[^\\]]*\\]`, "gi");
 const CASE_SITE = "https://www.courtlistener.com";
+const MAX_QUOTES = 100;
 
 export const countPlaceholders = (text: string): number => text.match(PLACEHOLDER)?.length ?? 0;
 
@@ -56,28 +59,50 @@ const plain = (text: string) =>
     .replace(/\s+/g, " ")
     .trim();
 
-export const findCaseCites = (text: string): string[] =>
-  parseCitations(text)
-    .filter((citation) => citation.kind === "case" && !citation.incomplete && !citation.databaseCite)
-    .map((citation) => citation.raw);
+/** What the check of a paper's cases found, in the form of its report. */
+export const toLegalCites = (verdicts: readonly CitationVerdict[]): LegalCite[] =>
+  verdicts.filter(({ kind }) => kind === "case").map(toLegalCite);
 
-type LookupRow = { citation?: unknown; status?: unknown; clusters?: { absolute_url?: unknown; case_name?: unknown }[] };
-
-/** What the index of court opinions knows of a citation. That it lacks one is no proof that there is none. */
-export function toLegalCite(raw: string, rows: readonly LookupRow[] | undefined): LegalCite {
-  const row = rows?.find((each) => each.citation === raw);
-  if (!row) return { raw, status: "unverifiable", detail: "The case-law source couldn't be reached." };
-  const [cluster] = row.clusters ?? [];
-  const path = typeof cluster?.absolute_url === "string" ? cluster.absolute_url : undefined;
-  const known = {
+function toLegalCite({ raw, verdict, caseName, clusterId, detail }: CitationVerdict): LegalCite {
+  const slug = (caseName ?? "")
+    .toLowerCase()
+    .replace(/[^a-z\d]+/g, "-")
+    .replace(/^-|-$/g, "");
+  return {
     raw,
-    ...(typeof cluster?.case_name === "string" && { caseName: cluster.case_name }),
-    ...(path && { url: new URL(path, CASE_SITE).href }),
+    // Words quoted from an opinion are no question of whether it exists.
+    status: verdict === "misquoted" ? "unverifiable" : verdict,
+    ...(caseName && { caseName }),
+    ...(clusterId !== undefined && { url: `${CASE_SITE}/opinion/${clusterId}/${slug || "case"}/` }),
+    ...(detail && { detail }),
   };
-  if (row.status === 200) return { ...known, status: "verified" };
-  if (row.status === 300) return { ...known, status: "ambiguous", detail: "Several opinions share this citation." };
-  if (row.status === 400) return { raw, status: "unverifiable", detail: "The case-law source doesn't know this form." };
-  return "reason" in row
-    ? { raw, status: "unverifiable", detail: "The case-law source doesn't hold this reporter." }
-    : { raw, status: "not_found", detail: "No opinion has this citation." };
+}
+
+export type ProseQuote = NonNullable<Report["proseQuotes"]>[number];
+
+/** Quotations that a paper attributes to the record, until a document is found that holds them. */
+export function seekQuotes(text: string) {
+  const claims = claimedRecordQuotes([text]).slice(0, MAX_QUOTES);
+  const pending = new Map(claims.map(({ quote }) => [normalizeForQuoteMatch(quote), quote]));
+  const found = new Map<string, string>();
+  return {
+    isDone: () => pending.size === 0,
+    lookIn(filename: string, words: string): void {
+      const record = normalizeForQuoteMatch(words);
+      for (const [needle, quote] of pending) {
+        if (!needleMatches(record, needle)) continue;
+        pending.delete(needle);
+        found.set(quote, filename);
+      }
+    },
+    /** `isWhole`: every document was looked through. */
+    result: (isWhole: boolean): ProseQuote[] =>
+      claims.map(({ quote }) => {
+        const foundIn = found.get(quote);
+        if (foundIn) return { quote, status: "verified", foundIn };
+        return isWhole
+          ? { quote, status: "not_found", detail: "These words stand in no document of this matter." }
+          : { quote, status: "unverifiable", detail: "The matter holds too many pages to look through all of them." };
+      }),
+  };
 }

@@ -124,6 +124,8 @@ export async function addVersion(
   if (renditions.length > 0) await ctx.scheduler.runAfter(0, internal.storage.deleteObjects, { keys: renditions });
   const verdicts = ctx.db.query("docQuality").withIndex("by_document", (q) => q.eq("documentId", document._id));
   for (const verdict of await verdicts.collect()) await ctx.db.delete(verdict._id);
+  const reports = ctx.db.query("citationReports").withIndex("by_document", (q) => q.eq("documentId", document._id));
+  for (const report of await reports.collect()) await ctx.db.patch(report._id, { recheckingSince: Date.now() });
   await startIngest(ctx, document._id);
   return versionId;
 }

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { Id } from "../_generated/dataModel";
-import { checkRecordCite, findCaseCites, findRecordCites, toLegalCite } from "./citeReview";
+import { checkRecordCite, findRecordCites, seekQuotes } from "./citeReview";
 import { lintLayout } from "./layoutLint";
 import { type Paragraph, readWordParts, writeWord } from "./word";
 
@@ -38,18 +38,14 @@ test("a draft's places in the record are held against the documents' own pages",
   ]);
 });
 
-test("cases are looked up, and a reporter that isn't held proves nothing", () => {
-  const cites = findCaseCites("Bell Atl. Corp. v. Twombly, 550 U.S. 544 (2007); Doe v. Roe, 9 U.S. 1 (1815)");
-  const rows = [
-    {
-      citation: "550 U.S. 544",
-      status: 200,
-      clusters: [{ absolute_url: "/opinion/1/", case_name: "Bell v. Twombly" }],
-    },
-    { citation: "9 U.S. 1", status: 404, reason: "reporter_not_indexed" },
-  ];
-  expect(cites.map((raw) => toLegalCite(raw, rows))).toMatchObject([
-    { status: "verified", caseName: "Bell v. Twombly", url: "https://www.courtlistener.com/opinion/1/" },
-    { status: "unverifiable" },
+test("quotations are sought in the record, and one that nobody finds is said to be missing", () => {
+  const quotes = seekQuotes(
+    'The lease says that "the tenant may not sublet the premises." The letter states, "the roof has leaked since May."',
+  );
+  quotes.lookIn("Lease.pdf", "9.1 The tenant may not sub-\nlet the premises.");
+  expect(quotes.result(true)).toMatchObject([
+    { status: "verified", foundIn: "Lease.pdf" },
+    { status: "not_found", quote: "the roof has leaked since May" },
   ]);
+  expect(quotes.result(false)[1]?.status).toBe("unverifiable");
 });

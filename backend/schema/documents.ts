@@ -111,6 +111,12 @@ export const legalCite = v.object({
   url: maybeText,
   detail: maybeText,
 });
+export const proseQuote = v.object({
+  quote: v.string(),
+  status: oneOf("verified", "not_found", "unattributed", "unverifiable"),
+  foundIn: maybeText,
+  detail: maybeText,
+});
 export const lintVerdict = v.object({
   pass: v.boolean(),
   rules: v.array(v.object({ rule: v.string(), pass: v.boolean(), detail: maybeText })),
@@ -382,16 +388,7 @@ export const documents = {
     recheckingSince: maybeNumber,
     recordCites: v.array(recordCite),
     legalCites: v.array(legalCite),
-    proseQuotes: v.optional(
-      v.array(
-        v.object({
-          quote: v.string(),
-          status: oneOf("verified", "not_found", "unattributed", "unverifiable"),
-          foundIn: maybeText,
-          detail: maybeText,
-        }),
-      ),
-    ),
+    proseQuotes: v.optional(v.array(proseQuote)),
     holdings: v.optional(
       v.array(
         v.object({

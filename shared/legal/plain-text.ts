@@ -62,3 +62,14 @@ export function lastUpTo(ascending: readonly number[], limit: number): number {
   }
   return low - 1;
 }
+
+/** Finds the unit that holds a place of the units joined by line feeds; -1 before the first. */
+export function unitLocator(units: readonly string[]): (place: number) => number {
+  let next = 0;
+  const starts = units.map((unit) => {
+    const start = next;
+    next += unit.length + 1;
+    return start;
+  });
+  return (place) => lastUpTo(starts, place);
+}

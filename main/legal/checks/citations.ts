@@ -1,10 +1,10 @@
 /** What an attorney has to look at among a paper's citations. */
 import type { ReviewHit } from "../../../bridge/records";
+import { unitLocator } from "../../../shared/legal/plain-text";
 import type { CitationVerdict } from "../../../shared/legal/verifier/verdict";
 import { isUnlocatedQuote, verifyCitationsInText } from "../../../shared/legal/verifier/verify";
 import { reportCaught } from "../../shell/report";
 import { readDraftAside } from "../citations/read-aside";
-import { unitLocator } from "../citations/review-items";
 import type { CitationItemsDeps, DeliverableChecks } from "./contract";
 import { MATCH_CAP } from "./scan/placeholders";
 

@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
 import { needleMatches, normalizeForQuoteMatch } from "../../../shared/legal/quote-text";
+import { claimedRecordQuotes } from "../../../shared/legal/record-quotes/claimed-quotes";
 import { analyzeFilingSet } from "./filing-set/analyze";
 import { absenceClaims } from "./record/absence-claims";
-import { claimedRecordQuotes } from "./record/claimed-quotes";
 import { absenceLeads } from "./record/record-leads";
 import { findMissedRequirements } from "./requirements/evaluate";
 import { stripHtmlTags } from "./scan/html-text";

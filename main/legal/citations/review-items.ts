@@ -1,6 +1,6 @@
 import type { ReviewHit } from "../../../bridge/records";
 import type { ParsedCitation } from "../../../shared/legal/citation";
-import { lastUpTo } from "../../../shared/legal/plain-text";
+import { unitLocator } from "../../../shared/legal/plain-text";
 import { ensureLiveRuleForms } from "../../../shared/legal/verifier/live-rule-forms";
 import {
   findUnrecognizedRuleCitations,
@@ -104,17 +104,6 @@ function reviewItems(
     .sort((a, b) => a.place - b.place)
     .slice(0, MAX_ITEMS)
     .map(({ hit }) => hit);
-}
-
-/** Finds the unit that holds a place of the units joined by line feeds; -1 before the first. */
-export function unitLocator(units: readonly string[]): (place: number) => number {
-  let next = 0;
-  const starts = units.map((unit) => {
-    const start = next;
-    next += unit.length + 1;
-    return start;
-  });
-  return (place) => lastUpTo(starts, place);
 }
 
 export function courtRuleNote({ verdict, detail, sourceFailure, coverageMiss }: CitationVerdict): string {

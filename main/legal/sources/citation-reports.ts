@@ -1,6 +1,7 @@
 /** What the checks of citations tell the backend on the side. Nobody waits for it, and a failure changes nothing. */
 import type { ConvexHttpClient } from "convex/browser";
 import { makeFunctionReference } from "convex/server";
+import { toPublishedChecks } from "../../../shared/legal/verifier/published-checks";
 import type { CitationVerdict } from "../../../shared/legal/verifier/verdict";
 
 export type StatuteCheckCount = {
@@ -10,9 +11,6 @@ export type StatuteCheckCount = {
   misquoted: number;
   notFound: number;
 };
-
-const RAW_CHARS = 200;
-const DETAIL_CHARS = 400;
 
 export function createCitationReports({
   getAccessToken,
@@ -55,7 +53,7 @@ export function createCitationReports({
       verdicts: readonly CitationVerdict[],
       asOf?: string,
     ): void => {
-      const cites = verdicts.filter(({ kind }) => kind !== "case" && kind !== "other").map(toPublishedCheck);
+      const cites = toPublishedChecks(verdicts);
       const file = JSON.stringify([matterId, filename]);
       if (cites.length === 0 && !published.has(file)) return;
       published.add(file);
@@ -69,26 +67,4 @@ export function createCitationReports({
       });
     },
   };
-}
-
-function toPublishedCheck(verdict: CitationVerdict) {
-  const { sourceUrl, versionLabel, contentHash, retrievedAt } = verdict.provenance ?? {};
-  const check = {
-    raw: verdict.raw.slice(0, RAW_CHARS),
-    display: verdict.citationDisplay,
-    kind: verdict.kind,
-    jurisdiction: verdict.jurisdiction,
-    corpus: verdict.corpus,
-    verdict: verdict.verdict,
-    detail: verdict.detail?.slice(0, DETAIL_CHARS),
-    temporalBasis: verdict.temporalBasis,
-    disclaimer: verdict.disclaimer?.slice(0, DETAIL_CHARS),
-    coverageMiss: verdict.coverageMiss,
-    sourceUrl,
-    versionLabel,
-    contentHash,
-    retrievedAt,
-  };
-  // The backend takes absent fields, but none that are undefined.
-  return Object.fromEntries(Object.entries(check).filter(([, value]) => value !== undefined)) as typeof check;
 }

@@ -2,8 +2,8 @@ import { truncateSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { needleMatches, normalizeForQuoteMatch } from "../../../../shared/legal/quote-text";
+import { claimedRecordQuotes } from "../../../../shared/legal/record-quotes/claimed-quotes";
 import { recordOf } from "../testing";
-import { claimedRecordQuotes } from "./claimed-quotes";
 import { proseQuoteReviewItems } from "./record-checks";
 import { isRecordMirrorRel } from "./record-texts";
 

@@ -1,10 +1,10 @@
 /** Holds a paper's quotations of the record to the matter's own documents: the words have to stand there. */
 import type { ReviewHit } from "../../../../bridge/records";
 import { needleMatches, normalizeForQuoteMatch } from "../../../../shared/legal/quote-text";
+import { claimedRecordQuotes, type RecordQuoteClaim } from "../../../../shared/legal/record-quotes/claimed-quotes";
 import { GENERATED_DIR } from "../../../../shared/workspace-paths";
 import type { RecordQuoteOptions, UnitKind } from "../contract";
 import { MATCH_CAP } from "../scan/placeholders";
-import { claimedRecordQuotes, type RecordQuoteClaim } from "./claimed-quotes";
 import { readOverPages } from "./record-pages";
 import { type RecordText, readRecordTexts } from "./record-texts";
 

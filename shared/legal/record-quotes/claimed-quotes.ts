@@ -1,8 +1,8 @@
 /** Finds the quotations that a paper attributes to a person or to a document of the record. */
 
-import { scanQuotations } from "../../../../shared/legal/verifier/quotations";
-import { GENERATED_DIR, RELATED_WORK_PRODUCT_DIR } from "../../../../shared/workspace-paths";
-import { unitLocator } from "../../citations/review-items";
+import { GENERATED_DIR, RELATED_WORK_PRODUCT_DIR } from "../../workspace-paths";
+import { unitLocator } from "../plain-text";
+import { scanQuotations } from "../verifier/quotations";
 import { isFromRecord } from "./attribution";
 import { markCitedSources } from "./source-marks";
 

@@ -1,6 +1,6 @@
 /** Tells by the citations around a quotation whether it is from an authority or from the record. */
-import { findReporterCitations, isLikelyCaseCite, type Piece } from "../../../../shared/legal/case-citations";
-import { lastUpTo } from "../../../../shared/legal/plain-text";
+import { findReporterCitations, isLikelyCaseCite, type Piece } from "../case-citations";
+import { lastUpTo } from "../plain-text";
 
 const AUTHORITY_MARK = "§";
 const RECORD_MARK = "¤";

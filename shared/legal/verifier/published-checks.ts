@@ -1,0 +1,30 @@
+import type { CitationVerdict } from "./verdict";
+
+const RAW_CHARS = 200;
+const DETAIL_CHARS = 400;
+
+/** What a paper's readers are told of its statutes, regulations and rules. Cases have a report of their own. */
+export const toPublishedChecks = (verdicts: readonly CitationVerdict[]) =>
+  verdicts.filter(({ kind }) => kind !== "case" && kind !== "other").map(toPublishedCheck);
+
+function toPublishedCheck(verdict: CitationVerdict) {
+  const { sourceUrl, versionLabel, contentHash, retrievedAt } = verdict.provenance ?? {};
+  const check = {
+    raw: verdict.raw.slice(0, RAW_CHARS),
+    display: verdict.citationDisplay,
+    kind: verdict.kind,
+    jurisdiction: verdict.jurisdiction,
+    corpus: verdict.corpus,
+    verdict: verdict.verdict,
+    detail: verdict.detail?.slice(0, DETAIL_CHARS),
+    temporalBasis: verdict.temporalBasis,
+    disclaimer: verdict.disclaimer?.slice(0, DETAIL_CHARS),
+    coverageMiss: verdict.coverageMiss,
+    sourceUrl,
+    versionLabel,
+    contentHash,
+    retrievedAt,
+  };
+  // The backend takes absent fields, but none that are undefined.
+  return Object.fromEntries(Object.entries(check).filter(([, value]) => value !== undefined)) as typeof check;
+}
