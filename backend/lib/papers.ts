@@ -35,4 +35,5 @@ export const fileNameFrom = (title: string): string =>
     .replace(/[<>:"|?*\\/\u0000-\u001f]+/g, " ")
     .replace(/\s+/g, " ")
     .trim()
-    .slice(0, 100) || "Untitled";
+    .slice(0, 100)
+    .replace(/[. ]+$/, "") || "Untitled";

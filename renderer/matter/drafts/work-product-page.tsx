@@ -185,7 +185,7 @@ function Columns(props: { sort: ColumnSort<DraftColumn>; onSort: (key: DraftColu
 }
 
 const DropBand = () => (
-  <p className="flex min-h-19 items-center justify-center gap-3 rounded-card border border-dashed border-action bg-action-soft px-6 py-4 font-medium text-action">
+  <p className="flex min-h-17 items-center justify-center gap-3 rounded-card border border-dashed border-action bg-action-soft px-6 py-3 font-medium text-action">
     <Upload aria-hidden="true" className="icon flex-none" />
     Drop your edited copy — it becomes a new version of the matching document, and Tolvo learns from the changes.
   </p>

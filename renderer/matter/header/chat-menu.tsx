@@ -4,7 +4,15 @@ import { ChevronDown } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { ChatId } from "../../chat/turn/turn-writers";
-import { ConfirmModal, describeMutationError, MenuSeparator, MenuSurface, PlainButton, RowMenuItem } from "../../kit";
+import {
+  ConfirmModal,
+  describeMutationError,
+  Floating,
+  MenuSeparator,
+  MenuSurface,
+  PlainButton,
+  RowMenuItem,
+} from "../../kit";
 import { goSection } from "../../platform/matter-view";
 import { usePlatform } from "../../platform/platform";
 import { useUser } from "../../platform/session/user";
@@ -81,12 +89,11 @@ export function MatterMoreMenu({ chatId }: { chatId: ChatId }) {
           <RowMenuItem label="Delete chat" tone="danger" onClick={choose(() => setAsking("delete"))} />
         </MenuSurface>
       )}
-      <span
-        role="status"
-        className="absolute top-full right-0 z-(--z-menu) mt-1 w-max max-w-72 rounded-card border border-line-strong bg-surface px-3 py-2 text-ui shadow-menu empty:hidden"
-      >
-        {note}
-      </span>
+      {note && (
+        <Floating role="status" aria-label="Notice" align="right" className="max-w-72 px-3 py-2">
+          {note}
+        </Floating>
+      )}
       {asking === "delete" && (
         <DeleteChatModal onDelete={() => remove({ chatId }).then(toChats)} onClose={() => setAsking(undefined)} />
       )}

@@ -21,6 +21,9 @@ type Options = {
   onOpen: (documentId: DocumentId) => void;
 };
 
+/** A transcript that somebody saved is no draft of the assistant's. */
+const isByTolvo = ({ versionMeta }: Draft) => (versionMeta?.revisedBy ?? "Tolvo") === "Tolvo";
+
 /** Keeps the viewer on the draft that the assistant is working on: by itself, or after a question. */
 export function useDraftFollowing(options: Options) {
   const { drafts, chatId, openId } = options;
@@ -48,7 +51,7 @@ export function useDraftFollowing(options: Options) {
   // A draft that is new since this screen was opened.
   const firstNewest = useRef<number>(undefined);
   const lastOffered = useRef<string>(undefined);
-  const newest = drafts && newestDraft(drafts);
+  const newest = drafts && newestDraft(drafts.filter(isByTolvo));
   if (drafts && firstNewest.current === undefined) firstNewest.current = newest?.createdAt ?? 0;
   useEffect(() => {
     if (!chatId || !newest || newest.createdAt <= (firstNewest.current ?? Number.POSITIVE_INFINITY)) return;

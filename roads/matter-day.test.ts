@@ -1,0 +1,41 @@
+import { test } from "vitest";
+import { expectAccessible } from "./accessible";
+import { openWindow } from "./application";
+import { openMatter } from "./matter";
+
+test("a matter's dates and tasks are kept, brought back, and seen in another window", async () => {
+  const page = await openMatter(await openWindow("/matters"));
+  const title = `Inventory due ${Date.now()}`; // The road may run twice.
+  const tabs = page.getByRole("navigation", { name: "Matter" });
+  await page.getByRole("heading", { name: "Needs your review" }).waitFor();
+  await expectAccessible(page);
+
+  await tabs.getByRole("button", { name: "Details" }).click();
+  await page.getByRole("button", { name: "Calendar →" }).click();
+  await page.getByText("List", { exact: true }).click();
+  await page.getByRole("button", { name: "Add event" }).click();
+  await page.getByRole("textbox", { name: "Title" }).fill(title);
+  await page.getByRole("textbox", { name: "Date" }).fill("2031-02-03");
+  await page.keyboard.press("Enter");
+  const date = page.getByRole("listitem").filter({ hasText: title });
+  await date.getByText("2031").waitFor();
+  await date.hover();
+  await date.getByRole("button", { name: "Remove event" }).click();
+  await date.waitFor({ state: "detached" });
+  await page.getByRole("button", { name: "Undo" }).click();
+  await date.waitFor();
+  await expectAccessible(page);
+
+  const other = await openWindow(new URL(page.url()).hash.slice(1).replace("calendar", "tasks"));
+  await tabs.getByRole("button", { name: "Details" }).click();
+  await page.getByRole("button", { name: "Tasks →" }).click();
+  await page.getByRole("button", { name: "New task" }).click();
+  await page.getByRole("textbox", { name: "Title" }).fill("Call the appraiser");
+  await page.keyboard.press("Enter");
+  await other.getByRole("button", { name: "Mark done: Call the appraiser" }).click();
+  await page.getByText("Call the appraiser").waitFor({ state: "detached" });
+
+  await tabs.getByRole("button", { name: "Drafts" }).click();
+  await page.getByRole("heading", { name: "Draft Documents" }).waitFor();
+  await expectAccessible(page);
+});
