@@ -46,6 +46,7 @@ export async function draftState(ctx: QueryCtx, document: DocumentRow, canEdit: 
   const paper = base ? await paperOf(ctx, base) : undefined;
   const spec = paper && readPaper(paper.spec);
   const court = spec && paper.court && courtPage(spec, paper.court);
+  const { court: courtName, to_check: items = [] } = spec?.court_record ?? {};
   const title = plainText(spec?.title_block?.title ?? "");
   const { syncId, savedSyncVersion, latestVersion, externalVersion } = draft;
   return {
@@ -55,6 +56,7 @@ export async function draftState(ctx: QueryCtx, document: DocumentRow, canEdit: 
     savedSyncVersion,
     unsavedEdits: latestVersion > savedSyncVersion,
     page: HOUSE_PAGE,
+    ...(courtName && items.length > 0 && { courtCaution: { court: courtName, items } }),
     ...(court ? { court } : { footerText: `${title}\t\tPage {pageNumber} of {pageCount}` }),
     ...(externalVersion && { externalVersion }),
   };

@@ -9,6 +9,8 @@ declare var paper: {
   pages: number;
   /** How each page but the first begins. */
   firstWords: () => string[];
+  /** Milliseconds until the page breaks rest again. */
+  insertPage: (text: string) => Promise<number>;
   keyTimes: number[];
   editor?: import("@tiptap/core").Editor;
 };

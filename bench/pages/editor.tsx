@@ -42,6 +42,22 @@ globalThis.paper = {
       );
     });
   },
+  insertPage(text) {
+    const start = performance.now();
+    this.editor?.commands.insertContent([{ type: "paragraph", content: [{ type: "text", text }] }]);
+    return new Promise((done) => {
+      let [last, before] = [start, ""];
+      const look = () => {
+        const places = [...document.querySelectorAll(".tde-page-gap")].map((gap) => gap.getBoundingClientRect().top);
+        const now = performance.now();
+        if (places.join() !== before) last = now;
+        before = places.join();
+        if (now - last > 500) done(last - start);
+        else requestAnimationFrame(look);
+      };
+      look();
+    });
+  },
   firstWords() {
     const text = document.querySelector(".tde-editor .ProseMirror");
     if (!text) return [];

@@ -12,6 +12,8 @@ export type PaperSpec = {
   paper?: "letter" | "legal" | "a4";
   /** The court's rules as the builder of the Word file has read them. */
   court_record?: {
+    court?: string;
+    to_check?: string[];
     font?: string;
     font_size?: number;
     line_spacing?: number;

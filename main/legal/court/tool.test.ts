@@ -83,6 +83,7 @@ test("a court's rules come from the registry, and a copy of them goes to the bui
     single_spaced: [],
     word_statement: null,
     rule: "Xan. R. 1",
+    to_check: expect.arrayContaining(["Page or word limits"]),
     source: "registry",
     resolved_at: "2026-09-30T12:00:00.000Z",
   });

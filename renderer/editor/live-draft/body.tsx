@@ -1,12 +1,11 @@
 /** A draft open for editing: what has to be said about it, and the paper. */
 import type { Editor } from "@tiptap/core";
-import { getVersion } from "prosemirror-collab";
+import { getVersion, sendableSteps } from "prosemirror-collab";
 import { type CSSProperties, useEffect, useMemo, useRef, useState } from "react";
 import type { HousePageSetup } from "../../../shared/editor/court-page";
 import { LinkButton, reportCaught, useLasting, useLatest, useSteady } from "../../kit";
 import { useUser } from "../../platform/session/user";
 import { DocumentEditor } from "../shell/document-editor";
-import { pendingSteps } from "../sync/draft-sync";
 import { useDraftSync } from "../sync/use-draft-sync";
 import { CourtCautionModal, courtCautionAcknowledged, fingerprint } from "./court-caution";
 import { ExternalVersionNotice } from "./external-version";
@@ -92,7 +91,7 @@ export function LiveDraftBody({ documentId, state, saveIssues, onDirtyChange, hi
 /** Nothing when the state of the shared steps can't be read. */
 export function editorHasUnsavedEdits(state: Editor["state"], savedSyncVersion: number): boolean | undefined {
   try {
-    return getVersion(state) > savedSyncVersion || pendingSteps(state) !== undefined;
+    return getVersion(state) > savedSyncVersion || sendableSteps(state) !== null;
   } catch {
     return undefined;
   }

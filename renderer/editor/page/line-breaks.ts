@@ -4,19 +4,27 @@ import { Plugin, PluginKey } from "@tiptap/pm/state";
 import { Decoration, DecorationSet } from "@tiptap/pm/view";
 import { unbreakableRanges } from "../blocks/inline-text";
 
+const NO_WRAP = { style: "white-space: nowrap" };
+/** Blocks are looked through once; most stay the same ones from letter to letter. */
+const ranges = new WeakMap<Node, [number, number][]>();
+
+function rangesIn(block: Node): [number, number][] {
+  // A line break counts as one letter, so that places in the text are places in the block.
+  const found = ranges.get(block) ?? unbreakableRanges(block.textBetween(0, block.content.size, undefined, "\ufffc"));
+  ranges.set(block, found);
+  return found;
+}
+
 function decorate(doc: Node): DecorationSet {
   const found: Decoration[] = [];
   doc.descendants((block, position) => {
     if (!block.isTextblock) return true;
-    // A line break counts as one letter, so that places in the text are places in the block.
-    const text = block.textBetween(0, block.content.size, undefined, "\ufffc");
-    for (const [start, end] of unbreakableRanges(text)) {
-      const attributes = { style: "white-space: nowrap" };
-      found.push(Decoration.inline(position + 1 + start, position + 1 + end, attributes));
+    for (const [start, end] of rangesIn(block)) {
+      found.push(Decoration.inline(position + 1 + start, position + 1 + end, NO_WRAP));
     }
     return false;
   });
-  return DecorationSet.create(doc, found);
+  return found.length > 0 ? DecorationSet.create(doc, found) : DecorationSet.empty;
 }
 
 /** Keeps a case number's letter, hyphen and digit on one line, as the filed paper does. */

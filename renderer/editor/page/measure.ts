@@ -44,7 +44,7 @@ export function withoutGaps<Result>(view: EditorView, measure: () => Result): Re
 }
 
 /** To be called without gaps. */
-export function measureUnits(view: EditorView, singleLine: number): LayoutUnit[] {
+export function measureUnits(view: EditorView, singleLine: number): { units: LayoutUnit[]; heights: number[] } {
   const scale = scaleOf(view);
   const rootTop = view.dom.getBoundingClientRect().top;
   const heightOf = (element: HTMLElement) => element.getBoundingClientRect().height / scale;
@@ -62,10 +62,12 @@ export function measureUnits(view: EditorView, singleLine: number): LayoutUnit[]
   };
 
   const units: LayoutUnit[] = [];
+  const heights: number[] = [];
   const { doc } = view.state;
   doc.forEach((node, pos, index) => {
     const element = view.nodeDOM(pos);
     if (!(element instanceof HTMLElement)) return;
+    heights[index] = heightOf(element);
     const next = doc.maybeChild(index + 1);
     const own = unitsOf(node, element, next?.type.name === "courtSignature");
     own.forEach((unit, part) => {
@@ -73,7 +75,7 @@ export function measureUnits(view: EditorView, singleLine: number): LayoutUnit[]
       units.push({ element, ...unit, top, atomLine: part, pos, isFirst: part === 0 });
     });
   });
-  return units;
+  return { units, heights };
 
   function unitsOf(
     node: Node,

@@ -49,11 +49,7 @@ export const CourtPagination = Extension.create<PaginationOptions>({
         key: paginationKey,
         state: {
           init: () => ({ gaps: [], pages: 1, deco: DecorationSet.empty }),
-          apply: (transaction: Transaction, before) =>
-            transaction.getMeta(paginationKey) ?? {
-              ...before,
-              deco: before.deco.map(transaction.mapping, transaction.doc),
-            },
+          apply: (transaction: Transaction, before) => transaction.getMeta(paginationKey) ?? moved(before, transaction),
         },
         props: {
           decorations(state) {
@@ -66,12 +62,23 @@ export const CourtPagination = Extension.create<PaginationOptions>({
   },
 });
 
+/** Until the next plan the gaps stay with the text around them. */
+function moved(before: PaginationState, { docChanged, mapping, doc }: Transaction): PaginationState {
+  if (!docChanged) return before;
+  const gaps = before.gaps.map((gap) => ({ ...gap, pos: mapping.map(gap.pos, gap.at === "end" ? 1 : -1) }));
+  return { ...before, gaps, deco: before.deco.map(mapping, doc) };
+}
+
 /** Plans again after each change, until two plans agree: a gap may itself move what it was planned for. */
 function keepPlanned(view: EditorView, page: CourtPageStyle, options: PaginationOptions) {
   let frame = 0;
   let passes = 0;
   let reported = 0;
   let isDestroyed = false;
+  /** Of each block, as last measured. */
+  let heights: number[] = [];
+  /** The blocks whose text has changed since; nothing when more has than text. */
+  let changed: Set<number> | undefined;
   const schedule = () => {
     cancelAnimationFrame(frame);
     frame = requestAnimationFrame(run);
@@ -83,14 +90,20 @@ function keepPlanned(view: EditorView, page: CourtPageStyle, options: Pagination
     if (isDestroyed) return;
     const before = paginationKey.getState(view.state);
     if (!before) return;
+    const isAtRest =
+      passes === 0 && changed !== undefined && [...changed].every((index) => keepsHeight(view, index, heights[index]));
+    changed = new Set();
+    if (isAtRest) return;
     const plan = withoutGaps(view, () => planGaps(view, page));
     if (!plan) return;
+    heights = plan.heights;
     const isSame = isSamePlan(plan, before);
     if (plan.pages !== reported) {
       reported = plan.pages;
       options.onPages?.(plan.pages);
     }
-    if (!isSame) show({ ...plan, deco: drawPlan(view, page, options, plan) });
+    const { gaps, pages } = plan;
+    if (!isSame) show({ gaps, pages, deco: drawPlan(view, page, options, plan) });
     if (isSame) passes = 0;
     else if (passes < MORE_PASSES) {
       passes++;
@@ -99,10 +112,18 @@ function keepPlanned(view: EditorView, page: CourtPageStyle, options: Pagination
   }
 
   schedule();
-  void document.fonts?.ready.then(() => isDestroyed || schedule());
+  void document.fonts?.ready.then(() => {
+    changed = undefined;
+    if (!isDestroyed) schedule();
+  });
   return {
     update(_view: EditorView, { doc }: EditorView["state"]) {
-      if (doc.eq(view.state.doc)) return;
+      const now = view.state.doc;
+      if (doc === now) return;
+      if (doc.childCount !== now.childCount) changed = undefined;
+      now.forEach((block, _position, index) => {
+        if (block !== doc.maybeChild(index)) changed?.add(index);
+      });
       passes = 0;
       schedule();
     },
@@ -111,6 +132,13 @@ function keepPlanned(view: EditorView, page: CourtPageStyle, options: Pagination
       cancelAnimationFrame(frame);
     },
   };
+}
+
+/** Most letters move no line: then every page stays as it is. */
+function keepsHeight(view: EditorView, index: number, height: number | undefined): boolean {
+  const element = view.dom.querySelectorAll(":scope > :not(.tde-page-gap)")[index];
+  if (!element || height === undefined || element.querySelector(".tde-page-gap")) return false;
+  return Math.abs(element.getBoundingClientRect().height / scaleOf(view) - height) < 0.5;
 }
 
 function isSamePlan(plan: Plan, before: Plan): boolean {
@@ -126,13 +154,13 @@ function isSamePlan(plan: Plan, before: Plan): boolean {
 
 const ATOM_GAPS = ["courtWherefore", "courtSignature"];
 
-function planGaps(view: EditorView, page: CourtPageStyle): Plan | undefined {
+function planGaps(view: EditorView, page: CourtPageStyle): (Plan & { heights: number[] }) | undefined {
   const [, heightIn] = PAPER_IN[page.paper];
   const { top, bottom } = page.margins;
   const pageHeight = heightIn * PX_PER_IN;
   const band = firstPageBandIn(page) * PX_PER_IN;
   const singleLine = courtLineHeightPt({ ...page, lineSpacing: 1 }, "body") * PX_PER_PT;
-  const units = measureUnits(view, singleLine);
+  const { units, heights } = measureUnits(view, singleLine);
   const last = units.at(-1);
   if (!last) return undefined;
   const starts = paginate(
@@ -154,7 +182,7 @@ function planGaps(view: EditorView, page: CourtPageStyle): Plan | undefined {
   const end = last.top + last.block.lines.reduce((sum, height) => sum + height, 0);
   const rest = Math.max(0, pages * pageHeight - top * PX_PER_IN - band - end - above);
   gaps.push({ at: "end", pos: view.state.doc.content.size, height: rest, page: pages });
-  return { gaps, pages };
+  return { gaps, pages, heights };
 }
 
 function placeOf(
@@ -211,7 +239,7 @@ function drawPlan(
       const size = doc.nodeAt(gap.pos)?.nodeSize ?? 1;
       return Decoration.node(gap.pos, gap.pos + size, {}, { [PAGE_GAP]: { line: gap.atomLine ?? 0, render } });
     }
-    const key = `gap-${[gap.page, gap.pos, Math.round(gap.height), pages].join("-")}`;
+    const key = `gap-${[gap.at, gap.page, Math.round(gap.height), pages].join("-")}`;
     return Decoration.widget(gap.pos, render, { side: -10, ignoreSelection: true, key });
   });
   return DecorationSet.create(doc, decorations);

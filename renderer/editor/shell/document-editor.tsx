@@ -1,10 +1,12 @@
 /** One shared paper as a page: its toolbar, the assistant's proposals, and the sheet at its true size. */
 import "../editor.css";
 import type { AnyExtension, Editor, Extensions, JSONContent } from "@tiptap/core";
+import type { Node } from "@tiptap/pm/model";
 import { EditorContent, useEditor, useEditorState } from "@tiptap/react";
 import { History } from "lucide-react";
 import { type KeyboardEvent, type ReactNode, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
 import type { CourtPageStyle } from "../../../shared/editor/court-page";
+import { isSameValue } from "../../../shared/editor/merge";
 import { docToSections, type EditorNode, type SpecSection } from "../../../shared/editor/to-sections";
 import { useLatest } from "../../kit";
 import { courtSheet } from "../page/geometry";
@@ -12,7 +14,7 @@ import { CourtLineBreaks } from "../page/line-breaks";
 import { CourtPagination } from "../page/pagination";
 import { acceptAt, rejectAt } from "../suggestions/decide";
 import { pinnedKey, SUGGESTION_EVENT, type SuggestionEventDetail } from "../suggestions/extensions";
-import { findQuoteRange, findSuggestions } from "../suggestions/find";
+import { findQuoteRange, findSuggestions, type SuggestionSpan } from "../suggestions/find";
 import { buildClientExtensions, type ExtensionOptions } from "./extensions";
 import { PageBand } from "./page-band";
 import { SuggestionBar } from "./suggestion-bar";
@@ -125,14 +127,20 @@ function SyncedEditor(props: SyncedProps) {
   );
 }
 
-const NO_CHANGES: ReturnType<typeof findSuggestions> = [];
+const found = new WeakMap<Node, SuggestionSpan[]>();
+
+/** Looked for once in each state of the text, and drawn only when they have changed. */
+function suggestionsOf({ editor: { state } }: { editor: Editor }): SuggestionSpan[] {
+  const suggestions = found.get(state.doc) ?? findSuggestions(state.doc);
+  found.set(state.doc, suggestions);
+  return suggestions;
+}
 
 function Frame({ editor, ...props }: SyncedProps & { editor: Editor }) {
   const { page, editable = true, headerText, footerText, labels, versionsPanel, onSnapshot, docId } = props;
   const frame = useRef<HTMLDivElement>(null);
   const [versionsOpen, setVersionsOpen] = useState(false);
-  const doc = useEditorState({ editor, selector: ({ editor: { state } }) => state.doc, equalityFn: Object.is });
-  const suggestions = useMemo(() => (doc ? findSuggestions(doc) : NO_CHANGES), [doc]);
+  const suggestions = useEditorState({ editor, selector: suggestionsOf, equalityFn: isSameValue });
   const sheet = useMemo(() => page && courtSheet(page), [page]);
   useSuggestionEvents(frame, editor);
   const pin = usePinning(editor, props);

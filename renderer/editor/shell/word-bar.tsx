@@ -1,5 +1,6 @@
 /** The toolbar above the paper. */
 import type { Editor } from "@tiptap/core";
+import { redoDepth, undoDepth } from "@tiptap/pm/history";
 import { useEditorState } from "@tiptap/react";
 import {
   AlignCenter,
@@ -53,8 +54,8 @@ function barState({ editor }: { editor: Editor }) {
     bullets: editor.isActive("bulletList"),
     numbers: editor.isActive("orderedList"),
     table: editor.isActive("table"),
-    canUndo: editor.can().undo(),
-    canRedo: editor.can().redo(),
+    canUndo: undoDepth(editor.state) > 0,
+    canRedo: redoDepth(editor.state) > 0,
   };
 }
 

@@ -1,7 +1,7 @@
 import { Extension } from "@tiptap/core";
 import { Plugin, PluginKey } from "@tiptap/pm/state";
 import { Decoration, DecorationSet } from "@tiptap/pm/view";
-import { type ControlTarget, controlTargets, type SuggestionKind } from "./find";
+import { controlTargets, type SuggestionKind } from "./find";
 
 export const SUGGESTION_EVENT = "tde-suggestion";
 export type SuggestionEventDetail = { fn: "accept" | "reject"; pos: number };
@@ -31,17 +31,18 @@ export const SuggestionControls = Extension.create({
 });
 
 function controlsFor(doc: Parameters<typeof controlTargets>[0]): DecorationSet {
-  const widgets = controlTargets(doc).map((target) =>
-    Decoration.widget(target.pos, () => drawControls(target), {
-      side: -1,
-      key: `sc-${target.pos}-${target.id}-${target.kind}`,
-      ignoreSelection: true,
-    }),
-  );
+  const counts = new Map<string, number>();
+  const widgets = controlTargets(doc).map(({ pos, id, kind }) => {
+    const count = counts.get(id) ?? 0;
+    counts.set(id, count + 1);
+    // Without its place in the name it stays as it is while people type before it.
+    const options = { side: -1, key: `sc-${id}-${kind}-${count}`, ignoreSelection: true };
+    return Decoration.widget(pos, (_view, getPos) => drawControls(id, kind, getPos), options);
+  });
   return widgets.length > 0 ? DecorationSet.create(doc, widgets) : DecorationSet.empty;
 }
 
-function drawControls({ pos, id, kind }: ControlTarget): HTMLElement {
+function drawControls(id: string, kind: SuggestionKind, getPos: () => number | undefined): HTMLElement {
   const controls = document.createElement("span");
   controls.className = `tde-sugg-controls tde-sugg-${kind}`;
   controls.contentEditable = "false";
@@ -59,6 +60,8 @@ function drawControls({ pos, id, kind }: ControlTarget): HTMLElement {
     button.addEventListener("mousedown", (event) => {
       event.preventDefault();
       event.stopPropagation();
+      const pos = getPos();
+      if (pos === undefined) return;
       const detail: SuggestionEventDetail = { fn, pos };
       button.dispatchEvent(new CustomEvent(SUGGESTION_EVENT, { bubbles: true, detail }));
     });

@@ -1,5 +1,5 @@
 // @vitest-environment edge-runtime
-/** People write one paper while connections break and windows end. `RUNS=1000 npx vitest run … random-runs` tries more. */
+/** People write one paper while connections break and windows end; `npm run test:drafts` tries it a thousand times. */
 import { history, undo } from "@tiptap/pm/history";
 import type { Node } from "@tiptap/pm/model";
 import { EditorState, type Transaction } from "@tiptap/pm/state";
@@ -12,7 +12,7 @@ import { recordStep } from "../../../shared/editor/record-step";
 import { createDraftSync, type DraftTransport, type PendingSteps } from "./draft-sync";
 import { loadDocument, resend } from "./unsent-steps";
 
-const RUNS = Number(process.env.RUNS ?? 12);
+const RUNS = Number(process.env.RUNS ?? (process.env.npm_lifecycle_event === "test:drafts" ? 1000 : 12));
 const FIRST_SEED = Number(process.env.SEED ?? 1);
 const MOVES = 60;
 

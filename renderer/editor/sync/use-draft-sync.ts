@@ -13,6 +13,8 @@ import { loadDocument, openUnsentSteps, resend, sendForgottenSteps } from "./uns
 const SNAPSHOT_AFTER_MS = 1000;
 const RETRY_AFTER_MS = 2000;
 const STILL_OPEN_MS = 60_000;
+/** Without a connection a call doesn't fail, it waits. */
+const SLOW_MS = 1500;
 
 type Client = ReturnType<typeof useConvex>;
 type Request = { documentId: string; syncId: string; userId: string; canEdit: boolean; savedSyncVersion: number };
@@ -48,7 +50,7 @@ export function useDraftSync(request: Request): { sync: DraftHandle; trouble: Sy
       const entry = openDraft(documentId, savedSyncVersion, loaded?.version ?? 0);
       setDraft(entry);
       const report = (error?: unknown) => {
-        if (error) reportCaught("live-draft-sync", errKind(error), { documentId });
+        if (error && error !== SLOW) reportCaught("live-draft-sync", errKind(error), { documentId });
         setTrouble(error === undefined ? undefined : isRefused(error) ? "refused" : "unsent");
       };
       const extension = liveSync({ client, transport, syncId, userId, version: loaded?.version ?? 0, entry, report });
@@ -88,6 +90,7 @@ export function useDraftSync(request: Request): { sync: DraftHandle; trouble: Sy
   return { sync, trouble, startAfresh };
 }
 
+const SLOW = "slow";
 const isRefused = (error: unknown) => refusalCode(error) === "INVALID";
 
 const transportFor = (client: Client, syncId: string): DraftTransport => ({
@@ -152,7 +155,9 @@ function liveSync({ client, transport, syncId, userId, version, entry, report }:
     });
     const go = () => {
       clearTimeout(retry);
-      sync.sync().then(
+      const slow = setTimeout(() => pendingSteps(editor.state) && report(SLOW), SLOW_MS);
+      const ended = sync.sync().finally(() => clearTimeout(slow));
+      ended.then(
         () => report(),
         (error) => {
           report(error);

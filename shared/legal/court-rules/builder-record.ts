@@ -1,5 +1,6 @@
 /** The copy of a court's rules in the matter's folder, from which the document builders set up a paper. */
 import { pageMargins } from "./page";
+import { checkedByHand } from "./readiness";
 import { type CourtFormatRecord, ruleName, wordStatementForm } from "./record";
 import { type SpacingKind, singleSpacedKinds } from "./spacing-exemptions";
 
@@ -18,6 +19,8 @@ export type BuilderCourtRecord = {
     limits: { document: string; words: number; cite: string; condition?: string; excludes?: string }[];
   } | null;
   rule: string;
+  /** What only a person can check before the paper is filed. */
+  to_check: string[];
   source: CourtFormatRecord["source"];
   resolved_at: string;
 };
@@ -44,6 +47,7 @@ export function toBuilderRecord(record: CourtFormatRecord): BuilderCourtRecord {
     single_spaced: singleSpacedKinds(record),
     word_statement: wordStatement(record),
     rule: ruleName(record, court),
+    to_check: checkedByHand(record),
     source,
     resolved_at: resolvedAt,
   };

@@ -24,6 +24,28 @@ export function noticeFor(courtId: string, courtName?: string): NewCourtNotice {
   };
 }
 
+const FIELD_NAMES: Record<PageField, string> = {
+  typeface: "The typeface",
+  size: "The size of the type",
+  spacing: "The line spacing",
+  margins: "The margins",
+  paper: "The size of the paper",
+};
+
+/** What a lawyer has to check before filing, where the court's rules are not complete here. */
+export function checkedByHand(record: CourtFormatRecord): string[] {
+  if (courtPageReadiness(record)) return [];
+  const missing = (record.pageRules?.missing ?? []).map((field) => FIELD_NAMES[field]);
+  const questions = record.source === "registry" ? record.unresolved : [];
+  return [
+    ...new Set([...missing, ...questions]),
+    "The file types the clerk accepts",
+    "Page or word limits",
+    "Caption and signature conventions",
+    "Any required certificates",
+  ];
+}
+
 export function courtPageReadiness(record: CourtFormatRecord): boolean {
   const { source, stale, coverage, pageRules } = record;
   if (source !== "registry" || stale) return false;
