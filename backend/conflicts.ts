@@ -28,11 +28,11 @@ export const listForOrg = query({
   handler: async (ctx, { organizationId, status }) => {
     const firm = await findOrg(ctx, "orgAdmin", organizationId);
     if (!firm) return [];
-    const checks = await ctx.db
+    const checks = ctx.db
       .query("conflictChecks")
       .withIndex("by_org", (q) => q.eq("organizationId", firm._id))
-      .order("desc")
-      .take(1000);
-    return status ? checks.filter((check) => check.status === status) : checks;
+      .order("desc");
+    // Narrowed first: an old check that still waits must not fall behind a thousand cleared ones.
+    return (status ? checks.filter((q) => q.eq(q.field("status"), status)) : checks).take(1000);
   },
 });

@@ -33,7 +33,7 @@ const formOf = ({ label, line1, line2, city, state, postalCode, phone }: FirmLoc
 export function OfficesSection({ organizationId }: { organizationId: Id<"organizations"> }) {
   const offices = useQuery(backend.firmLocations.list, { organizationId });
   const create = useMutation(backend.firmLocations.create);
-  const [isAdding, setIsAdding] = useState(false);
+  const [isAdding, setIsAdding] = useState<boolean>();
   const [isBusy, setIsBusy] = useState(false);
   const [error, setError] = useState<string>();
 
@@ -65,16 +65,19 @@ export function OfficesSection({ organizationId }: { organizationId: Id<"organiz
       )}
       {error && <Problem>{error}</Problem>}
       {isAdding ? (
-        <OfficeEditor
-          initial={EMPTY}
-          busy={isBusy}
-          submitLabel="Add office"
-          onCancel={() => setIsAdding(false)}
-          onSubmit={add}
-        />
+        <div className="rounded-card border border-line-strong bg-surface">
+          <OfficeEditor
+            initial={EMPTY}
+            busy={isBusy}
+            submitLabel="Add office"
+            onCancel={() => setIsAdding(false)}
+            onSubmit={add}
+          />
+        </div>
       ) : (
         <div>
-          <PlainButton size="sm" look="soft" onClick={() => setIsAdding(true)}>
+          {/* After the editor it takes the focus back. */}
+          <PlainButton size="sm" look="soft" autoFocus={isAdding === false} onClick={() => setIsAdding(true)}>
             + Add office
           </PlainButton>
         </div>
@@ -93,7 +96,7 @@ function OfficeRow({ office }: { office: FirmLocation }) {
   const { _id: locationId, line1, line2, city, state, postalCode } = office;
   const update = useMutation(backend.firmLocations.update);
   const remove = useMutation(backend.firmLocations.remove);
-  const [isEditing, setIsEditing] = useState(false);
+  const [isEditing, setIsEditing] = useState<boolean>();
   const [isBusy, setIsBusy] = useState(false);
   const [isArmed, setIsArmed] = useState(false);
   const [error, setError] = useState<string>();
@@ -112,7 +115,7 @@ function OfficeRow({ office }: { office: FirmLocation }) {
   };
   if (isEditing) {
     return (
-      <li className="grid gap-2 border-t border-line p-2 first:border-t-0">
+      <li className="border-t border-line bg-canvas first:rounded-t-card first:border-t-0 last:rounded-b-card">
         <OfficeEditor
           initial={formOf(office)}
           busy={isBusy}
@@ -120,7 +123,11 @@ function OfficeRow({ office }: { office: FirmLocation }) {
           onCancel={() => setIsEditing(false)}
           onSubmit={save}
         />
-        {error && <Problem>{error}</Problem>}
+        {error && (
+          <div className="px-4 pb-3">
+            <Problem>{error}</Problem>
+          </div>
+        )}
       </li>
     );
   }
@@ -146,7 +153,12 @@ function OfficeRow({ office }: { office: FirmLocation }) {
             Make primary
           </PlainButton>
         )}
-        <PlainButton size="sm" aria-label={`Edit ${office.label}`} onClick={() => setIsEditing(true)}>
+        <PlainButton
+          size="sm"
+          autoFocus={isEditing === false}
+          aria-label={`Edit ${office.label}`}
+          onClick={() => setIsEditing(true)}
+        >
           Edit
         </PlainButton>
         {isArmed ? (
@@ -193,7 +205,7 @@ function OfficeEditor(props: {
     if (!props.busy && form.label.trim()) props.onSubmit(form);
   };
   return (
-    <form onSubmit={submit} className="grid grid-cols-6 gap-2 rounded-card border border-line-strong bg-surface p-4">
+    <form onSubmit={submit} className="grid grid-cols-6 gap-2 p-4">
       {field("label", "Label (e.g. Main office)", "col-span-4", true)}
       {field("phone", "Phone", "col-span-2")}
       {field("line1", "Street address", "col-span-6")}

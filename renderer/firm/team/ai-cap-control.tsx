@@ -19,6 +19,7 @@ export function AiCapControl(props: {
   const { userId, aiOverageCapCents: limit } = member;
   const setUserCap = useMutation(backend.spendLimits.setUserCap);
   const [isEditing, setIsEditing] = useState(false);
+  const [wasEdited, setWasEdited] = useState(false);
   const [isBusy, setIsBusy] = useState(false);
   const [text, setText] = useState(inDollars(limit));
   const [shown, setShown] = useState(limit);
@@ -27,13 +28,23 @@ export function AiCapControl(props: {
     setText(inDollars(limit));
   }
 
+  const open = () => {
+    setText(inDollars(limit));
+    setIsEditing(true);
+  };
+  const close = () => {
+    setIsEditing(false);
+    setWasEdited(true);
+  };
   if (!canManage) return <span>{limitLabel(limit)}</span>;
   if (!isEditing) {
     return (
       <button
         type="button"
         data-tip="Set monthly AI limit (gates Deep analysis; Standard always runs)"
-        onClick={() => setIsEditing(true)}
+        // biome-ignore lint/a11y/noAutofocus: it comes back in place of the form that had the focus
+        autoFocus={wasEdited}
+        onClick={open}
         className={LINK}
       >
         {limitLabel(limit)}
@@ -47,7 +58,7 @@ export function AiCapControl(props: {
     setIsBusy(true);
     try {
       await setUserCap({ organizationId, userId, capCents });
-      setIsEditing(false);
+      close();
     } catch (error) {
       reportOnly("firm-members", { action: "setUserCap" })(error);
     } finally {
@@ -66,7 +77,7 @@ export function AiCapControl(props: {
         value={text}
         disabled={isBusy}
         onChange={(event) => setText(event.target.value)}
-        onKeyDown={(event) => event.key === "Escape" && setIsEditing(false)}
+        onKeyDown={(event) => event.key === "Escape" && close()}
         className={`h-8 max-w-36 ${INPUT}`}
       />
       <PrimaryButton type="submit" size="sm" disabled={isBusy}>
