@@ -194,6 +194,7 @@ function startOfParty(words: readonly Word[], versus: number): number {
   let first = versus - 1;
   while (first > 0 && versus - first < MAX_PARTY_WORDS) {
     const [before = "", word = ""] = [words[first - 1]?.text, words[first]?.text];
+    if (/^[([][^)\]]*$/.test(word)) break;
     // "Chevron, U.S.A., Inc. v. Doe", "Rock Island, A. & L. R. Co. v. Doe"
     const isJoined =
       !before.endsWith(",") || COMPANY.test(plainWord(word)) || OFFICE.test(word) || /^(?:\p{Lu}\.|&$)/u.test(word);
