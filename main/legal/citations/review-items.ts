@@ -82,6 +82,8 @@ function reviewItems(
 
   const rules = results
     .filter(({ kind, verdict }) => kind === "court_rule" && verdict !== "verified")
+    // Told as a quotation below.
+    .filter((result) => !isQuoteUnchecked(result) || result.sourceFailure)
     .filter(({ verdict }) => includeFailing || verdict === "unverifiable")
     .map((result) => {
       const { raw, verdict, pinpoints, pinpointsMissing } = result;

@@ -94,6 +94,7 @@ test.each<[whose: "the law's" | "unclear" | "another's", text: string]>([
   ["another's", "Under Fed. R. Civ. P. 56(a), “@,” Celotex Corp. v. Catrett, 477 U.S. 317 (1986)."],
   ["another's", "Heck v. Humphrey, 512 U.S. 477, 483 (1994) (§ 1983 “@”); 42 U.S.C. § 1983."],
   ["another's", "According to petitioner, 28 U.S.C. § 1331 allows them “@.” Brief for Petitioner 32."],
+  ["another's", "He rejected it by letter. It gives one reason: “@.” It has no other. Fed. R. Civ. P. 56(a) governs."],
   ["another's", "The witness said, “@.” 29 U.S.C. § 623 forbids that."],
   ["another's", "He was fired in violation of 29 U.S.C. § 623 after his boss said “@.”"],
   ["another's", "Section 5 of the lease provides: “@.” See 15 U.S.C. § 5."],

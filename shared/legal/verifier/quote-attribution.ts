@@ -129,8 +129,12 @@ export function createAttribution(
     const named = GENERIC.exec(lead);
     if (named) {
       const owner = (lastLawBefore(from, NEAR_CHARS) ?? lawAfter(from + lead.length))?.owner;
-      const isClear = !named[1] && new RegExp(`\\b${SAYS_ITSELF}`, "i").test(named[0]);
+      const isClear = new RegExp(`\\b${SAYS_ITSELF}`, "i").test(named[0]);
       return owner === undefined ? undefined : { owner, isClear, isGeneric: true };
+    }
+    if (IT_SAYS.test(lead)) {
+      const last = lastLawBefore(from, AT_ONCE_CHARS);
+      return last ? { owner: last.owner, isClear: false, isGeneric: true } : "elsewhere";
     }
     return SPEECH.test(lead) ? "elsewhere" : undefined;
   };
@@ -247,11 +251,14 @@ const IS_SUBJECT =
 /** Somebody else speaks. */
 const SPEECH =
   /\b(?:said|sa(?:y|ys|ying)|stat(?:ed|ing)|held|hold(?:s|ing)|testif\w+|wrote|writes|explain\w*|argu\w+|told|ask(?:ed|s)|alleg\w+|admit\w*|observ\w+|noted|reason\w+|conclud\w+|found|called|claimed|contend\w*|assert\w*|promis\w+|announc\w+|email\w*|texted|recall\w*)\b[^"“]*$/i;
-/** The group marks what may as well be a contract: "It provides:". */
+/** "The statute provides:" */
 const GENERIC = new RegExp(
-  `(?:\\b(?:the|this|that|these|those|same) (?:[\\w-]+ ){0,2}(?:statute|(?:sub)?section|rule|regulation|provision|code|law|act)s?|\\b(It))(?: \\w+ly| itself| also| further| then| in (?:relevant|pertinent) part)* ${SAYS}\\b[^"“]{0,80}$`,
+  `\\b(?:the|this|that|these|those|same) (?:[\\w-]+ ){0,2}(?:statute|(?:sub)?section|rule|regulation|provision|code|law|act)s?(?: \\w+ly| itself| also| further| then| in (?:relevant|pertinent) part)* ${SAYS}\\b[^"“]{0,80}$`,
   "i",
 );
+/** It may as well be a contract or a letter that was spoken of. */
+const IT_SAYS = new RegExp(`\\bIt(?: \\w+ly| also| further| then)* ${SAYS_ITSELF}\\b[^"“]{0,80}$`);
+const AT_ONCE_CHARS = 60;
 
 const SENTENCE_CHARS = 300;
 
