@@ -48,18 +48,56 @@ export function tokenOverlap(a: readonly string[], b: readonly string[]): number
 
 export function levSimilarity(a: string, b: string): number {
   const length = Math.max(a.length, b.length);
-  return length === 0 ? 1 : 1 - editDistance(a, b) / length;
+  return length === 0 ? 1 : 1 - levenshtein(a, b) / length;
 }
 
-function editDistance(a: string, b: string): number {
-  let previous = Array.from({ length: b.length + 1 }, (_, index) => index);
-  for (let i = 1; i <= a.length; i++) {
-    const row = [i];
-    for (let j = 1; j <= b.length; j++) {
-      const change = (previous[j - 1] ?? 0) + (a[i - 1] === b[j - 1] ? 0 : 1);
-      row.push(Math.min((previous[j] ?? 0) + 1, (row[j - 1] ?? 0) + 1, change));
+type Prepared = { text: string; tokens: string[] };
+const prepare = (name: string): Prepared => {
+  const text = normalizeName(name);
+  return { text, tokens: tokenize(text) };
+};
+const preparedNames = new WeakMap<object, Prepared[]>();
+
+/**
+ * Scores many parties against one name, as `compareNameToParty` does, but fast enough for every letter that is typed
+ * in a firm with tens of thousands of people: whoever can't reach `least` gets 0 without a closer look.
+ */
+export function createNameMatcher(name: string, least: number) {
+  const typed = prepare(name);
+  return (party: { name: string; aliases?: readonly string[] }): number => {
+    if (!typed.text) return 0;
+    let names = preparedNames.get(party);
+    if (!names) {
+      names = [party.name, ...(party.aliases ?? [])].map(prepare);
+      preparedNames.set(party, names);
     }
-    previous = row;
+    let best = 0;
+    for (const { text, tokens } of names) {
+      if (!text) continue;
+      if (text === typed.text) return 1;
+      const longest = Math.max(text.length, typed.text.length);
+      const mayBeClose = 1 - Math.abs(text.length - typed.text.length) / longest >= least;
+      if (mayBeClose) best = Math.max(best, levSimilarity(text, typed.text));
+      if (tokens.some((token) => typed.tokens.includes(token))) {
+        best = Math.max(best, tokenOverlap(tokens, typed.tokens));
+      }
+    }
+    return best >= least ? best : 0;
+  };
+}
+
+/** The least number of single-character changes that make one text the other. */
+export function levenshtein(a: string, b: string): number {
+  const row = Uint16Array.from({ length: b.length + 1 }, (_, index) => index);
+  for (let i = 1; i <= a.length; i++) {
+    let diagonal = i - 1;
+    row[0] = i;
+    for (let j = 1; j <= b.length; j++) {
+      const above = row[j] ?? 0;
+      const change = diagonal + (a.charCodeAt(i - 1) === b.charCodeAt(j - 1) ? 0 : 1);
+      row[j] = Math.min(above + 1, (row[j - 1] ?? 0) + 1, change);
+      diagonal = above;
+    }
   }
-  return previous[b.length] ?? 0;
+  return row[b.length] ?? 0;
 }

@@ -1,7 +1,13 @@
 import { type ReactNode, useId } from "react";
 import type { FieldAria } from "./fields";
 
-type Choice<Value> = { value: Value; label: ReactNode; disabled?: boolean };
+type Choice<Value> = {
+  value: Value;
+  label: ReactNode;
+  disabled?: boolean;
+  /** What it means, as its tooltip. */
+  hint?: string;
+};
 
 type ChoicesProps<Value> = {
   /** Names the group where no `Field` does. */
@@ -38,7 +44,7 @@ export function Choices<Value extends string | number | boolean>({
       {options.map((option) => (
         <label
           key={String(option.value)}
-          title={typeof option.label === "string" ? option.label : undefined}
+          title={option.hint ?? (typeof option.label === "string" ? option.label : undefined)}
           className={`${columns ? "px-1" : "px-3"} inline-flex h-7.5 min-w-0 cursor-pointer items-center justify-center rounded-[4px] text-ui font-medium whitespace-nowrap text-soft transition-colors duration-(--fast) not-has-checked:hover:bg-sunken not-has-checked:hover:text-ink has-checked:bg-action has-checked:text-on-action has-focus-visible:outline-2 has-focus-visible:outline-offset-2 has-focus-visible:outline-focus has-disabled:cursor-not-allowed has-disabled:opacity-50 forced-colors:has-checked:bg-[SelectedItem] forced-colors:has-checked:text-[SelectedItemText]`}
         >
           <input

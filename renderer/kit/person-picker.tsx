@@ -1,5 +1,5 @@
 import { Plus, Search } from "lucide-react";
-import { type KeyboardEvent, type ReactNode, useId, useState } from "react";
+import { type KeyboardEvent, type ReactNode, useId, useMemo, useState } from "react";
 import { INPUT } from "./fields";
 import { matchesAllTerms } from "./search";
 
@@ -23,7 +23,8 @@ export type PickerGroup = { id: string; label?: string; rows: readonly PickerRow
 type PersonPickerProps = {
   label: string;
   placeholder?: string;
-  groups: readonly PickerGroup[] | undefined;
+  /** Undefined while loading. A function finds them itself by what is typed. */
+  groups: readonly PickerGroup[] | ((typed: string) => readonly PickerGroup[]) | undefined;
   onPick: (row: PickerRow) => void;
   /** What picking does, shown on the row under the pointer or the arrow keys. */
   verb?: string;
@@ -31,21 +32,19 @@ type PersonPickerProps = {
   onCreate?: (typed: string) => void;
   createLabel?: string;
   empty?: ReactNode;
+  /** Starts with this search. */
+  initialQuery?: string;
+  onType?: (typed: string) => void;
 };
 
 /** A search field over the list that it narrows. Arrows point, Return picks; the field keeps the focus. */
 export function PersonPicker(props: PersonPickerProps) {
   const { groups, onPick, onCreate, verb = "Select", createLabel = "New" } = props;
   const listId = useId();
-  const [query, setQuery] = useState("");
+  const [query, setQuery] = useState(props.initialQuery ?? "");
   const [pointed, setPointed] = useState<string>();
   const typed = query.trim();
-  const found = (groups ?? [])
-    .map((group) => ({
-      ...group,
-      rows: group.rows.filter(({ name, words = [] }) => matchesAllTerms(typed, [name, ...words])),
-    }))
-    .filter(({ rows }) => rows.length > 0);
+  const found = useMemo(() => findRows(groups, typed), [groups, typed]);
   const total = found.reduce((sum, { rows }) => sum + rows.length, 0);
   const shown = cutTo(found, LISTED_AT_ONCE);
   const canCreate = onCreate !== undefined && typed !== "";
@@ -104,6 +103,7 @@ export function PersonPicker(props: PersonPickerProps) {
             value={query}
             onChange={(event) => {
               setQuery(event.target.value);
+              props.onType?.(event.target.value.trim());
               setPointed(undefined);
             }}
             onKeyDown={onKeyDown}
@@ -171,7 +171,18 @@ export function PersonPicker(props: PersonPickerProps) {
 
 const CREATE = "create-new";
 
-function cutTo(groups: PickerGroup[], most: number) {
+function findRows(groups: PersonPickerProps["groups"], typed: string): readonly PickerGroup[] {
+  const found =
+    typeof groups === "function"
+      ? groups(typed)
+      : (groups ?? []).map((group) => ({
+          ...group,
+          rows: group.rows.filter(({ name, words = [] }) => matchesAllTerms(typed, [name, ...words])),
+        }));
+  return found.filter(({ rows }) => rows.length > 0);
+}
+
+function cutTo(groups: readonly PickerGroup[], most: number) {
   let room = most;
   return groups.flatMap((group) => {
     const rows = group.rows.slice(0, room);

@@ -33,6 +33,8 @@ export type SheetProps = {
   eyebrow?: ReactNode;
   description?: ReactNode;
   headerExtra?: ReactNode;
+  /** Before the title: the way back to the dialog's step before. */
+  headerStart?: ReactNode;
   ariaLabel?: string;
   /** Stands still between the head and the scrolling body. */
   top?: ReactNode;
@@ -142,6 +144,7 @@ function SheetContent(props: SheetProps & { titleId: string }) {
     <>
       {title && (
         <div key={`head ${key}`} className={`flex flex-none items-start gap-4 px-6 pt-5 ${turned}`} inert={isLeaving}>
+          {props.headerStart}
           <div className="min-w-0 flex-1">
             {eyebrow && <p className="text-small text-muted">§ {eyebrow}</p>}
             <h2 id={props.titleId} className="text-head font-semibold wrap-anywhere">

@@ -1,5 +1,5 @@
 /** Finds out whether a name that is about to become a new party is already in the firm's directory. */
-import { compareNameToParty, NEAR_MATCH_THRESHOLD } from "../../shared/party-names";
+import { createNameMatcher, NEAR_MATCH_THRESHOLD } from "../../shared/party-names";
 
 const MOST_OFFERED = 4;
 
@@ -9,12 +9,23 @@ type DirectoryParty = {
   benchmark?: boolean;
   mergedInto?: unknown;
   deletedAt?: number;
+  archivedAt?: number;
 };
 
-/** The first parties that may be the same one under another spelling, in the directory's order. */
-export function nearMatches<Party extends DirectoryParty>(typed: string, directory: readonly Party[]): Party[] {
-  const isNear = (party: Party) => compareNameToParty(typed, party).score >= NEAR_MATCH_THRESHOLD;
-  // A closed party counts: without it, a returning client would get a second record.
-  const current = directory.filter((party) => !party.benchmark && !party.mergedInto && !party.deletedAt);
-  return current.filter(isNear).slice(0, MOST_OFFERED);
+/** Whoever may be the same under another spelling, in the directory's order, with how close they are. */
+export function findNear<Party extends DirectoryParty>(typed: string, directory: readonly Party[]) {
+  const scoreOf = createNameMatcher(typed, NEAR_MATCH_THRESHOLD);
+  return directory.flatMap((party) => {
+    // A closed party counts: without it, a returning client would get a second record.
+    if (party.benchmark || party.mergedInto || party.deletedAt) return [];
+    const score = scoreOf(party);
+    return score >= NEAR_MATCH_THRESHOLD ? [{ party, score }] : [];
+  });
 }
+
+/** The closest of them, to be offered in the question whether the new name is one of these. */
+export const nearMatches = <Party extends DirectoryParty>(typed: string, directory: readonly Party[]): Party[] =>
+  findNear(typed, directory)
+    .sort((a, b) => b.score - a.score)
+    .slice(0, MOST_OFFERED)
+    .map(({ party }) => party);

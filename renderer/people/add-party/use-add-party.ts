@@ -1,0 +1,169 @@
+/** The state of the dialog that puts somebody on a matter, and what its buttons do. */
+import { useMutation, useQuery } from "convex/react";
+import { useRef, useState } from "react";
+import { api as backend } from "../../../backend/_generated/api";
+import type { Id } from "../../../backend/_generated/dataModel";
+import { describeMutationError, normalizePhone } from "../../kit";
+import { type PartyRecord, useDirectory } from "../directory";
+import { nearMatches } from "../near-matches";
+import type { EntityType, PartyRole } from "../party-roles";
+import { type RoleConflict, roleConflictFromError } from "../role-conflict";
+
+export type AddPartyProps = {
+  matterId: Id<"projects">;
+  organizationId: Id<"organizations">;
+  defaultRole?: PartyRole;
+  initialName?: string;
+  initialDesignation?: string;
+  onClose: () => void;
+};
+
+type Picked = { id: Id<"parties">; name: string };
+type Step = { id: "search" } | { id: "create" } | { id: "role"; party: Picked };
+
+export type PartyForm = {
+  name: string;
+  entityType: EntityType;
+  email: string;
+  phoneKind: "cell" | "home" | "work" | "other";
+  phone: string;
+  role: PartyRole;
+  /** The name is only another one of the matter's client. */
+  isAlias: boolean;
+  designation: string;
+  notes: string;
+};
+
+export function useAddParty(props: AddPartyProps, close: () => void) {
+  const { matterId, organizationId, initialName = "" } = props;
+  const emptyForm = (name: string, isAlias: boolean): PartyForm => ({
+    name,
+    entityType: "individual",
+    email: "",
+    phoneKind: "cell",
+    phone: "",
+    role: props.defaultRole ?? "opposing_party",
+    isAlias,
+    designation: props.initialDesignation ?? "",
+    notes: "",
+  });
+  const { directory, current } = useDirectory(organizationId);
+  const matter = useQuery(backend.projects.get, { matterId });
+  const clientId = matter?.clientPartyId;
+  const client = useQuery(backend.parties.get, clientId ? { partyId: clientId } : "skip") ?? undefined;
+  const recent = useQuery(backend.matterParties.recentForClient, { matterId });
+  const createParty = useMutation(backend.parties.create);
+  const addAlias = useMutation(backend.parties.addAlias);
+  const addToMatter = useMutation(backend.matterParties.add);
+
+  const [step, setStep] = useState<Step>({ id: initialName ? "create" : "search" });
+  const [form, setForm] = useState(() => emptyForm(initialName, initialName !== ""));
+  const [isBusy, setIsBusy] = useState(false);
+  const [error, setError] = useState<string>();
+  const [conflict, setConflict] = useState<RoleConflict>();
+  const [reason, setReason] = useState("");
+  const [candidates, setCandidates] = useState<PartyRecord[]>();
+  // A record that was made before its place on the matter was refused serves the next try.
+  const made = useRef<Picked>(undefined);
+
+  const go = (next: Step, seed = "", isAlias = false) => {
+    setStep(next);
+    setForm(emptyForm(seed, isAlias));
+    setError(undefined);
+    setConflict(undefined);
+    setReason("");
+    setCandidates(undefined);
+  };
+  const change = (changed: Partial<PartyForm>) => {
+    setForm((before) => ({ ...before, ...changed }));
+    if (changed.name !== undefined) setCandidates(undefined);
+    if (changed.role !== undefined && changed.role !== form.role) {
+      // What was found for one side says nothing about another: a reason for it must not go along.
+      setConflict(undefined);
+      setReason("");
+    }
+  };
+
+  const name = form.name.trim();
+  const isAlias = form.role === "client" && client !== undefined && form.isAlias;
+  /** Until the directory is here, nobody could be asked about a record that the firm has already. */
+  const canCreate = name.length >= 2 && directory !== undefined && matter !== undefined && !isBusy;
+
+  const send = async (work: () => Promise<unknown>) => {
+    setIsBusy(true);
+    setError(undefined);
+    setCandidates(undefined);
+    try {
+      await work();
+      close();
+    } catch (failure) {
+      const refused = roleConflictFromError(failure);
+      if (refused) setConflict(refused);
+      else {
+        const fallback = "Could not add this person to the matter — try again.";
+        setError(describeMutationError("matter-party-add", failure, { matterId }, fallback));
+      }
+    }
+    setIsBusy(false);
+  };
+  const place = (partyId: Id<"parties">) =>
+    addToMatter({
+      matterId,
+      partyId,
+      role: form.role,
+      designation: form.designation.trim() || undefined,
+      matterNotes: form.notes.trim() || undefined,
+      roleConflictReason: (conflict && reason.trim()) || undefined,
+    });
+  const makeParty = async (confirmNew: boolean): Promise<Id<"parties">> => {
+    if (made.current?.name === name) return made.current.id;
+    const number = normalizePhone(form.phone);
+    const id = await createParty({
+      organizationId,
+      name,
+      entityType: form.entityType,
+      email: form.email.trim() || undefined,
+      phones: number ? [{ kind: form.phoneKind, number }] : undefined,
+      ...(confirmNew && { confirmNew }),
+    });
+    made.current = { id, name };
+    return id;
+  };
+
+  return {
+    step,
+    go,
+    form,
+    change,
+    matter,
+    client,
+    recent,
+    current,
+    isBusy,
+    error,
+    conflict,
+    reason,
+    setReason,
+    candidates,
+    isAlias,
+    canCreate,
+    submitRole: (party: Picked) => {
+      if (!isBusy) void send(() => place(party.id));
+    },
+    submitNew: () => {
+      if (!canCreate) return;
+      if (isAlias) return void send(() => addAlias({ partyId: client._id, alias: name, matterId }));
+      const near = made.current?.name === name ? [] : nearMatches(name, directory);
+      if (near.length > 0) setCandidates(near);
+      else void send(async () => place(await makeParty(false)));
+    },
+    takeExisting: (partyId: Id<"parties">) => {
+      if (!isBusy) void send(() => place(partyId));
+    },
+    insistOnNew: () => {
+      if (canCreate) void send(async () => place(await makeParty(true)));
+    },
+  };
+}
+
+export type AddParty = ReturnType<typeof useAddParty>;

@@ -1,0 +1,23 @@
+/** The firm's directory of people and organisations, as the dialogs search it. */
+import { useQuery } from "convex/react";
+import type { FunctionReturnType } from "convex/server";
+import { useMemo } from "react";
+import { api as backend } from "../../backend/_generated/api";
+import type { Id } from "../../backend/_generated/dataModel";
+
+export type PartyRecord = FunctionReturnType<typeof backend.parties.list>[number];
+
+/** Everybody on file, and those of them who can be picked; undefined while loading. */
+export function useDirectory(organizationId: Id<"organizations">) {
+  const directory = useQuery(backend.parties.list, { organizationId });
+  const current = useMemo(() => directory?.filter(isCurrent), [directory]);
+  return { directory, current };
+}
+
+/** Neither closed nor merged into another record nor deleted, nor made for measurements. */
+export const isCurrent = (party: PartyRecord): boolean =>
+  !party.benchmark && !party.mergedInto && !party.deletedAt && !party.archivedAt;
+
+/** Whether the party goes by a name that holds the text, which is in small letters. */
+export const isNamed = (party: Pick<PartyRecord, "name" | "aliases">, text: string): boolean =>
+  party.name.toLowerCase().includes(text) || party.aliases.some((alias) => alias.toLowerCase().includes(text));

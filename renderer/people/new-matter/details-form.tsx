@@ -1,0 +1,346 @@
+import { useQuery } from "convex/react";
+import { type ReactNode, useId } from "react";
+import { api as backend } from "../../../backend/_generated/api";
+import { courtsFor, stateCodeFor } from "../../../shared/legal/courts/forums";
+import {
+  CheckBox,
+  Choices,
+  COURT_SYSTEMS,
+  Field,
+  Group,
+  SearchSelect,
+  SelectField,
+  Stamp,
+  TextAreaField,
+  TextField,
+} from "../../kit";
+import { matterTypesFor, showsForum } from "../../platform/editions";
+import { OPTIONAL } from "../optional";
+import { PartyPicker } from "../party-picker";
+import { jurisdictionOptions, type MatterForm, NAME_MAX } from "./rules";
+import type { NewMatter } from "./use-new-matter";
+
+const SYSTEMS = COURT_SYSTEMS.map(({ id, label }) => ({ value: id, label }));
+const PHI = [
+  { value: "none", label: "No PHI" },
+  { value: "phi", label: "Contains PHI" },
+] as const;
+const optional = (label: string) => (
+  <>
+    {label}
+    {OPTIONAL}
+  </>
+);
+
+type FormProps = { flow: NewMatter; disabled?: boolean };
+
+/** What the matter is, who it is for and where it is heard; a legal department is asked in its own words. */
+export const DetailsForm = ({ flow, hasPresetClient }: { flow: NewMatter; hasPresetClient: boolean }) => (
+  <>
+    {flow.inHouse ? <InHouseForm flow={flow} /> : <FirmForm flow={flow} hasPresetClient={hasPresetClient} />}
+    {flow.isStaff && (
+      <CheckBox
+        checked={flow.form.isTest}
+        disabled={!flow.client}
+        onChange={(isTest) => flow.change({ isTest })}
+        label="Test matter"
+      >
+        <span className="text-ui">
+          Test matter <Stamp>staff only</Stamp>
+          <span className="block text-small text-muted">Fictional data only; may route to non-BAA test models.</span>
+        </span>
+      </CheckBox>
+    )}
+  </>
+);
+
+const Columns = ({ children }: { children: ReactNode }) => (
+  <div className="grid grid-cols-[minmax(0,1fr)] gap-x-6 gap-y-4 sm:grid-cols-[repeat(2,minmax(0,1fr))]">
+    {children}
+  </div>
+);
+
+function FirmForm({ flow, hasPresetClient }: { flow: NewMatter; hasPresetClient: boolean }) {
+  const { form, change } = flow;
+  const disabled = !flow.client;
+  const isObserver = form.firmRole === "observer";
+  return (
+    <>
+      <Group>Engagement — who we act for, and how</Group>
+      <Columns>
+        <Field
+          label={isObserver ? "Watching for (your client)" : "Client"}
+          hint="A close match to an existing client will ask before creating a new one."
+        >
+          {(aria) => (
+            <PartyPicker
+              {...aria}
+              organizationId={flow.organizationId}
+              value={flow.client}
+              onChange={flow.pickClient}
+              autoFocus={!hasPresetClient}
+              roleFilter="client"
+            />
+          )}
+        </Field>
+        <TextField
+          label="Matter name"
+          maxLength={NAME_MAX}
+          placeholder="Alvarez v. Benton"
+          disabled={disabled}
+          data-first-focus={hasPresetClient ? "" : undefined}
+          value={form.name}
+          onChange={(name) => change({ name })}
+        />
+        <Field
+          label="We are"
+          hint={
+            isObserver
+              ? "Monitoring a case the firm doesn't litigate — for intelligence on your client's own matters."
+              : "Observing: monitoring only, no filing duties."
+          }
+        >
+          {(aria) => (
+            <Choices
+              {...aria}
+              value={form.firmRole}
+              onChange={(firmRole) => change({ firmRole })}
+              options={[
+                { value: "counsel", label: "Representing" },
+                { value: "observer", label: "Observing" },
+              ]}
+            />
+          )}
+        </Field>
+        <TypeField flow={flow} disabled={disabled} />
+      </Columns>
+      <Group>Forum — where the matter is heard</Group>
+      <Columns>
+        <SystemField
+          flow={flow}
+          disabled={disabled}
+          hint="Picks the rule set and which courts the Court field offers."
+        />
+        <PhiField
+          flow={flow}
+          disabled={disabled}
+          hint="Medical records, treatment, or health billing. No PHI unlocks the full model lineup."
+        />
+        <JurisdictionField
+          flow={flow}
+          disabled={disabled}
+          label="Jurisdiction"
+          hint="Governing law — drives limitations and state procedure."
+        />
+        <CourtField flow={flow} disabled={disabled} />
+      </Columns>
+      <Group>Before Tolvo reads</Group>
+      <Columns>
+        <TextAreaField
+          label={optional("Opposing parties")}
+          rows={2}
+          placeholder="One name per line"
+          disabled={disabled}
+          hint={
+            <>
+              Checked for conflicts against this firm’s other matters before the matter is created.
+              {flow.isInSeveralFirms && (
+                <span className="mt-1 block text-accent-ink">
+                  You’re a member of more than one firm. Tolvo checks conflicts only within <strong>this</strong> firm’s
+                  matters — run your own imputation check.
+                </span>
+              )}
+            </>
+          }
+          value={form.opposing}
+          onChange={(opposing) => change({ opposing })}
+        />
+        <NotesField flow={flow} disabled={disabled} />
+      </Columns>
+    </>
+  );
+}
+
+function InHouseForm({ flow }: { flow: NewMatter }) {
+  const { form, change } = flow;
+  const units = useQuery(backend.projects.businessUnits, { organizationId: flow.organizationId });
+  const unitsId = useId();
+  return (
+    <>
+      <Group>Matter — what it is, and for whom</Group>
+      <Columns>
+        <TextField
+          label="Matter name"
+          maxLength={NAME_MAX}
+          placeholder="Main Street lease renewal"
+          data-first-focus=""
+          value={form.name}
+          onChange={(name) => change({ name })}
+        />
+        <TextField
+          label="Company"
+          hint="Every matter here is for the company."
+          readOnly
+          className="bg-sunken! text-soft!"
+          value={flow.companyName ?? "…"}
+          onChange={() => undefined}
+        />
+        <TypeField flow={flow} />
+        <div>
+          <TextField
+            label={optional("Business unit")}
+            maxLength={NAME_MAX}
+            placeholder="e.g. Hospice operations, Finance"
+            hint="The part of the company this serves."
+            list={unitsId}
+            autoComplete="off"
+            value={form.businessUnit}
+            onChange={(businessUnit) => change({ businessUnit })}
+          />
+          <datalist id={unitsId}>
+            {units?.map((unit) => (
+              <option key={unit} value={unit} />
+            ))}
+          </datalist>
+        </div>
+        <TextAreaField
+          label={optional("Counterparty")}
+          rows={2}
+          placeholder="The vendor, landlord or other side — one per line"
+          value={form.opposing}
+          onChange={(opposing) => change({ opposing })}
+        />
+        <JurisdictionField
+          flow={flow}
+          label="Governing law"
+          hint="The state whose law governs the contract or dispute."
+        />
+      </Columns>
+      {showsForum(flow.edition, form.matterType || undefined) && (
+        <>
+          <Group>Forum — where the dispute is heard</Group>
+          <Columns>
+            <SystemField flow={flow} />
+            <CourtField flow={flow} />
+          </Columns>
+        </>
+      )}
+      <Group>Before Tolvo reads</Group>
+      <Columns>
+        <PhiField
+          flow={flow}
+          hint="Patient records, treatment, or health billing. No PHI unlocks the full model lineup."
+        />
+        <NotesField flow={flow} />
+      </Columns>
+    </>
+  );
+}
+
+const TypeField = ({ flow, disabled }: FormProps) => (
+  <SelectField
+    label={optional("Matter type")}
+    disabled={disabled}
+    value={flow.form.matterType}
+    // The list offers only what the backend knows.
+    onChange={(matterType) => flow.change({ matterType: matterType as MatterForm["matterType"] })}
+    options={[
+      { value: "", label: "— set type —" },
+      ...matterTypesFor(flow.edition).map(({ id, label }) => ({ value: id, label })),
+    ]}
+  />
+);
+
+const SystemField = ({ flow, disabled, hint }: FormProps & { hint?: string }) => (
+  <Field label="Court system" hint={hint}>
+    {(aria) => (
+      <Choices
+        {...aria}
+        disabled={disabled}
+        value={flow.form.courtSystem}
+        onChange={(courtSystem) => flow.change({ courtSystem })}
+        options={SYSTEMS}
+      />
+    )}
+  </Field>
+);
+
+const PhiField = ({ flow, disabled, hint }: FormProps & { hint: string }) => (
+  <Field label="Protected health information" hint={hint}>
+    {(aria) => (
+      <Choices
+        {...aria}
+        disabled={disabled}
+        value={flow.form.phi}
+        onChange={(phi) => flow.change({ phi, isPhiSaid: true })}
+        options={PHI}
+      />
+    )}
+  </Field>
+);
+
+const JurisdictionField = ({ flow, disabled, label, hint }: FormProps & { label: string; hint: string }) => (
+  <Field label={label} hint={hint}>
+    {(aria) => (
+      <SearchSelect
+        {...aria}
+        disabled={disabled}
+        placeholder="Search a state…"
+        value={stateCodeFor(flow.form.jurisdiction) ?? (flow.form.jurisdiction || undefined)}
+        onChange={(jurisdiction = "") => flow.change({ jurisdiction })}
+        options={jurisdictionOptions(flow.form.jurisdiction, flow.firmDefault)}
+      />
+    )}
+  </Field>
+);
+
+const COURT_HINT = {
+  none: "Pick a court system first",
+  arbitration: "e.g. AAA, JAMS, FINRA",
+  state: "Type the court as it appears in the caption",
+  federal: "Type the court as it appears in the caption",
+} as const;
+
+function CourtField({ flow, disabled }: FormProps) {
+  const { form, change } = flow;
+  const courts = courtsFor(stateCodeFor(form.jurisdiction), form.courtSystem);
+  const isOff = disabled || form.courtSystem === "none";
+  if (courts.length === 0) {
+    return (
+      <TextField
+        label={optional("Court")}
+        disabled={isOff}
+        placeholder={COURT_HINT[form.courtSystem]}
+        value={form.court}
+        onChange={(court) => change({ court })}
+      />
+    );
+  }
+  return (
+    <Field label={optional("Court")}>
+      {(aria) => (
+        <SearchSelect
+          {...aria}
+          disabled={isOff}
+          allowCustom
+          placeholder="Search courts…"
+          value={form.court || undefined}
+          onChange={(court = "") => change({ court })}
+          options={courts.map(({ id, name }) => ({ id, label: name }))}
+        />
+      )}
+    </Field>
+  );
+}
+
+const NotesField = ({ flow, disabled }: FormProps) => (
+  <TextAreaField
+    label={optional("Notes for Tolvo")}
+    rows={2}
+    placeholder="What is this matter about, and what should Tolvo focus on?"
+    hint="Read on every turn. Edit any time."
+    disabled={disabled}
+    value={flow.form.notes}
+    onChange={(notes) => flow.change({ notes })}
+  />
+);

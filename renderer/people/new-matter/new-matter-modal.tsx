@@ -1,0 +1,122 @@
+import { type ComponentProps, type FormEvent, useRef } from "react";
+import type { Id } from "../../../backend/_generated/dataModel";
+import {
+  BaseModal,
+  ModalCancelButton,
+  ModalError,
+  ModalSubmitButton,
+  SectionErrorBoundary,
+  SteadyLabel,
+  useModalExit,
+} from "../../kit";
+import { ConfirmStep } from "./confirm-step";
+import { ConflictReview } from "./conflict-review";
+import { DetailsForm } from "./details-form";
+import { TeamStep } from "./team-step";
+import { type NewMatterProps, useNewMatter } from "./use-new-matter";
+import { useNewTeam } from "./use-new-team";
+
+type View = "form" | "conflicts" | "attorneys" | "notice";
+
+/** Opens a matter: what it is and for whom, who works on it, and a last look before the assistant reads. */
+export function NewMatterModal(props: NewMatterProps) {
+  const made = useRef<Id<"projects">>(undefined);
+  const { isExiting, beginExit } = useModalExit(() => (made.current ? props.onCreated(made.current) : props.onClose()));
+  const flow = useNewMatter(props, (matterId) => {
+    made.current = matterId;
+  });
+  const team = useNewTeam(flow, beginExit);
+  const { isBusy, hits, inHouse } = flow;
+  const view: View = flow.step === "details" ? (hits ? "conflicts" : "form") : flow.step;
+
+  const back = (label: string, onClick: () => void) => (
+    <ModalCancelButton onClick={onClick} disabled={isBusy}>
+      {label}
+    </ModalCancelButton>
+  );
+  const next = (label: string, busyLabel: string, isReady: boolean) => (
+    <ModalSubmitButton disabled={!isReady || isBusy}>
+      <SteadyLabel show={isBusy ? busyLabel : label} labels={[label, busyLabel]} />
+    </ModalSubmitButton>
+  );
+  const start = inHouse ? "A matter name is" : "Client and matter name are";
+  const views: Record<View, Partial<ComponentProps<typeof BaseModal>> & { submit: () => unknown }> = {
+    form: {
+      eyebrow: "Matter",
+      title: "New matter",
+      description: `${start} all Tolvo needs to start. Everything else can be set now or later on the matter's Settings.`,
+      maxWidth: "max-w-3xl",
+      submit: flow.submitDetails,
+      footer: (
+        <>
+          {back("Cancel", beginExit)}
+          {next("Create matter", inHouse ? "Creating…" : "Checking…", flow.canCreate)}
+        </>
+      ),
+      children: <DetailsForm flow={flow} hasPresetClient={props.initialClientId !== undefined} />,
+    },
+    conflicts: {
+      eyebrow: "Matter",
+      title: "Review potential conflicts",
+      description:
+        "Tolvo found parties on other matters that resemble the names on this one. Confirm there's no conflict, or record how it's resolved, before the matter is created.",
+      maxWidth: "max-w-xl",
+      submit: flow.submitDetails,
+      footer: (
+        <>
+          {back("Back", flow.backToForm)}
+          {next("Record & create matter", "Creating…", flow.resolution.trim() !== "")}
+        </>
+      ),
+      children: <ConflictReview flow={flow} hits={hits ?? []} />,
+    },
+    attorneys: {
+      eyebrow: "Team",
+      title: "Who's working this matter?",
+      description:
+        "Pick the lead attorney and anyone else on the matter. You can change this later on the People page.",
+      maxWidth: "max-w-lg",
+      submit: team.saveAttorneys,
+      footer: (
+        <>
+          {back("Skip", () => flow.setStep("notice"))}
+          {next("Save & continue", "Saving…", true)}
+        </>
+      ),
+      children: <TeamStep flow={flow} team={team} />,
+    },
+    notice: {
+      eyebrow: "Confirm",
+      title: "Confirm and open",
+      description:
+        "Check the things Tolvo will act on for this matter. If any of them is wrong, change it here before opening.",
+      maxWidth: "max-w-lg",
+      submit: team.confirmAndOpen,
+      footer: (
+        <>
+          {back("Back", () => flow.setStep("attorneys"))}
+          <ModalSubmitButton disabled={isBusy || team.openRow !== undefined}>Confirm and open</ModalSubmitButton>
+        </>
+      ),
+      children: <ConfirmStep flow={flow} team={team} />,
+    },
+  };
+  const { submit, children, ...shown } = views[view];
+  return (
+    <BaseModal
+      {...shown}
+      step={view}
+      isExiting={isExiting}
+      onRequestClose={beginExit}
+      onSubmit={(event: FormEvent) => {
+        event.preventDefault();
+        void submit();
+      }}
+    >
+      <SectionErrorBoundary section="new-matter">
+        {children}
+        {flow.error && <ModalError>{flow.error}</ModalError>}
+      </SectionErrorBoundary>
+    </BaseModal>
+  );
+}

@@ -1,0 +1,129 @@
+/** Limits, choices and decisions of the form that opens a matter. */
+import type { FunctionArgs, FunctionReturnType } from "convex/server";
+import type { api as backend } from "../../../backend/_generated/api";
+import { STATES } from "../../../shared/legal/courts/forum-rows";
+import { stateCodeFor } from "../../../shared/legal/courts/forums";
+import type { SearchSelectOption } from "../../kit";
+import { type Edition, showsForum } from "../../platform/editions";
+
+export const NAME_MAX = 120;
+export const RESOLUTION_MAX = 2000;
+export const LAST_JURISDICTION_KEY = "tolvo.lastJurisdiction";
+
+/** Roles in which somebody stands against the firm on a matter, and with it. */
+export const ADVERSE_ROLE_NAMES: readonly string[] = ["opposing_party", "opposing_counsel"];
+export const FRIENDLY_ROLE_NAMES: readonly string[] = ["client", "co_counsel"];
+
+/** Who else works on a matter; its lead has a field of their own. */
+export const TEAM_ROLES = [
+  { id: "second_chair", label: "Second chair" },
+  { id: "paralegal", label: "Paralegal" },
+  { id: "support_staff", label: "Support staff" },
+  { id: "billing_partner", label: "Billing partner" },
+] as const;
+export type TeamRole = (typeof TEAM_ROLES)[number]["id"];
+
+/** A role as a conflict names it in a sentence. */
+export const roleLabel = (role: string): string => role.replaceAll("_", " ");
+
+type CreateArgs = FunctionArgs<typeof backend.projects.create>;
+export type ConflictHit = Extract<
+  FunctionReturnType<typeof backend.projects.create>,
+  { conflicts: unknown }
+>["conflicts"][number];
+
+export type MatterForm = {
+  name: string;
+  firmRole: "counsel" | "observer";
+  matterType: NonNullable<CreateArgs["matterType"]> | "";
+  jurisdiction: string;
+  phi: "none" | "phi";
+  /** Once somebody has said it, the type of matter no longer does. */
+  isPhiSaid: boolean;
+  courtSystem: "none" | NonNullable<CreateArgs["courtSystem"]>;
+  court: string;
+  /** One name a line. */
+  opposing: string;
+  notes: string;
+  businessUnit: string;
+  isTest: boolean;
+};
+
+/** What follows from a choice: another forum has other courts, and an injury has health records. */
+export function changeForm(form: MatterForm, change: Partial<MatterForm>, edition: Edition): MatterForm {
+  const next = { ...form, ...change };
+  const movesForum = next.jurisdiction !== form.jurisdiction || next.courtSystem !== form.courtSystem;
+  if (movesForum && change.court === undefined) next.court = "";
+  if (change.matterType !== undefined && edition === "firm" && !next.isPhiSaid) {
+    next.phi = change.matterType === "pi" ? "phi" : "none";
+  }
+  return next;
+}
+
+export const namesIn = (text: string): string[] =>
+  text
+    .split(/\r?\n/)
+    .map((name) => name.trim())
+    .filter(Boolean);
+
+/** What is sent to open the matter; whatever was left empty stays out. */
+export function toCreateArgs(form: MatterForm, edition: Edition, isStaff: boolean) {
+  const hasForum = showsForum(edition, form.matterType || undefined);
+  const opposing = namesIn(form.opposing);
+  return {
+    name: form.name.trim(),
+    matterType: form.matterType || undefined,
+    phiStatus: form.phi,
+    jurisdiction: form.jurisdiction.trim() || undefined,
+    courtSystem: hasForum && form.courtSystem !== "none" ? form.courtSystem : undefined,
+    court: (hasForum && form.court) || undefined,
+    businessUnit: (edition === "in_house" && form.businessUnit.trim()) || undefined,
+    description: form.notes.trim() || undefined,
+    opposingPartyNames: opposing.length > 0 ? opposing : undefined,
+    synthetic: isStaff && form.isTest ? (true as const) : undefined,
+    firmRole: edition === "firm" && form.firmRole === "observer" ? ("observer" as const) : undefined,
+  };
+}
+
+/** The states; a stored text that names none of them stands first, so that the field can show it. */
+export function jurisdictionOptions(jurisdiction: string, firmDefault: string | undefined): SearchSelectOption[] {
+  const usual = stateCodeFor(firmDefault);
+  const states = STATES.map(({ code, name }) => ({
+    id: code,
+    label: name,
+    ...(code === usual && { tag: "Firm default" }),
+  }));
+  const isUnknown = jurisdiction.trim() !== "" && !stateCodeFor(jurisdiction);
+  return isUnknown ? [{ id: jurisdiction, label: jurisdiction }, ...states] : states;
+}
+
+const AGAINST_CLIENT =
+  "The firm is against this person on another matter. Naming them the client here is a role conflict, not just a name match.";
+const AGAINST_OPPOSING =
+  "This person is the firm's client on another matter. Naming them the opposing party here is a role conflict, not just a name match.";
+
+/** Why a hit is worse than a name that sounds alike; nothing when it is no more than that. */
+export function roleConflictOf(hit: ConflictHit, clientName: string | undefined, opposing: readonly string[]) {
+  const asked = plain(hit.matchedQueryName);
+  if (clientName && plain(clientName) === asked && ADVERSE_ROLE_NAMES.includes(hit.matchedRole)) return AGAINST_CLIENT;
+  const isOpposing = opposing.some((name) => plain(name) === asked);
+  return isOpposing && FRIENDLY_ROLE_NAMES.includes(hit.matchedRole) ? AGAINST_OPPOSING : undefined;
+}
+
+const plain = (name: string) => name.trim().toLowerCase();
+
+/** What has to be sent so that the matter's team is as chosen, given what this dialog stored before. */
+export function teamChanges<UserId extends string>(
+  chosen: { lead: UserId | undefined; others: ReadonlyMap<UserId, TeamRole | ""> },
+  stored: { lead: UserId | undefined; assigned: ReadonlySet<UserId> },
+) {
+  const others = [...chosen.others].flatMap(([userId, role]) =>
+    role && userId !== chosen.lead ? [{ userId, role }] : [],
+  );
+  const stays = new Set([chosen.lead, ...others.map(({ userId }) => userId)]);
+  return {
+    lead: chosen.lead === stored.lead ? undefined : chosen.lead,
+    others,
+    off: [...stored.assigned].filter((userId) => !stays.has(userId)),
+  };
+}

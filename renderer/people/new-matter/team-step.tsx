@@ -1,0 +1,67 @@
+import { CheckBox, Select, SelectField } from "../../kit";
+import { TEAM_ROLES, type TeamRole } from "./rules";
+import type { NewMatter } from "./use-new-matter";
+import { memberName, type NewTeam } from "./use-new-team";
+
+/** Who leads the matter, and who else works on it. */
+export function TeamStep({ flow, team }: { flow: NewMatter; team: NewTeam }) {
+  const { roster, lead, others } = team;
+  const roles = TEAM_ROLES.filter(({ id }) => !flow.inHouse || id !== "billing_partner");
+  const rest = roster.filter(({ userId }) => userId !== lead);
+  return (
+    <>
+      <SelectField
+        label="Lead attorney"
+        data-first-focus=""
+        value={lead ?? ""}
+        onChange={(chosen) => team.setLead(roster.find(({ userId }) => userId === chosen)?.userId)}
+        options={roster.map((member) => ({ value: member.userId, label: memberName(member) }))}
+      />
+      {rest.length > 0 && (
+        <fieldset className="grid grid-cols-[minmax(0,1fr)] gap-1.5">
+          <legend className="mb-1.5 text-ui font-semibold">
+            Team <span className="font-normal text-muted">(optional)</span>
+          </legend>
+          <ul className="overflow-clip rounded-card border border-line">
+            {rest.map((member) => {
+              const isSelf = member.userId === flow.userId;
+              // Whoever hands over the lead stays on the matter.
+              const role = others.get(member.userId) || (isSelf ? "second_chair" : "");
+              const usual: TeamRole = member.seatType === "paralegal" ? "paralegal" : "second_chair";
+              return (
+                <li
+                  key={member.userId}
+                  className={`flex min-h-11 items-center gap-3 border-t border-line px-3.5 py-1 first:border-t-0 ${
+                    role ? "bg-action-soft" : ""
+                  }`}
+                >
+                  <span className="min-w-0 flex-1">
+                    <CheckBox
+                      checked={role !== ""}
+                      disabled={isSelf}
+                      onChange={(isTicked) => team.setRole(member.userId, isTicked ? usual : "")}
+                    >
+                      <span className="min-w-0 wrap-anywhere">{memberName(member)}</span>
+                    </CheckBox>
+                  </span>
+                  {role && (
+                    <Select
+                      look="row"
+                      aria-label={`Role of ${memberName(member)}`}
+                      className="w-36"
+                      value={role}
+                      onChange={(chosen) =>
+                        team.setRole(member.userId, roles.find(({ id }) => id === chosen)?.id ?? usual)
+                      }
+                      options={roles.map(({ id, label }) => ({ value: id, label }))}
+                    />
+                  )}
+                </li>
+              );
+            })}
+          </ul>
+        </fieldset>
+      )}
+    </>
+  );
+}

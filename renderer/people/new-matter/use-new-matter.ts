@@ -1,0 +1,165 @@
+/** The state of the dialog that opens a matter, and what its buttons do. */
+import { useMutation } from "convex/react";
+import { useEffect, useState } from "react";
+import { api as backend } from "../../../backend/_generated/api";
+import type { Id } from "../../../backend/_generated/dataModel";
+import { describeMutationError, readStored, refusalCode, reportOnly, writeStored } from "../../kit";
+import { useEdition } from "../../platform/firm";
+import { useUser } from "../../platform/session/user";
+import { useDirectory } from "../directory";
+import { type ConflictHit, changeForm, LAST_JURISDICTION_KEY, type MatterForm, namesIn, toCreateArgs } from "./rules";
+
+export type NewMatterProps = {
+  organizationId: Id<"organizations">;
+  /** Called when no matter was made. */
+  onClose: () => void;
+  /** Called in its place when one was made, whatever step the dialog was closed from. */
+  onCreated: (matterId: Id<"projects">) => void;
+  initialClientId?: Id<"parties">;
+  initialFirmRole?: "counsel" | "observer";
+  linkToMatterId?: Id<"projects">;
+};
+
+type Step = "details" | "attorneys" | "notice";
+
+export function useNewMatter(props: NewMatterProps, onMade: (matterId: Id<"projects">) => void) {
+  const { organizationId, linkToMatterId } = props;
+  const { edition, inHouse, companyPartyId, companyName } = useEdition(organizationId);
+  const { user, orgs } = useUser();
+  const { directory } = useDirectory(organizationId);
+  const create = useMutation(backend.projects.create);
+  const link = useMutation(backend.matterAssociations.link);
+
+  const [step, setStep] = useState<Step>("details");
+  const [pickedClient, setClient] = useState(props.initialClientId);
+  // Its record may not be in the directory yet when it was made a moment ago.
+  const [pickedName, setPickedName] = useState<string>();
+  const [form, setForm] = useState<MatterForm>(() => ({
+    name: "",
+    firmRole: props.initialFirmRole ?? "counsel",
+    matterType: "",
+    jurisdiction: readStored(LAST_JURISDICTION_KEY) ?? "",
+    phi: "none",
+    isPhiSaid: false,
+    courtSystem: "none",
+    court: "",
+    opposing: "",
+    notes: "",
+    businessUnit: "",
+    isTest: false,
+  }));
+  const [isJurisdictionSaid, setIsJurisdictionSaid] = useState(false);
+  const [hits, setHits] = useState<readonly ConflictHit[]>();
+  const [resolution, setResolution] = useState("");
+  const [matterId, setMatterId] = useState<Id<"projects">>();
+  const [isBusy, setIsBusy] = useState(false);
+  const [error, setError] = useState<string>();
+
+  const change = (changed: Partial<MatterForm>) => {
+    if (changed.jurisdiction !== undefined) setIsJurisdictionSaid(true);
+    setForm((before) => changeForm(before, changed, edition));
+  };
+  const firmDefault = orgs?.find(({ _id }) => _id === organizationId)?.defaultJurisdiction;
+  useEffect(() => {
+    if (firmDefault && !isJurisdictionSaid) {
+      setForm((before) => (before.jurisdiction ? before : { ...before, jurisdiction: firmDefault }));
+    }
+  }, [firmDefault, isJurisdictionSaid]);
+
+  // A legal department has one client.
+  const client = inHouse ? companyPartyId : pickedClient;
+  const known = directory?.find(({ _id }) => _id === client)?.name;
+  const clientName = known ?? (inHouse ? companyName : pickedName);
+  const isStaff = user ? user.role !== "user" : false;
+  const canCreate = form.name.trim() !== "" && client !== undefined && !isBusy;
+
+  /** Runs one call at a time; its failure becomes the dialog's error line. */
+  const run = async (work: () => Promise<unknown>, sentenceFor: (failure: unknown) => string | undefined) => {
+    setIsBusy(true);
+    setError(undefined);
+    try {
+      await work();
+    } catch (failure) {
+      setError(sentenceFor(failure));
+    }
+    setIsBusy(false);
+  };
+
+  const submitDetails = () => {
+    if (!canCreate || (hits && !resolution.trim())) return;
+    void run(
+      async () => {
+        const answer = await create({
+          organizationId,
+          clientPartyId: client,
+          ...toCreateArgs(form, edition, isStaff),
+          ...(hits && { conflictResolution: resolution.trim() }),
+          conflictsAsResult: true,
+        });
+        if ("conflicts" in answer) return setHits(answer.conflicts);
+        onMade(answer.matterId);
+        if (linkToMatterId) {
+          await link({ matterAId: linkToMatterId, matterBId: answer.matterId, type: "related_litigation" }).catch(
+            reportOnly("new-matter", { matterId: answer.matterId, linkToMatterId }),
+          );
+        }
+        writeStored(LAST_JURISDICTION_KEY, form.jurisdiction.trim());
+        setMatterId(answer.matterId);
+        setHits(undefined);
+        setStep("attorneys");
+      },
+      (failure) => {
+        if (refusalCode(failure) === "CONFLICT_REVIEW_REQUIRED") {
+          setHits(hitsOf(failure));
+          return undefined;
+        }
+        return describeMutationError("matter-create", failure, {}, "Could not create the matter — try again.");
+      },
+    );
+  };
+
+  return {
+    organizationId,
+    step,
+    setStep,
+    edition,
+    inHouse,
+    companyName,
+    client,
+    clientName,
+    pickClient: (partyId: Id<"parties">, name: string) => {
+      setClient(partyId);
+      setPickedName(name);
+    },
+    form,
+    change,
+    firmDefault,
+    isStaff,
+    userId: user?._id,
+    isInSeveralFirms: (orgs ?? []).filter(({ isPersonal }) => !isPersonal).length > 1,
+    hits,
+    opposing: namesIn(form.opposing),
+    resolution,
+    setResolution,
+    backToForm: () => {
+      setHits(undefined);
+      setResolution("");
+      setError(undefined);
+    },
+    matterId,
+    canCreate,
+    isBusy,
+    error,
+    setError,
+    run,
+    submitDetails,
+  };
+}
+
+export type NewMatter = ReturnType<typeof useNewMatter>;
+
+function hitsOf(failure: unknown): ConflictHit[] {
+  const data = failure instanceof Error && "data" in failure ? failure.data : undefined;
+  const found = typeof data === "object" && data !== null && "hits" in data ? data.hits : undefined;
+  return Array.isArray(found) ? found : [];
+}

@@ -1,0 +1,126 @@
+/** Who works on the matter that was just opened, and the last corrections before it is confirmed. */
+import { useMutation, useQuery } from "convex/react";
+import { useRef, useState } from "react";
+import { api as backend } from "../../../backend/_generated/api";
+import type { Id } from "../../../backend/_generated/dataModel";
+import { errKind, reportCaught } from "../../kit";
+import { type TeamRole, teamChanges } from "./rules";
+import type { NewMatter } from "./use-new-matter";
+
+type UserId = Id<"users">;
+export type SetupRow = "matter" | "client" | "lead";
+
+export function useNewTeam(flow: NewMatter, close: () => void) {
+  const { matterId, userId, run } = flow;
+  const roster = useQuery(backend.matterSetup.propose, matterId ? { matterId } : "skip")?.roster;
+  const assign = useMutation(backend.matterTeam.assign);
+  const unassign = useMutation(backend.matterTeam.unassign);
+  const rename = useMutation(backend.projects.update);
+  const reassignClient = useMutation(backend.projects.reassignClient);
+  const confirm = useMutation(backend.matterSetup.confirm);
+
+  const [chosenLead, setLead] = useState<UserId>();
+  const [others, setOthers] = useState<ReadonlyMap<UserId, TeamRole | "">>(new Map());
+  const [savedName, setSavedName] = useState<string>();
+  const [openRow, setOpenRow] = useState<SetupRow>();
+  const lead = chosenLead ?? userId;
+  // Whoever opens a matter leads it.
+  const stored = useRef<{ lead: UserId | undefined; assigned: Set<UserId> }>({ lead: undefined, assigned: new Set() });
+  stored.current.lead ??= userId;
+
+  const name = savedName ?? flow.form.name.trim();
+  const sentence = (area: string, text: string) => (failure: unknown) => {
+    reportCaught(area, errKind(failure));
+    return text;
+  };
+  const makeLead = async (id: Id<"projects">, next: UserId) => {
+    await assign({ matterId: id, userId: next, role: "lead_attorney" });
+    stored.current.lead = next;
+    if (next !== userId) stored.current.assigned.add(next);
+  };
+  const takeOff = async (id: Id<"projects">, former: UserId) => {
+    await unassign({ matterId: id, userId: former });
+    stored.current.assigned.delete(former);
+  };
+
+  const saveAttorneys = () => {
+    if (!matterId || flow.isBusy) return;
+    const save = async () => {
+      const changes = teamChanges({ lead, others }, stored.current);
+      if (changes.lead) await makeLead(matterId, changes.lead);
+      for (const place of changes.others) {
+        await assign({ matterId, ...place });
+        if (place.userId !== userId) stored.current.assigned.add(place.userId);
+      }
+      for (const member of changes.off) await takeOff(matterId, member);
+      flow.setStep("notice");
+    };
+    const text = "Couldn't save the team — you can adjust it on the People page.";
+    void run(save, sentence("matter-wizard-team", text));
+  };
+
+  const saveChange = (
+    row: SetupRow,
+    value: { name: string; client?: Id<"parties">; clientName?: string; lead?: UserId },
+  ) => {
+    if (!matterId || flow.isBusy) return;
+    const save = async () => {
+      const typed = value.name.trim();
+      if (row === "matter" && typed && typed !== name) {
+        await rename({ matterId, name: typed });
+        setSavedName(typed);
+      }
+      if (row === "client" && value.client && value.client !== flow.client) {
+        await reassignClient({ matterId, clientPartyId: value.client });
+        flow.pickClient(value.client, value.clientName ?? "");
+      }
+      if (row === "lead" && value.lead && value.lead !== lead) {
+        const former = lead;
+        // There is a lead at every moment, and who is at work here never loses the matter under their hands.
+        await makeLead(matterId, value.lead);
+        setLead(value.lead);
+        if (former && former !== userId) await takeOff(matterId, former);
+      }
+      setOpenRow(undefined);
+    };
+    const text = "Couldn't save that change — try again, or fix it from the matter's Settings.";
+    void run(save, sentence("matter-wizard-confirm", text));
+  };
+
+  const confirmAndOpen = async () => {
+    if (flow.isBusy || openRow) return;
+    if (matterId && flow.client) {
+      const setup = { matterId, clientPartyId: flow.client, leadUserId: lead };
+      await run(
+        () => confirm(setup),
+        (failure) => {
+          reportCaught("matter-wizard-setup-stamp", errKind(failure), { matterId });
+          return undefined;
+        },
+      );
+    }
+    close();
+  };
+
+  return {
+    roster: roster ?? [],
+    lead,
+    setLead,
+    others,
+    setRole: (member: UserId, role: TeamRole | "") => setOthers((before) => new Map(before).set(member, role)),
+    name,
+    openRow,
+    open: (row: SetupRow | undefined) => {
+      flow.setError(undefined);
+      setOpenRow(row);
+    },
+    saveAttorneys,
+    saveChange,
+    confirmAndOpen,
+  };
+}
+
+export type NewTeam = ReturnType<typeof useNewTeam>;
+
+export const memberName = (member: { firstName?: string; lastName?: string; email: string }): string =>
+  [member.firstName, member.lastName].filter(Boolean).join(" ").trim() || member.email;

@@ -1,0 +1,277 @@
+import { useMutation } from "convex/react";
+import { Plus } from "lucide-react";
+import { type KeyboardEvent, useEffect, useId, useMemo, useRef, useState } from "react";
+import { api as backend } from "../../backend/_generated/api";
+import type { Id } from "../../backend/_generated/dataModel";
+import { type FieldAria, Floating, guardAction, INPUT, MIN_SEARCH_CHARS, useEscapeKey } from "../kit";
+import { isNamed, type PartyRecord, useDirectory } from "./directory";
+import { findNear, nearMatches } from "./near-matches";
+import { SamePartyAsk } from "./same-party-ask";
+
+const LISTED_AT_ONCE = 80;
+const WORDS = {
+  client: { placeholder: "Search or add a client", create: "Create new client", noun: "client" },
+  party: { placeholder: "Search or add a party", create: "Create new party", noun: "party" },
+} as const;
+
+type PartyPickerProps = {
+  organizationId: Id<"organizations">;
+  value: Id<"parties"> | undefined;
+  onChange: (partyId: Id<"parties">, name: string) => void;
+  autoFocus?: boolean;
+  roleFilter?: string;
+  disabled?: boolean;
+  /** Its name where no `Field` gives one. */
+  ariaLabel?: string;
+} & Partial<FieldAria>;
+
+/** Finds somebody in the firm's directory by typing, or makes a new record after asking about similar names. */
+export function PartyPicker(props: PartyPickerProps) {
+  const { organizationId, value, onChange, autoFocus, roleFilter, disabled, ariaLabel, ...aria } = props;
+  const words = WORDS[roleFilter === "client" ? "client" : "party"];
+  const { directory, current } = useDirectory(organizationId);
+  const create = useMutation(backend.parties.create);
+  const [typed, setTyped] = useState("");
+  const [isOpen, setIsOpen] = useState(false);
+  const [isCreating, setIsCreating] = useState(false);
+  const [error, setError] = useState<string>();
+  const [candidates, setCandidates] = useState<PartyRecord[]>();
+  const [pointed, setPointed] = useState<string>();
+  const shownName = useShownName(value, directory);
+  const control = useRef<HTMLDivElement>(null);
+  const field = useRef<HTMLInputElement>(null);
+  const panel = useRef<HTMLDivElement>(null);
+  const listId = useId();
+
+  const name = typed.trim();
+  const isSearching = name.length >= MIN_SEARCH_CHARS;
+  const found = useMemo(() => findParties(isSearching ? name : "", current ?? []), [isSearching, name, current]);
+  const exact = found.find((party) => party.name.toLowerCase() === name.toLowerCase());
+  const canCreate = isSearching && directory !== undefined && !exact;
+  const listed = found.slice(0, LISTED_AT_ONCE);
+
+  const close = () => {
+    setIsOpen(false);
+    setPointed(undefined);
+  };
+  useEscapeKey(() => {
+    close();
+    field.current?.blur();
+  }, isOpen);
+  useEffect(() => {
+    if (!isOpen) return;
+    const pressOutside = ({ target }: MouseEvent) => {
+      if (target instanceof Node && ![control, panel].some(({ current: part }) => part?.contains(target))) {
+        setIsOpen(false);
+      }
+    };
+    document.addEventListener("mousedown", pressOutside);
+    return () => document.removeEventListener("mousedown", pressOutside);
+  }, [isOpen]);
+
+  const finish = (id: Id<"parties">, chosenName: string) => {
+    shownName.set(chosenName);
+    onChange(id, chosenName);
+    setTyped("");
+    setCandidates(undefined);
+    close();
+  };
+  const makeNew = async (confirmNew: boolean) => {
+    if (!canCreate || isCreating) return;
+    const near = confirmNew ? [] : nearMatches(name, directory);
+    if (near.length > 0) {
+      setCandidates(near);
+      return;
+    }
+    setCandidates(undefined);
+    setIsCreating(true);
+    await guardAction(
+      async () => finish(await create({ organizationId, name, ...(confirmNew && { confirmNew }) }), name),
+      {
+        area: "party-create",
+        ids: { organizationId },
+        fallback: "Couldn't create that party — try again.",
+        onStart: () => setError(undefined),
+        onError: setError,
+      },
+    );
+    setIsCreating(false);
+  };
+
+  // Everything that the arrow keys reach, in the order in which it stands.
+  const choices = new Map<string, () => unknown>(
+    listed.map((party) => [party._id, () => finish(party._id, party.name)]),
+  );
+  if (canCreate && candidates) {
+    for (const party of candidates) choices.set(`same ${party._id}`, () => finish(party._id, party.name));
+    choices.set("same no", () => makeNew(true));
+  } else if (canCreate) choices.set("create", () => makeNew(false));
+
+  const rowProps = (key: string) => ({
+    id: `${listId}-${key.replaceAll(" ", "-")}`,
+    role: "option",
+    tabIndex: -1,
+    "aria-selected": pointed === key,
+  });
+  const rowLook = (key: string) =>
+    `flex min-h-8 w-full items-center gap-3 rounded-control px-2.5 text-left disabled:opacity-60 ${
+      pointed === key
+        ? "bg-action-soft forced-colors:outline"
+        : pointed === undefined
+          ? "not-disabled:hover:bg-action-soft"
+          : ""
+    }`;
+  const onKeyDown = (press: KeyboardEvent) => {
+    if (press.nativeEvent.isComposing) return;
+    if (press.key === "Tab") close();
+    if (press.key === "Enter" && isOpen && isSearching) {
+      // Return must not send a form whose client is still the one of before.
+      press.preventDefault();
+      const chosen = pointed ?? (exact ? exact._id : "create");
+      const take = choices.get(chosen);
+      if (take && !isCreating) take();
+    }
+    const step = { ArrowDown: 1, ArrowUp: -1 }[press.key];
+    const keys = [...choices.keys()];
+    if (!step || !isOpen || keys.length === 0) return;
+    press.preventDefault();
+    const from = pointed === undefined ? (step > 0 ? -1 : 0) : keys.indexOf(pointed);
+    const next = keys[(from + step + keys.length) % keys.length];
+    if (next === undefined) return;
+    setPointed(next);
+    document.getElementById(rowProps(next).id)?.scrollIntoView({ block: "nearest" });
+  };
+
+  return (
+    <div ref={control} className="relative">
+      <input
+        ref={field}
+        type="text"
+        {...aria}
+        role="combobox"
+        aria-label={ariaLabel}
+        aria-expanded={isOpen && isSearching}
+        aria-controls={listId}
+        aria-autocomplete="list"
+        aria-activedescendant={pointed && isOpen ? rowProps(pointed).id : undefined}
+        autoComplete="off"
+        spellCheck={false}
+        data-first-focus={autoFocus ? "" : undefined}
+        disabled={disabled}
+        placeholder={words.placeholder}
+        value={isOpen ? typed : shownName.name}
+        title={isOpen ? undefined : shownName.name || undefined}
+        onFocus={() => setIsOpen(true)}
+        onClick={() => setIsOpen(true)}
+        onChange={(event) => {
+          setTyped(event.target.value);
+          setCandidates(undefined);
+          setPointed(undefined);
+          setError(undefined);
+          setIsOpen(true);
+        }}
+        onKeyDown={onKeyDown}
+        className={`h-9 truncate ${INPUT}`}
+      />
+      {isOpen && isSearching && (
+        // The field keeps the focus while something in the list is pressed.
+        <Floating
+          panelRef={panel}
+          isAsWide
+          maxHeight={360}
+          className="p-1"
+          onMouseDown={(press) => press.preventDefault()}
+        >
+          {directory === undefined && (
+            <p role="status" className="px-2.5 py-1.5 text-muted">
+              Loading…
+            </p>
+          )}
+          <div id={listId} role="listbox" aria-label={words.placeholder}>
+            {listed.map((party) => (
+              <button
+                key={party._id}
+                type="button"
+                {...rowProps(party._id)}
+                title={party.name}
+                onClick={() => finish(party._id, party.name)}
+                className={`${rowLook(party._id)} ${party._id === value ? "bg-accent-soft" : ""}`}
+              >
+                <span dir="auto" className="max-w-full flex-none truncate font-medium">
+                  {party.name}
+                </span>
+                {party.email && <span className="min-w-0 truncate text-small text-muted">{party.email}</span>}
+              </button>
+            ))}
+            {canCreate && candidates && (
+              <SamePartyAsk
+                noun={words.noun}
+                candidates={candidates}
+                onUseExisting={(party) => finish(party._id, party.name)}
+                onCreateNew={() => void makeNew(true)}
+                createNewLabel={`create "${name}" as a new ${words.noun}`}
+                creating={isCreating}
+                answerProps={(key) => rowProps(`same ${key}`)}
+              />
+            )}
+            {canCreate && !candidates && (
+              <div role="presentation" className={listed.length > 0 ? "mt-1 border-t border-line pt-1" : ""}>
+                <button
+                  type="button"
+                  {...rowProps("create")}
+                  disabled={isCreating}
+                  onClick={() => void makeNew(false)}
+                  className={rowLook("create")}
+                >
+                  <Plus aria-hidden="true" className="icon icon-sm text-accent" />
+                  <span className="min-w-0 truncate" title={name}>
+                    {isCreating ? (
+                      `Creating "${name}"…`
+                    ) : (
+                      <>
+                        {words.create}: <strong className="font-semibold">{name}</strong>
+                      </>
+                    )}
+                  </span>
+                </button>
+              </div>
+            )}
+          </div>
+          {found.length > LISTED_AT_ONCE && (
+            <p className="px-2.5 py-1.5 text-small text-muted">
+              {found.length - LISTED_AT_ONCE} more. Type on to find them.
+            </p>
+          )}
+          {error && (
+            <p role="alert" className="px-2.5 py-1.5 text-danger">
+              {error}
+            </p>
+          )}
+        </Floating>
+      )}
+    </div>
+  );
+}
+
+/** Who goes by the text, then whoever has a name close to it. */
+function findParties(text: string, current: readonly PartyRecord[]): PartyRecord[] {
+  if (!text) return [];
+  const wanted = text.toLowerCase();
+  const named = current.filter((party) => isNamed(party, wanted));
+  const listed = new Set(named);
+  const near = findNear(text, current).flatMap(({ party }) => (listed.has(party) ? [] : [party]));
+  return [...named, ...near];
+}
+
+/** The name of the party chosen; it stays while the directory doesn't hold the record yet. */
+function useShownName(value: string | undefined, directory: readonly PartyRecord[] | undefined) {
+  const [name, set] = useState("");
+  const known = directory?.find((party) => party._id === value)?.name;
+  const [seen, setSeen] = useState<string>();
+  const now = known === undefined ? undefined : `${value} ${known}`;
+  if (now !== seen) {
+    setSeen(now);
+    if (known !== undefined) set(known);
+  }
+  return { name, set };
+}

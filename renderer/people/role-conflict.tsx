@@ -1,0 +1,50 @@
+import { ConvexError } from "convex/values";
+import { TextAreaField } from "../kit";
+
+/** The backend's refusal to put somebody on a side that clashes with theirs on another matter. */
+export type RoleConflict = {
+  message: string;
+  conflicts: { matterId: string; matterName: string; role: string }[];
+};
+
+export function roleConflictFromError(error: unknown): RoleConflict | undefined {
+  const data: unknown = error instanceof ConvexError ? error.data : undefined;
+  if (!isRecord(data) || data.code !== "ROLE_CONFLICT" || typeof data.message !== "string") return undefined;
+  const conflicts = (Array.isArray(data.conflicts) ? data.conflicts : []).flatMap((entry: unknown) =>
+    isRecord(entry) && typeof entry.matterName === "string"
+      ? [{ matterId: String(entry.matterId), matterName: entry.matterName, role: String(entry.role) }]
+      : [],
+  );
+  return { message: data.message, conflicts };
+}
+
+const isRecord = (value: unknown): value is Record<string, unknown> => typeof value === "object" && value !== null;
+
+/** Says where the party stands on the other side, and takes the reason for which it is right all the same. */
+export const RoleConflictNotice = (props: {
+  conflict: RoleConflict;
+  reason: string;
+  onReasonChange: (reason: string) => void;
+}) => (
+  <div className="grid grid-cols-[minmax(0,1fr)] gap-2 rounded-card border border-warning-line bg-warning-soft px-3.5 py-3 text-ui">
+    <p role="alert" className="font-semibold wrap-anywhere">
+      {props.conflict.message}
+    </p>
+    {props.conflict.conflicts.length > 0 && (
+      <ul className="list-disc pl-5 wrap-anywhere text-soft">
+        {props.conflict.conflicts.map(({ matterId, matterName, role }) => (
+          <li key={`${matterId} ${role}`}>
+            {matterName} — {role.replaceAll("_", " ")}
+          </li>
+        ))}
+      </ul>
+    )}
+    <TextAreaField
+      label="Why is that right here? (recorded in the matter's activity)"
+      rows={2}
+      placeholder="e.g. Different capacity — she is the claimant here, our client is the LLC there."
+      value={props.reason}
+      onChange={props.onReasonChange}
+    />
+  </div>
+);
