@@ -2,7 +2,7 @@ import { readFile, rm } from "node:fs/promises";
 import { join } from "node:path";
 import type { BuiltPaper } from "../../../backend/lib/ingest";
 import { DOCX_MIME } from "../../../backend/lib/word";
-import { courtFormatGate } from "../../../main/legal/court/docx/gate";
+import { courtFormatGate } from "../../../main/legal/court/docx/check-filing";
 import { readPaper } from "../../../shared/editor/paper";
 import { toBuilderRecord } from "../../../shared/legal/court-rules/builder-record";
 import { presetCourtFormat } from "../../../shared/legal/court-rules/presets";

@@ -12,7 +12,7 @@ import { generatedMirrorRel } from "../../legal/checks/record/record-quotes";
 import { AUTHORITY_PLACEHOLDERS } from "../../legal/checks/scan/placeholders";
 import { isHostScannableDeliverable } from "../../legal/checks/scan/scan-file";
 import { courtRuleGateFindings } from "../../legal/citations/review-items";
-import { readsAsCourtFiling } from "../../legal/court/docx/gate";
+import { readsAsCourtFiling } from "../../legal/court/docx/check-filing";
 import { listFilesRel } from "../../workspace/safe-paths";
 import type { ConfirmedFilingForm } from "../context/prompt-context";
 import type { HostModels } from "../models";

@@ -11,7 +11,7 @@ import { errorCode } from "../../../shared/reports";
 import { isGeneratedDocPath } from "../../../shared/workspace-paths";
 import { reportCaught, reportError } from "../../shell/report";
 import { writeFileInRoot } from "../../workspace/safe-paths";
-import { hit, readsAsCourtFiling } from "../court/docx/gate";
+import { hit, readsAsCourtFiling } from "../court/docx/check-filing";
 import { docxEditorStructure } from "../word/editor-structure";
 import { aside } from "./aside";
 import type { CourtFormatCheck, DeliverableChecks, DeliverableScan } from "./contract";

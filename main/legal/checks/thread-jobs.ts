@@ -1,6 +1,7 @@
 /** The work on whole papers and folders, done away from the loop that serves the window. */
+
+import { courtFormatGate } from "../court/docx/check-filing";
 import { conformCourtDocx } from "../court/docx/conform";
-import { courtFormatGate } from "../court/docx/gate";
 import type { RequirementContext } from "./contract";
 import { compareFilings } from "./filing-set/read-papers";
 import { findContradictedAbsences } from "./record/absence-check";

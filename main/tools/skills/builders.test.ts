@@ -6,7 +6,7 @@ import { toBuilderRecord } from "../../../shared/legal/court-rules/builder-recor
 import type { CourtFormatRecord } from "../../../shared/legal/court-rules/record";
 import { courtRecord } from "../../../shared/legal/court-rules/testing";
 import { checkAgainstFilingForm } from "../../host/prompts/filing-form";
-import { courtFormatGate } from "../../legal/court/docx/gate";
+import { courtFormatGate } from "../../legal/court/docx/check-filing";
 import { docxParagraphs } from "../../legal/word/docx-text";
 import { currentEditorStructure, docxEditorStructure } from "../../legal/word/editor-structure";
 import { readZipEntry } from "../../legal/word/zip";
