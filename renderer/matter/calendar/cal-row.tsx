@@ -5,10 +5,13 @@ import { type CalendarEvent, eventKind, isUnconfirmed } from "../../platform/cal
 
 const MONTH = new Intl.DateTimeFormat("en-US", { month: "short", timeZone: "UTC" });
 
+type Act = (event: CalendarEvent) => Promise<unknown>;
+
 type CalRowProps = {
   event: CalendarEvent;
-  onConfirm: (event: CalendarEvent) => Promise<unknown>;
-  onRemove: (event: CalendarEvent) => Promise<unknown>;
+  /** Only for those who may. */
+  onConfirm?: Act;
+  onRemove?: Act;
 };
 
 export function CalRow({ event, onConfirm, onRemove }: CalRowProps) {
@@ -17,7 +20,7 @@ export function CalRow({ event, onConfirm, onRemove }: CalRowProps) {
   const { short, tone } = eventKind(event.eventType);
   const isOpen = isUnconfirmed(event);
   const days = calendarDaysUntil(event.startAt);
-  const act = (area: string, run: CalRowProps["onConfirm"], fallback: string) => () =>
+  const act = (area: string, run: Act, fallback: string) => () =>
     runAction(startTransition, () => run(event), {
       area,
       ids: { eventId: event._id },
@@ -52,7 +55,7 @@ export function CalRow({ event, onConfirm, onRemove }: CalRowProps) {
           </p>
         </div>
       </div>
-      {isOpen && (
+      {isOpen && onConfirm && (
         <QuietButton
           disabled={isBusy}
           onClick={act("calendar-confirm", onConfirm, "Couldn't confirm that date — try again.")}
@@ -60,18 +63,20 @@ export function CalRow({ event, onConfirm, onRemove }: CalRowProps) {
           Confirm
         </QuietButton>
       )}
-      <RowActions>
-        <button
-          type="button"
-          aria-label="Remove event"
-          data-tip="Remove event"
-          disabled={isBusy}
-          onClick={act("calendar-remove", onRemove, "Couldn't remove that date — try again.")}
-          className="grid size-7 place-items-center rounded-control text-muted hover:bg-sunken hover:text-ink disabled:opacity-50"
-        >
-          <X aria-hidden="true" className="icon icon-sm" />
-        </button>
-      </RowActions>
+      {onRemove && (
+        <RowActions>
+          <button
+            type="button"
+            aria-label="Remove event"
+            data-tip="Remove event"
+            disabled={isBusy}
+            onClick={act("calendar-remove", onRemove, "Couldn't remove that date — try again.")}
+            className="grid size-7 place-items-center rounded-control text-muted hover:bg-sunken hover:text-ink disabled:opacity-50"
+          >
+            <X aria-hidden="true" className="icon icon-sm" />
+          </button>
+        </RowActions>
+      )}
     </ListRow>
   );
 }

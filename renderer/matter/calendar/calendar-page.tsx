@@ -3,6 +3,7 @@ import { Bones, Choices, EmptyState, Paper, PrimaryButton, Rows } from "../../ki
 import { isUnconfirmed } from "../../platform/calendar-events";
 import type { SectionPageProps } from "../../platform/matter-view";
 import { MatterPage } from "../matter-page";
+import { useMayWrite } from "../use-may-write";
 import { AddEventModal } from "./add-event-modal";
 import { CalRow } from "./cal-row";
 import { MonthGrid } from "./month-grid";
@@ -17,6 +18,7 @@ const VIEWS = [
 /** The matter's dates, by month or one after another. What waits for a confirmation opens the list. */
 export function CalendarPage({ matterId }: Pick<SectionPageProps, "matterId">) {
   const { events, add, confirm, remove } = useMatterEvents(matterId);
+  const { mayWrite, isOfFirm } = useMayWrite(matterId);
   const [opening, setOpening] = useState<View>();
   const [picked, setPicked] = useState<View>();
   const [adding, setAdding] = useState<{ day?: string }>();
@@ -30,9 +32,11 @@ export function CalendarPage({ matterId }: Pick<SectionPageProps, "matterId">) {
       actions={
         <>
           <Choices label="View" value={view} onChange={setPicked} options={VIEWS} />
-          <PrimaryButton plus onClick={() => setAdding({})}>
-            Add event
-          </PrimaryButton>
+          {mayWrite && (
+            <PrimaryButton plus onClick={() => setAdding({})}>
+              Add event
+            </PrimaryButton>
+          )}
         </>
       }
     >
@@ -40,11 +44,16 @@ export function CalendarPage({ matterId }: Pick<SectionPageProps, "matterId">) {
         {!events ? (
           <Bones widths={[52, 38, 60]} className="gap-8! px-4 py-6" />
         ) : view === "month" ? (
-          <MonthGrid events={events} onDay={(day) => setAdding({ day })} />
+          <MonthGrid events={events} onDay={mayWrite ? (day) => setAdding({ day }) : undefined} />
         ) : events.length > 0 ? (
           <Rows label="Dates">
             {events.map((event) => (
-              <CalRow key={event._id} event={event} onConfirm={confirm} onRemove={remove} />
+              <CalRow
+                key={event._id}
+                event={event}
+                onConfirm={isOfFirm ? confirm : undefined}
+                onRemove={mayWrite ? remove : undefined}
+              />
             ))}
           </Rows>
         ) : (

@@ -15,7 +15,7 @@ const CHIP: Partial<Record<string, string>> = {
 };
 
 /** Six weeks on one sheet; a press on a day adds a date to it. */
-export function MonthGrid({ events, onDay }: { events: readonly CalendarEvent[]; onDay: (day: string) => void }) {
+export function MonthGrid({ events, onDay }: { events: readonly CalendarEvent[]; onDay?: (day: string) => void }) {
   const today = startOfTodayUtc();
   const [shown, setShown] = useState(() => monthOf(today));
   const turn = (steps: number) => () => setShown(monthFrom(shown, steps));
@@ -44,7 +44,7 @@ export function MonthGrid({ events, onDay }: { events: readonly CalendarEvent[];
             isToday={day === today}
             isOutside={monthOf(day).month !== shown.month}
             events={events.filter((event) => startOfCalendarDay(event.startAt) === day)}
-            onPress={() => onDay(dayKey(day))}
+            onPress={onDay && (() => onDay(dayKey(day)))}
           />
         ))}
       </div>
@@ -69,7 +69,7 @@ function Day(props: {
   isToday: boolean;
   isOutside: boolean;
   events: readonly CalendarEvent[];
-  onPress: () => void;
+  onPress?: () => void;
 }) {
   const { day, isToday, isOutside, events } = props;
   const more = events.length - CHIPS_A_DAY;
@@ -77,11 +77,12 @@ function Day(props: {
   return (
     <button
       type="button"
-      data-tip="Add an event on this day"
+      data-tip={props.onPress && "Add an event on this day"}
+      disabled={!props.onPress}
       aria-current={isToday ? "date" : undefined}
       onClick={props.onPress}
       className={`flex min-h-25 min-w-0 flex-col items-stretch gap-0.5 rounded-none border-t border-line p-1.5 text-left text-small outline-offset-[-2px] not-[:nth-child(7n+1)]:border-l ${
-        isOutside ? "bg-canvas hover:bg-sunken" : "hover:bg-hover"
+        isOutside ? "bg-canvas not-disabled:hover:bg-sunken" : "not-disabled:hover:bg-hover"
       }`}
     >
       <span className="sr-only">{formatCalendarDay(day)}</span>

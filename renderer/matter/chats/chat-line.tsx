@@ -1,5 +1,5 @@
 import { Ellipsis, Pencil, Star } from "lucide-react";
-import { type MouseEvent, type ReactNode, useState } from "react";
+import { type MouseEvent, type ReactNode, useRef, useState } from "react";
 import { FileTypeIcon, INPUT, ListRow, menuPoint, RowActions, relativeTime } from "../../kit";
 import { type ChatRow, type ChatSummary, outcome, type Work, workLine } from "./chat-rules";
 
@@ -21,7 +21,7 @@ export function ChatLine({ chat, work, summary, typist, ...props }: ChatLineProp
   const [isRenaming, setIsRenaming] = useState(false);
   const name = chat.title || "Untitled chat";
   return (
-    <ListRow lines={2} className="flex" transitionName={`thread-${chat._id}`}>
+    <ListRow lines={2} className="flex min-h-13!" transitionName={`thread-${chat._id}`}>
       <span className="-ml-1 grid size-6 flex-none place-items-center">
         {work?.state === "working" ? (
           <span role="img" aria-label="Tolvo is working" className="size-2 animate-wait rounded-full bg-accent" />
@@ -126,10 +126,13 @@ const RowGlyph = (props: {
 
 function RenameField(props: { title: string; onName: (title: string) => void; onEnd: () => void }) {
   const [typed, setTyped] = useState(props.title);
-  const commit = () => {
+  const hasEnded = useRef(false); // A field that goes loses the focus as well.
+  const end = (keeps: boolean) => {
+    if (hasEnded.current) return;
+    hasEnded.current = true;
     props.onEnd();
     const title = typed.trim();
-    if (title && title !== props.title) props.onName(title);
+    if (keeps && title && title !== props.title) props.onName(title);
   };
   return (
     <input
@@ -140,10 +143,13 @@ function RenameField(props: { title: string; onName: (title: string) => void; on
       value={typed}
       onChange={(event) => setTyped(event.target.value)}
       onFocus={({ currentTarget }) => currentTarget.setSelectionRange(typed.length, typed.length)}
-      onBlur={commit}
+      onBlur={() => end(true)}
       onKeyDown={(press) => {
-        if (press.key === "Enter") commit();
-        if (press.key === "Escape") props.onEnd();
+        if (press.key !== "Enter" && press.key !== "Escape") return;
+        press.preventDefault();
+        const row = press.currentTarget.closest("li");
+        end(press.key === "Enter");
+        setTimeout(() => row?.querySelector<HTMLElement>(".opens")?.focus());
       }}
       className={`relative z-1 h-8 min-w-0 flex-1 font-semibold ${INPUT}`}
     />

@@ -16,7 +16,9 @@ const STATUS = {
 } as const;
 
 /** A draft that the assistant keeps a record of. */
-export function DraftRow({ draft, onOpen }: { draft: WorkProductItem; onOpen: OpenDocument }) {
+type DraftRowProps = { draft: WorkProductItem; mayWrite: boolean; onOpen: OpenDocument };
+
+export function DraftRow({ draft, mayWrite, onOpen }: DraftRowProps) {
   const { _id: workProductId, title, documentId, createdAt } = draft;
   const setStatus = useMutation(backend.workProduct.setStatus);
   const remove = useAction(backend.workProductNode.remove);
@@ -52,7 +54,7 @@ export function DraftRow({ draft, onOpen }: { draft: WorkProductItem; onOpen: Op
       <span className={CREATED}>{formatDate(createdAt)}</span>
       <span className={FIGURE}>{formatDate(lastChanged(draft))}</span>
       <span className="flex items-center justify-end gap-1">
-        {toggle && (
+        {mayWrite && toggle && (
           <RowActions>
             <PlainButton size="xs" disabled={isToggling} onClick={() => void flip(toggle.to)}>
               {isToggling ? "…" : toggle.label}
@@ -60,17 +62,19 @@ export function DraftRow({ draft, onOpen }: { draft: WorkProductItem; onOpen: Op
           </RowActions>
         )}
         <Stamp tone={tone}>{label}</Stamp>
-        <RowActions>
-          <button
-            type="button"
-            aria-label={`Delete ${title}`}
-            data-tip="Delete"
-            onClick={() => setIsDeleting(true)}
-            className="grid size-7 place-items-center rounded-control text-muted hover:bg-sunken hover:text-danger"
-          >
-            <Trash2 aria-hidden="true" className="icon icon-sm" />
-          </button>
-        </RowActions>
+        {mayWrite && (
+          <RowActions>
+            <button
+              type="button"
+              aria-label={`Delete ${title}`}
+              data-tip="Delete"
+              onClick={() => setIsDeleting(true)}
+              className="grid size-7 place-items-center rounded-control text-muted hover:bg-sunken hover:text-danger"
+            >
+              <Trash2 aria-hidden="true" className="icon icon-sm" />
+            </button>
+          </RowActions>
+        )}
       </span>
       {isDeleting && (
         <DeleteDocModal

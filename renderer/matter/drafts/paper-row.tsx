@@ -19,11 +19,12 @@ type PaperRowProps = {
   /** When the user last opened it. */
   openedAt?: number;
   sendTarget?: SendTarget;
+  mayWrite: boolean;
   mayMoveToFiles: boolean;
 };
 
 /** A paper that the assistant or the firm has written. */
-export function PaperRow({ doc, onOpen, versionMeta, openedAt, sendTarget, mayMoveToFiles }: PaperRowProps) {
+export function PaperRow({ doc, onOpen, versionMeta, openedAt, sendTarget, ...may }: PaperRowProps) {
   const { filename, fileType, contentUpdatedAt = 0 } = doc;
   const actions = usePaperActions(doc, sendTarget);
   const [isDeleting, setIsDeleting] = useState(false);
@@ -68,7 +69,8 @@ export function PaperRow({ doc, onOpen, versionMeta, openedAt, sendTarget, mayMo
             filename={filename}
             actions={actions}
             sendTarget={sendTarget}
-            mayMoveToFiles={mayMoveToFiles && doc.source !== "generated" && doc.provenance === "firm_work_product"}
+            mayWrite={may.mayWrite}
+            mayMoveToFiles={may.mayMoveToFiles && doc.source !== "generated" && doc.provenance === "firm_work_product"}
             onDelete={() => setIsDeleting(true)}
           />
         </span>
@@ -138,6 +140,7 @@ function PaperMenu(props: {
   filename: string;
   actions: PaperActions;
   sendTarget?: SendTarget;
+  mayWrite: boolean;
   mayMoveToFiles: boolean;
   onDelete: () => void;
 }) {
@@ -183,7 +186,7 @@ function PaperMenu(props: {
       {place && (
         <ContextMenu {...place} align="right" minWidth={150} onClose={() => setPlace(undefined)}>
           {item("Download", actions.download, actions.isDownloading)}
-          {item("Update", () => picker.current?.click(), actions.isUpdating)}
+          {props.mayWrite && item("Update", () => picker.current?.click(), actions.isUpdating)}
           {props.mayMoveToFiles && item("Move to Files", actions.moveToFiles, actions.isMoving)}
           {sendTarget &&
             item(
@@ -191,14 +194,16 @@ function PaperMenu(props: {
               actions.send,
               actions.sending === "busy" || actions.sending === "sent",
             )}
-          <RowMenuItem
-            label="Delete"
-            tone="danger"
-            onClick={() => {
-              setPlace(undefined);
-              props.onDelete();
-            }}
-          />
+          {props.mayWrite && (
+            <RowMenuItem
+              label="Delete"
+              tone="danger"
+              onClick={() => {
+                setPlace(undefined);
+                props.onDelete();
+              }}
+            />
+          )}
         </ContextMenu>
       )}
     </>

@@ -17,10 +17,10 @@ import {
   ToolSearch,
   useFileDrop,
 } from "../../kit";
-import { isGuest, mayWork } from "../../platform/matter-record";
 import type { SectionPageProps } from "../../platform/matter-view";
 import { MatterPage } from "../matter-page";
 import { SyncFailureStrip } from "../sync-failure-strip";
+import { useMayWrite } from "../use-may-write";
 import { COLUMNS, FIGURE } from "./draft-columns";
 import { DraftRow } from "./draft-row";
 import {
@@ -45,13 +45,13 @@ const NO_LISTS: DraftLists = { drafts: [], generated: [], own: [] };
 export function WorkProductPage({ matterId, onOpenDocument }: Pick<SectionPageProps, "matterId" | "onOpenDocument">) {
   const lists = useDraftLists(matterId);
   const opened = useQuery(backend.documents.viewState, { matterId });
-  const access = useQuery(backend.projects.myAccess, { matterId });
+  const { mayWrite, isOfFirm } = useMayWrite(matterId);
   const sendTarget = useSendTarget(matterId);
   const [search, setSearch] = useState("");
   const [type, setType] = useState<TypeFilter>("all");
   const [sort, setSort] = useState<ColumnSort<DraftColumn>>({ key: "name", dir: "asc" });
   const copies = useDroppedCopies(lists?.generated ?? []);
-  const drop = useFileDrop(copies.take);
+  const drop = useFileDrop(copies.take, !mayWrite);
 
   const { drafts, generated, own } = filterLists(lists ?? NO_LISTS, search, type);
   const count = drafts.length + generated.length + own.length;
@@ -66,7 +66,8 @@ export function WorkProductPage({ matterId, onOpenDocument }: Pick<SectionPagePr
         versionMeta={isOwn ? undefined : doc.versionMeta}
         openedAt={opened?.[doc._id]}
         sendTarget={sendTarget}
-        mayMoveToFiles={Boolean(access) && !isGuest(access) && mayWork(access)}
+        mayWrite={mayWrite}
+        mayMoveToFiles={isOfFirm}
       />
     ));
   const onSort = (key: DraftColumn) =>
@@ -117,7 +118,7 @@ export function WorkProductPage({ matterId, onOpenDocument }: Pick<SectionPagePr
               <Columns sort={sort} onSort={onSort} />
               <Rows label="Drafts">
                 {sortDrafts(drafts, sort, (draft) => ({ ...draft, name: draft.title })).map((draft) => (
-                  <DraftRow key={draft._id} draft={draft} onOpen={onOpenDocument} />
+                  <DraftRow key={draft._id} draft={draft} mayWrite={mayWrite} onOpen={onOpenDocument} />
                 ))}
                 {papers(generated, false)}
                 {own.length > 0 && (

@@ -9,6 +9,7 @@ import { goSection, type Section, type SectionPageProps } from "../../platform/m
 import { usePlatform } from "../../platform/platform";
 import { isBuildFile, lastChanged } from "../drafts/draft-rules";
 import { hasPage } from "../sections";
+import { useMayWrite } from "../use-may-write";
 
 type DoorProps = Pick<SectionPageProps, "matterId" | "onOpenDocument">;
 type Paper = { _id: DocumentId; filename: string; fileType: string; name: string; time: number };
@@ -86,6 +87,7 @@ export function DraftsDoor({ matterId, onOpenDocument }: DoorProps) {
 
 export function FilesDoor({ matterId, onOpenDocument }: DoorProps) {
   const platform = usePlatform();
+  const { mayWrite } = useMayWrite(matterId);
   const { rows } = useCorpusLite(matterId);
   return (
     <PapersDoor
@@ -93,9 +95,11 @@ export function FilesDoor({ matterId, onOpenDocument }: DoorProps) {
       papers={rows?.filter(isInCaseFile).map((doc) => ({ ...doc, name: doc.filename, time: doc.createdAt }))}
       actions={
         <>
-          <PlainButton size="xs" onClick={() => goSection(platform, "documents")}>
-            + Add files
-          </PlainButton>
+          {mayWrite && (
+            <PlainButton size="xs" onClick={() => goSection(platform, "documents")}>
+              + Add files
+            </PlainButton>
+          )}
           <ToSection section="documents">All files</ToSection>
         </>
       }

@@ -17,6 +17,7 @@ import {
 } from "../../kit";
 import type { SectionPageProps } from "../../platform/matter-view";
 import { MatterPage } from "../matter-page";
+import { useMayWrite } from "../use-may-write";
 
 type MatterTask = FunctionReturnType<typeof backend.tasks.listByMatter>[number];
 type Closed = "done" | "dismissed";
@@ -35,6 +36,7 @@ const DUE = new Intl.DateTimeFormat(undefined, { month: "short", day: "numeric",
 export function TasksPage({ matterId }: Pick<SectionPageProps, "matterId">) {
   const tasks = useQuery(backend.tasks.listByMatter, { matterId });
   const setStatus = useMutation(backend.tasks.setStatus);
+  const { mayWrite } = useMayWrite(matterId);
   const [isAdding, setIsAdding] = useState(false);
   const close = (id: MatterTask["_id"]) => (status: Closed) =>
     void setStatus({ id, status }).catch(reportOnly("tasks", { action: "setStatus" }));
@@ -44,9 +46,11 @@ export function TasksPage({ matterId }: Pick<SectionPageProps, "matterId">) {
       title="Tasks"
       mark={tasks && tasks.length > 0 && `${tasks.length} open`}
       actions={
-        <PrimaryButton plus onClick={() => setIsAdding(true)}>
-          New task
-        </PrimaryButton>
+        mayWrite && (
+          <PrimaryButton plus onClick={() => setIsAdding(true)}>
+            New task
+          </PrimaryButton>
+        )
       }
     >
       <Paper>
@@ -55,7 +59,7 @@ export function TasksPage({ matterId }: Pick<SectionPageProps, "matterId">) {
         ) : tasks.length > 0 ? (
           <Rows label="Tasks">
             {tasks.map((task) => (
-              <TaskRow key={task._id} task={task} onClose={close(task._id)} />
+              <TaskRow key={task._id} task={task} onClose={mayWrite ? close(task._id) : undefined} />
             ))}
           </Rows>
         ) : (
@@ -69,7 +73,7 @@ export function TasksPage({ matterId }: Pick<SectionPageProps, "matterId">) {
   );
 }
 
-function TaskRow({ task, onClose }: { task: MatterTask; onClose: (status: Closed) => void }) {
+function TaskRow({ task, onClose }: { task: MatterTask; onClose?: (status: Closed) => void }) {
   const { title, kind, dueAt, ruleReference, status } = task;
   // The time only stands for the day, which is over at its end.
   const isLate = dueAt !== undefined && startOfLocalDay(dueAt) < startOfLocalDay(Date.now());
@@ -77,13 +81,15 @@ function TaskRow({ task, onClose }: { task: MatterTask; onClose: (status: Closed
   const hasFacts = kind !== "todo" || dueAt !== undefined || facts.length > 0;
   return (
     <ListRow lines={2} edge={isLate ? "late" : "none"}>
-      <button
-        type="button"
-        aria-label={`Mark done: ${title}`}
-        data-tip="Mark done"
-        onClick={() => onClose("done")}
-        className="relative size-4 flex-none rounded-mark! border border-line-field bg-surface after:absolute after:-inset-1.5 hover:border-action hover:bg-action-soft"
-      />
+      {onClose && (
+        <button
+          type="button"
+          aria-label={`Mark done: ${title}`}
+          data-tip="Mark done"
+          onClick={() => onClose("done")}
+          className="relative size-4 flex-none rounded-mark! border border-line-field bg-surface after:absolute after:-inset-1.5 hover:border-action hover:bg-action-soft"
+        />
+      )}
       <div className="min-w-0 flex-1">
         <p dir="auto" title={title} className="truncate text-left">
           {title}
@@ -100,11 +106,13 @@ function TaskRow({ task, onClose }: { task: MatterTask; onClose: (status: Closed
           </p>
         )}
       </div>
-      <RowActions>
-        <PlainButton size="sm" onClick={() => onClose("dismissed")}>
-          Dismiss
-        </PlainButton>
-      </RowActions>
+      {onClose && (
+        <RowActions>
+          <PlainButton size="sm" onClick={() => onClose("dismissed")}>
+            Dismiss
+          </PlainButton>
+        </RowActions>
+      )}
     </ListRow>
   );
 }
