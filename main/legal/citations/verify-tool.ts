@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { inTime } from "../../../shared/legal/verifier/in-time";
 import { ensureLiveRuleForms } from "../../../shared/legal/verifier/live-rule-forms";
 import { fetchCoverageSet } from "../../../shared/legal/verifier/statute-verdicts";
 import type { CitationTransport } from "../../../shared/legal/verifier/transport";
@@ -122,12 +123,18 @@ function closingNote(wrong: number, unverifiable: number, ambiguous: number): st
 }
 
 /** One for the whole process. A failed answer is kept as well: without it nothing is held back from checking. */
-let coverage: { held: ReadonlySet<string> | undefined; at: number } | undefined;
+let coverage: { held: ReadonlySet<string> | undefined; at: number; inflight?: Promise<void> } | undefined;
+const LONGEST_COVERAGE_WAIT_MS = 5000;
 
 async function cachedCoverage(transport: CitationTransport): Promise<ReadonlySet<string> | undefined> {
   if (!coverage || Date.now() - coverage.at >= COVERAGE_TTL_MS) {
-    coverage = { held: await fetchCoverageSet(transport, reportCaught), at: Date.now() };
+    const asked = { held: coverage?.held, at: Date.now() };
+    const inflight = fetchCoverageSet(transport, reportCaught).then((held) => {
+      coverage = { held, at: asked.at };
+    });
+    coverage = { ...asked, inflight };
   }
+  if (coverage.inflight) await inTime(coverage.inflight, LONGEST_COVERAGE_WAIT_MS);
   return coverage.held;
 }
 

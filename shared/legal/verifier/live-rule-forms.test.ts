@@ -70,3 +70,13 @@ test("runs share one question, which is asked again only when its answer has age
   await at(375);
   expect(asked).toBe(3);
 });
+
+test("a silent service holds nobody up for long", async () => {
+  vi.useFakeTimers();
+  const transport = { citationForms: () => new Promise<SourceAnswer>(() => undefined) };
+  const first = ensureLiveRuleForms(transport, undefined, 2e12);
+  const second = ensureLiveRuleForms(transport, undefined, 2e12);
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(await Promise.all([first, second])).toEqual([undefined, undefined]);
+  vi.useRealTimers();
+});

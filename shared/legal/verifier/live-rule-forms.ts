@@ -7,11 +7,14 @@ import {
   replaceLearnedRuleForms,
   ruleKeyNumber,
 } from "../rule-forms";
+import { inTime } from "./in-time";
 import type { CitationTransport } from "./transport";
 
 /** Learns how the rules are cited that the corpus took in after this program was made. */
 
 const LIVE_FORMS_TTL_MS = 6 * 3_600_000;
+/** New forms are worth no more: a text is read with those that are known. */
+const LONGEST_WAIT_MS = 5000;
 const LIVE_FORMS_RETRY_MS = 15 * 60_000;
 const MAX_DISPLAY_CHARS = 160;
 const MAX_KEY_CHARS = 64;
@@ -27,7 +30,7 @@ export async function ensureLiveRuleForms(
   now = Date.now(),
 ): Promise<void> {
   if (!citationForms) return;
-  if (refresh?.inflight) return refresh.inflight;
+  if (refresh?.inflight) return inTime(refresh.inflight, LONGEST_WAIT_MS);
   if (refresh && now - refresh.at < (refresh.ok ? LIVE_FORMS_TTL_MS : LIVE_FORMS_RETRY_MS)) return;
   const inflight = learnForms(citationForms).then((failure) => {
     const ok = !failure;
@@ -35,7 +38,7 @@ export async function ensureLiveRuleForms(
     refresh = { at: now, ok };
   });
   refresh = { at: refresh?.at ?? 0, ok: refresh?.ok ?? false, inflight };
-  return inflight;
+  return inTime(inflight, LONGEST_WAIT_MS);
 }
 
 /** Answers why nothing was learned. */

@@ -280,7 +280,7 @@ function startOfSentence(text: string, place: number): number {
 }
 
 /** "Fla. Stat. § 768.28(5)" names 768.28, but neither 768.2 nor 68.28. */
-export function citeNamesSection(cite: string, section: string): boolean {
+function citeNamesSection(cite: string, section: string): boolean {
   const raw = plainDashes(cite);
   const wanted = plainDashes(section);
   for (let at = raw.indexOf(wanted); at >= 0; at = raw.indexOf(wanted, at + 1)) {
