@@ -18,10 +18,17 @@ async function openBooks() {
   const firm = await openFirm();
   const { backend, as, matterId, people, organizationId } = firm;
   const chatId = await as("lead").mutation(api.chats.createChat, { matterId });
-  const answer = (order: number) =>
+  /** Opens an answer, or a part that carries the running one on. */
+  const answer = (order: number, isContinued = false) =>
     backend.run(async (ctx) => {
+      const continuesId = isContinued ? (await ctx.db.get(chatId))?.driver?.assistantMessageId : undefined;
       const message = { chatId, matterId, role: "assistant" as const, status: "streaming" as const, content: [] };
-      const assistantMessageId = await ctx.db.insert("chatMessages", { ...message, orderAt: order, updatedAt: 1 });
+      const assistantMessageId = await ctx.db.insert("chatMessages", {
+        ...message,
+        continuesId,
+        orderAt: order,
+        updatedAt: 1,
+      });
       await ctx.db.patch(chatId, { driver: { userId: people.lead, assistantMessageId } });
     });
   /** A call as the gateway makes it; gives the refusal when there is one. */
@@ -45,8 +52,9 @@ test("every call is billed once, to its person, matter and kind of work, and an 
   const { backend, as, people, organizationId, matterId, answer, call, span } = await openBooks();
   await answer(1);
   await call({});
+  await answer(2, true);
   await call({});
-  await answer(2);
+  await answer(3);
   await call({ effort: "turbo" });
   await call({ subject: "subject-support" }); // has no business here, so nobody pays for it
   const record = { organizationId, role: "storage", effort: "" as const, units: { storage_gb_month: 1.5 } };

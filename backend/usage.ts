@@ -78,7 +78,7 @@ export const admit = internalQuery({
         userId: user._id,
         ...work,
         ...(isOpen && { matterId: matter._id }),
-        ...(isOwnChat && { chatId: chat._id, replyId: chat.driver?.assistantMessageId }),
+        ...(isOwnChat && { chatId: chat._id, replyId: await runningAnswer(ctx, chat) }),
         ...(isSupport && { staff: true as const }),
       },
     };
@@ -97,6 +97,13 @@ async function findCaller(
     .query("users")
     .withIndex("by_subject", (q) => q.eq("subject", subject))
     .first();
+}
+
+/** The answer that is being written. One that was carried on below a note is still the same. */
+async function runningAnswer(ctx: QueryCtx, chat: Doc<"chats">): Promise<Id<"chatMessages"> | undefined> {
+  let reply = chat.driver && (await ctx.db.get(chat.driver.assistantMessageId));
+  while (reply?.continuesId) reply = await ctx.db.get(reply.continuesId);
+  return reply?._id;
 }
 
 /** A firm's limit holds back Deep analysis only, and for the same period that its reports show. */

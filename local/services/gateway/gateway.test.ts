@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { readJson, type Server, serve } from "../http";
+import type { Billing } from "./billing";
 import { startGateway } from "./index";
 import { providerFrom } from "./provider";
 
@@ -72,9 +73,11 @@ test("a script fails a connector once; nobody asks without a sign-in", async () 
 });
 
 test("a real model gets the call with its own key, and its thoughts come as pings", async () => {
+  const usage = '{"input_tokens":12,"cache_read_input_tokens":900,"output_tokens":1}';
   const frames = [
+    `event: message_start\ndata: {"type":"message_start","message":{"usage":${usage}}}\n\n`,
     'event: content_block_delta\ndata: {"type":"content_block_delta","delta":{"type":"thinking_delta","thinking":"Hm."}}\n\n',
-    'event: message_stop\ndata: {"type":"message_stop"}\n\n',
+    'event: message_delta\ndata: {"type":"message_delta","usage":{"output_tokens":34}}\n\n',
   ];
   let received: unknown;
   let status = 200;
@@ -84,7 +87,13 @@ test("a real model gets the call with its own key, and its thoughts come as ping
     exchange.response.writeHead(status, { "content-type": "text/event-stream" }).end(frames.join(""));
   });
   const provider = providerFrom({ TOLVO_MODEL_KEY: "secret", TOLVO_MODEL_URL: model.url, TOLVO_MODEL: "big-model-2" });
-  const withModel = await startGateway({ verifyToken: async () => person, provider });
+  const bills: unknown[] = [];
+  const account = { organizationId: "firm" as never, role: "chat_default", effort: "normal" as const };
+  const billing: Billing = {
+    admit: async ({ subject, matterId }) => (subject && matterId ? { account } : null),
+    record: async (_, units) => void bills.push(units),
+  };
+  const withModel = await startGateway({ verifyToken: async () => person, provider, billing });
   const ask = (headers: Record<string, string>) =>
     fetch(`${withModel.url}/v1/messages`, {
       method: "POST",
@@ -92,11 +101,13 @@ test("a real model gets the call with its own key, and its thoughts come as ping
       body: JSON.stringify({ model: "any", messages: [], max_tokens: 5 }),
     });
 
-  const answer = await ask({ "x-tolvo-reasoning": "1" });
+  const answer = await ask({ "x-tolvo-reasoning": "1", "x-tolvo-matter": "m" });
   const text = await answer.text();
   expect(received).toEqual({ key: "secret", body: { model: "big-model-2", messages: [], max_tokens: 5 } });
   expect(Number(answer.headers.get("x-tolvo-context-budget"))).toBeGreaterThan(0);
-  expect(text).toContain(`${frames[0]}event: ping\ndata: {"type":"ping","tolvo_reasoning":"Hm."}\n\n${frames[1]}`);
+  expect(text).toContain(`${frames[1]}event: ping\ndata: {"type":"ping","tolvo_reasoning":"Hm."}\n\n${frames[2]}`);
+
+  await expect.poll(() => bills).toEqual([{ ai_context: 12, ai_context_reuse: 900, ai_output: 34 }]);
 
   const served = /"tolvo_served":"([\da-f]+)"/.exec(text)?.[1] ?? "";
   const review = await ask({ "x-tolvo-role": "deliverable_critic", "x-tolvo-review-exclude": served });
