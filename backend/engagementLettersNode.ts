@@ -4,11 +4,13 @@ import type { Doc, Id } from "./_generated/dataModel";
 import { action, internalMutation, internalQuery } from "./_generated/server";
 import { findRecord } from "./access";
 import { invalid, notFound } from "./lib/errors";
+import { findLetterhead } from "./lib/letterheads";
 import { findLead } from "./lib/matters";
 import { addressText, findPrimaryOffice } from "./lib/offices";
-import { fileNameFrom, savePaper } from "./lib/papers";
+import { fileNameFrom, saveFile } from "./lib/papers";
 import { personName } from "./lib/people";
-import type { Paragraph } from "./lib/word";
+import { readObject } from "./lib/storage";
+import { DOCX_MIME, type Paragraph, writeOnLetterhead, writeWord } from "./lib/word";
 
 type Facts = {
   matterId: Id<"projects">;
@@ -19,6 +21,8 @@ type Facts = {
   firmAddress?: string;
   signer: string;
   fee: Doc<"feeArrangements">;
+  caseNumber?: string;
+  letterheadKey?: string;
 };
 
 const letter = { engagementLetterId: v.id("engagementLetters") };
@@ -31,30 +35,45 @@ export const generate = action({
     if (!facts) return notFound("This engagement letter is no longer there, or not open to you.");
     const { matterId, clientName } = facts;
     const filename = `Engagement letter - ${fileNameFrom(clientName)}.docx`;
-    const documentId = await savePaper(ctx, { matterId, filename, paragraphs: writeLetter(facts), by: "Tolvo" });
+    const content = await writeLetter(facts);
+    const documentId = await saveFile(ctx, { matterId, filename, content, contentType: DOCX_MIME, by: "Tolvo" });
     await ctx.runMutation(internal.engagementLettersNode.attach, { ...args, documentId });
     return null;
   },
 });
 
-function writeLetter(facts: Facts): Paragraph[] {
-  const { matterName, clientName, clientAddress, firmName, firmAddress, signer, fee } = facts;
-  const today = new Date().toLocaleDateString("en-US", { dateStyle: "long", timeZone: "UTC" });
+async function writeLetter(facts: Facts): Promise<ArrayBuffer> {
+  const { firmName, firmAddress, letterheadKey, clientName } = facts;
+  const date = new Date().toLocaleDateString("en-US", { dateStyle: "long", timeZone: "UTC" });
+  const letter = wordsOf(facts, date);
+  if (!letterheadKey) {
+    return writeWord([{ text: [firmName, firmAddress].filter(Boolean).join("\n"), bold: true }, ...letter]);
+  }
+  return writeOnLetterhead(await readObject(letterheadKey), letter, {
+    "[Recipient Name]": clientName,
+    "[Client Name]": clientName,
+    "[Month D, YYYY]": date,
+    "[Matter Name]": facts.matterName,
+    "[Case No. / File No.]": facts.caseNumber ?? "",
+    "[Attorney Name]": facts.signer,
+  });
+}
+
+function wordsOf({ matterName, clientName, clientAddress, firmName, signer, fee }: Facts, date: string): Paragraph[] {
   return [
-    { text: [firmName, firmAddress].filter(Boolean).join("\n"), bold: true },
-    { text: today },
+    { text: date },
     { text: [clientName, clientAddress].filter(Boolean).join("\n") },
     { text: `Re: Engagement of ${firmName} - ${matterName}`, bold: true },
     { text: `Dear ${clientName}:` },
     { text: `Thank you for engaging ${firmName}. This letter sets out the terms on which we will represent you.` },
-    { text: "Scope of the engagement", style: "heading" },
+    { text: "Scope of the engagement", style: "heading", bold: true },
     { text: `We will represent you in the following matter: ${matterName}.` },
-    { text: "Fees", style: "heading" },
+    { text: "Fees", style: "heading", bold: true },
     { text: feeText(fee) },
     ...(fee.notes ? [{ text: fee.notes }] : []),
-    { text: "Costs", style: "heading" },
+    { text: "Costs", style: "heading", bold: true },
     { text: "Filing fees, expert fees and other expenses are charged in addition, at what they cost us." },
-    { text: "Ending the engagement", style: "heading" },
+    { text: "Ending the engagement", style: "heading", bold: true },
     {
       text: "You may end this engagement at any time by writing to us. We may withdraw as the rules of our profession allow.",
     },
@@ -91,11 +110,14 @@ export const collect = internalQuery({
     if (!client) return invalid("Name the matter's client first.");
     const office = await findPrimaryOffice(ctx, firm._id);
     const lead = await findLead(ctx, matter._id);
+    const letterhead = await findLetterhead(ctx, firm._id);
     const address = client.addresses?.find((each) => each.preferred) ?? client.addresses?.[0];
     return {
       matterId: matter._id,
       matterName: matter.name,
       fee,
+      caseNumber: matter.caseNumber,
+      letterheadKey: letterhead?.enabled ? letterhead.storageKey : undefined,
       clientName: client.name,
       clientAddress: address?.value,
       firmName: firm.name,

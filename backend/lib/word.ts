@@ -85,6 +85,51 @@ export function writeWord(paragraphs: readonly Paragraph[]): ArrayBuffer {
   return zipped.slice().buffer;
 }
 
+/** Puts the paragraphs on a firm's letterhead: its header, footer and margins stay, its model letter goes. */
+export function writeOnLetterhead(
+  letterhead: ArrayBuffer,
+  paragraphs: readonly Paragraph[],
+  values: Readonly<Record<string, string>>,
+): ArrayBuffer {
+  const files = unzipSync(new Uint8Array(letterhead));
+  const rewrite = (name: string, change: (xml: string) => string) => {
+    const content = files[name];
+    if (content) files[name] = strToU8(change(strFromU8(content)));
+  };
+  for (const name of Object.keys(files)) {
+    if (/^word\/(?:header|footer)\d*\.xml$/.test(name)) rewrite(name, (xml) => fillPlaceholders(xml, values));
+  }
+  rewrite("word/document.xml", (xml) => {
+    const body = /<w:body\b[^>]*>/.exec(xml);
+    const start = body ? body.index + body[0].length : 0;
+    // The last section's settings name the header and footer; earlier ones go with the model letter.
+    const settings = xml.lastIndexOf("<w:sectPr");
+    const end = settings > start ? settings : xml.lastIndexOf("</w:body>");
+    return xml.slice(0, start) + paragraphs.map(toXml).join("") + xml.slice(end);
+  });
+  return zipSync(files).slice().buffer;
+}
+
+/** Word may have cut a placeholder into several runs: its paragraph then gets its words in one. */
+function fillPlaceholders(xml: string, values: Readonly<Record<string, string>>): string {
+  const fill = (text: string) =>
+    Object.entries(values).reduce((filled, [placeholder, value]) => filled.replaceAll(placeholder, value), text);
+  return xml.replace(/<w:p[ >][\s\S]*?<\/w:p>/g, (paragraph) => {
+    const words = textOf(paragraph);
+    const filled = fill(words);
+    if (filled === words) return paragraph;
+    const isPlain = !/<w:(?:tab|br|cr)\b[^>]*\/>|<w:drawing|<w:pict/.test(
+      paragraph.replace(/<w:pPr>[\s\S]*?<\/w:pPr>/, ""),
+    );
+    let isFirst = true;
+    return paragraph.replace(/(<w:t(?: [^>]*)?>)([^<]*)(<\/w:t>)/g, (_, open, text, close) => {
+      const own = isPlain ? (isFirst ? filled : "") : fill(decodeXml(text));
+      isFirst = false;
+      return `${open.includes("xml:space") ? open : '<w:t xml:space="preserve">'}${escapeXml(own)}${close}`;
+    });
+  });
+}
+
 function style(id: string, halfPoints: number, align: string): string {
   const name = id === "Title" ? "Title" : "heading 1";
   return `<w:style w:type="paragraph" w:styleId="${id}"><w:name w:val="${name}"/><w:pPr><w:keepNext/><w:jc w:val="${align}"/></w:pPr><w:rPr><w:b/><w:sz w:val="${halfPoints}"/></w:rPr></w:style>`;

@@ -12,6 +12,7 @@ import {
   SortHeader,
   Stamp,
 } from "../kit";
+import { ObservedStamp } from "../platform/matters-ledger";
 import { DASH, groupByPractice, type MatterDirectoryRow, type MatterSortKey } from "./matter-rows";
 
 type Sorting = { sort: ColumnSort<MatterSortKey>; onSort: (key: MatterSortKey) => void };
@@ -111,7 +112,7 @@ const MatterRowItem = memo(function MatterRowItem({ row, onOpen, onToggleFavorit
       <RowName
         name={row.name}
         onOpen={() => onOpen(row.id)}
-        marks={row.observed && <Stamp>Observed</Stamp>}
+        marks={row.observed && <ObservedStamp />}
         facts={row.client ?? DASH}
       />
       <span className={FROM_MEDIUM}>{row.practice ? <Stamp>{row.practice}</Stamp> : DASH}</span>

@@ -1,0 +1,22 @@
+import { strToU8, zipSync } from "fflate";
+import { expect, test } from "vitest";
+import { paragraphsOf, readWordParts, writeOnLetterhead } from "./word";
+
+const words = (...texts: string[]) => `<w:p>${texts.map((text) => `<w:r><w:t>${text}</w:t></w:r>`).join("")}</w:p>`;
+
+test("a letter takes the place of the letterhead's model letter, and fills its header", () => {
+  const section = '<w:sectPr><w:headerReference w:type="default"/></w:sectPr>';
+  const letterhead = zipSync({
+    "word/document.xml": strToU8(
+      `<w:document><w:body>${words("Dear [Recipient Name]:")}${section}</w:body></w:document>`,
+    ),
+    "word/header1.xml": strToU8(`<w:hdr>${words("Whitcombe &amp; Hale")}${words("Re: [Matter", " Name]")}</w:hdr>`),
+  });
+  const letter = writeOnLetterhead(letterhead.slice().buffer, [{ text: "Thank you." }], { "[Matter Name]": "A & B" });
+  const [body, header] = readWordParts(letter) ?? [];
+  expect(body?.xml).toContain(section);
+  expect([paragraphsOf(body?.xml ?? ""), paragraphsOf(header?.xml ?? "")]).toEqual([
+    ["Thank you."],
+    ["Whitcombe & Hale", "Re: A & B"],
+  ]);
+});
