@@ -119,10 +119,11 @@ export function CfFolderRow(props: {
       count={total}
       action={
         props.onDelete && (
-          <RowActions>
+          // Over the row: its place is not kept, or short lists would have no room for the folders' names.
+          <RowActions className="absolute! right-3">
             <PlainButton
               size="sm"
-              className="text-danger!"
+              className="bg-surface text-danger!"
               title={`Delete "${path}" and its subfolders (${docs})`}
               onClick={props.onDelete}
             >
@@ -173,7 +174,7 @@ export function FoldingRow(props: {
         <span className={`flex-none ${CAPS}`}>
           {count.toLocaleString()} {count === 1 ? "doc" : "docs"}
         </span>
-        {props.facts && <span className="min-w-0 truncate text-small text-muted">{props.facts}</span>}
+        {props.facts && <span className="hidden truncate text-small text-muted @min-[480px]:block">{props.facts}</span>}
       </span>
       {props.action}
     </ListRow>
