@@ -31,13 +31,21 @@ export function LongList({ count, rowHeight, keyOf, target, children }: LongList
     scrollMargin: above,
     overscan: 6,
   });
-  // What stands above the list may have changed with any drawing but those of the scrolling itself.
+  // What stands above the list has changed when the whole has another height. Asked for at every drawing, its place would
+  // make the browser lay out the page once more each time.
   useLayoutEffect(() => {
-    const frame = findScroller();
-    if (!list.current || !frame || rows.isScrolling) return;
-    const top = list.current.getBoundingClientRect().top - frame.getBoundingClientRect().top;
-    setAbove(Math.round(top + frame.scrollTop));
-  });
+    const frame = scrollerOf(list.current);
+    if (!list.current || !frame) return;
+    const element = list.current;
+    const measure = () => {
+      const top = element.getBoundingClientRect().top - frame.getBoundingClientRect().top;
+      setAbove(Math.round(top + frame.scrollTop));
+    };
+    measure();
+    const watcher = new ResizeObserver(measure);
+    for (const part of frame.children) watcher.observe(part);
+    return () => watcher.disconnect();
+  }, []);
 
   const sought = useRef<string>(undefined);
   useEffect(() => {

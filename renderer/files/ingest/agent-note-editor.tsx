@@ -2,7 +2,7 @@ import { useMutation } from "convex/react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { errName, PlainButton, reportCaught, SecondaryButton, SteadyLabel, TextAreaField } from "../../kit";
+import { guardAction, PlainButton, SecondaryButton, SteadyLabel, TextAreaField } from "../../kit";
 
 /** A short note on one document that the assistant reads with it. */
 export function AgentNoteEditor(props: { documentId: Id<"documents">; note?: string; onDone?: () => void }) {
@@ -10,6 +10,7 @@ export function AgentNoteEditor(props: { documentId: Id<"documents">; note?: str
   const save = useMutation(backend.documents.setAgentNote);
   const [text, setText] = useState(note);
   const [isSaving, setIsSaving] = useState(false);
+  const [error, setError] = useState<string>();
   const [shown, setShown] = useState({ documentId, note });
   if (shown.documentId !== documentId || shown.note !== note) {
     setShown({ documentId, note });
@@ -18,13 +19,14 @@ export function AgentNoteEditor(props: { documentId: Id<"documents">; note?: str
   }
   const store = async () => {
     setIsSaving(true);
-    try {
-      await save({ documentId, note: text.trim() });
-      onDone?.();
-    } catch (error) {
-      reportCaught("agent-note", errName(error), { documentId });
-    }
+    setError(undefined);
+    const isSaved = await guardAction(() => save({ documentId, note: text.trim() }), {
+      area: "agent-note",
+      ids: { documentId },
+      onError: setError,
+    });
     setIsSaving(false);
+    if (isSaved) onDone?.();
   };
   const cancel = () => {
     setText(note);
@@ -36,6 +38,7 @@ export function AgentNoteEditor(props: { documentId: Id<"documents">; note?: str
         label="Notes for Tolvo"
         autoFocus
         rows={2}
+        error={error}
         value={text}
         onChange={setText}
         placeholder="e.g. Treat as authoritative · ignore pp.4-9 (duplicates) · witness later recanted."

@@ -6,7 +6,6 @@ import {
   Bones,
   ConfirmModal,
   ContextMenu,
-  EmptyState,
   ModalError,
   menuPoint,
   Page,
@@ -18,19 +17,16 @@ import {
 import { isGuest, mayWork } from "../../platform/matter-record";
 import type { SectionPageProps } from "../../platform/matter-view";
 import { FolderMappingSheet } from "../folders/folder-mapping-sheet";
-import { IngestProgressStrip } from "../ingest/ingest-progress-strip";
 import { detailFor } from "../ingest/ingest-rules";
 import { OcrHoldStrip } from "../ingest/ocr-hold-strip";
 import { useIngestProgress } from "../ingest/use-ingest-progress";
-import { isActive } from "../uploads";
 import { Arrivals, UploadDropzone } from "../uploads/dropzone";
-import { useUploads } from "../uploads/use-uploads";
 import { CaseFileList, SelectionActions } from "./case-file-list";
 import type { RowContext } from "./case-file-rows";
 import { DeleteDocumentModal, MoveToFolderModal, SetNameModal } from "./dialogs";
 import { FilterRow } from "./filter-row";
-import { InFlightDrawer } from "./in-flight-drawer";
 import { PreviewPane } from "./preview-pane";
+import { NothingYet, ReadingStrip } from "./reading-strip";
 import { type CaseFileView, useCalmCorpus, useCaseFile } from "./use-case-file";
 import { type DocumentActions, useDocumentActions } from "./use-document-actions";
 import { useSelection } from "./use-selection";
@@ -63,11 +59,9 @@ const CaseFileScreen = memo(function CaseFileScreen(props: PageProps & ReturnTyp
   const known = useMemo(() => [...file.listed, ...file.archived], [file.listed, file.archived]);
   const selection = useSelection(known, file.listed);
   const actions = useDocumentActions(matterId, selection);
-  const uploads = useArrivals(matterId);
   const [previewId, setPreviewId] = useState<DocumentId>();
   const [menu, setMenu] = useState<{ x: number; y: number; id: DocumentId }>();
   const [open, setOpen] = useState<Open>();
-  const [isDrawerOpen, setIsDrawerOpen] = useState(false);
 
   const preview = previewId && known.find(({ _id }) => _id === previewId);
   const context: RowContext = {
@@ -81,16 +75,7 @@ const CaseFileScreen = memo(function CaseFileScreen(props: PageProps & ReturnTyp
   const isEmpty = file.isWhole && known.length === 0 && file.designation === "all" && !file.activeSet;
   const strips = (
     <>
-      {!isEmpty && (
-        <IngestProgressStrip
-          permanent
-          documents={file.whole}
-          progress={progress}
-          uploading={uploads.moving.filter(isActive).length}
-          skipped={uploads.skipped.length}
-          onShow={() => setIsDrawerOpen(true)}
-        />
-      )}
+      <ReadingStrip matterId={matterId} file={file} progress={progress} />
       <OcrHoldStrip matterId={matterId} />
     </>
   );
@@ -117,9 +102,7 @@ const CaseFileScreen = memo(function CaseFileScreen(props: PageProps & ReturnTyp
               <Bones widths={[52, 38, 60, 44]} className="gap-8! px-4 py-6" />
             </Paper>
           ) : isEmpty ? (
-            uploads.pending.length === 0 && (
-              <EmptyState sub={canWrite ? "Drop or pick files above to start building the corpus." : "No files yet."} />
-            )
+            <NothingYet matterId={matterId} canWrite={canWrite} />
           ) : (
             <CaseFileList
               file={file}
@@ -174,14 +157,6 @@ const CaseFileScreen = memo(function CaseFileScreen(props: PageProps & ReturnTyp
           onClose={() => setOpen(undefined)}
         />
       )}
-      <InFlightDrawer
-        open={isDrawerOpen}
-        onClose={() => setIsDrawerOpen(false)}
-        uploads={uploads.moving}
-        skipped={uploads.skipped}
-        ingesting={file.ingesting}
-        progress={progress}
-      />
     </div>
   );
 });
@@ -217,20 +192,6 @@ function countLine({ rows, listed, tree }: CaseFileView): string {
     ...(folders > 0 ? [`${folders} ${folders === 1 ? "folder" : "folders"}`] : []),
     "shared with your team",
   ].join(" · ");
-}
-
-/** What the ingest strip and the drawer count as under way or skipped. */
-function useArrivals(matterId: Id<"projects">) {
-  const rows = useUploads(matterId);
-  return useMemo(() => {
-    const pending = rows.filter((row) => row.status !== "done" || row.info);
-    const isSkipped = (row: (typeof rows)[number]) => Boolean(row.notice && row.info);
-    return {
-      pending,
-      skipped: pending.filter(isSkipped),
-      moving: pending.filter((row) => !isSkipped(row)),
-    };
-  }, [rows]);
 }
 
 function DocumentMenu(props: {

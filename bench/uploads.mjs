@@ -1,0 +1,92 @@
+/** A folder of 1,000 files and 2 GB into a matter against `curl` with as many connections, and the page's memory. */
+import { spawn } from "node:child_process";
+import { randomBytes } from "node:crypto";
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { openApplication } from "./lib/application.mjs";
+import { compare, timed } from "./lib/compare.mjs";
+
+const FILES = Number(process.env.BENCH_FILES ?? 1000);
+const BYTES = Number(process.env.BENCH_BYTES ?? 2_000_000);
+const CONNECTIONS = 3;
+const ROUNDS = 3;
+
+const scratch = mkdtempSync(join(tmpdir(), "tolvo-bench-"));
+const { page, backend, matterId, stop } = await openApplication({ TOLVO_SCRIPTED: "1" });
+let round = 0;
+try {
+  await page.evaluate(`location.hash = "#/matters/${matterId}?section=documents"`);
+  const before = await memory();
+  await compare(
+    `${FILES} files of ${BYTES / 1e6} MB into a matter (aim: ratio 1.2)`,
+    uploadWithWindow,
+    `curl with ${CONNECTIONS} connections`,
+    uploadWithCurl,
+    ROUNDS,
+  );
+  console.log(`the page's memory grew by ${((await memory()) - before).toFixed(0)} MB`);
+} finally {
+  await stop();
+  rmSync(scratch, { recursive: true, force: true });
+}
+
+/** Fresh content each time: what is on file already is not sent again. */
+function newFolder() {
+  const folder = join(scratch, `Round ${round++}`);
+  mkdirSync(folder);
+  const content = randomBytes(BYTES);
+  const files = Array.from({ length: FILES }, (_, number) => {
+    content.writeUInt32LE(number);
+    const path = join(folder, `${number}.mov`);
+    writeFileSync(path, content);
+    return path;
+  });
+  return { folder, files };
+}
+
+async function uploadWithWindow() {
+  const { folder } = newFolder();
+  const order = { answer: "showOpenDialog", replies: [[folder]] };
+  await page.request.post(`${new URL(page.url()).origin}/__shell/direct`, { data: order });
+  await page.getByRole("button", { name: "Drop or choose a folder" }).click();
+  await page.getByRole("button", { name: "Process" }).waitFor({ timeout: 600_000 });
+  const time = await timed(async () => {
+    await page.getByRole("button", { name: "Process" }).click();
+    await page.getByText(/^Uploading \d+ of/).waitFor();
+    await page.getByText(/^Uploading \d+ of/).waitFor({ state: "hidden", timeout: 3_600_000 });
+  });
+  rmSync(folder, { recursive: true });
+  return time;
+}
+
+async function uploadWithCurl() {
+  const { folder, files } = newFolder();
+  const lines = [];
+  for (const path of files) {
+    const request = { matterId, filename: "curl.mov", contentType: "video/quicktime", sizeBytes: BYTES };
+    const ticket = await backend.action(/** @type {any} */ ("storage:requestUploadUrl"), request);
+    lines.push(
+      `url = "${ticket.uploadUrl}"`,
+      `upload-file = "${path}"`,
+      `header = "content-type: video/quicktime"`,
+      "next",
+    );
+  }
+  const config = join(scratch, "curl.txt");
+  writeFileSync(config, lines.slice(0, -1).join("\n"));
+  const args = ["--no-progress-meter", "--parallel", "--parallel-max", String(CONNECTIONS), "--config", config];
+  const time = await timed(
+    () => new Promise((done) => spawn("curl", args, { stdio: ["ignore", "ignore", "inherit"] }).once("exit", done)),
+  );
+  rmSync(folder, { recursive: true });
+  return time;
+}
+
+async function memory() {
+  const cdp = await page.context().newCDPSession(page);
+  await cdp.send("HeapProfiler.collectGarbage");
+  const { usedSize } = await cdp.send("Runtime.getHeapUsage");
+  await cdp.detach();
+  return usedSize / 1e6;
+}
