@@ -145,13 +145,13 @@ export function createAttribution(
 
   /** "No court may “…” without notice. 28 U.S.C. § 1331." */
   const citedForSentence = (end: number): Owner | undefined => {
+    // The sentence ended with the quotation.
+    if (/[.!?]["”]$/.test(text.slice(end - 2, end))) return undefined;
     const words = Array.from(text.slice(end, end + SENTENCE_CHARS).matchAll(/\S+/g));
-    const last = words.findIndex(({ 0: word }) => endsSentence(word));
-    const at = words[last + 1]?.index;
-    const next = last < 0 || at === undefined ? undefined : places[lastUpTo(starts, end + at)];
-    const isCited =
-      next?.isLaw && next.end > end + (at ?? 0) && CITATION_ENDS.test(text.slice(next.end, next.end + 40));
-    return isCited ? { owner: next.owner, isClear: false } : undefined;
+    const last = words.find(({ 0: word }) => endsSentence(word));
+    const behind = last && readBehind(end + last.index + last[0].length);
+    if (!behind || behind === "record") return undefined;
+    return "ofCase" in behind ? { owner: behind.ofCase, isClear: true } : { owner: behind.owner, isClear: false };
   };
 
   /** The citation in whose parentheses a quotation stands: "28 U.S.C. § 1391 (venue is proper where “…”)". */

@@ -219,6 +219,26 @@ test("a wrong year is told, and so is that a case's own words were not compared"
   );
 });
 
+test("a sound brief full of quotations raises no question, and each invented one in it does", async () => {
+  const brief = readFileSync(new URL("samples/brief.txt", import.meta.url), "utf8");
+  const doubted = async (text: string) => {
+    const verdicts = await verifyCitationsInText(text, { transport: transportTo(gateway.url, "test") });
+    return verdicts.filter(({ verdict }) => verdict !== "verified").map(({ raw, verdict }) => `${verdict} ${raw}`);
+  };
+  expect(await doubted(brief)).toEqual([]);
+  const invented = brief
+    .replace("particular parts of materials in the record", "whatever a careful reader would look at")
+    .replace("or otherwise to discriminate against any individual", "or to treat anybody with less respect")
+    .replace("may decline to exercise supplemental jurisdiction", "has to hear every claim that it likes")
+    .replace("a reasonable attorney’s fee as part of the costs", "whatever its lawyers have charged for their work");
+  expect(await doubted(invented)).toEqual([
+    "misquoted 42 U.S.C. § 2000e-2(a)(1)",
+    "unverifiable 28 U.S.C. § 1367(c)(3)",
+    "unverifiable 42 U.S.C. § 1988(b)",
+    "misquoted Fed. R. Civ. P. 56",
+  ]);
+});
+
 test("real cases are known by their own names, and by no others", async () => {
   const index = readFileSync("local/services/corpus/case-index.jsonl", "utf8").trim().split("\n");
   const cases = index.filter((_, place) => place % 12 === 0).map((row) => JSON.parse(row) as IndexedCase);
