@@ -1,5 +1,5 @@
 /** Asks first when somebody would leave text behind that is typed and not saved. */
-import { type ReactNode, useContext, useEffect, useState } from "react";
+import { type ReactNode, useContext, useEffect, useRef, useState } from "react";
 import { UNSAFE_NavigationContext as NavigationContext, type To } from "react-router";
 import { ConfirmModal } from "../kit";
 
@@ -12,9 +12,12 @@ export const leaveThen = (leave: () => void): void => (askFirst ? askFirst(leave
 export function LeaveGuard({ on, children }: { on: boolean; children: ReactNode }) {
   const { navigator } = useContext(NavigationContext);
   const [leave, setLeave] = useState<() => void>();
+  /** Leaving may take several steps, such as another firm and then its first page. */
+  const isAllowed = useRef(false);
   useEffect(() => {
+    isAllowed.current = false;
     if (!on) return;
-    const ask = (go: () => void) => setLeave(() => go);
+    const ask = (go: () => void) => (isAllowed.current ? go() : setLeave(() => go));
     askFirst = ask;
     const { push } = navigator;
     navigator.push = (...call) => {
@@ -36,7 +39,10 @@ export function LeaveGuard({ on, children }: { on: boolean; children: ReactNode 
       confirmLabel="Leave without saving"
       cancelLabel="Keep editing"
       tone="danger"
-      onConfirm={() => leave?.()}
+      onConfirm={() => {
+        isAllowed.current = true;
+        leave?.();
+      }}
       onClose={() => setLeave(undefined)}
     />
   );

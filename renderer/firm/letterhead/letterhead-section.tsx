@@ -74,7 +74,7 @@ export function LetterheadSection({ organizationId }: { organizationId: Id<"orga
         )}
       </Subject>
       {isOver && (
-        <div className="absolute -inset-2 grid animate-fade-in place-items-center rounded-card border-2 border-dashed border-action bg-action-soft/90 font-semibold text-action">
+        <div className="absolute -inset-2 grid animate-fade-in place-items-center rounded-card border-2 border-dashed border-action bg-action-soft/95 font-semibold text-action">
           Drop your letterhead (.docx) here
         </div>
       )}

@@ -7,6 +7,7 @@ import { UploadStatusStrip } from "../../files/uploads/status-strip";
 import { Icon, type IconName, MenuSurface, QuietBoundary, RowMenuItem, reportError } from "../../kit";
 import { Avatar } from "../../platform/avatar";
 import { useEdition } from "../../platform/firm";
+import { leaveThen } from "../../platform/leave-guard";
 import { useAuth } from "../../platform/session/auth";
 import { useUser } from "../../platform/session/user";
 import { openWeb, siteName } from "../../platform/web";
@@ -187,9 +188,11 @@ function FirmSwitcher({ min }: { min: boolean }) {
   const firms = orgs.filter((organization) => !organization.isPersonal);
   // Somebody in their own workspace has a way into their only firm, too.
   const canSwitch = firms.some((firm) => firm._id !== activeOrg._id);
-  const choose = async (organizationId: (typeof firms)[number]["_id"]) => {
+  const choose = (organizationId: (typeof firms)[number]["_id"]) => {
     setIsOpen(false);
-    if (organizationId === activeOrg._id) return;
+    if (organizationId !== activeOrg._id) leaveThen(() => changeTo(organizationId));
+  };
+  const changeTo = async (organizationId: (typeof firms)[number]["_id"]) => {
     try {
       await switchTo({ organizationId });
       navigate(START_PATH);
