@@ -43,7 +43,8 @@ test("a folder of a client's papers arrives, is read, and is put in order", asyn
 
   await page.getByRole("searchbox", { name: "Search documents" }).fill("receipt 12");
   await page.getByText("1 result for “receipt 12”").waitFor();
-  await page.getByRole("checkbox", { name: "Select Receipt 12.txt" }).click();
+  await page.getByRole("checkbox", { name: "Select all" }).click();
+  await page.getByText("1 selected").waitFor();
   await page.getByRole("button", { name: "Move to folder" }).click();
   await page.getByRole("dialog").getByPlaceholder("Folder name").fill("Roof/Receipts");
   await page.keyboard.press("Enter");

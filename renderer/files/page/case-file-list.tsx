@@ -97,7 +97,11 @@ export function SelectionActions(props: {
             ticked.toDrafts,
             "File these as the firm's own work product — they move to Drafts and are never cited as evidence",
           )}
-        <PlainButton size="sm" disabled={ticked.isDownloading} onClick={() => void ticked.download(file.listed)}>
+        <PlainButton
+          size="sm"
+          disabled={ticked.isDownloading}
+          onClick={() => void ticked.download(file.found ?? file.listed)}
+        >
           <SteadyLabel
             show={ticked.isDownloading ? "Downloading…" : "Download"}
             labels={["Download", "Downloading…"]}

@@ -57,7 +57,7 @@ const CaseFileScreen = memo(function CaseFileScreen(props: PageProps & ReturnTyp
   const mayFileWork = Boolean(access) && !isGuest(access) && mayWork(access);
   const progress = useIngestProgress(matterId);
   const known = useMemo(() => [...file.listed, ...file.archived], [file.listed, file.archived]);
-  const selection = useSelection(known, file.listed);
+  const selection = useSelection({ known, listed: file.found ?? file.listed, shown: file.shown });
   const actions = useDocumentActions(matterId, selection);
   const [previewId, setPreviewId] = useState<DocumentId>();
   const [menu, setMenu] = useState<{ x: number; y: number; id: DocumentId }>();

@@ -1,11 +1,20 @@
 import { useState } from "react";
 import { keysBetween, type Ticks } from "../../kit";
+import type { CaseFileRow } from "./case-file";
 
 /**
  * The ticked documents. They stay ticked while a search or a folder hides them, so that papers from many places can be
  * gathered; the bar says how many there are.
  */
-export function useSelection(known: readonly { _id: string }[], listed: readonly { _id: string }[]): Ticks {
+export function useSelection(documents: {
+  /** All that can be ticked. */
+  known: readonly { _id: string }[];
+  /** Those that the filters and the search leave, in folders that are open or not. */
+  listed: readonly { _id: string }[];
+  /** The rows on the page, from the top down. */
+  shown: readonly CaseFileRow[];
+}): Ticks {
+  const { known, listed } = documents;
   const [chosen, setChosen] = useState<ReadonlySet<string>>(new Set());
   const [anchor, setAnchor] = useState<string>();
   const ticked = chosen.size > 0 ? known.flatMap(({ _id }) => (chosen.has(_id) ? [_id] : [])) : [];
@@ -13,7 +22,7 @@ export function useSelection(known: readonly { _id: string }[], listed: readonly
     ticked,
     has: (id) => chosen.has(id),
     tick: (id, isOn, isRange = false) => {
-      const ids = listed.map(({ _id }) => _id);
+      const ids = documents.shown.flatMap((row) => (row.kind === "file" ? row.rowKey : []));
       const next = new Set(chosen);
       for (const each of isRange ? keysBetween(ids, anchor, id) : [id]) {
         if (isOn) next.add(each);
