@@ -4,6 +4,7 @@ const PRICES = {
   ai_output: 15_000,
   ai_context_reuse: 300,
   ai_context_prep: 3_750,
+  legal_research: 2_000_000,
   ocr_pages: 1_500_000,
   storage_gb_month: 100_000_000,
   web_search: 10_000_000,

@@ -173,6 +173,15 @@ test("a call is paid by the firm, and a member's limit refuses Deep analysis alo
   await expect.poll(costs).toBeGreaterThan(0);
   await client.mutation(api.spendLimits.setUserCap, { ...limit, capCents: null });
   await ask(paralegal.accessToken, deep);
+
+  await fetch(`${services.addresses.gateway}/v1/research/statutes-lookup`, {
+    method: "POST",
+    headers: { authorization: `Bearer ${paralegal.accessToken}` },
+    body: JSON.stringify({ query: "us:rules:frcp-12" }),
+  });
+  const matters = async () =>
+    (await client.query(api.usageBilling.matterCostBreakdown, { organizationId: firm._id })).map((row) => row.name);
+  await expect.poll(matters).toEqual(["Outside matters"]);
 });
 
 test("says in a sentence that a port is taken, and leaves nothing running", async () => {

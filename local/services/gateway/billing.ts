@@ -1,8 +1,9 @@
+import type { Category } from "../../../backend/lib/prices";
 import type { Admission } from "../../../backend/usage";
 import { isRecord } from "../http";
 
-/** Tokens by the kind of work that the backend has a price for. */
-export type Used = Partial<Record<"ai_context" | "ai_output" | "ai_context_reuse" | "ai_context_prep", number>>;
+/** What a call used, by the kinds of work that have a price. */
+export type Used = Partial<Record<Category, number>>;
 
 /** What a call says of itself. Without a subject the backend calls, and names the firm. */
 export type CallNames = {

@@ -85,10 +85,17 @@ export function startGateway(options: {
   };
 
   const research = async (exchange: Exchange, connector: string) => {
-    if (!(await findCaller(exchange))) {
-      throw new HttpError(401, "Your sign-in has run out. Sign in again.", "unauthenticated");
-    }
+    const caller = await findCaller(exchange);
+    if (!caller) throw new HttpError(401, "Your sign-in has run out. Sign in again.", "unauthenticated");
     await answerResearch(exchange, connector, script.takeAnswer(connector));
+    // What the backend looks up it counts itself. A look-up names no matter, so the firm pays for it as a whole.
+    if (caller.subject && exchange.response.statusCode === 200) billLookUp(caller, connector).catch(reportUnbilled);
+  };
+
+  const billLookUp = async (caller: CallNames, connector: string) => {
+    const admission = await options.billing?.admit({ ...caller, role: "legal_research" });
+    const units = connector === "web-search" ? { web_search: 1 } : { legal_research: 1 };
+    if (admission && "account" in admission) await options.billing?.record(admission.account, units);
   };
 
   const changeScript = async (exchange: Exchange) => {
@@ -120,7 +127,7 @@ const limitReached = (message: string) => ({
   error: { type: "permission_error", message },
 });
 
-const reportUnbilled = (error: unknown) => console.error("[gateway] a model call is missing in the books:", error);
+const reportUnbilled = (error: unknown) => console.error("[gateway] a call is missing in the books:", error);
 
 const named = <Value extends object>(values: Value) =>
   Object.fromEntries(Object.entries(values).filter(([, value]) => value !== undefined)) as Partial<Value>;
