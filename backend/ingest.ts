@@ -59,7 +59,7 @@ type Step = { documentId: Id<"documents">; storageKey: string };
 export const run = internalAction({
   args: { documentId: v.id("documents"), forceOcr: v.optional(v.literal(true)), attempt: maybeNumber },
   handler: async (ctx, { documentId, forceOcr, attempt }): Promise<void> => {
-    const document = await ctx.runMutation(internal.ingest.begin, { documentId });
+    const document = await ctx.runQuery(internal.ingest.findFile, { documentId });
     if (!document) return;
     const args = { documentId, storageKey: document.storageKey };
     try {
@@ -161,13 +161,11 @@ export const findScans = internalQuery({
   },
 });
 
-export const begin = internalMutation({
+export const findFile = internalQuery({
   args: { documentId: v.id("documents") },
   handler: async (ctx, { documentId }): Promise<Pick<Doc<"documents">, "storageKey" | "fileType"> | null> => {
     const document = await ctx.db.get(documentId);
-    if (!document) return null;
-    await ctx.db.patch(documentId, { ...CLEARED, status: "pending", updatedAt: Date.now() });
-    return { storageKey: document.storageKey, fileType: document.fileType };
+    return document && { storageKey: document.storageKey, fileType: document.fileType };
   },
 });
 
@@ -176,7 +174,7 @@ export const noteStored = internalMutation({
   args: { ...step, sizeBytes: v.number(), contentHash: v.string() },
   handler: async (ctx, { documentId, storageKey, ...stored }) => {
     if (!(await isCurrent(ctx, { documentId, storageKey }))) return;
-    await ctx.db.patch(documentId, { ...stored, status: "processing", updatedAt: Date.now() });
+    await ctx.db.patch(documentId, { ...CLEARED, ...stored, status: "processing", updatedAt: Date.now() });
     const version = await latestVersion(ctx, documentId);
     if (version?.storageKey === storageKey) await ctx.db.patch(version._id, stored);
     const document = await ctx.db.get(documentId);
