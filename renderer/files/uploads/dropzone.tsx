@@ -11,7 +11,7 @@ import { useUploadBatches } from "./use-uploads";
 
 /** One card for all that arrives. While the only line in it is a calm one, it needs no frame. */
 export const Arrivals = ({ children }: { children: ReactNode }) => (
-  <div className="overflow-clip rounded-card empty:hidden has-[>:not([data-calm])]:border has-[>:not([data-calm])]:border-line has-[>:not([data-calm])]:bg-surface [&>:first-child]:border-t-0">
+  <div className="overflow-clip rounded-card border border-transparent empty:hidden has-[>:not([data-calm])]:border-line has-[>:not([data-calm])]:bg-surface [&>:first-child]:border-t-0">
     {children}
   </div>
 );
