@@ -5,6 +5,7 @@ import { api, internal } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
 import { codeOf, openFirm, type Person } from "./firm.fixture";
 import type { ExtractedText } from "./lib/ingest";
+import { fileTypeOf } from "./lib/storage";
 
 const storageKeys: StorageKeys = { accessKeyId: "LOCALLOCALLOCALLOCAL", secretAccessKey: "secret", region: "local" };
 const origin = "http://localhost:9000";
@@ -24,7 +25,12 @@ beforeEach(() => {
     if (address.endsWith("/local/extract")) return Response.json(text, { status: "code" in text ? 422 : 200 });
     if (address.endsWith("/local/measure")) {
       if (contentHash === undefined) return Response.json({ code: "not_found" }, { status: 404 });
-      return Response.json({ sizeBytes: 900, contentHash: contentHash || JSON.parse(body).storageKey });
+      const { storageKey } = JSON.parse(body);
+      return Response.json({
+        fileType: fileTypeOf(storageKey),
+        sizeBytes: 900,
+        contentHash: contentHash || storageKey,
+      });
     }
     if (address.endsWith("/local/convert")) return Response.json({ status: "ready" });
     if (!address.endsWith("/local/recognise")) return new Response();
@@ -112,12 +118,12 @@ test("the same file twice, and a locked one", async () => {
   const { as, matterId, settle, upload, list } = await openFiles();
   contentHash = "aa";
   await upload("lead", "Lease.pdf", { contentHash: "what it was before it changed on its way" });
-  await upload("lead", "Lease copy.mov");
+  await upload("lead", "Lease copy.zip");
   await settle();
   expect(await list()).toMatchObject([{ contentHash: "aa", sizeBytes: 900 }, { contentHash: "aa" }]);
   const candidates = await as("lead").query(api.intake.dedup.listDuplicateCandidates, { matterId });
   expect(candidates).toMatchObject([
-    { type: "duplicate_of", document: { filename: "Lease copy.mov" }, skipRecommended: true },
+    { type: "duplicate_of", document: { filename: "Lease copy.zip" }, skipRecommended: true },
   ]);
   contentHash = "";
   text = { code: "password_locked" };

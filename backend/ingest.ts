@@ -59,17 +59,17 @@ type Step = { documentId: Id<"documents">; storageKey: string };
 export const run = internalAction({
   args: { documentId: v.id("documents"), forceOcr: v.optional(v.literal(true)), attempt: maybeNumber },
   handler: async (ctx, { documentId, forceOcr, attempt }): Promise<void> => {
-    const document = await ctx.runQuery(internal.ingest.findFile, { documentId });
-    if (!document) return;
-    const args = { documentId, storageKey: document.storageKey };
+    const storageKey = await ctx.runQuery(internal.ingest.findFile, { documentId });
+    if (!storageKey) return;
+    const args = { documentId, storageKey };
     try {
-      const stored = await measureFile(document.storageKey);
+      const stored = await measureFile(storageKey);
       if (!stored) return void (await ctx.runMutation(internal.ingest.fail, { ...args, reason: "not_found" }));
       await ctx.runMutation(internal.ingest.noteStored, { ...args, ...stored });
-      if (document.fileType === "audio" || document.fileType === "video") {
+      if (stored.fileType === "audio" || stored.fileType === "video") {
         return void (await ctx.runMutation(internal.transcription.begin, args));
       }
-      await readFile(ctx, { ...args, fileType: document.fileType, forceOcr });
+      await readFile(ctx, { ...args, fileType: stored.fileType, forceOcr });
     } catch (error) {
       await ctx.runMutation(internal.ingest.tryAgain, { ...args, forceOcr, attempt });
       throw error;
@@ -163,18 +163,21 @@ export const findScans = internalQuery({
 
 export const findFile = internalQuery({
   args: { documentId: v.id("documents") },
-  handler: async (ctx, { documentId }): Promise<Pick<Doc<"documents">, "storageKey" | "fileType"> | null> => {
-    const document = await ctx.db.get(documentId);
-    return document && { storageKey: document.storageKey, fileType: document.fileType };
-  },
+  handler: async (ctx, { documentId }): Promise<string | undefined> => (await ctx.db.get(documentId))?.storageKey,
 });
 
 /** The sender's word about a file counts only until the file itself was looked at: it may have changed on its way. */
 export const noteStored = internalMutation({
-  args: { ...step, sizeBytes: v.number(), contentHash: v.string() },
-  handler: async (ctx, { documentId, storageKey, ...stored }) => {
+  args: { ...step, sizeBytes: v.number(), contentHash: v.string(), fileType },
+  handler: async (ctx, { documentId, storageKey, fileType: type, ...stored }) => {
     if (!(await isCurrent(ctx, { documentId, storageKey }))) return;
-    await ctx.db.patch(documentId, { ...CLEARED, ...stored, status: "processing", updatedAt: Date.now() });
+    await ctx.db.patch(documentId, {
+      ...CLEARED,
+      ...stored,
+      fileType: type,
+      status: "processing",
+      updatedAt: Date.now(),
+    });
     const version = await latestVersion(ctx, documentId);
     if (version?.storageKey === storageKey) await ctx.db.patch(version._id, stored);
     const document = await ctx.db.get(documentId);

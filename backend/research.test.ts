@@ -7,7 +7,7 @@ const origin = "http://localhost:9000";
 const asked: string[] = [];
 const found = { web: { results: [{ title: "Permit", url: "https://city.gov/permit", description: "Issued" }] } };
 
-const STORED = { sizeBytes: 10, contentHash: "aa" };
+const STORED = { fileType: "pdf", sizeBytes: 10, contentHash: "aa" };
 
 beforeEach(() => {
   vi.useFakeTimers({ now: Date.UTC(2027, 2, 8, 9) });

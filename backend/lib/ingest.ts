@@ -23,12 +23,19 @@ async function ask(task: string, request: object) {
   return { response, answer, code: (answer as { code?: string } | undefined)?.code };
 }
 
-/** Size and hash of what the storage holds; nothing when the file never arrived. */
-export async function measureFile(storageKey: string): Promise<{ sizeBytes: number; contentHash: string } | undefined> {
+export type StoredFile = {
+  sizeBytes: number;
+  contentHash: string;
+  /** By its content, whatever its name says. */
+  fileType: FileType;
+};
+
+/** What the storage really holds; nothing when the file never arrived. */
+export async function measureFile(storageKey: string): Promise<StoredFile | undefined> {
   const { response, answer, code } = await ask("measure", { storageKey });
   if (response.ok) {
-    const { sizeBytes, contentHash } = answer as { sizeBytes: number; contentHash: string };
-    return { sizeBytes, contentHash };
+    const { sizeBytes, contentHash, fileType } = answer as StoredFile;
+    return { sizeBytes, contentHash, fileType };
   }
   if (code === "not_found") return undefined;
   throw new Error(`The storage answered ${response.status} when a file was measured.`);

@@ -21,6 +21,7 @@ import {
 import { extractText, recognisePages } from "../texts";
 import { buildPaper } from "../texts/build-paper";
 import { convertFile } from "../texts/convert";
+import { findFileType } from "../texts/file-kind";
 import { transcribe } from "../texts/speech";
 import { unlockPdf } from "../texts/unlock";
 import { type ObjectInfo, type Objects, openObjects } from "./objects";
@@ -64,7 +65,10 @@ type WorkRequest = Record<"storageKey" | "targetKey" | "password" | "spec" | "ti
 /** What the backend has done with the files it registered. */
 const FILE_WORK: Record<string, (objects: Objects, request: WorkRequest) => Promise<unknown>> = {
   "/local/extract": (objects, { storageKey, fileType }) => extractText(objects, storageKey, fileType),
-  "/local/measure": (objects, { storageKey }) => objects.measure(storageKey),
+  "/local/measure": async (objects, { storageKey }) => ({
+    ...(await objects.measure(storageKey)),
+    fileType: await findFileType(objects, storageKey),
+  }),
   "/local/recognise": async (objects, { storageKey, fileType, pages }) => ({
     pages: await recognisePages(objects, storageKey, fileType, pages),
   }),
