@@ -1,0 +1,80 @@
+import { useQuery } from "convex/react";
+import type { FunctionReturnType } from "convex/server";
+import { type ComponentType, useEffect, useState } from "react";
+import { api as backend } from "../../../backend/_generated/api";
+import { Bones, EmptyState, Paper, SecondaryButton, SteadyLabel, useLatest } from "../../kit";
+import type { SectionPageProps } from "../../platform/matter-view";
+import { usePlatform } from "../../platform/platform";
+import { MatterPage } from "../matter-page";
+import { useSetupUndo } from "./setup-undo";
+
+const SHOWN_ENTRIES = 50;
+const UNDO = { idle: "Undo this setup", busy: "Undoing…", done: "Undone" } as const;
+
+type LedgerProps = Pick<SectionPageProps, "onOpenDocument"> & {
+  entries: FunctionReturnType<typeof backend.audit.listForMatter>;
+  onOpenChat: (chatId: string) => void;
+  highlightId?: string;
+};
+
+type ActivityPageProps = Pick<SectionPageProps, "matterId" | "onOpenDocument"> & { Ledger: ComponentType<LedgerProps> };
+
+/** What has happened on the matter, the newest first. */
+export function ActivityPage({ matterId, onOpenDocument, Ledger }: ActivityPageProps) {
+  const platform = usePlatform();
+  const entries = useQuery(backend.audit.listForMatter, { matterId, limit: SHOWN_ENTRIES });
+  const setup = useSetupUndo(matterId, entries?.[0]);
+  const highlightId = useEntryFromAddress();
+  const openChat = (chat: string) =>
+    platform.setSearchParamsBatch({ chat, section: null, entry: null }, { replace: true });
+  return (
+    <MatterPage
+      eyebrow="Log"
+      title="Matter Activity"
+      facts="Everything that's happened on this matter."
+      actions={
+        setup.isOffered && (
+          <>
+            {setup.error && (
+              <span role="alert" className="text-small text-danger">
+                {setup.error}
+              </span>
+            )}
+            <SecondaryButton
+              size="sm"
+              data-tip="Put the people, roles, client and jurisdiction back to how they were before this confirmation"
+              disabled={setup.state !== "idle"}
+              onClick={() => void setup.undo()}
+            >
+              <SteadyLabel show={UNDO[setup.state]} labels={Object.values(UNDO)} />
+            </SecondaryButton>
+          </>
+        )
+      }
+    >
+      {!entries || entries.length === 0 ? (
+        <Paper>
+          {entries ? (
+            <EmptyState sub="Activity will show up here once you upload documents or make changes." />
+          ) : (
+            <Bones widths={[52, 38, 60, 44]} className="gap-8! px-4 py-6" />
+          )}
+        </Paper>
+      ) : (
+        <Ledger entries={entries} onOpenDocument={onOpenDocument} onOpenChat={openChat} highlightId={highlightId} />
+      )}
+    </MatterPage>
+  );
+}
+
+/** The entry that the user came for; the address names it once. */
+function useEntryFromAddress(): string | undefined {
+  const { searchParams, setSearchParam } = usePlatform();
+  const asked = searchParams.get("entry");
+  const [entry] = useState(asked ?? undefined);
+  const clear = useLatest(() => setSearchParam("entry", null, { replace: true }));
+  useEffect(() => {
+    if (asked) clear.current();
+  }, [asked, clear]);
+  return entry;
+}
