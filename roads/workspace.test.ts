@@ -73,6 +73,7 @@ test("what the assistant writes is the firm's, once, with the chat and the docum
 
 test("a paper that could not be saved is shown with its reason, until it is gone", async () => {
   const { page, folder } = await openMatter();
+  await page.getByRole("button", { name: /^Drafts/ }).click();
   writeFileSync(join(folder, "Blank.md"), " \n");
   const reason = page.getByText("Tolvo produced an empty document, so it was not saved");
   await reason.waitFor();
@@ -94,6 +95,7 @@ test("a paper that was changed here after a colleague deleted it is shown, and c
   writeFileSync(join(folder, "Letter to the landlord.md"), "Dear Ms. Hale, we renew.");
 
   await openMatter();
+  await page.getByRole("button", { name: /^Drafts/ }).click();
   const retry = page.getByRole("button", { name: "Retry upload" });
   await retry.waitFor();
   expect(await find()).toBeUndefined();
