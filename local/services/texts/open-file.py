@@ -150,7 +150,8 @@ def open_xlsx(path, _):
     archive = Archive(path)
     if sum(part.file_size for part in archive.zip.infolist()) > MAX_UNPACKED_BYTES:
         raise Problem("too_large")
-    book = openpyxl.load_workbook(path, read_only=True, data_only=True)
+    # As a stream: by its path it would be refused for a name that is not a workbook's.
+    book = openpyxl.load_workbook(open(path, "rb"), read_only=True, data_only=True)
     pages = []
     for sheet in book.worksheets:
         # Some programs note a size that the sheet doesn't have.
