@@ -4,9 +4,11 @@ import { CAPS } from "./caps";
 
 const PAGE = {
   /** For lists, which take the room they get. */
-  list: "max-w-page",
+  list: "mx-auto max-w-page",
+  /** For lists under a row of tabs, at whose left edge they begin. */
+  wide: "max-w-400",
   /** For forms and what is read: one centred column. */
-  reading: "max-w-200",
+  reading: "mx-auto max-w-200",
 } as const;
 
 type PageHeadProps = {
@@ -35,7 +37,7 @@ export function Page({
   children?: ReactNode;
 }) {
   return (
-    <div className={`mx-auto grid w-full grid-cols-[minmax(0,1fr)] content-start gap-4 px-6 pt-1 pb-16 ${PAGE[width]}`}>
+    <div className={`grid w-full grid-cols-[minmax(0,1fr)] content-start gap-4 px-6 pt-1 pb-16 ${PAGE[width]}`}>
       {head ?? <PageHead {...title} />}
       {children}
     </div>

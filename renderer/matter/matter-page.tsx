@@ -4,6 +4,6 @@ import { Page } from "../kit";
 /** A page of the matter, under its tabs. */
 export const MatterPage = (props: ComponentProps<typeof Page>) => (
   <div className="@container pt-5">
-    <Page {...props} />
+    <Page width="wide" {...props} />
   </div>
 );

@@ -7,7 +7,7 @@ import type { Section, SectionPageProps } from "../platform/matter-view";
 import { MatterPage } from "./matter-page";
 import { sectionPage } from "./sections";
 
-const WIDTHS = { table: "max-w-[1600px]", list: "max-w-page", reading: "max-w-thread" };
+const WIDTHS = { table: "max-w-400", list: "max-w-400", reading: "mx-auto max-w-200" };
 
 /** Pages that guests of the matter are told of, and no more. */
 const FIRM_ONLY: Partial<Record<Section, { eyebrow: string; title: string; note: string }>> = {
@@ -45,7 +45,7 @@ export function SectionView({ section, ...props }: SectionPageProps & { section:
   );
   if (!width) return page;
   return (
-    <div className={`mx-auto px-6 pt-6 pb-16 ${WIDTHS[width]}`}>
+    <div className={`px-6 pt-6 pb-16 ${WIDTHS[width]}`}>
       {title && <h2 className="mb-4 text-title font-semibold">{title}</h2>}
       {page}
     </div>

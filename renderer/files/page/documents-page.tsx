@@ -81,7 +81,7 @@ const CaseFileScreen = memo(function CaseFileScreen(props: PageProps & ReturnTyp
   );
   return (
     <div className="flex h-full min-h-0">
-      <div className="@container min-w-0 flex-1 overflow-y-auto pt-3">
+      <div className="@container min-w-0 flex-1 overflow-y-auto pt-5">
         <CaseFilePage matterId={matterId} file={file}>
           {actions.error && <ModalError>{actions.error}</ModalError>}
           <FilterRow
@@ -166,6 +166,7 @@ function CaseFilePage(props: { matterId: Id<"projects">; file: CaseFileView; chi
   const matter = useQuery(backend.projects.get, { matterId: props.matterId });
   return (
     <Page
+      width="wide"
       eyebrow="Case file"
       title={matter?.name ?? "Files"}
       mark={matter?.status === "active" && <Stamp tone="green">Active</Stamp>}
