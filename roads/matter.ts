@@ -24,3 +24,10 @@ export async function ask(page: Page, question: string): Promise<void> {
 
 /** What each message of the open chat says. */
 export const thread = (page: Page): Promise<string[]> => page.locator("[data-thread-row]").allInnerTexts();
+
+/** Answers what is asked of itself while drafts are open: to check a court's format, and to leave one draft for another. */
+export async function stayWithDraft(page: Page): Promise<void> {
+  for (const name of ["I'll confirm before filing", "Stay here"]) {
+    await page.addLocatorHandler(page.getByRole("button", { name }), (button) => button.click());
+  }
+}

@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test } from "vitest";
 import { mainWindow, screenshot, unscriptModel } from "./application";
+import { stayWithDraft } from "./matter";
 
 test.each([
   [
@@ -23,6 +24,7 @@ test.each([
 ])("in %s: %s, and it opens", async (matter, request, paper, words) => {
   await unscriptModel();
   const page = await mainWindow();
+  await stayWithDraft(page);
   await page.evaluate(() => {
     location.hash = "#/matters";
   });

@@ -2,7 +2,7 @@
 import { expect, test } from "vitest";
 import { expectAccessible } from "./accessible";
 import { mainWindow, openWindow, screenshot, scriptModel, unscriptModel } from "./application";
-import { ask, goTo } from "./matter";
+import { ask, goTo, stayWithDraft } from "./matter";
 
 const SPEC = ".tolvo/build/partial-summary-judgment.json";
 const BUILD = { command: "python3", args: [".tolvo/skills/court-filing/make_filing.py", SPEC] };
@@ -11,6 +11,7 @@ const PAPERS = ["Motion for Partial Summary Judgment", "Proposed Order on Partia
 test("a motion is drafted, changed by two windows and by Tolvo, and saved as a version", async () => {
   await unscriptModel();
   const page = await mainWindow();
+  await stayWithDraft(page);
   await goTo(page, "#/matters");
   await page.getByText("Calloway Farms v. Meridian Foods").first().click();
   await page.getByRole("button", { name: "New chat" }).click();
@@ -24,6 +25,7 @@ test("a motion is drafted, changed by two windows and by Tolvo, and saved as a v
   await page.keyboard.type("Here");
 
   const other = await openWindow(chat);
+  await stayWithDraft(other);
   await other.getByRole("button", { name: PAPERS[0] }).last().click();
   await expect.poll(() => paragraph(other).innerText()).toContain("Here");
   await other.locator(".tde-court-caption").getByText("CALLOWAY FARMS, INC.").click();
