@@ -81,7 +81,8 @@ const CaseFileScreen = memo(function CaseFileScreen(props: PageProps & ReturnTyp
   );
   return (
     <div className="flex h-full min-h-0">
-      <div className="@container min-w-0 flex-1 overflow-y-auto pt-5">
+      {/* Room above the page, not above what sticks to the top while it scrolls. */}
+      <div className="@container min-w-0 flex-1 overflow-y-auto [&>:first-child]:pt-6">
         <CaseFilePage matterId={matterId} file={file}>
           {actions.error && <ModalError>{actions.error}</ModalError>}
           <FilterRow
