@@ -291,7 +291,7 @@ export async function readableMatters(
         .query("projects")
         .withIndex("by_org_status", (q) => q.eq("organizationId", organizationId).eq("status", status))
         .order("desc")
-        .take(1000),
+        .collect(),
     ),
   );
   const matters = ofFirm.flat();

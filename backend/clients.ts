@@ -13,8 +13,6 @@ import { changes, trimmed } from "./lib/patch";
 import { initials, nameOfUser } from "./lib/people";
 import { matterType, maybeFlag, maybeText, oneOf } from "./schema/fields";
 
-const MAX_LISTED = 1000;
-
 export const list = query({
   args: {
     organizationId: v.string(),
@@ -31,10 +29,12 @@ export const list = query({
       .query("parties")
       .withIndex("by_org", (q) => q.eq("organizationId", firm._id))
       .collect();
-    const marks = {
+    const known: Known = {
       userId: user._id,
       favorites: await favoritesOf(ctx, user._id, "client"),
       own: new Set<string>(await teamMatterIds(ctx, user._id)),
+      matters: await mattersOfFirm(ctx, firm._id),
+      people: new Map(),
     };
     const wanted = search.trim().toLowerCase();
     const listed = directory.filter(
@@ -46,12 +46,10 @@ export const list = query({
         (!status || party.clientStatus === status) &&
         (!wanted || searchedTexts(party).some((text) => text.toLowerCase().includes(wanted))),
     );
-    const rows = (await Promise.all(listed.map((party) => toClientListRow(ctx, party, marks)))).flatMap(
+    const rows = (await Promise.all(listed.map((party) => toClientListRow(ctx, party, known)))).flatMap(
       (row) => row ?? [],
     );
-    return rows
-      .sort((a, b) => (sort === "recent" ? b.lastActivity - a.lastActivity : a.name.localeCompare(b.name)))
-      .slice(0, MAX_LISTED);
+    return rows.sort((a, b) => (sort === "recent" ? b.lastActivity - a.lastActivity : a.name.localeCompare(b.name)));
   },
 });
 
@@ -62,23 +60,45 @@ const searchedTexts = ({ name, aliases = [], primaryContact = "", email = "" }: 
   email,
 ];
 
+/** Read once for the whole list: a firm has thousands of clients. */
+type Known = {
+  userId: Id<"users">;
+  favorites: Set<string>;
+  own: Set<string>;
+  matters: Map<string, Doc<"projects">>;
+  people: Map<string, Promise<string | undefined>>;
+};
+
+async function mattersOfFirm(ctx: QueryCtx, organizationId: Id<"organizations">): Promise<Known["matters"]> {
+  const matters = await Promise.all(
+    (["active", "on_hold", "closed", "archived"] as const).map((status) =>
+      ctx.db
+        .query("projects")
+        .withIndex("by_org_status", (q) => q.eq("organizationId", organizationId).eq("status", status))
+        .collect(),
+    ),
+  );
+  return new Map(matters.flat().map((matter) => [matter._id, matter]));
+}
+
+function leadOf(ctx: QueryCtx, { relationshipAttorneyId: id }: Doc<"parties">, { people }: Known) {
+  if (!id) return undefined;
+  const name = people.get(id) ?? nameOfUser(ctx, id);
+  people.set(id, name);
+  return name;
+}
+
 /** Null for a party that is no client. */
-async function toClientListRow(
-  ctx: QueryCtx,
-  party: Doc<"parties">,
-  marks: { userId: Id<"users">; favorites: Set<string>; own: Set<string> },
-) {
+async function toClientListRow(ctx: QueryCtx, party: Doc<"parties">, known: Known) {
   const links = await ctx.db
     .query("matterParties")
     .withIndex("by_party", (q) => q.eq("partyId", party._id))
     .collect();
   const asClient = links.filter((link) => link.role === "client");
   if (!party.clientOfFirm && !party.clientStatus && asClient.length === 0) return null;
-  const matters = (await Promise.all(asClient.map((link) => ctx.db.get(link.matterId)))).filter(
-    (matter) => matter !== null && matter.status !== "deleted" && matter.status !== "draft",
-  ) as Doc<"projects">[];
-  const lead = await nameOfUser(ctx, party.relationshipAttorneyId);
-  const isLead = party.relationshipAttorneyId === marks.userId;
+  const matters = [...new Set(asClient.map((link) => link.matterId))].flatMap((id) => known.matters.get(id) ?? []);
+  const lead = await leadOf(ctx, party, known);
+  const isLead = party.relationshipAttorneyId === known.userId;
   return {
     _id: party._id,
     name: party.name,
@@ -90,8 +110,8 @@ async function toClientListRow(
     activeMatters: matters.filter((matter) => matter.status === "active" || matter.status === "on_hold").length,
     lead: lead ? { name: lead, initials: initials(lead) } : undefined,
     lastActivity: Math.max(party._creationTime, ...matters.map((matter) => matter.lastActivityAt ?? matter.updatedAt)),
-    favorite: marks.favorites.has(party._id),
-    mine: isLead || matters.some((matter) => marks.own.has(matter._id)),
+    favorite: known.favorites.has(party._id),
+    mine: isLead || matters.some((matter) => known.own.has(matter._id)),
     since: shownDay(party.clientOfFirm?.since ?? party._creationTime),
   };
 }

@@ -316,7 +316,7 @@ export const importTargets = query({
         ctx.db
           .query("projects")
           .withIndex("by_org_status", (q) => q.eq("organizationId", organization._id).eq("status", status))
-          .take(1000),
+          .collect(),
       ),
     );
     const imported = all.flat().filter((matter) => matter.importSource);

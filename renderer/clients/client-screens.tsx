@@ -1,12 +1,13 @@
 /** A firm's clients, or the one company of an in-house legal department. */
 import { Navigate, useParams } from "react-router";
 import type { Id } from "../../backend/_generated/dataModel";
-import { Page, Spinner } from "../kit";
+import { Spinner } from "../kit";
 import { useEdition } from "../platform/firm";
 import { NotHereYet } from "../platform/not-here-yet";
 import { useUser } from "../platform/session/user";
 import { useChrome, useCrumbs } from "../platform/top-bar-slots";
 import { ClientHeader } from "./client-header";
+import { ClientsDirectory } from "./directory/clients-directory";
 
 type PartyId = Id<"parties">;
 
@@ -16,15 +17,7 @@ export function ClientsScreen() {
   useCrumbs([{ label: "Clients" }]);
   if (inHouse) return <Navigate to="/company" replace />;
   if (!activeOrg) return <p className="px-6 text-muted">No active firm.</p>;
-  return (
-    <Page title="Clients">
-      <NotHereYet
-        title="The list of clients"
-        icon="clients"
-        will="your firm’s clients, with their matters and files."
-      />
-    </Page>
-  );
+  return <ClientsDirectory key={activeOrg._id} organizationId={activeOrg._id} />;
 }
 
 export function ClientDetailScreen() {

@@ -4,7 +4,7 @@ const ClientDetailScreen = lazyPart(() => import("./client-screens"), "ClientDet
 const CompanyScreen = lazyPart(() => import("./client-screens"), "CompanyScreen");
 
 export const clientPages: readonly AreaPage[] = [
-  { path: "/matters", Page: lazyPart(() => import("./matters-screen"), "MattersList") },
+  { path: "/matters", Page: lazyPart(() => import("./matters/matters-screen"), "MattersList") },
   { path: "/clients", Page: lazyPart(() => import("./client-screens"), "ClientsScreen") },
   { path: "/clients/:partyId", Page: ClientDetailScreen },
   { path: "/clients/:partyId/websites", Page: ClientDetailScreen },

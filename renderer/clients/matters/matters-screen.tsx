@@ -1,5 +1,5 @@
-import { useUser } from "../platform/session/user";
-import { useCrumbs } from "../platform/top-bar-slots";
+import { useUser } from "../../platform/session/user";
+import { useCrumbs } from "../../platform/top-bar-slots";
 import { MattersDirectory } from "./matters-directory";
 
 export function MattersList() {

@@ -1,8 +1,8 @@
 /** How the firm's book of matters is narrowed, sorted and grouped. */
 
-import { relativeTime } from "../kit/format";
-import { type ColumnSort, type SortDirection, sortByColumn } from "../kit/sort";
-import { practiceLabelFor } from "../platform/editions";
+import { relativeTime } from "../../kit/format";
+import { type ColumnSort, type SortDirection, sortByColumn } from "../../kit/sort";
+import { practiceLabelFor } from "../../platform/editions";
 
 export type MatterSortKey = "name" | "practice" | "owner" | "activity";
 

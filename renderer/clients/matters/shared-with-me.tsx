@@ -1,8 +1,8 @@
 import { useMutation, useQuery } from "convex/react";
 import { useState } from "react";
-import { api as backend } from "../../backend/_generated/api";
-import type { Id } from "../../backend/_generated/dataModel";
-import { errName, GroupHead, PrimaryButton, reportCaught, SteadyLabel } from "../kit";
+import { api as backend } from "../../../backend/_generated/api";
+import type { Id } from "../../../backend/_generated/dataModel";
+import { errName, GroupHead, PrimaryButton, reportCaught, SteadyLabel } from "../../kit";
 
 /** Invitations to matters of other people, from any firm. */
 export function SharedWithMeList() {

@@ -1,4 +1,4 @@
-import { Bones, EmptyState, ListRow, Paper, RowName, relativeTime, SecondaryButton } from "../kit";
+import { Bones, EmptyState, ListRow, Paper, RowName, relativeTime, SecondaryButton } from "../../kit";
 import { daysLeft } from "./matter-rows";
 import type { ShelfView, useMatterShelf } from "./use-matter-book";
 

@@ -1,10 +1,10 @@
 import { useMutation, useQuery } from "convex/react";
 import { useEffect, useMemo, useState } from "react";
-import { api as backend } from "../../backend/_generated/api";
-import type { Id } from "../../backend/_generated/dataModel";
-import { errKind, reportCaught, reportOnly, swapView } from "../kit";
-import { useEdition } from "../platform/firm";
-import { noteMatterNames } from "../platform/matter-names";
+import { api as backend } from "../../../backend/_generated/api";
+import type { Id } from "../../../backend/_generated/dataModel";
+import { errKind, reportCaught, reportOnly, swapView } from "../../kit";
+import { useEdition } from "../../platform/firm";
+import { noteMatterNames } from "../../platform/matter-names";
 import { toRow } from "./matter-rows";
 
 export type ShelfView = "archived" | "deleted";

@@ -1,9 +1,9 @@
 import { useDeferredValue, useState } from "react";
-import type { Id } from "../../backend/_generated/dataModel";
-import { Page, ToolSearch, ToolSegment, ToolSelect, useColumnSort, useLatest } from "../kit";
-import { useStoredChoice } from "../kit/stored-choice";
-import { matterTypesFor } from "../platform/editions";
-import { usePlatform } from "../platform/platform";
+import type { Id } from "../../../backend/_generated/dataModel";
+import { Page, ToolSearch, ToolSegment, ToolSelect, useColumnSort, useLatest } from "../../kit";
+import { useStoredChoice } from "../../kit/stored-choice";
+import { matterTypesFor } from "../../platform/editions";
+import { usePlatform } from "../../platform/platform";
 import { MatterList, MatterListLoading } from "./matter-list";
 import {
   countBadge,

@@ -1,4 +1,3 @@
-import { Star } from "lucide-react";
 import { memo } from "react";
 import {
   type ColumnSort,
@@ -11,8 +10,9 @@ import {
   RowName,
   SortHeader,
   Stamp,
-} from "../kit";
-import { ObservedStamp } from "../platform/matters-ledger";
+} from "../../kit";
+import { ObservedStamp } from "../../platform/matters-ledger";
+import { LeadSquare, StarButton } from "../star";
 import { DASH, groupByPractice, type MatterDirectoryRow, type MatterSortKey } from "./matter-rows";
 
 type Sorting = { sort: ColumnSort<MatterSortKey>; onSort: (key: MatterSortKey) => void };
@@ -96,19 +96,9 @@ type MatterRowProps = RowActions & { row: MatterDirectoryRow };
 
 /** Drawn again only when its matter changes: a key typed into the filter must not wait for the rows. */
 const MatterRowItem = memo(function MatterRowItem({ row, onOpen, onToggleFavorite }: MatterRowProps) {
-  const starLabel = row.favorite ? "Remove from favorites" : "Add to favorites";
   return (
     <ListRow lines={2} className={COLUMNS} transitionName={`matter-${row.id}`}>
-      <button
-        type="button"
-        aria-label={`${starLabel}: ${row.name}`}
-        aria-pressed={row.favorite}
-        data-tip={starLabel}
-        onClick={() => onToggleFavorite(row.id, row.favorite)}
-        className="relative z-1 grid size-6 place-items-center rounded-control"
-      >
-        <StarGlyph filled={row.favorite} />
-      </button>
+      <StarButton name={row.name} isOn={row.favorite} onToggle={() => onToggleFavorite(row.id, row.favorite)} />
       <RowName
         name={row.name}
         onOpen={() => onOpen(row.id)}
@@ -117,22 +107,9 @@ const MatterRowItem = memo(function MatterRowItem({ row, onOpen, onToggleFavorit
       />
       <span className={FROM_MEDIUM}>{row.practice ? <Stamp>{row.practice}</Stamp> : DASH}</span>
       <span className={`${FROM_WIDE} justify-end`}>
-        {row.leadInitials ? (
-          <span
-            data-tip={row.leadName}
-            className="relative z-1 grid size-6 place-items-center rounded-control bg-action text-[10px] font-semibold text-on-action"
-          >
-            {row.leadInitials}
-          </span>
-        ) : (
-          DASH
-        )}
+        {row.leadInitials ? <LeadSquare initials={row.leadInitials} name={row.leadName} /> : DASH}
       </span>
       <span className="text-right text-small whitespace-nowrap text-muted">{row.activity}</span>
     </ListRow>
   );
 });
-
-const StarGlyph = ({ filled }: { filled: boolean }) => (
-  <Star aria-hidden="true" className={`icon size-4! ${filled ? "fill-accent! text-accent" : "text-faint"}`} />
-);

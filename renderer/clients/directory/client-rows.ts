@@ -1,0 +1,80 @@
+/** What the list of clients shows, and in which order. */
+import type { FunctionReturnType } from "convex/server";
+import type { api as backend } from "../../../backend/_generated/api";
+import type { ColumnSort, SortDirection } from "../../kit";
+import { sortByColumn } from "../../kit/sort";
+
+export type ClientRow = FunctionReturnType<typeof backend.clients.list>[number];
+export type ClientSortKey = "name" | "matters" | "lead" | "status" | "activity";
+export type ClientView = "active" | "archived" | "deleted" | "attention";
+export type ClientScope = "mine" | "firm";
+
+export const CLIENT_SORT_FIRST_DIR: Record<ClientSortKey, SortDirection> = {
+  name: "asc",
+  matters: "desc",
+  lead: "asc",
+  status: "asc",
+  activity: "desc",
+};
+export const CLIENT_SORT_DEFAULT: ColumnSort<ClientSortKey> = { key: "activity", dir: "desc" };
+
+const STATUS_RANK: Record<string, number> = { active: 0, prospect: 1, inactive: 2 };
+
+/** Closed clients are everybody's; of the others the user sees their own until they ask for all. */
+export function shownClients(
+  rows: readonly ClientRow[],
+  { view, scope }: { view: ClientView; scope: ClientScope },
+  sort: ColumnSort<ClientSortKey>,
+): ClientRow[] {
+  const kept = rows.filter((row) => view === "archived" || scope === "firm" || row.mine);
+  return sortByColumn(kept, sort, clientSortValue, clientTieBreak);
+}
+
+function clientSortValue(row: ClientRow, key: ClientSortKey): string | number | undefined {
+  if (key === "name") return row.name;
+  if (key === "matters") return row.matters;
+  if (key === "lead") return row.lead?.name;
+  return key === "status" ? (STATUS_RANK[row.status] ?? 9) : row.lastActivity;
+}
+
+const clientTieBreak = (a: ClientRow, b: ClientRow) => b.lastActivity - a.lastActivity || a.name.localeCompare(b.name);
+
+export type ClientItem =
+  | { key: string; kind: "band"; label: string }
+  | { key: string; kind: "client"; row: ClientRow }
+  | { key: string; kind: "matters"; row: ClientRow };
+
+/** The lines of the list: favourites apart where there are any, and under an unfolded client its matters. */
+export function toItems(
+  rows: readonly ClientRow[],
+  { view, unfolded }: { view: ClientView; unfolded: ReadonlySet<string> },
+): ClientItem[] {
+  const lines = (some: readonly ClientRow[]) =>
+    some.flatMap((row): ClientItem[] => [
+      { key: row._id, kind: "client", row },
+      ...(unfolded.has(row._id) ? [{ key: `${row._id}/matters`, kind: "matters" as const, row }] : []),
+    ]);
+  const favorites = view === "active" ? rows.filter((row) => row.favorite) : [];
+  if (favorites.length === 0) return lines(rows);
+  return [
+    { key: "favorites", kind: "band", label: "Favorites" },
+    ...lines(favorites),
+    { key: "others", kind: "band", label: "Clients" },
+    ...lines(rows.filter((row) => !row.favorite)),
+  ];
+}
+
+/** Coarser than `relativeTime`: of a client one wants to know the day. */
+export function relTime(time: number, now = Date.now()): string {
+  const hours = (now - time) / 3_600_000;
+  if (hours < 1) return "Just now";
+  if (hours < 24) return `${Math.floor(hours)}h ago`;
+  const days = Math.floor(hours / 24);
+  if (days === 1) return "Yesterday";
+  return days < 7 ? `${days}d ago` : DAY.format(time);
+}
+
+const DAY = new Intl.DateTimeFormat("en-US", { month: "short", day: "numeric", year: "2-digit" });
+
+export const clientFacts = ({ primaryContact, email, isOrg }: ClientRow): string =>
+  [primaryContact || email, isOrg ? "Organization" : "Individual"].filter(Boolean).join(" · ");

@@ -1,0 +1,50 @@
+import { useMutation, useQuery } from "convex/react";
+import { api as backend } from "../../../backend/_generated/api";
+import type { Id } from "../../../backend/_generated/dataModel";
+import { Bones, EmptyState, formatDate, initials, ListRow, LongList, RowName, reportOnly, Stamp } from "../../kit";
+import { BringBackButton } from "./client-list";
+
+/** Clients on their way out, and the way back for them. */
+export function DeletedShelf({ organizationId }: { organizationId: Id<"organizations"> }) {
+  const clients = useQuery(backend.parties.listDeleted, { organizationId });
+  const restore = useMutation(backend.parties.restore);
+  if (!clients) return <Bones widths={[48, 36]} className="border-t border-line p-4" />;
+  if (clients.length === 0) return <EmptyState title="Nothing deleted." />;
+  return (
+    <LongList count={clients.length} rowHeight={60} keyOf={(index) => clients[index]?._id ?? ""}>
+      {(index) => {
+        const client = clients[index];
+        if (!client) return null;
+        const { _id: partyId, name, entityType, deletedAt, recoverableUntil } = client;
+        return (
+          <ListRow lines={2}>
+            <ClientSquare name={name} isOrganization={entityType === "corporation" || entityType === "government"} />
+            <RowName name={name} facts={`Deleted ${formatDate(deletedAt)}`} />
+            <span className="rounded-mark border border-dashed border-line-strong px-1.5">
+              <Stamp tone="plain">erased {formatDate(recoverableUntil)}</Stamp>
+            </span>
+            <BringBackButton
+              label="Restore"
+              name={name}
+              onClick={() => {
+                restore({ partyId }).catch(reportOnly("clients-directory", { action: "restore", partyId }));
+              }}
+            />
+          </ListRow>
+        );
+      }}
+    </LongList>
+  );
+}
+
+/** A client's letters, dark for organisations. */
+export const ClientSquare = (props: { name: string; isOrganization: boolean; className?: string }) => (
+  <span
+    aria-hidden="true"
+    className={`grid flex-none place-items-center rounded-control font-semibold ${
+      props.isOrganization ? "bg-action text-accent-line" : "bg-action-soft text-action"
+    } ${props.className ?? "size-8 text-small"}`}
+  >
+    {initials(props.name)}
+  </span>
+);

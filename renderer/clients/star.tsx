@@ -1,0 +1,31 @@
+import { Star } from "lucide-react";
+
+/** Keeps something at the top of the user's own list. */
+export function StarButton(props: { name: string; isOn: boolean; onToggle: () => void }) {
+  const label = props.isOn ? "Remove from favorites" : "Add to favorites";
+  return (
+    <button
+      type="button"
+      aria-label={`${label}: ${props.name}`}
+      aria-pressed={props.isOn}
+      data-tip={label}
+      onClick={props.onToggle}
+      className="relative z-1 grid size-6 place-items-center rounded-control"
+    >
+      <Star
+        aria-hidden="true"
+        className={`icon size-4! ${props.isOn ? "fill-accent! text-accent" : "text-faint hover:text-muted"}`}
+      />
+    </button>
+  );
+}
+
+/** The attorney who leads a matter or looks after a client, in the width of two letters. */
+export const LeadSquare = ({ initials, name }: { initials: string; name?: string }) => (
+  <span
+    data-tip={name}
+    className="relative z-1 grid size-6 place-items-center rounded-control bg-action text-[10px] font-semibold text-on-action"
+  >
+    {initials}
+  </span>
+);
