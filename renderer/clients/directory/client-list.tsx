@@ -28,12 +28,12 @@ export type ClientActions = {
 // The side columns go before the name does.
 const COLUMNS = {
   current:
-    "grid grid-cols-[24px_24px_minmax(0,1fr)_90px] @2xl:grid-cols-[24px_24px_minmax(0,1fr)_70px_90px_100px] @4xl:grid-cols-[24px_24px_minmax(0,1fr)_70px_48px_90px_100px]",
+    "grid grid-cols-[24px_24px_minmax(0,1fr)_90px] @2xl:grid-cols-[24px_24px_minmax(0,1fr)_70px_90px_100px] @4xl:grid-cols-[24px_24px_minmax(0,1fr)_70px_60px_90px_100px]",
   closed:
-    "grid grid-cols-[24px_24px_minmax(0,1fr)_80px_28px] @2xl:grid-cols-[24px_24px_minmax(0,1fr)_70px_80px_100px_28px] @4xl:grid-cols-[24px_24px_minmax(0,1fr)_70px_48px_80px_100px_28px]",
+    "grid grid-cols-[24px_24px_minmax(0,1fr)_80px_28px] @2xl:grid-cols-[24px_24px_minmax(0,1fr)_70px_80px_100px_28px] @4xl:grid-cols-[24px_24px_minmax(0,1fr)_70px_60px_80px_100px_28px]",
 } as const;
 const FROM_MEDIUM = "hidden @2xl:flex";
-const FROM_WIDE = "hidden @4xl:flex";
+const FROM_WIDE = "hidden pl-3 @4xl:flex";
 
 export const CLIENT_STATUS_TONE: Record<string, StampTone> = { active: "green", prospect: "gold", inactive: "slate" };
 

@@ -1,8 +1,8 @@
 import { useQuery } from "convex/react";
-import { Briefcase } from "lucide-react";
+
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { ListRow, Stamp } from "../../kit";
+import { Icon, ListRow, Stamp } from "../../kit";
 import { relTime } from "./client-rows";
 
 type ClientMatterRowsProps = { partyId: Id<"parties">; onOpenMatter: (matterId: string) => void };
@@ -22,7 +22,7 @@ export function ClientMatterRows({ partyId, onOpenMatter }: ClientMatterRowsProp
       {matters.map(({ matterPartyId, matterId, matterName, matterStatus, updatedAt }) => (
         <li key={matterPartyId}>
           <ListRow className="flex min-h-10! border-t-0! pl-22!">
-            <Briefcase aria-hidden="true" className="icon icon-sm flex-none text-muted" />
+            <Icon name="matters" className="icon-sm flex-none text-muted" />
             <button
               type="button"
               dir="auto"
