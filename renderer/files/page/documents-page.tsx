@@ -1,44 +1,26 @@
-import { useMutation, useQuery } from "convex/react";
+import { useQuery } from "convex/react";
 import { type MouseEvent, memo, type ReactNode, useMemo, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import {
-  Bones,
-  ConfirmModal,
-  ContextMenu,
-  ModalError,
-  menuPoint,
-  Page,
-  Paper,
-  RowMenuItem,
-  Stamp,
-  ToolSearch,
-} from "../../kit";
+import { Bones, ModalError, menuPoint, Page, Paper, Stamp, ToolSearch } from "../../kit";
 import { isGuest, mayWork } from "../../platform/matter-record";
 import type { SectionPageProps } from "../../platform/matter-view";
-import { FolderMappingSheet } from "../folders/folder-mapping-sheet";
 import { detailFor } from "../ingest/ingest-rules";
 import { OcrHoldStrip } from "../ingest/ocr-hold-strip";
 import { useIngestProgress } from "../ingest/use-ingest-progress";
 import { Arrivals, UploadDropzone } from "../uploads/dropzone";
 import { CaseFileList, SelectionActions } from "./case-file-list";
 import type { RowContext } from "./case-file-rows";
-import { DeleteDocumentModal, MoveToFolderModal, SetNameModal } from "./dialogs";
+import { DocumentMenu } from "./document-menu";
 import { FilterRow } from "./filter-row";
+import { type Open, OpenDialog } from "./open-dialog";
 import { PreviewPane } from "./preview-pane";
 import { NothingYet, ReadingStrip } from "./reading-strip";
 import { type CaseFileView, useCalmCorpus, useCaseFile } from "./use-case-file";
-import { type DocumentActions, useDocumentActions } from "./use-document-actions";
+import { useDocumentActions } from "./use-document-actions";
 import { useSelection } from "./use-selection";
 
 type DocumentId = Id<"documents">;
-
-/** What is open over the page; one at a time. */
-type Open =
-  | { kind: "move"; ids: DocumentId[] }
-  | { kind: "delete"; id: DocumentId }
-  | { kind: "delete-folder"; path: string }
-  | { kind: "new-set" | "rename-set" | "delete-set" | "map-folders" };
 
 /** The matter's case file: what the firm received, how it arrives, and how it is sorted. */
 export function DocumentsPage({ matterId, onOpenDocument }: PageProps) {
@@ -194,146 +176,4 @@ function countLine({ rows, listed, tree }: CaseFileView): string {
     ...(folders > 0 ? [`${folders} ${folders === 1 ? "folder" : "folders"}`] : []),
     "shared with your team",
   ].join(" · ");
-}
-
-function DocumentMenu(props: {
-  place: { x: number; y: number };
-  doc: CaseFileView["listed"][number] | undefined;
-  actions: DocumentActions;
-  canWrite: boolean;
-  mayFileWork: boolean;
-  onDetails: () => void;
-  onMove: () => void;
-  onDelete: () => void;
-  onClose: () => void;
-}) {
-  const { place, doc, canWrite, onClose } = props;
-  if (!doc) return null;
-  const { one } = props.actions;
-  const { _id, filename, archivedAt } = doc;
-  const item = (label: string, act: () => unknown, tone?: "danger") => (
-    <RowMenuItem
-      label={label}
-      tone={tone}
-      onClick={() => {
-        onClose();
-        void act();
-      }}
-    />
-  );
-  return (
-    <ContextMenu x={place.x} y={place.y} onClose={onClose}>
-      {item("Details", props.onDetails)}
-      {item("Download", () => one.download(_id, filename))}
-      {canWrite && archivedAt && item("Restore from archive", () => one.archive(_id, false))}
-      {canWrite && !archivedAt && item("Move to folder", props.onMove)}
-      {canWrite && !archivedAt && props.mayFileWork && item("Move to Drafts", () => one.toDrafts(_id))}
-      {canWrite && !archivedAt && item("Archive", () => one.archive(_id, true))}
-      {canWrite && item("Delete", props.onDelete, "danger")}
-    </ContextMenu>
-  );
-}
-
-function OpenDialog(props: {
-  open: Open;
-  matterId: Id<"projects">;
-  file: CaseFileView;
-  actions: DocumentActions;
-  tickedCount: number;
-  onDeleted: (id: DocumentId) => void;
-  onClose: () => void;
-}) {
-  const { open, matterId, file, actions, tickedCount, onClose } = props;
-  const renameSet = useMutation(backend.documentSets.renameSet);
-  const deleteSet = useMutation(backend.documentSets.deleteSet);
-  const { activeSet } = file;
-  switch (open.kind) {
-    case "move":
-      return (
-        <MoveToFolderModal
-          count={open.ids.length}
-          existingFolders={file.folderPaths}
-          onSubmit={(folder) => actions.move(open.ids, folder)}
-          onClose={onClose}
-        />
-      );
-    case "delete":
-      return (
-        <DeleteDocumentModal
-          filename={file.rows?.find(({ _id }) => _id === open.id)?.filename ?? ""}
-          onArchive={() => void actions.one.archive(open.id, true)}
-          onDelete={() => {
-            void actions.one.remove(open.id);
-            props.onDeleted(open.id);
-          }}
-          onClose={onClose}
-        />
-      );
-    case "delete-folder": {
-      const count = file.rows?.filter(({ relativePath }) => relativePath?.startsWith(`${open.path}/`)).length ?? 0;
-      return (
-        <ConfirmModal
-          open
-          tone="danger"
-          title="Delete folder"
-          body={
-            <p>
-              Delete <strong className="font-semibold">{open.path}</strong> and all its subfolders —{" "}
-              {count.toLocaleString()} {count === 1 ? "document" : "documents"} leave the corpus? Every removal is
-              recorded in the matter’s audit log.
-            </p>
-          }
-          confirmLabel="Delete folder"
-          busyLabel="Deleting…"
-          onConfirm={() => actions.removeFolder(open.path)}
-          onClose={onClose}
-        />
-      );
-    }
-    case "new-set":
-      return (
-        <SetNameModal
-          title="New set"
-          description={`The ${tickedCount} selected ${tickedCount === 1 ? "document" : "documents"} will be added to it.`}
-          submitLabel="Create set"
-          busyLabel="Creating…"
-          initialName=""
-          onSubmit={actions.ticked.addToNewSet}
-          onClose={onClose}
-        />
-      );
-    case "map-folders":
-      return (
-        <FolderMappingSheet matterId={matterId} folders={file.foldersToMap} onClose={onClose} onApplied={() => {}} />
-      );
-    case "rename-set":
-      return activeSet ? (
-        <SetNameModal
-          title="Rename set"
-          submitLabel="Rename"
-          busyLabel="Renaming…"
-          initialName={activeSet.name}
-          onSubmit={(name) => renameSet({ setId: activeSet.id, name })}
-          onClose={onClose}
-        />
-      ) : null;
-    case "delete-set":
-      return activeSet ? (
-        <ConfirmModal
-          open
-          tone="danger"
-          title="Delete set"
-          body={
-            <p>
-              Delete the set <strong className="font-semibold">{activeSet.name}</strong>? The documents stay — only this
-              grouping is removed.
-            </p>
-          }
-          confirmLabel="Delete set"
-          busyLabel="Deleting…"
-          onConfirm={() => deleteSet({ setId: activeSet.id })}
-          onClose={onClose}
-        />
-      ) : null;
-  }
 }

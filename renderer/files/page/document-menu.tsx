@@ -1,0 +1,42 @@
+import { ContextMenu, RowMenuItem } from "../../kit";
+import type { CaseFileView } from "./use-case-file";
+import type { DocumentActions } from "./use-document-actions";
+
+/** What can be done with one document of the list. */
+export function DocumentMenu(props: {
+  place: { x: number; y: number };
+  doc: CaseFileView["listed"][number] | undefined;
+  actions: DocumentActions;
+  canWrite: boolean;
+  mayFileWork: boolean;
+  onDetails: () => void;
+  onMove: () => void;
+  onDelete: () => void;
+  onClose: () => void;
+}) {
+  const { place, doc, canWrite, onClose } = props;
+  if (!doc) return null;
+  const { one } = props.actions;
+  const { _id, filename, archivedAt } = doc;
+  const item = (label: string, act: () => unknown, tone?: "danger") => (
+    <RowMenuItem
+      label={label}
+      tone={tone}
+      onClick={() => {
+        onClose();
+        void act();
+      }}
+    />
+  );
+  return (
+    <ContextMenu x={place.x} y={place.y} onClose={onClose}>
+      {item("Details", props.onDetails)}
+      {item("Download", () => one.download(_id, filename))}
+      {canWrite && archivedAt && item("Restore from archive", () => one.archive(_id, false))}
+      {canWrite && !archivedAt && item("Move to folder", props.onMove)}
+      {canWrite && !archivedAt && props.mayFileWork && item("Move to Drafts", () => one.toDrafts(_id))}
+      {canWrite && !archivedAt && item("Archive", () => one.archive(_id, true))}
+      {canWrite && item("Delete", props.onDelete, "danger")}
+    </ContextMenu>
+  );
+}
