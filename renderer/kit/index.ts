@@ -1,5 +1,4 @@
 /** The pieces that every screen is made of. A development build shows them all at `#/kit`. */
-export * from "./activity-words";
 export * from "./addresses";
 export * from "./admin-gate";
 export * from "./bands";

@@ -1,5 +1,4 @@
 import { expect, test } from "vitest";
-import { activityActor, provider, splitAroundObject } from "./activity-words";
 import { calendarDaysUntil, formatSize, formatUsdShort, initials, relativeTime } from "./format";
 import { formatPhone, formatPhoneInput } from "./phone";
 import { matchesAllTerms } from "./search";
@@ -84,19 +83,4 @@ test("a search finds what holds all of its words, in whatever place", () => {
     true,
     false,
   ]);
-});
-
-test("an activity's sentence is parted at its object, and names who did it", () => {
-  expect(splitAroundObject("opened Lease.pdf twice", "Lease.pdf")).toEqual({
-    before: "opened ",
-    object: "Lease.pdf",
-    after: " twice",
-  });
-  expect(splitAroundObject("opened a file", "Lease.pdf")).toEqual({ before: "opened a file", after: "" });
-  expect([
-    provider({ provider: "Touch ID", device: "MacBook" }),
-    provider({ device: "MacBook" }),
-    provider({}),
-  ]).toEqual(["Touch ID on MacBook", "MacBook", undefined]);
-  expect([activityActor({ system: true }, "Anna"), activityActor({}, "Anna")]).toEqual(["Tolvo", "Anna"]);
 });

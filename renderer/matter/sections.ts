@@ -34,7 +34,7 @@ export const SECTION_PAGES: readonly SectionPage[] = [
   { id: "people", width: "list", title: "People" },
   { id: "tasks", Page: lazyPart(() => import("./tasks/tasks-page"), "TasksPage") },
   { id: "calendar", Page: lazyPart(() => import("./calendar/calendar-page"), "CalendarPage") },
-  { id: "activity", width: "reading" },
+  { id: "activity", Page: lazyPart(() => import("./activity/activity-page"), "ActivityPage") },
 ];
 
 export const sectionPage = (section: Section | undefined): SectionPage | undefined =>

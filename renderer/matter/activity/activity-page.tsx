@@ -1,8 +1,8 @@
 import { useQuery } from "convex/react";
-import type { FunctionReturnType } from "convex/server";
-import { type ComponentType, useEffect, useState } from "react";
+import { useEffect, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { Bones, EmptyState, Paper, SecondaryButton, SteadyLabel, useLatest } from "../../kit";
+import { ActivityLedger } from "../../platform/activity/activity-ledger";
 import type { SectionPageProps } from "../../platform/matter-view";
 import { usePlatform } from "../../platform/platform";
 import { MatterPage } from "../matter-page";
@@ -11,16 +11,8 @@ import { useSetupUndo } from "./setup-undo";
 const SHOWN_ENTRIES = 50;
 const UNDO = { idle: "Undo this setup", busy: "Undoing…", done: "Undone" } as const;
 
-type LedgerProps = Pick<SectionPageProps, "onOpenDocument"> & {
-  entries: FunctionReturnType<typeof backend.audit.listForMatter>;
-  onOpenChat: (chatId: string) => void;
-  highlightId?: string;
-};
-
-type ActivityPageProps = Pick<SectionPageProps, "matterId" | "onOpenDocument"> & { Ledger: ComponentType<LedgerProps> };
-
 /** What has happened on the matter, the newest first. */
-export function ActivityPage({ matterId, onOpenDocument, Ledger }: ActivityPageProps) {
+export function ActivityPage({ matterId, onOpenDocument }: SectionPageProps) {
   const platform = usePlatform();
   const entries = useQuery(backend.audit.listForMatter, { matterId, limit: SHOWN_ENTRIES });
   const setup = useSetupUndo(matterId, entries?.[0]);
@@ -61,7 +53,12 @@ export function ActivityPage({ matterId, onOpenDocument, Ledger }: ActivityPageP
           )}
         </Paper>
       ) : (
-        <Ledger entries={entries} onOpenDocument={onOpenDocument} onOpenChat={openChat} highlightId={highlightId} />
+        <ActivityLedger
+          entries={entries}
+          onOpenDocument={onOpenDocument}
+          onOpenChat={openChat}
+          highlightId={highlightId}
+        />
       )}
     </MatterPage>
   );

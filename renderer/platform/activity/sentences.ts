@@ -1,0 +1,117 @@
+/** What each action of the audit log reads as, after the name of whoever did it. */
+import { type EntryMetadata, flag, number, spaced, text } from "./entry-metadata";
+
+export const SENTENCES: Readonly<Record<string, string | ((metadata: EntryMetadata) => string)>> = {
+  "doc.upload": (m) => `uploaded ${text(m, "filename") || "a document"}`,
+  "doc.delete": (m) => `removed ${text(m, "filename") || "a document"}`,
+  "doc.retry_extraction": "re-ran extraction",
+  "doc.ocr_confirm": (m) => `approved reading ${number(m, "documents") || "the"} held documents`,
+  "doc.ocr_skip": (m) => `skipped reading ${number(m, "documents") || "the"} held documents`,
+  "doc.reprocess_sweep": (m) => {
+    const count = number(m, "count");
+    return `re-processed ${count ? `${count} ` : ""}documents after a system interruption`;
+  },
+  "doc.generated": (m) => `drafted ${text(m, "filename") || "a document"}`,
+  "doc.generated.revised": (m) => {
+    const [filename, version] = [text(m, "filename"), number(m, "versionNumber")];
+    if (!filename) return "revised a draft";
+    return `revised ${filename}${version ? ` · v${version - 1} → v${version}` : ""}`;
+  },
+  "doc.privilege_confirm": (m) => {
+    const privilege = spaced(m, "flag") ?? "privilege";
+    return flag(m, "bulk")
+      ? `accepted Tolvo's privilege proposals (${privilege})`
+      : `confirmed privilege as ${privilege}`;
+  },
+  "doc.dedup_resolve": (m) => `resolved a duplicate — ${spaced(m, "decision") ?? "resolved"}`,
+  "doc.consent.upload_confirmed": (m) => {
+    const files = number(m, "fileCount");
+    return files === undefined ? "confirmed an upload" : `confirmed an upload of ${counted(files, "file")}`;
+  },
+
+  "party.create": (m) => `added ${text(m, "name") || "a party"}`,
+  "party.alias_added": (m) => {
+    const [who, alias] = [text(m, "partyName") ?? "a party", text(m, "alias")];
+    return alias ? `recorded "${alias}" as another name for ${who}` : `added another name for ${who}`;
+  },
+  "party.linked_existing": (m) => {
+    const others = text(m, "otherRoles");
+    const who = `${text(m, "partyName") ?? "an existing person"}${others ? ` (${others})` : ""}`;
+    return `linked existing party ${who} as ${spaced(m, "role") ?? "party"}`;
+  },
+  "party.merge": (m) =>
+    `merged ${text(m, "mergedName") ?? "a duplicate record"} into ${text(m, "keepName") ?? "another record"}`,
+  "party.delete": (m) => {
+    const name = text(m, "name");
+    return name ? `deleted ${name} (recoverable for 30 days)` : "deleted a party";
+  },
+  "party.restore": (m) => `restored ${text(m, "name") || "a party"}`,
+  "party.hard_delete": (m) => `erased ${text(m, "name") || "a party"} permanently`,
+  "client.mark": (m) => {
+    const name = text(m, "partyName");
+    return name ? `marked ${name} as a client of the firm` : "marked a client of the firm";
+  },
+
+  "matter_party.add": (m) => `added ${inRole(m)}${bySetup(m) ? " (matter setup)" : ""}`,
+  "matter_party.update": (m) => {
+    const [before, reason] = [spaced(m, "fromRole"), text(m, "roleConflictReason")];
+    const was = before === undefined ? "" : ` (was ${before})`;
+    const why = reason === undefined ? "" : ` — reason: ${reason}`;
+    return `set ${inRole(m)}${was}${bySetup(m) ? " — matter setup" : ""}${why}`;
+  },
+  "matter_party.remove": (m) =>
+    m.via === "dedupe_backfill" ? "removed a duplicate party link" : "removed a party from the matter",
+  "matter_team.assign": (m) => {
+    const role = spaced(m, "role") ?? "team member";
+    return bySetup(m) ? `set the ${role} (matter setup)` : `assigned a ${role}`;
+  },
+
+  "matter.setup_confirm": (m) =>
+    `confirmed matter setup${flag(m, "clientChanged") ? " and changed who the client is" : ""}`,
+  "matter.setup_undo": (m) => {
+    const [restored, removed] = [number(m, "restoredRows") ?? 0, number(m, "removedRows") ?? 0];
+    return `undid the last matter setup (${counted(restored, "role")} restored, ${counted(removed, "added link")} removed)`;
+  },
+  "matter.conflict_check.run": (m) => {
+    const hits = number(m, "hitCount") ?? 0;
+    if (hits === 0) return "ran a conflict check — no hits";
+    return `ran a conflict check — ${counted(hits, "hit")}${flag(m, "waived") ? ", waived" : ""}`;
+  },
+  "matter.create": "created the matter",
+  "matter.archive": "closed the matter",
+  "matter.unarchive": "reopened the matter",
+  "matter.close": "closed the matter",
+  "matter.memory.save": "added a note / memory",
+  "matter.memory.update": "edited a note / memory",
+  "matter.memory.delete": "deleted a note / memory",
+  "matter.memory.propose": "had Tolvo propose a firm memory",
+  "matter.memory.accept": "accepted a firm memory",
+  "matter.memory.dismiss": "dismissed a proposed firm memory",
+
+  "chat.create": "started a chat",
+  "chat.late_completion": "had an answer finish after losing contact",
+  "support.access_viewed": "opened this on support access",
+  "support.access_used": "made a change on support access",
+
+  "auth.session_revoked": (m) => (m.scope === "others" ? "signed out every other device" : "signed a device out"),
+  "auth.passkey_enrolled": (m) =>
+    `${flag(m, "reenrolled") ? "re-enabled" : "turned on"} fingerprint sign-in${byDevice(m)}`,
+  "auth.passkey_revoked": (m) => `removed fingerprint sign-in${byDevice(m)}`,
+  "auth.passkey_used": (m) => `signed in with a fingerprint${byDevice(m)}`,
+};
+
+/** "<provider> on <device>", or whichever of them is known: what somebody signed in with. */
+export function provider(metadata: EntryMetadata): string | undefined {
+  const known = [text(metadata, "provider"), text(metadata, "device")].filter(Boolean);
+  return known.length > 0 ? known.join(" on ") : undefined;
+}
+
+function byDevice(metadata: EntryMetadata): string {
+  const where = provider(metadata);
+  return where ? ` (${where})` : "";
+}
+
+const bySetup = (metadata: EntryMetadata) => metadata.via === "setup_confirm";
+const inRole = (metadata: EntryMetadata) =>
+  `${text(metadata, "partyName") ?? "a party"} as ${spaced(metadata, "role") ?? "party"}`;
+const counted = (count: number, thing: string) => `${count} ${thing}${count === 1 ? "" : "s"}`;
