@@ -18,6 +18,7 @@ import { useDraftFollowing } from "./drafts/following/use-draft-following";
 import { FilingFormHost } from "./filing-form/filing-form-host";
 import { MatterTabBar } from "./matter-tab-bar";
 import { MatterOverview } from "./overview/matter-overview";
+import { useQuietMoment } from "./quiet-keyboard";
 import { SectionView } from "./section-view";
 import { hasPage } from "./sections";
 import { useMaterializeMatter } from "./sync/use-materialize-matter";
@@ -57,6 +58,7 @@ function OpenMatter({ matterId, chrome }: MatterWorkspaceProps) {
   const viewer = useCitedPlace();
   const openId = viewer.place?.documentId;
   const following = useDraftFollowing({ drafts, chatId, openId, onOpen: viewer.open });
+  const mayAskNow = useQuietMoment(following.question !== undefined);
   const askTolvo = useHandedQuestions({
     matterId,
     isReady: isReady && !isGone,
@@ -105,7 +107,7 @@ function OpenMatter({ matterId, chrome }: MatterWorkspaceProps) {
           <Waiting />
         )}
       </WithViewer>
-      {following.question && <DraftSwitchModal {...following.question} />}
+      {following.question && mayAskNow && <DraftSwitchModal {...following.question} />}
       {namedChat && <NameThreadModal chatId={namedChat} onClose={closeNaming} />}
       {matter && <FilingFormHost matterId={matterId} />}
     </>

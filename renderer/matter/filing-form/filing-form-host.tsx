@@ -1,12 +1,10 @@
 import { useQuery } from "convex/react";
-import { useEffect, useState } from "react";
+import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { SectionErrorBoundary } from "../../kit";
 import type { SectionPageProps } from "../../platform/matter-view";
+import { useQuietMoment } from "../quiet-keyboard";
 import { type FilingForm, FilingFormModal } from "./filing-form-modal";
-import { isTyping } from "./quiet-keyboard";
-
-const LOOK_AGAIN_MS = 1500;
 
 type HostProps = Pick<SectionPageProps, "matterId">;
 
@@ -24,13 +22,8 @@ function FilingFormWatcher({ matterId }: HostProps) {
   const [shown, setShown] = useState<FilingForm>();
   const [closedFor, setClosedFor] = useState<string>();
   const waiting = !shown && proposal?.formId !== closedFor ? proposal : undefined;
-  useEffect(() => {
-    if (!waiting) return;
-    const show = () => !isTyping() && setShown(waiting);
-    show();
-    const timer = setInterval(show, LOOK_AGAIN_MS);
-    return () => clearInterval(timer);
-  }, [waiting]);
+  const isMoment = useQuietMoment(waiting !== undefined);
+  if (waiting && isMoment) setShown(waiting);
   if (!shown) return null;
   const close = () => {
     setClosedFor(shown.formId);

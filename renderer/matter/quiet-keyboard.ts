@@ -1,0 +1,24 @@
+import { useEffect, useState } from "react";
+
+/** Whoever writes on must not find their words, or their Return, in a dialog that nobody asked for. */
+export const TYPING_QUIET_MS = 3000;
+const LOOK_AGAIN_MS = 1500;
+
+let lastKeyAt = 0;
+window.addEventListener("keydown", () => (lastKeyAt = Date.now()), { capture: true, passive: true });
+
+const isTyping = (): boolean => Date.now() - lastKeyAt < TYPING_QUIET_MS;
+
+/** True from the first moment in which nobody types, for as long as something waits to be shown. */
+export function useQuietMoment(isWaiting: boolean): boolean {
+  const [hasCome, setHasCome] = useState(false);
+  if (!isWaiting && hasCome) setHasCome(false);
+  useEffect(() => {
+    if (!isWaiting || hasCome) return;
+    const look = () => !isTyping() && setHasCome(true);
+    look();
+    const timer = setInterval(look, LOOK_AGAIN_MS);
+    return () => clearInterval(timer);
+  }, [isWaiting, hasCome]);
+  return isWaiting && hasCome;
+}
