@@ -1,6 +1,6 @@
 /**
  * Several answers run at once, with steps, questions and papers, while the window is loaded anew and crashes at random
- * moments, and now and then everything is killed. `RELOADS=1000 FIRST_SEED=1 npm run test:reloads` takes half an hour.
+ * moments, and now and then everything is killed. `RELOADS=1000 FIRST_SEED=1 npm run test:reloads` takes well over an hour.
  */
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
@@ -21,8 +21,9 @@ const firstSeed = Number(process.env.FIRST_SEED) || 1;
 const CHATS = 3;
 /** One round in so many ends with the power cut. */
 const KILL_ONCE_IN = 12;
+const CRASH_ONCE_IN = 12;
 /** The desktop process brings a crashed page back five times a minute. */
-const CRASH_ONCE_IN = 15;
+const CRASH_PAUSE_MS = 13_000;
 const LONGEST_ROUND_MS = 90_000;
 
 type Model = Awaited<ReturnType<typeof startNumberedModel>>;
@@ -63,6 +64,7 @@ async function openApplication(model: Model) {
   const application = {
     page: undefined as unknown as Page,
     matterId: "" as Id<"projects">,
+    crashedAt: 0,
     /** Takes hold of the window, also after a crash. */
     async connect(): Promise<void> {
       await browser?.close();
@@ -133,7 +135,7 @@ async function disturb(
   while (count < longest && Date.now() < latest && !asked.every(({ mark, note }) => model.hasEnded(note ?? mark))) {
     await sleep(chance.below(500));
     count++;
-    if (chance.once(CRASH_ONCE_IN)) await crash(application);
+    if (chance.once(CRASH_ONCE_IN) && Date.now() > application.crashedAt + CRASH_PAUSE_MS) await crash(application);
     else await reload(application);
     // Sometimes before the page has come to itself.
     if (chance.once(3)) continue;
@@ -187,6 +189,7 @@ async function crash(application: Application): Promise<void> {
   const crashed = application.page.waitForEvent("crash");
   session.send("Page.crash").catch(() => {});
   await crashed;
+  application.crashedAt = Date.now();
   await sleep(1500);
   await application.connect();
 }
@@ -206,7 +209,7 @@ async function findFaults(application: Application, model: Model, asked: Asked[]
     };
     await expect.poll(async () => (await read()).isOver, { timeout: 40_000, interval: 100 }).toBe(true);
     // The host may hand a finished answer back for a second look.
-    const answer = (await read()).answer.replace(/^\[waitForImportsdone\]|Fine\./g, "");
+    const answer = (await read()).answer.replace(/\[waitForImportsdone\]|Fine\./g, "");
     const noteAt = note ? answer.indexOf(`${note}:1`) : -1;
     const [first, second] = noteAt < 0 ? [answer, ""] : [answer.slice(0, noteAt), answer.slice(noteAt)];
     const isRight =
