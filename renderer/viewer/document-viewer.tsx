@@ -45,7 +45,9 @@ export function DocumentViewer(props: DocumentViewerProps) {
   const draft = useLiveDraft({
     documentId,
     isDraft: Boolean(doc && isDraft(doc)),
-    highlight: place.quote === undefined ? undefined : { quote: place.quote, setAt: place.quoteAt ?? 0 },
+    highlight: place.quote
+      ? { quote: place.quote, setAt: place.quoteAt ?? 0, occurrence: place.occurrence }
+      : undefined,
     onClose: beginClose,
   });
   useEscapeKey(draft.close);

@@ -151,6 +151,12 @@ function handleKey(event: KeyboardEvent, field: HTMLElement, props: FieldProps):
     requestAnimationFrame(() => field.isConnected || edit.exit("select"));
     return;
   }
+  if (isCommand && letter === "a") {
+    // Chromium selects nothing in a field inside another editor.
+    done();
+    document.getSelection()?.selectAllChildren(field);
+    return;
+  }
   const caret = caretOffset(field);
   const length = field.textContent?.length ?? 0;
   const isAtStart = caret?.start === 0 && caret.end === 0;

@@ -29,7 +29,13 @@ export function setIn<T>(record: T, path: Path, value: unknown): T {
   const [segment, ...rest] = path;
   if (segment === undefined) return value as T;
   const child = rest.length > 0 ? setIn(getIn(record, [segment]) ?? emptyFor(rest[0]), rest, value) : value;
-  if (Array.isArray(record)) return record.with(segment as number, child) as T;
+  if (Array.isArray(record)) {
+    const list = [...record];
+    // A caption's column may end above the cell that is typed into.
+    while (list.length < Number(segment)) list.push(typeof child === "string" ? "" : { text: "" });
+    list[Number(segment)] = child;
+    return list as T;
+  }
   const { [segment]: _old, ...others } = record as Record<string | number, unknown>;
   return (child === undefined ? others : { ...(record as object), [segment]: child }) as T;
 }

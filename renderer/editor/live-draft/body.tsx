@@ -5,7 +5,7 @@ import { type CSSProperties, useEffect, useMemo, useRef, useState } from "react"
 import type { HousePageSetup } from "../../../shared/editor/court-page";
 import { LinkButton, reportCaught, useLasting, useLatest, useSteady } from "../../kit";
 import { useUser } from "../../platform/session/user";
-import { DocumentEditor } from "../shell/document-editor";
+import { DocumentEditor, type QuoteHighlight } from "../shell/document-editor";
 import { useDraftSync } from "../sync/use-draft-sync";
 import { CourtCautionModal, courtCautionAcknowledged, fingerprint } from "./court-caution";
 import { ExternalVersionNotice } from "./external-version";
@@ -18,7 +18,7 @@ export type LiveDraftBodyProps = {
   saveIssues: SaveIssues | null;
   /** Whether anybody has edits that are not saved as a version. */
   onDirtyChange: (isDirty: boolean) => void;
-  highlight?: { quote: string; setAt: number } | null;
+  highlight?: QuoteHighlight | null;
 };
 
 const LABELS = { loading: "Opening the draft…", noDocument: "This draft isn't available to edit." };
@@ -35,6 +35,7 @@ export function LiveDraftBody({ documentId, state, saveIssues, onDirtyChange, hi
   const [editor, setEditor] = useState<Editor>();
   useDirtyTest({ documentId, editor, savedSyncVersion, unsavedEdits, onDirtyChange });
   const [dismissed, setDismissed] = useState<string>();
+  const [missingAt, setMissingAt] = useState<number>();
   const isCautionDue = useMemo(
     () =>
       canEdit &&
@@ -66,6 +67,12 @@ export function LiveDraftBody({ documentId, state, saveIssues, onDirtyChange, hi
           Your last words aren't saved yet. They are kept on this computer and go out when the connection is back.
         </p>
       )}
+      {highlight && missingAt === highlight.setAt && (
+        <p role="status" className="flex-none border-b border-accent-line bg-accent-soft px-5 py-1.5 text-ui">
+          <strong className="font-semibold">The quoted words are not in this document.</strong>{" "}
+          <q className="font-serif">{highlight.quote}</q>
+        </p>
+      )}
       {trouble === "refused" && (
         <p role="alert" className="flex-none border-b border-danger-line bg-danger-soft px-5 py-1.5 text-ui">
           Your last words don't fit the draft any more and can't be saved. Copy them, then{" "}
@@ -81,6 +88,7 @@ export function LiveDraftBody({ documentId, state, saveIssues, onDirtyChange, hi
         footerText={state.footerText}
         onEditorReady={setEditor}
         assistantHighlight={highlight ?? undefined}
+        onQuoteSought={(isFound) => setMissingAt(isFound ? undefined : highlight?.setAt)}
         className="tl-live-draft"
         labels={LABELS}
       />

@@ -3,6 +3,7 @@ import { useQuery } from "convex/react";
 import { lazy, type ReactNode, Suspense, useState } from "react";
 import { api } from "../../../backend/_generated/api";
 import { Bones } from "../../kit";
+import type { QuoteHighlight } from "../shell/document-editor";
 import { hasOwnUnsavedEdits } from "../sync/open-drafts";
 import { type ImportRefusal, ImportRefusalNotice, LiveDraftControls } from "./controls";
 import { ExternalVersionNotice } from "./external-version";
@@ -15,7 +16,7 @@ type Request = {
   documentId: string;
   /** Nothing is asked of the backend for other documents. */
   isDraft: boolean;
-  highlight?: { quote: string; setAt: number } | undefined;
+  highlight?: QuoteHighlight | undefined;
   onClose: () => void;
 };
 

@@ -27,6 +27,13 @@ export type EditorSnapshot = {
   afterAccept: boolean;
 };
 
+export type QuoteHighlight = {
+  quote: string;
+  setAt: number;
+  /** Which of the places that hold the words is meant, counted from 0. */
+  occurrence?: number | undefined;
+};
+
 export type DocumentEditorProps = {
   sync: { extension: AnyExtension | null; isLoading: boolean; initialContent: JSONContent | null };
   page?: CourtPageStyle;
@@ -36,7 +43,9 @@ export type DocumentEditorProps = {
   footerText?: string;
   onEditorReady?: (editor: Editor) => void;
   /** A passage that the assistant points at; a new time asks for it again. */
-  assistantHighlight?: { quote: string; setAt: number };
+  assistantHighlight?: QuoteHighlight;
+  /** Whether the passage stands in the paper: an invented quotation must not pass in silence. */
+  onQuoteSought?: (isFound: boolean) => void;
   labels?: {
     loading?: string;
     noDocument?: string;
@@ -256,24 +265,27 @@ function useSuggestionEvents(frame: React.RefObject<HTMLDivElement | null>, edit
 }
 
 /** Marks what the user selects, and what the assistant points at. */
-function usePinning(editor: Editor, { assistantHighlight, clearHighlightSignal = 0, onHighlight }: SyncedProps) {
+function usePinning(editor: Editor, props: SyncedProps) {
+  const { assistantHighlight, clearHighlightSignal = 0, onHighlight } = props;
+  const onSought = useLatest(props.onQuoteSought);
   const set = useLatest((range: { from: number; to: number } | null, isToldToNobody = false) => {
     editor.commands.setPinnedHighlight(range);
     const text = range && editor.state.doc.textBetween(range.from, range.to, " ");
     if (!isToldToNobody) onHighlight?.(text === null ? null : { text });
   });
-  const { quote, setAt } = assistantHighlight ?? {};
+  const { quote, setAt, occurrence } = assistantHighlight ?? {};
   const handled = useRef<number>(undefined);
   useEffect(() => {
     if (quote === undefined || setAt === undefined || handled.current === setAt) return;
     handled.current = setAt;
-    const range = findQuoteRange(editor.state.doc, quote);
+    const range = findQuoteRange(editor.state.doc, quote, occurrence) ?? findQuoteRange(editor.state.doc, quote);
+    onSought.current?.(range !== undefined || quote.trim().length < 3);
     if (!range) return;
     set.current(range);
     const { node } = editor.view.domAtPos(range.from);
     const element = node instanceof Element ? node : node.parentElement;
     element?.scrollIntoView({ block: "center", behavior: "smooth" });
-  }, [editor, quote, setAt, set]);
+  }, [editor, quote, setAt, occurrence, set, onSought]);
   const cleared = useRef(clearHighlightSignal);
   useEffect(() => {
     if (cleared.current === clearHighlightSignal) return;

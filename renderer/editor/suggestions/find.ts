@@ -1,5 +1,6 @@
 /** What the assistant proposes in a draft: pieces of text and whole blocks, grouped by the proposal they belong to. */
 import type { Mark, Node } from "@tiptap/pm/model";
+import { plainText } from "../../../shared/editor/inline-runs";
 
 export type SuggestionKind = "insert" | "delete";
 export type SuggestionSpan = {
@@ -79,26 +80,51 @@ export function hits(doc: Node, suggestionId?: string): SuggestionHit[] {
   return found.sort((one, other) => other.from - one.from);
 }
 
-/** The first place at which the document says these words, whatever its blanks and letter case. */
-export function findQuoteRange(doc: Node, quote: string): { from: number; to: number } | undefined {
-  const needle = quote.replace(/\s+/g, " ").trim().toLowerCase();
+/**
+ * The place at which the document says these words, whatever its blanks, letter case and quotation marks: the first one,
+ * or a later one by its number. Words that run over paragraphs or stand in a court block are found as well.
+ */
+export function findQuoteRange(doc: Node, quote: string, occurrence = 0): { from: number; to: number } | undefined {
+  const needle = fold(quote.replace(/\s+/g, " ").trim());
   if (needle.length < 3) return undefined;
+  return locate(flatten(doc, false), needle, occurrence) ?? locate(flatten(doc, true), needle, occurrence);
+}
+
+const fold = (text: string) => text.toLowerCase().replace(/[“”]/g, '"').replace(/[‘’]/g, "'");
+
+type Flat = { text: string; places: number[] };
+
+function locate({ text, places }: Flat, needle: string, occurrence: number) {
+  let start = text.indexOf(needle);
+  for (let passed = 0; passed < occurrence && start >= 0; passed++) start = text.indexOf(needle, start + 1);
+  if (start < 0) return undefined;
+  return { from: places[start] ?? 0, to: (places[start + needle.length - 1] ?? 0) + 1 };
+}
+
+function flatten(doc: Node, isWhole: boolean): Flat {
   let text = "";
   const places: number[] = [];
+  const add = (character: string, place: number) => {
+    const isSpace = /\s/.test(character);
+    if (isSpace && text.endsWith(" ")) return;
+    const folded = isSpace ? " " : fold(character);
+    text += folded;
+    for (let unit = 0; unit < folded.length; unit++) places.push(place);
+  };
   doc.descendants((node, position) => {
+    if (isWhole && node.isBlock) add(" ", position);
+    if (isWhole && node.attrs.data)
+      for (const character of plainText(textsIn(node.attrs.data))) add(character, position);
     let place = position;
     for (const character of node.text ?? "") {
-      const isSpace = /\s/.test(character);
-      const folded = isSpace ? " " : character.toLowerCase();
-      if (!(isSpace && text.endsWith(" "))) {
-        text += folded;
-        for (let unit = 0; unit < folded.length; unit++) places.push(place);
-      }
+      add(character, place);
       place += character.length;
     }
   });
-  const start = text.indexOf(needle);
-  if (start < 0) return undefined;
-  const last = places[start + needle.length - 1] ?? 0;
-  return { from: places[start] ?? 0, to: last + 1 };
+  return { text, places };
+}
+
+function textsIn(value: unknown): string {
+  if (typeof value === "string") return value;
+  return typeof value === "object" && value !== null ? Object.values(value).map(textsIn).join(" ") : "";
 }

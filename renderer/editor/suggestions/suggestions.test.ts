@@ -76,6 +76,13 @@ test("a quotation is found in other letters and blanks, and stays marked while p
   const range = findQuoteRange(editor.state.doc, "was\n i̇n ten days");
   expect(range && editor.state.doc.textBetween(range.from, range.to)).toBe("was  İn Ten Days");
   expect(findQuoteRange(editor.state.doc, " it ")).toBeUndefined();
+  const data = { court: ["IN THE COURT"], caseLines: ["**CASE** NO. 7"] };
+  const more = open(p([text("He said “yes”")]), p([text("and left. Yes")]), { type: "courtCaption", attrs: { data } })
+    .state.doc;
+  const places = ['"yes" and left', "case no. 7", "never said"].map((quote) => findQuoteRange(more, quote)?.from);
+  expect([...places, findQuoteRange(more, "yes", 1)?.from]).toEqual([9, 30, undefined, 26]);
+  editor.destroy();
+  open(p([text("It was  İn "), text("Ten Days.")]));
   editor.commands.setPinnedHighlight(range ?? null);
   editor.commands.insertContentAt(1, "So ");
   expect(pinnedKey.getState(editor.state)).toEqual({ from: (range?.from ?? 0) + 3, to: (range?.to ?? 0) + 3 });
