@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useId, useRef, useState } from "react";
+import { type CSSProperties, type ReactNode, useEffect, useId, useLayoutEffect, useRef, useState } from "react";
 import { createPortal } from "react-dom";
 import { HeaderIconBtn } from "./buttons";
 import { focusToReturnTo, useFocusTrap, useScrollStop } from "./focus";
@@ -22,6 +22,8 @@ type DrawerProps = {
   maxWidthClassName?: string;
   widthPx?: number;
   anchorClassName?: string;
+  /** A part of the page, such as its main column, that the drawer covers in place of the window. */
+  within?: HTMLElement | null;
   dismissable?: boolean;
 };
 
@@ -63,7 +65,8 @@ function MountedDrawer(props: DrawerProps & { returnTo: HTMLElement | undefined 
   usePageHeldStill();
   const level = Number(/\d+/.exec(zClassName)?.[0] ?? 50);
   // One that covers a part of the window leaves the rest in use.
-  const covers = open && props.anchorClassName === undefined;
+  const covers = open && props.anchorClassName === undefined && !props.within;
+  const box = useBoxOf(props.within);
   const { isTopmost } = useSurface(panel, { level, covers, returnTo: props.returnTo });
   useDrawerKeys(props, dismissable, isTopmost);
 
@@ -71,7 +74,7 @@ function MountedDrawer(props: DrawerProps & { returnTo: HTMLElement | undefined 
   const backdrop = `absolute inset-0 bg-backdrop transition-opacity ${slide} ${isShown ? "opacity-100" : "opacity-0"}`;
   const width = props.widthPx === undefined ? undefined : { width: `min(${props.widthPx}px, 100%)` };
   return createPortal(
-    <div className={`overflow-clip ${anchorClassName} ${zClassName}`}>
+    <div className={`overflow-clip ${props.within ? "absolute" : anchorClassName} ${zClassName}`} style={box}>
       {dismissable ? (
         <button
           type="button"
@@ -129,8 +132,26 @@ function MountedDrawer(props: DrawerProps & { returnTo: HTMLElement | undefined 
         )}
       </div>
     </div>,
-    document.body,
+    // Beside the part that it covers, so that it goes out of sight with it.
+    props.within?.parentElement ?? document.body,
   );
+}
+
+/** Where an element lies, for something that lies over it in the same parent. */
+function useBoxOf(element: HTMLElement | null | undefined): CSSProperties | undefined {
+  const [box, setBox] = useState<CSSProperties>();
+  useLayoutEffect(() => {
+    if (!element) return;
+    const measure = () => {
+      const { offsetLeft: left, offsetTop: top, offsetWidth: width, offsetHeight: height } = element;
+      setBox({ left, top, width, height });
+    };
+    measure();
+    const sizes = new ResizeObserver(measure);
+    sizes.observe(element);
+    return () => sizes.disconnect();
+  }, [element]);
+  return element ? box : undefined;
 }
 
 /** True from the second frame on: the first one draws the panel outside, so that it has a place to slide from. */

@@ -31,7 +31,7 @@ export const SECTION_PAGES: readonly SectionPage[] = [
   { id: "details", tab: "Details", Page: lazyPart(() => import("./details/details-page"), "MatterDetailsPage") },
   { id: "related", tab: "Knowledge", width: "table" },
   { id: "settings", tab: "Settings", width: "reading" },
-  { id: "people", width: "list", title: "People" },
+  { id: "people", Page: lazyPart(() => import("../people/page/people-page"), "PeoplePage") },
   { id: "tasks", Page: lazyPart(() => import("./tasks/tasks-page"), "TasksPage") },
   { id: "calendar", Page: lazyPart(() => import("./calendar/calendar-page"), "CalendarPage") },
   { id: "activity", Page: lazyPart(() => import("./activity/activity-page"), "ActivityPage") },

@@ -29,7 +29,7 @@ export const PersonRow = (props: {
     <RowName
       name={props.name}
       onOpen={props.onOpen}
-      marks={props.about && <span className="min-w-0 truncate text-ui text-muted">{props.about}</span>}
+      marks={props.about && <span className="min-w-0 shrink-[99] truncate text-ui text-muted">{props.about}</span>}
       facts={props.facts}
       className={props.isMain ? "text-head" : ""}
     />

@@ -2,6 +2,7 @@ import { useQuery } from "convex/react";
 import { api as backend } from "../../../backend/_generated/api";
 import { courtNameFor, stateNameFor } from "../../../shared/legal/courts/forums";
 import { Bones, Door, EditButton, Fact, Facts, formatCalendarDay, ListRow, Rows } from "../../kit";
+import { PeoplePage } from "../../people/page/people-page";
 import { PRACTICE_LABEL } from "../../platform/editions";
 import { isGuest } from "../../platform/matter-record";
 import { goSection, type SectionPageProps } from "../../platform/matter-view";
@@ -9,7 +10,7 @@ import { usePlatform } from "../../platform/platform";
 import { count } from "../chats/chat-rules";
 import { MatterPage } from "../matter-page";
 import { ToSection } from "../overview/doors";
-import { hasPage, sectionPage } from "../sections";
+import { hasPage } from "../sections";
 import { feeOption } from "../setup/setup-rules";
 import { type Limitation, leadOf, limitationOf, upcomingEvents } from "./record-rules";
 
@@ -21,12 +22,11 @@ export function MatterDetailsPage(props: SectionPageProps) {
   const { matterId } = props;
   const events = useQuery(backend.matterCalendarEvents.list, { matterId });
   const upcoming = events && upcomingEvents(events);
-  const People = sectionPage("people")?.Page;
   return (
     <MatterPage eyebrow="Standing record" title="Matter Details">
       <div className="grid grid-cols-[minmax(0,1fr)] gap-6">
         <Record matterId={matterId} limitation={upcoming && limitationOf(upcoming)} />
-        {People && <People {...props} />}
+        <PeoplePage {...props} embedded />
         <div className="grid grid-cols-[minmax(0,1fr)] items-start gap-x-7 gap-y-6 @3xl:grid-cols-2">
           <Schedule matterId={matterId} upcoming={upcoming} />
         </div>

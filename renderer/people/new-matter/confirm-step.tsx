@@ -2,8 +2,9 @@ import { type ReactNode, useState } from "react";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { CAPS, INPUT, Notice, PlainButton, SecondaryButton, Select, SteadyLabel } from "../../kit";
 import { PartyPicker } from "../party-picker";
+import { personName } from "../team-roles";
 import type { NewMatter } from "./use-new-matter";
-import { memberName, type NewTeam, type SetupRow } from "./use-new-team";
+import type { NewTeam, SetupRow } from "./use-new-team";
 
 /** What the assistant will act on; each of it can be put right here. */
 export function ConfirmStep({ flow, team }: { flow: NewMatter; team: NewTeam }) {
@@ -17,7 +18,7 @@ export function ConfirmStep({ flow, team }: { flow: NewMatter; team: NewTeam }) 
         ) : (
           <Row flow={flow} team={team} row="client" label="Client" value={flow.clientName} />
         )}
-        <Row flow={flow} team={team} row="lead" label="Lead attorney" value={lead && memberName(lead)} />
+        <Row flow={flow} team={team} row="lead" label="Lead attorney" value={lead && personName(lead)} />
       </div>
       <Notice>
         {flow.inHouse
@@ -96,7 +97,7 @@ function OpenRow({ flow, team, row, label }: { flow: NewMatter; team: NewTeam; r
         autoFocus
         value={lead ?? ""}
         onChange={(chosen) => setLead(team.roster.find(({ userId }) => userId === chosen)?.userId)}
-        options={team.roster.map((member) => ({ value: member.userId, label: memberName(member) }))}
+        options={team.roster.map((member) => ({ value: member.userId, label: personName(member) }))}
       />
     ),
   };

@@ -1,7 +1,8 @@
 import { CheckBox, Select, SelectField } from "../../kit";
+import { personName } from "../team-roles";
 import { TEAM_ROLES, type TeamRole } from "./rules";
 import type { NewMatter } from "./use-new-matter";
-import { memberName, type NewTeam } from "./use-new-team";
+import type { NewTeam } from "./use-new-team";
 
 /** Who leads the matter, and who else works on it. */
 export function TeamStep({ flow, team }: { flow: NewMatter; team: NewTeam }) {
@@ -15,7 +16,7 @@ export function TeamStep({ flow, team }: { flow: NewMatter; team: NewTeam }) {
         data-first-focus=""
         value={lead ?? ""}
         onChange={(chosen) => team.setLead(roster.find(({ userId }) => userId === chosen)?.userId)}
-        options={roster.map((member) => ({ value: member.userId, label: memberName(member) }))}
+        options={roster.map((member) => ({ value: member.userId, label: personName(member) }))}
       />
       {rest.length > 0 && (
         <fieldset className="grid grid-cols-[minmax(0,1fr)] gap-1.5">
@@ -41,13 +42,13 @@ export function TeamStep({ flow, team }: { flow: NewMatter; team: NewTeam }) {
                       disabled={isSelf}
                       onChange={(isTicked) => team.setRole(member.userId, isTicked ? usual : "")}
                     >
-                      <span className="min-w-0 wrap-anywhere">{memberName(member)}</span>
+                      <span className="min-w-0 wrap-anywhere">{personName(member)}</span>
                     </CheckBox>
                   </span>
                   {role && (
                     <Select
                       look="row"
-                      aria-label={`Role of ${memberName(member)}`}
+                      aria-label={`Role of ${personName(member)}`}
                       className="w-36"
                       value={role}
                       onChange={(chosen) =>

@@ -121,6 +121,3 @@ export function useNewTeam(flow: NewMatter, close: () => void) {
 }
 
 export type NewTeam = ReturnType<typeof useNewTeam>;
-
-export const memberName = (member: { firstName?: string; lastName?: string; email: string }): string =>
-  [member.firstName, member.lastName].filter(Boolean).join(" ").trim() || member.email;

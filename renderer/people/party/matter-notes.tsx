@@ -1,0 +1,73 @@
+import { useMutation } from "convex/react";
+import { useEffect, useId, useState } from "react";
+import { api as backend } from "../../../backend/_generated/api";
+import type { Id } from "../../../backend/_generated/dataModel";
+import { GroupHead, guardAction, INPUT, reportOnly, useLatest } from "../../kit";
+
+const SAVED_MS = 1600;
+
+/** What holds about a party on this matter only; it saves itself when the field is left. */
+export function MatterNotes({ id, stored = "" }: { id: Id<"matterParties">; stored?: string }) {
+  const update = useMutation(backend.matterParties.update);
+  const statusId = useId();
+  const [text, setText] = useState(stored);
+  const [base, setBase] = useState(stored);
+  const [state, setState] = useState<"rest" | "saving" | "saved">("rest");
+  const [error, setError] = useState<string>();
+  if (stored !== base) {
+    // A colleague's words come in, but never over what is being written here.
+    setBase(stored);
+    if (text.trim() === base.trim()) setText(stored);
+  }
+  const isChanged = text.trim() !== stored.trim();
+  useEffect(() => {
+    if (state !== "saved") return;
+    const timer = setTimeout(() => setState("rest"), SAVED_MS);
+    return () => clearTimeout(timer);
+  }, [state]);
+
+  const save = async () => {
+    if (!isChanged || state === "saving") return;
+    setState("saving");
+    const isSaved = await guardAction(() => update({ id, matterNotes: text.trim() }), {
+      area: "matter-party-notes",
+      ids: { id },
+      fallback: "Couldn't save that note — your text is still here; try again.",
+      onStart: () => setError(undefined),
+      onError: setError,
+    });
+    setState(isSaved ? "saved" : "rest");
+  };
+  // The sheet may close, or turn to somebody else, while the cursor is still in the field.
+  const unsaved = useLatest(isChanged && state !== "saving" ? text.trim() : undefined);
+  useEffect(
+    () => () => {
+      const matterNotes = unsaved.current;
+      if (matterNotes !== undefined) void update({ id, matterNotes }).catch(reportOnly("matter-party-notes", { id }));
+    },
+    [id, unsaved, update],
+  );
+  const status = { rest: isChanged ? "Unsaved — click away to save" : "", saving: "Saving…", saved: "Saved" }[state];
+  return (
+    <section className="grid grid-cols-[minmax(0,1fr)] gap-2">
+      <GroupHead label="Notes for this matter" />
+      <textarea
+        rows={3}
+        aria-label="Notes for this matter"
+        aria-describedby={statusId}
+        placeholder="Key witness on the cohabitation timeline · hostile during depo · etc."
+        value={text}
+        onChange={(event) => setText(event.target.value)}
+        onBlur={() => void save()}
+        className={`resize-y py-2 ${INPUT}`}
+      />
+      <p
+        id={statusId}
+        role={error ? "alert" : "status"}
+        className={`min-h-4 text-small ${error ? "text-danger" : "text-muted"}`}
+      >
+        {error ?? status}
+      </p>
+    </section>
+  );
+}
