@@ -32,6 +32,7 @@ beforeEach(() => {
         contentHash: contentHash || storageKey,
       });
     }
+    if (address.endsWith("/local/transcribe")) return Response.json({ state: "no_service" });
     if (address.endsWith("/local/convert")) return Response.json({ status: "ready" });
     if (!address.endsWith("/local/recognise")) return new Response();
     // There is never time for more than five pages.

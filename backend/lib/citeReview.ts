@@ -17,15 +17,18 @@ const MAX_QUOTES = 100;
 
 export const countPlaceholders = (text: string): number => text.match(PLACEHOLDER)?.length ?? 0;
 
+/** Words in quotation marks right before a cite are quoted from there. */
+const QUOTED_BEFORE = /["“]([^"“”\n]{8,1000})["”][.,;]? ?$/;
+
 /** The places of the matter's own documents that a draft cites, each once. */
 export function findRecordCites(text: string): NamedCite[] {
-  const cites = [...text.matchAll(RECORD_CITE)].map(([raw, path = "", page, quote]) => ({
-    raw,
-    filename: path.slice(path.lastIndexOf("/") + 1),
-    ...(page && { page: Number(page) }),
-    ...(quote && { quote }),
-  }));
-  return [...new Map(cites.map((cite) => [cite.raw, cite])).values()];
+  const cites = [...text.matchAll(RECORD_CITE)].map((found) => {
+    const [raw, path = "", page, ownQuote] = found;
+    const quote = ownQuote ?? QUOTED_BEFORE.exec(text.slice(Math.max(0, found.index - 1100), found.index))?.[1];
+    const filename = path.slice(path.lastIndexOf("/") + 1);
+    return { raw, filename, ...(page && { page: Number(page) }), ...(quote && { quote }) };
+  });
+  return [...new Map(cites.map((cite) => [`${cite.raw} ${cite.quote}`, cite])).values()];
 }
 
 /** Holds a cite against the document's own pages. */
@@ -41,23 +44,15 @@ export function checkRecordCite(
   if (page && page > document.pages.length)
     return { ...found, status: "fabricated", detail: `The document has no page ${page}.` };
   if (!quote) return { ...found, status: "verified" };
-  const wanted = plain(quote);
-  if (plain(page ? (document.pages[page - 1] ?? "") : document.pages.join(" ")).includes(wanted)) {
+  const wanted = normalizeForQuoteMatch(quote);
+  const holds = (text: string) => needleMatches(normalizeForQuoteMatch(text), wanted);
+  if (holds(page ? (document.pages[page - 1] ?? "") : document.pages.join("\n"))) {
     return { ...found, status: "verified" };
   }
-  const elsewhere = document.pages.findIndex((text) => plain(text).includes(wanted));
+  const elsewhere = document.pages.findIndex(holds);
   const detail = elsewhere >= 0 ? `These words stand on page ${elsewhere + 1}.` : "These words aren't in the document.";
   return { ...found, status: "misquoted", detail };
 }
-
-const plain = (text: string) =>
-  text
-    .toLowerCase()
-    .replace(/[‘’]/g, "'")
-    .replace(/[“”]/g, '"')
-    .replace(/-\s*\n\s*/g, "")
-    .replace(/\s+/g, " ")
-    .trim();
 
 /** What the check of a paper's cases found, in the form of its report. */
 export const toLegalCites = (verdicts: readonly CitationVerdict[]): LegalCite[] =>

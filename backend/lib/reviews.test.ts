@@ -25,7 +25,8 @@ test("a draft's places in the record are held against the documents' own pages",
   const id = "1" as Id<"documents">;
   const lease = { id, pages: ["Rent is due on the first.", "The tenant “may not” sub-\nlet."] };
   const text = `See [sources/Lease.pdf p. 2: "may not sublet"] and [Lease.pdf pp. 1-2: "Rent is due on"],
-    [Lease.pdf p. 9], [Lease.pdf p. 2: "Rent is due"], [Letter.pdf] and [a link.pdf](x).`;
+    [Lease.pdf p. 9], [Lease.pdf p. 2: "Rent is due"], [Letter.pdf] and [a link.pdf](x).
+    It adds: "Rent is never due." [Lease.pdf p. 1]`;
   const checked = findRecordCites(text).map((cite) =>
     checkRecordCite(cite, cite.filename === "Lease.pdf" ? lease : undefined),
   );
@@ -35,6 +36,7 @@ test("a draft's places in the record are held against the documents' own pages",
     ["fabricated", "The document has no page 9."],
     ["misquoted", "These words stand on page 1."],
     ["unresolvable", "No document of this matter has that name."],
+    ["misquoted", "These words aren't in the document."],
   ]);
 });
 
