@@ -54,5 +54,5 @@ test("a motion is drafted, changed by two windows and by Tolvo, and saved as a v
     true,
     true,
   ]);
-  await page.getByRole("button", { name: "Close viewer" }).click();
+  await page.getByRole("button", { name: "Close Doc viewer" }).click();
 });

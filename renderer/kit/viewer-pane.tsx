@@ -124,7 +124,8 @@ export function ViewerTitleBar(props: ViewerTitleBarProps) {
         <button
           ref={close}
           type="button"
-          aria-label="Close viewer"
+          // Whoever speaks to the computer says what the button reads.
+          aria-label="Close Doc viewer"
           data-tip="Close (Esc)"
           onClick={props.onClose}
           className="-mr-2 inline-flex h-8 flex-none items-center gap-1.5 rounded-control px-2 text-[0.75rem] font-semibold text-soft hover:bg-sunken hover:text-ink"
