@@ -7,8 +7,14 @@ import { usePlatform } from "../platform/platform";
 
 const KINDS = ["Company", "Client"];
 
+type ClientHeaderProps = {
+  partyId: Id<"parties">;
+  /** While the page's own name is in view, it is not said twice. */
+  showsName: boolean;
+};
+
 /** The top bar of a client's page, or of the company that a legal department works for. */
-export function ClientHeader({ partyId }: { partyId: Id<"parties"> }) {
+export function ClientHeader({ partyId, showsName }: ClientHeaderProps) {
   const { navigate, AskButton } = usePlatform();
   const party = useQuery(backend.parties.get, { partyId });
   const { inHouse, companyPartyId } = useEdition(party?.organizationId);
@@ -26,9 +32,11 @@ export function ClientHeader({ partyId }: { partyId: Id<"parties"> }) {
         >
           <SteadyLabel show={kind} labels={KINDS} align="start" />
         </button>
-        <h1 dir="auto" title={name} className="w-full truncate text-left font-semibold">
-          {name}
-        </h1>
+        {showsName && (
+          <p dir="auto" title={name} className="w-full animate-fade-in truncate text-left font-semibold">
+            {name}
+          </p>
+        )}
       </div>
       <AskButton />
     </header>

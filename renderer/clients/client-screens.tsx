@@ -1,4 +1,5 @@
 /** A firm's clients, or the one company of an in-house legal department. */
+import { useState } from "react";
 import { Navigate, useParams } from "react-router";
 import type { Id } from "../../backend/_generated/dataModel";
 import { Spinner } from "../kit";
@@ -8,6 +9,7 @@ import { useUser } from "../platform/session/user";
 import { useChrome, useCrumbs } from "../platform/top-bar-slots";
 import { ClientHeader } from "./client-header";
 import { ClientsDirectory } from "./directory/clients-directory";
+import { ClientPage } from "./page/client-page";
 
 type PartyId = Id<"parties">;
 
@@ -22,32 +24,39 @@ export function ClientsScreen() {
 
 export function ClientDetailScreen() {
   const partyId = useParams().partyId as PartyId | undefined;
-  useClientChrome(partyId);
-  return partyId ? <ClientPage /> : null;
+  return partyId ? <ClientWithHeader partyId={partyId} /> : null;
 }
 
 export function CompanyScreen() {
   const { inHouse, companyPartyId, loading } = useFirmEdition();
-  useClientChrome(companyPartyId);
   if (loading) return <Spinner className="m-6" />;
   if (!inHouse) return <Navigate to="/clients" replace />;
   if (!companyPartyId) {
     return <p className="px-6 text-muted">No company is on file for this legal department yet — contact support.</p>;
   }
-  return <ClientPage />;
+  return <ClientWithHeader partyId={companyPartyId} />;
 }
 
-const ClientPage = () => (
-  <div className="mx-auto max-w-page px-6 pt-1 pb-12">
-    <NotHereYet title="This page" icon="clients" will="details, people, matters and files." />
-  </div>
-);
+function ClientWithHeader({ partyId }: { partyId: PartyId }) {
+  const [isNameInView, setIsNameInView] = useState(true);
+  useChrome(<ClientHeader partyId={partyId} showsName={!isNameInView} />, [partyId, isNameInView]);
+  return <ClientPage partyId={partyId} onNameInView={setIsNameInView} />;
+}
+
+/** What was read on one of the client's web sites. */
+export function ClientWebsitesScreen() {
+  const { partyId } = useParams();
+  const { companyPartyId } = useFirmEdition();
+  const id = (partyId ?? companyPartyId) as PartyId | undefined;
+  useChrome(id ? <ClientHeader partyId={id} showsName /> : null, [id]);
+  return (
+    <div className="mx-auto max-w-page px-6 pt-1 pb-12">
+      <NotHereYet title="This page" icon="clients" will="what Tolvo read on the website." />
+    </div>
+  );
+}
 
 function useFirmEdition() {
   const { activeOrg } = useUser();
   return useEdition(activeOrg && !activeOrg.isPersonal ? activeOrg._id : undefined);
-}
-
-function useClientChrome(partyId: PartyId | undefined): void {
-  useChrome(partyId ? <ClientHeader partyId={partyId} /> : null, [partyId]);
 }

@@ -21,14 +21,15 @@ export const FilterChip = (props: { label: string; active: boolean; onClick: () 
 );
 
 /** Opens a value that is still empty. */
-export const AddChip = ({ label, onClick }: { label: string; onClick: () => void }) => (
+export const AddChip = (props: { label: string; onClick: () => void; disabled?: boolean }) => (
   <button
     type="button"
-    onClick={onClick}
-    aria-label={`Add ${label}`}
-    className="inline-flex h-7 flex-none items-center gap-1.5 rounded-full! border border-dashed border-line-field px-3 text-ui font-medium text-soft transition-colors duration-(--fast) hover:border-solid hover:border-action hover:text-ink"
+    disabled={props.disabled}
+    onClick={props.onClick}
+    aria-label={`Add ${props.label}`}
+    className="inline-flex h-7 flex-none items-center gap-1.5 rounded-full! border border-dashed border-line-field px-3 text-ui font-medium text-soft transition-colors duration-(--fast) not-disabled:hover:border-solid not-disabled:hover:border-action not-disabled:hover:text-ink disabled:cursor-not-allowed disabled:opacity-50"
   >
     <Plus aria-hidden="true" className="icon size-3.5! text-muted" />
-    {label}
+    {props.label}
   </button>
 );

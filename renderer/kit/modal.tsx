@@ -87,6 +87,7 @@ type ConfirmModalProps = {
   busyLabel?: string;
   tone?: "primary" | "danger";
   zIndex?: SheetProps["zIndex"];
+  /** Answers `false` when there is something to read first: the dialog stays. */
   onConfirm: () => unknown;
   onClose: () => void;
 };
@@ -104,8 +105,7 @@ function OpenConfirmModal(props: ConfirmModalProps) {
     setIsBusy(true);
     setError(undefined);
     try {
-      await props.onConfirm();
-      beginExit();
+      if ((await props.onConfirm()) !== false) beginExit();
     } catch (failure) {
       if (!isUserFacingBackendError(failure)) reportCaught("confirm-action", errName(failure));
       setError(extractError(failure) ?? "Something went wrong");

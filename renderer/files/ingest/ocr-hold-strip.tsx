@@ -3,25 +3,47 @@ import { CircleHelp } from "lucide-react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { errName, PlainButton, QuietButton, reportCaught, SteadyLabel, Strip } from "../../kit";
+import { errName, PlainButton, QuietButton, type ReportIds, reportCaught, SteadyLabel, Strip } from "../../kit";
 
-type Hold = { count: number; pages: number; allowancePct: number | null };
+type Hold = { count: number; pages: number; allowancePct?: number | null };
 
 /** Asks whether scans of a large drop are worth a part of the monthly allowance. */
 export function OcrHoldStrip({ matterId }: { matterId: Id<"projects"> }) {
   const hold = useQuery(backend.ocrGate.matterHold, { matterId });
   const confirm = useMutation(backend.ocrGate.confirmHeld);
   const skip = useMutation(backend.ocrGate.skipHeld);
+  return (
+    hold && (
+      <HeldBack
+        hold={hold}
+        home="matter"
+        onRead={() => confirm({ matterId })}
+        onSkip={() => skip({ matterId })}
+        reportAs={["ocr-hold", { matterId }]}
+      />
+    )
+  );
+}
+
+/** Documents whose reading waits for a decision, in a matter or in a client's library. */
+export function HeldBack(props: {
+  hold: Hold;
+  home: "matter" | "library";
+  onRead: () => Promise<unknown>;
+  onSkip: () => Promise<unknown>;
+  reportAs: [area: string, ids: ReportIds];
+}) {
+  const { hold, home, onRead, onSkip, reportAs } = props;
+  const [area, ids] = reportAs;
   const [running, setRunning] = useState<"confirm" | "skip">();
   const [error, setError] = useState<string>();
-  if (!hold) return null;
   const decide = async (decision: "confirm" | "skip") => {
     setError(undefined);
     setRunning(decision);
     try {
-      await (decision === "confirm" ? confirm : skip)({ matterId });
+      await (decision === "confirm" ? onRead() : onSkip());
     } catch (failure) {
-      reportCaught("ocr-hold", errName(failure), { matterId });
+      reportCaught(area, errName(failure), ids);
       setError(`Couldn't ${decision === "confirm" ? "start reading" : "skip"} — try again.`);
     }
     setRunning(undefined);
@@ -51,7 +73,7 @@ export function OcrHoldStrip({ matterId }: { matterId: Id<"projects"> }) {
     >
       <span aria-live="polite">{holdLine(hold)}</span>
       <span className="block text-small text-muted">
-        Large drop — the first pages are already being read. Skipped documents stay in the matter and can be read later
+        Large drop — the first pages are already being read. Skipped documents stay in the {home} and can be read later
         with Re-run OCR.
       </span>
       {error && (
@@ -66,6 +88,6 @@ export function OcrHoldStrip({ matterId }: { matterId: Id<"projects"> }) {
 export function holdLine({ count, pages, allowancePct }: Hold): string {
   const held = `${count.toLocaleString()} ${count === 1 ? "document" : "documents"}`;
   const length = `(about ${pages.toLocaleString()} ${pages === 1 ? "page" : "pages"})`;
-  const cost = allowancePct === null ? "" : ` Reading them uses about ${allowancePct}% of your monthly allowance.`;
+  const cost = allowancePct == null ? "" : ` Reading them uses about ${allowancePct}% of your monthly allowance.`;
   return `${held} ${length} are waiting to be read.${cost}`;
 }

@@ -1,0 +1,330 @@
+/** The dialogs for what has more than one part: numbers, addresses, and a web site to read. */
+import { useMutation } from "convex/react";
+import { type FormEvent, type ReactNode, useId, useState } from "react";
+import { api as backend } from "../../../backend/_generated/api";
+import {
+  BaseModal,
+  CheckBox,
+  errKind,
+  formatPhone,
+  formatPhoneInput,
+  INPUT,
+  ModalCancelButton,
+  ModalError,
+  ModalSubmitButton,
+  normalizePhone,
+  RADIO,
+  reportCaught,
+  SecondaryButton,
+  Select,
+  SteadyLabel,
+  TextField,
+  useModalExit,
+} from "../../kit";
+import type { Client } from "../page/client-facts";
+import {
+  ADDRESS_KINDS,
+  ADDRESS_LABEL,
+  type Address,
+  COMPANY_PHONE_LABEL,
+  kindOptions,
+  PHONE_KINDS,
+  PHONE_LABEL,
+  type Phone,
+} from "./contact-kinds";
+
+type ContactModalProps = { client: Client; isCompany: boolean; onClose: () => void };
+const NOT_SAVED = "That didn't save. Try again.";
+
+export function PhonesModal({ client, isCompany, onClose }: ContactModalProps) {
+  const firstKind = isCompany ? "work" : "cell";
+  const list = useRows(
+    client.phones.map((phone) => ({ ...phone, number: formatPhone(phone.number) })),
+    (isFirst): Phone => ({ kind: isFirst || isCompany ? firstKind : "other", number: "", preferred: isFirst }),
+  );
+  const update = useMutation(backend.parties.update);
+  const save = useSave(onClose, () =>
+    update({
+      partyId: client._id,
+      phones: list.rows
+        .map(({ id, ...phone }) => ({
+          ...phone,
+          number: normalizePhone(phone.number),
+          extension: phone.extension?.trim() || undefined,
+          notes: phone.notes?.trim() || undefined,
+        }))
+        .filter(({ number }) => number !== ""),
+    }),
+  );
+  const labels = isCompany ? COMPANY_PHONE_LABEL : PHONE_LABEL;
+  return (
+    <ContactModal
+      title="Telephone numbers"
+      description={
+        isCompany
+          ? "The company's telephone numbers."
+          : "The client's telephone numbers. How they prefer to be reached is under Settings."
+      }
+      save={save}
+      addLabel="+ Add telephone number"
+      onAdd={list.add}
+    >
+      {list.rows.map((row) => (
+        <fieldset key={row.id} disabled={save.isBusy} className="flex flex-wrap items-center gap-2">
+          <Select
+            aria-label="Kind of telephone"
+            value={row.kind}
+            onChange={(kind) => list.change(row.id, { kind: kind as Phone["kind"] })}
+            options={kindOptions(PHONE_KINDS, labels, { isCompany, current: row.kind })}
+            className="w-27"
+          />
+          <input
+            aria-label="Telephone number"
+            inputMode="tel"
+            placeholder="+1 (202) 555-0148"
+            value={row.number}
+            onChange={({ target }) => list.change(row.id, { number: formatPhoneInput(target.value) })}
+            className={`h-9 flex-[1_1_11rem] ${INPUT}`}
+          />
+          <input
+            aria-label="Extension"
+            placeholder="ext."
+            value={row.extension ?? ""}
+            onChange={({ target }) => list.change(row.id, { extension: target.value })}
+            className={`h-9 w-16! ${INPUT}`}
+          />
+          <input
+            aria-label="Note about this number"
+            placeholder={`Note, for example: ${isCompany ? "the legal department's line" : "after 5 pm only"}`}
+            value={row.notes ?? ""}
+            onChange={({ target }) => list.change(row.id, { notes: target.value })}
+            className={`h-9 flex-[2_1_13rem] ${INPUT}`}
+          />
+          <OneOfRows
+            name={list.group}
+            label={isCompany ? "Main" : "Preferred"}
+            isOn={row.preferred ?? false}
+            onChoose={() => list.prefer(row.id)}
+          />
+          <SecondaryButton size="sm" onClick={() => list.remove(row.id)}>
+            Remove
+          </SecondaryButton>
+        </fieldset>
+      ))}
+    </ContactModal>
+  );
+}
+
+export function AddressesModal({ client, isCompany, onClose }: ContactModalProps) {
+  const firstKind = isCompany ? "work" : "home";
+  const list = useRows(
+    client.addresses,
+    (isFirst): Address => ({ kind: isFirst ? firstKind : "other", value: "", preferred: isFirst }),
+  );
+  const update = useMutation(backend.parties.update);
+  const save = useSave(onClose, () =>
+    update({
+      partyId: client._id,
+      addresses: list.rows
+        .map(({ id, ...address }) => ({
+          ...address,
+          value: address.value.trim(),
+          notes: address.notes?.trim() || undefined,
+        }))
+        .filter(({ value }) => value !== ""),
+    }),
+  );
+  return (
+    <ContactModal
+      title="Addresses"
+      description="Where the client is: its main address, a mailing address, an address for notice. One is the main address."
+      save={save}
+      addLabel="+ Add address"
+      onAdd={list.add}
+    >
+      {list.rows.map((row) => (
+        <fieldset
+          key={row.id}
+          disabled={save.isBusy}
+          className="grid grid-cols-[minmax(0,1fr)] gap-2 rounded-card border border-line p-3"
+        >
+          <div className="flex flex-wrap items-center gap-2">
+            <Select
+              aria-label="Kind of address"
+              value={row.kind}
+              onChange={(kind) => list.change(row.id, { kind: kind as Address["kind"] })}
+              options={kindOptions(ADDRESS_KINDS, ADDRESS_LABEL, { isCompany, current: row.kind })}
+              className="w-30"
+            />
+            <OneOfRows
+              name={list.group}
+              label="Main"
+              isOn={row.preferred ?? false}
+              onChoose={() => list.prefer(row.id)}
+            />
+            <SecondaryButton size="sm" className="ml-auto" onClick={() => list.remove(row.id)}>
+              Remove
+            </SecondaryButton>
+          </div>
+          <textarea
+            aria-label="Address"
+            rows={2}
+            placeholder={"1418 Lamont Street NW\nWashington, DC 20010"}
+            value={row.value}
+            onChange={({ target }) => list.change(row.id, { value: target.value })}
+            className={`resize-y py-2 ${INPUT}`}
+          />
+          <input
+            aria-label="Note about this address"
+            placeholder="Note, for example: headquarters, registered agent, address for notice"
+            value={row.notes ?? ""}
+            onChange={({ target }) => list.change(row.id, { notes: target.value })}
+            className={`h-9 ${INPUT}`}
+          />
+        </fieldset>
+      ))}
+    </ContactModal>
+  );
+}
+
+export function WebsitesModal({ client, onClose }: Omit<ContactModalProps, "isCompany">) {
+  const update = useMutation(backend.parties.update);
+  const [url, setUrl] = useState("");
+  const [isKept, setIsKept] = useState(true);
+  const save = useSave(
+    onClose,
+    () =>
+      update({
+        partyId: client._id,
+        websites: [
+          ...client.websites.map((site) => ({ url: site.url, keepUpdated: site.keepUpdated !== false })),
+          { url: url.trim(), keepUpdated: isKept },
+        ],
+      }),
+    "That didn't save. Check it is a website address, like hartwellbakehouse.com, and try again.",
+  );
+  return (
+    <ContactModal
+      title="Add a website"
+      description="One of the client's own websites. Tolvo reads it whole when you save, and searches it as one source on every matter of this client."
+      save={save}
+      submitLabel="Add website"
+      isReady={url.trim() !== ""}
+      maxWidth="max-w-lg"
+    >
+      <fieldset disabled={save.isBusy} className="grid grid-cols-[minmax(0,1fr)] gap-4">
+        <TextField
+          label="Website address"
+          data-first-focus=""
+          inputMode="url"
+          placeholder="hartwellbakehouse.com"
+          value={url}
+          onChange={setUrl}
+        />
+        <CheckBox checked={isKept} onChange={setIsKept}>
+          <span>
+            Keep updated
+            <span className="block text-ui text-muted">
+              Tolvo checks the website again each week and reads what changed.
+            </span>
+          </span>
+        </CheckBox>
+      </fieldset>
+    </ContactModal>
+  );
+}
+
+/** The rows as they are in the dialog; each keeps its place while others come and go. */
+function useRows<Row extends { preferred?: boolean }>(stored: readonly Row[], blank: (isFirst: boolean) => Row) {
+  const [rows, setRows] = useState(() =>
+    (stored.length > 0 ? stored : [blank(true)]).map((row, id) => ({ ...row, preferred: row.preferred === true, id })),
+  );
+  const [nextId, setNextId] = useState(rows.length);
+  return {
+    rows,
+    group: useId(),
+    change: (id: number, change: Partial<Row>) =>
+      setRows(rows.map((row) => (row.id === id ? { ...row, ...change } : row))),
+    prefer: (id: number) => setRows(rows.map((row) => ({ ...row, preferred: row.id === id }))),
+    remove: (id: number) => setRows(rows.filter((row) => row.id !== id)),
+    add: () => {
+      const row = blank(rows.length === 0);
+      setRows([...rows, { ...row, preferred: row.preferred === true, id: nextId }]);
+      setNextId(nextId + 1);
+    },
+  };
+}
+
+function useSave(onClose: () => void, run: () => Promise<unknown>, notSaved = NOT_SAVED) {
+  const { isExiting, beginExit } = useModalExit(onClose);
+  const [isBusy, setIsBusy] = useState(false);
+  const [error, setError] = useState<string>();
+  const submit = async (event: FormEvent) => {
+    event.preventDefault();
+    if (isBusy) return;
+    setIsBusy(true);
+    setError(undefined);
+    try {
+      await run();
+      beginExit();
+    } catch (failure) {
+      reportCaught("client-knowledge-save", errKind(failure));
+      setError(notSaved);
+      setIsBusy(false);
+    }
+  };
+  return { isExiting, beginExit, isBusy, error, submit };
+}
+
+function ContactModal(props: {
+  title: string;
+  description: string;
+  save: ReturnType<typeof useSave>;
+  submitLabel?: string;
+  isReady?: boolean;
+  addLabel?: string;
+  onAdd?: () => void;
+  maxWidth?: "max-w-lg" | "max-w-3xl";
+  children: ReactNode;
+}) {
+  const { save, submitLabel = "Save", isReady = true } = props;
+  return (
+    <BaseModal
+      eyebrow="Client knowledge"
+      title={props.title}
+      description={props.description}
+      maxWidth={props.maxWidth ?? "max-w-3xl"}
+      isExiting={save.isExiting}
+      onRequestClose={save.beginExit}
+      onSubmit={(event) => (isReady ? save.submit(event) : event.preventDefault())}
+      footer={
+        <>
+          <ModalCancelButton onClick={save.beginExit} disabled={save.isBusy} />
+          <ModalSubmitButton disabled={save.isBusy || !isReady}>
+            <SteadyLabel show={save.isBusy ? "Saving…" : submitLabel} labels={[submitLabel, "Saving…"]} />
+          </ModalSubmitButton>
+        </>
+      }
+    >
+      {props.children}
+      {props.onAdd && (
+        <button
+          type="button"
+          disabled={save.isBusy}
+          onClick={props.onAdd}
+          className="h-9 rounded-control border border-dashed border-line-field text-ui font-medium text-soft hover:border-action hover:text-ink"
+        >
+          {props.addLabel}
+        </button>
+      )}
+      {save.error && <ModalError>{save.error}</ModalError>}
+    </BaseModal>
+  );
+}
+
+const OneOfRows = (props: { name: string; label: string; isOn: boolean; onChoose: () => void }) => (
+  <label className="inline-flex flex-none cursor-pointer items-start gap-2 px-1 text-ui">
+    <input type="radio" name={props.name} checked={props.isOn} onChange={props.onChoose} className={RADIO} />
+    {props.label}
+  </label>
+);

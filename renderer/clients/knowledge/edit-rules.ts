@@ -1,0 +1,18 @@
+/** What becomes of a value that was edited in its place. */
+export type FieldKind = "text" | "email" | "date";
+/** The text as it is now, and as it was when the edit began. */
+export type Edit = { text: string; from: string };
+export type EditResult = { step: "leave" } | { step: "refuse"; problem: string } | { step: "save"; text: string };
+
+export function checkEdit(edit: Edit, field: { value: string; required: boolean; kind: FieldKind }): EditResult {
+  const text = edit.text.trim();
+  // What nobody touched here must not replace what a colleague has written meanwhile.
+  const isUntouched = text === edit.from.trim() || text === field.value;
+  if (isUntouched || (text === "" && field.required)) return { step: "leave" };
+  if (field.kind === "email" && text !== "" && !isEmail(text)) {
+    return { step: "refuse", problem: "That is not an email address." };
+  }
+  return { step: "save", text };
+}
+
+export const isEmail = (text: string): boolean => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text);

@@ -1,0 +1,239 @@
+import { Trash2 } from "lucide-react";
+import { type KeyboardEvent, useEffect, useRef, useState } from "react";
+import { Collapse, ConfirmModal, errKind, FieldNote, notify, reportCaught, useEscapeKey, useLatest } from "../../kit";
+import { checkEdit, type Edit, type FieldKind } from "./edit-rules";
+
+type EditableFieldProps = {
+  label: string;
+  value: string | undefined;
+  onSave: (text: string) => Promise<unknown>;
+  canEdit?: boolean;
+  kind?: FieldKind;
+  /** Makes it a list to choose from. */
+  options?: readonly string[];
+  /** Can't be emptied. */
+  required?: boolean;
+  placeholder?: string;
+  /** Opens the field as soon as it is true. */
+  autoEdit?: boolean;
+  onEditEnd?: () => void;
+  multiline?: boolean;
+  emptyText?: string;
+  /** What is taken off the record: "this name". */
+  removeNoun?: string;
+  className?: string;
+};
+
+const SHOWN_OF_REMOVED = 160;
+
+/** One value of the record. It reads as text until it is pressed, and each change is saved by itself. */
+export function EditableField(props: EditableFieldProps) {
+  const { label, value = "", canEdit = true, required = false, multiline = false, className = "" } = props;
+  const edit = useEdit(props, value);
+  const [isRemoving, setIsRemoving] = useState(false);
+  const shown = value || <span className="text-muted">{props.emptyText}</span>;
+  const text = `min-w-0 wrap-anywhere ${multiline ? "whitespace-pre-wrap" : ""} ${className}`;
+  if (!canEdit) return <div className={text}>{shown}</div>;
+
+  const isEmptyBox = multiline && value === "" && !edit.draft;
+  const frame = multiline
+    ? `min-h-18 rounded-control border p-3 ${isEmptyBox ? "border-dashed border-line-field" : "border-transparent"}`
+    : "-mx-2 -my-1 rounded-control border border-transparent px-[7px] py-[3px]";
+  const inEdit = edit.error ? "border-danger! bg-surface" : "border-line-field! bg-surface";
+  return (
+    <div className="grid min-w-0 grid-cols-[minmax(0,1fr)]">
+      <div className="group/field flex min-w-0 items-start gap-1">
+        {edit.draft ? (
+          <div className={`min-w-0 ${multiline ? "flex-1" : "max-w-full"} ${frame} ${inEdit}`}>
+            <EditControl {...props} edit={edit} draft={edit.draft} />
+          </div>
+        ) : (
+          <button
+            ref={edit.opener}
+            type="button"
+            aria-label={`Edit ${label}`}
+            onClick={edit.begin}
+            className={`${text} ${frame} text-left hover:border-line-field hover:bg-surface ${multiline ? "flex-1" : ""}`}
+          >
+            <span
+              key={edit.saves}
+              className={`rounded-mark ${edit.saves > 0 && value ? "animate-flash [animation-duration:0.9s]" : ""}`}
+            >
+              {shown}
+            </span>
+          </button>
+        )}
+        {!required && value !== "" && !edit.draft && (
+          <button
+            type="button"
+            aria-label={`Remove ${label}`}
+            data-tip="Remove"
+            onClick={() => setIsRemoving(true)}
+            className={`grid size-6 flex-none place-items-center rounded-control text-muted opacity-0 group-hover/field:opacity-100 hover:bg-sunken hover:text-danger focus-visible:opacity-100 ${multiline ? "mt-1" : "-my-0.5 ml-1"}`}
+          >
+            <Trash2 aria-hidden="true" className="icon size-3.5!" />
+          </button>
+        )}
+      </div>
+      <Collapse open={edit.error !== undefined} openMs={200} closeMs={160}>
+        <FieldNote error={edit.error} className="pt-1.5" />
+      </Collapse>
+      <ConfirmModal
+        open={isRemoving}
+        tone="danger"
+        title={`Remove ${props.removeNoun ?? label.toLowerCase()}?`}
+        body={
+          <>
+            <strong>{value.length > SHOWN_OF_REMOVED ? `${value.slice(0, SHOWN_OF_REMOVED)}…` : value}</strong> will be
+            taken off the record. You can add it again later.
+          </>
+        }
+        confirmLabel="Remove"
+        busyLabel="Removing…"
+        onConfirm={() => props.onSave("")}
+        onClose={() => setIsRemoving(false)}
+      />
+    </div>
+  );
+}
+
+type Editing = ReturnType<typeof useEdit>;
+
+function EditControl(props: EditableFieldProps & { edit: Editing; draft: Edit }) {
+  const { label, options, kind = "text", multiline, edit, draft, className = "" } = props;
+  const control = useRef<HTMLInputElement & HTMLTextAreaElement & HTMLSelectElement>(null);
+  useEffect(() => {
+    const field = control.current;
+    field?.focus();
+    if (field && "setSelectionRange" in field && kind !== "date") field.setSelectionRange(9e9, 9e9);
+  }, [kind]);
+  const look = `block max-w-full bg-transparent outline-none placeholder:text-muted disabled:text-muted ${className}`;
+  const shared = { ref: control, "aria-label": label, disabled: edit.isBusy, value: draft.text };
+  if (options) {
+    return (
+      <select
+        {...shared}
+        onChange={({ target }) => edit.commit(target.value)}
+        onBlur={() => edit.end()}
+        className={look}
+      >
+        <option value="">Not on record</option>
+        {options.map((option) => (
+          <option key={option} value={option}>
+            {option}
+          </option>
+        ))}
+      </select>
+    );
+  }
+  const typed = {
+    ...shared,
+    placeholder: props.placeholder,
+    "aria-invalid": edit.error ? (true as const) : undefined,
+    onBlur: ({ target }: { target: HTMLInputElement | HTMLTextAreaElement }) =>
+      // A date that is only half there reads as none.
+      target.validity.badInput ? edit.end() : edit.commit(target.value),
+  };
+  const onKeyDown = (press: KeyboardEvent<HTMLInputElement | HTMLTextAreaElement>) => {
+    if (press.key !== "Enter" || press.nativeEvent.isComposing) return;
+    if (multiline && !press.ctrlKey && !press.metaKey) return;
+    press.preventDefault();
+    if (!press.currentTarget.validity.badInput) edit.commit(press.currentTarget.value, true);
+  };
+  if (multiline) {
+    return (
+      <textarea
+        {...typed}
+        rows={2}
+        onChange={({ target }) => edit.type(target.value)}
+        onKeyDown={onKeyDown}
+        className={`field-sizing-content w-full resize-none overflow-hidden ${look}`}
+      />
+    );
+  }
+  return (
+    <input
+      {...typed}
+      type={kind === "date" ? "date" : "text"}
+      inputMode={kind === "email" ? "email" : undefined}
+      onChange={({ target }) => edit.type(target.value)}
+      onKeyDown={onKeyDown}
+      className={`field-sizing-content min-w-10 ${look}`}
+    />
+  );
+}
+
+function useEdit(props: EditableFieldProps, value: string) {
+  const { label, canEdit = true, autoEdit = false, required = false, kind = "text" } = props;
+  const [draft, setDraft] = useState<Edit>();
+  const [isBusy, setIsBusy] = useState(false);
+  const [error, setError] = useState<string>();
+  const [saves, setSaves] = useState(0);
+  const opener = useRef<HTMLButtonElement>(null);
+  const takesFocusBack = useRef(false);
+  const latest = useLatest({ ...props, value, draft, isBusy });
+
+  const begin = () => {
+    if (!canEdit || draft) return;
+    setError(undefined);
+    setDraft({ text: value, from: value });
+  };
+  // biome-ignore lint/correctness/useExhaustiveDependencies: opened once each time that it turns true
+  useEffect(() => {
+    if (autoEdit) begin();
+  }, [autoEdit]);
+
+  const end = (byKey = false) => {
+    takesFocusBack.current = byKey;
+    setDraft(undefined);
+    setIsBusy(false);
+    setError(undefined);
+    latest.current.onEditEnd?.();
+  };
+  useEscapeKey(() => end(true), draft !== undefined && !isBusy);
+  useEffect(() => {
+    if (draft || !takesFocusBack.current) return;
+    takesFocusBack.current = false;
+    opener.current?.focus();
+  }, [draft]);
+
+  const commit = async (typed: string, byKey = false) => {
+    const now = latest.current;
+    if (now.isBusy || !now.draft) return;
+    const result = checkEdit({ text: typed, from: now.draft.from }, { value: now.value, required, kind });
+    if (result.step === "leave") return end(byKey);
+    if (result.step === "refuse") return setError(result.problem);
+    setIsBusy(true);
+    setError(undefined);
+    setDraft({ text: typed, from: now.draft.from });
+    try {
+      await now.onSave(result.text);
+      setSaves((count) => count + 1);
+      end(byKey);
+    } catch (failure) {
+      reportCaught("editable-field-save", errKind(failure));
+      setIsBusy(false);
+      setError("That didn't save. Try again.");
+    }
+  };
+  const type = (text: string) => {
+    setDraft((now) => now && { ...now, text });
+    setError(undefined);
+  };
+
+  // Leaving the screen by a key takes the field away without leaving the field.
+  useEffect(
+    () => () => {
+      const { draft: left, isBusy: isSaving, value: stored, onSave } = latest.current;
+      if (!left || isSaving) return;
+      const result = checkEdit(left, { value: stored, required, kind });
+      if (result.step !== "save") return;
+      const save = () => onSave(result.text);
+      save().catch(() =>
+        notify(`“${label}” was not saved.`, { tone: "bad", action: { label: "Try again", run: save } }),
+      );
+    },
+    [latest, required, kind, label],
+  );
+  return { draft, isBusy, error, saves, opener, begin, end, commit, type };
+}

@@ -1,0 +1,161 @@
+import { useQuery } from "convex/react";
+import type { FunctionReturnType } from "convex/server";
+import type { ReactNode } from "react";
+import { api as backend } from "../../../backend/_generated/api";
+import { Bones, Door, EditButton, Fact, Facts, GroupHead, PrimaryButton, Stamp } from "../../kit";
+import { partyRoleLabel } from "../../people/party-roles";
+import { type LedgerMatterRow, MattersLedger } from "../../platform/matters-ledger";
+import { usePlatform } from "../../platform/platform";
+import { CLIENT_STATUS_TONE } from "../directory/client-list";
+import { type Client, contactFacts, type FirmMember, memberName } from "./client-facts";
+
+export type PartyMatter = FunctionReturnType<typeof backend.parties.listMatters>[number];
+
+type OverviewProps = {
+  client: Client;
+  members: readonly FirmMember[] | undefined;
+  isCompany: boolean;
+  onNewMatter: () => void;
+  /** To what is known about the client, where it is edited. */
+  onEdit: () => void;
+  onChangeRole?: (matter: PartyMatter) => void;
+  activity?: ReactNode;
+};
+
+/** A client at a glance: its matters and notes, with how it is reached and who looks after it beside them. */
+export function ClientOverview(props: OverviewProps) {
+  const { client, members, isCompany, onEdit } = props;
+  const matters = useQuery(backend.parties.listMatters, { partyId: client._id });
+  const notes = client.notes?.trim();
+  return (
+    <div className="grid grid-cols-[minmax(0,1fr)] items-start gap-x-7 gap-y-5 @4xl:grid-cols-[minmax(0,1fr)_320px]">
+      <div className="grid grid-cols-[minmax(0,1fr)] gap-5">
+        {matters && matters.length > 0 ? (
+          <ClientMatters matters={matters} onChangeRole={props.onChangeRole} isCompany={isCompany} />
+        ) : (
+          <Door label="Matters" count={matters && 0}>
+            {matters ? (
+              <div className="flex flex-wrap items-center justify-between gap-3 p-4">
+                <span className="text-muted">No matters on file yet.</span>
+                <PrimaryButton size="sm" onClick={props.onNewMatter}>
+                  Open first matter
+                </PrimaryButton>
+              </div>
+            ) : (
+              <Bones className="p-4" />
+            )}
+          </Door>
+        )}
+        <Door label={isCompany ? "Background" : "Notes"} actions={<EditButton onClick={onEdit} />}>
+          <p className={`p-4 whitespace-pre-wrap wrap-anywhere ${notes ? "text-soft" : "text-muted"}`}>
+            {notes ||
+              (isCompany
+                ? "No background yet. Add what Tolvo should know about the company on every matter."
+                : "No notes yet.")}
+          </p>
+        </Door>
+      </div>
+      <div className="grid grid-cols-[minmax(0,1fr)] gap-5">
+        {isCompany ? (
+          <CompanyProfile company={client} onEdit={onEdit} />
+        ) : (
+          <>
+            <Contact client={client} onEdit={onEdit} />
+            <Door label="Relationship">
+              <Facts look="apart" className="p-4">
+                <Fact label="Status">
+                  <StatusStamp client={client} />
+                </Fact>
+                <Fact label="Lead attorney" empty="none">
+                  {memberName(members, client.relationshipAttorneyId)}
+                </Fact>
+              </Facts>
+            </Door>
+          </>
+        )}
+      </div>
+      {props.activity && <div className="min-w-0 @4xl:col-span-2">{props.activity}</div>}
+    </div>
+  );
+}
+
+export function StatusStamp({ client }: { client: Client }) {
+  const status = client.clientStatus ?? "active";
+  return <Stamp tone={CLIENT_STATUS_TONE[status] ?? "slate"}>{status}</Stamp>;
+}
+
+function Contact({ client, onEdit }: { client: Client; onEdit: () => void }) {
+  const facts = contactFacts(client);
+  const missing = facts.filter(({ value }) => !value).length;
+  const label = <>Contact{missing > 0 && <span className="text-accent-ink"> · {missing} missing</span>}</>;
+  return (
+    <Door label={label} actions={<EditButton onClick={onEdit} />}>
+      <Facts look="above" className="p-4">
+        {facts.map((fact) => (
+          <Fact key={fact.label} label={fact.label}>
+            {fact.value && <span className="whitespace-pre-line">{fact.value}</span>}
+          </Fact>
+        ))}
+      </Facts>
+    </Door>
+  );
+}
+
+function CompanyProfile({ company, onEdit }: { company: Client; onEdit: () => void }) {
+  const [, phone, address] = contactFacts(company);
+  return (
+    <Door label="Company profile" actions={<EditButton onClick={onEdit} />}>
+      <Facts look="above" className="p-4">
+        <Fact label="Industry">{company.employer?.trim()}</Fact>
+        <Fact label="Websites">
+          {company.websites.length > 0 ? company.websites.map(({ url }) => <div key={url}>{url}</div>) : undefined}
+        </Fact>
+        <Fact label="Main address">{address?.value}</Fact>
+        <Fact label="Main phone">{phone?.value}</Fact>
+      </Facts>
+    </Door>
+  );
+}
+
+type ClientMattersProps = Pick<OverviewProps, "isCompany" | "onChangeRole"> & { matters: readonly PartyMatter[] };
+
+function ClientMatters({ matters, isCompany, onChangeRole }: ClientMattersProps) {
+  const { navigate } = usePlatform();
+  const rows = matters.map((matter): LedgerMatterRow => {
+    const { matterPartyId, matterId, clientOfRecord } = matter;
+    const change = clientOfRecord
+      ? () => navigate(`/matters/${matterId}?section=settings`)
+      : onChangeRole && (() => onChangeRole(matter));
+    return {
+      ...matter,
+      key: matterPartyId,
+      subline: (
+        <>
+          {roleLine(matter)}
+          {!isCompany && change && (
+            <button
+              type="button"
+              data-tip={clientOfRecord ? "The client is changed in the matter's Settings" : undefined}
+              aria-label={`Change the role on ${matter.matterName}`}
+              onClick={change}
+              className="relative z-1 ml-2 font-medium text-action underline decoration-line-strong underline-offset-3 opacity-0 group-hover/row:opacity-100 focus-visible:opacity-100"
+            >
+              change
+            </button>
+          )}
+        </>
+      ),
+    };
+  });
+  return (
+    <section className="grid grid-cols-[minmax(0,1fr)] gap-2">
+      <GroupHead label="Matters" count={matters.length} />
+      <MattersLedger rows={rows} navigate={navigate} />
+    </section>
+  );
+}
+
+function roleLine({ role, clientOfRecord, clientOfRecordName }: PartyMatter): string {
+  if (role !== "client" || clientOfRecord) return partyRoleLabel(role);
+  return clientOfRecordName ? `Co-client · client of record: ${clientOfRecordName}` : "Co-client";
+}
