@@ -1,4 +1,5 @@
 import { useQuery } from "convex/react";
+import { ChevronLeft } from "lucide-react";
 import { api as backend } from "../../backend/_generated/api";
 import type { Id } from "../../backend/_generated/dataModel";
 import { SteadyLabel } from "../kit";
@@ -28,8 +29,11 @@ export function ClientHeader({ partyId, showsName }: ClientHeaderProps) {
           type="button"
           data-tip={isCompany ? "Company" : "All clients"}
           onClick={() => navigate(isCompany ? "/company" : "/clients")}
-          className="text-[0.6875rem] leading-[0.875rem] text-muted hover:text-ink hover:underline"
+          className={`inline-flex items-center text-muted hover:text-ink hover:underline ${
+            showsName ? "text-[0.6875rem] leading-[0.875rem]" : "-ml-1 gap-1 text-ui"
+          }`}
         >
+          {!showsName && !isCompany && <ChevronLeft aria-hidden="true" className="icon icon-sm" />}
           <SteadyLabel show={kind} labels={KINDS} align="start" />
         </button>
         {showsName && (

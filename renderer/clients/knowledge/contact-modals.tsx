@@ -84,7 +84,7 @@ export function PhonesModal({ client, isCompany, onClose }: ContactModalProps) {
             placeholder="+1 (202) 555-0148"
             value={row.number}
             onChange={({ target }) => list.change(row.id, { number: formatPhoneInput(target.value) })}
-            className={`h-9 flex-[1_1_11rem] ${INPUT}`}
+            className={`h-9 flex-[1_1_9.5rem] ${INPUT}`}
           />
           <input
             aria-label="Extension"
@@ -98,7 +98,7 @@ export function PhonesModal({ client, isCompany, onClose }: ContactModalProps) {
             placeholder={`Note, for example: ${isCompany ? "the legal department's line" : "after 5 pm only"}`}
             value={row.notes ?? ""}
             onChange={({ target }) => list.change(row.id, { notes: target.value })}
-            className={`h-9 flex-[2_1_13rem] ${INPUT}`}
+            className={`h-9 flex-[2_1_8rem] ${INPUT}`}
           />
           <OneOfRows
             name={list.group}

@@ -37,7 +37,7 @@ export function EditableField(props: EditableFieldProps) {
 
   const isEmptyBox = multiline && value === "" && !edit.draft;
   const frame = multiline
-    ? `min-h-18 rounded-control border p-3 ${isEmptyBox ? "border-dashed border-line-field" : "border-transparent"}`
+    ? `min-h-18 rounded-control border p-3 ${isEmptyBox ? "border-dashed border-line-field" : "border-transparent"} ${value === "" ? "" : "-mt-2 -ml-[13px]"}`
     : "-mx-2 -my-1 rounded-control border border-transparent px-[7px] py-[3px]";
   const inEdit = edit.error ? "border-danger! bg-surface" : "border-line-field! bg-surface";
   return (

@@ -28,7 +28,8 @@ export function ClientOverview(props: OverviewProps) {
   const matters = useQuery(backend.parties.listMatters, { partyId: client._id });
   const notes = client.notes?.trim();
   return (
-    <div className="grid grid-cols-[minmax(0,1fr)] items-start gap-x-7 gap-y-5 @4xl:grid-cols-[minmax(0,1fr)_320px]">
+    // Heads with and without a button are equally high, so that the papers beside each other begin on one line.
+    <div className="grid grid-cols-[minmax(0,1fr)] items-start gap-x-7 gap-y-5 [&_div:has(>h2)]:min-h-7 @4xl:grid-cols-[minmax(0,1fr)_320px]">
       <div className="grid grid-cols-[minmax(0,1fr)] gap-5">
         {matters && matters.length > 0 ? (
           <ClientMatters matters={matters} onChangeRole={props.onChangeRole} isCompany={isCompany} />
