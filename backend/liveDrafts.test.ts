@@ -1,5 +1,6 @@
 // @vitest-environment edge-runtime
 import { ReplaceStep, type Step, Transform } from "@tiptap/pm/transform";
+import { strToU8, zipSync } from "fflate";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { paperSchema } from "../shared/editor/schema";
 import type { StorageKeys } from "../shared/presign";
@@ -14,13 +15,16 @@ const PATH = "Generated Documents/Motion.docx";
 /** What the paper would break of its court's rules. */
 let failures: { message: string }[];
 let whileBuilding: (() => Promise<unknown>) | undefined;
+/** What lies in the storage. */
+let wordFile: Uint8Array<ArrayBuffer> | undefined;
 
 beforeEach(() => {
   vi.useFakeTimers({ now: Date.UTC(2027, 2, 8, 9) });
-  [failures, whileBuilding] = [[], undefined];
+  [failures, whileBuilding, wordFile] = [[], undefined, undefined];
   const services = { backend: origin, gateway: origin, web: origin, storage: origin, storageKeys, gatewayKey: "key" };
   vi.stubGlobal("tolvoServices", services);
-  vi.stubGlobal("fetch", async (address: string) => {
+  vi.stubGlobal("fetch", async (address: string, { method = "GET" } = {}) => {
+    if (wordFile && method === "GET") return new Response(wordFile);
     if (address.endsWith("/local/build-paper")) {
       await whileBuilding?.();
       return Response.json({ sizeBytes: 900, failures, checkedAgainst: "Rule 2.520" });
@@ -158,4 +162,11 @@ test("versions from elsewhere come into the draft, as proposals where people are
   expect(await state()).toMatchObject({ externalVersion: { versionNumber: 5, held: "no-structure" } });
   await as("lead").mutation(api.liveDrafts.dismissExternalVersion, { documentId });
   expect((await state())?.externalVersion).toBeUndefined();
+
+  // Somebody has changed the paper in Word.
+  const body = "<w:p><w:r><w:t>Changed in Word.</w:t></w:r></w:p>";
+  const xml = `<w:document xmlns:w="w"><w:body>${body}</w:body></w:document>`;
+  wordFile = zipSync({ "word/document.xml": strToU8(xml) }).slice();
+  expect(await as("lead").action(api.liveDraftsNode.importForEditing, { documentId })).toEqual({ ok: true });
+  expect(await textOf()).toEqual(["Changed in Word."]);
 });

@@ -12,6 +12,7 @@ import { isDraft } from "./lib/draftState";
 import { saveStructure } from "./lib/editorStructures";
 import { deleteFiles } from "./lib/erase";
 import { invalid, notFound } from "./lib/errors";
+import { receiveExternal } from "./lib/externalVersions";
 import { buildPaper } from "./lib/ingest";
 import { currentPaper, docOfPaper, documentAt, findDraft, paperOf, saveSnapshot } from "./lib/liveDrafts";
 import { baseName } from "./lib/paths";
@@ -80,7 +81,11 @@ export const finishImport = internalMutation({
     const { documentId } = await requireRecord(ctx, "write", versionId);
     const isCurrent = (await latestVersion(ctx, documentId))?._id === versionId;
     if (!isCurrent) return { ok: false, message: "A newer version has come meanwhile. Try again." };
-    if (await saveStructure(ctx, documentId, { spec })) return { ok: true };
+    if (await saveStructure(ctx, documentId, { spec })) {
+      // A draft that is open with an earlier text takes it in.
+      await receiveExternal(ctx, documentId);
+      return { ok: true };
+    }
     return { ok: false, message: "This draft is too large to edit here.", reasons: ["Edit the Word file instead."] };
   },
 });

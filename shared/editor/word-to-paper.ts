@@ -23,12 +23,12 @@ export function wordToPaper(bytes: ArrayBuffer): Read {
   const xml = parts["word/document.xml"] ?? "";
   const body = childOf(childOf(parseXml(xml), "w:document"), "w:body");
   if (!body) return { ok: false, reasons: ["The file is damaged or no Word document."] };
-  const reasons = obstacles(xml, body, parts);
-  if (reasons.length > 0) return { ok: false, reasons };
   const lists = readLists(parts["word/numbering.xml"] ?? "", parts["word/styles.xml"] ?? "");
-  const { title, blocks } = readBody({ xml, lists }, body);
+  const { head, blocks } = readBody({ xml, lists }, body);
+  const reasons = obstacles(xml, body, parts, head.title);
+  if (reasons.length > 0) return { ok: false, reasons };
   const sections = docToSections({ type: "doc", content: blocks });
-  return { ok: true, paper: { ...(title && { title_block: { title } }), sections } };
+  return { ok: true, paper: { ...(head.title && { title_block: head }), sections } };
 }
 
 const OBSTACLES: [reason: string, ...elements: string[]][] = [
@@ -49,7 +49,7 @@ const OBSTACLES: [reason: string, ...elements: string[]][] = [
   ["It has symbols of a special font.", "w:sym"],
 ];
 
-function obstacles(xml: string, body: XmlElement, parts: Record<string, string>): string[] {
+function obstacles(xml: string, body: XmlElement, parts: Record<string, string>, title = ""): string[] {
   const reasons = OBSTACLES.flatMap(([reason, ...names]) =>
     names.some((name) => xml.includes(`<${name}`) && descendantsOf(body, name).length > 0) ? [reason] : [],
   );
@@ -65,7 +65,11 @@ function obstacles(xml: string, body: XmlElement, parts: Record<string, string>)
   if (raised.length > 0) reasons.push("It has raised or lowered letters.");
   // The editor's pages have a number and the title at their foot, and nothing at their head.
   const edges = Object.entries(parts).filter(([name]) => /header|footer/.test(name));
-  const words = edges.map(([, part]) => plainText(part).replace(/\b(?:page|of)\b/gi, ""));
+  const words = edges.map(([, part]) =>
+    plainText(part)
+      .replace(title, "")
+      .replace(/\b(?:page|of)\b/gi, ""),
+  );
   if (words.some((text) => /\p{L}/u.test(text))) reasons.push("It has a header or footer of its own.");
   const head = descendantsOf(body, "w:p")
     .slice(0, 25)
@@ -114,22 +118,30 @@ const EMPTY: XmlElement = { name: "", start: 0, contentStart: 0, contentEnd: 0, 
 
 type Source = { xml: string; lists: Lists };
 
-function readBody(source: Source, body: XmlElement): { title: string; blocks: EditorNode[] } {
+/** The lines above the text, by the styles that our own builder gives them. */
+const HEAD_STYLES: Record<string, "banner" | "title" | "byline"> = {
+  Banner: "banner",
+  Title: "title",
+  Byline: "byline",
+};
+
+function readBody(source: Source, body: XmlElement) {
   const blocks: EditorNode[] = [];
-  let title = "";
+  const head: NonNullable<PaperSpec["title_block"]> = {};
   const add = (elements: readonly XmlElement[]) => {
     for (const element of elements) {
       if (element.name === "w:sdt") add(childOf(element, "w:sdtContent")?.children ?? []);
       else if (element.name === "w:tbl") blocks.push(readTable(source, element));
       else if (element.name === "w:p") {
         const paragraph = readParagraph(source, element);
-        if (paragraph.style === "Title" && !title && blocks.length === 0) title = textOf(paragraph.content);
+        const place = blocks.length === 0 ? HEAD_STYLES[paragraph.style] : undefined;
+        if (place && head[place] === undefined) head[place] = textOf(paragraph.content);
         else addParagraph(blocks, paragraph);
       }
     }
   };
   add(body.children);
-  return { title, blocks };
+  return { head, blocks };
 }
 
 const textOf = (content: EditorNode[]): string => content.map(({ text = " " }) => text).join("");

@@ -5,7 +5,7 @@ import { api } from "../../../backend/_generated/api";
 import { Bones } from "../../kit";
 import type { QuoteHighlight } from "../shell/document-editor";
 import { hasOwnUnsavedEdits } from "../sync/open-drafts";
-import { type ImportRefusal, ImportRefusalNotice, LiveDraftControls } from "./controls";
+import { type ImportRefusal, ImportRefusalNotice, LiveDraftControls, MakeEditable } from "./controls";
 import { ExternalVersionNotice } from "./external-version";
 import { LiveDraftSave, SaveBeforeClose } from "./save";
 import type { SaveIssues } from "./state";
@@ -46,15 +46,20 @@ export function useLiveDraft({ documentId, isDraft, highlight, onClose }: Reques
   const external = live?.externalVersion;
   const isHidden = external?.held === "no-structure";
   const canSave = live?.canEdit === true && isDirty && !isHidden;
+  const onRefused = (next: ImportRefusal | null) => note({ refusal: next });
   const onSaveIssues = (issues: SaveIssues | null) => note({ saveIssues: issues });
   return {
-    controls: (
-      <LiveDraftControls documentId={documentId} state={state} onImportRefused={(next) => note({ refusal: next })} />
-    ),
+    controls:
+      live?.canEdit && isHidden ? (
+        // The newest version may be a Word file that can be read, such as one that somebody changed in Word.
+        <MakeEditable documentId={documentId} onRefused={onRefused} />
+      ) : (
+        <LiveDraftControls documentId={documentId} state={state} onImportRefused={onRefused} />
+      ),
     primary: canSave && <LiveDraftSave documentId={documentId} onSaveIssues={onSaveIssues} />,
     notice: (
       <>
-        {refusal && !live && <ImportRefusalNotice refusal={refusal} />}
+        {refusal && (!live || isHidden) && <ImportRefusalNotice refusal={refusal} />}
         {live && external && isHidden && (
           <ExternalVersionNotice
             viewing

@@ -193,7 +193,11 @@ function Frame({ editor, ...props }: SyncedProps & { editor: Editor }) {
       </div>
       <div className="flex min-h-0 flex-1">
         <Slate widthPx={sheet?.widthPx ?? 816}>
-          <div className="tde-sheet" {...(sheet && { "data-court": "", style: { ...sheet.style, paddingBottom: 0 } })}>
+          <div
+            className="tde-sheet"
+            data-tight={(page?.lineSpacing ?? 1) < ROOMY_LINES || undefined}
+            {...(sheet && { "data-court": "", style: { ...sheet.style, paddingBottom: 0 } })}
+          >
             {sheet && <style>{sheet.css}</style>}
             {!page && headerText && <PageBand kind="header" text={headerText} />}
             <EditorContent editor={editor} className="tde-editor" />
@@ -217,6 +221,8 @@ function Frame({ editor, ...props }: SyncedProps & { editor: Editor }) {
   );
 }
 
+/** From this line spacing on there is room above a word for the buttons of a proposal. */
+const ROOMY_LINES = 1.5;
 const GUTTER_PX = 8;
 
 /** Scales the sheet to the pane. It is never laid out narrower: its lines stay those of the Word file. */
