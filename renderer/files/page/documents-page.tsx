@@ -7,7 +7,6 @@ import { isGuest, mayWork } from "../../platform/matter-record";
 import type { SectionPageProps } from "../../platform/matter-view";
 import { detailFor } from "../ingest/ingest-rules";
 import { OcrHoldStrip } from "../ingest/ocr-hold-strip";
-import { useIngestProgress } from "../ingest/use-ingest-progress";
 import { Arrivals, UploadDropzone } from "../uploads/dropzone";
 import { CaseFileList, SelectionActions } from "./case-file-list";
 import type { RowContext } from "./case-file-rows";
@@ -16,7 +15,7 @@ import { FilterRow } from "./filter-row";
 import { type Open, OpenDialog } from "./open-dialog";
 import { PreviewPane } from "./preview-pane";
 import { NothingYet, ReadingStrip } from "./reading-strip";
-import { type CaseFileView, useCalmCorpus, useCaseFile } from "./use-case-file";
+import { type CaseFileView, type Corpus, useCalmCorpus, useCaseFile } from "./use-case-file";
 import { useDocumentActions } from "./use-document-actions";
 import { useSelection } from "./use-selection";
 
@@ -24,20 +23,18 @@ type DocumentId = Id<"documents">;
 
 /** The matter's case file: what the firm received, how it arrives, and how it is sorted. */
 export function DocumentsPage({ matterId, onOpenDocument }: PageProps) {
-  const { rows, isWhole } = useCalmCorpus(matterId);
-  return <CaseFileScreen matterId={matterId} onOpenDocument={onOpenDocument} rows={rows} isWhole={isWhole} />;
+  return <CaseFileScreen matterId={matterId} onOpenDocument={onOpenDocument} {...useCalmCorpus(matterId)} />;
 }
 
 type PageProps = Pick<SectionPageProps, "matterId" | "onOpenDocument">;
 
-/** Apart, so that it is not drawn again for every few documents of a long list that is coming in. */
-const CaseFileScreen = memo(function CaseFileScreen(props: PageProps & ReturnType<typeof useCalmCorpus>) {
-  const { matterId, onOpenDocument, rows, isWhole } = props;
+/** Apart, so that it is not drawn again for every single document that arrives or is read. */
+const CaseFileScreen = memo(function CaseFileScreen(props: PageProps & Corpus) {
+  const { matterId, onOpenDocument, rows, isWhole, progress } = props;
   const file = useCaseFile(matterId, { rows, isWhole });
   const access = useQuery(backend.projects.myAccess, { matterId });
   const canWrite = !access || mayWork(access);
   const mayFileWork = Boolean(access) && !isGuest(access) && mayWork(access);
-  const progress = useIngestProgress(matterId);
   const known = useMemo(() => [...file.listed, ...file.archived], [file.listed, file.archived]);
   const selection = useSelection({ known, listed: file.found ?? file.listed, shown: file.shown });
   const actions = useDocumentActions(matterId, selection);

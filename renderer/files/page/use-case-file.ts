@@ -6,6 +6,8 @@ import type { Id } from "../../../backend/_generated/dataModel";
 import { errName, MIN_SEARCH_CHARS, reportCaught, useLatest } from "../../kit";
 import { type LiteDoc, useCorpusLite } from "../../platform/lite-docs";
 import { allFolderPaths, summarizeFolders } from "../folders/folder-tree";
+import type { IngestProgressMap } from "../ingest/ingest-rules";
+import { useIngestProgress } from "../ingest/use-ingest-progress";
 import { type Designation, isInCaseFile, layOutRows, openCaseFile, searchIn } from "./case-file";
 
 type MatterId = Id<"projects">;
@@ -15,19 +17,22 @@ export type SetId = Id<"documentSets">;
 const ROWS_PER_MS = 400;
 /** While the list is still coming in, its count may lag behind. */
 const ARRIVING_ROWS_PER_MS = 20;
+const MIN_LAG_MS = 80;
 const MAX_LAG_MS = 3000;
 const MEMBERS_PAGE = 1000;
 
 export type CaseFileView = ReturnType<typeof useCaseFile>;
 
-/** Every document of the matter, less often than they change. */
-export function useCalmCorpus(matterId: MatterId): { rows?: LiteDoc[]; isWhole: boolean } {
-  const { rows, complete } = useCorpusLite(matterId);
-  const calm = useCalmList(rows, complete);
-  return { rows: calm, isWhole: complete && calm === rows };
+export type Corpus = { rows?: LiteDoc[]; isWhole: boolean; progress: IngestProgressMap };
+
+/** Every document of the matter and how far each has been read, passed on less often than they change. */
+export function useCalmCorpus(matterId: MatterId): Corpus {
+  const { rows, complete: isWhole } = useCorpusLite(matterId);
+  const progress = useIngestProgress(matterId);
+  return useCalm(useMemo(() => ({ rows, isWhole, progress }), [rows, isWhole, progress]));
 }
 
-export function useCaseFile(matterId: MatterId, { rows, isWhole }: ReturnType<typeof useCalmCorpus>) {
+export function useCaseFile(matterId: MatterId, { rows, isWhole }: Pick<Corpus, "rows" | "isWhole">) {
   const [query, setQuery] = useState("");
   const [designation, setDesignation] = useState<Designation>("all");
   const [activeSetId, setActiveSetId] = useState<SetId>();
@@ -75,23 +80,23 @@ export function useCaseFile(matterId: MatterId, { rows, isWhole }: ReturnType<ty
   };
 }
 
-/** The newest list, passed on the more rarely the longer it is. */
-function useCalmList<T>(list: T[] | undefined, isWhole: boolean): T[] | undefined {
-  const [calm, setCalm] = useState(list);
-  const latest = useLatest(list);
+/** A folder that is arriving changes the list many times a second, and a long list takes long to work through. */
+function useCalm(corpus: Corpus): Corpus {
+  const [calm, setCalm] = useState(corpus);
+  const latest = useLatest(corpus);
   const planned = useRef<{ timer: ReturnType<typeof setTimeout>; isWhole: boolean }>(undefined);
+  const { isWhole } = corpus;
   useEffect(() => {
-    if (list === calm) return;
     // The end of the list does not wait for what was planned at its beginning.
-    if (planned.current?.isWhole === isWhole) return;
+    if (corpus === calm || planned.current?.isWhole === isWhole) return;
     clearTimeout(planned.current?.timer);
     const pass = () => {
       planned.current = undefined;
       setCalm(latest.current);
     };
-    const lag = (calm?.length ?? 0) / (isWhole ? ROWS_PER_MS : ARRIVING_ROWS_PER_MS);
+    const lag = calm.rows ? Math.max(MIN_LAG_MS, calm.rows.length / (isWhole ? ROWS_PER_MS : ARRIVING_ROWS_PER_MS)) : 0;
     planned.current = { timer: setTimeout(pass, Math.min(lag, MAX_LAG_MS)), isWhole };
-  }, [list, calm, isWhole, latest]);
+  }, [corpus, calm, isWhole, latest]);
   useEffect(() => () => clearTimeout(planned.current?.timer), []);
   return calm;
 }
