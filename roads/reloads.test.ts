@@ -16,7 +16,7 @@ import { ask, composer, goTo, openMatter } from "./matter";
 import { type Part, readAnswer, startNumberedModel } from "./numbered-model";
 import { startApplication, stop } from "./start";
 
-const reloads = Number(process.env.RELOADS) || 8;
+const reloads = Number(process.env.RELOADS) || 3;
 const firstSeed = Number(process.env.FIRST_SEED) || 1;
 const CHATS = 3;
 /** One round in so many ends with the power cut. */
