@@ -2,10 +2,16 @@ import { v } from "convex/values";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type QueryCtx, query } from "./_generated/server";
 import { currentUser, findOrg, matterAccess, readableMatters } from "./access";
+import { favoritesOf } from "./lib/favorites";
 import { nameOfUser } from "./lib/people";
+import { mattersAsGuest } from "./projects";
 
 const DAY_MS = 24 * 3600_000;
+/** How long a deadline that has passed still counts as overdue. */
+const OVERDUE_MS = 30 * DAY_MS;
 const organization = { organizationId: v.string() };
+/** Of a large firm's newest entries, for somebody who works on few of its matters. */
+const MOST_LOOKED_THROUGH = 3000;
 const EVENT_KINDS = {
   deposition: "depo",
   hearing: "hearing",
@@ -15,35 +21,41 @@ const EVENT_KINDS = {
   other: "other",
 } as const;
 
+/** The caller's own days: today's date (a calendar day) and the moments at which their days begin. */
+const days = v.optional(
+  v.object({ today: v.number(), monday: v.number(), midnight: v.number(), nextMonday: v.number() }),
+);
+
 type Task = Doc<"tasks">;
 type CalendarEvent = Doc<"matterCalendarEvents">;
 
 export const overview = query({
-  args: organization,
+  args: { ...organization, days },
   handler: async (ctx, args) => {
     const firm = await openHome(ctx, args.organizationId);
-    const today = startOfDay(Date.now());
-    // Monday to Sunday, and a day more on both sides for people whose clocks are elsewhere.
-    const monday = today - ((new Date(today).getUTCDay() + 6) % 7) * DAY_MS;
-    const [weekStart, weekEnd] = [monday - DAY_MS, monday + 8 * DAY_MS];
+    const { today, monday, midnight, nextMonday } = args.days ?? daysInUtc();
+    // Events and deadlines have a date and no time zone, tasks are due at a moment.
+    const weekStart = mondayOf(today);
+    const weekEnd = weekStart + 7 * DAY_MS;
     const open = firm.tasks.filter(isOpen);
-    const events = await firm.eventsBetween(weekStart, weekEnd);
-    const late = await firm.eventsBetween(today - 30 * DAY_MS, today);
     const dated = open.filter((task) => task.dueAt !== undefined);
-    const dueThisWeek = (at: number) => at >= today && at < monday + 7 * DAY_MS;
-    const weekTasks = dated.filter(({ dueAt = 0 }) => dueAt >= weekStart && dueAt < weekEnd);
+    const weekTasks = dated.filter(({ dueAt = 0 }) => dueAt >= monday && dueAt < nextMonday);
+    const events = await firm.eventsBetween(Math.min(weekStart, today - OVERDUE_MS), weekEnd);
+    const weekEvents = events.filter(({ startAt }) => startAt >= weekStart);
     return {
       kpis: {
         activeMatters: firm.matters.length,
         deadlinesThisWeek:
-          events.filter((event) => isDeadline(event) && dueThisWeek(event.startAt)).length +
-          dated.filter(({ dueAt = 0 }) => dueThisWeek(dueAt)).length,
-        overdue: late.filter(isDeadline).length + dated.filter(({ dueAt = 0 }) => dueAt < today).length,
+          weekEvents.filter((event) => isDeadline(event) && event.startAt >= today).length +
+          weekTasks.filter(({ dueAt = 0 }) => dueAt >= midnight).length,
+        overdue:
+          events.filter((event) => isOverdue(event, today)).length +
+          dated.filter(({ dueAt = 0 }) => dueAt < midnight).length,
         openTasks: open.length,
-        workProduct: (await workProductOf(ctx, firm.matters)).length,
+        workProduct: (await workProductOf(ctx, firm)).length,
       },
       weekEvents: [
-        ...events.map(({ _id, title, eventType, matterId, startAt, endAt }) => ({
+        ...weekEvents.map(({ _id, title, eventType, matterId, startAt, endAt }) => ({
           id: _id as string,
           kind: EVENT_KINDS[eventType],
           title,
@@ -69,21 +81,46 @@ export const overview = query({
   },
 });
 
-export const deadlinesAll = query({
+/** The matters that the caller marked, and the few that were last worked on. */
+export const matters = query({
   args: organization,
   handler: async (ctx, args) => {
-    const firm = await openHome(ctx, args.organizationId);
-    const today = startOfDay(Date.now());
-    const events = await firm.eventsBetween(today - 30 * DAY_MS, today + 90 * DAY_MS);
-    return events.map(({ _id, matterId, title, eventType, startAt, source, confirmedAt }) => ({
-      eventId: _id,
-      matterId,
-      matterName: firm.nameOf(matterId) ?? "",
-      title,
-      eventType,
-      startAt,
-      isOverdue: startAt < today,
-      confirmed: source === "user_entered" || confirmedAt !== undefined,
+    const firm = await findOrg(ctx, "member", args.organizationId);
+    const user = firm && (await currentUser(ctx));
+    if (!user) return { total: 0, favorites: [], recent: [] };
+    const found = await readableMatters(ctx, firm._id, ["active", "on_hold"]);
+    if (firm.isPersonal) found.push(...(await mattersAsGuest(ctx, user)));
+    const marked = await favoritesOf(ctx, user._id, "matter");
+    const rows = found
+      .map(({ _id, name, clientReference, lastActivityAt, updatedAt }) => ({
+        _id,
+        name,
+        clientReference,
+        activityAt: lastActivityAt ?? updatedAt,
+      }))
+      .sort((a, b) => b.activityAt - a.activityAt);
+    return {
+      total: rows.length,
+      favorites: rows.filter(({ _id }) => marked.has(_id)),
+      recent: rows.filter(({ _id }) => !marked.has(_id)).slice(0, 6),
+    };
+  },
+});
+
+export const deadlinesAll = query({
+  args: { ...organization, today: v.optional(v.number()) },
+  handler: async (ctx, { organizationId, today = daysInUtc().today }) => {
+    const firm = await openHome(ctx, organizationId);
+    const events = await firm.eventsBetween(today - OVERDUE_MS, today + 91 * DAY_MS);
+    return events.map((event) => ({
+      eventId: event._id,
+      matterId: event.matterId,
+      matterName: firm.nameOf(event.matterId) ?? "",
+      title: event.title,
+      eventType: event.eventType,
+      startAt: event.startAt,
+      isOverdue: isOverdue(event, today),
+      confirmed: event.source === "user_entered" || event.confirmedAt !== undefined,
     }));
   },
 });
@@ -108,11 +145,10 @@ export const activityAll = query({
 
 export const workProductAll = query({
   args: organization,
-  handler: async (ctx, args) => {
-    const firm = await openHome(ctx, args.organizationId);
-    return (await workProductOf(ctx, firm.matters)).slice(0, 100);
-  },
+  handler: async (ctx, args) => (await workProductOf(ctx, await openHome(ctx, args.organizationId))).slice(0, 100),
 });
+
+type Home = Awaited<ReturnType<typeof openHome>>;
 
 /** What the caller works on in the organisation; all of it empty for strangers. */
 async function openHome(ctx: QueryCtx, id: string) {
@@ -137,14 +173,14 @@ async function openHome(ctx: QueryCtx, id: string) {
       matterId,
       matterName: nameOf(matterId),
     }),
+    // One question for the whole firm: it may have thousands of matters.
     async eventsBetween(from: number, to: number): Promise<CalendarEvent[]> {
-      const events = matters.map((matter) =>
-        ctx.db
-          .query("matterCalendarEvents")
-          .withIndex("by_matter", (q) => q.eq("matterId", matter._id).gte("startAt", from).lt("startAt", to))
-          .collect(),
-      );
-      return (await Promise.all(events)).flat().sort((a, b) => a.startAt - b.startAt);
+      if (!found || matters.length === 0) return [];
+      const events = await ctx.db
+        .query("matterCalendarEvents")
+        .withIndex("by_org", (q) => q.eq("organizationId", found._id).gte("startAt", from).lt("startAt", to))
+        .collect();
+      return events.filter((event) => names.has(event.matterId));
     },
   };
 }
@@ -166,53 +202,59 @@ async function tasksOf(ctx: QueryCtx, userId: Id<"users">): Promise<Task[]> {
 
 const isOpen = (task: Task) => task.status === "open" || task.status === "in_progress";
 const isDeadline = (event: CalendarEvent) => EVENT_KINDS[event.eventType] === "deadline";
-const startOfDay = (time: number) => Math.floor(time / DAY_MS) * DAY_MS;
+const isOverdue = (event: CalendarEvent, today: number) => isDeadline(event) && event.startAt < today;
+const mondayOf = (day: number) => day - ((new Date(day).getUTCDay() + 6) % 7) * DAY_MS;
+
+/** For callers who don't say where they are. */
+function daysInUtc(now = Date.now()) {
+  const today = Math.floor(now / DAY_MS) * DAY_MS;
+  return { today, midnight: today, monday: mondayOf(today), nextMonday: mondayOf(today) + 7 * DAY_MS };
+}
 
 function byDueDate(a: Task, b: Task): number {
   if (a.dueAt === b.dueAt) return 0;
   return (a.dueAt ?? Number.POSITIVE_INFINITY) - (b.dueAt ?? Number.POSITIVE_INFINITY);
 }
 
-async function workProductOf(ctx: QueryCtx, matters: Doc<"projects">[]) {
-  const rows = await Promise.all(
-    matters.map(async ({ _id: matterId, name: matterName }) => {
-      const documents = await ctx.db
-        .query("documents")
-        .withIndex("by_matter_source", (q) => q.eq("matterId", matterId).eq("source", "generated"))
-        .order("desc")
-        .take(100);
-      const drafts = await ctx.db
-        .query("workProduct")
-        .withIndex("by_matter", (q) => q.eq("matterId", matterId))
-        .order("desc")
-        .take(100);
-      return [
-        ...documents
-          .filter((document) => !document.archivedAt)
-          .map(({ _id, filename, displayTitle, _creationTime }) => ({
-            _id: _id as string,
-            kind: "generated",
-            matterId,
-            matterName,
-            name: displayTitle ?? filename,
-            status: "draft",
-            createdAt: _creationTime,
-          })),
-        ...drafts
-          .filter((draft) => !draft.documentId && draft.status !== "superseded")
-          .map(({ _id, title, kind, status, _creationTime }) => ({
-            _id: _id as string,
-            kind,
-            matterId,
-            matterName,
-            name: title,
-            status,
-            createdAt: _creationTime,
-          })),
-      ];
-    }),
-  );
-  return rows.flat().sort((a, b) => b.createdAt - a.createdAt);
+/** What was drafted on the caller's matters, the newest first. */
+async function workProductOf(ctx: QueryCtx, { organizationId, matters, nameOf }: Home) {
+  if (!organizationId || matters.length === 0) return [];
+  const documents = await ctx.db
+    .query("documents")
+    .withIndex("by_org_source", (q) => q.eq("organizationId", organizationId).eq("source", "generated"))
+    .collect();
+  const drafts = await ctx.db
+    .query("workProduct")
+    .withIndex("by_desk", (q) => q.eq("organizationId", organizationId))
+    .collect();
+  const rows = [
+    ...documents
+      .filter((document) => !document.archivedAt)
+      .map(({ _id, matterId, filename, displayTitle, _creationTime }) => ({
+        _id: _id as string,
+        kind: "generated",
+        matterId,
+        name: displayTitle ?? filename,
+        status: "draft",
+        createdAt: _creationTime,
+      })),
+    ...drafts
+      .filter((draft) => !draft.documentId && draft.status !== "superseded")
+      .map(({ _id, matterId, title, kind, status, _creationTime }) => ({
+        _id: _id as string,
+        kind,
+        matterId,
+        name: title,
+        status,
+        createdAt: _creationTime,
+      })),
+  ];
+  return rows
+    .flatMap(({ matterId, ...row }) => {
+      const matterName = nameOf(matterId);
+      return matterId && matterName !== undefined ? [{ ...row, matterId, matterName }] : [];
+    })
+    .sort((a, b) => b.createdAt - a.createdAt);
 }
 
 /** The newest entries that concern matters the caller may read, or the firm's clients. */
@@ -225,8 +267,9 @@ async function activityOf(ctx: QueryCtx, organizationId: Id<"organizations"> | u
     .query("auditEntries")
     .withIndex("by_org", (q) => q.eq("organizationId", organizationId))
     .order("desc");
-  for (const entry of await entries.take(limit * 10)) {
-    if (shown.length === limit) break;
+  let looked = 0;
+  for await (const entry of entries) {
+    if (shown.length === limit || ++looked > MOST_LOOKED_THROUGH) break;
     if (!entry.matterId && !entry.partyId) continue;
     const matter = await readableMatter(entry.matterId);
     if (entry.matterId && !matter) continue;

@@ -34,12 +34,13 @@ export const create = mutation({
     description: maybeText,
   },
   handler: async (ctx, { title, description, ...event }) => {
-    await requireRecord(ctx, "write", event.matterId);
+    const { organizationId } = await requireRecord(ctx, "write", event.matterId);
     const user = await requireUser(ctx);
     if (!title.trim()) invalid("The event needs a title.");
     if (!Number.isFinite(event.startAt)) invalid("The event needs a date.");
     await ctx.db.insert("matterCalendarEvents", {
       ...event,
+      organizationId,
       title: title.trim().slice(0, MAX_TITLE_LENGTH),
       description: description?.trim() || undefined,
       createdBy: user._id,
@@ -63,7 +64,7 @@ export const proposeFromAgent = mutation({
     ),
   },
   handler: async (ctx, { matterId, events }): Promise<{ created: number } | { error: string }> => {
-    await requireRecord(ctx, "ask", matterId);
+    const { organizationId } = await requireRecord(ctx, "ask", matterId);
     const user = await requireUser(ctx);
     if (events.length === 0 || events.length > MAX_PROPOSED)
       return { error: `Propose 1 to ${MAX_PROPOSED} events at once.` };
@@ -77,6 +78,7 @@ export const proposeFromAgent = mutation({
     for (const { date, endDate, title, ...event } of events) {
       await ctx.db.insert("matterCalendarEvents", {
         ...event,
+        organizationId,
         matterId,
         title: title.trim(),
         startAt: Date.parse(`${date}T00:00:00Z`),

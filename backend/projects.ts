@@ -81,7 +81,8 @@ export const list = query({
   },
 });
 
-async function mattersAsGuest(ctx: QueryCtx, user: Doc<"users">): Promise<Doc<"projects">[]> {
+/** Matters of other firms that were shared with the person. */
+export async function mattersAsGuest(ctx: QueryCtx, user: Doc<"users">): Promise<Doc<"projects">[]> {
   const places = await ctx.db
     .query("projectMembers")
     .withIndex("by_user", (q) => q.eq("userId", user._id))

@@ -42,6 +42,7 @@ export async function renewLimitation(ctx: MutationCtx, matter: Doc<"projects">,
   const date = incidentDate && limitationDate(matter, incidentDate);
   if (!date) return;
   await ctx.db.insert("matterCalendarEvents", {
+    organizationId: matter.organizationId,
     matterId: matter._id,
     title: "Statute of limitations",
     eventType: "statute_of_limitations",

@@ -208,6 +208,7 @@ export const documents = {
     sourceDocumentIds: v.optional(v.array(documentId)),
   })
     .index("by_org", ["organizationId"])
+    .index("by_org_source", ["organizationId", "source"])
     .index("by_matter", ["matterId"])
     .index("by_matter_source", ["matterId", "source"])
     .index("by_matter_provenance", ["matterId", "provenance"])

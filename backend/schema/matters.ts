@@ -55,6 +55,7 @@ export const linkType = oneOf("same_incident", "related_litigation", "appeal_of"
 
 /** Matters, who works on them, and what binds them together. */
 const calendarEvent = {
+  organizationId,
   matterId,
   title: v.string(),
   eventType,
@@ -241,7 +242,9 @@ export const matters = {
     .index("by_creator", ["createdBy", "status"])
     .index("by_assignee", ["assigneeId", "status"]),
 
-  matterCalendarEvents: defineTable(calendarEvent).index("by_matter", ["matterId", "startAt"]),
+  matterCalendarEvents: defineTable(calendarEvent)
+    .index("by_matter", ["matterId", "startAt"])
+    .index("by_org", ["organizationId", "startAt"]),
   /** Kept for as long as the removal can be undone. */
   removedCalendarEvents: defineTable(calendarEvent).index("by_matter", ["matterId"]),
 };

@@ -1,3 +1,5 @@
-import type { AreaPage } from "../platform/pages";
+import { type AreaPage, lazyPart } from "../platform/pages";
 
-export const homePages: readonly AreaPage[] = [];
+export const homePages: readonly AreaPage[] = [
+  { path: "/today", Page: lazyPart(() => import("./today/today-screen"), "TodayScreen") },
+];

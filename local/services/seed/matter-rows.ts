@@ -46,6 +46,7 @@ export async function fillMatter(firm: Firm, matter: SeedMatter, matterId: Id<"p
   await insert(
     "matterCalendarEvents",
     matter.events.map(({ at, time = "00:00", title, type, rule, isProposed }) => ({
+      organizationId,
       matterId,
       title,
       eventType: type,
@@ -82,6 +83,15 @@ export async function fillMatter(firm: Firm, matter: SeedMatter, matterId: Id<"p
       authorUserId: lead,
     })),
   );
+  await insert("auditEntries", [
+    {
+      organizationId,
+      matterId,
+      actorUserId: lead,
+      action: "matter.create",
+      timestamp: now - 30 * DAY_MS,
+    },
+  ]);
   await insertPapers(firm, matter, matterId);
 }
 
@@ -99,6 +109,17 @@ export async function insertChat(firm: Firm, chat: SeedChat, matterId: Id<"proje
   ]);
   if (!chatId) throw new Error("The backend gave no id for a chat.");
   const firstAt = now - chat.messages.length * 60_000;
+  await insert("auditEntries", [
+    {
+      organizationId,
+      matterId,
+      chatId,
+      actorUserId: people[chat.owner],
+      action: "chat.create",
+      timestamp: firstAt,
+      metadata: { title: chat.title, chatId },
+    },
+  ]);
   await insert(
     "chatMessages",
     chat.messages.map(({ user, text }, i) => ({

@@ -64,6 +64,18 @@ export async function insertPapers(firm: Firm, matter: SeedMatter, matterId: Id<
     })),
   );
   await insert(
+    "auditEntries",
+    each.map(({ documentId, file }, i) => ({
+      organizationId,
+      matterId,
+      documentId,
+      actorUserId: uploadedBy,
+      action: "doc.upload",
+      timestamp: now - (i + 1) * 11 * 3600_000 - file.sizeBytes * 10,
+      metadata: pick(file, ["filename", "fileType", "sizeBytes"]),
+    })),
+  );
+  await insert(
     "documentManifests",
     each.map(({ documentId, paper, pages }) => ({
       documentId,

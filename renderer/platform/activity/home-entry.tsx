@@ -39,7 +39,7 @@ export function ActivityRow({ entry, onOpen }: { entry: HomeEntry; onOpen: (entr
   const place = placeOf(entry);
   return (
     <ListRow lines={2}>
-      <Clock aria-hidden="true" className="icon icon-sm flex-none text-muted" />
+      <Clock aria-hidden="true" className="icon icon-sm hidden flex-none text-muted @lg:block" />
       <div className="min-w-0 flex-1">
         <button
           type="button"

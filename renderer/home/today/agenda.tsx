@@ -1,0 +1,42 @@
+import { BandCard, GroupLabel, ListRow, RowName, Rows } from "../../kit";
+import { usePlatform } from "../../platform/platform";
+import { CardLink, CardNote } from "./card-parts";
+import { agendaSpan, dayOf } from "./days";
+import type { HomeEvent } from "./week-strip";
+
+export const EV_KIND_LABEL: Record<string, string> = {
+  depo: "Depo",
+  hearing: "Hearing",
+  call: "Call",
+  meeting: "Meeting",
+  deadline: "Deadline",
+  internal: "Internal",
+};
+
+export function Agenda({ today, events }: { today: number; events?: readonly HomeEvent[] }) {
+  const { navigate } = usePlatform();
+  const entries = events?.filter((event) => dayOf(event) === today);
+  return (
+    <BandCard
+      title="Today’s agenda"
+      caption={entries && `${entries.length} event${entries.length === 1 ? "" : "s"}`}
+      foot={<CardLink to="/deadlines">Deadlines</CardLink>}
+    >
+      <GroupLabel label="Today" />
+      {!entries && <CardNote>Loading…</CardNote>}
+      {entries?.length === 0 && <CardNote>Nothing scheduled today. Calendar events land here.</CardNote>}
+      <Rows label="Today’s agenda">
+        {entries?.map(({ id, kind, title, matterId, matterName, ...time }) => (
+          <ListRow key={id} lines={2}>
+            <RowName
+              name={title}
+              facts={[EV_KIND_LABEL[kind] ?? "Event", matterName].filter(Boolean).join(" · ")}
+              onOpen={matterId ? () => navigate(`/matters/${matterId}?section=calendar`) : undefined}
+            />
+            <span className="flex-none text-small text-soft">{agendaSpan(time)}</span>
+          </ListRow>
+        ))}
+      </Rows>
+    </BandCard>
+  );
+}

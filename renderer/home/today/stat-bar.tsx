@@ -1,0 +1,40 @@
+type Figures = Record<"activeMatters" | "deadlinesThisWeek" | "overdue" | "openTasks" | "workProduct", number>;
+
+/** The day in four figures. */
+export function StatBar({ figures }: { figures?: Figures }) {
+  const overdue = figures?.overdue ?? 0;
+  const tiles = [
+    { id: "matters", label: "Active matters", figure: figures?.activeMatters, caption: "across your firm" },
+    {
+      id: "deadlines",
+      label: "Deadlines this week",
+      figure: figures?.deadlinesThisWeek,
+      caption: overdue > 0 ? `${overdue} overdue` : "none overdue",
+      look: overdue > 0 ? "text-danger" : undefined,
+    },
+    { id: "tasks", label: "Open tasks", figure: figures?.openTasks, caption: "assigned to you" },
+    {
+      id: "wp",
+      label: "Drafts",
+      figure: figures?.workProduct,
+      caption: "drafted on your matters",
+      look: "text-accent-ink",
+    },
+  ];
+  return (
+    <dl className="grid grid-cols-2 gap-y-3 border-t border-line pt-3 @xl:grid-cols-[repeat(4,auto)] @4xl:grid-cols-4">
+      {tiles.map(({ id, label, figure, caption, look = "" }) => (
+        <div
+          key={id}
+          className="border-line pr-4 not-first:border-l not-first:pl-4 @max-xl:odd:border-l-0 @max-xl:odd:pl-0"
+        >
+          <dt className="truncate text-ui font-medium text-soft">{label}</dt>
+          <dd>
+            <span className={`block text-figure leading-9 font-medium ${look}`}>{figure ?? "—"}</span>
+            <span className="block truncate text-small text-muted">{caption}</span>
+          </dd>
+        </div>
+      ))}
+    </dl>
+  );
+}

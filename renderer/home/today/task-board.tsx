@@ -1,0 +1,77 @@
+import { useMutation } from "convex/react";
+import { Plus } from "lucide-react";
+import { useState } from "react";
+import { api as backend } from "../../../backend/_generated/api";
+import { BandCard, GroupLabel, Rows, reportError } from "../../kit";
+import { CardLink, CardNote } from "./card-parts";
+import { groupTasks, TGROUPS } from "./task-groups";
+import { type HomeTask, TaskRow } from "./task-row";
+import { useTaskMarks } from "./use-task-marks";
+
+export function TaskBoard({ tasks }: { tasks?: readonly HomeTask[] }) {
+  const marks = useTaskMarks();
+  const groups = groupTasks(tasks ?? []);
+  return (
+    <BandCard title="Tasks" caption={tasks && `${tasks.length} open`} foot={<CardLink to="/tasks">All tasks</CardLink>}>
+      {!tasks?.length && <GroupLabel label="Open" />}
+      {TGROUPS.map(({ id, name }) => {
+        const rows = groups[id];
+        return (
+          rows.length > 0 && (
+            <section key={id}>
+              <GroupLabel label={name} count={rows.length} />
+              <Rows label={name}>
+                {rows.map((task) => (
+                  <TaskRow
+                    key={task.id}
+                    task={task}
+                    group={id}
+                    done={marks.isDone(task.id)}
+                    onToggle={() => void marks.toggle(task.id)}
+                  />
+                ))}
+              </Rows>
+            </section>
+          )
+        );
+      })}
+      {tasks ? <QuickAdd /> : <CardNote>Loading…</CardNote>}
+      {tasks?.length === 0 && <CardNote>No open tasks. Add one above or assign from a matter.</CardNote>}
+    </BandCard>
+  );
+}
+
+/** Writes down a task that belongs to no matter and has no date. */
+function QuickAdd() {
+  const create = useMutation(backend.tasks.create);
+  const [title, setTitle] = useState("");
+  const add = async () => {
+    const typed = title.trim();
+    if (!typed) return;
+    setTitle("");
+    try {
+      await create({ title: typed });
+    } catch (error) {
+      reportError("tasks-create", error, undefined, { message: true });
+      setTitle((now) => now || typed);
+    }
+  };
+  return (
+    <label className="flex min-h-11 items-center gap-3 border-t border-line px-4 focus-within:bg-hover">
+      <span className="grid size-6 flex-none place-items-center">
+        <Plus aria-hidden="true" className="icon icon-sm text-muted" />
+      </span>
+      <input
+        aria-label="Add a task"
+        placeholder="Add a task…"
+        value={title}
+        onChange={({ target }) => setTitle(target.value)}
+        onKeyDown={({ key, nativeEvent }) => key === "Enter" && !nativeEvent.isComposing && void add()}
+        className="h-9 min-w-0 flex-1 bg-transparent outline-none placeholder:text-muted"
+      />
+      <span aria-hidden="true" className="text-small text-muted">
+        ↵
+      </span>
+    </label>
+  );
+}

@@ -1,0 +1,57 @@
+import { TriangleAlert } from "lucide-react";
+import type { Id } from "../../../backend/_generated/dataModel";
+import { CheckBox, ListRow } from "../../kit";
+import { usePlatform } from "../../platform/platform";
+import { DUE_LABEL, type TaskGroup } from "./task-groups";
+
+export type HomeTask = {
+  id: Id<"tasks">;
+  title: string;
+  status: string;
+  priority: string;
+  dueAt: number | null;
+  matterId?: string;
+  matterName?: string;
+};
+
+/** One task with its box; a matter's task leads to the matter. */
+export function TaskRow(props: { task: HomeTask; group: TaskGroup; done: boolean; onToggle: () => void }) {
+  const { task, group, done } = props;
+  const { navigate } = usePlatform();
+  const { matterId, title } = task;
+  const isUrgent = task.priority === "high" && !done;
+  const look = `min-w-0 truncate text-left font-medium ${done ? "text-muted line-through" : ""}`;
+  return (
+    <ListRow lines={2} edge={isUrgent ? "late" : "none"}>
+      <span className="relative z-1 grid size-6 flex-none place-items-center" data-tip="Mark done">
+        <CheckBox label="Mark done" checked={done} onChange={props.onToggle} />
+      </span>
+      <div className="min-w-0 flex-1">
+        <div className="flex min-w-0 items-center gap-1.5">
+          {isUrgent && <TriangleAlert role="img" aria-label="Urgent" className="icon icon-sm flex-none text-danger" />}
+          {matterId ? (
+            <button
+              type="button"
+              dir="auto"
+              title={title}
+              onClick={() => navigate(`/matters/${matterId}?section=tasks`)}
+              className={`opens ${look}`}
+            >
+              {title}
+            </button>
+          ) : (
+            <span dir="auto" title={title} className={look}>
+              {title}
+            </span>
+          )}
+        </div>
+        <p dir="auto" title={task.matterName} className="truncate text-left text-small text-muted">
+          {matterId ? task.matterName : "Personal — no matter"}
+        </p>
+      </div>
+      <span className={`flex-none text-small ${group === "today" && !done ? "font-medium text-danger" : "text-muted"}`}>
+        {DUE_LABEL[group]}
+      </span>
+    </ListRow>
+  );
+}

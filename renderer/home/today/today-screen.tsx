@@ -1,0 +1,76 @@
+import { useQuery } from "convex/react";
+import { api as backend } from "../../../backend/_generated/api";
+import { SetupDesk } from "../../firm/setup/setup-desk";
+import { CAPS, Page, SectionErrorBoundary } from "../../kit";
+import { useUser } from "../../platform/session/user";
+import { useCrumbs } from "../../platform/top-bar-slots";
+import { Activity } from "./activity-card";
+import { Agenda } from "./agenda";
+import { greeting, homeDays, todayLabel } from "./days";
+import { InHousePrivilegeNotice } from "./in-house-notice";
+import { Matters } from "./matters-card";
+import { StatBar } from "./stat-bar";
+import { TaskBoard } from "./task-board";
+import { useLocalDay } from "./use-local-day";
+import { WeekStrip } from "./week-strip";
+
+/** The first screen of the day. */
+export function TodayScreen() {
+  useCrumbs([{ label: "Today" }]);
+  const today = useLocalDay();
+  const { user, activeOrg } = useUser();
+  const organizationId = activeOrg?._id;
+  const overview = useQuery(backend.home.overview, organizationId ? { organizationId, days: homeDays(today) } : "skip");
+  const matters = useQuery(backend.home.matters, organizationId ? { organizationId } : "skip");
+  const firstName = user?.name?.split(" ")[0];
+  const { weekday, date } = todayLabel(today);
+  return (
+    <Page
+      title={firstName ? `${greeting()}, ${firstName}` : greeting()}
+      facts={<Summary figures={overview?.kpis} />}
+      actions={
+        <p className={`text-right leading-4 ${CAPS}`}>
+          {weekday}
+          <br />
+          {date}
+        </p>
+      }
+    >
+      <InHousePrivilegeNotice organizationId={activeOrg?.isPersonal ? undefined : organizationId} />
+      <SectionErrorBoundary section="setup-desk">
+        <SetupDesk organizationId={organizationId} firmName={activeOrg?.name} personal={undefined} />
+      </SectionErrorBoundary>
+      <StatBar figures={overview?.kpis} />
+      <WeekStrip today={today} events={overview?.weekEvents} />
+      {/* Each column is as long as its cards; a narrow page has one, in the order of the rows. */}
+      <div className="grid grid-cols-[minmax(0,1fr)] items-start gap-4 @3xl:grid-cols-2">
+        <div className="contents gap-4 @3xl:grid @3xl:grid-cols-[minmax(0,1fr)]">
+          <Agenda today={today} events={overview?.weekEvents} />
+          <Matters matters={matters} />
+        </div>
+        <div className="contents gap-4 @3xl:grid @3xl:grid-cols-[minmax(0,1fr)]">
+          <TaskBoard tasks={overview?.tasks} />
+          <Activity entries={overview?.activity} />
+        </div>
+      </div>
+    </Page>
+  );
+}
+
+function Summary({ figures }: { figures?: { deadlinesThisWeek: number; overdue: number; openTasks: number } }) {
+  if (!figures) return "Loading your day…";
+  const { deadlinesThisWeek, overdue, openTasks } = figures;
+  return (
+    <>
+      <b>{deadlinesThisWeek}</b> {deadlinesThisWeek === 1 ? "deadline" : "deadlines"} this week
+      {overdue > 0 && (
+        <>
+          {" · "}
+          <b>{overdue}</b> overdue
+        </>
+      )}
+      {" · "}
+      <b>{openTasks}</b> open {openTasks === 1 ? "task" : "tasks"}
+    </>
+  );
+}

@@ -1,0 +1,27 @@
+import { useMutation } from "convex/react";
+import { useState } from "react";
+import { api as backend } from "../../../backend/_generated/api";
+import type { Id } from "../../../backend/_generated/dataModel";
+import { reportError } from "../../kit";
+
+/** Ticks a task at once and tells the backend, whose lists then drop it; a refusal takes the tick back. */
+export function useTaskMarks() {
+  const setStatus = useMutation(backend.tasks.setStatus);
+  const [marks, setMarks] = useState<ReadonlyMap<Id<"tasks">, boolean>>(new Map());
+  const isDone = (id: Id<"tasks">) => marks.get(id) ?? false;
+  const toggle = async (id: Id<"tasks">) => {
+    const done = !isDone(id);
+    setMarks((now) => new Map(now).set(id, done));
+    try {
+      await setStatus({ id, status: done ? "done" : "open" });
+    } catch (error) {
+      reportError("tasks-status", error, undefined, { message: true });
+      setMarks((now) => {
+        const rest = new Map(now);
+        rest.delete(id);
+        return rest;
+      });
+    }
+  };
+  return { isDone, toggle };
+}

@@ -1,0 +1,102 @@
+import { BandCard } from "../../kit";
+import { usePlatform } from "../../platform/platform";
+import { CardLink } from "./card-parts";
+import { addDays, dayOf, type Entry, fmtChipTime, mondayOf, WEEKDAY_ABBR, weekRange } from "./days";
+
+export type HomeEvent = Entry & {
+  id: string;
+  kind: string;
+  title: string;
+  endAt?: number;
+  matterId?: string;
+  matterName?: string;
+};
+
+const SHOWN = 2;
+
+const CHIP: Record<string, string> = {
+  depo: "border-tone-violet bg-sunken",
+  hearing: "border-tone-navy bg-sunken",
+  call: "border-tone-teal bg-sunken",
+  meeting: "border-tone-sage bg-sunken",
+  deadline: "border-accent bg-accent-soft",
+};
+
+/** The week from Monday to Sunday. */
+export function WeekStrip({ today, events }: { today: number; events?: readonly HomeEvent[] }) {
+  const monday = mondayOf(today);
+  const days = WEEKDAY_ABBR.map((name, place) => {
+    const day = addDays(monday, place);
+    return { name, day, isWeekend: place > 4, entries: events?.filter((event) => dayOf(event) === day) };
+  });
+  // Titles need the room that an empty weekend doesn't.
+  const columns = days.map(({ isWeekend, entries }) => `minmax(0,${isWeekend && !entries?.length ? 0.45 : 1}fr)`);
+  return (
+    <BandCard title="This week" caption={weekRange(monday)} foot={<CardLink to="/deadlines">All deadlines</CardLink>}>
+      <ol
+        className="grid min-h-44 divide-x divide-line border-t border-line"
+        style={{ gridTemplateColumns: columns.join(" ") }}
+      >
+        {days.map(({ name, day, isWeekend, entries }) => (
+          <li
+            key={name}
+            aria-current={day === today ? "date" : undefined}
+            className={`grid min-w-0 content-start gap-1 px-2 pt-1.5 pb-2 ${isWeekend ? "bg-canvas" : ""}`}
+          >
+            <h3 className="flex h-7 items-center justify-between gap-1 px-0.5 text-small">
+              <span className={day === today ? "font-semibold" : "text-soft"}>{name}</span>
+              <span
+                className={
+                  day === today
+                    ? "grid h-5 min-w-5.5 place-items-center rounded-mark bg-action px-1 font-semibold text-on-action"
+                    : "font-semibold"
+                }
+              >
+                {new Date(day).getDate()}
+              </span>
+            </h3>
+            {entries?.slice(0, SHOWN).map((entry) => (
+              <Chip key={entry.id} entry={entry} />
+            ))}
+            {entries && entries.length > SHOWN && (
+              <p className="px-0.5 text-small text-muted">+{entries.length - SHOWN} more</p>
+            )}
+            {entries?.length === 0 && <p className="px-0.5 text-small text-muted">—</p>}
+          </li>
+        ))}
+      </ol>
+    </BandCard>
+  );
+}
+
+function Chip({ entry }: { entry: HomeEvent }) {
+  const { navigate } = usePlatform();
+  const { kind, title, matterId, matterName } = entry;
+  const look = `block w-full min-w-0 border-l-2 py-1 pr-1 pl-2 text-left text-small leading-4 ${CHIP[kind] ?? "border-transparent bg-sunken"}`;
+  const tip = matterName ? `${title} · ${matterName}` : title;
+  const words = (
+    <>
+      <span className={`block ${kind === "deadline" ? "font-semibold text-accent-ink" : "text-muted"}`}>
+        {fmtChipTime(entry)}
+      </span>
+      <span className="line-clamp-2 wrap-anywhere">{title}</span>
+    </>
+  );
+  if (!matterId) {
+    return (
+      <div title={tip} className={look}>
+        {words}
+      </div>
+    );
+  }
+  return (
+    <button
+      type="button"
+      title={tip}
+      onClick={() => navigate(`/matters/${matterId}?section=calendar`)}
+      className={`${look} transition-colors duration-(--fast) hover:bg-action-soft`}
+    >
+      {words}
+    </button>
+  );
+}
