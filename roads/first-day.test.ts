@@ -11,7 +11,7 @@ test("an owner of two firms invites somebody new, who signs up, joins, and unloc
   const email = `nora.${Date.now()}@firm.example`;
   const owner = await joinAs("owner@firm.example");
   await invite(owner, email);
-  await owner.getByText("Estate of Harold Lindqvist").click();
+  await owner.getByRole("button", { name: "Estate of Harold Lindqvist", exact: true }).click();
   await owner.getByRole("heading", { name: "Estate of Harold Lindqvist" }).waitFor();
   await switchFirm(owner);
   await owner.evaluate(() => history.go(-2));

@@ -1,5 +1,6 @@
 import type { ComponentType } from "react";
 import { HashRouter } from "react-router";
+import { PersonalSetupProvider } from "../home/personal-setup/provider";
 import { useAuth } from "../platform/session/auth";
 import { FirstRunGate } from "./gates/first-run-gate";
 import { LockedShell } from "./gates/locked-shell";
@@ -17,7 +18,9 @@ export function AuthedApp({ Gallery }: { Gallery?: ComponentType }) {
       {/* Without transitions a change of address is drawn at once, so that the old and the new look can fade. */}
       <HashRouter useTransitions={false}>
         <GlobalHosts>
-          <AppRoutes Gallery={Gallery} />
+          <PersonalSetupProvider>
+            <AppRoutes Gallery={Gallery} />
+          </PersonalSetupProvider>
         </GlobalHosts>
       </HashRouter>
     </FirstRunGate>

@@ -4,6 +4,7 @@ import { SetupDesk } from "../../firm/setup/setup-desk";
 import { CAPS, Page, SectionErrorBoundary } from "../../kit";
 import { useUser } from "../../platform/session/user";
 import { useCrumbs } from "../../platform/top-bar-slots";
+import { usePersonalSetupSlot } from "../personal-setup/use-slot";
 import { Activity } from "./activity-card";
 import { Agenda } from "./agenda";
 import { greeting, homeDays, todayLabel } from "./days";
@@ -22,6 +23,7 @@ export function TodayScreen() {
   const organizationId = activeOrg?._id;
   const overview = useQuery(backend.home.overview, organizationId ? { organizationId, days: homeDays(today) } : "skip");
   const matters = useQuery(backend.home.matters, organizationId ? { organizationId } : "skip");
+  const personal = usePersonalSetupSlot();
   const firstName = user?.name?.split(" ")[0];
   const { weekday, date } = todayLabel(today);
   return (
@@ -38,7 +40,7 @@ export function TodayScreen() {
     >
       <InHousePrivilegeNotice organizationId={activeOrg?.isPersonal ? undefined : organizationId} />
       <SectionErrorBoundary section="setup-desk">
-        <SetupDesk organizationId={organizationId} firmName={activeOrg?.name} personal={undefined} />
+        <SetupDesk organizationId={organizationId} firmName={activeOrg?.name} personal={personal} />
       </SectionErrorBoundary>
       <StatBar figures={overview?.kpis} />
       <WeekStrip today={today} events={overview?.weekEvents} />

@@ -1,0 +1,61 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { api } from "./_generated/api";
+import { openFirm } from "./firm.fixture";
+
+// Sunday evening in New York, and Monday already in Greenwich.
+const NOW = Date.UTC(2026, 2, 9, 2);
+beforeEach(() => void vi.useFakeTimers({ now: NOW }));
+afterEach(() => void vi.useRealTimers());
+
+const newYork = {
+  today: Date.UTC(2026, 2, 8),
+  monday: Date.UTC(2026, 2, 2, 5),
+  // The clocks changed in the night before.
+  midnight: Date.UTC(2026, 2, 8, 5),
+  nextMonday: Date.UTC(2026, 2, 9, 4),
+};
+
+test("the week and what is overdue are counted in the caller's own days", async () => {
+  const { backend, as, organizationId, matterId, people } = await openFirm();
+  const event = (title: string, startAt: number, eventType: "filing_deadline" | "hearing") =>
+    backend.run((ctx) =>
+      ctx.db.insert("matterCalendarEvents", {
+        organizationId,
+        matterId,
+        title,
+        startAt,
+        eventType,
+        source: "user_entered",
+      }),
+    );
+  const task = (title: string, dueAt: number) =>
+    backend.run((ctx) =>
+      ctx.db.insert("tasks", {
+        organizationId,
+        matterId,
+        title,
+        dueAt,
+        createdBy: people.lead,
+        kind: "todo",
+        status: "open",
+        priority: "normal",
+      }),
+    );
+  await event("Sunday before", Date.UTC(2026, 2, 1), "filing_deadline");
+  await event("Monday", Date.UTC(2026, 2, 2, 9), "hearing");
+  await event("Today", Date.UTC(2026, 2, 8), "filing_deadline");
+  await event("Tomorrow", Date.UTC(2026, 2, 9), "filing_deadline");
+  await task("Last minute of today", Date.UTC(2026, 2, 9, 3, 59));
+  await task("First minute of tomorrow", Date.UTC(2026, 2, 9, 4));
+
+  const { kpis, weekEvents } = await as("lead").query(api.home.overview, { organizationId, days: newYork });
+  expect(weekEvents.map(({ title }) => title)).toEqual(["Monday", "Today", "Last minute of today"]);
+  expect(kpis).toMatchObject({ deadlinesThisWeek: 2, overdue: 1, openTasks: 2 });
+
+  const deadlines = await as("lead").query(api.home.deadlinesAll, { organizationId, today: newYork.today });
+  expect(deadlines.filter(({ isOverdue }) => isOverdue).map(({ title }) => title)).toEqual(["Sunday before"]);
+
+  // Somebody of the firm who is not on the matter sees none of it.
+  const outsider = await as("outsider").query(api.home.overview, { organizationId, days: newYork });
+  expect([outsider.weekEvents, outsider.activity, outsider.kpis.activeMatters]).toEqual([[], [], 0]);
+});
