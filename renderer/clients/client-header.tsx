@@ -30,7 +30,7 @@ export function ClientHeader({ partyId, showsName }: ClientHeaderProps) {
           data-tip={isCompany ? "Company" : "All clients"}
           onClick={() => navigate(isCompany ? "/company" : "/clients")}
           className={`inline-flex items-center text-muted hover:text-ink hover:underline ${
-            showsName ? "text-[0.6875rem] leading-[0.875rem]" : "-ml-1 gap-1 text-ui"
+            showsName ? "text-[0.6875rem] leading-[0.875rem]" : `gap-1 text-ui ${isCompany ? "" : "-ml-1"}`
           }`}
         >
           {!showsName && !isCompany && <ChevronLeft aria-hidden="true" className="icon icon-sm" />}

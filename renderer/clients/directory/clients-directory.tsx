@@ -17,6 +17,7 @@ import {
 } from "../../kit";
 import { useStoredChoice } from "../../kit/stored-choice";
 import { usePlatform } from "../../platform/platform";
+import { ImportCasesButton } from "../import-cases";
 import { NewClientModal } from "../new-client";
 import { ClientList, ClientListHead } from "./client-list";
 import {
@@ -157,7 +158,6 @@ function NoClients(props: {
   onShowFirm: () => void;
   onAdd: () => void;
 }) {
-  const { navigate, caseImport } = usePlatform();
   if (props.isOnlyMineEmpty) {
     return (
       <EmptyState sub="No clients assigned to you yet.">
@@ -171,9 +171,7 @@ function NoClients(props: {
       {props.isFirmEmpty && (
         <span className="flex flex-wrap justify-center gap-2">
           <SecondaryButton onClick={props.onAdd}>Add your first client</SecondaryButton>
-          {caseImport && (
-            <SecondaryButton onClick={() => navigate("/import")}>Import cases from a folder</SecondaryButton>
-          )}
+          <ImportCasesButton />
         </span>
       )}
     </EmptyState>

@@ -122,7 +122,7 @@ export function ClientDocumentsTab({ partyId, clientName, isCompany, onOpenDocum
             </span>
           </button>
           <Collapse open={showsArchived}>
-            <div className="border-t border-line opacity-65 hover:opacity-100 focus-within:opacity-100">
+            <div className="border-t border-line [&_.opens]:text-muted [&_svg]:opacity-60">
               <Rows label="Archived documents">{archived.map(row)}</Rows>
             </div>
           </Collapse>

@@ -1,4 +1,4 @@
-import { memo } from "react";
+import { type ComponentProps, memo } from "react";
 import {
   type ColumnSort,
   EmptyState,
@@ -19,7 +19,7 @@ type Sorting = { sort: ColumnSort<MatterSortKey>; onSort: (key: MatterSortKey) =
 type RowActions = { onOpen: (matterId: string) => void; onToggleFavorite: (matterId: string, isNow: boolean) => void };
 
 type MatterListProps = Sorting &
-  RowActions & { rows: MatterDirectoryRow[]; isGrouped: boolean; empty: { title: string; sub: string } };
+  RowActions & { rows: MatterDirectoryRow[]; isGrouped: boolean; empty: ComponentProps<typeof EmptyState> };
 
 /** Matters in boxes: the favourites first, or one box for each practice. */
 export function MatterList({ rows, isGrouped, empty, sort, onSort, ...actions }: MatterListProps) {

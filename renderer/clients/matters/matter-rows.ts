@@ -97,11 +97,18 @@ export function footerLine(shown: number, all: number): string {
   return shown === all ? `Showing all ${all} ${matters}` : `Showing ${shown} of ${all} ${matters}`;
 }
 
-export function emptyReason(all: number, mine: number, filter: MatterFilter): { title: string; sub: string } {
+export function emptyReason(
+  all: number,
+  mine: number,
+  filter: MatterFilter,
+  canImport: boolean,
+): { title: string; sub: string } {
   if (all === 0) {
     return {
       title: "No matters yet",
-      sub: "Create your first matter — or import your whole caseload from your office drive.",
+      sub: canImport
+        ? "Create your first matter — or import your whole caseload from your office drive."
+        : "Create your first matter to get started.",
     };
   }
   if (filter.scope === "mine" && mine === 0 && !filter.search.trim() && filter.practice === "all") {

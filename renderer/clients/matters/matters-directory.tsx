@@ -1,9 +1,11 @@
-import { useDeferredValue, useState } from "react";
+import { useDeferredValue, useEffect, useState } from "react";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { Page, ToolSearch, ToolSegment, ToolSelect, useColumnSort, useLatest } from "../../kit";
+import { Page, PrimaryButton, ToolSearch, ToolSegment, ToolSelect, useColumnSort, useLatest } from "../../kit";
 import { useStoredChoice } from "../../kit/stored-choice";
+import { NewMatterModal } from "../../people/new-matter/new-matter-modal";
 import { matterTypesFor } from "../../platform/editions";
 import { usePlatform } from "../../platform/platform";
+import { canImportCases, ImportCasesButton } from "../import-cases";
 import { MatterList, MatterListLoading } from "./matter-list";
 import {
   countBadge,
@@ -29,6 +31,7 @@ const SORT = {
 /** The firm's book of matters. */
 export function MattersDirectory({ organizationId }: { organizationId: Id<"organizations"> }) {
   const { navigate } = usePlatform();
+  const [isOpeningMatter, setIsOpeningMatter] = useNewMatter();
   const { edition, rows, canRestore, toggleFavorite } = useMatterBook(organizationId);
   const [view, setView] = useState<View>("active");
   const [search, setSearch] = useState("");
@@ -50,13 +53,36 @@ export function MattersDirectory({ organizationId }: { organizationId: Id<"organ
   const shown = rows && shownMatters(rows, filter, sorting.sort);
   const mine = rows?.filter((row) => row.mine).length ?? 0;
 
+  const toggleView = <ViewToggle view={view} onChange={setView} canRestore={canRestore} />;
+  const newMatter = (
+    <>
+      <PrimaryButton size="ask" plus onClick={() => setIsOpeningMatter(true)}>
+        New matter
+      </PrimaryButton>
+      {isOpeningMatter && (
+        <NewMatterModal
+          organizationId={organizationId}
+          onClose={() => setIsOpeningMatter(false)}
+          onCreated={(matterId) => {
+            setIsOpeningMatter(false);
+            navigate(`/matters/${matterId}?section=documents`);
+          }}
+        />
+      )}
+    </>
+  );
   if (view !== "active") {
     const count = shelf.matters && `${shelf.matters.length} ${view}`;
     return (
       <Page
         title="Matters"
         mark={count}
-        actions={<ViewToggle view={view} onChange={setView} canRestore={canRestore} />}
+        actions={
+          <>
+            {toggleView}
+            {newMatter}
+          </>
+        }
       >
         <MatterShelf key={view} view={view} {...shelf} onOpen={actions.onOpen} />
       </Page>
@@ -69,7 +95,8 @@ export function MattersDirectory({ organizationId }: { organizationId: Id<"organ
       actions={
         <>
           <ToolSegment value={scope} onChange={setScope} options={SCOPES} />
-          <ViewToggle view={view} onChange={setView} canRestore={canRestore} />
+          {toggleView}
+          {newMatter}
         </>
       }
     >
@@ -97,7 +124,13 @@ export function MattersDirectory({ organizationId }: { organizationId: Id<"organ
         <MatterList
           rows={shown}
           isGrouped={group !== "none"}
-          empty={emptyReason(rows.length, mine, filter)}
+          empty={{
+            ...emptyReason(rows.length, mine, filter, canImportCases),
+            ...(rows.length === 0 &&
+              canImportCases && {
+                children: <ImportCasesButton />,
+              }),
+          }}
           {...sorting}
           {...actions}
         />
@@ -108,6 +141,20 @@ export function MattersDirectory({ organizationId }: { organizationId: Id<"organ
       <SharedWithMeList />
     </Page>
   );
+}
+
+/** `?new=1` in the address opens the dialog, once. */
+function useNewMatter() {
+  const { searchParams, setSearchParam } = usePlatform();
+  const [isOpen, setIsOpen] = useState(false);
+  const isAsked = searchParams.get("new") === "1";
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once each time that the address asks
+  useEffect(() => {
+    if (!isAsked) return;
+    setIsOpen(true);
+    setSearchParam("new", null, { replace: true });
+  }, [isAsked]);
+  return [isOpen, setIsOpen] as const;
 }
 
 const SCOPES = [

@@ -2,7 +2,7 @@ import { useMutation, useQuery } from "convex/react";
 import { useEffect, useMemo, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { errKind, reportCaught, reportOnly, swapView } from "../../kit";
+import { errKind, guardAction, notify, reportCaught, swapView } from "../../kit";
 import { useEdition } from "../../platform/firm";
 import { noteMatterNames } from "../../platform/matter-names";
 import { toRow } from "./matter-rows";
@@ -48,7 +48,11 @@ export function useMatterShelf(organizationId: Id<"organizations">, view: ShelfV
   const [isBusy, setIsBusy] = useState(false);
   const bringBack = async (matterId: Id<"projects">) => {
     setIsBusy(true);
-    await (view === "archived" ? reopen : restore)({ matterId }).catch(reportOnly("matter-shelf", { matterId }));
+    await guardAction(() => (view === "archived" ? reopen : restore)({ matterId }), {
+      area: "matter-shelf",
+      ids: { matterId },
+      onError: (problem) => notify(problem, { tone: "bad" }),
+    });
     setIsBusy(false);
   };
   return { matters: view === "archived" ? archived : deleted, isBusy, bringBack };
