@@ -30,6 +30,15 @@ function enter(field: HTMLElement, offset: number): void {
   }
 }
 
+/** Puts the caret into the block's first text, from where Tab and the arrows lead on. */
+export function enterBlock(block: Element | null): boolean {
+  const [first] = fieldsOf(
+    block?.matches("[data-tde-block]") ? block : (block?.querySelector("[data-tde-block]") ?? null),
+  );
+  if (first) enter(first, lengthOf(first));
+  return first !== undefined;
+}
+
 /** A press anywhere in the block leads into the nearest field of its line. */
 export function fieldClicks(block: HTMLElement): () => void {
   const press = (event: MouseEvent) => {

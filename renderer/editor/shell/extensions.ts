@@ -1,11 +1,13 @@
 /** The editor on the screen: the paper's vocabulary with a view for each block, and what only this window shows. */
 import { Extension, type Extensions } from "@tiptap/core";
+import { NodeSelection } from "@tiptap/pm/state";
 import { CellSelection } from "@tiptap/pm/tables";
 import { type ReactNodeViewProps, ReactNodeViewRenderer } from "@tiptap/react";
 import type { ComponentType } from "react";
 import { documentExtensions } from "../../../shared/editor/schema";
 import { CourtCaptionView } from "../blocks/caption";
 import { CourtCertificateView } from "../blocks/certificate";
+import { enterBlock } from "../blocks/field-steps";
 import { AuthoritiesView, CheckboxGroupView, FieldGridView } from "../blocks/form-blocks";
 import { CourtSignatureView } from "../blocks/signature";
 import { CourtWhereforeView } from "../blocks/wherefore";
@@ -38,8 +40,24 @@ export function buildClientExtensions(options?: ExtensionOptions): Extensions {
       : null;
     return extension.extend({ addNodeView: () => ReactNodeViewRenderer(view, { update }) });
   });
-  return [...withViews, PinnedHighlight, SuggestionControls, TableRemoval];
+  return [...withViews, PinnedHighlight, SuggestionControls, TableRemoval, BlockEntry];
 }
+
+/** Whoever works without a mouse selects a court block with the arrows and opens it with Return. */
+const BlockEntry = Extension.create({
+  name: "blockEntry",
+  priority: 200,
+  addKeyboardShortcuts() {
+    return {
+      Enter: () => {
+        const { selection } = this.editor.state;
+        if (!(selection instanceof NodeSelection)) return false;
+        const element = this.editor.view.nodeDOM(selection.from);
+        return element instanceof Element && enterBlock(element);
+      },
+    };
+  },
+});
 
 /** A table whose cells are all chosen goes as a whole; the kit would only empty it. */
 const TableRemoval = Extension.create({
