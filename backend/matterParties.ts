@@ -5,7 +5,7 @@ import { findRecord, matterAccess, requireRecord } from "./access";
 import { audit } from "./lib/audit";
 import { invalid, refuse } from "./lib/errors";
 import { otherMattersOfClient } from "./lib/matters";
-import { type PartyRole, roleConflicts } from "./lib/names";
+import { nameForCheck, type PartyRole, roleConflicts } from "./lib/names";
 import { linksOfMatter, requireLivingParty, toPartyForGuests, toPartyRecord } from "./lib/parties";
 import { changes, trimmed } from "./lib/patch";
 import { maybeText, partyRole } from "./schema/fields";
@@ -150,7 +150,16 @@ async function refuseRoleConflict(
   reason = "",
 ): Promise<void> {
   if (reason.trim().length >= MIN_REASON_LENGTH) return;
-  const conflicts = await roleConflicts(ctx, partyId, role, matterId);
-  if (conflicts.length === 0) return;
-  refuse("ROLE_CONFLICT", "This party stands on the other side of another matter of the firm.", { conflicts });
+  const found = await roleConflicts(ctx, partyId, role, matterId);
+  if (found.length === 0) return;
+  const conflicts = await Promise.all(
+    found.map(async ({ matter, role: otherRole }) => ({
+      matterId: matter._id,
+      matterName: await nameForCheck(ctx, matter),
+      role: otherRole,
+    })),
+  );
+  const name = (await ctx.db.get(partyId))?.name ?? "This party";
+  const message = `${name} is on the other side of another matter of this firm. Say why that is right here.`;
+  refuse("ROLE_CONFLICT", message, { conflicts });
 }

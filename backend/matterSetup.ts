@@ -5,7 +5,7 @@ import { findRecord, requireRecord, requireUser } from "./access";
 import { audit } from "./lib/audit";
 import { refuse } from "./lib/errors";
 import { SHELF_MS, setClientOfRecord, teamOf } from "./lib/matters";
-import { standings } from "./lib/names";
+import { nameForCheck, standings } from "./lib/names";
 import { linksOfMatter, requireLivingParty } from "./lib/parties";
 import { activeMembers } from "./lib/people";
 import { assignToMatter } from "./matterTeam";
@@ -44,11 +44,12 @@ async function cautionsFor(
   const adverse = (await standings(ctx, client._id)).filter(
     ({ link, matter: other }) => other._id !== matter._id && link.role === "opposing_party",
   );
+  const matters = await Promise.all(adverse.map(({ matter: other }) => nameForCheck(ctx, other)));
   return [
     client.deletedAt ? `${client.name} has been deleted.` : "",
     client.mergedInto ? `${client.name} was merged into another record.` : "",
     client.archivedAt && !client.mergedInto ? `${client.name} is a closed client.` : "",
-    ...adverse.map(({ matter: other }) => `${client.name} is the opposing party on ${other.name}.`),
+    ...matters.map((name) => `${client.name} is the opposing party on ${name}.`),
   ].filter(Boolean);
 }
 

@@ -79,7 +79,10 @@ test("a new matter is held back while somebody on it stands on the firm's other 
   expect(await codeOf(lead.mutation(api.projects.create, matter))).toBe("CONFLICT_REVIEW_REQUIRED");
   const made = await lead.mutation(api.projects.create, { ...matter, conflictResolution: "Waived in writing" });
   if (!("matterId" in made)) throw new Error("The matter was not made.");
-  expect(await lead.query(api.matterParties.list, made)).toMatchObject([{ role: "client", partyId: client }]);
+  expect(await lead.query(api.matterParties.list, made)).toMatchObject([
+    { role: "client", partyId: client },
+    { role: "opposing_party", party: { name: "Harlow Freight" } },
+  ]);
   expect(await lead.query(api.matterTeam.list, made)).toMatchObject([{ role: "lead_attorney" }]);
   const names = (await lead.query(api.projects.list, { organizationId })).map((row) => [
     row.name,
@@ -93,7 +96,7 @@ test("a new matter is held back while somebody on it stands on the firm's other 
   expect(await add()).toBe("ROLE_CONFLICT");
   expect(await add({ roleConflictReason: "Waived" })).toBe("done");
   expect(await add()).toBe("done");
-  expect(await lead.query(api.matterParties.list, made)).toHaveLength(2);
+  expect(await lead.query(api.matterParties.list, made)).toHaveLength(3);
 });
 
 test("deleting, restoring and erasing a client with its matter", async () => {

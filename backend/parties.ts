@@ -23,11 +23,11 @@ import { maybeFlag, maybeText, texts } from "./schema/fields";
 import { clientStatus, contactMethod, entityType, partyAddress, partyPhone, partyWebsite } from "./schema/parties";
 
 const partyId = v.id("parties");
-const MAX_LISTED = 1000;
+const BY_NAME = new Intl.Collator("en");
 
 export const list = query({
   args: { organizationId: v.string(), search: maybeText, limit: v.optional(v.number()) },
-  handler: async (ctx, { organizationId, search = "", limit = MAX_LISTED }) => {
+  handler: async (ctx, { organizationId, search = "", limit }) => {
     const firm = await findOrg(ctx, "member", organizationId);
     if (!firm) return [];
     const directory = await ctx.db
@@ -37,8 +37,8 @@ export const list = query({
     const wanted = search.trim().toLowerCase();
     return directory
       .filter((party) => !party.deletedAt && (!wanted || namesOf(party).some((name) => name.includes(wanted))))
-      .slice(0, Math.max(0, limit))
-      .sort((a, b) => a.name.localeCompare(b.name))
+      .sort((a, b) => BY_NAME.compare(a.name, b.name))
+      .slice(0, limit === undefined ? undefined : Math.max(0, limit))
       .map(toPartyRecord);
   },
 });

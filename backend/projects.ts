@@ -30,7 +30,7 @@ import {
   toShelfRow,
 } from "./lib/matters";
 import { type ConflictHit, conflictHits, type PartyRole } from "./lib/names";
-import { requireLivingParty } from "./lib/parties";
+import { requireLivingParty, takeOpposingParty } from "./lib/parties";
 import { changes, trimmed } from "./lib/patch";
 import { courtSystem, matterType, maybeFlag, maybeText, oneOf, texts } from "./schema/fields";
 import { importSource } from "./schema/matters";
@@ -155,7 +155,8 @@ export const create = mutation({
     const client = await requireLivingParty(ctx, fields.clientPartyId, organization._id);
     const resolution = conflictResolution?.trim().slice(0, MAX_RESOLUTION_LENGTH);
 
-    const names = [client.name, ...opposingPartyNames.map((opposing) => opposing.trim()).filter(Boolean)];
+    const opposing = [...new Set(opposingPartyNames.map((typed) => typed.trim()).filter(Boolean))];
+    const names = [client.name, ...opposing];
     const checks = organization.edition === "firm";
     const hits = checks ? await newMatterConflicts(ctx, client, names) : [];
     if (hits.length > 0 && !resolution) {
@@ -171,6 +172,12 @@ export const create = mutation({
       name,
       jurisdiction: cleanJurisdiction(fields.jurisdiction),
     });
+    // Later checks find only whoever stands on a matter.
+    for (const typed of opposing) {
+      const partyId = await takeOpposingParty(ctx, organization._id, typed);
+      if (partyId !== client._id)
+        await ctx.db.insert("matterParties", { matterId: id, partyId, role: "opposing_party" });
+    }
     if (checks) {
       const check = { organizationId: organization._id, matterId: id, names, hits, resolution, userId: user._id };
       await recordConflictCheck(ctx, check);

@@ -75,6 +75,7 @@ import type * as lib_caller from "../lib/caller.js";
 import type * as lib_chatSummary from "../lib/chatSummary.js";
 import type * as lib_citeReview from "../lib/citeReview.js";
 import type * as lib_clientReading from "../lib/clientReading.js";
+import type * as lib_conflictNames from "../lib/conflictNames.js";
 import type * as lib_documents from "../lib/documents.js";
 import type * as lib_draftState from "../lib/draftState.js";
 import type * as lib_dropLinks from "../lib/dropLinks.js";
@@ -256,6 +257,7 @@ declare const fullApi: ApiFromModules<{
   "lib/chatSummary": typeof lib_chatSummary;
   "lib/citeReview": typeof lib_citeReview;
   "lib/clientReading": typeof lib_clientReading;
+  "lib/conflictNames": typeof lib_conflictNames;
   "lib/documents": typeof lib_documents;
   "lib/draftState": typeof lib_draftState;
   "lib/dropLinks": typeof lib_dropLinks;

@@ -1,10 +1,10 @@
-import { compareNameToParty, NEAR_MATCH_THRESHOLD } from "../../shared/party-names";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { QueryCtx } from "../_generated/server";
+import { matterAccess } from "../access";
+import { createConflictMatcher } from "./conflictNames";
 
 export type PartyRole = Doc<"matterParties">["role"];
 export type ConflictHit = Doc<"conflictChecks">["hits"][number];
-export type RoleConflict = { matterId: Id<"projects">; matterName: string; role: PartyRole };
 
 const OUR_SIDE: PartyRole[] = ["client", "co_counsel"];
 const OTHER_SIDE: PartyRole[] = ["opposing_party", "opposing_counsel"];
@@ -21,13 +21,16 @@ export async function standings(ctx: QueryCtx, partyId: Id<"parties">) {
   );
 }
 
-/** Parties on the firm's matters whose names resemble the given ones: one hit for each party, matter and role. */
+/**
+ * Whom the firm knows by names like the given ones: one hit for each party, matter and role. A client without a matter
+ * counts too, so that nobody becomes a client twice.
+ */
 export async function conflictHits(
   ctx: QueryCtx,
   organizationId: Id<"organizations">,
   names: readonly string[],
 ): Promise<ConflictHit[]> {
-  const asked = [...new Set(names)].filter((name) => name.trim() !== "");
+  const asked = [...new Set(names)].map((name) => ({ name, match: createConflictMatcher(name) }));
   if (asked.length === 0) return [];
   const directory = await ctx.db
     .query("parties")
@@ -36,22 +39,18 @@ export async function conflictHits(
   const hits: ConflictHit[] = [];
   for (const party of directory) {
     if (party.benchmark || party.mergedInto || party.deletedAt) continue;
-    const matches = asked
-      .map((name) => ({ name, ...compareNameToParty(name, party) }))
-      .filter(({ score }) => score >= NEAR_MATCH_THRESHOLD);
+    const matches = asked.flatMap(({ name, match }) => {
+      const found = match(party);
+      return found ? [{ matchedQueryName: name, ...found }] : [];
+    });
     if (matches.length === 0) continue;
-    const places = await standings(ctx, party._id);
-    for (const { name, score, matchType } of matches) {
-      for (const { link, matter } of places) {
-        hits.push({
-          matchedPartyId: party._id,
-          matchedPartyName: party.name,
-          matchedQueryName: name,
-          matchType,
-          score,
-          matchedRole: link.role,
-          matchedMatterId: matter._id,
-        });
+    const places: Pick<ConflictHit, "matchedRole" | "matchedMatterId">[] = (await standings(ctx, party._id)).map(
+      ({ link, matter }) => ({ matchedRole: link.role, matchedMatterId: matter._id }),
+    );
+    if (places.length === 0 && (party.clientOfFirm || party.clientStatus)) places.push({ matchedRole: "client" });
+    for (const match of matches) {
+      for (const place of places) {
+        hits.push({ matchedPartyId: party._id, matchedPartyName: party.name, ...match, ...place });
       }
     }
   }
@@ -65,7 +64,7 @@ export function foldHits(hits: readonly ConflictHit[]) {
     const key = `${hit.matchedPartyId} ${hit.matchedQueryName}`;
     const entry = folded.get(key) ?? { first: hit, roles: new Set(), matters: new Set() };
     entry.roles.add(hit.matchedRole);
-    entry.matters.add(hit.matchedMatterId);
+    if (hit.matchedMatterId) entry.matters.add(hit.matchedMatterId);
     folded.set(key, entry);
   }
   return [...folded.values()].map(({ first, roles, matters }) => ({
@@ -84,10 +83,14 @@ export async function roleConflicts(
   partyId: Id<"parties">,
   role: PartyRole,
   matterId: Id<"projects">,
-): Promise<RoleConflict[]> {
+): Promise<{ matter: Doc<"projects">; role: PartyRole }[]> {
   const clashing = OUR_SIDE.includes(role) ? OTHER_SIDE : OTHER_SIDE.includes(role) ? OUR_SIDE : [];
   if (clashing.length === 0) return [];
   return (await standings(ctx, partyId))
     .filter(({ link, matter }) => matter._id !== matterId && clashing.includes(link.role))
-    .map(({ link, matter }) => ({ matterId: matter._id, matterName: matter.name, role: link.role }));
+    .map(({ link, matter }) => ({ matter, role: link.role }));
 }
+
+/** What a conflict check may call a matter: the names of those that are closed to the caller stay with their teams. */
+export const nameForCheck = async (ctx: QueryCtx, matter: Doc<"projects">): Promise<string> =>
+  (await matterAccess(ctx, matter)) ? matter.name : "a matter that you can't open";

@@ -1,8 +1,10 @@
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
 import { audit } from "./audit";
+import { isCompanyName } from "./conflictNames";
 import { eraseDocument } from "./erase";
 import { invalid, notFound } from "./errors";
+import { standings } from "./names";
 import { isMember } from "./people";
 import { sitesOfParty } from "./siteBriefs";
 
@@ -82,6 +84,35 @@ export async function markAsClient(
     clientStatus: party.clientStatus ?? status ?? "active",
   });
   return true;
+}
+
+/**
+ * The record of somebody who is named on the other side of a new matter. An organisation keeps its one record; a person
+ * of the same name who stands elsewhere may be somebody else, and two records are sooner mended than two lives in one.
+ */
+export async function takeOpposingParty(
+  ctx: MutationCtx,
+  organizationId: Id<"organizations">,
+  name: string,
+): Promise<Id<"parties">> {
+  const same = await ctx.db
+    .query("parties")
+    .withIndex("by_org", (q) => q.eq("organizationId", organizationId).eq("name", name))
+    .collect();
+  for (const party of same) {
+    if (party.deletedAt || party.mergedInto || party.benchmark || party.clientOfFirm) continue;
+    const places = await standings(ctx, party._id);
+    const isOrganisation = (party.entityType ?? "individual") !== "individual" || isCompanyName(name);
+    const isOurs = places.some(({ link }) => link.role === "client" || link.role === "co_counsel");
+    if (!isOurs && (isOrganisation || places.length === 0)) return party._id;
+  }
+  const partyId = await ctx.db.insert("parties", {
+    organizationId,
+    name,
+    ...(isCompanyName(name) && { entityType: "corporation" }),
+  });
+  await audit(ctx, { action: "party.create", organizationId, partyId, metadata: { name } });
+  return partyId;
 }
 
 /** Removes a party for good. Its matters only lose it. */

@@ -47,7 +47,8 @@ export const conflictHit = v.object({
   matchType: oneOf("exact", "alias", "fuzzy"),
   score: v.number(),
   matchedRole: partyRole,
-  matchedMatterId: matterId,
+  /** Absent for a client of the firm who stands on no matter. */
+  matchedMatterId: v.optional(matterId),
 });
 export const conflictStatus = oneOf("pending", "escalated", "cleared", "waived", "declined");
 

@@ -212,6 +212,9 @@ function useFocusAfterTurn(
 ) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: every new step may have taken the focused control away
   useEffect(() => {
-    if (turn === "in" && document.activeElement === document.body) sheet.current?.focus({ preventScroll: true });
+    const focused = document.activeElement;
+    if (turn !== "in" || (focused !== document.body && focused !== sheet.current)) return;
+    const first = sheet.current?.querySelector<HTMLElement>("[data-first-focus]");
+    (first ?? sheet.current)?.focus({ preventScroll: true });
   }, [sheet, turn, turnKey]);
 }

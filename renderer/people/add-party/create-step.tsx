@@ -27,7 +27,7 @@ export function CreateStep({ flow }: { flow: AddParty }) {
   return (
     <>
       <Group>Who</Group>
-      <div className={COLUMNS}>
+      <div className={`${COLUMNS} sm:grid-cols-[minmax(0,1fr)_minmax(0,1.25fr)]!`}>
         <div className="grid grid-cols-[minmax(0,1fr)] content-start gap-1.5">
           <TextField
             label="Name"

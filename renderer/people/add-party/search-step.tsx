@@ -58,9 +58,10 @@ const toRow = (id: string, name: string, facts: string, party: PartyRecord | und
 });
 
 function kindOf(party: PartyRecord | undefined): string {
-  if (!party?.entityType) return "Party";
-  if (isOrganization(party.entityType)) return "Organization";
-  return party.entityType === "individual" ? "Individual" : party.entityType;
+  if (!party) return "Party";
+  const { entityType = "individual" } = party;
+  if (isOrganization(entityType)) return "Organization";
+  return entityType === "individual" ? "Individual" : entityType;
 }
 
 /** Nobody goes by this name: it may be another name of the client, or belong to somebody new. */

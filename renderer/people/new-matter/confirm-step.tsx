@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from "react";
+import { type ReactNode, useEffect, useRef, useState } from "react";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { CAPS, INPUT, Notice, PlainButton, SecondaryButton, Select, SteadyLabel } from "../../kit";
 import { PartyPicker } from "../party-picker";
@@ -63,14 +63,14 @@ function OpenRow({ flow, team, row, label }: { flow: NewMatter; team: NewTeam; r
   const [name, setName] = useState(team.name);
   const [client, setClient] = useState<{ id: Id<"parties">; name: string }>();
   const [lead, setLead] = useState(team.lead);
+  const editor = useRef<HTMLDivElement>(null);
+  useEffect(() => editor.current?.querySelector<HTMLElement>("input, select")?.focus(), []);
   const save = () => team.saveChange(row, { name, client: client?.id, clientName: client?.name, lead });
   const editors = {
     matter: (
       <input
         type="text"
         aria-label={label}
-        // biome-ignore lint/a11y/noAutofocus: the press on "Change" asked for it
-        autoFocus
         value={name}
         onChange={(event) => setName(event.target.value)}
         onKeyDown={(press) => {
@@ -78,13 +78,12 @@ function OpenRow({ flow, team, row, label }: { flow: NewMatter; team: NewTeam; r
           press.preventDefault();
           save();
         }}
-        className={`h-9 font-normal ${INPUT}`}
+        className={`h-9 ${INPUT}`}
       />
     ),
     client: (
       <PartyPicker
         ariaLabel={label}
-        autoFocus
         organizationId={flow.organizationId}
         value={client?.id ?? flow.client}
         onChange={(id, chosen) => setClient({ id, name: chosen })}
@@ -94,7 +93,6 @@ function OpenRow({ flow, team, row, label }: { flow: NewMatter; team: NewTeam; r
     lead: (
       <Select
         aria-label={label}
-        autoFocus
         value={lead ?? ""}
         onChange={(chosen) => setLead(team.roster.find(({ userId }) => userId === chosen)?.userId)}
         options={team.roster.map((member) => ({ value: member.userId, label: personName(member) }))}
@@ -103,7 +101,7 @@ function OpenRow({ flow, team, row, label }: { flow: NewMatter; team: NewTeam; r
   };
   return (
     <RowFrame label={label}>
-      <div className="grid grid-cols-[minmax(0,1fr)] gap-2">
+      <div ref={editor} className="grid grid-cols-[minmax(0,1fr)] gap-2 font-normal">
         {editors[row]}
         <div className="flex gap-1">
           <SecondaryButton size="sm" onClick={save} disabled={flow.isBusy}>

@@ -37,8 +37,8 @@ const ConflictRow = ({ hit, conflict }: { hit: ConflictHit; conflict: string | u
   >
     <div className="flex items-start gap-3">
       <p className="min-w-0 flex-1 wrap-anywhere text-soft">
-        <strong className="font-semibold text-ink">{hit.matchedPartyName}</strong> — {roleLabel(hit.matchedRole)} on
-        another matter
+        <strong className="font-semibold text-ink">{hit.matchedPartyName}</strong> — {roleLabel(hit.matchedRole)}{" "}
+        {hit.matchedMatterId ? "on another matter" : "of the firm, without a matter yet"}
       </p>
       {conflict && <Stamp tone="red">Role conflict</Stamp>}
     </div>

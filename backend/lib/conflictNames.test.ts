@@ -1,0 +1,83 @@
+import { describe, expect, test } from "vitest";
+import { createConflictMatcher } from "./conflictNames";
+
+const find = (asked: string, name: string, aliases?: string[]) => createConflictMatcher(asked)({ name, aliases });
+
+describe("a careful clerk finds", () => {
+  test.each([
+    // Companies and what is written behind them
+    ["Ostrava Inc", "Ostrava Incorporated"],
+    ["Ostrava Milling Co.", "The Ostrava Milling Company, L.L.C."],
+    ["Alder-Quay LLC", "Alderquay"],
+    ["Smith & Sons", "Smith and Sons, Ltd."],
+    ["Harlow Freight", "Harlow Freight Lines, Inc."],
+    ["Kern Delta Land Company", "Kern Delta Farming Co."],
+    ["IBM", "International Business Machines Corp."],
+    ["I.B.M. Corporation", "IBM"],
+    ["St. Mary's Hosp.", "Saint Marys Hospital"],
+    ["Kern County", "County of Kern"],
+    ["Norvele Group plc", "Norvelle Group"],
+    ["Müller GmbH", "Mueller"],
+    // Trade names
+    ["Lamont Bakery", "Hartwell Holdings LLC d/b/a Lamont Bakery"],
+    ["Margaret Hartwell dba Hartwell Bakehouse", "Hartwell Bakehouse LLC"],
+    ["John Smith", "John Smith Plumbing LLC"],
+    // Persons
+    ["Smith, John", "John Smith"],
+    ["J. Smith", "John Smith"],
+    ["John Q. Smith", "John Smith"],
+    ["Robert Oppenheimer", "J. Robert Oppenheimer"],
+    ["Bob Brown", "Robert Brown"],
+    ["José Núñez", "Jose Nunez"],
+    ["Søren Østergård", "Soeren Oestergaard"],
+    ["Jürgen Müller", "Jurgen Muller"],
+    ["Sean O’Keane", "Sean O'Keane"],
+    ["Dr. Amara Nwosu, MD", "Amara Nwosu"],
+    ["Ludwig van der Berg", "Ludwig Vanderberg"],
+    ["Mara Veldt", "Mara Velt"],
+    ["Ms. Reyes", "Elena Reyes"],
+    ["Wei Li", "Li Wei"],
+    // Married names
+    ["Anna Miller", "Anna Miller-Jones"],
+    ["Anna Jones", "Anna Miller-Jones"],
+    ["Anna Miller", "Anna Miller Jones"],
+    ["Anna Miller", "Anna Jones (née Miller)"],
+    ["Gabriel García", "Gabriel García Márquez"],
+    // Father and son
+    ["John Smith", "John Smith, Jr."],
+    ["John Smith Sr.", "John Smith Jr."],
+    ["John Smith III", "Smith, John, Sr."],
+  ])("%s as %s, whichever is on file", (a, b) => {
+    expect(find(a, b)).toBeDefined();
+    expect(find(b, a)).toBeDefined();
+  });
+});
+
+describe("and passes over", () => {
+  test.each([
+    ["John Smith", "Jane Smith"],
+    ["Michael Jones", "Michelle Jones"],
+    ["Lena Kovac", "Lina Kavich"],
+    ["John Smith", "John Smythson"],
+    ["Anna Miller", "Anna Jones"],
+    ["Smith Plumbing Inc.", "Smith Roofing Inc."],
+    ["First National Bank", "First National Insurance"],
+    ["First State Bank", "Second State Bank"],
+    ["City of Springfield", "City of Shelbyville"],
+    ["Bank of America", "Bank of Montreal"],
+    ["General Motors Corp.", "General Mills, Inc."],
+    ["The Company, Inc.", "The Corporation"],
+    ["Acme Foods LLC", "Zenith Foods LLC"],
+    ["", "Esq."],
+  ])("%s and %s", (a, b) => {
+    expect(find(a, b)).toBeUndefined();
+    expect(find(b, a)).toBeUndefined();
+  });
+});
+
+test("says how somebody was found", () => {
+  expect(find("elena reyes", "Elena Reyes")).toEqual({ score: 1, matchType: "exact" });
+  expect(find("Elena Vidal", "Elena Reyes", ["Elena Vidal"])).toEqual({ score: 1, matchType: "alias" });
+  expect(find("Lamont Bakery", "Hartwell LLC d/b/a Lamont Bakery")).toEqual({ score: 1, matchType: "alias" });
+  expect(find("John Smith Sr.", "John Smith Jr.")?.matchType).toBe("fuzzy");
+});
