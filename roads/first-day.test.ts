@@ -52,7 +52,7 @@ async function switchFirm(page: Page): Promise<void> {
   await page.keyboard.press("Enter");
   await page.getByRole("button", { name: /^Working in Brightwater/ }).waitFor();
   await expect.poll(entries).toEqual(["Today", "Research", "Company", "Matters", "Team", "Tools", "Admin"]);
-  await page.getByRole("button", { name: "Company" }).click();
+  await page.getByRole("button", { name: "Company", exact: true }).click();
   await page.getByRole("heading", { name: "Brightwater Analytics, Inc." }).waitFor();
   await expectAccessible(page);
 }
@@ -73,10 +73,10 @@ async function signUp(window: Page, email: string): Promise<void> {
 }
 
 async function invite(owner: Page, email: string): Promise<void> {
-  await owner.getByRole("button", { name: "Team" }).click();
+  await owner.getByRole("button", { name: "Team", exact: true }).click();
   await owner.getByRole("button", { name: "+ Invite" }).click();
   await owner.getByRole("textbox", { name: "Email" }).fill(email);
   await owner.getByRole("button", { name: "Send invite" }).click();
   await owner.getByText(email).waitFor();
-  await owner.getByRole("button", { name: "Matters" }).click();
+  await owner.getByRole("button", { name: "Matters", exact: true }).click();
 }

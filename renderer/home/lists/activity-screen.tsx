@@ -1,0 +1,36 @@
+import { useQuery } from "convex/react";
+import { Clock } from "lucide-react";
+import { api as backend } from "../../../backend/_generated/api";
+import { ListPage, ListRow, Rows, relativeTime } from "../../kit";
+import { describeAction } from "../../platform/activity/activity-words";
+import { useHomeList } from "./use-home-list";
+
+export function ActivityScreen() {
+  const entries = useQuery(backend.home.activityAll, useHomeList("Activity"));
+  return (
+    <ListPage
+      glyph={<Clock aria-hidden="true" className="icon text-soft" />}
+      title="Activity"
+      count={entries ? `last ${entries.length} events` : "Loading…"}
+      isLoading={!entries}
+      empty={{ title: "Activity across your matters shows up here." }}
+    >
+      {entries && entries.length > 0 && (
+        <Rows label="Activity">
+          {entries.map(({ id, who, action, metadata, matterName, timestamp }) => (
+            <ListRow key={id} lines={2} className="flex items-start!">
+              <Clock aria-hidden="true" className="icon icon-sm mt-0.5 flex-none text-muted" />
+              <div className="min-w-0 wrap-anywhere">
+                <p>
+                  <b className="font-semibold">{who}</b> {describeAction(action, metadata)}
+                  {matterName && <span className="text-muted"> · {matterName}</span>}
+                </p>
+                <p className="text-small text-muted">{relativeTime(timestamp)}</p>
+              </div>
+            </ListRow>
+          ))}
+        </Rows>
+      )}
+    </ListPage>
+  );
+}

@@ -1,0 +1,17 @@
+import { expect, test } from "vitest";
+import { deadlineDate } from "./deadline-label";
+
+// Late in the evening, when it is tomorrow already east of here.
+const now = new Date(2027, 2, 9, 23, 30).getTime();
+
+test.each([
+  [Date.UTC(2027, 2, 9), false, "TODAY", "Mar 9", "today"],
+  [Date.UTC(2027, 2, 8), true, "OVERDUE", "Mar 8", "1 day late"],
+  [Date.UTC(2027, 1, 27), true, "OVERDUE", "Feb 27", "10 days late"],
+  [Date.UTC(2027, 2, 7, 9), false, "MAR 7", "Mar 7, 9:00 AM", "2 days ago"],
+  [Date.UTC(2027, 2, 10), false, "TOMORROW", "Mar 10", "in 1 day"],
+  // The clocks change in between.
+  [Date.UTC(2027, 2, 21, 15, 30), false, "MAR 21", "Mar 21, 3:30 PM", "in 12 days"],
+])("%s, overdue %s: %s", (startAt, isOverdue, tag, day, count) =>
+  expect(deadlineDate(startAt, isOverdue, now)).toMatchObject({ tag, day, count }),
+);

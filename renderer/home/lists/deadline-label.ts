@@ -1,0 +1,39 @@
+import { calendarDaysUntil } from "../../kit";
+
+export type DeadlineLabel = {
+  tag: string;
+  /** The date, with the time of day where there is one. */
+  day: string;
+  /** How far away it is. */
+  count: string;
+  isAllDay: boolean;
+};
+
+const inUtc = (options: Intl.DateTimeFormatOptions) =>
+  new Intl.DateTimeFormat("en-US", { month: "short", day: "numeric", timeZone: "UTC", ...options });
+const DAY = inUtc({});
+const MOMENT = inUtc({ hour: "numeric", minute: "2-digit" });
+
+export const EVENT_TYPE_LABEL: Record<string, string> = {
+  statute_of_limitations: "SOL",
+  filing_deadline: "Filing",
+  hearing: "Hearing",
+  deposition: "Deposition",
+  client_meeting: "Meeting",
+  other: "Event",
+};
+
+/** How a deadline reads on the user's own calendar. It has a date and a clock time, and no time zone. */
+export function deadlineDate(startAt: number, isOverdue: boolean, now = Date.now()): DeadlineLabel {
+  const days = calendarDaysUntil(startAt, now);
+  const start = new Date(startAt);
+  const isAllDay = start.getUTCHours() === 0 && start.getUTCMinutes() === 0;
+  const words = { day: (isAllDay ? DAY : MOMENT).format(startAt), isAllDay };
+  const date = DAY.format(startAt).toUpperCase();
+  if (days < 0 && isOverdue) return { ...words, tag: "OVERDUE", count: `${counted(-days)} late` };
+  if (days < 0) return { ...words, tag: date, count: `${counted(-days)} ago` };
+  if (days === 0) return { ...words, tag: "TODAY", count: "today" };
+  return { ...words, tag: days === 1 ? "TOMORROW" : date, count: `in ${counted(days)}` };
+}
+
+const counted = (days: number) => `${days} day${days === 1 ? "" : "s"}`;

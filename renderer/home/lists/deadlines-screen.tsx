@@ -1,0 +1,76 @@
+import { useQuery } from "convex/react";
+import type { FunctionReturnType } from "convex/server";
+import { TriangleAlert } from "lucide-react";
+import { api as backend } from "../../../backend/_generated/api";
+import { ListPage, ListRow, LongList, RowName, Stamp, startOfTodayUtc } from "../../kit";
+import { usePlatform } from "../../platform/platform";
+import { useLocalDay } from "../today/use-local-day";
+import { deadlineDate, EVENT_TYPE_LABEL } from "./deadline-label";
+import { useHomeList } from "./use-home-list";
+
+type HomeDeadline = FunctionReturnType<typeof backend.home.deadlinesAll>[number];
+
+/** Date, name and how far away; where there is room the type has a column of its own. */
+const COLUMNS = "grid grid-cols-[7rem_minmax(0,1fr)_auto] @3xl:grid-cols-[8rem_minmax(0,1fr)_6.5rem_6.5rem]";
+
+const TONE: Record<string, { edge: "late" | "soon"; words: string }> = {
+  OVERDUE: { edge: "late", words: "font-semibold text-danger" },
+  TODAY: { edge: "soon", words: "font-semibold text-accent-ink" },
+  TOMORROW: { edge: "soon", words: "font-semibold text-accent-ink" },
+};
+
+export function DeadlinesScreen() {
+  const place = useHomeList("Deadlines");
+  const today = startOfTodayUtc(useLocalDay());
+  const deadlines = useQuery(backend.home.deadlinesAll, place === "skip" ? place : { ...place, today });
+  return (
+    <ListPage
+      glyph={<TriangleAlert aria-hidden="true" className="icon text-soft" />}
+      title="Deadlines"
+      count={deadlines ? `${deadlines.length} — past 30 days to next 90` : "Loading…"}
+      isLoading={!deadlines}
+      empty={{
+        title: "No deadlines in the window.",
+        sub: "Seed SOL/filing dates from a matter's Calendar section.",
+      }}
+    >
+      {deadlines && deadlines.length > 0 && (
+        <LongList count={deadlines.length} rowHeight={60} keyOf={(index) => deadlines[index]?.eventId ?? ""}>
+          {(index) => deadlines[index] && <DeadlineRow deadline={deadlines[index]} />}
+        </LongList>
+      )}
+    </ListPage>
+  );
+}
+
+function DeadlineRow({ deadline }: { deadline: HomeDeadline }) {
+  const { navigate } = usePlatform();
+  const { title, matterId, matterName, eventType } = deadline;
+  const { tag, day, count, isAllDay } = deadlineDate(deadline.startAt, deadline.isOverdue);
+  const tone = TONE[tag];
+  const type = EVENT_TYPE_LABEL[eventType] ?? "Event";
+  // The date of a whole day would only stand there twice.
+  const isRepeated = isAllDay && day.toUpperCase() === tag;
+  return (
+    <ListRow lines={2} edge={tone?.edge} className={COLUMNS}>
+      <span className="grid text-small">
+        <span className={tone?.words ?? "font-semibold text-soft"}>{tag}</span>
+        {!isRepeated && <span className="text-muted">{day}</span>}
+      </span>
+      <RowName
+        name={title}
+        facts={
+          <>
+            <span className="@3xl:hidden">{type} · </span>
+            {matterName}
+          </>
+        }
+        onOpen={() => navigate(`/matters/${matterId}?section=calendar`)}
+      />
+      <span className="hidden @3xl:block">
+        <Stamp tone={eventType === "statute_of_limitations" ? "red" : "slate"}>{type}</Stamp>
+      </span>
+      <span className={`text-right text-ui ${tone?.words ?? "text-muted"}`}>{count}</span>
+    </ListRow>
+  );
+}

@@ -1,0 +1,54 @@
+import { useQuery } from "convex/react";
+import { SquareCheckBig } from "lucide-react";
+import { api as backend } from "../../../backend/_generated/api";
+import { GroupHead, ListPage, Page, Paper, Rows } from "../../kit";
+import { groupTasks, TGROUPS } from "../today/task-groups";
+import { TaskRow } from "../today/task-row";
+import { useLocalDay } from "../today/use-local-day";
+import { useTaskMarks } from "../today/use-task-marks";
+import { useHomeList } from "./use-home-list";
+
+const HEAD = { title: "Tasks", glyph: <SquareCheckBig aria-hidden="true" className="icon text-soft" /> };
+
+export function TasksScreen() {
+  const tasks = useQuery(backend.home.tasksAll, useHomeList("Tasks"));
+  const marks = useTaskMarks();
+  useLocalDay();
+  const open = tasks?.filter(({ status }) => status !== "done");
+  if (!open?.length) {
+    return (
+      <ListPage
+        {...HEAD}
+        count={open ? "0 open" : "Loading…"}
+        isLoading={!open}
+        empty={{ title: "No open tasks.", sub: "Tasks you create or are assigned across your matters land here." }}
+      />
+    );
+  }
+  const groups = groupTasks(open);
+  return (
+    <Page {...HEAD} mark={`${open.length} open`}>
+      {TGROUPS.filter(({ id }) => groups[id].length > 0).map(({ id, name }) => (
+        <section key={id} className="mb-2 grid grid-cols-[minmax(0,1fr)] gap-2">
+          <GroupHead
+            label={id === "today" ? <span className="text-danger">{name}</span> : name}
+            count={groups[id].length}
+          />
+          <Paper>
+            <Rows label={name}>
+              {groups[id].map((task) => (
+                <TaskRow
+                  key={task.id}
+                  task={task}
+                  group={id}
+                  done={marks.isDone(task.id)}
+                  onToggle={() => void marks.toggle(task.id)}
+                />
+              ))}
+            </Rows>
+          </Paper>
+        </section>
+      ))}
+    </Page>
+  );
+}

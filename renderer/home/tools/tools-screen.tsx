@@ -1,0 +1,51 @@
+import { Wrench } from "lucide-react";
+import { BandCard, GroupLabel, ListRow, Page, Rows } from "../../kit";
+import { usePlatform } from "../../platform/platform";
+import { useCrumbs } from "../../platform/top-bar-slots";
+
+export const TOOLS = [
+  {
+    id: "citecheck",
+    to: "/tools/citecheck",
+    label: "Cite-Check",
+    about:
+      "Verify every citation in any document against the primary source — record cites against your matter documents, legal cites against the law.",
+  },
+  {
+    id: "import",
+    to: "/import",
+    label: "Import cases",
+    about:
+      "Bring your caseload in from the office drive — Tolvo maps folders to matters and clients, you review everything before it's created, and folders stay linked and in sync.",
+  },
+] as const;
+
+export function ToolsScreen() {
+  useCrumbs([{ label: "Tools" }]);
+  const { navigate } = usePlatform();
+  return (
+    <Page title="Tools" facts="Standalone utilities — each works on its own, no matter required.">
+      <BandCard title="Tools" caption={`${TOOLS.length} tools`}>
+        <GroupLabel label="Standalone" />
+        <Rows label="Standalone">
+          {TOOLS.map(({ id, to, label, about }) => (
+            <ListRow key={id} lines={2} className="flex py-3!">
+              <span className="grid size-9 flex-none place-items-center rounded-control bg-action-soft text-action">
+                <Wrench aria-hidden="true" className="icon" />
+              </span>
+              <p className="max-w-thread min-w-0 flex-1 text-soft">
+                <button type="button" onClick={() => navigate(to)} className="opens font-semibold text-ink">
+                  {label}
+                </button>{" "}
+                · {about}
+              </p>
+              <span aria-hidden="true" className="ml-auto flex-none text-ui font-medium text-action">
+                Open →
+              </span>
+            </ListRow>
+          ))}
+        </Rows>
+      </BandCard>
+    </Page>
+  );
+}
