@@ -129,7 +129,7 @@ function MatterMain({ matter, section, chatId, onAskTolvo, onCreatedThread, ...s
   const createChat = useMutation(backend.chats.createChat);
   if (section && hasPage(section)) {
     return (
-      <main className="min-h-0 flex-1 overflow-y-auto">
+      <main key={section} className="min-h-0 flex-1 overflow-y-auto">
         <SectionView
           {...shared}
           section={section}

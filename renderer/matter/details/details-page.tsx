@@ -1,8 +1,9 @@
 import { useQuery } from "convex/react";
 import { api as backend } from "../../../backend/_generated/api";
 import { courtNameFor, stateNameFor } from "../../../shared/legal/courts/forums";
-import { Bones, Door, EditButton, Fact, Facts, formatCalendarDay, ListRow, Rows } from "../../kit";
+import { Bones, Door, EditButton, Fact, Facts, formatCalendarDay, GroupHead, ListRow, Paper, Rows } from "../../kit";
 import { PeoplePage } from "../../people/page/people-page";
+import { ActivityLedger } from "../../platform/activity/activity-ledger";
 import { PRACTICE_LABEL } from "../../platform/editions";
 import { isGuest } from "../../platform/matter-record";
 import { goSection, type SectionPageProps } from "../../platform/matter-view";
@@ -15,6 +16,7 @@ import { feeOption } from "../setup/setup-rules";
 import { type Limitation, leadOf, limitationOf, upcomingEvents } from "./record-rules";
 
 const SHOWN_EVENTS = 4;
+const SHOWN_ENTRIES = 6;
 const OPENED = new Intl.DateTimeFormat(undefined, { month: "short", day: "numeric", year: "numeric" });
 
 /** The matter's standing record, to read: who, where, when, and who is on it. */
@@ -29,6 +31,7 @@ export function MatterDetailsPage(props: SectionPageProps) {
         <PeoplePage {...props} embedded />
         <div className="grid grid-cols-[minmax(0,1fr)] items-start gap-x-7 gap-y-6 @3xl:grid-cols-2">
           <Schedule matterId={matterId} upcoming={upcoming} />
+          <LatestActivity {...props} />
         </div>
       </div>
     </MatterPage>
@@ -63,7 +66,7 @@ function Record({ matterId, limitation }: Pick<SectionPageProps, "matterId"> & {
         !isGuest(access) && hasPage("settings") && <EditButton onClick={() => goSection(platform, "settings")} />
       }
     >
-      <Facts className="px-4 py-3.5">
+      <Facts className="grid-cols-1! gap-x-7! px-4 py-3.5 @3xl:grid-cols-2!">
         {facts.map(([label, value]) => (
           <Fact key={label} label={label} empty="—">
             {value}
@@ -76,6 +79,28 @@ function Record({ matterId, limitation }: Pick<SectionPageProps, "matterId"> & {
         </Fact>
       </Facts>
     </Door>
+  );
+}
+
+function LatestActivity({ matterId, onOpenDocument }: Pick<SectionPageProps, "matterId" | "onOpenDocument">) {
+  const entries = useQuery(backend.audit.listForMatter, { matterId, limit: SHOWN_ENTRIES });
+  return (
+    <section className="grid grid-cols-[minmax(0,1fr)] gap-2">
+      <GroupHead label="Activity">
+        <ToSection section="activity">All activity</ToSection>
+      </GroupHead>
+      {entries && entries.length > 0 ? (
+        <ActivityLedger entries={entries} onOpenDocument={onOpenDocument} />
+      ) : (
+        <Paper>
+          {entries ? (
+            <p className="px-4 py-3 text-muted">No activity yet.</p>
+          ) : (
+            <Bones widths={[40]} className="px-4 py-4" />
+          )}
+        </Paper>
+      )}
+    </section>
   );
 }
 
