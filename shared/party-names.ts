@@ -51,12 +51,25 @@ export function levSimilarity(a: string, b: string): number {
   return length === 0 ? 1 : 1 - levenshtein(a, b) / length;
 }
 
-type Prepared = { text: string; tokens: string[] };
+type Prepared = { text: string; tokens: string[]; letters: number };
 const prepare = (name: string): Prepared => {
   const text = normalizeName(name);
-  return { text, tokens: tokenize(text) };
+  let letters = 0;
+  for (let place = 0; place < text.length; place++) letters |= 1 << (text.charCodeAt(place) & 31);
+  return { text, tokens: tokenize(text), letters };
 };
 const preparedNames = new WeakMap<object, Prepared[]>();
+
+type Named = { name: string; aliases?: readonly string[] };
+
+/** Reads a party's names once; whoever has a moment before somebody types can do it for a whole directory. */
+export function prepareNames(party: Named): Prepared[] {
+  const known = preparedNames.get(party);
+  if (known) return known;
+  const names = [party.name, ...(party.aliases ?? [])].map(prepare);
+  preparedNames.set(party, names);
+  return names;
+}
 
 /**
  * Scores many parties against one name, as `compareNameToParty` does, but fast enough for every letter that is typed
@@ -64,26 +77,35 @@ const preparedNames = new WeakMap<object, Prepared[]>();
  */
 export function createNameMatcher(name: string, least: number) {
   const typed = prepare(name);
-  return (party: { name: string; aliases?: readonly string[] }): number => {
+  const tokens = new Set(typed.tokens);
+  return (party: Named): number => {
     if (!typed.text) return 0;
-    let names = preparedNames.get(party);
-    if (!names) {
-      names = [party.name, ...(party.aliases ?? [])].map(prepare);
-      preparedNames.set(party, names);
-    }
     let best = 0;
-    for (const { text, tokens } of names) {
-      if (!text) continue;
-      if (text === typed.text) return 1;
-      const longest = Math.max(text.length, typed.text.length);
-      const mayBeClose = 1 - Math.abs(text.length - typed.text.length) / longest >= least;
-      if (mayBeClose) best = Math.max(best, levSimilarity(text, typed.text));
-      if (tokens.some((token) => typed.tokens.includes(token))) {
-        best = Math.max(best, tokenOverlap(tokens, typed.tokens));
+    for (const own of prepareNames(party)) {
+      if (!own.text) continue;
+      if (own.text === typed.text) return 1;
+      const longest = Math.max(own.text.length, typed.text.length);
+      // A hair more than the limit, so that a score of exactly `least` is not lost to rounding.
+      const mostChanges = (1 - least) * longest + 1e-9;
+      if (leastChanges(own, typed) <= mostChanges) best = Math.max(best, levSimilarity(own.text, typed.text));
+      if (own.tokens.some((token) => tokens.has(token))) {
+        best = Math.max(best, tokenOverlap(own.tokens, typed.tokens));
       }
     }
     return best >= least ? best : 0;
   };
+}
+
+/** So many changes it takes at least: for the length, and for letters that only one of the two has. */
+function leastChanges(a: Prepared, b: Prepared): number {
+  const missing = Math.max(countBits(a.letters & ~b.letters), countBits(b.letters & ~a.letters));
+  return Math.max(missing, Math.abs(a.text.length - b.text.length));
+}
+
+function countBits(bits: number): number {
+  let count = 0;
+  for (let rest = bits; rest !== 0; rest &= rest - 1) count++;
+  return count;
 }
 
 /** The least number of single-character changes that make one text the other. */

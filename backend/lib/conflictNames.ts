@@ -15,9 +15,13 @@ export function createConflictMatcher(asked: string): (party: Party) => NameHit 
   const names = readNames(asked);
   return (party) => {
     let best: NameHit | undefined;
-    const known = [party.name, ...(party.aliases ?? []), ...(party.legalName ? [party.legalName] : [])];
-    for (const [place, text] of known.entries()) {
-      for (const name of readNames(text)) {
+    let known = namesOfParty.get(party);
+    if (!known) {
+      known = [party.name, ...(party.aliases ?? []), ...(party.legalName ? [party.legalName] : [])].map(readNames);
+      namesOfParty.set(party, known);
+    }
+    for (const [place, read] of known.entries()) {
+      for (const name of read) {
         const score = Math.max(...names.map((own) => compare(own, name)), 0);
         if (score <= (best?.score ?? 0)) continue;
         // Whoever is found by another name of theirs was found by an alias, also when it stands behind a "d/b/a".
@@ -29,6 +33,9 @@ export function createConflictMatcher(asked: string): (party: Party) => NameHit 
     return best;
   };
 }
+
+/** A check asks for many names, and reading a large firm's directory takes longer than comparing it. */
+const namesOfParty = new WeakMap<Party, Name[][]>();
 
 /** Whether a name says itself that it is a company's: "Kern Delta Land Company". */
 export const isCompanyName = (name: string): boolean => readNames(name).some(({ company }) => company.hasForm);
@@ -105,8 +112,11 @@ const GENERATIONS: Record<string, string> = {
   iv: "4",
 };
 
+const HAS_OTHER_NAME = /[/(]|\b(?:dba|aka|fka|doing|trading|known|formerly|nee|born|geb)\b/;
+
 function readNames(text: string): Name[] {
   const folded = fold(text);
+  if (!HAS_OTHER_NAME.test(folded)) return [readName(folded, true)].filter((read) => read !== undefined);
   return folded.split(OTHER_NAME).flatMap((part, place) => {
     const [now = "", born] = part.replace(/[)]\s*$/, "").split(BORN);
     const name = readName(now, place === 0);

@@ -1,9 +1,10 @@
 /** The firm's directory of people and organisations, as the dialogs search it. */
 import { useQuery } from "convex/react";
 import type { FunctionReturnType } from "convex/server";
-import { useMemo } from "react";
+import { useEffect, useMemo } from "react";
 import { api as backend } from "../../backend/_generated/api";
 import type { Id } from "../../backend/_generated/dataModel";
+import { prepareDirectory } from "./near-matches";
 
 export type PartyRecord = FunctionReturnType<typeof backend.parties.list>[number];
 
@@ -11,6 +12,7 @@ export type PartyRecord = FunctionReturnType<typeof backend.parties.list>[number
 export function useDirectory(organizationId: Id<"organizations">) {
   const directory = useQuery(backend.parties.list, { organizationId });
   const current = useMemo(() => directory?.filter(isCurrent), [directory]);
+  useEffect(() => directory && prepareDirectory(directory), [directory]);
   return { directory, current };
 }
 

@@ -1,5 +1,5 @@
 /** Finds out whether a name that is about to become a new party is already in the firm's directory. */
-import { createNameMatcher, NEAR_MATCH_THRESHOLD } from "../../shared/party-names";
+import { createNameMatcher, NEAR_MATCH_THRESHOLD, prepareNames } from "../../shared/party-names";
 
 const MOST_OFFERED = 4;
 
@@ -29,3 +29,17 @@ export const nearMatches = <Party extends DirectoryParty>(typed: string, directo
     .sort((a, b) => b.score - a.score)
     .slice(0, MOST_OFFERED)
     .map(({ party }) => party);
+
+const PREPARED_AT_ONCE = 500;
+
+/** Reads the names of a large directory in small pieces, so that the first letters are not typed into a standstill. */
+export function prepareDirectory(directory: readonly DirectoryParty[]): () => void {
+  let place = 0;
+  const next = () => {
+    for (const party of directory.slice(place, place + PREPARED_AT_ONCE)) prepareNames(party);
+    place += PREPARED_AT_ONCE;
+    if (place < directory.length) timer = setTimeout(next);
+  };
+  let timer = setTimeout(next);
+  return () => clearTimeout(timer);
+}

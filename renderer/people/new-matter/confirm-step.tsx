@@ -22,7 +22,7 @@ export function ConfirmStep({ flow, team }: { flow: NewMatter; team: NewTeam }) 
       </div>
       <Notice>
         {flow.inHouse
-          ? `Tolvo works this matter for ${flow.companyName ?? "the company"}. Once it has read the documents it will ask you, once, to confirm the people it found.`
+          ? `Tolvo works this matter for ${(flow.companyName ?? "the company").replace(/\.$/, "")}. Once it has read the documents it will ask you, once, to confirm the people it found.`
           : "Once Tolvo has read the documents it will ask you, once, to confirm the people it found and which party this firm represents. Until then it double-checks the client’s identity before drafting anything adversarial."}
       </Notice>
     </>
