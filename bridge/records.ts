@@ -1,5 +1,6 @@
 /** Records that cross the bridge between the window and the desktop process, and are no part of a stored row. */
 import type { AgentUpdate } from "../shared/chat";
+import type { CitationVerdict } from "../shared/legal/verifier/verdict";
 
 export type AuthState = "signed-out" | "locked" | "unlocked";
 
@@ -231,4 +232,4 @@ export type VoiceSessionPass = { ticket: string; url: string } | VoiceFailure;
 export type VoiceSpeakResult = { audio: Uint8Array } | VoiceFailure;
 
 export type CloseQuestion = { id: number; title: string; lines: string[] };
-export type CitecheckResult = { results: unknown[] } | { error: string };
+export type CitecheckResult = { results: CitationVerdict[] } | { error: string };

@@ -7,4 +7,5 @@ export const homePages: readonly AreaPage[] = [
   { path: "/tasks", Page: lazyPart(() => import("./lists/tasks-screen"), "TasksScreen") },
   { path: "/activity", Page: lazyPart(() => import("./lists/activity-screen"), "ActivityScreen") },
   { path: "/tools", Page: lazyPart(() => import("./tools/tools-screen"), "ToolsScreen") },
+  { path: "/tools/citecheck", Page: lazyPart(() => import("./cite-check/cite-check-screen"), "CiteCheckScreen") },
 ];

@@ -18,7 +18,7 @@ export function ActivityScreen() {
       {entries && entries.length > 0 && (
         <Rows label="Activity">
           {entries.map(({ id, who, action, metadata, matterName, timestamp }) => (
-            <ListRow key={id} lines={2} className="flex items-start!">
+            <ListRow key={id} lines={2} className="flex items-start! hover:bg-surface!">
               <Clock aria-hidden="true" className="icon icon-sm mt-0.5 flex-none text-muted" />
               <div className="min-w-0 wrap-anywhere">
                 <p>

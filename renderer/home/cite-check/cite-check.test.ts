@@ -1,0 +1,47 @@
+import { strToU8, zipSync } from "fflate";
+import { expect, test } from "vitest";
+import { extractTextFromFile } from "./extract-text";
+import { outcomeOf, type ShownVerdict, worstFirst } from "./verdict-words";
+
+const file = (name: string, bytes: Uint8Array) => ({ name, arrayBuffer: async () => bytes.slice().buffer });
+const paper = (body: string) => strToU8(`<w:document><w:body>${body}</w:body></w:document>`);
+const paragraph = (...runs: string[]) =>
+  `<w:p><w:pPr/>${runs.map((text) => `<w:r><w:t xml:space="preserve">${text}</w:t></w:r>`).join("")}</w:p>`;
+
+const body = paper(paragraph("Smi", "th &amp; Co.") + paragraph() + paragraph("See</w:t><w:tab/><w:t>347 U.S. 483"));
+const footnotes = strToU8(`<w:footnotes><w:footnote>${paragraph("410 U.S. 113")}</w:footnote></w:footnotes>`);
+
+test("a Word file is read with its notes, whether it is compressed or not", async () => {
+  const parts = { "word/document.xml": body, "word/footnotes.xml": footnotes, "word/media/a.png": new Uint8Array(9) };
+  const text = "Smith & Co.\nSee 347 U.S. 483\n410 U.S. 113";
+  expect(await extractTextFromFile(file("Brief.DOCX", zipSync(parts)))).toEqual({ ok: true, text });
+  expect(await extractTextFromFile(file("brief", zipSync(parts, { level: 0 })))).toEqual({ ok: true, text });
+});
+
+const damaged = zipSync({ "word/document.xml": body }).fill(7, 60, 90);
+const bomb = zipSync({ "word/document.xml": new Uint8Array(21 * 1024 * 1024) });
+test.each([
+  ["old.docx", new Uint8Array([0xd0, 0xcf, 0x11, 0xe0, 0]), "legacy_doc"],
+  ["sheet.docx", zipSync({ "xl/workbook.xml": body }), "unreadable"],
+  ["damaged.docx", damaged, "unreadable"],
+  ["bomb.docx", bomb, "unreadable"],
+  ["short.docx", new Uint8Array(3), "unreadable"],
+  ["blank.txt", strToU8(" \n"), "unreadable"],
+  ["photo", new Uint8Array([0xff, 0xd8, 0xff]), "unsupported"],
+])("%s is refused", async (name, bytes, reason) =>
+  expect(await extractTextFromFile(file(name, bytes))).toEqual({ ok: false, reason }),
+);
+
+const verdicts = (...all: string[]) => all.map((verdict) => ({ verdict, raw: verdict, kind: "case" }) as ShownVerdict);
+
+test.each([
+  [["not_found", "misquoted"], "1 citation not found", "2 citations checked — 0 verified, 1 not found, 1 misquoted."],
+  [["misquoted"], "1 quote doesn't match the source text", "1 citation checked — 0 verified, 1 misquoted."],
+  [["verified", "ambiguous"], "No fabricated citations detected", "2 citations checked — 1 verified, 1 ambiguous."],
+  [["unverifiable"], "No citation could be verified", "1 citation checked — 0 verified, 1 couldn't be verified."],
+])("%j", (given, headline, summary) => expect(outcomeOf(verdicts(...given))).toMatchObject({ headline, summary }));
+
+test("the worst stands first, and what is new counts as not verified", () => {
+  const order = worstFirst(verdicts("verified", "new", "unverifiable", "not_found")).map(({ raw }) => raw);
+  expect(order).toEqual(["not_found", "new", "unverifiable", "verified"]);
+});

@@ -1,0 +1,94 @@
+/** Takes the text out of a file on the user's computer; nothing of it leaves the window. */
+import { strFromU8, unzipSync } from "fflate";
+import { decodeXmlText, nextTag } from "../../../shared/xml";
+import { errName, reportCaught } from "../../kit";
+import { joinPdfTextItems } from "../../viewer/pdf/join-text";
+import { loadPdfRenderer, openPdfDocument } from "../../viewer/pdf/open-pdf";
+
+export type ExtractFailure = "legacy_doc" | "unsupported" | "unreadable" | "scanned_pdf";
+export type ExtractResult = { ok: true; text: string } | { ok: false; reason: ExtractFailure };
+
+/** Far beyond any brief; a small file may claim to hold much more. */
+const MAX_PART_BYTES = 20 * 1024 * 1024;
+/** With fewer characters a page is a picture of one. */
+const LEAST_CHARS_A_PAGE = 30;
+
+const SIGNATURE = { legacyDoc: [0xd0, 0xcf, 0x11, 0xe0], pdf: [0x25, 0x50, 0x44, 0x46], zip: [0x50, 0x4b] };
+
+export async function extractTextFromFile(file: Pick<File, "name" | "arrayBuffer">): Promise<ExtractResult> {
+  const bytes = new Uint8Array(await file.arrayBuffer());
+  const name = file.name.toLowerCase();
+  const begins = (signature: number[]) => signature.every((byte, place) => bytes[place] === byte);
+  if (begins(SIGNATURE.legacyDoc)) return failed("legacy_doc");
+  if (name.endsWith(".docx")) return extractDocx(bytes);
+  if (name.endsWith(".pdf") || begins(SIGNATURE.pdf)) return extractPdf(bytes);
+  if (name.endsWith(".txt") || name.endsWith(".md")) return read(new TextDecoder().decode(bytes));
+  return begins(SIGNATURE.zip) ? extractDocx(bytes) : failed("unsupported");
+}
+
+/** The body first, then the notes, where briefs keep many of their citations. */
+const WORD_PARTS = ["word/document.xml", "word/footnotes.xml", "word/endnotes.xml"];
+
+export function extractDocx(bytes: Uint8Array): ExtractResult {
+  let parts: Record<string, Uint8Array>;
+  let isTooLarge = false;
+  try {
+    parts = unzipSync(bytes, {
+      filter({ name, originalSize }) {
+        if (!WORD_PARTS.includes(name)) return false;
+        isTooLarge ||= originalSize > MAX_PART_BYTES;
+        return !isTooLarge;
+      },
+    });
+  } catch {
+    return failed("unreadable");
+  }
+  if (isTooLarge || !parts["word/document.xml"]) return failed("unreadable");
+  return read(WORD_PARTS.flatMap((name) => (parts[name] ? paragraphsOf(strFromU8(parts[name])) : [])).join("\n"));
+}
+
+/** What stands between two words without being text. */
+const GAPS = ["w:tab", "w:br", "w:cr"];
+
+function paragraphsOf(xml: string): string[] {
+  const paragraphs: string[] = [];
+  let words = "";
+  for (let tag = nextTag(xml, 0); tag; tag = nextTag(xml, tag.end)) {
+    if (tag.name === "w:t" && tag.kind === "open") {
+      const end = xml.indexOf("</w:t>", tag.end);
+      words += decodeXmlText(xml.slice(tag.end, end === -1 ? xml.length : end));
+    } else if (GAPS.includes(tag.name) && tag.kind !== "close") {
+      words += " ";
+    } else if (tag.name === "w:p" && tag.kind === "close") {
+      if (words.trim()) paragraphs.push(words.trim());
+      words = "";
+    }
+  }
+  return paragraphs;
+}
+
+export async function extractPdf(bytes: Uint8Array): Promise<ExtractResult> {
+  try {
+    const pdfjs = await loadPdfRenderer();
+    const task = openPdfDocument(pdfjs, bytes);
+    try {
+      const pdf = await task.promise;
+      const pages: string[] = [];
+      for (let number = 1; number <= pdf.numPages; number++) {
+        const { items } = await (await pdf.getPage(number)).getTextContent();
+        pages.push(joinPdfTextItems(items).text.replace(/\s+/g, " ").trim());
+      }
+      const text = pages.filter(Boolean).join("\n\n");
+      const least = LEAST_CHARS_A_PAGE * Math.max(pdf.numPages, 1);
+      return text.length < least ? failed("scanned_pdf") : { ok: true, text };
+    } finally {
+      await task.destroy();
+    }
+  } catch (error) {
+    reportCaught("conflict-extract", errName(error));
+    return failed("unreadable");
+  }
+}
+
+const read = (text: string): ExtractResult => (text.trim() ? { ok: true, text } : failed("unreadable"));
+const failed = (reason: ExtractFailure): ExtractResult => ({ ok: false, reason });

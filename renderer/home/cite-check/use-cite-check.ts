@@ -1,0 +1,89 @@
+import { useRef, useState } from "react";
+import type { CitationVerdict } from "../../../shared/legal/verifier/verdict";
+import { reportError } from "../../kit";
+import { type ExtractFailure, extractTextFromFile } from "./extract-text";
+
+export const MAX_CHARS = 60_000;
+
+const EXTRACT_ERRORS: Record<ExtractFailure, string> = {
+  scanned_pdf:
+    "That PDF looks like a scan — there's no text layer to check here. Add it to a matter instead: Tolvo reads scanned documents visually.",
+  legacy_doc: "That's the old binary .doc format. Save it as .docx or PDF in Word and drop it again.",
+  unsupported: "Drop a .docx, .pdf, .txt, or .md file — or paste the text.",
+  unreadable: "Couldn't read that file — it may be encrypted, corrupted, or empty. Paste the text instead.",
+};
+
+type Outcome = {
+  /** About the last file. */
+  note?: string;
+  error?: string;
+  results?: CitationVerdict[];
+};
+
+/** The text under examination, and what came out. A newer check or file takes the place of one that still runs. */
+export function useCiteCheck() {
+  const [text, setText] = useState("");
+  const [work, setWork] = useState<"reading" | "checking">();
+  const [outcome, setOutcome] = useState<Outcome>({});
+  const run = useRef(0);
+
+  const begin = (kind: "reading" | "checking") => {
+    run.current += 1;
+    const own = run.current;
+    setWork(kind);
+    setOutcome(({ note }) => (kind === "checking" ? { note } : {}));
+    return {
+      isCurrent: () => own === run.current,
+      end(result: Outcome) {
+        if (own !== run.current) return;
+        setWork(undefined);
+        setOutcome(({ note }) => ({ note, ...result }));
+      },
+    };
+  };
+
+  return {
+    text,
+    work,
+    ...outcome,
+    write(typed: string) {
+      setText(typed);
+      setOutcome(({ note: _, ...rest }) => rest);
+    },
+    async check() {
+      const { end } = begin("checking");
+      end(await verify(text));
+    },
+    async read(file: File) {
+      const { isCurrent, end } = begin("reading");
+      try {
+        const extracted = await extractTextFromFile(file);
+        if (!isCurrent()) return;
+        if (!extracted.ok) return end({ error: EXTRACT_ERRORS[extracted.reason] });
+        const found = extracted.text;
+        const length = found.length.toLocaleString();
+        setText(found.slice(0, MAX_CHARS));
+        if (found.length > MAX_CHARS) {
+          const limit = MAX_CHARS.toLocaleString();
+          const note = `${file.name} — ${length} characters, over the ${limit} limit. The first ${limit} are loaded; check the rest separately.`;
+          return end({ note });
+        }
+        const note = `${file.name} — ${length} characters.`;
+        setOutcome({ note });
+        end(await verify(found));
+      } catch (error) {
+        reportError("citecheck-file-extract", error);
+        end({ error: EXTRACT_ERRORS.unreadable });
+      }
+    },
+  };
+}
+
+async function verify(text: string): Promise<Pick<Outcome, "error" | "results">> {
+  try {
+    return await api.citecheck.verify(text);
+  } catch (error) {
+    reportError("citecheck-verify", error);
+    return { error: "Something went wrong — try again." };
+  }
+}

@@ -1,0 +1,59 @@
+/** How the outcome of a cite check reads. */
+import type { CitationVerdict } from "../../../shared/legal/verifier/verdict";
+import type { StampTone } from "../../kit";
+
+/** The worst first. */
+const VERDICT_META = [
+  { verdict: "not_found", label: "Not found", tone: "red", summary: "not found" },
+  { verdict: "misquoted", label: "Misquoted", tone: "red", summary: "misquoted" },
+  { verdict: "ambiguous", label: "Ambiguous", tone: "gold", summary: "ambiguous" },
+  { verdict: "unverifiable", label: "Couldn't verify", tone: "slate", summary: "couldn't be verified" },
+  { verdict: "verified", label: "Verified", tone: "green", summary: "verified" },
+] as const satisfies readonly { verdict: string; label: string; tone: StampTone; summary: string }[];
+
+const UNVERIFIABLE = VERDICT_META[3];
+
+export const verdictMeta = (verdict: string) => VERDICT_META.find((row) => row.verdict === verdict) ?? UNVERIFIABLE;
+
+const KIND_LABELS: Record<string, string> = {
+  case: "Case",
+  treas_reg: "Treas. Reg.",
+  cfr: "CFR",
+  usc: "U.S. Code",
+  irc: "I.R.C.",
+  rev_rul: "Rev. Rul.",
+  rev_proc: "Rev. Proc.",
+  state_statute: "State statute",
+  court_rule: "Court rule",
+  other: "Other",
+};
+
+export const kindLabel = (kind: string): string => KIND_LABELS[kind] ?? kind;
+
+export type ShownVerdict = Pick<CitationVerdict, "verdict" | "raw" | "kind" | "detail">;
+
+export const worstFirst = <Row extends ShownVerdict>(verdicts: readonly Row[]): Row[] =>
+  verdicts.toSorted((a, b) => order(a) - order(b));
+
+const order = ({ verdict }: ShownVerdict) => VERDICT_META.indexOf(verdictMeta(verdict));
+
+export type Outcome = { headline: string; summary: string; tone: "bad" | "good" | "open" };
+
+export function outcomeOf(verdicts: readonly ShownVerdict[]): Outcome {
+  const count = (verdict: string) => verdicts.filter((row) => row.verdict === verdict).length;
+  const [notFound, misquoted, verified] = [count("not_found"), count("misquoted"), count("verified")];
+  const troubles = VERDICT_META.filter((row) => row.verdict !== "verified" && count(row.verdict) > 0).map(
+    (row) => `, ${count(row.verdict)} ${row.summary}`,
+  );
+  const summary = `${counted(verdicts.length, "citation")} checked — ${verified} verified${troubles.join("")}.`;
+  if (notFound > 0) return { summary, tone: "bad", headline: `${counted(notFound, "citation")} not found` };
+  if (misquoted > 0) {
+    const verb = misquoted === 1 ? "doesn't" : "don't";
+    return { summary, tone: "bad", headline: `${counted(misquoted, "quote")} ${verb} match the source text` };
+  }
+  if (verified === 0) return { summary, tone: "open", headline: "No citation could be verified" };
+  const tone = verified === verdicts.length ? "good" : "open";
+  return { summary, tone, headline: "No fabricated citations detected" };
+}
+
+const counted = (count: number, thing: string) => `${count} ${thing}${count === 1 ? "" : "s"}`;
