@@ -1,5 +1,5 @@
 import { useMutation, useQuery } from "convex/react";
-import { useId, useState } from "react";
+import { useState } from "react";
 import { api } from "../../backend/_generated/api";
 import {
   ClockGlyph,
@@ -44,9 +44,11 @@ function VersionList({ documentId, filename, onClose }: VersionHistoryProps & { 
     <Popover label="Version history" onClose={onClose} align="right" className="max-h-[420px]! w-[400px] p-0">
       {!versions && <p className="p-4 text-muted">Loading…</p>}
       {versions?.length === 0 && <p className="p-4 text-muted">No version history for this document.</p>}
-      {versions?.map((version) => (
-        <VersionRow key={version._id} version={version} filename={filename} />
-      ))}
+      <ul>
+        {versions?.map((version) => (
+          <VersionRow key={version._id} version={version} filename={filename} />
+        ))}
+      </ul>
     </Popover>
   );
 }
@@ -57,17 +59,14 @@ function VersionRow({ version, filename }: { version: DocumentVersion; filename:
   const { busy: isDownloading, error, downloadVersion } = useDocumentDownload("version-download");
   const problem = restore.error ?? error;
   const facts = [VERSION_TIME.format(createdAt), sizeBytes !== undefined && formatSize(sizeBytes)].filter(Boolean);
-  const name = useId();
   return (
-    <section aria-labelledby={name} className="flex gap-4 border-t border-line px-4 py-3 first:border-t-0">
+    <li className="flex gap-4 border-t border-line px-4 py-3 first:border-t-0">
       <span className={`w-7 flex-none font-mono text-head ${isCurrent ? "text-ink" : "text-muted"}`}>
         v{versionNumber}
       </span>
       <div className="min-w-0 flex-1">
         <div className="flex items-center gap-2">
-          <span id={name} className="min-w-0 truncate font-medium">
-            {attribution(version)}
-          </span>
+          <span className="min-w-0 truncate font-medium">{attribution(version)}</span>
           {isCurrent && <Stamp tone="green">current</Stamp>}
         </div>
         <div className="flex min-h-7 items-center gap-1">
@@ -90,7 +89,7 @@ function VersionRow({ version, filename }: { version: DocumentVersion; filename:
           </p>
         )}
       </div>
-    </section>
+    </li>
   );
 }
 

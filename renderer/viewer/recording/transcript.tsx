@@ -93,17 +93,17 @@ function NumberedTranscript({ view, isQuoted, onSeek }: NumberedProps) {
         className="mt-6 first:mt-0 [contain-intrinsic-size:auto_38rem] [content-visibility:auto]"
         aria-label={`Page ${view.firstPageNumber + index}`}
       >
-        <h4 className="mb-2 flex justify-between border-b border-line pb-1.5 font-mono text-stamp font-medium text-muted uppercase">
+        <h3 className="mb-2 flex justify-between border-b border-line pb-1.5 font-mono text-stamp font-medium text-muted uppercase">
           Page {view.firstPageNumber + index}
           <button
             type="button"
-            aria-label={`Play page ${view.firstPageNumber + index}`}
+            data-tip="Play from here"
             onClick={() => onSeek(page.startSec)}
             className="underline-offset-2 hover:underline"
           >
             {clock(page.startSec)} – {clock(page.endSec)}
           </button>
-        </h4>
+        </h3>
         {page.lines.map(({ t, text }, row) => {
           const isTurn = page.lines[row - 1]?.t !== t;
           return (
