@@ -1,3 +1,6 @@
 import type { Page } from "playwright-core";
 
-export function openEditorPage(): Promise<{ open: (search?: string) => Promise<Page>; close: () => Promise<void> }>;
+type BenchPage = { open: (search?: string) => Promise<Page>; close: () => Promise<void> };
+
+export function openEditorPage(): Promise<BenchPage>;
+export function openBenchPage(name: string): Promise<BenchPage>;

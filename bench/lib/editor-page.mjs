@@ -1,4 +1,4 @@
-/** Builds the page with the editor and opens it in a browser, for benchmarks and for comparing pages. */
+/** Builds a page of `bench/pages` and opens it in a browser, for benchmarks and for comparing pages. */
 import { createReadStream, existsSync } from "node:fs";
 import { createServer } from "node:http";
 import { extname } from "node:path";
@@ -9,14 +9,18 @@ import { chromium } from "playwright-core";
 import { build } from "vite";
 
 const root = fileURLToPath(new URL("../..", import.meta.url));
-const out = `${root}out/bench/editor`;
 const TYPES = /** @type {Record<string, string>} */ ({
   ".html": "text/html",
   ".js": "text/javascript",
   ".css": "text/css",
+  ".mjs": "text/javascript",
 });
 
-export async function openEditorPage() {
+export const openEditorPage = () => openBenchPage("editor");
+
+/** @param {string} name */
+export async function openBenchPage(name) {
+  const out = `${root}out/bench/${name}`;
   await build({
     root: `${root}bench/pages`,
     configFile: false,
@@ -28,11 +32,13 @@ export async function openEditorPage() {
       emptyOutDir: true,
       target: "chrome130",
       chunkSizeWarningLimit: 8000,
-      rolldownOptions: { input: `${root}bench/pages/editor.html` },
+      rolldownOptions: { input: `${root}bench/pages/${name}.html` },
     },
   });
   const server = createServer((request, response) => {
-    const path = out + new URL(request.url ?? "/", "http://localhost").pathname;
+    const { pathname } = new URL(request.url ?? "/", "http://localhost");
+    // Fonts and tables that the PDF library reads by name.
+    const path = pathname.startsWith("/pdf/") ? `${root}node_modules/pdfjs-dist/${pathname.slice(5)}` : out + pathname;
     if (!existsSync(path)) return response.writeHead(404).end();
     response.setHeader("content-type", TYPES[extname(path)] ?? "application/octet-stream");
     createReadStream(path).pipe(response);
@@ -47,8 +53,9 @@ export async function openEditorPage() {
     /** @param {string} search */
     async open(search = "") {
       const page = await browser.newPage({ viewport: { width: 1000, height: 860 } });
+
       page.on("pageerror", (error) => console.error(error));
-      await page.goto(`http://localhost:${port}/editor.html${search}`);
+      await page.goto(`http://localhost:${port}/${name}.html${search}`);
       return page;
     },
     async close() {

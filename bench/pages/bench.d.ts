@@ -14,3 +14,11 @@ declare var paper: {
   keyTimes: number[];
   editor?: import("@tiptap/core").Editor;
 };
+
+declare var viewer: {
+  /** Milliseconds until something of the file can be read; `bare` is the library alone. */
+  openPdf: (file: string, bare?: boolean) => Promise<number>;
+  openWord: (file: string, bare?: boolean) => Promise<number>;
+  /** Scrolls the open PDF to its end and answers the length of each frame, and the megabytes of its pictures. */
+  scroll: () => Promise<{ frames: number[]; megabytes: number }>;
+};

@@ -24,6 +24,7 @@ export function PdfCanvasRender({ src, filename, page, quote, occurrence, askedA
   const [status, setStatus] = useState<"loading" | "ready" | "error">("loading");
   const [pages, setPages] = useState<PdfPages>();
   const tellOutcome = useLatest(onQuote);
+  const firstShown = useLatest(page);
 
   useEffect(() => {
     let isStopped = false;
@@ -39,7 +40,10 @@ export function PdfCanvasRender({ src, filename, page, quote, occurrence, askedA
       const pdf = await task.promise;
       const firstPage = await pdf.getPage(1);
       if (isStopped || !scroller.current) return;
-      opened = layOutPages({ pdfjs, pdf, firstPage, scroller: scroller.current }, () => setStatus("ready"));
+      opened = layOutPages(
+        { pdfjs, pdf, firstPage, scroller: scroller.current, startAt: firstShown.current ?? 1 },
+        () => setStatus("ready"),
+      );
       setPages(opened);
     };
     open().catch((error) => {
@@ -53,7 +57,7 @@ export function PdfCanvasRender({ src, filename, page, quote, occurrence, askedA
       opened?.stop();
       closeDocument?.().catch(() => {}); // It is going away either way.
     };
-  }, [src]);
+  }, [src, firstShown]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: asking again for the same place leads there again
   useEffect(() => {

@@ -27,10 +27,17 @@ type PdfPageEntry = {
 
 export type PdfPages = ReturnType<typeof layOutPages>;
 
-type Opened = { pdfjs: PdfRenderer; pdf: PDFDocumentProxy; firstPage: PDFPageProxy; scroller: HTMLElement };
+type Opened = {
+  pdfjs: PdfRenderer;
+  pdf: PDFDocumentProxy;
+  firstPage: PDFPageProxy;
+  scroller: HTMLElement;
+  /** The page that will be looked at first. */
+  startAt: number;
+};
 
 /** `onDrawn` is called when there is something to look at. */
-export function layOutPages({ pdfjs, pdf, firstPage, scroller }: Opened, onDrawn: () => void) {
+export function layOutPages({ pdfjs, pdf, firstPage, scroller, startAt }: Opened, onDrawn: () => void) {
   const first = firstPage.getViewport({ scale: 1 });
   const layers: TextLayers = new Map();
   const stopHolding = holdSelection(scroller, layers);
@@ -52,6 +59,23 @@ export function layOutPages({ pdfjs, pdf, firstPage, scroller }: Opened, onDrawn
       console.warn("[PdfCanvasRender] a page can't be drawn:", error);
       onDrawn();
     });
+
+  /** One page at a time, whatever is nearest to the eyes first: the library has a single worker. */
+  const waiting = new Set<PdfPageEntry>();
+  let isDrawing = false;
+  async function drawWaiting(): Promise<void> {
+    if (isDrawing) return;
+    isDrawing = true;
+    while (waiting.size > 0 && !isStopped) {
+      const middle = scroller.scrollTop + scroller.clientHeight / 2;
+      const distance = ({ wrapper }: PdfPageEntry) =>
+        Math.abs(wrapper.offsetTop + wrapper.offsetHeight / 2 - scroller.offsetTop - middle);
+      const next = [...waiting].reduce((a, b) => (distance(b) < distance(a) ? b : a));
+      waiting.delete(next);
+      await draw(next);
+    }
+    isDrawing = false;
+  }
 
   async function render(entry: PdfPageEntry): Promise<void> {
     const width = entry.wrapper.clientWidth;
@@ -131,6 +155,13 @@ export function layOutPages({ pdfjs, pdf, firstPage, scroller }: Opened, onDrawn
     entry.task = undefined;
   }
 
+  const start = entries[startAt - 1];
+  if (start) {
+    start.isNear = true;
+    waiting.add(start);
+    void drawWaiting();
+  }
+
   const watch = (band: string, onChange: (entry: PdfPageEntry, isInside: boolean) => void) => {
     const observer = new IntersectionObserver(
       (changes) => {
@@ -149,9 +180,15 @@ export function layOutPages({ pdfjs, pdf, firstPage, scroller }: Opened, onDrawn
     if (!isInside) release(entry);
   });
   const drawing = watch(RENDER_BAND, (entry, isInside) => {
-    if (!isInside) return;
+    if (!isInside) {
+      // Flown over: what was begun is not worth its end.
+      waiting.delete(entry);
+      if (entry.renderedWidth === 0) entry.task?.cancel();
+      return;
+    }
     entry.isNear = true;
-    void draw(entry);
+    waiting.add(entry);
+    void drawWaiting();
   });
 
   let settling: ReturnType<typeof setTimeout>;
@@ -159,7 +196,8 @@ export function layOutPages({ pdfjs, pdf, firstPage, scroller }: Opened, onDrawn
     for (const entry of entries) if (entry.drawn) align(entry);
     clearTimeout(settling);
     settling = setTimeout(() => {
-      for (const entry of entries) if (entry.drawn) void draw(entry);
+      for (const entry of entries) if (entry.drawn) waiting.add(entry);
+      void drawWaiting();
     }, RESIZE_SETTLE_MS);
   });
   resizing.observe(scroller);

@@ -43,8 +43,7 @@ export function DocxPreviewRender({ src, onError, reportIds, ...quoted }: DocxPr
       const own = document.createElement("style");
       own.textContent = PAGE_STYLE + QUOTE_STYLE;
       root.replaceChildren(styles, own, body);
-      const first = root.querySelector("section");
-      setPageWidth(first?.offsetWidth || LETTER_WIDTH_PX);
+      setPageWidth(widthInPx(root.querySelector("section")));
       setStatus("ready");
     };
     load().catch((error) => {
@@ -76,10 +75,17 @@ export function DocxPreviewRender({ src, onError, reportIds, ...quoted }: DocxPr
   );
 }
 
+/** As the page says itself: measuring would lay out every page before the zoom does so again. */
+function widthInPx(page: HTMLElement | null): number {
+  const points = /^([\d.]+)pt$/.exec(page?.style.width ?? "")?.[1];
+  return points ? (Number(points) * 96) / 72 : page?.offsetWidth || LETTER_WIDTH_PX;
+}
+
+/** Pages out of sight are laid out when they come near. */
 const PAGE_STYLE = `
   :host { display: block; contain: layout paint; color-scheme: light; color: #000; font: 12pt serif; }
   .docx-wrapper { display: flex; flex-flow: column; align-items: center; padding: 0 !important; background: none !important; }
-  .docx-wrapper > section.docx { margin-bottom: 18px !important; background: #fff; box-shadow: 0 2px 8px rgb(0 0 0 / 0.25); }
+  .docx-wrapper > section.docx { content-visibility: auto; contain-intrinsic-height: auto 9in; margin-bottom: 18px !important; background: #fff; box-shadow: 0 2px 8px rgb(0 0 0 / 0.25); }
 `;
 
 function useZoom(scroller: React.RefObject<HTMLElement | null>, pageWidth: number): number {

@@ -1,4 +1,5 @@
 /** A Word file as one page of HTML that can be printed without loading anything. */
+import { cleanHtml } from "./clean-markup";
 import { layOutWord } from "./lay-out-word";
 
 type PrintGeometry = {
@@ -14,7 +15,7 @@ export async function docxToPrintHtml(bytes: ArrayBuffer | Uint8Array<ArrayBuffe
   const buffer = bytes instanceof Uint8Array ? bytes.slice().buffer : bytes;
   const { body, styles } = await layOutWord(buffer, { isForPrint: true });
   const page = body.querySelector("section")?.style;
-  return buildPrintHtml(styles.innerHTML, body.innerHTML, {
+  return buildPrintHtml(styles.innerHTML, cleanHtml(body.innerHTML), {
     width: page?.width,
     height: page?.minHeight,
     top: page?.paddingTop,

@@ -1,8 +1,22 @@
 // @vitest-environment happy-dom
 import { expect, test } from "vitest";
+import { cleanElement } from "./clean-markup";
 import { buildPrintHtml } from "./print-html";
 
 test.each([
   [{ width: "595.3pt", height: "841.9pt", top: "1in", bottom: "2cm" }, "size: 595.3pt 841.9pt; margin: 1in 0 2cm 0;"],
   [{ width: "80%", height: "841.9pt", top: "1pt; } body { color: red" }, "size: letter; margin: 72pt 0 72pt 0;"],
 ])("pages of %o are printed with %s", (page, rule) => expect(buildPrintHtml("", "", page)).toContain(rule));
+
+test("nothing in a laid-out file can run or load", () => {
+  const page = document.createElement("div");
+  page.innerHTML = `<script>1</script><iframe src="https://x.example"></iframe><p onclick="a()">Words</p>
+    <a href=" JavaScript:a()">one</a><a href="https://x.example">two</a><a href="#page">three</a>
+    <img src="https://x.example/pixel.gif" onerror="a()"><img src="blob:here">`;
+  cleanElement(page);
+  const addresses = [...page.querySelectorAll("a, img")].map(
+    (each) => each.getAttribute("href") ?? each.getAttribute("src"),
+  );
+  expect(addresses).toEqual([null, "https://x.example", "#page", null, "blob:here"]);
+  expect(page.innerHTML).not.toMatch(/script|iframe|onclick|onerror/i);
+});
