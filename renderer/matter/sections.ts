@@ -30,7 +30,11 @@ export const SECTION_PAGES: readonly SectionPage[] = [
   { id: "review", tab: "Review", width: "list" },
   { id: "details", tab: "Details", Page: lazyPart(() => import("./details/details-page"), "MatterDetailsPage") },
   { id: "related", tab: "Knowledge", width: "table" },
-  { id: "settings", tab: "Settings", width: "reading" },
+  {
+    id: "settings",
+    tab: "Settings",
+    Page: lazyPart(() => import("./settings/settings-page"), "MatterSettingsPage"),
+  },
   { id: "people", Page: lazyPart(() => import("../people/page/people-page"), "PeoplePage") },
   { id: "tasks", Page: lazyPart(() => import("./tasks/tasks-page"), "TasksPage") },
   { id: "calendar", Page: lazyPart(() => import("./calendar/calendar-page"), "CalendarPage") },

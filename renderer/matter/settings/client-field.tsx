@@ -1,0 +1,82 @@
+import { useMutation, useQuery } from "convex/react";
+import { useState } from "react";
+import { api as backend } from "../../../backend/_generated/api";
+import type { Id } from "../../../backend/_generated/dataModel";
+import { describeMutationError, Field, PlainButton, SecondaryButton } from "../../kit";
+import { PartyPicker } from "../../people/party-picker";
+import type { MatterRecord } from "../../platform/matter-record";
+
+/** Whom the matter belongs to, and its move to another client. */
+export function ClientField({ matter }: { matter: MatterRecord }) {
+  const { clientPartyId } = matter;
+  const client = useQuery(backend.parties.get, clientPartyId ? { partyId: clientPartyId } : "skip");
+  const [isMoving, setIsMoving] = useState(false);
+  if (isMoving) return <ClientMove matter={matter} onDone={() => setIsMoving(false)} />;
+  return (
+    <Field label="Client">
+      {(aria) => (
+        <div className="flex h-9 items-center gap-2 rounded-control border border-line bg-sunken pr-1 pl-3">
+          <output id={aria.id} className="min-w-0 flex-1 truncate" title={client?.name}>
+            {client?.name ?? "—"}
+          </output>
+          <PlainButton size="sm" look="soft" onClick={() => setIsMoving(true)}>
+            Move →
+          </PlainButton>
+        </div>
+      )}
+    </Field>
+  );
+}
+
+function ClientMove({ matter, onDone }: { matter: MatterRecord; onDone: () => void }) {
+  const reassign = useMutation(backend.projects.reassignClient);
+  const [picked, setPicked] = useState<{ id: Id<"parties">; name: string }>();
+  const [isBusy, setIsBusy] = useState(false);
+  const [error, setError] = useState<string>();
+  const move = async () => {
+    if (!picked) return;
+    setIsBusy(true);
+    setError(undefined);
+    try {
+      await reassign({ matterId: matter._id, clientPartyId: picked.id });
+      onDone();
+    } catch (failure) {
+      const ids = { matterId: matter._id };
+      setError(describeMutationError("matter-client-reassign", failure, ids, "Couldn't move the matter — try again."));
+      setIsBusy(false);
+    }
+  };
+  return (
+    <Field
+      label="Client"
+      error={error}
+      hint="Documents, chat, and work product all stay with the matter — only the client it belongs to changes."
+    >
+      {(aria) => (
+        <div className="grid gap-2">
+          <PartyPicker
+            {...aria}
+            organizationId={matter.organizationId}
+            roleFilter="client"
+            autoFocus
+            value={picked?.id}
+            onChange={(id, name) => setPicked({ id, name })}
+          />
+          <div className="flex flex-wrap justify-end gap-2">
+            <PlainButton onClick={onDone} disabled={isBusy}>
+              Cancel
+            </PlainButton>
+            <SecondaryButton
+              size="sm"
+              className="max-w-full truncate"
+              onClick={move}
+              disabled={isBusy || !picked || picked.id === matter.clientPartyId}
+            >
+              {isBusy ? "Moving…" : picked ? `Move matter to ${picked.name}` : "Move matter"}
+            </SecondaryButton>
+          </div>
+        </div>
+      )}
+    </Field>
+  );
+}

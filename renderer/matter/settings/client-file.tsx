@@ -1,0 +1,59 @@
+import { useQuery } from "convex/react";
+import { useState } from "react";
+import { api as backend } from "../../../backend/_generated/api";
+import { errName, GroupHead, Paper, reportCaught, SteadyLabel } from "../../kit";
+import type { MatterRecord } from "../../platform/matter-record";
+import { usePlatform } from "../../platform/platform";
+import { ActionButton, SettingsAction } from "./settings-action";
+
+/** What the archive with the client's file is called. */
+export function useArchiveName({ clientPartyId, name }: MatterRecord): string {
+  const client = useQuery(backend.parties.get, clientPartyId ? { partyId: clientPartyId } : "skip");
+  const day = new Date().toISOString().slice(0, 10);
+  return [client?.name, name, day].filter(Boolean).join(" - ");
+}
+
+/** Zips everything of the matter into a file that the user chooses. */
+export function useClientFile(matter: MatterRecord, fallback: string) {
+  const { exportMatterArchive } = usePlatform();
+  const name = useArchiveName(matter);
+  const [state, setState] = useState<{ isBusy?: boolean; saved?: string; error?: string }>({});
+  const download = async () => {
+    setState({ isBusy: true });
+    try {
+      const answer = await exportMatterArchive(matter._id, name);
+      if (answer.ok) {
+        const files = answer.fileCount === 1 ? "1 file" : `${answer.fileCount} files`;
+        setState({ saved: `Saved ${files} — ${answer.path}` });
+      } else setState("error" in answer ? { error: answer.error || fallback } : {});
+    } catch (error) {
+      reportCaught("matter-export", errName(error), { matterId: matter._id });
+      setState({ error: fallback });
+    }
+  };
+  return { ...state, download };
+}
+
+export function ClientFileSection({ matter }: { matter: MatterRecord }) {
+  const { isBusy, saved, error, download } = useClientFile(matter, "Could not create the archive");
+  return (
+    <section aria-label="Client file" className="grid gap-2">
+      <GroupHead label="Client file" />
+      <Paper>
+        <SettingsAction
+          about="Download everything in this matter — source documents and generated work product — as a single zip, ready to hand to the client."
+          action={
+            <ActionButton onClick={download} disabled={isBusy}>
+              <SteadyLabel
+                show={isBusy ? "Zipping…" : "Download client file"}
+                labels={["Zipping…", "Download client file"]}
+              />
+            </ActionButton>
+          }
+          done={saved}
+          error={error}
+        />
+      </Paper>
+    </section>
+  );
+}

@@ -1,0 +1,67 @@
+import { useMutation } from "convex/react";
+import { type ReactNode, useState } from "react";
+import { api as backend } from "../../../backend/_generated/api";
+import { errName, extractError, Paper, reportCaught } from "../../kit";
+import { type MatterRecord, statusWord } from "../../platform/matter-record";
+import { usePlatform } from "../../platform/platform";
+import { ActionButton, SettingsAction } from "./settings-action";
+
+/** The status of the matter, and the way to the other one. */
+export function StatusSection({ matter, footer }: { matter: MatterRecord; footer: ReactNode }) {
+  const { navigate } = usePlatform();
+  const reopen = useMutation(backend.projects.reopen);
+  const unarchive = useMutation(backend.projects.unarchive);
+  const archive = useMutation(backend.projects.archive);
+  const [isBusy, setIsBusy] = useState(false);
+  const [error, setError] = useState<string>();
+  const matterId = matter._id;
+  const change = async (act: () => Promise<unknown>) => {
+    setIsBusy(true);
+    setError(undefined);
+    try {
+      await act();
+    } catch (failure) {
+      reportCaught("matter-settings", errName(failure), { matterId });
+      setError(extractError(failure) ?? "That didn’t work");
+    } finally {
+      setIsBusy(false);
+    }
+  };
+  const steps = {
+    closed: {
+      label: "Reopen file",
+      tip: "Move this closed matter back to active.",
+      act: () => reopen({ matterId }),
+    },
+    archived: {
+      label: "Reopen file",
+      tip: "Bring this closed file back to the active list.",
+      act: () => unarchive({ matterId }),
+    },
+    open: {
+      label: "Close file",
+      tip: "Close the file — it moves to the Closed shelf in Matters, kept and fully reversible.",
+      act: () => archive({ matterId }).then(() => navigate("/matters")),
+    },
+  };
+  const { status } = matter;
+  const step = steps[status === "closed" || status === "archived" ? status : "open"];
+  return (
+    <Paper className="divide-y divide-line">
+      <SettingsAction
+        about={
+          <p>
+            Currently <strong className="font-medium text-ink">{statusWord(status)}</strong>. These are reversible.
+          </p>
+        }
+        action={
+          <ActionButton data-tip={step.tip} disabled={isBusy} onClick={() => change(step.act)}>
+            {step.label}
+          </ActionButton>
+        }
+        error={error}
+      />
+      {footer}
+    </Paper>
+  );
+}

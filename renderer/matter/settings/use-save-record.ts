@@ -1,0 +1,29 @@
+import { useMutation } from "convex/react";
+import type { FunctionArgs } from "convex/server";
+import { useState } from "react";
+import { api as backend } from "../../../backend/_generated/api";
+import { describeMutationError } from "../../kit";
+import type { MatterRecord } from "../../platform/matter-record";
+
+export type RecordPatch = Omit<FunctionArgs<typeof backend.projects.update>, "matterId">;
+/** True when the record has it. */
+export type SaveRecord = (patch: RecordPatch) => Promise<boolean>;
+
+/** The one way by which the fields of the record are written, and what the last failure says. */
+export function useSaveRecord({ _id: matterId }: MatterRecord): { save: SaveRecord; error: string | undefined } {
+  const update = useMutation(backend.projects.update);
+  const [error, setError] = useState<string>();
+  const save: SaveRecord = async (patch) => {
+    setError(undefined);
+    try {
+      await update({ matterId, ...patch });
+      return true;
+    } catch (failure) {
+      setError(
+        describeMutationError("matter-settings", failure, { matterId }, "Couldn't save that change — try again."),
+      );
+      return false;
+    }
+  };
+  return { save, error };
+}
