@@ -53,11 +53,13 @@ export async function toMatterListRow(
 ) {
   const lead = await findLead(ctx, matter._id);
   const leadName = lead ? personName(lead) : undefined;
+  const client = matter.clientPartyId && (await ctx.db.get(matter.clientPartyId));
   const { _id, name, clientPartyId, clientReference, matterType, status, firmRole, lastActivityAt, updatedAt } = matter;
   return {
     _id,
     name,
     clientPartyId,
+    clientName: client && !client.deletedAt ? client.name : undefined,
     clientReference,
     matterType,
     status,

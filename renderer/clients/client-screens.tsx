@@ -1,26 +1,15 @@
-/** A firm's clients, or the one company of an in-house legal department. */
+/** The page of one client, or of the company that an in-house legal department works for. */
 import { useState } from "react";
 import { Navigate, useParams } from "react-router";
 import type { Id } from "../../backend/_generated/dataModel";
 import { Spinner } from "../kit";
-import { useEdition } from "../platform/firm";
 import { NotHereYet } from "../platform/not-here-yet";
-import { useUser } from "../platform/session/user";
-import { useChrome, useCrumbs } from "../platform/top-bar-slots";
+import { useChrome } from "../platform/top-bar-slots";
 import { ClientHeader } from "./client-header";
-import { ClientsDirectory } from "./directory/clients-directory";
 import { ClientPage } from "./page/client-page";
+import { useFirmEdition } from "./use-firm-edition";
 
 type PartyId = Id<"parties">;
-
-export function ClientsScreen() {
-  const { activeOrg } = useUser();
-  const { inHouse } = useFirmEdition();
-  useCrumbs([{ label: "Clients" }]);
-  if (inHouse) return <Navigate to="/company" replace />;
-  if (!activeOrg) return <p className="px-6 text-muted">No active firm.</p>;
-  return <ClientsDirectory key={activeOrg._id} organizationId={activeOrg._id} />;
-}
 
 export function ClientDetailScreen() {
   const partyId = useParams().partyId as PartyId | undefined;
@@ -54,9 +43,4 @@ export function ClientWebsitesScreen() {
       <NotHereYet title="This page" icon="clients" will="what Tolvo read on the website." />
     </div>
   );
-}
-
-function useFirmEdition() {
-  const { activeOrg } = useUser();
-  return useEdition(activeOrg && !activeOrg.isPersonal ? activeOrg._id : undefined);
 }

@@ -6,7 +6,7 @@ const WebsitesScreen = lazyPart(() => import("./client-screens"), "ClientWebsite
 
 export const clientPages: readonly AreaPage[] = [
   { path: "/matters", Page: lazyPart(() => import("./matters/matters-screen"), "MattersList") },
-  { path: "/clients", Page: lazyPart(() => import("./client-screens"), "ClientsScreen") },
+  { path: "/clients", Page: lazyPart(() => import("./directory/clients-screen"), "ClientsScreen") },
   { path: "/clients/:partyId", Page: ClientDetailScreen },
   { path: "/clients/:partyId/websites", Page: WebsitesScreen },
   { path: "/company", Page: CompanyScreen },

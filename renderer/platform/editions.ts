@@ -91,8 +91,9 @@ export const matterTypesFor = (edition: unknown): readonly MatterType[] => editi
 
 /** The edition's own word for a kind of matter; a kind that only the other edition has keeps that one's word. */
 export function matterTypeLabel(edition: unknown, id: string): string {
-  const lists = [matterTypesFor(edition), ...EDITIONS.map(matterTypesFor)];
-  return lists.flatMap((types) => types.find((type) => type.id === id) ?? [])[0]?.label ?? id;
+  const isIt = (type: MatterType) => type.id === id;
+  const known = matterTypesFor(edition).find(isIt) ?? FIRM_MATTER_TYPES.find(isIt) ?? IN_HOUSE_MATTER_TYPES.find(isIt);
+  return known?.label ?? id;
 }
 
 export const practiceLabelFor = matterTypeLabel;

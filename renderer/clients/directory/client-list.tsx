@@ -1,20 +1,10 @@
 import { ChevronRight, RotateCcw } from "lucide-react";
-import { memo } from "react";
+import { memo, useMemo } from "react";
 import type { Id } from "../../../backend/_generated/dataModel";
-import {
-  type ColumnSort,
-  ListBand,
-  ListHead,
-  ListRow,
-  LongList,
-  RowName,
-  SortHeader,
-  Stamp,
-  type StampTone,
-} from "../../kit";
+import { type ColumnSort, ListHead, ListRow, LongList, RowName, SortHeader, Stamp, type StampTone } from "../../kit";
 import { LeadSquare, StarButton } from "../star";
 import { ClientMatterRows } from "./client-matter-rows";
-import { type ClientItem, type ClientRow, type ClientSortKey, clientFacts, relTime } from "./client-rows";
+import { type ClientRow, type ClientSortKey, clientFacts, relTime } from "./client-rows";
 
 type PartyId = Id<"parties">;
 export type ClientActions = {
@@ -56,32 +46,38 @@ export function ClientListHead(props: {
   );
 }
 
-const HEIGHT = { band: 28, client: 60, matters: 40 } as const;
+const ROW_HEIGHT = 60;
 
-type ClientListProps = ClientActions & {
-  items: readonly ClientItem[];
-  isClosed: boolean;
-  unfolded: ReadonlySet<string>;
-};
+type ClientListProps = ClientActions & { rows: readonly ClientRow[]; isClosed: boolean; unfolded: ReadonlySet<string> };
 
-export function ClientList({ items, isClosed, unfolded, ...actions }: ClientListProps) {
+export function ClientList({ rows, isClosed, unfolded, ...actions }: ClientListProps) {
+  // Each unfolded client takes a second place, for its matters.
+  const lines = useMemo(
+    () =>
+      rows.flatMap((row) =>
+        unfolded.has(row._id)
+          ? [
+              { row, key: row._id as string, isMatters: false },
+              { row, key: `${row._id}/matters`, isMatters: true },
+            ]
+          : { row, key: row._id as string, isMatters: false },
+      ),
+    [rows, unfolded],
+  );
+  // Measuring each row costs time at every change of a long list.
+  const hasMatters = lines.length > rows.length;
   return (
     <LongList
-      count={items.length}
-      rowHeight={(index) => HEIGHT[items[index]?.kind ?? "client"]}
-      keyOf={(index) => items[index]?.key ?? ""}
+      count={lines.length}
+      rowHeight={hasMatters ? () => ROW_HEIGHT : ROW_HEIGHT}
+      keyOf={(index) => lines[index]?.key ?? ""}
     >
       {(index) => {
-        const item = items[index];
-        if (item?.kind === "band") return <ListBand label={item.label} />;
-        if (item?.kind === "matters") {
-          return <ClientMatterRows partyId={item.row._id} onOpenMatter={actions.onOpenMatter} />;
-        }
-        return (
-          item && (
-            <ClientRowItem row={item.row} isClosed={isClosed} isUnfolded={unfolded.has(item.row._id)} {...actions} />
-          )
-        );
+        const line = lines[index];
+        if (!line) return null;
+        const { row, isMatters } = line;
+        if (isMatters) return <ClientMatterRows partyId={row._id} onOpenMatter={actions.onOpenMatter} />;
+        return <ClientRowItem row={row} isClosed={isClosed} isUnfolded={unfolded.has(row._id)} {...actions} />;
       }}
     </LongList>
   );

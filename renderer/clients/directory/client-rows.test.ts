@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { type ClientRow, relTime, shownClients, toItems } from "./client-rows";
+import { type ClientRow, relTime, shownClients, toGroups } from "./client-rows";
 
 const client = (name: string, more: Partial<ClientRow> = {}): ClientRow => ({
   _id: name as Id<"parties">,
@@ -36,10 +36,9 @@ test.each([
 
 test("closed clients are shown to everybody, in one list", () => {
   const shown = shownClients(ROWS, { view: "archived", scope: "mine" }, { key: "name", dir: "asc" });
-  const lines = toItems(shown, { view: "archived", unfolded: new Set(["Adler"]) });
-  expect(lines.map(({ key }) => key)).toEqual(["Adler", "Adler/matters", "Brandt", "Calloway"]);
-  const active = toItems(shown, { view: "active", unfolded: new Set() });
-  expect(active.map(({ key }) => key)).toEqual(["favorites", "Brandt", "others", "Adler", "Calloway"]);
+  const names = (view: "archived" | "active") => toGroups(shown, view).map(({ rows }) => rows.map(({ name }) => name));
+  expect(names("archived")).toEqual([["Adler", "Brandt", "Calloway"]]);
+  expect(names("active")).toEqual([["Brandt"], ["Adler", "Calloway"]]);
 });
 
 test.each([

@@ -39,28 +39,16 @@ function clientSortValue(row: ClientRow, key: ClientSortKey): string | number | 
 
 const clientTieBreak = (a: ClientRow, b: ClientRow) => b.lastActivity - a.lastActivity || a.name.localeCompare(b.name);
 
-export type ClientItem =
-  | { key: string; kind: "band"; label: string }
-  | { key: string; kind: "client"; row: ClientRow }
-  | { key: string; kind: "matters"; row: ClientRow };
-
-/** The lines of the list: favourites apart where there are any, and under an unfolded client its matters. */
-export function toItems(
+/** Favourites stand apart where there are any; closed clients are one list. */
+export function toGroups(
   rows: readonly ClientRow[],
-  { view, unfolded }: { view: ClientView; unfolded: ReadonlySet<string> },
-): ClientItem[] {
-  const lines = (some: readonly ClientRow[]) =>
-    some.flatMap((row): ClientItem[] => [
-      { key: row._id, kind: "client", row },
-      ...(unfolded.has(row._id) ? [{ key: `${row._id}/matters`, kind: "matters" as const, row }] : []),
-    ]);
+  view: ClientView,
+): { label?: string; rows: readonly ClientRow[] }[] {
   const favorites = view === "active" ? rows.filter((row) => row.favorite) : [];
-  if (favorites.length === 0) return lines(rows);
+  if (favorites.length === 0) return [{ rows }];
   return [
-    { key: "favorites", kind: "band", label: "Favorites" },
-    ...lines(favorites),
-    { key: "others", kind: "band", label: "Clients" },
-    ...lines(rows.filter((row) => !row.favorite)),
+    { label: "Favorites", rows: favorites },
+    { label: "Clients", rows: rows.filter((row) => !row.favorite) },
   ];
 }
 

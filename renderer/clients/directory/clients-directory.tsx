@@ -6,6 +6,7 @@ import {
   Bones,
   EmptyState,
   LinkButton,
+  ListBand,
   Page,
   Paper,
   PrimaryButton,
@@ -26,7 +27,7 @@ import {
   type ClientRow,
   type ClientView,
   shownClients,
-  toItems,
+  toGroups,
 } from "./client-rows";
 import { DeletedShelf } from "./deleted-shelf";
 import { NeedsAttentionShelf } from "./needs-attention-shelf";
@@ -61,7 +62,7 @@ export function ClientsDirectory({ organizationId }: FirmProps) {
 
   const { rows } = book;
   const shown = useMemo(() => rows && shownClients(rows, { view, scope }, sort), [rows, view, scope, sort]);
-  const items = useMemo(() => toItems(shown ?? [], { view, unfolded }), [shown, view, unfolded]);
+  const groups = useMemo(() => toGroups(shown ?? [], view), [shown, view]);
   const isList = view === "active" || view === "archived";
   const canTidy = role === "owner" || role === "admin";
 
@@ -96,9 +97,14 @@ export function ClientsDirectory({ organizationId }: FirmProps) {
           <>
             <ClientListHead isClosed={view === "archived"} sort={sort} onSort={onSort} />
             {!shown && <Bones widths={[52, 38, 60, 44]} className="gap-8! border-t border-line px-4 py-6" />}
-            {shown && items.length > 0 && (
-              <ClientList items={items} isClosed={view === "archived"} unfolded={unfolded} {...actions} />
-            )}
+            {shown &&
+              shown.length > 0 &&
+              groups.map((group) => (
+                <section key={group.label ?? "all"} aria-label={group.label}>
+                  {group.label && <ListBand label={group.label} />}
+                  <ClientList rows={group.rows} isClosed={view === "archived"} unfolded={unfolded} {...actions} />
+                </section>
+              ))}
             {rows && shown?.length === 0 && (
               <NoClients
                 view={view}

@@ -16,6 +16,7 @@ import {
   type StampTone,
   SteadyLabel,
 } from "../../kit";
+import { MergeClientModal } from "../../people/party/merge-client-modal";
 
 type PartyId = Id<"parties">;
 type Report = NonNullable<FunctionReturnType<typeof backend.partyHygiene.forOrg>>;
@@ -25,8 +26,6 @@ type ShelfProps = {
   organizationId: Id<"organizations">;
   onOpenClient: (partyId: string) => void;
   onOpenMatter: (matterId: string) => void;
-  /** Makes two records one; the first one folds into the record that the user picks. */
-  onMerge?: (party: { partyId: PartyId; name: string }) => void;
 };
 
 const AFTER_CHECK_MS = 1500;
@@ -35,7 +34,8 @@ const AFTER_CHECK_MS = 1500;
 export function NeedsAttentionShelf(props: ShelfProps) {
   const { organizationId, onOpenClient, onOpenMatter } = props;
   const report = useQuery(backend.partyHygiene.forOrg, { organizationId });
-  const { isChecking, checkNow, busyKey, fix } = useHygieneFixes(organizationId);
+  const { isChecking, checkNow, busyKey, fix, recheck } = useHygieneFixes(organizationId);
+  const [merging, setMerging] = useState<{ partyId: PartyId; name: string }>();
   if (report === undefined) return <Bones widths={[48, 36]} className="border-t border-line p-4" />;
 
   const client = (partyId: string, name: string) => (
@@ -67,7 +67,7 @@ export function NeedsAttentionShelf(props: ShelfProps) {
                   key={key}
                   stamp="duplicate"
                   tone="gold"
-                  action={last && props.onMerge && <LineButton onClick={() => props.onMerge?.(last)}>Merge</LineButton>}
+                  action={last && <LineButton onClick={() => setMerging(last)}>Merge</LineButton>}
                 >
                   {joined(parties, " · ", (party) => [party.partyId, client(party.partyId, party.name)])}
                 </Finding>
@@ -135,6 +135,18 @@ export function NeedsAttentionShelf(props: ShelfProps) {
           </Findings>
         </>
       )}
+      {merging && (
+        <MergeClientModal
+          organizationId={organizationId}
+          selfId={merging.partyId}
+          selfName={merging.name}
+          onClose={() => setMerging(undefined)}
+          onMerged={(keptId) => {
+            void recheck();
+            onOpenClient(keptId);
+          }}
+        />
+      )}
     </>
   );
 }
@@ -153,9 +165,11 @@ function useHygieneFixes(organizationId: Id<"organizations">) {
   const dedupe = useMutation(backend.matterParties.dedupeOne);
   const [isChecking, setIsChecking] = useState(false);
   const [busyKey, setBusyKey] = useState<string>();
+  const recheck = () =>
+    recompute({ organizationId }).catch((error) => reportCaught("party-hygiene-recompute", errName(error)));
   const checkNow = async () => {
     setIsChecking(true);
-    await recompute({ organizationId }).catch((error) => reportCaught("party-hygiene-recompute", errName(error)));
+    await recheck();
     // The report comes by itself a moment later; until then another press would only ask twice.
     setTimeout(() => setIsChecking(false), AFTER_CHECK_MS);
   };
@@ -170,7 +184,7 @@ function useHygieneFixes(organizationId: Id<"organizations">) {
     }
     setBusyKey(undefined);
   };
-  return { isChecking, checkNow, busyKey, fix };
+  return { isChecking, checkNow, busyKey, fix, recheck };
 }
 
 const Findings = (props: { title: string; hint: string; count: number; children: ReactNode }) =>

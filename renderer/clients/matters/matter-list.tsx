@@ -8,6 +8,7 @@ import {
   LongList,
   Paper,
   RowName,
+  relativeTime,
   SortHeader,
   Stamp,
 } from "../../kit";
@@ -109,7 +110,7 @@ const MatterRowItem = memo(function MatterRowItem({ row, onOpen, onToggleFavorit
       <span className={`${FROM_WIDE} justify-end`}>
         {row.leadInitials ? <LeadSquare initials={row.leadInitials} name={row.leadName} /> : DASH}
       </span>
-      <span className="text-right text-small whitespace-nowrap text-muted">{row.activity}</span>
+      <span className="text-right text-small whitespace-nowrap text-muted">{relativeTime(row.activityAt)}</span>
     </ListRow>
   );
 });

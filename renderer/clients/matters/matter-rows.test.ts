@@ -14,7 +14,7 @@ const MATTERS: ListedMatter[] = [
   },
   { _id: "4", name: "Zeller lease", matterType: "contract", leadName: "Bo Chen", updatedAt: 20 },
 ];
-const rows = MATTERS.map((matter) => toRow(matter, undefined, "firm"));
+const rows = MATTERS.map((matter) => toRow(matter, "firm"));
 const ids = (...args: Parameters<typeof shownMatters>) => shownMatters(...args).map((row) => row.id);
 const all = { scope: "firm", practice: "all", search: "" } as const;
 const newest = { key: "activity", dir: "desc" } as const;

@@ -1,6 +1,5 @@
 /** How the firm's book of matters is narrowed, sorted and grouped. */
 
-import { relativeTime } from "../../kit/format";
 import { type ColumnSort, type SortDirection, sortByColumn } from "../../kit/sort";
 import { practiceLabelFor } from "../../platform/editions";
 
@@ -20,6 +19,7 @@ export const DASH = "—";
 export type ListedMatter = {
   _id: string;
   name: string;
+  clientName?: string;
   clientReference?: string;
   matterType?: string;
   leadInitials?: string;
@@ -33,17 +33,15 @@ export type ListedMatter = {
 
 export type MatterDirectoryRow = ReturnType<typeof toRow>;
 
-export function toRow(matter: ListedMatter, clientName: string | undefined, edition: string) {
-  const activityAt = matter.lastActivityAt ?? matter.updatedAt;
+export function toRow(matter: ListedMatter, edition: string) {
   return {
     id: matter._id,
     name: matter.name,
-    client: clientName ?? matter.clientReference,
+    client: matter.clientName ?? matter.clientReference,
     practice: matter.matterType ? practiceLabelFor(edition, matter.matterType) : undefined,
     leadInitials: matter.leadInitials,
     leadName: matter.leadName,
-    activityAt,
-    activity: relativeTime(activityAt),
+    activityAt: matter.lastActivityAt ?? matter.updatedAt,
     favorite: matter.favorite === true,
     mine: matter.mine === true,
     observed: matter.firmRole === "observer",

@@ -9,20 +9,16 @@ import { toRow } from "./matter-rows";
 
 export type ShelfView = "archived" | "deleted";
 
-/** The firm's active matters as they are now, with the names of their clients. */
+/** The firm's active matters as they are now, as the directory shows them. */
 export function useMatterBook(organizationId: Id<"organizations">) {
   const { edition } = useEdition(organizationId);
   const matters = useQuery(backend.projects.list, { organizationId });
-  const parties = useQuery(backend.parties.list, { organizationId });
   const role = useQuery(backend.organizationMembers.myRole, { organizationId });
   const sendFavorite = useMutation(backend.projects.toggleFavorite);
   const [favorites, setFavorites] = useState<Record<string, boolean>>({});
 
   useEffect(() => noteMatterNames(matters ?? []), [matters]);
-  const rows = useMemo(() => {
-    const names = new Map<string, string>(parties?.map((party) => [party._id, party.name]));
-    return matters?.map((matter) => toRow(matter, names.get(matter.clientPartyId ?? ""), edition));
-  }, [matters, parties, edition]);
+  const rows = useMemo(() => matters?.map((matter) => toRow(matter, edition)), [matters, edition]);
   const marked = useMemo(
     () => rows?.map((row) => ({ ...row, favorite: favorites[row.id] ?? row.favorite })),
     [rows, favorites],

@@ -4,6 +4,7 @@ import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import {
   Bones,
+  EditButton,
   Notice,
   PrimaryButton,
   reportOnly,
@@ -15,6 +16,8 @@ import {
   WithViewer,
 } from "../../kit";
 import { NewMatterModal } from "../../people/new-matter/new-matter-modal";
+import { ChangeRoleModal } from "../../people/party/change-role-modal";
+import { MergeClientModal } from "../../people/party/merge-client-modal";
 import { useEdition } from "../../platform/firm";
 import type { OpenDocument } from "../../platform/open-document";
 import { usePlatform } from "../../platform/platform";
@@ -22,6 +25,7 @@ import { DocumentViewer } from "../../viewer/document-viewer";
 import { ClientSquare } from "../directory/deleted-shelf";
 import { KnowledgeTab } from "../knowledge/knowledge-tab";
 import { ClientDocumentsTab } from "../library/documents-tab";
+import { ClientActivity } from "./client-activity";
 import {
   type Client,
   clientSince,
@@ -33,10 +37,10 @@ import {
 } from "./client-facts";
 import { ClientSettings } from "./client-settings";
 import { DeleteClientModal } from "./delete-client-modal";
-import { ClientOverview, StatusStamp } from "./overview";
+import { ClientOverview, type PartyMatter, StatusStamp } from "./overview";
 
 type PartyId = Id<"parties">;
-type Tab = "overview" | "documents" | "knowledge" | "settings";
+type Tab = "overview" | "documents" | "knowledge" | "settings" | "activity";
 
 const FIRST_DOCUMENTS = { numItems: 200, cursor: null };
 
@@ -87,6 +91,8 @@ function OpenClient({ client, onNameInView, onOpenDocument }: OpenClientProps) {
   const [tab, setTab] = useTab(page, onOpenDocument);
   const [isOpeningMatter, setIsOpeningMatter] = useState(false);
   const [isDeleting, setIsDeleting] = useState(false);
+  const [isMerging, setIsMerging] = useState(false);
+  const [changing, setChanging] = useState<PartyMatter>();
   const onRestore = () => {
     restore({ partyId }).catch(reportOnly("client-detail", { action: "restoreParty", partyId }));
   };
@@ -101,18 +107,26 @@ function OpenClient({ client, onNameInView, onOpenDocument }: OpenClientProps) {
         onNewMatter={openMatter}
       />
       {deletedAt && <DeletedNotice deletedAt={deletedAt} onRestore={onRestore} />}
-      <SectionTabBar
-        look="line"
-        label="Client"
-        activeId={tab}
-        onSelect={(id) => setTab(id as Tab)}
-        tabs={[
-          { id: "overview", label: "Overview" },
-          { id: "documents", label: documentsLabel(documents, isCompany) },
-          { id: "knowledge", label: "Knowledge" },
-          { id: "settings", label: "Settings" },
-        ]}
-      />
+      {tab === "activity" ? (
+        <div className="flex flex-wrap items-center gap-x-3 gap-y-2">
+          <EditButton label={`Back to ${client.name}`} onClick={() => setTab("overview")} />
+          <h2 className="font-semibold">Activity</h2>
+        </div>
+      ) : (
+        <SectionTabBar
+          look="line"
+          label="Client"
+          activeId={tab}
+          onSelect={(id) => setTab(id as Tab)}
+          tabs={[
+            { id: "overview", label: "Overview" },
+            { id: "documents", label: documentsLabel(documents, isCompany) },
+            { id: "knowledge", label: "Knowledge" },
+            { id: "settings", label: "Settings" },
+          ]}
+        />
+      )}
+      {tab === "activity" && <ClientActivity partyId={partyId} shown={100} />}
       {tab === "overview" && (
         <ClientOverview
           client={client}
@@ -120,6 +134,8 @@ function OpenClient({ client, onNameInView, onOpenDocument }: OpenClientProps) {
           isCompany={isCompany}
           onNewMatter={openMatter}
           onEdit={() => setTab("knowledge")}
+          onAllActivity={() => setTab("activity")}
+          onChangeRole={isCompany ? undefined : setChanging}
         />
       )}
       {tab === "documents" && (
@@ -142,6 +158,7 @@ function OpenClient({ client, onNameInView, onOpenDocument }: OpenClientProps) {
           isCompany={isCompany}
           members={members ?? []}
           onRestore={onRestore}
+          onMerge={isCompany ? undefined : () => setIsMerging(true)}
           onDelete={isCompany ? undefined : () => setIsDeleting(true)}
         />
       )}
@@ -154,6 +171,24 @@ function OpenClient({ client, onNameInView, onOpenDocument }: OpenClientProps) {
             setIsOpeningMatter(false);
             navigate(`/matters/${matterId}?section=documents`);
           }}
+        />
+      )}
+      {isMerging && (
+        <MergeClientModal
+          organizationId={organizationId}
+          selfId={partyId}
+          selfName={client.name}
+          onClose={() => setIsMerging(false)}
+          onMerged={(keptId) => navigate(`/clients/${keptId}`)}
+        />
+      )}
+      {changing && (
+        <ChangeRoleModal
+          matterPartyId={changing.matterPartyId}
+          partyName={client.name}
+          matterName={changing.matterName}
+          currentRole={changing.role}
+          onClose={() => setChanging(undefined)}
         />
       )}
       {isDeleting && (
@@ -216,7 +251,7 @@ const DeletedNotice = (props: { deletedAt: number; onRestore: () => void }): Rea
   </Notice>
 );
 
-const TABS: readonly string[] = ["overview", "documents", "knowledge", "settings"];
+const TABS: readonly string[] = ["overview", "documents", "knowledge", "settings", "activity"];
 
 /** The address chooses the first tab only; a document in it is opened over the documents and leaves it. */
 function useTab(page: RefObject<HTMLElement | null>, onOpenDocument: OpenDocument) {

@@ -1,15 +1,17 @@
 import { useQuery } from "convex/react";
 import type { FunctionReturnType } from "convex/server";
-import type { ReactNode } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { Bones, Door, EditButton, Fact, Facts, GroupHead, PrimaryButton, Stamp } from "../../kit";
 import { partyRoleLabel } from "../../people/party-roles";
 import { type LedgerMatterRow, MattersLedger } from "../../platform/matters-ledger";
 import { usePlatform } from "../../platform/platform";
 import { CLIENT_STATUS_TONE } from "../directory/client-list";
+import { ClientActivity } from "./client-activity";
 import { type Client, contactFacts, type FirmMember, memberName } from "./client-facts";
 
 export type PartyMatter = FunctionReturnType<typeof backend.parties.listMatters>[number];
+
+const RECENT_ACTIVITY = 5;
 
 type OverviewProps = {
   client: Client;
@@ -19,7 +21,7 @@ type OverviewProps = {
   /** To what is known about the client, where it is edited. */
   onEdit: () => void;
   onChangeRole?: (matter: PartyMatter) => void;
-  activity?: ReactNode;
+  onAllActivity: () => void;
 };
 
 /** A client at a glance: its matters and notes, with how it is reached and who looks after it beside them. */
@@ -75,7 +77,12 @@ export function ClientOverview(props: OverviewProps) {
           </>
         )}
       </div>
-      {props.activity && <div className="min-w-0 @4xl:col-span-2">{props.activity}</div>}
+      <section className="grid min-w-0 grid-cols-[minmax(0,1fr)] gap-2 @4xl:col-span-2">
+        <GroupHead label="Recent activity">
+          <EditButton label="View all activity" onClick={props.onAllActivity} />
+        </GroupHead>
+        <ClientActivity partyId={client._id} shown={RECENT_ACTIVITY} />
+      </section>
     </div>
   );
 }

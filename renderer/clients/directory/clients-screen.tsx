@@ -1,0 +1,15 @@
+import { Navigate } from "react-router";
+import { useUser } from "../../platform/session/user";
+import { useCrumbs } from "../../platform/top-bar-slots";
+import { useFirmEdition } from "../use-firm-edition";
+import { ClientsDirectory } from "./clients-directory";
+
+/** A legal department has one client: its company. */
+export function ClientsScreen() {
+  const { activeOrg } = useUser();
+  const { inHouse } = useFirmEdition();
+  useCrumbs([{ label: "Clients" }]);
+  if (inHouse) return <Navigate to="/company" replace />;
+  if (!activeOrg) return <p className="px-6 text-muted">No active firm.</p>;
+  return <ClientsDirectory key={activeOrg._id} organizationId={activeOrg._id} />;
+}

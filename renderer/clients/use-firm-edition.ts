@@ -1,0 +1,7 @@
+import { useEdition } from "../platform/firm";
+import { useUser } from "../platform/session/user";
+
+export function useFirmEdition() {
+  const { activeOrg } = useUser();
+  return useEdition(activeOrg && !activeOrg.isPersonal ? activeOrg._id : undefined);
+}
