@@ -51,6 +51,15 @@ function motion(sections: number, layout: string): PaperSpec["sections"] {
       content: [text(40 + ((at * 37) % 90), at + 3), text(25 + ((at * 53) % 130), at + 11)],
       ...(at % 4 === 1 && { numbered: [text(22, at), text(35, at + 5), text(9, at + 2)] }),
       ...(at % 4 === 2 && { quote: text(60, at + 9) }),
+      ...(at % 6 === 2 && {
+        table: {
+          headers: ["Date", "What happened", "Source"],
+          rows: [
+            ["May 4, 2026", text(14, at), "Letter"],
+            ["May 18, 2026", text(9, at + 2), "Lease"],
+          ],
+        },
+      }),
       ...(at % 5 === 3 && { bullets: [text(12, at), text(30, at + 4)] }),
     })),
     {

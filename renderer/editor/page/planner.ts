@@ -32,8 +32,9 @@ export function paginate(blocks: readonly LayoutBlock[], pageHeight: number, ban
 
 const sum = (heights: readonly number[]) => heights.reduce((total, height) => total + height, 0);
 const spaceAbove = (block: LayoutBlock, isTop: boolean) => (isTop ? 0 : block.spaceBefore);
-const headOf = (block: LayoutBlock, isTop: boolean) =>
-  spaceAbove(block, isTop) + sum(block.splittable ? block.lines.slice(0, 2) : block.lines);
+/** What has to stand together where a block begins. Of three lines none can be parted from the others. */
+const headOf = ({ splittable, lines, ...block }: LayoutBlock, isTop: boolean) =>
+  (isTop ? 0 : block.spaceBefore) + sum(splittable && lines.length !== 3 ? lines.slice(0, 2) : lines);
 const wholeOf = (block: LayoutBlock, isTop: boolean) => spaceAbove(block, isTop) + sum(block.lines) + block.spaceAfter;
 const isKeptPiece = (block: LayoutBlock) => !block.splittable && block.keepNext;
 

@@ -11,6 +11,7 @@ import { enterBlock } from "../blocks/field-steps";
 import { AuthoritiesView, CheckboxGroupView, FieldGridView } from "../blocks/form-blocks";
 import { CourtSignatureView } from "../blocks/signature";
 import { CourtWhereforeView } from "../blocks/wherefore";
+import { TableColumns } from "../page/table-columns";
 import { PinnedHighlight, SuggestionControls } from "../suggestions/extensions";
 
 const VIEWS: Partial<Record<string, ComponentType<ReactNodeViewProps>>> = {
@@ -40,7 +41,7 @@ export function buildClientExtensions(options?: ExtensionOptions): Extensions {
       : null;
     return extension.extend({ addNodeView: () => ReactNodeViewRenderer(view, { update }) });
   });
-  return [...withViews, PinnedHighlight, SuggestionControls, TableRemoval, BlockEntry];
+  return [...withViews, PinnedHighlight, SuggestionControls, TableRemoval, TableColumns, BlockEntry];
 }
 
 /** Whoever works without a mouse selects a court block with the arrows and opens it with Return. */

@@ -246,10 +246,10 @@ def data_table(body, block):
 
     aligns = ["right" if all(FIGURE.match(text) for text in column) else None for column in zip(*rows)]
 
-    def cells(texts, shade="", bold=False):
+    def cells(texts, shade="", bold=False, keep=False):
         def lines_of(text, align):
             lines = [inline.bold(line) if bold else line for line in text.split("\n")]
-            return "".join(paragraph(body.text(line), "TableText", align=align) for line in lines)
+            return "".join(paragraph(body.text(line), "TableText", align=align, keep=keep) for line in lines)
 
         return [
             cell(lines_of(text, align), width, shade=shade)
@@ -258,8 +258,12 @@ def data_table(body, block):
 
     lines = "".join(border(side, 4, RULE) for side in ("top", "bottom", "insideH"))
     # Without a word in its head, the table is a list of pairs.
-    head = [row(cells(headers, HEAD_FILL, bold=True), header=True)] if any(text.strip() for text in headers) else []
-    table_rows = [*head, *(row(cells(texts)) for texts in rows)]
+    # A court paper's table stands on one page, as the editor shows it.
+    whole = body.page.court is not None
+    has_head = any(text.strip() for text in headers)
+    head = [row(cells(headers, HEAD_FILL, bold=True, keep=whole), header=True)] if has_head else []
+    last = len(rows) - 1
+    table_rows = [*head, *(row(cells(texts, keep=whole and number < last)) for number, texts in enumerate(rows))]
     if caption := block.get("caption"):
         body.add(paragraph(body.text(inline.bold(caption)), "BodyText", keep=True, space=spacing(8, 4), place=indent()))
     body.add(table(table_rows, widths, lines), paragraph("", "TableText", space=TABLE_GAP))

@@ -1,0 +1,84 @@
+/** Gives a table the columns that it has in the Word file: other widths would break other lines. */
+import { Extension } from "@tiptap/core";
+import type { Node } from "@tiptap/pm/model";
+import { Plugin, PluginKey } from "@tiptap/pm/state";
+import { Decoration, DecorationSet } from "@tiptap/pm/view";
+import { PAPER_IN } from "./geometry";
+
+const TWIPS_PER_IN = 1440;
+const LETTER_TEXT_TWIPS = 6.5 * TWIPS_PER_IN;
+/** Room for a wide letter of the table's type, and for the padding of a cell. */
+const LETTER_TWIPS = 125;
+const PADDING_TWIPS = 240;
+const MAX_WANTED_CHARS = 45;
+const DATE = /^\w+\.? \d{1,2}, \d{4}$/;
+
+/** A date is written in narrow letters. */
+const longestPiece = (text: string): number =>
+  DATE.test(text) ? text.length * 0.8 : Math.max(1, ...(text.match(/\S+/g) ?? []).map((word) => word.length));
+
+/** By the given shares or by how much a column says, but never narrower than its longest word or a date. */
+export function columnWidths(rows: readonly (readonly string[])[], total: number, given?: readonly number[]): number[] {
+  const columns = (rows[0] ?? []).map((_, column) => rows.map((row) => row[column] ?? ""));
+  const words = columns.map((texts) => Math.max(...texts.map(longestPiece)));
+  const longest = columns.map(([, ...texts]) => Math.max(0, ...texts.map((text) => text.length)));
+  const shares =
+    given ?? words.map((word, column) => Math.max(Math.min(longest[column] ?? 0, MAX_WANTED_CHARS), word + 2));
+  const least = words.map((word) => Math.min(word * LETTER_TWIPS + PADDING_TWIPS, total / columns.length));
+  const sum = (values: readonly number[]) => values.reduce((all, value) => all + value, 0);
+  const spare = total - sum(least);
+  const wanted = shares.map((share, column) => Math.max(0, (total * share) / sum(shares) - (least[column] ?? 0)));
+  return least.map((floor, column) => Math.round(floor + (spare * (wanted[column] ?? 0)) / (sum(wanted) || 1)));
+}
+
+const known = new WeakMap<Node, number[]>();
+
+function widthsOf(table: Node, total: number): number[] {
+  const rows = table.children.map((row) =>
+    row.children.map((cell) => cell.textBetween(0, cell.content.size, "\n", "\n")),
+  );
+  const widths = known.get(table) ?? columnWidths(rows, total, table.attrs.docxWidths ?? undefined);
+  known.set(table, widths);
+  return widths;
+}
+
+function decorate(doc: Node, total: number): DecorationSet {
+  const found: Decoration[] = [];
+  doc.forEach((table, position) => {
+    if (table.type.name !== "table") return;
+    const widths = widthsOf(table, total);
+    // A fixed table takes its columns from the first row.
+    table.firstChild?.forEach((cell, offset, column) => {
+      const start = position + 2 + offset;
+      const style = `width: ${((100 * (widths[column] ?? 0)) / total).toFixed(3)}%`;
+      found.push(Decoration.node(start, start + cell.nodeSize, { style }));
+    });
+  });
+  return found.length > 0 ? DecorationSet.create(doc, found) : DecorationSet.empty;
+}
+
+export const TableColumns = Extension.create({
+  name: "tableColumns",
+  addProseMirrorPlugins() {
+    const { editor } = this;
+    const total = () => {
+      const page = editor.storage.courtPage?.page;
+      if (!page) return LETTER_TEXT_TWIPS;
+      return (PAPER_IN[page.paper][0] - page.margins.left - page.margins.right) * TWIPS_PER_IN;
+    };
+    return [
+      new Plugin<DecorationSet>({
+        key: new PluginKey("tableColumns"),
+        state: {
+          init: (_config, { doc }) => decorate(doc, total()),
+          apply: (transaction, before) => (transaction.docChanged ? decorate(transaction.doc, total()) : before),
+        },
+        props: {
+          decorations(state) {
+            return this.getState(state);
+          },
+        },
+      }),
+    ];
+  },
+});
