@@ -160,6 +160,9 @@ async function refuseRoleConflict(
     })),
   );
   const name = (await ctx.db.get(partyId))?.name ?? "This party";
-  const message = `${name} is on the other side of another matter of this firm. Say why that is right here.`;
+  const elsewhere = found.some(({ role: other }) => other === "client" || other === "co_counsel")
+    ? "stands on this firm's side of another matter"
+    : "is on the other side of another matter of this firm";
+  const message = `${name} ${elsewhere}. Say why that is right here.`;
   refuse("ROLE_CONFLICT", message, { conflicts });
 }

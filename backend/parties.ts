@@ -267,7 +267,14 @@ async function moveLinks(ctx: MutationCtx, fromId: Id<"parties">, toId: Id<"part
     const pins = ctx.db
       .query("partyDocuments")
       .withIndex("by_matter_party", (q) => q.eq("matterId", link.matterId).eq("partyId", fromId));
-    for (const pin of await pins.collect()) await ctx.db.patch(pin._id, { partyId: toId });
+    const kept = ctx.db
+      .query("partyDocuments")
+      .withIndex("by_matter_party", (q) => q.eq("matterId", link.matterId).eq("partyId", toId));
+    const pinned = new Set((await kept.collect()).map((pin) => pin.documentId));
+    for (const pin of await pins.collect()) {
+      if (pinned.has(pin.documentId)) await ctx.db.delete(pin._id);
+      else await ctx.db.patch(pin._id, { partyId: toId });
+    }
   }
   const matters = ctx.db.query("projects").withIndex("by_client", (q) => q.eq("clientPartyId", fromId));
   for (const matter of await matters.collect()) await ctx.db.patch(matter._id, { clientPartyId: toId });

@@ -177,6 +177,8 @@ export function PartyPicker(props: PartyPickerProps) {
         // The field keeps the focus while something in the list is pressed.
         <Floating
           panelRef={panel}
+          role="group"
+          aria-label={words.placeholder}
           isAsWide
           maxHeight={360}
           className="p-1"
