@@ -25,8 +25,8 @@ const RULES = { FORBID_TAGS: FORBIDDEN, ALLOWED_URI_REGEXP: ADDRESSES, ADD_TAGS:
 export const cleanHtml = (html: string): string => DOMPurify.sanitize(html, RULES);
 
 const ACTIVE = FORBIDDEN.join();
-const LINKS = ["href", "xlink:href", "action", "formaction"];
-/** A picture asks for its address at once, so that lies in memory or nowhere. */
+const LINKS = ["href", "xlink:href", "src", "action", "formaction"];
+/** Whatever is no link asks for its address at once, so that lies in memory or nowhere. */
 const PICTURES = /^(?:blob:|data:image\/)/i;
 
 /** The same for elements that a library has made one by one. They are never read as markup again, so a look is enough. */
@@ -34,9 +34,9 @@ export function cleanElement(root: Element): void {
   for (const element of root.querySelectorAll(ACTIVE)) element.remove();
   for (const element of root.querySelectorAll("*")) {
     for (const { name, value } of Array.from(element.attributes)) {
-      const allowed = name === "src" ? PICTURES : LINKS.includes(name.toLowerCase()) ? ADDRESSES : undefined;
-      const isRefused = /^on|^srcdoc$|^srcset$/i.test(name) || (allowed && !allowed.test(value.trim()));
-      if (isRefused) element.removeAttribute(name);
+      const allowed = element.localName === "a" ? ADDRESSES : PICTURES;
+      const isRefused = LINKS.includes(name.toLowerCase()) && !allowed.test(value.trim());
+      if (isRefused || /^on|^srcdoc$|^srcset$/i.test(name)) element.removeAttribute(name);
     }
   }
 }
