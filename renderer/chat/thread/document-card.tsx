@@ -1,9 +1,12 @@
 import type { ReactNode } from "react";
+import type { Id } from "../../../backend/_generated/dataModel";
 import type { ContentBlock } from "../../../shared/chat";
 import { normalizeFilename, shownFilename } from "../../../shared/file-names";
 import { FileTypeIcon } from "../../kit/file-type-icon";
 import type { OpenDocument } from "../../platform/open-document";
-import { DocActionsButton } from "../../viewer/doc-actions";
+import { DocActionsButton, LocalDocActionsButton } from "../../viewer/doc-actions";
+import { CitationSummaryChip } from "../../viewer/reports/citation-summary-chip";
+import { DocQualityChip } from "../../viewer/reports/doc-quality-chip";
 import { type LocalDocState, type LocalDocs, localDocState, useLocalDocs } from "../files/local-docs";
 import type { DocumentMap } from "../reply/citations";
 
@@ -23,10 +26,17 @@ export function DocumentCard({ block, filenameToDocId, onOpenDocument }: Documen
     filenameToDocId.get(normalizeFilename(filename)) ??
     filenameToDocId.get(normalizeFilename(filename.slice(filename.lastIndexOf("/") + 1)));
   if (!documentId) return <CardFrame filename={filename} state="saving…" />;
+  const open = () => onOpenDocument(documentId);
   return (
-    <CardFrame filename={filename} onOpen={() => onOpenDocument(documentId)}>
-      <DocActionsButton documentId={documentId} filename={filename} size="sm" />
-    </CardFrame>
+    <div className="space-y-1.5">
+      <CardFrame filename={filename} onOpen={open}>
+        <DocActionsButton documentId={documentId} filename={filename} size="sm" />
+      </CardFrame>
+      <div className="flex flex-wrap gap-x-5 pl-3.5">
+        <CitationSummaryChip documentId={documentId as Id<"documents">} onOpen={open} />
+        <DocQualityChip documentId={documentId as Id<"documents">} onOpen={open} />
+      </div>
+    </div>
   );
 }
 
@@ -42,7 +52,18 @@ function LocalDocumentCard({ block, localDocs }: Pick<DocumentCardProps, "block"
   const file = localDocs.resolve(block);
   const state = localDocState({ ...localDocs, found: file !== undefined });
   const open = file && state === "ready" ? () => localDocs.open(file) : undefined;
-  return <CardFrame filename={block.filename} state={LOCAL_STATES[state]} onOpen={open} />;
+  return (
+    <CardFrame filename={block.filename} state={LOCAL_STATES[state]} onOpen={open}>
+      {file && open && (
+        <LocalDocActionsButton
+          organizationId={localDocs.organizationId}
+          path={file.relativePath}
+          filename={file.fileName}
+          size="sm"
+        />
+      )}
+    </CardFrame>
+  );
 }
 
 function CardFrame(props: { filename: string; state?: string; onOpen?: () => void; children?: ReactNode }) {
