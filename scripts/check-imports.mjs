@@ -27,7 +27,7 @@ const ROOMS = {
   firm: ["people", "files", "chat", "viewer"],
   intake: ["people", "files", "firm"],
   clients: ["people", "files", "viewer", "knowledge", "firm", "intake"],
-  home: ["chat", "viewer", "files", "editor", "firm", "clients", "intake"],
+  home: ["chat", "viewer", "files", "people", "editor", "firm", "clients", "intake"],
   settings: ["firm", "voice", "home"],
   matter: ["chat", "viewer", "editor", "files", "people", "knowledge", "firm", "home"],
 };

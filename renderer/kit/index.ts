@@ -43,6 +43,7 @@ export * from "./person-picker";
 export * from "./phone";
 export * from "./popover";
 export * from "./progress";
+export * from "./rename-field";
 export * from "./report";
 export * from "./safe-markdown";
 export * from "./saving";

@@ -5,7 +5,7 @@ import { reportCaught } from "../kit/report";
 const ASK_KEY = "tolvo:pending-ask";
 const RETURN_KEY = "tolvo:ask-return";
 const DESK_ASK_KEY = "tolvo:pending-desk-ask";
-/** Says which matter a question has just been handed to. */
+/** Says which matter, or whose research (`personalRoutingKey`), a question has just been handed to. */
 export const PENDING_ASK_EVENT = "tolvo:pending-ask";
 
 export type ReturnTarget = { to: string; label: string };
@@ -41,9 +41,18 @@ export function consumePendingAsk(matterId: string): PendingAsk | undefined {
 /** Stands where a matter's id would for turns that belong to no matter. */
 export const personalRoutingKey = (organizationId: string): string => `personal:${organizationId}`;
 
-/** Hands a question to research without a matter, which asks it when it opens for this firm. */
-export const setPendingDeskAsk = (organizationId: string, text: string): void =>
+/** Hands a question to research without a matter, which asks it at once, or when it opens for this firm. */
+export function setPendingDeskAsk(organizationId: string, text: string): void {
   write("pending-desk-ask.set", DESK_ASK_KEY, { organizationId, text });
+  window.dispatchEvent(new CustomEvent(PENDING_ASK_EVENT, { detail: personalRoutingKey(organizationId) }));
+}
+
+export function consumePendingDeskAsk(organizationId: string): { text: string } | undefined {
+  const ask = read(DESK_ASK_KEY);
+  if (ask?.organizationId !== organizationId || typeof ask.text !== "string" || !ask.text.trim()) return undefined;
+  remove("pending-desk-ask.consume", DESK_ASK_KEY);
+  return { text: ask.text };
+}
 
 export const setAskReturn = (marker: AskReturnMarker): void => write("ask-return.set", RETURN_KEY, marker);
 

@@ -7,10 +7,16 @@ import type { OpenDocument } from "../../platform/open-document";
 import { useLocalDocs } from "../files/local-docs";
 import type { DocumentMap } from "../reply/citations";
 
-type StripProps = { chatId: string; onOpenDocument?: OpenDocument; filenameToDocId?: DocumentMap };
+type StripProps = {
+  chatId: string;
+  onOpenDocument?: OpenDocument;
+  filenameToDocId?: DocumentMap;
+  /** What can be done with the chat, at the end of the line. */
+  actions?: ReactNode;
+};
 
 /** What a chat has drafted and read, in one line above it. */
-export function InThisChatStrip({ chatId, onOpenDocument, filenameToDocId }: StripProps) {
+export function InThisChatStrip({ chatId, onOpenDocument, filenameToDocId, actions }: StripProps) {
   const context = useQuery(backend.chats.chatContext, { chatId });
   const localDocs = useLocalDocs();
   const drafts = (context?.drafts ?? []).flatMap((draft) => {
@@ -21,10 +27,11 @@ export function InThisChatStrip({ chatId, onOpenDocument, filenameToDocId }: Str
     return documentId ? [{ key: documentId, filename, open: () => onOpenDocument?.(documentId) }] : [];
   });
   // Without a word in it the line still parts the chat from what is above.
-  if (!context || drafts.length + context.filesRead.length === 0) return <hr className="relative -mt-px border-line" />;
-  const more = context.filesReadCount - context.filesRead.length;
-  return (
-    <div className="flex h-10 flex-none items-center gap-2 overflow-x-auto border-b border-line px-6 text-small whitespace-nowrap text-muted [scrollbar-width:none] *:flex-none">
+  const isEmpty = !context || drafts.length + context.filesRead.length === 0;
+  if (isEmpty && !actions) return <hr className="relative -mt-px border-line" />;
+  const more = isEmpty ? 0 : context.filesReadCount - context.filesRead.length;
+  const files = !isEmpty && (
+    <div className="flex h-full min-w-0 flex-1 items-center gap-2 overflow-x-auto text-small whitespace-nowrap text-muted [scrollbar-width:none] *:flex-none">
       In this chat
       {drafts.map(({ key, filename, open }) => (
         <StripChip key={key} name={filename} tip="Open " onClick={open}>
@@ -37,6 +44,12 @@ export function InThisChatStrip({ chatId, onOpenDocument, filenameToDocId }: Str
         </StripChip>
       ))}
       {more > 0 && <span>+{more} more</span>}
+    </div>
+  );
+  return (
+    <div className="flex h-10 flex-none items-center justify-end gap-3 border-b border-line px-6">
+      {files}
+      {actions}
     </div>
   );
 }

@@ -9,7 +9,6 @@ import { mayAsk } from "../../platform/matter-record";
 import { setPendingAsk, setPendingDeskAsk } from "../../platform/pending-ask";
 import { usePlatform } from "../../platform/platform";
 import { useUser } from "../../platform/session/user";
-import { isBuilt } from "../pages";
 import { type AskItem, addressOf, askedMatter, suggest } from "./ask-rules";
 
 /** One field that opens a matter or page by its name, and takes a question to where it belongs. */
@@ -31,7 +30,7 @@ export function AskPalette({ onClose }: { onClose: () => void }) {
   const selected = items[selection];
   const matterId = askedMatter({ text, items, selected, path: pathname });
   const isGuest = !mayAsk(useQuery(backend.projects.myAccess, matterId ? { matterId } : "skip"));
-  const canAsk = activeOrg !== null && !isGuest && (matterId !== undefined || isBuilt("/desk"));
+  const canAsk = activeOrg !== null && !isGuest;
   const leave = (go: () => void) => {
     leaveFor.current ??= go;
     beginExit();
@@ -102,10 +101,8 @@ export function AskPalette({ onClose }: { onClose: () => void }) {
                 </strong>
                 {!text && ". Type a question, or a name to open a matter or a client."}
               </>
-            ) : isGuest ? (
-              "Type a name to open a matter. Asking Tolvo stays with the firm."
             ) : (
-              "Type a name to open a matter. A question needs a matter to be asked in."
+              `Type a name to open a matter.${isGuest ? " Asking Tolvo stays with the firm." : ""}`
             )}
           </p>
         }

@@ -1,6 +1,6 @@
 import { Ellipsis, Pencil, Star } from "lucide-react";
-import { type MouseEvent, type ReactNode, useRef, useState } from "react";
-import { FileTypeIcon, INPUT, ListRow, menuPoint, RowActions, relativeTime } from "../../kit";
+import { type MouseEvent, type ReactNode, useState } from "react";
+import { FileTypeIcon, ListRow, menuPoint, RenameField, RowActions, relativeTime } from "../../kit";
 import { type ChatRow, type ChatSummary, outcome, type Work, workLine } from "./chat-rules";
 
 type ChatLineProps = {
@@ -37,7 +37,13 @@ export function ChatLine({ chat, work, summary, typist, ...props }: ChatLineProp
         )}
       </span>
       {isRenaming ? (
-        <RenameField title={chat.title ?? ""} onName={props.onRename} onEnd={() => setIsRenaming(false)} />
+        <RenameField
+          label="Name of the chat"
+          placeholder="Chat name…"
+          title={chat.title ?? ""}
+          onName={props.onRename}
+          onEnd={() => setIsRenaming(false)}
+        />
       ) : (
         <>
           <div className="min-w-0 flex-1">
@@ -123,35 +129,3 @@ const RowGlyph = (props: {
     {props.children}
   </button>
 );
-
-function RenameField(props: { title: string; onName: (title: string) => void; onEnd: () => void }) {
-  const [typed, setTyped] = useState(props.title);
-  const hasEnded = useRef(false); // A field that goes loses the focus as well.
-  const end = (keeps: boolean) => {
-    if (hasEnded.current) return;
-    hasEnded.current = true;
-    props.onEnd();
-    const title = typed.trim();
-    if (keeps && title && title !== props.title) props.onName(title);
-  };
-  return (
-    <input
-      // biome-ignore lint/a11y/noAutofocus: the user has just pressed the pencil to change the name
-      autoFocus
-      aria-label="Name of the chat"
-      placeholder="Chat name…"
-      value={typed}
-      onChange={(event) => setTyped(event.target.value)}
-      onFocus={({ currentTarget }) => currentTarget.setSelectionRange(typed.length, typed.length)}
-      onBlur={() => end(true)}
-      onKeyDown={(press) => {
-        if (press.key !== "Enter" && press.key !== "Escape") return;
-        press.preventDefault();
-        const row = press.currentTarget.closest("li");
-        end(press.key === "Enter");
-        setTimeout(() => row?.querySelector<HTMLElement>(".opens")?.focus());
-      }}
-      className={`relative z-1 h-8 min-w-0 flex-1 font-semibold ${INPUT}`}
-    />
-  );
-}

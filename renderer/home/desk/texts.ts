@@ -1,12 +1,16 @@
-/** What research without a matter offers on an empty desk, and how it names and groups its chats. */
+/** What research without a matter offers on an empty desk, how it names and groups its chats, and how it asks. */
+import { cutText } from "../../../shared/cut-text";
 
 const MAX_TITLE_FROM_MESSAGE = 60;
 const WEEK_MS = 7 * 86_400_000;
 
+/** What a chat without a name is called. */
+export const UNTITLED = "Untitled chat";
+
 /** A chat is named after the question that began it. */
 export function titleFromMessage(message: string): string {
   const title = message.trim();
-  return title.length > MAX_TITLE_FROM_MESSAGE ? `${title.slice(0, MAX_TITLE_FROM_MESSAGE)}…` : title;
+  return title.length > MAX_TITLE_FROM_MESSAGE ? `${cutText(title, MAX_TITLE_FROM_MESSAGE)}…` : title;
 }
 
 /** Picking a tile puts its text into the composer. */
@@ -73,4 +77,34 @@ export const RESEARCH_GROUP_LABELS: Record<ResearchGroup, string> = {
 export function researchGroupOf(time: number, now: number): ResearchGroup {
   if (new Date(time).toDateString() === new Date(now).toDateString()) return "today";
   return now - time < WEEK_MS ? "week" : "earlier";
+}
+
+export function researchStampOf(time: number, now: number): string {
+  const form: Record<ResearchGroup, Intl.DateTimeFormatOptions> = {
+    today: { hour: "numeric", minute: "2-digit" },
+    week: { weekday: "short" },
+    earlier: { month: "short", day: "numeric" },
+  };
+  return new Date(time).toLocaleString(undefined, form[researchGroupOf(time, now)]);
+}
+
+/** A file that was saved on this computer for the next question. */
+export type DeskAttachment = { relPath: string; name: string };
+
+/** The question as it is sent: its words, and where the assistant finds its files. */
+export function questionWithFiles(words: string, files: readonly DeskAttachment[]): string {
+  if (files.length === 0) return words;
+  const [noun, them] = files.length === 1 ? ["file", "the attached file"] : ["files", "the attached files"];
+  const question = words || `Please review ${them} and tell me what matters.`;
+  const paths = files.map(({ relPath }) => relPath).join(", ");
+  return `${question}\n\n[Attached ${noun} for this question — read with your document tools: ${paths}]`;
+}
+
+/** What a file that is held over the desk is called before it can be read. */
+export function ghostLabelFor(mimeType: string | undefined): string | undefined {
+  if (!mimeType) return undefined;
+  if (mimeType === "application/pdf") return "pdf";
+  if (mimeType.includes("wordprocessingml") || mimeType === "application/msword") return "docx";
+  if (mimeType.includes("spreadsheetml") || mimeType === "application/vnd.ms-excel") return "xlsx";
+  return /^image\/([^+]+)/.exec(mimeType)?.[1] ?? /^text\/([^;]+)/.exec(mimeType)?.[1];
 }

@@ -1,0 +1,232 @@
+/** The desk: its chats, an open one, or the place where a new one begins, with one box to write in below them all. */
+import { useQuery } from "convex/react";
+import { type DragEvent, useCallback, useEffect, useRef, useState } from "react";
+import { api as backend } from "../../../backend/_generated/api";
+import type { Id } from "../../../backend/_generated/dataModel";
+import { ComposerDock } from "../../chat/compose/dock";
+import { LocalDocsContext, useDeskLocalDocs } from "../../chat/files/local-docs";
+import { ChatBody } from "../../chat/thread/chat-body";
+import { InThisChatStrip } from "../../chat/thread/in-this-chat-strip";
+import { usePendingQuestion } from "../../chat/thread/use-pending-question";
+import type { ChatId } from "../../chat/turn/turn-writers";
+import {
+  captureDrop,
+  focusAtEnd,
+  Notice,
+  PlainButton,
+  PrimaryButton,
+  useFileDrop,
+  useLatest,
+  WithViewer,
+} from "../../kit";
+import { consumePendingDeskAsk, PENDING_ASK_EVENT, personalRoutingKey } from "../../platform/pending-ask";
+import { blankDraftKey, readDraft, storeDraft } from "../../platform/stored-drafts";
+import { DeskCompose } from "./desk-compose";
+import { DeskHeader } from "./desk-header";
+import { DeskLanding } from "./desk-landing";
+import { LocalFileViewer } from "./local-file-viewer";
+import { type DeskChat, ResearchHome } from "./research-home";
+import { ghostLabelFor, questionWithFiles, UNTITLED } from "./texts";
+import { useAttachments } from "./use-attachments";
+import { useDeskChat } from "./use-desk-chat";
+
+type DeskCenterProps = {
+  organizationId: Id<"organizations">;
+  activeChatId: ChatId | undefined;
+  onActiveChat: (chatId?: ChatId) => void;
+  /** The landing stands open for a new chat. */
+  isComposing: boolean;
+  onCompose: () => void;
+  onMove: (chat: DeskChat) => void;
+};
+
+const NO_DOCUMENTS = new Map();
+
+export function DeskCenter(props: DeskCenterProps) {
+  const { organizationId, activeChatId: chatId, onActiveChat, isComposing, onMove } = props;
+  const chats = useQuery(backend.chats.listDeskChats, { organizationId });
+  const chat = chats?.find(({ _id }) => _id === chatId);
+  const field = useRef<HTMLTextAreaElement>(null);
+  const [draft, setDraft] = useKeptDraft(organizationId);
+  const [error, setError] = useState<string>();
+  const [viewed, setViewed] = useState<string>();
+  const attachments = useAttachments(organizationId, setError);
+  const { send, stop, isStreaming, isSending, progress } = useDeskChat({
+    organizationId,
+    chatId,
+    onActiveChat,
+    onFailed: setError,
+  });
+  const { question, respond } = usePendingQuestion(personalRoutingKey(organizationId), chatId);
+  const localDocs = useDeskLocalDocs({
+    organizationId,
+    refreshKey: progress,
+    settling: isStreaming,
+    onOpen: ({ relativePath }) => setViewed(relativePath),
+  });
+  const { ghosts, handlers } = useDraggedFiles(attachments.attach);
+
+  const isGone = chatId !== undefined && chats !== undefined && !chat;
+  const latest = useLatest({ onActiveChat, send, setDraft });
+  useEffect(() => {
+    if (isGone) latest.current.onActiveChat();
+  }, [isGone, latest]);
+  useEffect(() => {
+    setViewed(undefined);
+    if (chatId || isComposing) focusAtEnd(field.current);
+  }, [chatId, isComposing]);
+
+  /** What can't be sent stays to be sent again. */
+  const ask = useCallback(
+    async (text: string, forceNew = false) => {
+      if (await latest.current.send(text, { forceNew })) return;
+      latest.current.setDraft((typed) => (typed.trim() ? `${text}\n\n${typed}` : text));
+      focusAtEnd(field.current);
+    },
+    [latest],
+  );
+  useHandedOverAsk(organizationId, ask);
+  const resend = useCallback((text: string) => void ask(text), [ask]);
+
+  const submit = async () => {
+    const words = draft.trim();
+    const { files } = attachments;
+    if ((!words && files.length === 0) || isStreaming || isSending || attachments.isSaving) return;
+    setDraft("");
+    attachments.clear();
+    const isSent = await send(questionWithFiles(words, files), { titleSource: words || files[0]?.name });
+    if (isSent) return;
+    setDraft((typed) => (typed.trim() ? `${words}\n\n${typed}` : words));
+    attachments.putBack(files);
+  };
+  const pickTile = (text: string) => {
+    setDraft(text);
+    setTimeout(() => focusAtEnd(field.current)); // Once the field holds the text.
+  };
+  const isList = !chatId && !isComposing;
+  return (
+    <LocalDocsContext value={localDocs}>
+      <WithViewer
+        viewer={
+          viewed && (
+            <LocalFileViewer
+              key={viewed}
+              organizationId={organizationId}
+              relPath={viewed}
+              onClose={() => setViewed(undefined)}
+            />
+          )
+        }
+      >
+        <div {...handlers} className="flex min-h-0 flex-1 flex-col">
+          <DeskHeader
+            onBack={isList ? undefined : () => onActiveChat()}
+            title={
+              chat && (
+                <h1 dir="auto" title={chat.title} className="truncate text-left font-semibold">
+                  {chat.title || UNTITLED}
+                </h1>
+              )
+            }
+          />
+          {chatId && (
+            <InThisChatStrip
+              chatId={chatId}
+              actions={
+                chat && (
+                  <PrimaryButton size="sm" disabled={isStreaming} onClick={() => onMove(chat)}>
+                    Move to matter
+                  </PrimaryButton>
+                )
+              }
+            />
+          )}
+          <main key={chatId ?? String(isComposing)} className="min-h-0 flex-1 overflow-y-auto [scrollbar-width:thin]">
+            {chatId ? (
+              <ChatBody
+                chatId={chatId}
+                filenameToDocId={NO_DOCUMENTS}
+                onOpenDocument={ignore}
+                onOpenAttachment={(name) => setViewed(`sources/${name}`)}
+                pendingQuestion={question}
+                onRespondQuestion={respond}
+                onResend={resend}
+              />
+            ) : isComposing ? (
+              <DeskLanding onPickTile={pickTile} />
+            ) : (
+              <ResearchHome chats={chats} onOpenChat={onActiveChat} onNewChat={props.onCompose} onMove={onMove} />
+            )}
+          </main>
+          <ComposerDock>
+            {error && (
+              <Notice
+                tone="bad"
+                className="mb-2"
+                action={
+                  <PlainButton size="sm" onClick={() => setError(undefined)}>
+                    Dismiss
+                  </PlainButton>
+                }
+              >
+                {error}
+              </Notice>
+            )}
+            <DeskCompose
+              draft={draft}
+              onDraft={setDraft}
+              onSubmit={() => void submit()}
+              onStop={stop}
+              isStreaming={isStreaming}
+              isSending={isSending}
+              field={field}
+              attachments={attachments}
+              ghosts={ghosts}
+            />
+          </ComposerDock>
+        </div>
+      </WithViewer>
+    </LocalDocsContext>
+  );
+}
+
+/** Research without a matter has no documents but its own files. */
+const ignore = () => {};
+
+/** What is being written outlives a look at another screen. */
+function useKeptDraft(organizationId: string) {
+  const key = blankDraftKey(personalRoutingKey(organizationId));
+  const [draft, setDraft] = useState(() => readDraft(key));
+  useEffect(() => storeDraft(key, draft), [key, draft]);
+  return [draft, setDraft] as const;
+}
+
+function useHandedOverAsk(organizationId: string, ask: (question: string, forceNew: true) => void): void {
+  useEffect(() => {
+    const take = () => {
+      const pending = consumePendingDeskAsk(organizationId);
+      if (pending) ask(pending.text, true);
+    };
+    const onEvent = (event: Event) => {
+      if ((event as CustomEvent<unknown>).detail === personalRoutingKey(organizationId)) take();
+    };
+    take();
+    window.addEventListener(PENDING_ASK_EVENT, onEvent);
+    return () => window.removeEventListener(PENDING_ASK_EVENT, onEvent);
+  }, [organizationId, ask]);
+}
+
+/** Files dropped anywhere on the desk, and before that what is known of them. */
+function useDraggedFiles(onFiles: (files: File[]) => Promise<void>) {
+  const [labels, setLabels] = useState<(string | undefined)[]>([]);
+  const { isOver, handlers } = useFileDrop(async (data) => {
+    const dropped = await captureDrop(data).read();
+    if (dropped) await onFiles(dropped.items.map(({ file }) => file));
+  });
+  const onDragEnter = (event: DragEvent) => {
+    const held = [...event.dataTransfer.items].filter(({ kind }) => kind === "file");
+    setLabels(held.length > 0 ? held.map(({ type }) => ghostLabelFor(type)) : [undefined]);
+    handlers.onDragEnter(event);
+  };
+  return { ghosts: isOver ? labels : [], handlers: { ...handlers, onDragEnter } };
+}

@@ -1,0 +1,24 @@
+import { expect, test } from "vitest";
+import { splitAttachedTail } from "../../chat/thread/message-text";
+import { questionWithFiles, researchGroupOf, titleFromMessage } from "./texts";
+
+test("a long question is cut for the chat's name", () =>
+  expect([60, 61].map((length) => titleFromMessage("x".repeat(length)).length)).toEqual([60, 61]));
+
+test("yesterday evening is no longer today, and a week ago is earlier", () => {
+  const night = new Date(2026, 2, 9, 0, 30).getTime();
+  expect([0, 3_600_000, 7 * 86_400_000].map((ago) => researchGroupOf(night - ago, night))).toEqual([
+    "today",
+    "week",
+    "earlier",
+  ]);
+});
+
+test.each([
+  ["", ["Lease.pdf"], "Please review the attached file and tell me what matters."],
+  ["", ["Lease.pdf", "Notice, March (2).pdf"], "Please review the attached files and tell me what matters."],
+  ["Compare these.", ["Lease.pdf", "Notice, March (2).pdf"], "Compare these."],
+])("a question %j with its files reads as it was asked", (words, names, body) => {
+  const files = names.map((name) => ({ name, relPath: `sources/${name}` }));
+  expect(splitAttachedTail(questionWithFiles(words, files))).toEqual({ body, files: names });
+});

@@ -1,0 +1,177 @@
+/** Makes a chat of somebody's desk a chat of a matter, with its drafts. */
+import { useAction, useQuery } from "convex/react";
+import { useState } from "react";
+import { api as backend } from "../../../backend/_generated/api";
+import type { Id } from "../../../backend/_generated/dataModel";
+import {
+  BaseModal,
+  errKind,
+  extractError,
+  Field,
+  FileTypeIcon,
+  isUserFacingBackendError,
+  LinkButton,
+  ModalCancelButton,
+  ModalError,
+  ModalSubmitButton,
+  reportCaught,
+  Select,
+  SteadyLabel,
+  useModalExit,
+} from "../../kit";
+import { NewMatterModal } from "../../people/new-matter/new-matter-modal";
+import { PartyPicker } from "../../people/party-picker";
+import { usePlatform } from "../../platform/platform";
+import type { DeskChat } from "./research-home";
+import { UNTITLED } from "./texts";
+
+type FileToMatterProps = { organizationId: Id<"organizations">; chat: DeskChat; onClose: () => void };
+
+export function FileToMatterModal({ organizationId, chat, onClose }: FileToMatterProps) {
+  const { navigate } = usePlatform();
+  const { isExiting, beginExit } = useModalExit(onClose);
+  const fileToMatter = useAction(backend.deskNode.fileToMatter);
+  const matters = useQuery(backend.projects.list, { organizationId });
+  const drafts = (useQuery(backend.workProduct.listDesk, { organizationId }) ?? []).filter(
+    ({ generatedFromChatId }) => generatedFromChatId === chat._id,
+  );
+  const [clientId, setClientId] = useState<Id<"parties">>();
+  const [chosen, setChosen] = useState<Id<"projects">>();
+  const [isMaking, setIsMaking] = useState(false);
+  const [isMoving, setIsMoving] = useState(false);
+  const [error, setError] = useState<string>();
+
+  const ofClient = clientId ? (matters ?? []).filter(({ clientPartyId }) => clientPartyId === clientId) : [];
+  const only = ofClient.length === 1 ? ofClient[0]?._id : undefined;
+  const matterId = ofClient.some(({ _id }) => _id === chosen) ? chosen : only;
+  const isHeld = isMoving || isMaking;
+
+  const move = async () => {
+    if (!matterId || isHeld) return;
+    setIsMoving(true);
+    setError(undefined);
+    try {
+      await fileToMatter({ chatId: chat._id, matterId });
+      beginExit();
+      navigate(`/matters/${matterId}?chat=${chat._id}`);
+    } catch (failure) {
+      if (!isUserFacingBackendError(failure)) reportCaught("desk-file", errKind(failure), { chatId: chat._id });
+      setError(extractError(failure) ?? "Moving failed — nothing was moved. Try again.");
+      setIsMoving(false);
+    }
+  };
+  return (
+    <>
+      <BaseModal
+        eyebrow="Chats"
+        title="Move to matter"
+        description={`“${chat.title || UNTITLED}” becomes a chat on the matter you choose — visible to everyone on that matter, with its drafts moved in as matter documents.`}
+        maxWidth="max-w-lg"
+        isExiting={isExiting}
+        onRequestClose={() => !isHeld && beginExit()}
+        onSubmit={(event) => {
+          event.preventDefault();
+          void move();
+        }}
+        footer={
+          <>
+            <ModalCancelButton onClick={beginExit} disabled={isHeld} />
+            <ModalSubmitButton disabled={!matterId || isHeld}>
+              <SteadyLabel show={isMoving ? "Moving…" : "Move to matter"} labels={["Move to matter", "Moving…"]} />
+            </ModalSubmitButton>
+          </>
+        }
+      >
+        <Field label="Client">
+          {(aria) => (
+            <PartyPicker
+              {...aria}
+              organizationId={organizationId}
+              value={clientId}
+              onChange={setClientId}
+              autoFocus
+              roleFilter="client"
+              disabled={isMoving}
+            />
+          )}
+        </Field>
+        <Field label="Matter">
+          {(aria) =>
+            !clientId ? (
+              <p className="rounded-control border border-line bg-sunken px-3 py-2 text-muted">
+                Choose the client first — then pick or create their matter
+              </p>
+            ) : (
+              <>
+                {ofClient.length > 0 ? (
+                  <Select
+                    {...aria}
+                    value={matterId ?? ""}
+                    disabled={isMoving}
+                    onChange={(id) => setChosen(ofClient.find(({ _id }) => _id === id)?._id)}
+                    options={[
+                      { value: "", label: "Choose a matter…" },
+                      ...ofClient.map(({ _id, name }) => ({ value: _id, label: name })),
+                    ]}
+                  />
+                ) : (
+                  <p className="text-muted">No matters for this client yet — create the first one below.</p>
+                )}
+                <span className="justify-self-start text-ui">
+                  <LinkButton onClick={() => !isMoving && setIsMaking(true)}>+ New matter for this client</LinkButton>
+                </span>
+              </>
+            )
+          }
+        </Field>
+        <MovedFiles names={drafts.map(({ fileName, title }) => baseName(fileName || title))} />
+        <p className="text-small text-muted">
+          Moving to an existing matter doesn’t run a conflict check (creating a matter here does, like always). If this
+          work involves a new party, run one from the matter’s People page after moving.
+        </p>
+        {error && <ModalError>{error}</ModalError>}
+      </BaseModal>
+      {isMaking && (
+        <NewMatterModal
+          organizationId={organizationId}
+          initialClientId={clientId}
+          onClose={() => setIsMaking(false)}
+          onCreated={(made) => {
+            setChosen(made);
+            setIsMaking(false);
+          }}
+        />
+      )}
+    </>
+  );
+}
+
+const baseName = (path: string) => path.slice(path.lastIndexOf("/") + 1);
+
+function MovedFiles({ names }: { names: string[] }) {
+  return (
+    <section className="grid gap-1.5">
+      <h3 className="text-ui font-semibold">
+        {names.length > 0 ? `Files that move with it (${names.length})` : "Files"}
+      </h3>
+      {names.length > 0 ? (
+        <ul className="divide-y divide-line rounded-card border border-line">
+          {names.map((name, place) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: files of two folders may have one name
+            <li key={place} className="flex min-h-10 items-center gap-2.5 px-3">
+              <FileTypeIcon filename={name} size={22} />
+              <span dir="auto" title={name} className="truncate">
+                {name}
+              </span>
+            </li>
+          ))}
+        </ul>
+      ) : (
+        <p className="text-muted">
+          This session has no drafts of its own — the conversation moves on its own, and any files it produces later
+          will land in the matter.
+        </p>
+      )}
+    </section>
+  );
+}

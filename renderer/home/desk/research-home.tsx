@@ -1,0 +1,191 @@
+/** The chats of somebody's desk, the newest first. */
+import { useMutation } from "convex/react";
+import type { FunctionReturnType } from "convex/server";
+import { Ellipsis, MessageSquare } from "lucide-react";
+import { useState } from "react";
+import { api as backend } from "../../../backend/_generated/api";
+import {
+  BandCard,
+  Bones,
+  ConfirmModal,
+  ContextMenu,
+  EmptyState,
+  GroupLabel,
+  ListRow,
+  MenuSeparator,
+  menuPoint,
+  PageHead,
+  RailMenuItem,
+  RenameField,
+  RowActions,
+  Rows,
+  reportOnly,
+  SecondaryButton,
+  ToolSearch,
+} from "../../kit";
+import { RESEARCH_GROUP_LABELS, type ResearchGroup, researchGroupOf, researchStampOf, UNTITLED } from "./texts";
+
+export type DeskChat = FunctionReturnType<typeof backend.chats.listDeskChats>[number];
+
+type ResearchHomeProps = {
+  /** Undefined while they load. */
+  chats: readonly DeskChat[] | undefined;
+  onOpenChat: (chatId: DeskChat["_id"]) => void;
+  onNewChat: () => void;
+  onMove: (chat: DeskChat) => void;
+};
+
+export function ResearchHome({ chats, onOpenChat, onNewChat, onMove }: ResearchHomeProps) {
+  const [search, setSearch] = useState("");
+  const actions = useChatActions();
+  const [menu, setMenu] = useState<{ chat: DeskChat; x: number; y: number }>();
+  const [renaming, setRenaming] = useState<DeskChat["_id"]>();
+  const [deleting, setDeleting] = useState<DeskChat["_id"]>();
+  const query = search.trim().toLowerCase();
+  const found = chats?.filter(({ title = "", preview = "" }) =>
+    [title, preview].some((text) => text.toLowerCase().includes(query)),
+  );
+  const now = Date.now();
+  const choose = (act: () => void) => () => {
+    setMenu(undefined);
+    act();
+  };
+  return (
+    <div className="mx-auto grid w-[min(var(--thread),100%-48px)] grid-cols-[minmax(0,1fr)] gap-4 pt-1 pb-8">
+      <PageHead
+        title="Research"
+        facts="Every question in your practice — answered."
+        actions={
+          <>
+            <ToolSearch ariaLabel="Search chats" placeholder="Search chats…" value={search} onChange={setSearch} />
+            <SecondaryButton size="sm" onClick={onNewChat}>
+              + New chat
+            </SecondaryButton>
+          </>
+        }
+      />
+      <BandCard title="Chats" caption={found && `${found.length} ${found.length === 1 ? "chat" : "chats"}`}>
+        {!found && <Bones widths={[52, 38, 60]} className="gap-8! border-t border-line px-4 py-6" />}
+        {found?.length === 0 && (
+          <div className="border-t border-line">
+            <EmptyState
+              sub={query ? `No chats match “${search.trim()}”.` : "No chats yet — start one with New chat."}
+            />
+          </div>
+        )}
+        {groupsOf(found ?? [], now).map(([group, members]) => (
+          <section key={group} aria-label={RESEARCH_GROUP_LABELS[group]}>
+            <GroupLabel label={RESEARCH_GROUP_LABELS[group]} />
+            <Rows>
+              {members.map((chat) => (
+                <ListRow key={chat._id} lines={2} className="flex min-h-14!">
+                  <MessageSquare aria-hidden="true" size={16} className="flex-none text-muted" />
+                  {renaming === chat._id ? (
+                    <RenameField
+                      label="Name of the chat"
+                      placeholder="Chat name…"
+                      title={chat.title ?? ""}
+                      onName={(title) => actions.rename(chat._id, title)}
+                      onEnd={() => setRenaming(undefined)}
+                    />
+                  ) : (
+                    <ChatName chat={chat} onOpen={() => onOpenChat(chat._id)} />
+                  )}
+                  <time dateTime={new Date(chat.updatedAt).toISOString()} className="flex-none text-small text-muted">
+                    {researchStampOf(chat.updatedAt, now)}
+                  </time>
+                  <RowActions className="-mr-2">
+                    <button
+                      type="button"
+                      aria-label={`Actions for ${chat.title || UNTITLED}`}
+                      aria-haspopup="menu"
+                      aria-expanded={menu?.chat._id === chat._id || undefined}
+                      data-tip="Chat actions"
+                      onClick={(press) => setMenu({ chat, ...menuPoint(press) })}
+                      className="grid size-7 place-items-center rounded-control text-soft hover:bg-sunken hover:text-ink"
+                    >
+                      <Ellipsis aria-hidden="true" className="icon icon-sm" />
+                    </button>
+                  </RowActions>
+                </ListRow>
+              ))}
+            </Rows>
+          </section>
+        ))}
+      </BandCard>
+      {menu && (
+        <ContextMenu x={menu.x} y={menu.y} minWidth={180} onClose={() => setMenu(undefined)}>
+          <RailMenuItem onClick={choose(() => setRenaming(menu.chat._id))}>Rename</RailMenuItem>
+          <MenuSeparator />
+          <RailMenuItem onClick={choose(() => onMove(menu.chat))}>Move to matter</RailMenuItem>
+          <MenuSeparator />
+          <RailMenuItem onClick={choose(() => actions.archive(menu.chat._id))}>Archive</RailMenuItem>
+          <RailMenuItem danger onClick={choose(() => setDeleting(menu.chat._id))}>
+            Delete
+          </RailMenuItem>
+        </ContextMenu>
+      )}
+      <ConfirmModal
+        open={deleting !== undefined}
+        title="Delete this chat?"
+        body={
+          <>
+            This permanently removes the chat and its whole conversation. <strong>Consider Archive instead</strong> — it
+            tucks the chat away but keeps everything recoverable.
+          </>
+        }
+        confirmLabel="Delete chat"
+        busyLabel="Deleting…"
+        tone="danger"
+        onConfirm={() => deleting && actions.remove(deleting)}
+        onClose={() => setDeleting(undefined)}
+      />
+    </div>
+  );
+}
+
+function ChatName({ chat, onOpen }: { chat: DeskChat; onOpen: () => void }) {
+  const name = chat.title || UNTITLED;
+  return (
+    <div className="min-w-0 flex-1">
+      <button
+        type="button"
+        dir="auto"
+        title={name}
+        onClick={onOpen}
+        className="opens block max-w-full truncate text-left font-medium"
+      >
+        {name}
+      </button>
+      {chat.preview && (
+        <p dir="auto" className="truncate text-left text-small text-muted">
+          {chat.preview}
+        </p>
+      )}
+    </div>
+  );
+}
+
+function groupsOf(chats: readonly DeskChat[], now: number): [ResearchGroup, DeskChat[]][] {
+  const groups: [ResearchGroup, DeskChat[]][] = [
+    ["today", []],
+    ["week", []],
+    ["earlier", []],
+  ];
+  for (const chat of chats) groups.find(([group]) => group === researchGroupOf(chat.updatedAt, now))?.[1].push(chat);
+  return groups.filter(([, members]) => members.length > 0);
+}
+
+function useChatActions() {
+  const rename = useMutation(backend.chats.renameChat);
+  const setArchived = useMutation(backend.chats.setChatArchived);
+  const remove = useMutation(backend.chats.deleteChat);
+  type ChatId = DeskChat["_id"];
+  return {
+    rename: (chatId: ChatId, title: string) =>
+      void rename({ chatId, title }).catch(reportOnly("desk-session-rename", { chatId })),
+    archive: (chatId: ChatId) =>
+      void setArchived({ chatId, archived: true }).catch(reportOnly("desk-session-archive", { chatId })),
+    remove: (chatId: ChatId) => remove({ chatId }),
+  };
+}

@@ -1,0 +1,50 @@
+/** The files of the next question, saved on this computer one after the other. */
+import { useState } from "react";
+import { isJunkName } from "../../../shared/file-names";
+import { blockedKindFor, MAX_UPLOAD_BYTES, oversizeReasonFor } from "../../../shared/intake-rules";
+import { errName, reportCaught } from "../../kit";
+import { usePlatform } from "../../platform/platform";
+import type { DeskAttachment } from "./texts";
+
+export type Attachments = ReturnType<typeof useAttachments>;
+
+export function useAttachments(organizationId: string, onRefused: (why: string) => void) {
+  const { personalAttachments } = usePlatform();
+  const [files, setFiles] = useState<DeskAttachment[]>([]);
+  const [saving, setSaving] = useState(0);
+
+  const save = async (file: File) => {
+    setSaving((count) => count + 1);
+    try {
+      const { relPath } = await personalAttachments.save(organizationId, file.name, await file.arrayBuffer());
+      setFiles((known) => [...known, { relPath, name: relPath.replace(/^sources\//, "") }]);
+    } catch (error) {
+      reportCaught("desk-attach", errName(error));
+      onRefused(`Could not attach ${file.name}`);
+    } finally {
+      setSaving((count) => count - 1);
+    }
+  };
+  return {
+    files,
+    isSaving: saving > 0,
+    async attach(added: readonly File[]) {
+      for (const file of added) {
+        if (isJunkName(file.name)) continue;
+        const reason = refusalOf(file);
+        if (reason) onRefused(`${file.name}: ${reason}`);
+        else await save(file);
+      }
+    },
+    /** The saved file stays: an earlier question may name it. */
+    remove: (relPath: string) => setFiles((known) => known.filter((file) => file.relPath !== relPath)),
+    clear: () => setFiles([]),
+    putBack: (sent: DeskAttachment[]) => setFiles((known) => [...sent, ...known]),
+  };
+}
+
+function refusalOf({ name, size }: File): string | undefined {
+  const reason = blockedKindFor(name)?.message ?? oversizeReasonFor(name, size);
+  // Recordings may be larger elsewhere, but these files pass through the window's memory.
+  return reason ?? (size > MAX_UPLOAD_BYTES ? "Too large to attach here — the limit is 500 MB per file." : undefined);
+}
