@@ -285,6 +285,15 @@ export async function readableMatters(
   const user = await currentUser(ctx);
   const seat = user && (await findSeat(ctx, user, organizationId));
   if (!seat) return [];
+  const some = seat.support ? seat.matterIds : seat.role === "member" ? await teamMatterIds(ctx, user._id) : undefined;
+  if (some) {
+    // Of a large firm's thousands, somebody works on a few.
+    const matters = await Promise.all([...new Set(some)].map((id) => ctx.db.get(id)));
+    return matters
+      .filter((matter) => matter !== null)
+      .filter((matter) => matter.organizationId === organizationId && statuses.includes(matter.status))
+      .sort((a, b) => b._creationTime - a._creationTime);
+  }
   const ofFirm = await Promise.all(
     statuses.map((status) =>
       ctx.db
@@ -294,11 +303,7 @@ export async function readableMatters(
         .collect(),
     ),
   );
-  const matters = ofFirm.flat();
-  if (!seat.support && seat.role !== "member") return matters;
-  if (seat.support && !seat.matterIds) return matters;
-  const own = new Set<string>(seat.support ? seat.matterIds : await teamMatterIds(ctx, user._id));
-  return matters.filter((matter) => own.has(matter._id));
+  return ofFirm.flat();
 }
 
 export async function teamMatterIds(ctx: QueryCtx, userId: Id<"users">): Promise<Id<"projects">[]> {

@@ -10,6 +10,8 @@ const DAY_MS = 24 * 3600_000;
 /** How long a deadline that has passed still counts as overdue. */
 const OVERDUE_MS = 30 * DAY_MS;
 const organization = { organizationId: v.string() };
+/** So few are asked one by one; for more, the whole firm is asked at once. */
+const FEW_MATTERS = 50;
 /** Of a large firm's newest entries, for somebody who works on few of its matters. */
 const MOST_LOOKED_THROUGH = 3000;
 const EVENT_KINDS = {
@@ -76,33 +78,8 @@ export const overview = query({
         })),
       ].sort((a, b) => a.startAt - b.startAt),
       tasks: open.sort(byDueDate).map(firm.toHomeTask),
-      activity: await activityOf(ctx, firm.organizationId, 12),
-    };
-  },
-});
-
-/** The matters that the caller marked, and the few that were last worked on. */
-export const matters = query({
-  args: organization,
-  handler: async (ctx, args) => {
-    const firm = await findOrg(ctx, "member", args.organizationId);
-    const user = firm && (await currentUser(ctx));
-    if (!user) return { total: 0, favorites: [], recent: [] };
-    const found = await readableMatters(ctx, firm._id, ["active", "on_hold"]);
-    if (firm.isPersonal) found.push(...(await mattersAsGuest(ctx, user)));
-    const marked = await favoritesOf(ctx, user._id, "matter");
-    const rows = found
-      .map(({ _id, name, clientReference, lastActivityAt, updatedAt }) => ({
-        _id,
-        name,
-        clientReference,
-        activityAt: lastActivityAt ?? updatedAt,
-      }))
-      .sort((a, b) => b.activityAt - a.activityAt);
-    return {
-      total: rows.length,
-      favorites: rows.filter(({ _id }) => marked.has(_id)),
-      recent: rows.filter(({ _id }) => !marked.has(_id)).slice(0, 6),
+      matters: await mattersOf(ctx, firm),
+      activity: await activityOf(ctx, firm.organization?._id, 12),
     };
   },
 });
@@ -159,7 +136,8 @@ async function openHome(ctx: QueryCtx, id: string) {
   const nameOf = (matterId: string | undefined) => (matterId ? names.get(matterId) : undefined);
   const tasks = user ? await tasksOf(ctx, user._id) : [];
   return {
-    organizationId: found?._id,
+    organization: found,
+    user,
     matters,
     nameOf,
     // Personal tasks go with the person into every organisation.
@@ -173,15 +151,46 @@ async function openHome(ctx: QueryCtx, id: string) {
       matterId,
       matterName: nameOf(matterId),
     }),
-    // One question for the whole firm: it may have thousands of matters.
     async eventsBetween(from: number, to: number): Promise<CalendarEvent[]> {
-      if (!found || matters.length === 0) return [];
+      if (!found) return [];
+      if (matters.length <= FEW_MATTERS) {
+        const events = matters.map((matter) =>
+          ctx.db
+            .query("matterCalendarEvents")
+            .withIndex("by_matter", (q) => q.eq("matterId", matter._id).gte("startAt", from).lt("startAt", to))
+            .collect(),
+        );
+        return (await Promise.all(events)).flat().sort((a, b) => a.startAt - b.startAt);
+      }
       const events = await ctx.db
         .query("matterCalendarEvents")
         .withIndex("by_org", (q) => q.eq("organizationId", found._id).gte("startAt", from).lt("startAt", to))
         .collect();
       return events.filter((event) => names.has(event.matterId));
     },
+  };
+}
+
+/** The matters that the caller marked, and the few that were last worked on. */
+async function mattersOf(ctx: QueryCtx, { organization, user, matters }: Home) {
+  if (!user) return { total: 0, favorites: [], recent: [] };
+  const all = organization?.isPersonal ? [...matters, ...(await mattersAsGuest(ctx, user))] : matters;
+  const marked = await favoritesOf(ctx, user._id, "matter");
+  const activityAt = (matter: Doc<"projects">) => matter.lastActivityAt ?? matter.updatedAt;
+  const sorted = all.toSorted((a, b) => activityAt(b) - activityAt(a));
+  const toRow = (matter: Doc<"projects">) => ({
+    _id: matter._id,
+    name: matter.name,
+    clientReference: matter.clientReference,
+    activityAt: activityAt(matter),
+  });
+  return {
+    total: all.length,
+    favorites: sorted.filter(({ _id }) => marked.has(_id)).map(toRow),
+    recent: sorted
+      .filter(({ _id }) => !marked.has(_id))
+      .slice(0, 6)
+      .map(toRow),
   };
 }
 
@@ -217,15 +226,15 @@ function byDueDate(a: Task, b: Task): number {
 }
 
 /** What was drafted on the caller's matters, the newest first. */
-async function workProductOf(ctx: QueryCtx, { organizationId, matters, nameOf }: Home) {
-  if (!organizationId || matters.length === 0) return [];
+async function workProductOf(ctx: QueryCtx, { organization, matters, nameOf }: Home) {
+  if (!organization || matters.length === 0) return [];
   const documents = await ctx.db
     .query("documents")
-    .withIndex("by_org_source", (q) => q.eq("organizationId", organizationId).eq("source", "generated"))
+    .withIndex("by_org_source", (q) => q.eq("organizationId", organization._id).eq("source", "generated"))
     .collect();
   const drafts = await ctx.db
     .query("workProduct")
-    .withIndex("by_desk", (q) => q.eq("organizationId", organizationId))
+    .withIndex("by_desk", (q) => q.eq("organizationId", organization._id))
     .collect();
   const rows = [
     ...documents

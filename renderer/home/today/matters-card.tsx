@@ -5,7 +5,7 @@ import { BandCard, GroupLabel, ListRow, Rows, relativeTime } from "../../kit";
 import { usePlatform } from "../../platform/platform";
 import { CardLink, CardNote } from "./card-parts";
 
-type HomeMatters = FunctionReturnType<typeof backend.home.matters>;
+type HomeMatters = FunctionReturnType<typeof backend.home.overview>["matters"];
 
 export function Matters({ matters }: { matters?: HomeMatters }) {
   const { total, favorites = [], recent = [] } = matters ?? {};

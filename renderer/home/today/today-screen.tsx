@@ -22,7 +22,6 @@ export function TodayScreen() {
   const { user, activeOrg } = useUser();
   const organizationId = activeOrg?._id;
   const overview = useQuery(backend.home.overview, organizationId ? { organizationId, days: homeDays(today) } : "skip");
-  const matters = useQuery(backend.home.matters, organizationId ? { organizationId } : "skip");
   const personal = usePersonalSetupSlot();
   const firstName = user?.name?.split(" ")[0];
   const { weekday, date } = todayLabel(today);
@@ -48,7 +47,7 @@ export function TodayScreen() {
       <div className="grid grid-cols-[minmax(0,1fr)] items-start gap-4 @3xl:grid-cols-2">
         <div className="contents gap-4 @3xl:grid @3xl:grid-cols-[minmax(0,1fr)]">
           <Agenda today={today} events={overview?.weekEvents} />
-          <Matters matters={matters} />
+          <Matters matters={overview?.matters} />
         </div>
         <div className="contents gap-4 @3xl:grid @3xl:grid-cols-[minmax(0,1fr)]">
           <TaskBoard tasks={overview?.tasks} />

@@ -10,6 +10,7 @@ import {
   paperAskedFor,
   papersOf,
 } from "./demonstrations";
+import { asksForInterview, interview } from "./interview";
 import { findPassages, type Passage, quotePattern, termsOf } from "./passages";
 
 const MAX_DOCUMENTS_READ = 3;
@@ -38,6 +39,10 @@ export function answerOffline(call: ModelCall): OfflineReply {
   const did = (tool: string) => !tools.has(tool) || findings.some((finding) => finding.tool === tool);
 
   if (remark !== undefined) return say(answerToRemark(remark));
+  if (asksForInterview(question, tools)) {
+    const steps = interview(findings);
+    return { steps: steps.some((step) => "tool" in step) ? steps : [...steps, { text: `\n\n${WHO_ANSWERS}` }] };
+  }
   if (terms.length === 0 && !/\b(files?|documents?|list|summar)/i.test(question)) return say(greeting(tools));
   if (!did("listFiles")) {
     return {

@@ -1,0 +1,129 @@
+/** Opening Today in a firm with thousands of matters, and in one with fifty; for its owner, who sees all, and for a lawyer. */
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { ConvexHttpClient } from "convex/browser";
+import { anyApi } from "convex/server";
+import { build } from "vite";
+import { compare, timed } from "./lib/compare.mjs";
+
+const MATTERS = Number(process.env.BENCH_MATTERS ?? 5_000);
+const FEW = 50;
+const DATED_EACH = 10;
+const DAY_MS = 24 * 3600_000;
+const ROWS_AT_ONCE = 5_000;
+const OPENED = 10;
+
+await build({
+  root: join(import.meta.dirname, ".."),
+  configFile: false,
+  logLevel: "warn",
+  build: { ssr: "local/services/backend/index.ts", outDir: "out/bench/backend", target: "node20" },
+});
+const api = /** @type {typeof import("../backend/_generated/api")["api"]} */ (/** @type {unknown} */ (anyApi));
+const built = "../out/bench/backend/index.js";
+/** @type {typeof import("../local/services/backend")} */
+const { startBackend } = await import(built);
+
+const large = await openFirm(MATTERS);
+const small = await openFirm(FEW);
+try {
+  for (const person of ["lawyer", "owner"]) {
+    await compare(
+      `Today ${OPENED} times for the ${person} in a firm of ${MATTERS} matters (aim: ratio 2)`,
+      () => large.openToday(person),
+      `of ${FEW}`,
+      () => small.openToday(person),
+      9,
+    );
+  }
+} finally {
+  await large.stop();
+  await small.stop();
+}
+
+/** Half of the dated things are events, half tasks, spread over two years. The lawyer works on the first few matters. */
+async function openFirm(/** @type {number} */ matterCount) {
+  const data = mkdtempSync(join(tmpdir(), "tolvo-bench-"));
+  const backend = await startBackend({ data, now: Date.now, verifyToken: async (subject) => ({ subject }) });
+  /** @param {string} table @param {object[]} rows */
+  const insert = async (table, rows) => {
+    /** @type {any[]} */
+    const ids = [];
+    for (let from = 0; from < rows.length; from += ROWS_AT_ONCE) {
+      const part = rows.slice(from, from + ROWS_AT_ONCE).map((row) => ({ table, row }));
+      const answer = await backend.runInternal("seed:insertRows", { rows: /** @type {any} */ (part) });
+      ids.push(.../** @type {any[]} */ (answer));
+    }
+    return ids;
+  };
+  const person = { role: "user", accountStatus: "active" };
+  const colleagues = Array.from({ length: 100 }, (_, number) => `colleague${number}`);
+  const people = ["lawyer", "owner", ...colleagues].map((subject) => ({
+    ...person,
+    subject,
+    email: `${subject}@firm.example`,
+  }));
+  const [lawyerId, ownerId, ...colleagueIds] = await insert("users", people);
+  const firm = { name: "Firm", isPersonal: false, slug: "firm", edition: "firm" };
+  const [organizationId] = await insert("organizations", [firm]);
+  await insert("organizationMembers", [
+    { organizationId, role: "member", status: "active", userId: lawyerId },
+    { organizationId, role: "owner", status: "active", userId: ownerId },
+  ]);
+  const matter = { organizationId, status: "active", createdByUserId: ownerId, updatedAt: Date.now() };
+  const names = Array.from({ length: matterCount }, (_, number) => ({ ...matter, name: `Matter ${number}` }));
+  const matters = await insert("projects", names);
+  const team = matters.slice(0, FEW / 2);
+  await insert(
+    "matterTeam",
+    team.map((matterId) => ({ matterId, userId: lawyerId, role: "lead_attorney" })),
+  );
+  /** @param {number} number of the matter */
+  const authorOf = (number) =>
+    number < FEW / 2 ? lawyerId : number < FEW ? ownerId : colleagueIds[number % colleagueIds.length];
+  const dated = matters.flatMap((matterId, number) =>
+    Array.from({ length: DATED_EACH / 2 }, (_, place) => ({
+      organizationId,
+      matterId,
+      title: `Thing ${place} of matter ${number}`,
+      // In no order, and the same in both firms.
+      at: Date.now() + (((number * 7919 + place * 104_729) % 730) - 365) * DAY_MS,
+    })),
+  );
+  await insert(
+    "matterCalendarEvents",
+    dated.map(({ at, ...event }) => ({
+      ...event,
+      startAt: Math.floor(at / DAY_MS) * DAY_MS,
+      eventType: "filing_deadline",
+      source: "user_entered",
+    })),
+  );
+  await insert(
+    "tasks",
+    dated.map(({ at, ...task }, place) => ({
+      ...task,
+      dueAt: at,
+      createdBy: authorOf(Math.floor(place / (DATED_EACH / 2))),
+      kind: "todo",
+      status: at < Date.now() ? "done" : "open",
+      priority: "normal",
+    })),
+  );
+  /** @param {string} who */
+  const openToday = (who) => {
+    const client = new ConvexHttpClient(backend.url, { skipConvexDeploymentUrlCheck: true });
+    client.setAuth(who);
+    return timed(async () => {
+      for (let round = 0; round < OPENED; round += 1) {
+        await client.query(api.home.overview, { organizationId });
+      }
+    });
+  };
+  const stop = async () => {
+    await backend.stop();
+    rmSync(data, { recursive: true, force: true });
+  };
+  return { openToday, stop };
+}
