@@ -1,18 +1,34 @@
+import { useQuery } from "convex/react";
+import { useState } from "react";
+import { api as backend } from "../../backend/_generated/api";
 import type { Id } from "../../backend/_generated/dataModel";
-import { NewMatterModal } from "../people/new-matter/new-matter-modal";
+import { ClientIntakeModal } from "../intake/new-client/client-intake-modal";
+import { NEW_CLIENT_NOTICE } from "../intake/new-client/files-notice";
 import { usePlatform } from "../platform/platform";
 
-/** How a client comes into the firm: with the first matter, after the check for conflicts. */
-export function NewClientModal(props: { organizationId: Id<"organizations">; onClose: () => void }) {
+type NewClientProps = { organizationId: Id<"organizations">; onClose: () => void };
+
+/** How a client comes into the firm. Always there, so that what it asks for is known when it opens. */
+export function NewClientModal({ isOpen, ...props }: NewClientProps & { isOpen: boolean }) {
+  const members = useQuery(backend.organizationMembers.list, { organizationId: props.organizationId });
+  const notice = useQuery(backend.users.featureNotice, { id: NEW_CLIENT_NOTICE });
+  if (!isOpen) return null;
+  return <OpenModal {...props} members={members ?? []} hasNews={notice?.seen === false && Date.now() < notice.until} />;
+}
+
+type Members = Parameters<typeof ClientIntakeModal>[0]["members"];
+
+function OpenModal(props: NewClientProps & { members: Members; hasNews: boolean }) {
   const { navigate } = usePlatform();
+  // Showing the news marks it as seen; it stays until the user has read it.
+  const [intro] = useState(props.hasNews);
   return (
-    <NewMatterModal
+    <ClientIntakeModal
       organizationId={props.organizationId}
+      members={props.members}
+      intro={intro}
       onClose={props.onClose}
-      onCreated={(matterId) => {
-        props.onClose();
-        navigate(`/matters/${matterId}?section=chats`);
-      }}
+      onCreatedMatter={(matterId) => navigate(`/matters/${matterId}?section=chats`)}
     />
   );
 }

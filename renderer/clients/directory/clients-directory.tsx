@@ -117,7 +117,7 @@ export function ClientsDirectory({ organizationId }: FirmProps) {
           </>
         )}
       </Paper>
-      {isAdding && <NewClientModal organizationId={organizationId} onClose={() => setIsAdding(false)} />}
+      <NewClientModal organizationId={organizationId} isOpen={isAdding} onClose={() => setIsAdding(false)} />
     </Page>
   );
 }

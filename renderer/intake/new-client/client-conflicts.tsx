@@ -1,0 +1,75 @@
+import { ModalError, SecondaryButton, Stamp, TextAreaField } from "../../kit";
+import { type ConflictHit, isRoleConflict, NOTE_MAX } from "./client-form";
+import type { NewClient } from "./use-new-client";
+
+/** Whom the firm knows by a name like the new client's, and what is to happen about it. */
+export const ClientConflicts = ({ flow, hits }: { flow: NewClient; hits: readonly ConflictHit[] }) => (
+  <>
+    <p className="text-soft">
+      Before creating <strong className="font-semibold text-ink wrap-anywhere">{flow.form.name.trim()}</strong>, Tolvo
+      checked the firm’s book and found {hits.length === 1 ? "a match" : "matches"}. Nothing has been created yet.
+    </p>
+    <ul className="overflow-clip rounded-card border border-line">
+      {hits.map((hit, place) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: the rows never change places
+        <HitRow key={place} flow={flow} hit={hit} />
+      ))}
+    </ul>
+    <TextAreaField
+      label={
+        flow.sameClient
+          ? "The other matches? Record how the conflict is resolved"
+          : "Different person? Record how the conflict is resolved"
+      }
+      maxLength={NOTE_MAX}
+      placeholder="Different person of the same name: date of birth and address confirmed distinct. Cleared by Dana Whitlock."
+      hint="Recorded to the matter’s conflict-check audit trail."
+      value={flow.note}
+      onChange={flow.setNote}
+    />
+    {flow.error && <ModalError>{flow.error}</ModalError>}
+  </>
+);
+
+function HitRow({ flow, hit }: { flow: NewClient; hit: ConflictHit }) {
+  const isConflict = isRoleConflict(hit);
+  const isChosen = flow.sameClient === hit.matchedPartyId;
+  return (
+    <li
+      className={`relative grid justify-items-start gap-1 border-t border-line px-4 py-2.5 first:border-t-0 ${
+        isConflict ? "before:absolute before:inset-y-0 before:left-0 before:w-[3px] before:bg-danger" : ""
+      }`}
+    >
+      <p className="wrap-anywhere text-soft">
+        {isConflict && (
+          <span className="mr-2">
+            <Stamp tone="red">Role conflict</Stamp>
+          </span>
+        )}
+        <strong className="font-semibold text-ink">{hit.matchedPartyName}</strong> —{" "}
+        {hit.matchedRole.replaceAll("_", " ")}{" "}
+        {hit.matchedMatterId ? "on an existing matter" : "of the firm, without a matter yet"}
+      </p>
+      {isConflict && (
+        <p className="text-ui text-danger">
+          The firm is against this person on another matter. Making them a client is a role conflict, not just a name
+          match.
+        </p>
+      )}
+      <p className="text-small wrap-anywhere text-muted">
+        matches “{hit.matchedQueryName}” ({Math.round(hit.score * 100)}% {hit.matchType})
+      </p>
+      {hit.matchedRole === "client" && (
+        <SecondaryButton
+          size="sm"
+          className="mt-1 h-auto! min-h-7 max-w-full py-1 text-left whitespace-normal!"
+          aria-pressed={isChosen}
+          disabled={flow.isBusy}
+          onClick={() => flow.takeSameClient(hit.matchedPartyId)}
+        >
+          {isChosen && "✓ "}This is the same client — open the matter under {hit.matchedPartyName}
+        </SecondaryButton>
+      )}
+    </li>
+  );
+}

@@ -1,0 +1,151 @@
+import { useMutation } from "convex/react";
+import { type FormEvent, type ReactNode, useEffect, useRef, useState } from "react";
+import { api as backend } from "../../../backend/_generated/api";
+import type { Id } from "../../../backend/_generated/dataModel";
+import {
+  BaseModal,
+  ModalCancelButton,
+  ModalSubmitButton,
+  reportOnly,
+  SectionErrorBoundary,
+  Stamp,
+  SteadyLabel,
+  useModalExit,
+} from "../../kit";
+import type { IntakeStart } from "../papers/drop-start";
+import { useClientIntakeFlow } from "../papers/use-client-intake-flow";
+import { ClientConflicts } from "./client-conflicts";
+import type { FirmMember } from "./client-form";
+import { NEW_CLIENT_NOTICE, NewClientFromFilesNotice } from "./files-notice";
+import { TypedClient } from "./typed-client";
+import { useNewClient } from "./use-new-client";
+
+export type ClientIntakeProps = {
+  organizationId: Id<"organizations">;
+  members: readonly FirmMember[];
+  /** Tells first that a client can come in by their files. */
+  intro: boolean;
+  onClose: () => void;
+  onCreatedMatter: (matterId: Id<"projects">) => void;
+};
+
+const HEIGHT = "min(36rem, calc(100dvh - 4rem))";
+const WIDE_HEIGHT = "min(60rem, calc(100dvh - 4rem))";
+
+/** How a client comes into the firm: typed in, or read from their own files. */
+export function ClientIntakeModal(props: ClientIntakeProps) {
+  const { organizationId, members, intro, onCreatedMatter } = props;
+  const made = useRef<Id<"projects">>(undefined);
+  const { isExiting, beginExit } = useModalExit(() => {
+    props.onClose();
+    if (made.current) onCreatedMatter(made.current);
+  });
+  const finish = (matterId?: Id<"projects">) => {
+    made.current = matterId;
+    beginExit();
+  };
+  const [isNotice, setIsNotice] = useState(intro);
+  const [start, setStart] = useState<IntakeStart>();
+  const flow = useNewClient({ organizationId, members, onCreated: finish });
+  const intake = useClientIntakeFlow({ organizationId, members, start, onDone: finish, onCancelled: beginExit });
+  useSeenNotice(intro);
+
+  if (intake) {
+    return (
+      <BaseModal
+        eyebrow={intake.eyebrow}
+        title={intake.title}
+        description={intake.description}
+        top={intake.header}
+        maxWidth={intake.maxWidth}
+        height={intake.maxWidth === "max-w-5xl" ? WIDE_HEIGHT : HEIGHT}
+        step={intake.page}
+        isExiting={isExiting}
+        onRequestClose={intake.requestClose}
+        onSubmit={intake.onSubmit}
+        footer={intake.footer}
+      >
+        <SectionErrorBoundary section="client-intake">{intake.body}</SectionErrorBoundary>
+      </BaseModal>
+    );
+  }
+
+  const step = isNotice ? "notice" : flow.hits ? "conflicts" : "form";
+  const steps: Record<typeof step, { title: ReactNode; description: string; footer: ReactNode; body: ReactNode }> = {
+    notice: {
+      title: (
+        <span className="grid justify-items-start gap-1.5">
+          <Stamp tone="gold">New feature</Stamp>
+          Drop the client’s files. Tolvo opens the client and the matter.
+        </span>
+      ),
+      description: "You no longer have to type a new client in. You still can.",
+      footer: <ModalSubmitButton>Got it</ModalSubmitButton>,
+      body: <NewClientFromFilesNotice />,
+    },
+    form: {
+      title: "New client",
+      description:
+        "Drop the client's files and Tolvo fills this in, or type a name. Everything else can be set now or later on the client's Settings.",
+      footer: (
+        <>
+          <ModalCancelButton onClick={beginExit} disabled={flow.isBusy} />
+          <CreateButton flow={flow} label={flow.form.opensMatter ? "Create client + matter" : "Create client"} />
+        </>
+      ),
+      body: <TypedClient flow={flow} onStarted={setStart} />,
+    },
+    conflicts: {
+      title: "Possible match",
+      description: "Tolvo checked the firm's book before creating anything.",
+      footer: (
+        <>
+          <ModalCancelButton onClick={flow.back} disabled={flow.isBusy}>
+            Back
+          </ModalCancelButton>
+          <CreateButton
+            flow={flow}
+            label={flow.sameClient ? "Record & use the client on record" : "Record & create new client"}
+          />
+        </>
+      ),
+      body: <ClientConflicts flow={flow} hits={flow.hits ?? []} />,
+    },
+  };
+  const { body, ...shown } = steps[step];
+  return (
+    <BaseModal
+      {...shown}
+      eyebrow="Client"
+      maxWidth="max-w-xl"
+      height={HEIGHT}
+      step={step}
+      isExiting={isExiting}
+      onRequestClose={beginExit}
+      onSubmit={(event: FormEvent) => {
+        event.preventDefault();
+        if (isNotice) setIsNotice(false);
+        else if (flow.canSubmit) void flow.submit();
+      }}
+    >
+      <SectionErrorBoundary section="new-client">{body}</SectionErrorBoundary>
+    </BaseModal>
+  );
+}
+
+const CreateButton = ({ flow, label }: { flow: ReturnType<typeof useNewClient>; label: string }) => (
+  <ModalSubmitButton disabled={!flow.canSubmit}>
+    <SteadyLabel show={flow.isBusy ? "Creating…" : label} labels={[label, "Creating…"]} />
+  </ModalSubmitButton>
+);
+
+/** Seen once it is shown, also when it is closed at once. */
+function useSeenNotice(isShown: boolean): void {
+  const markSeen = useMutation(backend.users.markFeatureNoticeSeen);
+  const isMarked = useRef(false);
+  useEffect(() => {
+    if (!isShown || isMarked.current) return;
+    isMarked.current = true;
+    markSeen({ id: NEW_CLIENT_NOTICE }).catch(reportOnly("feature-notice-seen"));
+  }, [isShown, markSeen]);
+}

@@ -1,0 +1,84 @@
+/** A client who is typed in: the form, the firm's check of the name, and the one call that creates. */
+import { useMutation } from "convex/react";
+import { useState } from "react";
+import { api as backend } from "../../../backend/_generated/api";
+import type { Id } from "../../../backend/_generated/dataModel";
+import { describeMutationError } from "../../kit";
+import {
+  type ClientForm,
+  type ConflictHit,
+  changeClient,
+  EMPTY_CLIENT,
+  type FirmMember,
+  hitsBesides,
+  isComplete,
+  toClientArgs,
+} from "./client-form";
+
+export function useNewClient(props: {
+  organizationId: Id<"organizations">;
+  members: readonly FirmMember[];
+  onCreated: (matterId?: Id<"projects">) => void;
+}) {
+  const { organizationId, members } = props;
+  const createClient = useMutation(backend.clients.createWithOptionalMatter);
+  const [form, setForm] = useState<ClientForm>(EMPTY_CLIENT);
+  const [hits, setHits] = useState<readonly ConflictHit[]>();
+  const [note, setNote] = useState("");
+  /** The client on record whom the user named as the same, while other matches still want their note. */
+  const [sameClient, setSameClient] = useState<Id<"parties">>();
+  const [isBusy, setIsBusy] = useState(false);
+  const [error, setError] = useState<string>();
+
+  const create = async (existing?: Id<"parties">) => {
+    if (isBusy) return;
+    setIsBusy(true);
+    setError(undefined);
+    const needsNote = hits && (!existing || hitsBesides(hits, existing).length > 0);
+    const resolution = needsNote && note.trim();
+    try {
+      const answer = await createClient({
+        organizationId,
+        ...toClientArgs(form),
+        ...(resolution && { conflictResolution: resolution }),
+        ...(existing && { useExistingPartyId: existing }),
+      });
+      if ("conflicts" in answer) setHits(answer.conflicts);
+      else props.onCreated(answer.matterId);
+    } catch (failure) {
+      setError(describeMutationError("client-create", failure, {}, "Could not create client"));
+    }
+    setIsBusy(false);
+  };
+
+  const canRecord = note.trim() !== "";
+  return {
+    organizationId,
+    members,
+    form,
+    change: (changed: Partial<ClientForm>) => setForm((before) => changeClient(before, changed)),
+    hits,
+    note,
+    setNote,
+    sameClient,
+    /** Creates at once when nothing else was found; otherwise the note is needed too. */
+    takeSameClient: (partyId: Id<"parties">) => {
+      if (sameClient === partyId) return setSameClient(undefined);
+      const isSettled = hitsBesides(hits ?? [], partyId).length === 0 || canRecord;
+      if (isSettled) void create(partyId);
+      else setSameClient(partyId);
+    },
+    back: () => {
+      setHits(undefined);
+      setSameClient(undefined);
+      setNote("");
+    },
+    canSubmit: !isBusy && (hits ? canRecord : isComplete(form)),
+    submit: () => create(sameClient),
+    isBusy,
+    error,
+    setError,
+  };
+}
+
+export type NewClient = ReturnType<typeof useNewClient>;

@@ -1,0 +1,118 @@
+/** The intake's decisions: which question is open, who may be the client, which names are checked, what is answered. */
+import type { FunctionReturnType } from "convex/server";
+import type { api as backend } from "../../../backend/_generated/api";
+import type { Id } from "../../../backend/_generated/dataModel";
+import { type NamesProposal, type ReadRole, readRole } from "./read-roles";
+
+export type ReviewHit = FunctionReturnType<typeof backend.conflicts.review>["parties"][number];
+
+export type IntakeStep = "reading" | "who" | "checking" | "match" | "conflicts" | "details" | "recheck" | "review";
+
+/** The first open question decides; live readings can bring an earlier one back. */
+export function stepOf(at: {
+  hasNames: boolean;
+  isSettled: boolean;
+  hasClient: boolean;
+  isChecked: boolean;
+  asksForMatch: boolean;
+  isConflictAnswered: boolean;
+  hasForm: boolean;
+  hasRecheck: boolean;
+}): IntakeStep {
+  if (!at.hasNames || (!at.hasClient && !at.isSettled)) return "reading";
+  if (!at.hasClient) return "who";
+  if (!at.isChecked) return "checking";
+  if (at.asksForMatch) return "match";
+  if (!at.isConflictAnswered) return "conflicts";
+  if (!at.hasForm) return "details";
+  return at.hasRecheck ? "recheck" : "review";
+}
+
+const MAX_OPTIONS = 3;
+
+export type ClientOption = { name: string; role: ReadRole; quote?: string };
+
+/** Who may be the client: only the proven one, or else up to three, the likeliest first. */
+export function clientOptions({ client, candidate, parties }: NamesProposal): ClientOption[] {
+  if (client) {
+    const quote = client.basis?.quote ?? parties.find(({ name }) => name === client.name)?.source.quote;
+    return [{ name: client.name, role: "client", quote }];
+  }
+  const rankOf = ({ name, role }: { name: string; role: string }) =>
+    name === candidate?.name ? 0 : readRole(role).rank;
+  return parties
+    .flatMap((party) => {
+      const rank = rankOf(party);
+      return rank === undefined ? [] : [{ rank, name: party.name, role: party.role, quote: party.source.quote }];
+    })
+    .sort((a, b) => a.rank - b.rank)
+    .slice(0, MAX_OPTIONS)
+    .map(({ rank, ...option }) => option);
+}
+
+/** The names that go through the conflict check, the client's first. */
+export const checkedNames = (client: string, { parties }: Pick<NamesProposal, "parties">): string[] => [
+  client,
+  ...parties.flatMap(({ name, role }) => (name !== client && readRole(role).isChecked ? [name] : [])),
+];
+
+/** Clients on record who may be the one in the papers. */
+export const sameClientHits = (hits: readonly ReviewHit[], client: string): ReviewHit[] =>
+  hits.filter(({ matchedQueryName, roles }) => matchedQueryName === client && roles.includes("client"));
+
+/** What needs an answer. That an existing client is the firm's client is none. */
+export const openHits = (hits: readonly ReviewHit[], existingPartyId: Id<"parties"> | undefined): ReviewHit[] =>
+  hits.flatMap((hit) => {
+    if (hit.matchedPartyId !== existingPartyId) return [hit];
+    const roles = hit.roles.filter((role) => role !== "client");
+    return roles.length > 0 ? [{ ...hit, roles }] : [];
+  });
+
+/** One answer to a conflict check, with the parties it was written about. */
+export type ConflictNotePage = { note: string; partyIds: readonly Id<"parties">[] };
+
+export const answerPage = (note: string, hits: readonly ReviewHit[]): ConflictNotePage => ({
+  note,
+  partyIds: hits.map(({ matchedPartyId }) => matchedPartyId),
+});
+
+export function conflictAnswer(pages: readonly ConflictNotePage[]) {
+  const answered = pages.filter(({ note, partyIds }) => note.trim() !== "" && partyIds.length > 0);
+  return {
+    resolution: answered.map(({ note }) => note.trim()).join("\n\n") || undefined,
+    acknowledged: [...new Set(answered.flatMap(({ partyIds }) => partyIds))],
+  };
+}
+
+/** How much of the files the names come from, when that is not all of them. */
+export function namesReadCoverage(readCount = 0, filesReady = 0, filesNotRead = 0): string | undefined {
+  const total = filesReady + filesNotRead;
+  const read = Math.min(readCount, filesReady);
+  if (total === 0 || (read >= total && filesNotRead === 0)) return undefined;
+  return [
+    `These names come from the first pages of ${read} of ${files(total)}.`,
+    ...(filesNotRead > 0
+      ? [`${files(filesNotRead)} ${filesNotRead === 1 ? "has" : "have"} no text Tolvo could read yet.`]
+      : []),
+    "A name in the other files is not checked here. The names on the form are checked again before the matter opens.",
+  ].join(" ");
+}
+
+export const files = (count: number): string => `${count} ${count === 1 ? "file" : "files"}`;
+
+const ROLE_ON_RECORD: Readonly<Record<string, string>> = {
+  client: "a client",
+  opposing_party: "the opposing party",
+  opposing_counsel: "opposing counsel",
+  co_counsel: "co-counsel",
+  witness: "a witness",
+  expert: "an expert",
+  other: "a named person",
+};
+
+/** "a client, co-counsel and a witness" */
+export function rolesOnRecord(roles: readonly string[]): string {
+  const words = roles.map((role) => ROLE_ON_RECORD[role] ?? role.replaceAll("_", " "));
+  const last = words.pop() ?? "a named person";
+  return words.length > 0 ? `${words.join(", ")} and ${last}` : last;
+}
