@@ -132,7 +132,7 @@ function SheetContent(props: SheetProps & { titleId: string }) {
     description,
     headerExtra,
     footer,
-    bodyClassName = "grid grid-cols-[minmax(0,1fr)] gap-4 px-6 pt-4 pb-5",
+    bodyClassName = "grid grid-cols-[minmax(0,1fr)] content-start gap-4 px-6 pt-4 pb-5",
   } = props;
   const turned = props.step === undefined ? "" : TURN[props.turn ?? "none"];
   const key = props.step === undefined ? undefined : props.turnKey;
