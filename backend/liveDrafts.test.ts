@@ -155,7 +155,7 @@ test("versions from elsewhere come into the draft, as proposals where people are
 
   const first = (await versions()).at(-1);
   await as("lead").mutation(api.documents.restoreVersion, { versionId: first?._id as Id<"documentVersions"> });
-  expect(await state()).toMatchObject({ externalVersion: { versionNumber: 4, held: "edits-refused" } });
+  expect(await state()).toMatchObject({ externalVersion: { versionNumber: 4, reason: "unsaved-edits" } });
   await as("lead").mutation(api.liveDrafts.discardEditsForExternal, { documentId });
   expect(await textOf()).toEqual(["MOTION", "The first point.", "The end."]);
   await generate({});

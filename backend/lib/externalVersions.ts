@@ -26,7 +26,7 @@ export async function receiveExternal(ctx: MutationCtx, documentId: Id<"document
   if (!wanted) return hold(ctx, draft, version, "no-structure");
   const isDirty = draft.latestVersion > draft.savedSyncVersion;
   const isOpen = (draft.openUntil ?? 0) > Date.now();
-  if (!version.byAgent && isDirty) return hold(ctx, draft, version, "edits-refused");
+  if (!version.byAgent && isDirty) return hold(ctx, draft, version, "edits-refused", "unsaved-edits");
   if (!isDirty && !(version.byAgent && isOpen)) return void (await loadExternal(ctx, draft));
 
   const saved = await savedDocument(ctx, draft);
@@ -46,8 +46,9 @@ function hold(
   draft: LiveDraft,
   { versionNumber }: Doc<"documentVersions">,
   held: "no-structure" | "edits-refused",
+  reason?: "unsaved-edits",
 ): Promise<void> {
-  return ctx.db.patch(draft._id, { externalVersion: { versionNumber, held } });
+  return ctx.db.patch(draft._id, { externalVersion: { versionNumber, held, reason } });
 }
 
 /** Puts the newest version in the place of what the draft holds. */

@@ -450,7 +450,9 @@ export const documents = {
       v.object({
         versionNumber: v.number(),
         held: oneOf("no-structure", "edits-refused", "load-failed"),
-        reason: v.optional(oneOf("no-structure", "filing-awaits-editor-update", "too-large", "not-editable")),
+        reason: v.optional(
+          oneOf("no-structure", "filing-awaits-editor-update", "too-large", "not-editable", "unsaved-edits"),
+        ),
       }),
     ),
   })

@@ -25,6 +25,7 @@ export function ExternalVersionNotice({ documentId, versionNumber, held, canEdit
   const discard = useMutation(api.liveDrafts.discardEditsForExternal);
   const retry = useMutation(api.liveDrafts.retryExternalVersion);
   const args = { documentId: documentId as Id<"documents"> };
+  const canDiscard = held === "edits-refused" || held === "unsaved-edits";
   const isBusy = running !== undefined;
   const pressDiscard = async () => {
     if (!isAsking) return setIsAsking(true);
@@ -60,7 +61,7 @@ export function ExternalVersionNotice({ documentId, versionNumber, held, canEdit
               {running === "live-draft-retry-load" ? "Loading…" : "Try again"}
             </SecondaryButton>
           )}
-          {held === "edits-refused" && (
+          {canDiscard && (
             <SecondaryButton
               size="sm"
               className={isAsking ? "text-danger" : ""}

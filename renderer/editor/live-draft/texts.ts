@@ -30,6 +30,13 @@ const HELD_COPY: Partial<Record<string, HeldCopy>> = {
     viewingLead: (version) => `This is the newest version (v${version}).`,
     viewingNext: "Go back to the draft you were editing to save or discard your edits.",
   },
+  // A colleague's version: nothing refuses the edits, they only aren't saved yet.
+  "unsaved-edits": {
+    lead: (version) => `A newer version (v${version}) was saved while this draft has unsaved edits.`,
+    next: "It's in History. Keep editing and your next save becomes the newest version, or discard your edits to load it.",
+    viewingLead: (version) => `This is the newest version (v${version}).`,
+    viewingNext: "Go back to the draft you were editing to save or discard your edits.",
+  },
   "not-editable": {
     ...NO_STRUCTURE,
     lead: (version) => `Tolvo saved a newer version (v${version}) that can't be edited here.`,
