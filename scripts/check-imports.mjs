@@ -28,7 +28,7 @@ const ROOMS = {
   intake: ["people", "files", "firm"],
   clients: ["people", "files", "viewer", "knowledge", "firm", "intake"],
   home: ["chat", "viewer", "files", "people", "editor", "firm", "clients", "intake"],
-  settings: ["firm", "voice", "home"],
+  settings: ["firm", "voice", "home", "chat"],
   matter: ["chat", "viewer", "editor", "files", "people", "knowledge", "firm", "home"],
 };
 const AREAS = Object.keys(ROOMS);

@@ -1,7 +1,7 @@
 import { Component, type ErrorInfo, type ReactNode } from "react";
 import { useLocation } from "react-router";
 import { PrimaryButton, SectionErrorBoundary } from "../kit";
-import { BrandLogo } from "./brand";
+import { BrandLogo } from "../platform/brand";
 import { captureException } from "./crash-reports";
 
 type Props = { children: ReactNode };

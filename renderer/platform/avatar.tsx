@@ -7,6 +7,7 @@ const SIZES = {
   sm: "size-7 text-[11px] font-semibold",
   md: "size-9 text-[12px] font-semibold",
   lg: "size-12 text-[16px] font-semibold",
+  xl: "size-16 text-[20px] font-semibold",
 } as const;
 
 /** A person's picture, or their initials while there is none. */

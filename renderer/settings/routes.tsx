@@ -1,3 +1,5 @@
-import type { AreaPage } from "../platform/pages";
+import { type AreaPage, lazyPart } from "../platform/pages";
 
-export const settingsPages: readonly AreaPage[] = [];
+export const settingsPages: readonly AreaPage[] = [
+  { path: "/settings", Page: lazyPart(() => import("./settings-screen"), "SettingsScreen") },
+];

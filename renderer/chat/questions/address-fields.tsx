@@ -17,7 +17,13 @@ const FIELDS: { part: keyof AddressParts; label: string; maxLength?: number; cla
 ];
 
 /** An address, each part in its field. The value is its lines; it is read once, when the fields first show. */
-export function AddressFields({ value, onChange }: { value: string; onChange: (value: string) => void }) {
+export function AddressFields(props: {
+  value: string;
+  onChange: (value: string) => void;
+  /** Not where the address is one setting among others. */
+  focusesFirst?: boolean;
+}) {
+  const { value, onChange, focusesFirst = true } = props;
   const [parts, setParts] = useState(() => addressParts(value));
   const change = (part: keyof AddressParts, text: string) => {
     const next = { ...parts, [part]: text };
@@ -30,8 +36,8 @@ export function AddressFields({ value, onChange }: { value: string; onChange: (v
         <input
           key={part}
           // biome-ignore lint/a11y/noAutofocus: the fields show because the user is to type here
-          autoFocus={part === "street"}
-          data-draft-field=""
+          autoFocus={focusesFirst && part === "street"}
+          data-draft-field={focusesFirst ? "" : undefined}
           aria-label={label}
           placeholder={label}
           maxLength={maxLength}

@@ -1,8 +1,8 @@
 import type { ReactNode } from "react";
 import { LinkButton, PlainButton, reportError, Spinner } from "../../kit";
+import { BrandLogo } from "../../platform/brand";
 import { useAuth } from "../../platform/session/auth";
 import { openWeb, SUPPORT_EMAIL } from "../../platform/web";
-import { BrandLogo } from "../brand";
 
 /** The frame of every screen between the sign-in and the application. Without content it only waits. */
 export function GateShell({ children }: { children?: ReactNode }) {

@@ -1,7 +1,7 @@
 import type { MouseEvent } from "react";
 import { PrimaryButton, SteadyLabel } from "../../kit";
+import { BrandLogo } from "../../platform/brand";
 import { useAuth } from "../../platform/session/auth";
-import { BrandLogo } from "../brand";
 
 const WAITING = "Waiting for you…";
 

@@ -1,8 +1,8 @@
 import { useState } from "react";
 import { reportError } from "../../kit/report";
+import { BrandLogo } from "../../platform/brand";
 import { useAuth } from "../../platform/session/auth";
 import { siteName } from "../../platform/web";
-import { BrandLogo } from "../brand";
 
 const SIGN_IN_POINTS = [
   "Reads the whole file",

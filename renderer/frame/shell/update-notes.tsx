@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
 import { Collapse, LinkButton, SteadyLabel } from "../../kit";
+import { BrandMark } from "../../platform/brand";
 import { openWeb, siteName } from "../../platform/web";
-import { BrandMark } from "../brand";
 import { BlockingSurface, TravellingBar, UpdateBody } from "../updates/surfaces";
 import type { UpdateState } from "./update-state";
 

@@ -1,10 +1,9 @@
 import { useCallback, useEffect, useRef, useState } from "react";
 import { reportError } from "../../kit";
+import { type Channel, onChannelSwitch } from "../../platform/channel-switch";
 import { restartBusyReasons } from "./restart";
 import { snooze, snoozedFor } from "./snooze";
 
-export type Channel = "beta" | "regular";
-export type ChannelSwitch = { to: Channel; version: string; ready: boolean };
 export type ReadyPhase =
   | { name: "closed" }
   | { name: "ready"; version: string; to?: Channel }
@@ -12,13 +11,7 @@ export type ReadyPhase =
   | { name: "switching"; version: string; to: Channel; failed: boolean };
 
 const IDLE_POLL_MS = 10_000;
-const SWITCH_EVENT = "tolvo:switching-channel";
 const CLOSED: ReadyPhase = { name: "closed" };
-
-/** Tells the prompt that the user has changed the channel, and which version that leads to. */
-export function showChannelSwitch(detail: ChannelSwitch): void {
-  window.dispatchEvent(new CustomEvent(SWITCH_EVENT, { detail }));
-}
 
 /** True when a prompt would interrupt nothing. */
 export async function idleNow(): Promise<boolean> {
@@ -43,15 +36,12 @@ export function useReadyPrompt() {
       switchingTo.current = undefined;
       setPhase({ name: "ready", version, to });
     };
-    const hearSwitch = (event: Event) => {
-      const { to, version, ready } = (event as CustomEvent<ChannelSwitch>).detail;
-      if (ready) return offerSwitched(version, to);
-      switchingTo.current = to;
-      setPhase({ name: "switching", version, to, failed: false });
-    };
-    window.addEventListener(SWITCH_EVENT, hearSwitch);
     const stops = [
-      () => window.removeEventListener(SWITCH_EVENT, hearSwitch),
+      onChannelSwitch(({ to, version, ready }) => {
+        if (ready) return offerSwitched(version, to);
+        switchingTo.current = to;
+        setPhase({ name: "switching", version, to, failed: false });
+      }),
       api.updater.onDownloaded(({ version }) => {
         if (switchingTo.current) offerSwitched(version, switchingTo.current);
         else if (!snoozedFor(version)) setWaiting(version);

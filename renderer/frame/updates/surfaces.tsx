@@ -2,7 +2,7 @@
 import { type ReactNode, useRef } from "react";
 import { createPortal } from "react-dom";
 import { BaseModal, useFocusTrap, useSurface } from "../../kit";
-import { BrandMark } from "../brand";
+import { BrandMark } from "../../platform/brand";
 
 /** Over every dialog but those about updates and permissions. */
 const BLOCKING_LEVEL = 200;

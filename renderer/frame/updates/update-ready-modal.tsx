@@ -1,5 +1,6 @@
 import { ModalCancelButton, PrimaryButton } from "../../kit";
-import { type Channel, type ReadyPhase, useReadyPrompt } from "./ready-prompt";
+import type { Channel } from "../../platform/channel-switch";
+import { type ReadyPhase, useReadyPrompt } from "./ready-prompt";
 import { InstallingText, TravellingBar, UpdateBody, UpdateCard } from "./surfaces";
 
 /** Offers a relaunch into a downloaded update, at a moment when it interrupts nothing. */

@@ -2,9 +2,9 @@
 import { act, cleanup, render, screen } from "@testing-library/react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { uploadRefusal } from "../../files/upload-gate";
+import { showChannelSwitch } from "../../platform/channel-switch";
 import { UpdateScreens } from ".";
 import { followAccount } from "./beta-sync";
-import { showChannelSwitch } from "./ready-prompt";
 import { parsePayload } from "./whats-new";
 
 const listeners = new Map<string, (payload?: unknown) => void>();

@@ -3,8 +3,6 @@
 export type BarRow = { key: string; state: string; number: string };
 
 export const MAX_BAR_ROWS = 12;
-/** The length of personal instructions and of a firm's playbook. */
-export const MAX_CHARS = 24_000;
 
 let made = 0;
 
@@ -16,3 +14,6 @@ export const filledBars = (rows: readonly BarRow[]): { state: string; number: st
   rows
     .filter(({ state, number }) => state && number.trim())
     .map(({ state, number }) => ({ state, number: number.trim() }));
+
+/** A state without its number, or a number without its state. */
+export const isIncomplete = ({ state, number }: BarRow): boolean => Boolean(state) !== Boolean(number.trim());

@@ -1,0 +1,28 @@
+/** The firm's address as its record has it, and as the lines that are edited. */
+export type StoredAddress = { line1?: string; line2?: string; city?: string; state?: string; postalCode?: string };
+
+const CITY_LINE = /^(.*),\s*([a-z]{2})\s+([\d-]{3,10})$/i;
+
+/** A state that is not written with its two letters can't be edited here: the line is typed anew. */
+export function linesOf(address: StoredAddress | null | undefined): string {
+  if (!address) return "";
+  const { line1, line2, city, state, postalCode } = address;
+  const place = [city, state].filter(Boolean).join(", ");
+  const cityLine = /^[a-z]{2}$/i.test(state ?? "") ? [place, postalCode].filter(Boolean).join(" ") : "";
+  return [line1, line2, cityLine].filter(Boolean).join("\n");
+}
+
+/** What is stored, once the street and the whole city line are there. */
+export function parseAddress(text: string) {
+  const lines = text.split("\n").map((line) => line.trim());
+  const [, city = "", state = "", postalCode = ""] = CITY_LINE.exec(lines.at(-1) ?? "") ?? [];
+  const [line1, line2] = lines;
+  if (!state || lines.length < 2 || !line1) return undefined;
+  return {
+    line1,
+    ...(lines.length > 2 && line2 && { line2 }),
+    city: city.trim(),
+    state: state.toUpperCase(),
+    postalCode,
+  };
+}

@@ -1,0 +1,91 @@
+import { useMutation, useQuery } from "convex/react";
+import { type FormEvent, useState } from "react";
+import { api as backend } from "../../backend/_generated/api";
+import { AddressFields } from "../chat/questions/address-fields";
+import { Paper, PrimaryButton, reportError, SteadyLabel, Subject } from "../kit";
+import { type UserOrganization, useUser } from "../platform/session/user";
+import { linesOf, parseAddress } from "./address-text";
+
+const LABEL = {
+  rest: "Save main office",
+  saving: "Saving…",
+  saved: "Saved ✓",
+  failed: "Not saved — retry",
+} as const;
+
+/** The address that letters are signed from by everybody without an office of their own. */
+export function FirmAddress() {
+  const { activeOrg } = useUser();
+  const organizationId = activeOrg?._id;
+  const role = useQuery(backend.organizationMembers.myRole, organizationId ? { organizationId } : "skip");
+  const address = useQuery(backend.organizations.firmAddress, organizationId ? { organizationId } : "skip");
+  const stored = linesOf(address);
+  const mayEdit = role === "owner" || role === "admin";
+  return (
+    <Subject title="Main office address" about="Letterhead">
+      <Paper>
+        <div className="grid gap-3 p-4">
+          <p className="max-w-[40rem] text-ui text-pretty text-muted">
+            The firm's primary office in Firm admin → Offices. Letters and filings are signed from each person's own
+            office there, and from this one for anyone without one.
+          </p>
+          {!mayEdit && (
+            <p className="whitespace-pre-line">
+              {stored ||
+                "Your firm hasn't set an office address yet — a firm admin can add it here or in Firm admin → Offices."}
+            </p>
+          )}
+        </div>
+        {mayEdit && organizationId && address !== undefined && (
+          <AddressForm key={organizationId} organizationId={organizationId} stored={stored} />
+        )}
+      </Paper>
+    </Subject>
+  );
+}
+
+function AddressForm({ organizationId, stored }: { organizationId: UserOrganization["_id"]; stored: string }) {
+  const store = useMutation(backend.organizations.setFirmAddress);
+  const [text, setText] = useState(stored);
+  /** What the fields began with; they begin anew when it changes. */
+  const [base, setBase] = useState(stored);
+  const [state, setState] = useState<keyof typeof LABEL>("rest");
+  const parsed = parseAddress(text);
+  // A newer address of the firm's shows at once, but never in the place of one that is being typed.
+  if (stored !== base && (text === base || linesOf(parsed) === stored)) {
+    setBase(stored);
+    setText(stored);
+  }
+  const save = async (event: FormEvent) => {
+    event.preventDefault();
+    if (!parsed || state === "saving") return;
+    setState("saving");
+    try {
+      await store({ organizationId, ...parsed });
+      setState((now) => (now === "saving" ? "saved" : now));
+    } catch (error) {
+      reportError("firm-settings-address", error, { organizationId });
+      setState("failed");
+    }
+  };
+  return (
+    <form onSubmit={save}>
+      <div className="max-w-[40rem] px-4 pb-4">
+        <AddressFields
+          key={base}
+          value={base}
+          focusesFirst={false}
+          onChange={(next) => {
+            setText(next);
+            setState("rest");
+          }}
+        />
+      </div>
+      <div className="flex justify-end border-t border-line px-4 py-2.5">
+        <PrimaryButton type="submit" disabled={!parsed || state === "saving"}>
+          <SteadyLabel show={LABEL[state]} labels={Object.values(LABEL)} />
+        </PrimaryButton>
+      </div>
+    </form>
+  );
+}

@@ -1,0 +1,30 @@
+import { SecondaryButton } from "../kit";
+import { usePlatform } from "../platform/platform";
+import { siteName } from "../platform/web";
+import { OneSetting } from "./one-setting";
+
+export const NotificationsSection = () => (
+  <OneSetting title="Notifications" about="Soon">
+    Email and in-app notification preferences are coming soon, alongside the daily digest. For now you'll only get
+    sign-in emails and explicit invitations.
+  </OneSetting>
+);
+
+export function SecuritySection() {
+  const { openWeb } = usePlatform();
+  const leave = (label: string) => (
+    <SecondaryButton size="sm" onClick={() => openWeb("/settings?section=security")}>
+      {label}
+    </SecondaryButton>
+  );
+  return (
+    <>
+      <OneSetting title="Security" about="Sessions" action={leave("Manage sessions ↗")}>
+        See every device where you’re signed in — and sign any of them out — on {siteName()}.
+      </OneSetting>
+      <OneSetting title="Delete" about="Firm or account" action={leave("Delete… ↗")}>
+        Permanently delete a firm you own, or your own account, on {siteName()}. You don’t need to ask us.
+      </OneSetting>
+    </>
+  );
+}

@@ -1,0 +1,55 @@
+/** What each person sets for themselves. */
+import { type ReactNode, useState } from "react";
+import { useRunPersonalSetup } from "../home/personal-setup/provider";
+import { SectionErrorBoundary, TabbedPage } from "../kit";
+import { leaveThen } from "../platform/leave-guard";
+import { usePlatform } from "../platform/platform";
+import { useCrumbs } from "../platform/top-bar-slots";
+import { FirmAddress } from "./firm-address";
+import { Instructions } from "./instructions";
+import { NotificationsSection, SecuritySection } from "./plain-sections";
+import { ProfileForm } from "./profile/profile-form";
+import { SignInProtection, ThisDevice, Usage } from "./profile/this-device";
+import { firstTab, TABS, type TabId } from "./tabs";
+import { TextSize } from "./text-size";
+import { Updates } from "./updates/updates";
+
+export function SettingsScreen() {
+  useCrumbs([{ label: "Settings" }]);
+  const { searchParams } = usePlatform();
+  const [tab, setTab] = useState(() => firstTab(searchParams));
+  const runSetup = useRunPersonalSetup();
+  const content: Record<TabId, () => ReactNode> = {
+    account: () => (
+      <>
+        <ProfileForm />
+        <Usage />
+        <ThisDevice />
+        <SignInProtection />
+      </>
+    ),
+    profile: () => <Instructions onRunSetup={runSetup} />,
+    firm: () => <FirmAddress />,
+    appearance: () => <TextSize />,
+    voice: () => null,
+    notifications: () => <NotificationsSection />,
+    updates: () => <Updates />,
+    security: () => <SecuritySection />,
+    referrals: () => null,
+  };
+  return (
+    <TabbedPage
+      title="Settings"
+      facts="Your profile and how the app looks for you."
+      tabs={TABS.filter(({ id }) => id !== "voice" && id !== "referrals")}
+      activeId={tab}
+      onSelect={(id) => leaveThen(() => setTab(id))}
+    >
+      <SectionErrorBoundary section={`settings-${tab}`}>
+        <div key={tab} className="animate-fade-in border-t border-line pt-6">
+          {content[tab]()}
+        </div>
+      </SectionErrorBoundary>
+    </TabbedPage>
+  );
+}
