@@ -231,3 +231,29 @@ test("an engagement letter is marked as sent and signed by the firm, once it is 
   expect([await mark("guest"), await mark("lead")]).toEqual(["FORBIDDEN", "done"]);
   expect((await letter())?.status).toBe("signed");
 });
+
+test("the lists of a large firm leave nobody out, and a client is found by whatever it is known by", async () => {
+  const { backend, as, organizationId, people, matterId } = await openFirm();
+  const fingerprint = "case-folder-1";
+  await backend.run(async (ctx) => {
+    await ctx.db.patch(matterId, { importSource: { kind: "folder", fingerprint, anchors: [], rootName: "Cases" } });
+    const matter = { organizationId, createdByUserId: people.lead, updatedAt: 0, status: "active" as const };
+    for (let number = 0; number < 1100; number++) {
+      const party = { organizationId, name: `Client ${number}`, clientStatus: "active" as const };
+      const clientPartyId = await ctx.db.insert("parties", { ...party, aliases: number === 7 ? ["Ostrava"] : [] });
+      await ctx.db.insert("projects", { ...matter, name: `Matter ${number}`, clientPartyId });
+    }
+  });
+  const owner = as("owner");
+  expect(await owner.query(api.clients.list, { organizationId })).toHaveLength(1101);
+  expect(await owner.query(api.projects.list, { organizationId })).toHaveLength(1101);
+  expect(await owner.query(api.clients.list, { organizationId, search: " ostrava " })).toMatchObject([
+    { name: "Client 7" },
+  ]);
+  const [found] = await owner.query(api.projects.importTargets, {
+    organizationId,
+    probes: [{ fingerprint, name: "Harlow" }],
+  });
+  expect(found?.byFingerprint).toMatchObject([{ matterId }]);
+  expect(await as("stranger").query(api.clients.list, { organizationId })).toEqual([]);
+});

@@ -61,7 +61,7 @@ export function ClientCard({ client, canEdit, isCompany, onPhones, onAddresses }
         className="grid grid-cols-[minmax(0,1fr)] @3xl:grid-cols-[1.25fr_1fr]"
       >
         <div className="min-w-0 p-6">
-          <h3 className={CAPS}>{isCompany ? "Company" : isOrg ? "Organization" : "Individual"}</h3>
+          <h2 className={CAPS}>{isCompany ? "Company" : isOrg ? "Organization" : "Individual"}</h2>
           <EditableField
             label={isCompany ? "Company name" : "Name"}
             required
@@ -150,7 +150,7 @@ export function ClientCard({ client, canEdit, isCompany, onPhones, onAddresses }
           </Fold>
         </div>
         <div className="min-w-0 border-line p-6 @max-3xl:border-t @3xl:border-l">
-          <h3 className={`pb-1 ${CAPS}`}>Contact</h3>
+          <h2 className={`pb-1 ${CAPS}`}>Contact</h2>
           {hasContact && (
             <ContactLine glyph={User} open={isOpen("primaryContact", client.primaryContact)}>
               <EditableField
@@ -272,10 +272,10 @@ function DialogValue(props: { canEdit: boolean; label: string; onOpen: () => voi
   return (
     <button
       type="button"
-      aria-label={`${props.label}: ${props.main}`}
       onClick={props.onOpen}
       className="-mx-2 -my-1 justify-self-start rounded-control border border-transparent px-[7px] py-[3px] text-left hover:border-line-field"
     >
+      <span className="sr-only">{props.label}: </span>
       {lines}
     </button>
   );

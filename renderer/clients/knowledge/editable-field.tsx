@@ -51,10 +51,10 @@ export function EditableField(props: EditableFieldProps) {
           <button
             ref={edit.opener}
             type="button"
-            aria-label={`Edit ${label}`}
             onClick={edit.begin}
             className={`${text} ${frame} text-left hover:border-line-field hover:bg-surface ${multiline ? "flex-1" : ""}`}
           >
+            <span className="sr-only">Edit {label}: </span>
             <span
               key={edit.saves}
               className={`rounded-mark ${edit.saves > 0 && value ? "animate-flash [animation-duration:0.9s]" : ""}`}
