@@ -27,7 +27,7 @@ export const SECTION_PAGES: readonly SectionPage[] = [
     Page: lazyPart(() => import("../files/page/documents-page"), "DocumentsPage"),
   },
   { id: "search", tab: "Search", width: "table" },
-  { id: "review", tab: "Review", width: "list" },
+  { id: "review", tab: "Review", Page: lazyPart(() => import("../files/review/review-page"), "ReviewPage") },
   { id: "details", tab: "Details", Page: lazyPart(() => import("./details/details-page"), "MatterDetailsPage") },
   { id: "related", tab: "Knowledge", width: "table" },
   {

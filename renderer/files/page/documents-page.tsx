@@ -7,6 +7,7 @@ import { isGuest, mayWork } from "../../platform/matter-record";
 import type { SectionPageProps } from "../../platform/matter-view";
 import { detailFor } from "../ingest/ingest-rules";
 import { OcrHoldStrip } from "../ingest/ocr-hold-strip";
+import { DuplicateCandidatesStrip } from "../review/duplicates-strip";
 import { Arrivals, UploadDropzone } from "../uploads/dropzone";
 import { CaseFileList, SelectionActions } from "./case-file-list";
 import type { RowContext } from "./case-file-rows";
@@ -56,6 +57,7 @@ const CaseFileScreen = memo(function CaseFileScreen(props: PageProps & Corpus) {
     <>
       <ReadingStrip matterId={matterId} file={file} progress={progress} />
       <OcrHoldStrip matterId={matterId} />
+      {canWrite && <DuplicateCandidatesStrip matterId={matterId} />}
     </>
   );
   return (

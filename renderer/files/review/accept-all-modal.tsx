@@ -1,0 +1,115 @@
+import { useMutation } from "convex/react";
+import { useState } from "react";
+import { api as backend } from "../../../backend/_generated/api";
+import type { Id } from "../../../backend/_generated/dataModel";
+import {
+  BaseModal,
+  errName,
+  extractError,
+  Fact,
+  Facts,
+  isNameTyped,
+  ModalCancelButton,
+  ModalError,
+  PrimaryButton,
+  reportCaught,
+  SteadyLabel,
+  TypeToConfirm,
+  useModalExit,
+} from "../../kit";
+import type { PrivilegeReviewItem } from "./privilege-row";
+import { isAuthored, PRIVILEGE_OPTIONS } from "./privilege-words";
+
+const WORD = "accept";
+const MOST_ROUNDS = 200;
+
+const documents = (count: number): string => `${count} document${count === 1 ? "" : "s"}`;
+
+/** Takes every proposal that is no "maybe" as the answer, in one confirmed action. */
+export function AcceptAllPrivilegeModal(props: {
+  matterId: Id<"projects">;
+  queue: readonly PrivilegeReviewItem[];
+  onClose: () => void;
+}) {
+  const { matterId, queue } = props;
+  const accept = useMutation(backend.intake.privilege.acceptAllPrivilegeProposals);
+  const { isExiting, beginExit } = useModalExit(props.onClose);
+  const [typed, setTyped] = useState("");
+  const [run, setRun] = useState<{ done: number; total: number }>();
+  const [error, setError] = useState<string>();
+  const sure = queue.filter(({ privilegeFlag }) => privilegeFlag !== "maybe");
+  const unsure = queue.length - sure.length;
+  const authored = sure.filter(({ proposedProvenance }) => isAuthored(proposedProvenance)).length;
+  const start = async () => {
+    setError(undefined);
+    setRun({ done: 0, total: sure.length });
+    try {
+      for (let round = 0; round < MOST_ROUNDS; round++) {
+        const { accepted, remaining } = await accept({ matterId });
+        setRun((now) => now && { done: now.done + accepted, total: now.total });
+        if (remaining === 0 || accepted === 0) break;
+      }
+      beginExit();
+    } catch (failure) {
+      reportCaught("privilege-accept-all", errName(failure), { matterId });
+      setError(extractError(failure) ?? "Could not accept the proposals");
+      setRun(undefined);
+    }
+  };
+  const idle = `Accept ${sure.length}`;
+  const busy = run && `Accepting… ${run.done} of ${run.total}`;
+  return (
+    <BaseModal
+      title={`Accept ${sure.length} privilege proposal${sure.length === 1 ? "" : "s"}?`}
+      description="Tolvo's read becomes the confirmed answer for each document. You can change any single document later."
+      isExiting={isExiting}
+      onRequestClose={beginExit}
+      footer={
+        <>
+          <ModalCancelButton onClick={beginExit} disabled={run !== undefined} />
+          <PrimaryButton disabled={!isNameTyped(typed, WORD) || run !== undefined} onClick={start}>
+            <SteadyLabel
+              show={busy ?? idle}
+              labels={[idle, busy ?? "", `Accepting… ${sure.length} of ${sure.length}`]}
+            />
+          </PrimaryButton>
+        </>
+      }
+    >
+      <div className="grid gap-4">
+        <Facts look="box">
+          {PRIVILEGE_OPTIONS.map(({ value, label }) => {
+            const count = sure.filter(({ privilegeFlag }) => privilegeFlag === value).length;
+            return (
+              count > 0 && (
+                <Fact key={value} label={label}>
+                  {documents(count)}
+                </Fact>
+              )
+            );
+          })}
+          {authored > 0 && (
+            <Fact label="Authorship">
+              {authored} proposed as firm work product or court filing — NOT moved by this button; decide per document
+              here, or move any file between Files and Drafts from its row
+            </Fact>
+          )}
+          <Fact label="Left for you">
+            {unsure > 0
+              ? `${unsure} marked “maybe privileged” — those need a real call`
+              : "Nothing — the queue empties"}
+          </Fact>
+          <Fact label="Record">One audit entry per document, marked as a bulk confirmation by you</Fact>
+        </Facts>
+        <TypeToConfirm
+          expected={WORD}
+          typed={typed}
+          onChange={setTyped}
+          prompt="To confirm, type:"
+          ariaLabel="Type accept to confirm"
+        />
+        {error && <ModalError>{error}</ModalError>}
+      </div>
+    </BaseModal>
+  );
+}

@@ -1,0 +1,144 @@
+import { useMutation, useQuery } from "convex/react";
+import { useState } from "react";
+import { api as backend } from "../../../backend/_generated/api";
+import type { Id } from "../../../backend/_generated/dataModel";
+import { Icon, PlainButton, SteadyLabel, WaitingBand, Waits } from "../../kit";
+import { splitByConfidence } from "../ingest/ingest-rules";
+import { duplicateWords, percent, restNote, STRIP_MAX } from "./review-rules";
+import { failureOf, useDuplicate } from "./use-duplicate";
+
+type Step = { done: boolean; cursor?: string | null };
+
+/** The surest of the files that look alike, above the case file; the rest waits on the review page. */
+export function DuplicateCandidatesStrip({ matterId }: { matterId: Id<"projects"> }) {
+  const candidates = useQuery(backend.intake.dedup.listDuplicateCandidates, { matterId });
+  const skipStep = useMutation(backend.intake.dedup.resolveAllHighConfidence);
+  const keepStep = useMutation(backend.intake.dedup.keepAllPending);
+  const { busyId, error, setError, decide } = useDuplicate();
+  const [resolved, setResolved] = useState<number>();
+  if (!candidates) return null;
+  const { high, lowerCount } = splitByConfidence(candidates);
+  if (high.length === 0) return null;
+
+  /** The backend settles a long list in steps, each beginning where the one before ended. */
+  const settleAll = async (options: {
+    step: (cursor: string | undefined) => Promise<Step & { count: number }>;
+    steps: number;
+    area: string;
+    fallback: string;
+  }) => {
+    setResolved(0);
+    setError(undefined);
+    try {
+      let cursor: string | undefined;
+      for (let step = 0; step < options.steps; step++) {
+        const answer = await options.step(cursor);
+        setResolved((before = 0) => before + answer.count);
+        if (answer.done) break;
+        cursor = answer.cursor ?? undefined;
+      }
+    } catch (failure) {
+      setError(failureOf(options.area, failure, { matterId }, options.fallback));
+    } finally {
+      setResolved(undefined);
+    }
+  };
+  const skipAll = () =>
+    settleAll({
+      steps: 100,
+      area: "dedupe-skip-all",
+      fallback: "Couldn't skip duplicates — try again.",
+      step: async (cursor) => {
+        const { skipped, keptBoth, ...step } = await skipStep({ matterId, cursor });
+        return { ...step, count: skipped + keptBoth };
+      },
+    });
+  const keepAll = () =>
+    settleAll({
+      steps: 200,
+      area: "dedupe-keep-all",
+      fallback: "Couldn't resolve the list — try again.",
+      step: async (cursor) => {
+        const { kept, ...step } = await keepStep({ matterId, cursor });
+        return { ...step, count: kept };
+      },
+    });
+
+  const isRunning = resolved !== undefined;
+  const canSkip = high.some(({ skipRecommended }) => skipRecommended);
+  const working = resolved ? `Working — ${resolved} resolved…` : "Working…";
+  const note = restNote(high.length, lowerCount);
+  return (
+    <WaitingBand
+      glyph={<Icon name="layers" />}
+      label="Possible duplicates"
+      count={<Waits>{high.length}</Waits>}
+      actions={
+        <>
+          <PlainButton
+            size="sm"
+            disabled={isRunning || busyId !== undefined}
+            data-tip="Keep every listed file — clears the whole list, deletes nothing"
+            onClick={keepAll}
+          >
+            Keep all
+          </PlainButton>
+          <PlainButton
+            size="sm"
+            look="soft"
+            disabled={isRunning || busyId !== undefined || !canSkip}
+            data-tip={
+              canSkip
+                ? "Keep the originals; set every listed copy aside"
+                : "No exact copies left — only revision-style matches remain"
+            }
+            onClick={skipAll}
+          >
+            <SteadyLabel show={isRunning ? working : "Skip all duplicates"} labels={["Skip all duplicates", working]} />
+          </PlainButton>
+        </>
+      }
+    >
+      <ul className="divide-y divide-line pr-4 pl-13">
+        {high.slice(0, STRIP_MAX).map((candidate) => {
+          const { relationshipId, type, confidence, skipRecommended } = candidate;
+          const isHeld = isRunning || busyId === relationshipId;
+          return (
+            <li key={relationshipId} className="flex flex-wrap items-center gap-x-4 gap-y-1 py-2">
+              <p className="min-w-0 flex-[1_1_18rem] text-ui wrap-anywhere">
+                “{candidate.document.filename}” {duplicateWords(type)} “{candidate.target.filename}”
+                <span className="text-muted">
+                  {" "}
+                  · {percent(confidence)} match{skipRecommended ? " · skip recommended" : ""}
+                </span>
+              </p>
+              <span className="ml-auto flex flex-none gap-1.5">
+                <PlainButton size="sm" disabled={isHeld} onClick={() => decide(relationshipId, "dismiss")}>
+                  Dismiss
+                </PlainButton>
+                <PlainButton size="sm" disabled={isHeld} onClick={() => decide(relationshipId, "keep_both")}>
+                  Keep both
+                </PlainButton>
+                <PlainButton
+                  size="sm"
+                  look="soft"
+                  disabled={isHeld}
+                  data-tip="Keep the original; set this copy aside"
+                  onClick={() => decide(relationshipId, "skip")}
+                >
+                  Skip duplicate
+                </PlainButton>
+              </span>
+            </li>
+          );
+        })}
+      </ul>
+      {error && (
+        <p role="alert" className="pr-4 pl-13 text-ui text-danger">
+          {error}
+        </p>
+      )}
+      {note && <p className="pr-4 pb-1.5 pl-13 text-small text-muted">{note}</p>}
+    </WaitingBand>
+  );
+}

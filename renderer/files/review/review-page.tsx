@@ -1,0 +1,157 @@
+import { useQuery } from "convex/react";
+import { type ReactNode, useState } from "react";
+import { api as backend } from "../../../backend/_generated/api";
+import { GroupHead, Page, Paper, PlainButton, Stamp } from "../../kit";
+import { useCorpusLite } from "../../platform/lite-docs";
+import { isGuest, mayWork } from "../../platform/matter-record";
+import type { SectionPageProps } from "../../platform/matter-view";
+import { AcceptAllPrivilegeModal } from "./accept-all-modal";
+import { ClientCheck } from "./client-check";
+import { DuplicateRow } from "./duplicate-row";
+import { CastAndTimeline, MapSummary } from "./matter-map";
+import { MemoRequest } from "./memo-request";
+import { MissingDocuments } from "./missing-documents";
+import { PrivilegeRow } from "./privilege-row";
+import { findReviewMemo, isProvided, missingDocKey, nameKey } from "./review-rules";
+
+/** What needs a person's decision, and what was found reading the whole file. */
+export function ReviewPage({ matterId, onOpenDocument, onAskTolvo }: SectionPageProps) {
+  const map = useQuery(backend.intake.matterMap.getMatterMap, { matterId });
+  const duplicates = useQuery(backend.intake.dedup.listDuplicateCandidates, { matterId });
+  const privilege = useQuery(backend.intake.privilege.listNeedsReview, { matterId });
+  const matter = useQuery(backend.projects.get, { matterId });
+  const access = useQuery(backend.projects.myAccess, { matterId });
+  const parties = useQuery(backend.matterParties.list, { matterId });
+  const tasks = useQuery(backend.tasks.listByMatter, { matterId, includeClosed: true });
+  const workProduct = useQuery(backend.workProduct.list, { matterId });
+  const answers = useQuery(backend.intake.matterMap.listMissingReviews, { matterId }) ?? [];
+  const documents = useCorpusLite(matterId).rows;
+  const [acceptsAll, setAcceptsAll] = useState(false);
+
+  const readyMap = map?.status === "ready" ? map : undefined;
+  const setupPending = Boolean(matter?.clientPartyId && !matter.setupConfirmedAt && access && !isGuest(access));
+  const waiting = (duplicates?.length ?? 0) + (privilege?.length ?? 0) + (setupPending ? 1 : 0);
+  const nothingPending = Boolean(readyMap && duplicates?.length === 0 && privilege?.length === 0 && !setupPending);
+  const canDecide = mayWork(access) && !isGuest(access);
+  const memo = findReviewMemo(documents ?? [], workProduct ?? []);
+  const added = memo ? (documents ?? []).filter((row) => isProvided(row) && row.createdAt > memo.time).length : 0;
+  const sure = privilege?.filter(({ privilegeFlag }) => privilegeFlag !== "maybe").length ?? 0;
+  const answered = new Set(answers.map(({ key }) => key));
+  const openDocs = readyMap?.missingDocs?.filter(({ description }) => !answered.has(missingDocKey(description))) ?? [];
+  const clientName = parties?.find(({ partyId }) => partyId === matter?.clientPartyId)?.party?.name;
+  return (
+    <div className="@container pt-5">
+      <Page
+        width="wide"
+        eyebrow={
+          <>
+            Curation
+            {waiting > 0 ? (
+              <>
+                {" · "}
+                <strong className="font-semibold text-accent-ink">{waiting} waiting on you</strong>
+              </>
+            ) : (
+              readyMap && " · nothing waiting"
+            )}
+          </>
+        }
+        title="Review Items"
+        facts="What needs your decision, and what Tolvo found reading the file."
+        actions={
+          readyMap && <MemoRequest key={matterId} matter={matter} memo={memo} added={added} onAsk={onAskTolvo} />
+        }
+      >
+        <div className="grid grid-cols-[minmax(0,1fr)] gap-7 pt-2">
+          {matter && setupPending && (
+            <ReviewSection label="Who this firm represents">
+              <Paper>
+                <ClientCheck matter={matter} clientName={clientName} />
+              </Paper>
+            </ReviewSection>
+          )}
+          {duplicates && duplicates.length > 0 && (
+            <ReviewSection label="Duplicates to review" count={duplicates.length}>
+              <Paper className="divide-y divide-line">
+                {duplicates.map((d) => (
+                  <DuplicateRow key={d.relationshipId} d={d} canDecide={canDecide} onOpenDocument={onOpenDocument} />
+                ))}
+              </Paper>
+            </ReviewSection>
+          )}
+          {privilege && privilege.length > 0 && (
+            <ReviewSection
+              label="Privilege to confirm"
+              count={privilege.length}
+              action={
+                canDecide &&
+                sure >= 2 && (
+                  <PlainButton size="xs" look="soft" onClick={() => setAcceptsAll(true)}>
+                    Accept all {sure}
+                  </PlainButton>
+                )
+              }
+            >
+              <Paper className="@container divide-y divide-line">
+                {privilege.map((p) => (
+                  <PrivilegeRow key={p.id} p={p} canConfirm={canDecide} onOpenDocument={onOpenDocument} />
+                ))}
+              </Paper>
+            </ReviewSection>
+          )}
+          {nothingPending && (
+            <ReviewSection label="Needs your review" count={0}>
+              <p className="text-muted">
+                Nothing waiting on you. Duplicates and privilege questions land here as Tolvo reads.
+              </p>
+            </ReviewSection>
+          )}
+          <ReviewSection label="What Tolvo read" count={documentCount(map?.docCountAtRun)}>
+            <MapSummary map={map} hasProvided={documents?.some(isProvided)} />
+          </ReviewSection>
+          {readyMap && (readyMap.cast?.length || readyMap.timeline?.length) ? (
+            <CastAndTimeline
+              map={readyMap}
+              matter={matter}
+              inPeople={new Set(parties?.flatMap(({ party }) => (party ? [nameKey(party.name)] : [])))}
+              canAdd={canDecide}
+              onAsk={onAskTolvo}
+            />
+          ) : null}
+          {readyMap && (readyMap.missingDocs?.length || answers.length > 0) ? (
+            <ReviewSection
+              label="Referenced but not in the file"
+              action={openDocs.length > 0 && <Stamp tone="gold">{openDocs.length} to check</Stamp>}
+            >
+              <MissingDocuments
+                matterId={matterId}
+                mapId={readyMap._id}
+                open={openDocs}
+                answers={answers}
+                onTodoList={
+                  new Set(tasks?.flatMap(({ status, sourceKey }) => (status !== "dismissed" && sourceKey) || []))
+                }
+                canAnswer={canDecide}
+              />
+            </ReviewSection>
+          ) : null}
+        </div>
+      </Page>
+      {acceptsAll && privilege && (
+        <AcceptAllPrivilegeModal matterId={matterId} queue={privilege} onClose={() => setAcceptsAll(false)} />
+      )}
+    </div>
+  );
+}
+
+const documentCount = (count = 0): string | undefined =>
+  count > 0 ? `${count} document${count === 1 ? "" : "s"}` : undefined;
+
+const ReviewSection = (props: { label: string; count?: string | number; action?: ReactNode; children: ReactNode }) => (
+  <section aria-label={props.label} className="grid grid-cols-[minmax(0,1fr)] gap-2">
+    <GroupHead label={props.label} count={props.count}>
+      {props.action}
+    </GroupHead>
+    {props.children}
+  </section>
+);

@@ -1,0 +1,34 @@
+import { expect, test } from "vitest";
+import { reviewMemoPrompt } from "./memo-prompts";
+import { duplicateFacts, findReviewMemo, missingDocKey, redraftQuestion, restNote } from "./review-rules";
+
+test("the newest review memo counts, wherever it is kept", () => {
+  const drafts = [
+    { source: "generated", status: "ready", filename: "Matter_Review.docx", createdAt: 5 },
+    { source: "generated", status: "deleted", filename: "Matter review 2.docx", createdAt: 9 },
+    { source: "upload", status: "ready", filename: "Matter review of ours.pdf", createdAt: 8 },
+    { source: "generated", status: "ready", filename: "Matter  review.docx", createdAt: 7 },
+  ];
+  expect(findReviewMemo(drafts, [{ createdAt: 6 }])).toEqual({ name: "Matter_Review.docx", time: 5 });
+  expect(findReviewMemo(drafts, [{ title: "REVIEW-MEMO", createdAt: 6 }])?.time).toBe(6);
+  expect(redraftQuestion({ name: "M", time: 5 }, 1)).toContain("1 document has been added");
+});
+
+test("a memo has the focus of the matter's type, where it has one", () => {
+  expect(reviewMemoPrompt("other")).toBe(reviewMemoPrompt());
+  expect(reviewMemoPrompt("pi")).toContain("This is a personal injury matter — focus on: ");
+});
+
+test.each([
+  [6, 0, "…and 2 more on the Review page."],
+  [6, 3, "…and 2 more and 3 lower-confidence matches on the Review page."],
+  [3, 1, "…and 1 more lower-confidence match on the Review page."],
+  [4, 0, undefined],
+])("%i sure and %i unsure duplicates: %s", (high, lower, note) => expect(restNote(high, lower)).toBe(note));
+
+test("duplicates and missing documents", () => {
+  expect(duplicateFacts({ type: "duplicate_of", confidence: 0.956, skipRecommended: true })).toBe(
+    "Duplicate · 96% match · skip recommended",
+  );
+  expect(missingDocKey(` ${"Ab".repeat(60)} `)).toBe(`missingDoc:${"ab".repeat(40)}`);
+});
