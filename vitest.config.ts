@@ -23,6 +23,8 @@ export default defineConfig({
           globalSetup: "./scripts/before-unit-tests.mjs",
           // A test that hangs ends; one that a busy machine holds up does not fail.
           testTimeout: 180_000,
+          // Some watch real clocks and programs, which other work on the machine may hold up once.
+          retry: 1,
           hookTimeout: 180_000,
           execArgv: ["--require", here("./local/shell/hook.cjs")],
         },

@@ -3,6 +3,8 @@ import { internal } from "./_generated/api";
 import type { Doc } from "./_generated/dataModel";
 import { action, internalMutation, type QueryCtx, query } from "./_generated/server";
 import { findRecord } from "./access";
+import { noteForMap } from "./intake/mapMaker";
+import { findMap } from "./intake/matterMap";
 import { addManifest } from "./lib/afterIngest";
 
 const PAGE_SIZE = 60;
@@ -75,6 +77,8 @@ export const makeSome = internalMutation({
       .query("documents")
       .withIndex("by_matter_status", (q) => q.eq("matterId", matterId).eq("status", "ready"))
       .paginate({ numItems: MADE_AT_ONCE, cursor });
+    const first = found.page.find(({ source }) => source !== "generated");
+    if (first && cursor === null && !(await findMap(ctx, matterId))) await noteForMap(ctx, first);
     for (const document of found.page) {
       const manifest = await ctx.db
         .query("documentManifests")

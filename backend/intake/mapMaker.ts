@@ -7,7 +7,6 @@ import { askModel } from "../lib/gateway";
 import { MAP_PROMPT, type MapContent, type MappedFile, mapByRules, parseMap } from "../lib/matterMapping";
 import { findMap } from "./matterMap";
 
-const MIN_DOCUMENTS = 3;
 /** The map is made again when the files have grown by a fifth. */
 const GROWTH = 1.2;
 /** Files come in batches: the map waits for the last of them. */
@@ -31,7 +30,7 @@ export async function noteForMap(ctx: MutationCtx, document: Doc<"documents">): 
     .query("documents")
     .withIndex("by_matter_status", (q) => q.eq("matterId", matterId).eq("status", "ready"))
     .take(10_000);
-  if (ready.length < Math.max(MIN_DOCUMENTS, (map?.docCountAtRun ?? 0) * GROWTH)) return;
+  if (ready.length < (map?.docCountAtRun ?? 0) * GROWTH) return;
   if (map) await ctx.db.patch(map._id, { status: "pending", requestedAt: now });
   else await ctx.db.insert("matterMaps", { matterId, status: "pending", requestedAt: now });
   await ctx.scheduler.runAfter(QUIET_MS, internal.intake.mapMaker.make, { matterId });
