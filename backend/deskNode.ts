@@ -1,12 +1,14 @@
 import { v } from "convex/values";
 import { internal } from "./_generated/api";
-import { action, internalMutation } from "./_generated/server";
-import { requireRecord, requireUser } from "./access";
-import { docTypeOf, registerDocument } from "./lib/documents";
+import type { Doc } from "./_generated/dataModel";
+import { action, internalMutation, query } from "./_generated/server";
+import { currentUser, requireRecord, requireUser } from "./access";
+import { contentTimeOf, docTypeOf, registerDocument } from "./lib/documents";
 import { invalid } from "./lib/errors";
 import { baseName, freePath } from "./lib/paths";
 import { fileTypeOf } from "./lib/storage";
 
+type FiledDraft = NonNullable<Doc<"chats">["filedDrafts"]>[number];
 type Filed = { movedPaths: string[]; renamed?: { from: string; to: string }[] };
 const args = { chatId: v.id("chats"), matterId: v.id("projects") };
 
@@ -22,6 +24,8 @@ export const move = internalMutation({
     const chat = await requireRecord(ctx, "ask", chatId);
     const matter = await requireRecord(ctx, "write", matterId);
     const user = await requireUser(ctx);
+    // Where only the answer was lost, asking again gives it once more.
+    if (chat.filedDrafts && chat.matterId === matterId) return answerFor(chat.filedDrafts);
     if (chat.personalKind !== "desk") return invalid("Only a chat of your desk can be filed to a matter.");
     if (chat.driver) return invalid("Wait until the answer in this chat is finished.");
     const desk = await ctx.db
@@ -34,14 +38,13 @@ export const move = internalMutation({
       .withIndex("by_matter_path", (q) => q.eq("matterId", matterId).gt("sourcePath", ""))
       .collect();
     const taken = new Set(there.map((document) => document.sourcePath?.toLowerCase()));
-    const moved: { from: string; to: string }[] = [];
-    for (const { _id, fileName, storageKey, sizeBytes = 0 } of drafts) {
+    const moved: FiledDraft[] = [];
+    for (const { _id, fileName, storageKey, sizeBytes = 0, contentHash } of drafts) {
       if (!fileName || !storageKey) continue;
       const sourcePath = freePath(fileName, (path) => taken.has(path));
       taken.add(sourcePath.toLowerCase());
-      moved.push({ from: fileName, to: sourcePath });
       const filename = baseName(sourcePath);
-      await registerDocument(
+      const documentId = await registerDocument(
         ctx,
         {
           organizationId: matter.organizationId,
@@ -50,6 +53,7 @@ export const move = internalMutation({
           sourcePath,
           storageKey,
           sizeBytes,
+          contentHash,
           fileType: fileTypeOf(filename),
           docType: docTypeOf(filename),
           source: "generated",
@@ -61,6 +65,9 @@ export const move = internalMutation({
         { source: "generated", byAgent: true },
       );
       await ctx.db.delete(_id);
+      const document = await ctx.db.get(documentId);
+      const contentUpdatedAt = document ? contentTimeOf(document) : Date.now();
+      moved.push({ from: fileName, to: sourcePath, documentId, contentHash, contentUpdatedAt });
     }
 
     const newPath = new Map(moved.map(({ from, to }) => [from, to]));
@@ -77,14 +84,55 @@ export const move = internalMutation({
       await ctx.db.patch(message._id, { matterId, content: followed });
     }
     const { organizationId } = matter;
-    await ctx.db.patch(chatId, { matterId, organizationId, personalKind: undefined, updatedAt: Date.now() });
+    await ctx.db.patch(chatId, {
+      matterId,
+      organizationId,
+      personalKind: undefined,
+      filedDrafts: moved,
+      updatedAt: Date.now(),
+    });
     const summary = await ctx.db
       .query("chatSummaries")
       .withIndex("by_chat", (q) => q.eq("chatId", chatId))
       .first();
     // It is made anew from the messages, whose paths have changed.
     if (summary) await ctx.db.delete(summary._id);
-    const renamed = moved.filter(({ from, to }) => from !== to);
-    return { movedPaths: moved.map(({ from }) => from), ...(renamed.length > 0 && { renamed }) };
+    return answerFor(moved);
+  },
+});
+
+function answerFor(drafts: FiledDraft[]): Filed {
+  const renamed = drafts.flatMap(({ from, to }) => (from === to ? [] : { from, to }));
+  return { movedPaths: drafts.map(({ from }) => from), ...(renamed.length > 0 && { renamed }) };
+}
+
+/** Which of these chats belong to matters now, and where the papers are that they brought from the user's desk. */
+export const filedChats = query({
+  args: { chatIds: v.array(v.string()) },
+  handler: async (ctx, args) => {
+    const user = await currentUser(ctx);
+    const chats = await Promise.all(
+      args.chatIds.map((id) => {
+        const chatId = ctx.db.normalizeId("chats", id);
+        return chatId && ctx.db.get(chatId);
+      }),
+    );
+    const filed = chats.flatMap((chat) =>
+      chat?.matterId && chat.ownerId === user?._id ? { ...chat, matterId: chat.matterId } : [],
+    );
+    return Promise.all(
+      filed.map(async ({ _id, matterId, filedDrafts = [] }) => ({
+        chatId: _id,
+        matterId,
+        drafts: await Promise.all(
+          filedDrafts.map(async ({ documentId, from, to, contentHash, contentUpdatedAt }) => ({
+            from,
+            to: (await ctx.db.get(documentId))?.sourcePath ?? to,
+            contentHash,
+            contentUpdatedAt,
+          })),
+        ),
+      })),
+    );
   },
 });

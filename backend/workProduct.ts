@@ -62,12 +62,13 @@ export const listDesk = query({
       .order("desc")
       .filter((q) => q.eq(q.field("matterId"), undefined))
       .take(1000);
-    return drafts.map(({ _id, _creationTime, title, fileName = "", sizeBytes = 0, generatedFromChatId }) => ({
+    return drafts.map(({ _id, _creationTime, title, fileName = "", sizeBytes = 0, ...draft }) => ({
       _id,
       title,
       fileName,
       sizeBytes,
-      generatedFromChatId,
+      contentHash: draft.contentHash,
+      generatedFromChatId: draft.generatedFromChatId,
       createdAt: _creationTime,
     }));
   },
@@ -80,11 +81,15 @@ export const registerDesk = mutation({
     storageKey: v.string(),
     fileName: v.string(),
     sizeBytes: v.number(),
+    contentHash: v.optional(v.string()),
     generatedFromChatId: v.optional(v.id("chats")),
   },
-  handler: async (ctx, { organizationId, storageKey, sizeBytes, generatedFromChatId, ...args }) => {
+  handler: async (ctx, { organizationId, storageKey, sizeBytes, contentHash, generatedFromChatId, ...args }) => {
     await requireOrg(ctx, "member", organizationId);
     const user = await requireUser(ctx);
+    // On its way while the chat was filed, it would stand on the desk and in the matter.
+    const chat = generatedFromChatId && (await ctx.db.get(generatedFromChatId));
+    if (chat?.matterId) refuse("CHAT_FILED", "This draft's chat belongs to a matter now.");
     const fileName = cleanRelPath(args.fileName);
     if (!fileName) invalid("The file has no name.");
     const mine = await ctx.db
@@ -100,7 +105,7 @@ export const registerDesk = mutation({
     if (purpose !== "desk" || ticket.organizationId !== organizationId) {
       refuse("FORBIDDEN", "This file was not uploaded to your desk.");
     }
-    const content = { storageKey, sizeBytes, contentUpdatedAt: Date.now() };
+    const content = { storageKey, sizeBytes, contentHash, contentUpdatedAt: Date.now() };
     if (known) {
       await ctx.db.patch(known._id, content);
       if (known.storageKey) await deleteFiles(ctx, [known.storageKey]);

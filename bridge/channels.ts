@@ -156,6 +156,8 @@ export const channels = {
           matterId: string,
           paths: string[],
           renamed?: Record<string, string>,
+          /** What the firm has of each file since it was filed. */
+          saved?: Record<string, R.SavedVersion>,
         ) => { moved: string[] }
       >("personal:moveToMatter"),
     onFileEvent: push<R.WorkspaceFileEvent>("workspace:fileEvent"),

@@ -60,6 +60,19 @@ export const chats = {
     updatedAt: v.number(),
     preview: maybeText,
     archivedAt: maybeNumber,
+    /** What came along from somebody's desk: a computer may have to bring its own copies after it. */
+    filedDrafts: v.optional(
+      v.array(
+        v.object({
+          /** The path on the desk, and the first one in the matter. */
+          from: v.string(),
+          to: v.string(),
+          documentId: v.id("documents"),
+          contentHash: maybeText,
+          contentUpdatedAt: v.number(),
+        }),
+      ),
+    ),
     /** Whose turn runs here. */
     driver: v.optional(v.object({ userId, assistantMessageId: v.id("chatMessages") })),
   })

@@ -487,6 +487,7 @@ export const documents = {
     fileName: maybeText,
     storageKey: maybeText,
     sizeBytes: maybeNumber,
+    contentHash: maybeText,
     generatedFromChatId: v.optional(v.id("chats")),
   })
     .index("by_matter", ["matterId"])

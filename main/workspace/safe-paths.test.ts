@@ -7,7 +7,7 @@ import {
   ensureLocal,
   listFilesRel,
   listSourceRelsWithMirror,
-  renameIntoRoot,
+  moveIntoRoot,
   resolveInRoot,
   writeFileInRoot,
 } from "./safe-paths";
@@ -44,7 +44,7 @@ test.each(["b", "..notes.txt", "inner/a.txt", "new/folder/file"])("%s may be rea
 test("files are written at their real place only", async () => {
   await expect(writeFileInRoot(root, "inner/b.txt", "b")).rejects.toThrow("Refusing to write inner/b.txt");
   await expect(writeFileInRoot(root, "out/secret.txt", "x")).rejects.toThrow("escapes");
-  await expect(renameIntoRoot(join(root, "sources/a.txt"), root, "inner/b.txt")).rejects.toThrow("Refusing");
+  await expect(moveIntoRoot(join(root, "sources/a.txt"), root, "inner/b.txt")).rejects.toThrow("Refusing");
   expect(readFileSync(join(outside, "secret.txt"), "utf8")).toBe("secret");
   await writeFileInRoot(root, "x/y/log.txt", "long first text");
   await writeFileInRoot(root, "x/y/log.txt", "one");

@@ -3,7 +3,7 @@
  * not even through symbolic links, and writes files only at their real place inside it.
  */
 import { constants, lstatSync, readdirSync, readlinkSync, type Stats } from "node:fs";
-import { access, mkdir, open, opendir, readFile, rename, utimes } from "node:fs/promises";
+import { access, link, mkdir, open, opendir, readFile, rename, unlink, utimes } from "node:fs/promises";
 import { dirname, isAbsolute, join, parse, relative, resolve, sep } from "node:path";
 import { errorCode } from "../../shared/reports";
 import { textMirrorPath } from "../../shared/text-mirror";
@@ -128,11 +128,29 @@ async function writeThrough(
   }
 }
 
-/** Moves a file to its place in the workspace, over the one that is there. */
-export async function renameIntoRoot(source: string, root: string, relPath: string): Promise<string> {
+/** Moves a file to a place in the workspace; false when that is taken. Whenever it is cut off, nothing is lost. */
+export async function moveIntoRoot(
+  source: string,
+  root: string,
+  relPath: string,
+  { replace = false } = {},
+): Promise<boolean> {
   const path = await makeFolderFor(root, relPath);
-  await rename(source, path);
-  return path;
+  if (replace) {
+    await rename(source, path);
+    return true;
+  }
+  try {
+    // A second name, unlike a new one, never takes the place of another file.
+    await link(source, path);
+  } catch (error) {
+    if (errorCode(error) === "EEXIST" || (await exists(path))) return false;
+    // Some disks know only one name for each file.
+    await rename(source, path);
+    return true;
+  }
+  await unlink(source);
+  return true;
 }
 
 /** Makes sure that a file is on this disk, fetching a document of the matter when it is not. */

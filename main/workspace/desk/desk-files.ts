@@ -1,13 +1,15 @@
 /** The files of a person's Desk: attached, previewed, and moved into a matter when the chat moves there. */
 import { execFile } from "node:child_process";
 import { createHash } from "node:crypto";
-import { access, lstat, mkdir, readFile, stat } from "node:fs/promises";
+import { access, lstat, mkdir, readFile, stat, unlink } from "node:fs/promises";
 import { basename, dirname, extname } from "node:path";
 import { promisify } from "node:util";
+import type { SavedVersion } from "../../../bridge/records";
 import { errorCode, type ReportCaught } from "../../../shared/reports";
 import { SOURCES_DIR } from "../../../shared/workspace-paths";
 import { sanitizeFilename } from "../../account/file-names";
-import { renameIntoRoot, resolveInRoot, writeFileInRoot } from "../safe-paths";
+import { hashFile } from "../file-hash";
+import { moveIntoRoot, resolveInRoot, writeFileInRoot } from "../safe-paths";
 import { resolvePersonalFile } from "./desk-paths";
 
 const MAX_NUMBERED_NAME = 500;
@@ -36,35 +38,61 @@ export async function renderHeicPreview(root: string, path: string): Promise<Buf
   return readFile(preview);
 }
 
-/** Gives the Desk's paths of the files that moved. A file of the matter is never replaced: the newcomer is numbered. */
-export async function moveToMatter(
-  { desk, matter }: { desk: string; matter: string },
-  paths: readonly string[],
-  renamed: Record<string, string>,
-  reportCaught: ReportCaught,
-): Promise<string[]> {
+type Filing = {
+  desk: string;
+  matter: string;
+  /** New names, where the matter had others of theirs. */
+  renamed: Record<string, string>;
+  /** What the firm got of each file when its chat was filed. */
+  saved: Record<string, SavedVersion>;
+  /** Tells the matter which version of a paper its copy here is. */
+  noteSaved: (path: string, version: SavedVersion) => Promise<void>;
+  reportCaught: ReportCaught;
+};
+
+/**
+ * Gives the Desk's paths of the files that moved. A file of the matter is never replaced: the newcomer is numbered. It
+ * may be cut off anywhere and done again; what the matter has fetched from the firm meanwhile is not doubled.
+ */
+export async function moveToMatter(paths: readonly string[], filing: Filing): Promise<string[]> {
   const moved: string[] = [];
   for (const path of paths) {
     try {
-      const source = resolveInRoot(desk, path);
+      const source = resolveInRoot(filing.desk, path);
       if (!(await lstat(source)).isFile()) throw new Error("Only files can be moved");
-      const target = await freePath(matter, renamed[path] ?? path);
-      if (!target) throw new Error("Could not find a free name in the matter");
-      await renameIntoRoot(source, matter, target);
+      await moveFile(source, filing.renamed[path] ?? path, filing.saved[path], filing);
       moved.push(path);
     } catch (error) {
-      if (errorCode(error) !== "ENOENT") reportCaught("desk-promote-move", errorCode(error));
+      if (errorCode(error) !== "ENOENT") filing.reportCaught("desk-promote-move", errorCode(error));
     }
   }
   return moved;
 }
 
+async function moveFile(source: string, path: string, saved: SavedVersion | undefined, filing: Filing): Promise<void> {
+  const { matter, noteSaved } = filing;
+  const hash = await hashFile(source);
+  for (const candidate of numberedNames(path)) {
+    const there = await hashFile(resolveInRoot(matter, candidate)).catch(unlessAbsent);
+    const isOwnPlace = candidate === path;
+    // The firm's copy was here first, perhaps in a newer version: it holds what this one says.
+    if (there === hash || (there && isOwnPlace && saved?.hash === hash)) return unlink(source);
+    // Written on since the firm got it: here it becomes the next version.
+    const replace = isOwnPlace && there !== undefined && there === saved?.hash;
+    if (there && !replace) continue;
+    if (isOwnPlace && saved?.hash === hash) await noteSaved(path, saved);
+    if (await moveIntoRoot(source, matter, candidate, { replace })) return;
+  }
+  throw new Error("Could not find a free name in the matter");
+}
+
+function unlessAbsent(error: unknown): undefined {
+  if (errorCode(error) !== "ENOENT") throw error;
+}
+
 /** The path itself, or with " (2)", " (3)" … before its extension. */
 async function freePath(root: string, path: string): Promise<string | undefined> {
-  const extension = extname(path);
-  const stem = path.slice(0, path.length - extension.length);
-  for (let number = 1; number <= MAX_NUMBERED_NAME; number++) {
-    const candidate = number === 1 ? path : `${stem} (${number})${extension}`;
+  for (const candidate of numberedNames(path)) {
     const isTaken = await access(resolveInRoot(root, candidate)).then(
       () => true,
       () => false,
@@ -72,4 +100,11 @@ async function freePath(root: string, path: string): Promise<string | undefined>
     if (!isTaken) return candidate;
   }
   return undefined;
+}
+
+function* numberedNames(path: string): Iterable<string> {
+  const extension = extname(path);
+  const stem = path.slice(0, path.length - extension.length);
+  yield path;
+  for (let number = 2; number <= MAX_NUMBERED_NAME; number++) yield `${stem} (${number})${extension}`;
 }

@@ -11,7 +11,7 @@ import { resolvePersonalFile } from "./desk-paths";
 import { htmlToPdf, pdfNameOf } from "./html-to-pdf";
 
 export function registerDeskHandlers(): void {
-  const { roots, desk, listDeskGenerated } = workspaces();
+  const { roots, desk, firmCopies, listDeskGenerated } = workspaces();
   const { workspace } = channels;
   const fileOf = (organizationId: string, path: string) =>
     resolvePersonalFile(roots.personalWorkspaceRoot(organizationId), path);
@@ -46,10 +46,16 @@ export function registerDeskHandlers(): void {
     const { root } = roots.ensurePersonalWorkspace(organizationId);
     return attachFile(root, fileName, Buffer.from(content, "base64"));
   });
-  handle(workspace.movePersonalToMatter, async (organizationId, matterId, paths, renamed = {}) => {
+  handle(workspace.movePersonalToMatter, async (organizationId, matterId, paths, renamed = {}, saved = {}) => {
     if (!Array.isArray(paths)) throw new Error("Invalid list of paths");
-    const places = { desk: roots.personalWorkspaceRoot(organizationId), matter: roots.ensureWorkspace(matterId).root };
-    const moved = await moveToMatter(places, paths, renamed, reportCaught);
+    const moved = await moveToMatter(paths, {
+      desk: roots.personalWorkspaceRoot(organizationId),
+      matter: roots.ensureWorkspace(matterId).root,
+      renamed,
+      saved,
+      noteSaved: (path, version) => firmCopies.noteSaved(matterId, path, version),
+      reportCaught,
+    });
     await desk.forget(organizationId, moved);
     return { moved };
   });

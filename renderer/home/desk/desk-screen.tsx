@@ -1,21 +1,29 @@
 import { useCallback, useState } from "react";
 import { useLocation, useNavigate } from "react-router";
+import type { Id } from "../../../backend/_generated/dataModel";
 import type { ChatId } from "../../chat/turn/turn-writers";
+import { reportOnly } from "../../kit";
 import { usePlatform } from "../../platform/platform";
 import { useUser } from "../../platform/session/user";
 import { DeskCenter } from "./desk-center";
 import { FileToMatterModal } from "./file-to-matter-modal";
 import type { DeskChat } from "./research-home";
+import { useDraftsSync } from "./use-drafts-sync";
 
 /** Research that belongs to no matter; the address names its open chat. */
 export function DeskScreen() {
   const { activeOrg } = useUser();
+  return activeOrg && <Desk key={activeOrg._id} organizationId={activeOrg._id} />;
+}
+
+function Desk({ organizationId }: { organizationId: Id<"organizations"> }) {
   const { searchParams } = usePlatform();
   const navigate = useNavigate();
   const { key } = useLocation();
   // Choosing "Research" again leads back to the list.
   const [composingAt, setComposingAt] = useState<string>();
   const [moving, setMoving] = useState<DeskChat>();
+  const drafts = useDraftsSync(organizationId);
   const openChat = useCallback(
     (chatId?: ChatId) => {
       setComposingAt(undefined);
@@ -24,12 +32,10 @@ export function DeskScreen() {
     },
     [navigate],
   );
-  if (!activeOrg) return null;
   return (
     <>
       <DeskCenter
-        key={activeOrg._id}
-        organizationId={activeOrg._id}
+        organizationId={organizationId}
         activeChatId={(searchParams.get("chat") as ChatId | null) ?? undefined}
         onActiveChat={openChat}
         isComposing={composingAt === key}
@@ -37,7 +43,16 @@ export function DeskScreen() {
         onMove={setMoving}
       />
       {moving && (
-        <FileToMatterModal organizationId={activeOrg._id} chat={moving} onClose={() => setMoving(undefined)} />
+        <FileToMatterModal
+          organizationId={organizationId}
+          chat={moving}
+          finishUploads={drafts.finish}
+          onFiled={async ({ matterId, chatId }) => {
+            await drafts.follow().catch(reportOnly("desk-file-to-matter", { matterId, chatId }));
+            navigate(`/matters/${matterId}?chat=${chatId}`);
+          }}
+          onClose={() => setMoving(undefined)}
+        />
       )}
     </>
   );

@@ -15,20 +15,26 @@ import {
   ModalError,
   ModalSubmitButton,
   reportCaught,
+  reportOnly,
   Select,
   SteadyLabel,
   useModalExit,
 } from "../../kit";
 import { NewMatterModal } from "../../people/new-matter/new-matter-modal";
 import { PartyPicker } from "../../people/party-picker";
-import { usePlatform } from "../../platform/platform";
 import type { DeskChat } from "./research-home";
 import { UNTITLED } from "./texts";
 
-type FileToMatterProps = { organizationId: Id<"organizations">; chat: DeskChat; onClose: () => void };
+type FileToMatterProps = {
+  organizationId: Id<"organizations">;
+  chat: DeskChat;
+  /** Brings what the chat has written to the firm: what is not there stays behind. */
+  finishUploads: (chatId: string) => Promise<void>;
+  onFiled: (filed: { matterId: Id<"projects">; chatId: DeskChat["_id"] }) => Promise<void>;
+  onClose: () => void;
+};
 
-export function FileToMatterModal({ organizationId, chat, onClose }: FileToMatterProps) {
-  const { navigate } = usePlatform();
+export function FileToMatterModal({ organizationId, chat, onClose, ...props }: FileToMatterProps) {
   const { isExiting, beginExit } = useModalExit(onClose);
   const fileToMatter = useAction(backend.deskNode.fileToMatter);
   const matters = useQuery(backend.projects.list, { organizationId });
@@ -50,15 +56,19 @@ export function FileToMatterModal({ organizationId, chat, onClose }: FileToMatte
     if (!matterId || isHeld) return;
     setIsMoving(true);
     setError(undefined);
+    const filing = { chatId: chat._id, matterId };
     try {
-      await fileToMatter({ chatId: chat._id, matterId });
-      beginExit();
-      navigate(`/matters/${matterId}?chat=${chat._id}`);
+      await props.finishUploads(chat._id);
+      await fileToMatter(filing);
     } catch (failure) {
       if (!isUserFacingBackendError(failure)) reportCaught("desk-file", errKind(failure), { chatId: chat._id });
       setError(extractError(failure) ?? "Moving failed — nothing was moved. Try again.");
       setIsMoving(false);
+      return;
     }
+    // The chat has moved, whatever comes after it.
+    await props.onFiled(filing).catch(reportOnly("desk-file-to-matter", filing));
+    beginExit();
   };
   return (
     <>
