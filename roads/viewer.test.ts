@@ -19,7 +19,10 @@ test("a citation leads to its words, and one whose words are invented says so", 
 
   await source(1).click();
   await viewer.getByText("The quoted words are on page 4, not on page 2.").waitFor();
-  expect(await viewer.locator(".tl-pdf-mark").count()).toBeGreaterThan(0);
+  // The mark, the picture of the page and the words that can be selected lie on each other.
+  const mark = await viewer.locator(".tl-pdf-mark").first().boundingBox();
+  const words = await viewer.getByText("Electronic mail is not notice").boundingBox();
+  expect(Math.abs((mark?.y ?? 0) - (words?.y ?? 0))).toBeLessThan(8);
   await screenshot(page, "viewer quoted words");
   await expectAccessible(page);
 

@@ -3,20 +3,20 @@ import type { ReactNode } from "react";
 import { Bones, extractError } from "../kit";
 
 /** White paper on the dark table. */
-export const Paper = ({ children, className = "" }: { children: ReactNode; className?: string }) => (
+export const WhitePage = ({ children, className = "" }: { children: ReactNode; className?: string }) => (
   <div className={`min-h-0 flex-1 overflow-y-auto rounded-control bg-surface ${className}`}>{children}</div>
 );
 
 export const BodySkeleton = () => (
-  <Paper>
+  <WhitePage>
     <Bones widths={[75, 100, 83, 67]} className="p-10" />
-  </Paper>
+  </WhitePage>
 );
 
 export const BodyError = ({ message }: { message: string }) => (
-  <Paper className="grid place-items-center p-8 text-center text-ui text-muted">
+  <WhitePage className="grid place-items-center p-8 text-center text-ui text-muted">
     <p role="alert">{message}</p>
-  </Paper>
+  </WhitePage>
 );
 
 export const errorMessage = (error: unknown): string => extractError(error) ?? "Something went wrong — try again";

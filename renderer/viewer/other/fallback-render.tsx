@@ -1,7 +1,7 @@
 import { Printer } from "lucide-react";
 import type { ReactNode } from "react";
 import { PrimaryButton, SteadyLabel } from "../../kit";
-import { Paper } from "../body";
+import { WhitePage } from "../body";
 import type { DocumentRecord } from "../document-record";
 import { useDocumentDownload } from "../use-document-download";
 
@@ -15,14 +15,14 @@ export const FallbackRender = ({ doc, message }: { doc: DocumentRecord; message?
 
 export function NoPreview({ title, doc, children }: { title: string; doc: DocumentRecord; children: ReactNode }) {
   return (
-    <Paper className="grid place-items-center p-8">
+    <WhitePage className="grid place-items-center p-8">
       <div className="grid max-w-80 justify-items-center gap-3 text-center text-muted">
         <Printer aria-hidden="true" size={40} strokeWidth={1.2} className="text-faint" />
         <h3 className="text-head font-semibold text-ink">{title}</h3>
         <div className="text-body">{children}</div>
         <DownloadOriginalButton doc={doc} />
       </div>
-    </Paper>
+    </WhitePage>
   );
 }
 

@@ -4,12 +4,14 @@ import { api } from "../../../backend/_generated/api";
 import { BodyError, BodySkeleton } from "../body";
 import type { DocumentId, DocumentRecord } from "../document-record";
 import { useDownloadUrl } from "../use-download-url";
+import { FallbackRender } from "./fallback-render";
 
 /** A picture on the dark table, below what its file says about it. */
 export function ImageRender({ doc }: { doc: DocumentRecord }) {
   const { url } = useDownloadUrl(doc._id, Boolean(doc.imageRenditionKey));
   const [failed, setFailed] = useState<string>();
-  if (url === null || (url && failed === url)) return <BodyError message="Could not load image." />;
+  if (url === null) return <BodyError message="Could not load image." />;
+  if (url && failed === url) return <FallbackRender doc={doc} message="This picture is too large or damaged." />;
   if (!url) return <BodySkeleton />;
   return (
     <div className="min-h-0 flex-1 space-y-2 overflow-y-auto">

@@ -13,6 +13,13 @@ const KEEP_BAND = "2400px 0px";
 const RESIZE_SETTLE_MS = 180;
 const KEPT_TEXTS = 3;
 
+/** The library lays words out as on the unturned page, and says how far the page is turned. */
+const TURNS: Partial<Record<string, string>> = {
+  90: "rotate(90deg) translateY(-100%)",
+  180: "rotate(180deg) translate(-100%, -100%)",
+  270: "rotate(270deg) translateX(-100%)",
+};
+
 type PdfPageEntry = {
   index: number;
   wrapper: HTMLElement;
@@ -139,7 +146,9 @@ export function layOutPages({ pdfjs, pdf, firstPage, scroller, startAt }: Opened
   }
 
   function align({ wrapper, drawn, pointWidth }: PdfPageEntry): void {
-    if (drawn && pointWidth > 0) drawn.textLayer.style.transform = `scale(${wrapper.clientWidth / pointWidth})`;
+    if (!drawn || pointWidth === 0) return;
+    const turn = TURNS[drawn.textLayer.dataset.mainRotation ?? ""] ?? "";
+    drawn.textLayer.style.transform = `scale(${wrapper.clientWidth / pointWidth}) ${turn}`;
   }
 
   function release(entry: PdfPageEntry): void {

@@ -2,7 +2,7 @@ import { useMutation, useQuery } from "convex/react";
 import { type ReactNode, useRef, useState } from "react";
 import { api } from "../../../backend/_generated/api";
 import { PrimaryButton, reportOnly, Spinner } from "../../kit";
-import { BodySkeleton, Paper } from "../body";
+import { BodySkeleton, WhitePage } from "../body";
 import type { DocumentRecord } from "../document-record";
 import { useTranscriptText } from "../text/use-document-text";
 import type { Quoted } from "../text/use-marked-quote";
@@ -26,12 +26,12 @@ export function TranscriptRender({ doc, ...quoted }: Quoted & { doc: DocumentRec
       <Player key={documentId} doc={doc} transcript={text} media={media} />
       {text === undefined && <BodySkeleton />}
       {(text === null || text === "") && (
-        <Paper className="p-8">
+        <WhitePage className="p-8">
           <NoTranscript doc={doc} />
-        </Paper>
+        </WhitePage>
       )}
       {text && (
-        <Paper>
+        <WhitePage>
           <div className="space-y-4 p-5">
             {!text.startsWith(NO_SOUND) && <SpeakersCard documentId={documentId} record={speakers} />}
             <p className="text-small text-muted">
@@ -40,7 +40,7 @@ export function TranscriptRender({ doc, ...quoted }: Quoted & { doc: DocumentRec
             </p>
             <Transcript text={text} view={view} onSeek={onSeek} {...quoted} />
           </div>
-        </Paper>
+        </WhitePage>
       )}
     </div>
   );

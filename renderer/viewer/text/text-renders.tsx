@@ -3,7 +3,7 @@ import { useQuery } from "convex/react";
 import { type ReactNode, useRef } from "react";
 import { api } from "../../../backend/_generated/api";
 import { SafeMarkdown } from "../../kit";
-import { BodyError, BodySkeleton, Paper } from "../body";
+import { BodyError, BodySkeleton, WhitePage } from "../body";
 import type { DocumentRecord } from "../document-record";
 import { FallbackRender } from "../other/fallback-render";
 import { useDocumentText } from "./use-document-text";
@@ -103,10 +103,10 @@ function ReadingPage({ children, ...quoted }: Quoted & { children: ReactNode }) 
   const page = useRef<HTMLDivElement>(null);
   useMarkedQuote(page, true, quoted);
   return (
-    <Paper>
+    <WhitePage>
       <div ref={page} className="mx-auto max-w-[48rem] px-8 py-8">
         {children}
       </div>
-    </Paper>
+    </WhitePage>
   );
 }

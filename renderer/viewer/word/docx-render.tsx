@@ -2,7 +2,7 @@ import { useAction } from "convex/react";
 import { useEffect, useRef, useState } from "react";
 import { api } from "../../../backend/_generated/api";
 import { errKind, extractError, reportCaught } from "../../kit";
-import { BodySkeleton, Paper } from "../body";
+import { BodySkeleton, WhitePage } from "../body";
 import type { DocumentRecord } from "../document-record";
 import { NoPreview } from "../other/fallback-render";
 import { type Quoted, useMarkedQuote } from "../text/use-marked-quote";
@@ -52,7 +52,7 @@ export function DocxRender({ doc, ...quoted }: DocxProps) {
   const { html, warnings } = rendered;
   if (!html) return <DocxRenderError doc={doc} message={warnings.join("\n")} />;
   return (
-    <Paper>
+    <WhitePage>
       <div ref={column} className="mx-auto max-w-[48rem] px-8 py-8">
         {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned above */}
         <div className="prose-docx" dangerouslySetInnerHTML={{ __html: html }} />
@@ -68,7 +68,7 @@ export function DocxRender({ doc, ...quoted }: DocxProps) {
           </div>
         )}
       </div>
-    </Paper>
+    </WhitePage>
   );
 }
 
