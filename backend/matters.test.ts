@@ -232,6 +232,18 @@ test("an engagement letter is marked as sent and signed by the firm, once it is 
   expect((await letter())?.status).toBe("signed");
 });
 
+test("a legal department's company stays, whoever asks", async () => {
+  const { backend, as, organizationId, partyId } = await openFirm();
+  await backend.run((ctx) => ctx.db.patch(organizationId, { companyPartyId: partyId, edition: "in_house" }));
+  const owner = as("owner");
+  const keepId = await owner.mutation(api.parties.create, { organizationId, name: "Ostrava Milling Co." });
+  const { archive, remove, purge, merge } = api.parties;
+  for (const each of [archive, remove, purge])
+    expect(await codeOf(owner.mutation(each, { partyId }))).toBe("FORBIDDEN");
+  expect(await codeOf(owner.mutation(merge, { keepId, mergeId: partyId }))).toBe("FORBIDDEN");
+  expect(await codeOf(owner.mutation(remove, { partyId: keepId }))).toBe("done");
+});
+
 test("the lists of a large firm leave nobody out, and a client is found by whatever it is known by", async () => {
   const { backend, as, organizationId, people, matterId } = await openFirm();
   const fingerprint = "case-folder-1";

@@ -202,6 +202,7 @@ export const archive = mutation({
   args: { partyId },
   handler: async (ctx, { partyId: id }) => {
     const party = await requireRecord(ctx, "member", id);
+    await keepCompany(ctx, party, "closed");
     if (!party.archivedAt) await ctx.db.patch(id, { archivedAt: Date.now() });
   },
 });
@@ -226,6 +227,7 @@ export const merge = mutation({
     if ([keep, merged].some((party) => party.mergedInto || party.deletedAt)) {
       return invalid("A merged or deleted record can't be merged.");
     }
+    await keepCompany(ctx, merged, "merged into another one");
     await moveLinks(ctx, mergeId, keepId);
     const sites = [...(keep.websites ?? []), ...(merged.websites ?? [])];
     const kept = new Set((keep.websites ?? []).map((site) => site.url));
@@ -303,6 +305,7 @@ export const remove = mutation({
   handler: async (ctx, { partyId: id }) => {
     const party = await requireRecord(ctx, "member", id);
     if (party.deletedAt) return;
+    await keepCompany(ctx, party, "deleted");
     const swept = (await mattersOfClient(ctx, id)).filter((matter) => matter.status !== "deleted");
     if (swept.length > 0) await requireOrg(ctx, "orgAdmin", party.organizationId);
     for (const matter of swept) await deleteMatter(ctx, matter, id);
@@ -332,14 +335,19 @@ export const purge = mutation({
   handler: async (ctx, { partyId: id }) => {
     if (!(await ctx.db.get(id))) return;
     const party = await requireRecord(ctx, "orgOwner", id);
-    const isCompany = (await ctx.db.get(party.organizationId))?.companyPartyId === id;
-    if (isCompany) return refuse("FORBIDDEN", "The company's own record can't be erased.");
+    await keepCompany(ctx, party, "erased");
     for (const matter of await mattersOfClient(ctx, id)) await deleteMatter(ctx, matter);
     await eraseParty(ctx, party);
   },
 });
 
+/** A legal department works for one company, the client on all its matters: they would all go with its record. */
+async function keepCompany(ctx: QueryCtx, party: Doc<"parties">, change: string): Promise<void> {
+  const isCompany = (await ctx.db.get(party.organizationId))?.companyPartyId === party._id;
+  if (isCompany) refuse("FORBIDDEN", `The company's own record can't be ${change}.`);
+}
+
 function auditParty(ctx: MutationCtx, action: string, party: Doc<"parties">): Promise<void> {
   const { organizationId, _id, name } = party;
-  return audit(ctx, { action, organizationId, partyId: _id, metadata: { partyName: name } });
+  return audit(ctx, { action, organizationId, partyId: _id, metadata: { name, partyName: name } });
 }

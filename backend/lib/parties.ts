@@ -129,6 +129,6 @@ export async function eraseParty(ctx: MutationCtx, party: Doc<"parties">): Promi
     action: "party.hard_delete",
     organizationId: party.organizationId,
     partyId: party._id,
-    metadata: { partyName: party.name },
+    metadata: { name: party.name, partyName: party.name },
   });
 }

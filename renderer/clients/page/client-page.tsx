@@ -218,7 +218,12 @@ function ClientHead({ client, members, isCompany, onNameInView, onNewMatter }: C
       <ClientSquare name={name} isOrganization={isOrganization(client)} className="size-12 text-body" />
       <div className="min-w-0 flex-[1_1_16rem]">
         <div className="flex flex-wrap items-center gap-x-2.5 gap-y-1">
-          <h1 ref={title} dir="auto" className="min-w-0 text-left text-title font-semibold wrap-anywhere">
+          <h1
+            ref={title}
+            dir="auto"
+            title={name}
+            className="line-clamp-2 min-w-0 text-left text-title font-semibold wrap-anywhere"
+          >
             {name}
           </h1>
           {!isCompany && <StatusStamp client={client} />}
