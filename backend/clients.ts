@@ -157,7 +157,9 @@ export const createWithOptionalMatter = mutation({
     const resolution = conflictResolution?.trim().slice(0, 2000);
     const names = [fields.name];
     const hits = await conflictHits(ctx, organizationId, names);
-    if (hits.length > 0 && !resolution && !useExistingPartyId) return { conflicts: hits };
+    // That it is the same client settles nothing about others of that name, nor about where the firm is against them.
+    const isOpen = hits.some((hit) => hit.matchedPartyId !== useExistingPartyId || hit.matchedRole !== "client");
+    if (isOpen && !resolution) return { conflicts: hits };
 
     const partyId = useExistingPartyId
       ? (await requireLivingParty(ctx, useExistingPartyId, organizationId))._id

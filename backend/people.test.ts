@@ -57,6 +57,29 @@ test("a client without a matter is found, so that nobody becomes a client twice"
   expect(again).toMatchObject({ conflicts: [{ matchedPartyName: "Amara Nwosu", matchedRole: "client" }] });
 });
 
+test("'the same client' doesn't settle that the firm is against them elsewhere", async () => {
+  const { as, organizationId, partyId } = await openFirm();
+  const lead = as("lead");
+  const opposed = await lead.mutation(api.projects.create, {
+    organizationId,
+    clientPartyId: await lead.mutation(api.parties.create, { organizationId, name: "Zenith" }),
+    name: "Zenith v. Harlow",
+  });
+  if (!("matterId" in opposed)) throw new Error("Nobody is in the way of this matter.");
+  const place = { matterId: opposed.matterId, partyId, role: "opposing_party" as const };
+  await lead.mutation(api.matterParties.add, { ...place, roleConflictReason: "For this test." });
+  const again = {
+    organizationId,
+    name: "Harlow Freight Lines",
+    entityType: "corporation" as const,
+    clientStatus: "active" as const,
+    useExistingPartyId: partyId,
+  };
+  expect(await lead.mutation(api.clients.createWithOptionalMatter, again)).toHaveProperty("conflicts");
+  const settled = { ...again, conflictResolution: "Waived by both in writing." };
+  expect(await lead.mutation(api.clients.createWithOptionalMatter, settled)).toEqual({ partyId });
+});
+
 test("a conflict check never names a matter to somebody who can't open it", async () => {
   const { as, organizationId, partyId } = await openFirm();
   const outsider = as("outsider");

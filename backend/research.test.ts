@@ -124,7 +124,7 @@ Attorneys for Plaintiff`;
   });
   await backend.finishAllScheduledFunctions(vi.runAllTimers);
   const read = await lead.query(api.intake.clientRead.get, { matterId });
-  expect(read).toMatchObject({ settled: true, filesReady: 1, names: { proposal: { client: { name: "MARA VELT" } } } });
+  expect(read).toMatchObject({ settled: true, filesReady: 1, names: { proposal: { client: { name: "Mara Velt" } } } });
   await lead.mutation(api.intake.clientRead.request, { matterId, stage: "details", clientName: "Mara Velt" });
   await backend.finishAllScheduledFunctions(vi.runAllTimers);
   const { details } = await lead.query(api.intake.clientRead.get, { matterId });
@@ -151,8 +151,12 @@ Attorneys for Plaintiff`;
   expect(matter).toMatchObject({ status: "active", containsPhi: true, name: "Velt v. Harlow" });
   expect(await lead.query(api.matterParties.list, { matterId })).toMatchObject([
     { role: "client", party: { name: "Mara Velt" } },
-    { role: "opposing_party", partyId },
+    { role: "opposing_party", party: { name: "Harlow Freight Lines" } },
   ]);
+  // Somebody of the same name may be somebody else: the former client's record keeps out of it.
+  expect(await lead.query(api.parties.listMatters, { partyId })).not.toContainEqual(
+    expect.objectContaining({ role: "opposing_party" }),
+  );
   const [deadline] = await lead.query(api.matterCalendarEvents.list, { matterId });
   expect([deadline?.eventType, new Date(deadline?.startAt ?? 0).toISOString().slice(0, 10)]).toEqual([
     "statute_of_limitations",

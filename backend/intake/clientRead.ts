@@ -1,16 +1,34 @@
 import { v } from "convex/values";
 import { internal } from "../_generated/api";
 import type { Doc, Id } from "../_generated/dataModel";
-import { internalMutation, type MutationCtx, mutation, type QueryCtx, query } from "../_generated/server";
+import {
+  internalAction,
+  internalMutation,
+  internalQuery,
+  type MutationCtx,
+  mutation,
+  type QueryCtx,
+  query,
+} from "../_generated/server";
 import { findRecord } from "../access";
 import { type ReadPage, readDetails, readNames } from "../lib/clientReading";
+import {
+  detailsFromModel,
+  detailsPrompt,
+  namesFromModel,
+  namesPrompt,
+  papersForModel,
+} from "../lib/clientReadingModel";
 import { invalid } from "../lib/errors";
+import { askModel } from "../lib/gateway";
+import { activeMembers, personName } from "../lib/people";
 import { maybeText, oneOf } from "../schema/fields";
+import { clientReadDetails, clientReadNames } from "../schema/research";
 import { requireDraft } from "./drafts";
 
 const IN_FLIGHT = ["pending", "processing", "processing_ocr", "processing_transcribe", "queued"];
 /** The first pages of a paper say who it is about. */
-const PAGES_OF_EACH = 3;
+const PAGES_OF_EACH = { names: 3, details: 12 };
 const MAX_DOCUMENTS = 200;
 const stage = oneOf("names", "details");
 
@@ -48,7 +66,7 @@ export const get = query({
     const read = await findRead(ctx, matter._id);
     const { documents, filesReady, filesInFlight, filesNotRead } = await measure(ctx, matter._id);
     const names = read?.names;
-    const coversAll = names?.status === "ready" && names.readCount === filesReady;
+    const coversAll = names?.status === "ready" && (names.readCount ?? 0) >= Math.min(filesReady, MAX_DOCUMENTS);
     return {
       names,
       details: read?.details,
@@ -93,30 +111,90 @@ export async function afterFile(ctx: MutationCtx, document: Doc<"documents">): P
   await ctx.scheduler.runAfter(0, internal.intake.clientRead.run, { matterId: matter._id, stage: "names" });
 }
 
-export const run = internalMutation({
+type Material = { pages: ReadPage[]; readCount: number; firmName: string; own: string[]; clientName?: string };
+
+export const run = internalAction({
   args: { matterId: v.id("projects"), stage },
-  handler: async (ctx, { matterId, stage: which }) => {
+  handler: async (ctx, { matterId, stage: which }): Promise<void> => {
+    try {
+      const material = await ctx.runQuery(internal.intake.clientRead.gather, { matterId, stage: which });
+      if (!material) return;
+      const { pages, readCount, firmName, own, clientName } = material;
+      const { prompt, shown } = papersForModel(pages);
+      const ask = (system: string) =>
+        // Without a model, or a gateway, the rules' reading stands.
+        askModel({ role: "intake_read", payer: { matterId }, system, prompt, maxTokens: 6000 }).catch(() => undefined);
+      if (which === "names") {
+        const answer = pages.length > 0 ? await ask(namesPrompt(firmName)) : undefined;
+        const proposal = namesFromModel(answer, shown, readNames(pages, firmName, own), own);
+        await ctx.runMutation(internal.intake.clientRead.store, {
+          matterId,
+          read: { names: { status: "ready", readCount, proposal } },
+        });
+      } else if (clientName) {
+        const answer = pages.length > 0 ? await ask(detailsPrompt(firmName, clientName)) : undefined;
+        const proposal = detailsFromModel(answer, shown, readDetails(pages, clientName, firmName, own), own);
+        await ctx.runMutation(internal.intake.clientRead.store, {
+          matterId,
+          clientName,
+          read: { details: { status: "ready", proposal } },
+        });
+      }
+    } catch (error) {
+      // The window then offers to try again; without a word it would wait for ever.
+      const read = { [which]: { status: "error" as const } };
+      await ctx.runMutation(internal.intake.clientRead.store, { matterId, read });
+      throw error;
+    }
+  },
+});
+
+export const gather = internalQuery({
+  args: { matterId: v.id("projects"), stage },
+  handler: async (ctx, { matterId, stage: which }): Promise<Material | null> => {
     const matter = await ctx.db.get(matterId);
-    if (matter?.status !== "draft") return;
-    const { ready } = await measure(ctx, matterId);
+    if (matter?.status !== "draft") return null;
+    const { ready, filesInFlight } = await measure(ctx, matterId);
+    // Whichever file is read last starts the pass for all of them.
+    if (which === "names" && filesInFlight > 0) return null;
     const pages: ReadPage[] = [];
-    for (const { _id: documentId } of ready.slice(0, MAX_DOCUMENTS)) {
+    const documents = ready.slice(0, MAX_DOCUMENTS);
+    for (const { _id: documentId } of documents) {
       const first = await ctx.db
         .query("documentPages")
         .withIndex("by_document", (q) => q.eq("documentId", documentId))
-        .take(PAGES_OF_EACH);
+        .take(PAGES_OF_EACH[which]);
       pages.push(
         ...first.map(({ pageNumber, text = "" }) => ({ documentId, page: pageNumber, text: text.slice(0, 20_000) })),
       );
     }
     const firmName = (await ctx.db.get(matter.organizationId))?.name ?? "";
-    if (which === "names") {
-      const proposal = readNames(pages, firmName);
-      return patchRead(ctx, matterId, { names: { status: "ready", readCount: ready.length, proposal } });
-    }
-    const clientName = (await findRead(ctx, matterId))?.detailsFor;
-    if (!clientName) return;
-    const proposal = readDetails(pages, clientName, firmName);
-    await patchRead(ctx, matterId, { details: { status: "ready", proposal } });
+    const seats = await activeMembers(ctx, matter.organizationId);
+    const people = await Promise.all(seats.map(({ userId }) => ctx.db.get(userId)));
+    return {
+      pages,
+      readCount: documents.length,
+      firmName,
+      own: [firmName, ...people.flatMap((user) => (user ? personName(user) : []))],
+      clientName: (await findRead(ctx, matterId))?.detailsFor,
+    };
+  },
+});
+
+export const store = internalMutation({
+  args: {
+    matterId: v.id("projects"),
+    /** For whom the details were read; somebody else may have been chosen meanwhile. */
+    clientName: maybeText,
+    read: v.object({ names: v.optional(clientReadNames), details: v.optional(clientReadDetails) }),
+  },
+  handler: async (ctx, { matterId, clientName, read }) => {
+    if ((await ctx.db.get(matterId))?.status !== "draft") return;
+    const known = await findRead(ctx, matterId);
+    if (clientName && known?.detailsFor !== clientName) return;
+    // A pass that began before more files came must not hide what a later one found.
+    if (read.names?.status === "ready" && (known?.names?.readCount ?? 0) > (read.names.readCount ?? 0)) return;
+    const names = read.names?.status === "error" ? { ...known?.names, ...read.names } : read.names;
+    await patchRead(ctx, matterId, { ...read, ...(names && { names }) });
   },
 });

@@ -8,7 +8,7 @@ import { invalid } from "../lib/errors";
 import { isDay, renewLimitation } from "../lib/limitation";
 import { recordConflictCheck } from "../lib/matters";
 import { conflictHits, foldHits } from "../lib/names";
-import { markAsClient, requireLivingParty } from "../lib/parties";
+import { markAsClient, requireLivingParty, takeOpposingParty } from "../lib/parties";
 import { changes, trimmed } from "../lib/patch";
 import { assignToMatter } from "../matterTeam";
 import { courtSystem, matterType, maybeText, oneOf, partyRole } from "../schema/fields";
@@ -81,7 +81,7 @@ export const confirm = mutation({
     });
     await ctx.db.insert("matterParties", { matterId, partyId: clientPartyId, role: "client" });
     for (const { name, role, designation } of named) {
-      const partyId = await takeParty(ctx, organizationId, name.trim());
+      const partyId = await takeOpposingParty(ctx, organizationId, name.trim());
       if (partyId === clientPartyId) continue;
       await ctx.db.insert("matterParties", { matterId, partyId, role, designation: designation?.trim() || undefined });
     }
@@ -145,17 +145,4 @@ async function takeClient(
     await audit(ctx, { action: "client.mark", organizationId, partyId: party._id, metadata });
   }
   return party._id;
-}
-
-/** The firm's record of exactly this name, or a new one. */
-async function takeParty(ctx: MutationCtx, organizationId: Id<"organizations">, name: string): Promise<Id<"parties">> {
-  const same = await ctx.db
-    .query("parties")
-    .withIndex("by_org", (q) => q.eq("organizationId", organizationId).eq("name", name))
-    .collect();
-  const known = same.find((party) => !party.deletedAt && !party.mergedInto);
-  if (known) return known._id;
-  const partyId = await ctx.db.insert("parties", { organizationId, name });
-  await audit(ctx, { action: "party.create", organizationId, partyId, metadata: { name } });
-  return partyId;
 }

@@ -53,7 +53,6 @@ export function ReviewHeader({ flow, form }: FormProps) {
         id="intake-matter-name"
         rows={1}
         placeholder="Name this matter"
-        data-first-focus=""
         value={form.matterName}
         onChange={(event) => flow.change({ matterName: event.target.value.replace(/\s*[\r\n]+\s*/g, " ") })}
         onKeyDown={(press) => {
@@ -247,7 +246,7 @@ function Read(props: {
   );
 }
 
-const OTHERS_GRID = "md:grid md:grid-cols-[minmax(0,5fr)_minmax(0,4fr)_minmax(0,5fr)_auto] md:gap-x-4";
+const OTHERS_GRID = "md:grid md:grid-cols-[minmax(0,5fr)_minmax(0,4fr)_minmax(0,5fr)_5.5rem] md:gap-x-4";
 
 function Others(props: { form: IntakeForm; documents: FileNames; onChange: (others: NamedPerson[]) => void }) {
   const { others } = props.form;

@@ -1,0 +1,158 @@
+import { expect, test } from "vitest";
+import type { Id } from "../_generated/dataModel";
+import { readDetails, readNames } from "./clientReading";
+
+const FIRM = "Whitcombe Hale LLP";
+const OWN = ["Eleanor Whitcombe"];
+const pagesOf = (...texts: string[]) =>
+  texts.map((text, at) => ({ documentId: `paper ${at + 1}` as Id<"documents">, page: 1, text }));
+
+const ENGAGEMENT = `WHITCOMBE HALE LLP
+1200 Harbor Street, Washington, DC 20005
+Telephone: (202) 555-0100
+
+March 3, 2026
+
+Tomás Herrera
+614 Girard Street NW
+Washington, DC 20001
+Phone: (202) 555-0117
+Email: tomas@mail.example
+
+Dear Mr. Herrera:
+
+Thank you for choosing us. This firm represents Tomás Herrera in his claim against Capital Couriers, Inc.
+
+Sincerely,
+Eleanor Whitcombe`;
+
+const COMPLAINT = `SUPERIOR COURT OF THE DISTRICT OF COLUMBIA
+Civil Division
+
+TOMÁS HERRERA,
+614 Girard Street NW
+Washington, DC 20001
+        Plaintiff,
+v.                                        Case No. 2026-CAB-001482
+CAPITAL COURIERS, INC.,
+        Defendant.
+
+On or about January 12, 2026, Plaintiff was struck by a van.
+
+WHITCOMBE HALE LLP
+Counsel for Plaintiff`;
+
+/** From the other side's lawyer: every number in it is theirs. */
+const OPPONENT = `BRANNIGAN & STOLL, P.C.
+1900 K Street NW, Washington, DC 20006
+Telephone: (202) 555-0199
+d.stoll@brannigan.example
+
+April 2, 2026
+
+Eleanor Whitcombe
+Whitcombe Hale LLP
+
+Re: Claim No. KM-448812
+
+Dear Ms. Whitcombe:
+
+We represent Capital Couriers, Inc. in this matter. Call me at (202) 555-0199.
+
+Sincerely,
+Daniel Stoll`;
+
+const RECORD = `EMERGENCY DEPARTMENT
+Patient: HERRERA, Tomás A.   DOB: 02/14/1979
+Employer: Union Kitchen Supply
+Phone: (202) 555-0117
+Insurance: Keystone Mutual
+
+Chief complaint: struck by a van
+Witness: Lucía Herrera`;
+
+test.each([
+  ["a letter of engagement", [ENGAGEMENT], { client: "Tomás Herrera" }],
+  [
+    "our own signature under a complaint",
+    [COMPLAINT],
+    { client: "Tomás Herrera", adverse: ["Capital Couriers, Inc."] },
+  ],
+  [
+    "an opponent's letter, which never makes one of us the client",
+    [OPPONENT],
+    { adverse: ["Capital Couriers, Inc."], opposing_counsel: ["Brannigan & Stoll, P.C.", "Daniel Stoll"] },
+  ],
+  [
+    "a hospital's record, which says whom it is about, not for whom we act",
+    [RECORD],
+    { candidate: "Tomás A. Herrera", witness: ["Lucía Herrera"], insurer: ["Keystone Mutual"] },
+  ],
+  [
+    "a caption signed by somebody else",
+    [COMPLAINT.replace("WHITCOMBE HALE LLP", "OTHER & SONS LLP")],
+    { opposing_counsel: ["Other & Sons LLP"], other: ["Tomás Herrera", "Capital Couriers, Inc."] },
+  ],
+  [
+    "a caption in one line, with the firm for the defence",
+    [
+      "IN THE CIRCUIT COURT\nMARA VELT, Plaintiff, v. HARLOW FREIGHT LINES, a Utah corporation, Defendant.\n\nWhitcombe Hale\nAttorneys for Defendant",
+    ],
+    { client: "Harlow Freight Lines", adverse: ["Mara Velt"] },
+  ],
+  [
+    "two clients, of whom neither is the one",
+    [COMPLAINT.replace("TOMÁS HERRERA,", "TOMÁS HERRERA and LUCÍA HERRERA,")],
+    { adverse: ["Capital Couriers, Inc."], clients: ["Tomás Herrera", "Lucía Herrera"] },
+  ],
+  ["prose without names", ["The driver struck Plaintiff.\nNobody called the Defendant"], {}],
+])("names in %s", (_, texts, expected) => {
+  const { client, candidate, parties } = readNames(pagesOf(...texts), FIRM, OWN);
+  const found: Record<string, unknown> = {
+    ...(client && { client: client.name }),
+    ...(candidate && { candidate: candidate.name }),
+  };
+  for (const role of ["adverse", "opposing_counsel", "witness", "insurer", "other"]) {
+    const names = parties.filter((party) => party.role === role).map(({ name }) => name);
+    if (names.length > 0 && (role !== "other" || !candidate)) found[role] = names;
+  }
+  const clients = parties.filter(({ role }) => role === "client").map(({ name }) => name);
+  if (clients.length > 1) found.clients = clients;
+  expect(found).toEqual(expected);
+});
+
+test("the client's details come from where the papers speak of the client, and name that paper", () => {
+  const { fields, suggested, parties } = readDetails(
+    pagesOf(OPPONENT, ENGAGEMENT, COMPLAINT, RECORD),
+    "Tomás Herrera",
+    FIRM,
+    OWN,
+  );
+  expect(fields.map(({ key, value, source }) => [key, value, source?.documentId])).toEqual([
+    ["client.phone", "(202) 555-0117", "paper 2"],
+    ["client.email", "tomas@mail.example", "paper 2"],
+    ["client.dateOfBirth", "1979-02-14", "paper 4"],
+    ["client.employer", "Union Kitchen Supply", "paper 4"],
+    ["client.address", "614 Girard Street NW, Washington, DC 20001", "paper 2"],
+    ["matter.caseNumber", "2026-CAB-001482", "paper 3"],
+    ["matter.court", "Superior Court of the District of Columbia", "paper 3"],
+    ["matter.state", "DC", "paper 3"],
+    ["matter.incidentDate", "2026-01-12", "paper 3"],
+    ["otherSide.claimNumber", "KM-448812", "paper 1"],
+  ]);
+  expect(suggested).toMatchObject({ matterName: "Herrera v. Capital Couriers, Inc.", courtSystem: "state" });
+  expect(parties.filter(({ name }) => /Whitcombe|Herrera/.test(name)).map(({ name }) => name)).toEqual([
+    "Tomás Herrera",
+    "Lucía Herrera",
+  ]);
+});
+
+test("what papers leave open, or tell in two ways, stays open", () => {
+  const fieldsOf = (...texts: string[]) =>
+    readDetails(pagesOf(...texts), "Tomás Herrera", FIRM, OWN).fields.map(({ key }) => key);
+  expect(fieldsOf(OPPONENT)).toEqual(["otherSide.claimNumber"]);
+  expect(fieldsOf(ENGAGEMENT, ENGAGEMENT.replace("555-0117", "555-0118"))).not.toContain("client.phone");
+  const other = COMPLAINT.replace("001482", "009999");
+  expect(fieldsOf(COMPLAINT, other)).not.toContain("matter.caseNumber");
+  expect(readDetails(pagesOf(COMPLAINT, other), "Tomás Herrera", FIRM).multipleMatters).toBeDefined();
+});

@@ -1,0 +1,79 @@
+/** Names as papers write them: cut free of what stands around them, and known again in another spelling. */
+import { isCompanyName } from "./conflictNames";
+
+/** The same for "HERRERA, Tomás A." and "Tomas Herrera". */
+export function nameKey(name: string): string {
+  const plain = inOrder(name)
+    .normalize("NFKD")
+    .replace(/\p{M}/gu, "")
+    .toLowerCase()
+    .replace(/[^\p{L}\p{N}]+/gu, " ")
+    .trim()
+    .split(" ");
+  const whole = plain.filter((word) => word.length > 1);
+  return (whole.length > 1 ? whole : plain).join(" ");
+}
+
+const SMALL = new Set(
+  "a an of the and de del della di da la las los van von der den y e for d/b/a dba by in".split(" "),
+);
+/** Words that stand in headings and sentences, never in a name. */
+const NO_NAME =
+  /^(?:plaintiffs?|defendants?|petitioners?|respondents?|claimants?|court|counsel|attorneys?|case|civil|complaint|dear|re|subject|date|telephone|phone|your|our|we|this|that|it|on|at|to|from|page|exhibit|unknown|none|n\/a|same|see)$/i;
+const MOST_WORDS = 9;
+
+/** The name at the start of a piece of text; undefined when what stands there is none. */
+export function toName(text: string): string | undefined {
+  const name = inOrder(
+    text
+      .replace(/\s+/g, " ")
+      .trim()
+      .replace(/^(?:(?:in re|in the matter of)[: ]+|(?:mr|ms|mrs|dr|hon)\.? )/i, "")
+      .replace(/,? (?:et al\b\.?|individually\b.*|by and through\b.*|esq\b\.?)$/i, "")
+      .replace(/,\s+an?\s.+$/i, "")
+      .replace(/[\s,;:]+$/, ""),
+  );
+  const tidy = /(?:\b(?:inc|corp|co|ltd|jr|sr|bros)|\.\p{L}|\b\p{Lu})\.$/iu.test(name)
+    ? name
+    : name.replace(/\.+$/, "");
+  const words = tidy.split(" ");
+  const isName =
+    words.length <= MOST_WORDS &&
+    /\p{L}{2}/u.test(tidy) &&
+    words.every((word) => !NO_NAME.test(word) && (/^["“(]?[\p{Lu}\d&]/u.test(word) || SMALL.has(word.toLowerCase())));
+  const isWhole = [words[0], words.at(-1)].every((word = "") => !SMALL.has(word.toLowerCase()));
+  return isName && isWhole ? tidy : undefined;
+}
+
+/** "HERRERA, Tomás" is Tomás Herrera; "Harlow Freight, Inc." stays. */
+function inOrder(name: string): string {
+  const [, family, given] = /^([\p{L}'’-]+), ([\p{L}'’.-]+(?: [\p{L}'’.-]+)?)$/u.exec(name.trim()) ?? [];
+  return family && given && !isCompanyName(name) && !/^(?:jr|sr|i{1,3}|iv|md|esq)\b/i.test(given)
+    ? `${given} ${family}`
+    : name;
+}
+
+/** A court's caption writes all in capitals; a client's record doesn't. Another paper's spelling is the better one. */
+export function inUsualLetters(name: string, papers: readonly string[]): string {
+  if (name !== name.toUpperCase()) return isCompanyName(name) ? name : name.split(" ").map(calm).join(" ");
+  const anywhere = new RegExp(name.split(" ").map(escaped).join("\\s+"), "giu");
+  for (const text of papers) {
+    for (const [found] of text.matchAll(anywhere)) if (found !== found.toUpperCase()) return found.replace(/\s+/g, " ");
+  }
+  return name.split(" ").map(calmAlways).join(" ");
+}
+
+const escaped = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, "\\$&");
+const KEPT = /^(?:llc|llp|lllp|pllc|lp|plc|usa|us|ii|iii|iv|dc|n\.a|p\.[ac]|l\.l\.[cp]|[\p{L}\p{N}])\b[.,]*$/iu;
+
+/** "HERRERA" in "Tomás HERRERA"; short words in capitals may be initials. */
+const calm = (word: string) =>
+  word.length > 3 && /^\p{Lu}+$/u.test(word) && !KEPT.test(word) ? calmAlways(word) : word;
+
+function calmAlways(word: string): string {
+  if (KEPT.test(word)) return word;
+  const small = word.toLowerCase();
+  return SMALL.has(small)
+    ? small
+    : small.replace(/(^|[-'’&/.("“])(\p{L})/gu, (_, before, letter) => before + letter.toUpperCase());
+}
