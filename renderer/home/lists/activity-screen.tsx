@@ -16,20 +16,23 @@ export function ActivityScreen() {
       empty={{ title: "Activity across your matters shows up here." }}
     >
       {entries && entries.length > 0 && (
-        <Rows label="Activity">
-          {entries.map(({ id, who, action, metadata, matterName, timestamp }) => (
-            <ListRow key={id} lines={2} className="flex items-start! hover:bg-surface!">
-              <Clock aria-hidden="true" className="icon icon-sm mt-0.5 flex-none text-muted" />
-              <div className="min-w-0 wrap-anywhere">
-                <p>
-                  <b className="font-semibold">{who}</b> {describeAction(action, metadata)}
-                  {matterName && <span className="text-muted"> · {matterName}</span>}
-                </p>
-                <p className="text-small text-muted">{relativeTime(timestamp)}</p>
-              </div>
-            </ListRow>
-          ))}
-        </Rows>
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: nothing here can be pressed, and the keyboard has to scroll it
+        <section aria-label="Activity" tabIndex={0}>
+          <Rows>
+            {entries.map(({ id, who, action, metadata, matterName, timestamp }) => (
+              <ListRow key={id} lines={2} className="flex items-start! hover:bg-surface!">
+                <Clock aria-hidden="true" className="icon icon-sm mt-0.5 flex-none text-muted" />
+                <div className="min-w-0 wrap-anywhere">
+                  <p>
+                    <b className="font-semibold">{who}</b> {describeAction(action, metadata)}
+                    {matterName && <span className="text-muted"> · {matterName}</span>}
+                  </p>
+                  <p className="text-small text-muted">{relativeTime(timestamp)}</p>
+                </div>
+              </ListRow>
+            ))}
+          </Rows>
+        </section>
       )}
     </ListPage>
   );

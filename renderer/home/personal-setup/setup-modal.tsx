@@ -54,7 +54,7 @@ export function PersonalSetupModal({ organizationId, initialMessage, onClose }: 
         maxWidth="max-w-3xl"
         height="70dvh"
         // The chat brings the distance to its edges with it.
-        bodyClassName={chatId && !error ? "mt-4 border-t border-line" : undefined}
+        bodyClassName={chatId && !error ? "mt-4 border-t border-line [--thread:45rem]" : undefined}
         isExiting={isExiting}
         onRequestClose={close}
         footer={

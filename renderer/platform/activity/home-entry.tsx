@@ -89,6 +89,7 @@ export function ActivityDetailModal(props: {
       description={place ? `${place} · ${fullStamp(timestamp)}` : fullStamp(timestamp)}
       isExiting={isExiting}
       onRequestClose={beginExit}
+      maxWidth="max-w-lg"
       footer={footer()}
     >
       <DetailFacts entry={{ id, action, timestamp, metadata, actorName: who }} className="gap-y-1.5!" />
