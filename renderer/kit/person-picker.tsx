@@ -17,6 +17,8 @@ export type PickerRow = {
   /** What else it is found by: addresses, numbers, other names. */
   words?: readonly (string | undefined)[];
   disabled?: boolean;
+  /** Return takes this one in place of the first. */
+  isUsual?: boolean;
 };
 export type PickerGroup = { id: string; label?: string; rows: readonly PickerRow[] };
 
@@ -51,12 +53,14 @@ export function PersonPicker(props: PersonPickerProps) {
 
   const choices = [
     ...shown.flatMap(({ rows }) =>
-      rows.filter((row) => !row.disabled).map((row) => ({ id: row.id, take: () => onPick(row) })),
+      rows.filter((row) => !row.disabled).map((row) => ({ id: row.id, isUsual: row.isUsual, take: () => onPick(row) })),
     ),
-    ...(canCreate ? [{ id: CREATE, take: () => onCreate(typed) }] : []),
+    ...(canCreate ? [{ id: CREATE, isUsual: false, take: () => onCreate(typed) }] : []),
   ];
   // Once something is typed, Return takes the first that is found.
-  const current = choices.find(({ id }) => id === pointed) ?? (typed ? choices[0] : undefined);
+  const current =
+    choices.find(({ id }) => id === pointed) ??
+    (typed ? (choices.find(({ isUsual }) => isUsual) ?? choices[0]) : undefined);
   const idOf = (id: string) => `${listId}-${id}`;
   const onKeyDown = (press: KeyboardEvent) => {
     if (press.nativeEvent.isComposing) return;

@@ -49,7 +49,7 @@ export function AddPartyToMatterModal(props: AddPartyProps) {
           </>
         }
       >
-        <SearchStep flow={flow} initialQuery={props.initialName} onType={setTyped} />
+        <SearchStep flow={flow} initialQuery={props.initialName} typed={typed} onType={setTyped} />
       </BaseModal>
     );
   }

@@ -11,7 +11,12 @@ const ALIAS = "alias-of-client";
 const NEW = "new-party";
 
 /** The firm's people, those of the client's other matters first; whoever isn't there can be made from here. */
-export function SearchStep(props: { flow: AddParty; initialQuery?: string; onType: (typed: string) => void }) {
+export function SearchStep(props: {
+  flow: AddParty;
+  initialQuery?: string;
+  typed: string;
+  onType: (typed: string) => void;
+}) {
   const { go, current, recent, client } = props.flow;
   const groups = useCallback(
     (typed: string): PickerGroup[] => {
@@ -43,7 +48,7 @@ export function SearchStep(props: { flow: AddParty; initialQuery?: string; onTyp
         const found =
           current?.find((party) => party._id === id)?._id ?? recent?.find(({ partyId }) => partyId === id)?.partyId;
         if (found) go({ id: "role", party: { id: found, name } });
-        else go({ id: "create" }, name, id === ALIAS);
+        else go({ id: "create" }, props.typed, id === ALIAS);
       }}
     />
   );
@@ -74,22 +79,27 @@ function nobody(typed: string, client: PartyRecord | undefined): PickerGroup {
         ? [
             {
               id: ALIAS,
-              name: typed,
+              name: client.name,
               face: <PartyFace name={client.name} entityType="corporation" />,
-              facts: `Same organization — record as another name ${client.name} goes by`,
+              facts: (
+                <>
+                  Same organization — record <strong className="font-semibold text-ink">{typed}</strong> as another name
+                  it goes by
+                </>
+              ),
               mark: <Stamp tone="plain">Client on this matter</Stamp>,
             },
           ]
         : []),
       {
         id: NEW,
-        name: typed,
+        name: `New party: ${typed}`,
+        isUsual: true,
         face: (
           <span className="grid size-7 flex-none place-items-center text-accent">
             <Plus aria-hidden="true" className="icon" />
           </span>
         ),
-        facts: "New party",
       },
     ],
   };
