@@ -5,12 +5,11 @@
 import { mkdtempSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { build } from "vite";
 import { openApplication } from "./lib/application.mjs";
 import { compare, timed } from "./lib/compare.mjs";
+import { openStoppedBackend } from "./lib/stopped-backend.mjs";
 
 const DOCUMENTS = Number(process.env.BENCH_DOCUMENTS ?? 200_000);
-const ROWS_AT_ONCE = 5000;
 const SCROLL_MS = 4000;
 /** The folders of the case file; other pages have none. */
 const ROWS = "main .opens[aria-expanded]";
@@ -67,27 +66,12 @@ async function fill() {
   const matters = await first.backend.query(/** @type {any} */ ("projects:list"), { organizationId: firm._id });
   const small = matters.find((/** @type {any} */ { _id }) => _id !== first.matterId)._id;
   await first.stop(true);
-  await build({
-    root: join(import.meta.dirname, ".."),
-    configFile: false,
-    logLevel: "warn",
-    build: { ssr: "local/services/backend/index.ts", outDir: "out/bench/backend", target: "node20" },
-  });
-  const built = "../out/bench/backend/index.js";
-  /** @type {typeof import("../local/services/backend")} */
-  const { startBackend } = await import(built);
-  const verifyToken = async () => /** @type {const} */ ("invalid");
-  const backend = await startBackend({ data: join(data, "services/backend"), now: Date.now, verifyToken });
+  const backend = await openStoppedBackend(data);
   /** @param {string} matterId @param {number} count */
-  const add = async (matterId, count) => {
-    for (let from = 0; from < count; from += ROWS_AT_ONCE) {
-      const rows = Array.from({ length: Math.min(ROWS_AT_ONCE, count - from) }, (_, place) => ({
-        table: "documents",
-        row: paper({ organizationId: firm._id, matterId, uploadedBy: user._id }, from + place),
-      }));
-      await backend.runInternal("seed:insertRows", { rows: /** @type {any} */ (rows) });
-    }
-  };
+  const add = (matterId, count) =>
+    backend.add("documents", count, (number) =>
+      paper({ organizationId: firm._id, matterId, uploadedBy: user._id }, number),
+    );
   await add(first.matterId, DOCUMENTS);
   await add(small, 100);
   await backend.stop();

@@ -51,19 +51,19 @@ export function levSimilarity(a: string, b: string): number {
   return length === 0 ? 1 : 1 - levenshtein(a, b) / length;
 }
 
-type Prepared = { text: string; tokens: string[]; letters: number };
-const prepare = (name: string): Prepared => {
+export type PreparedName = { text: string; tokens: string[]; letters: number };
+const prepare = (name: string): PreparedName => {
   const text = normalizeName(name);
   let letters = 0;
   for (let place = 0; place < text.length; place++) letters |= 1 << (text.charCodeAt(place) & 31);
   return { text, tokens: tokenize(text), letters };
 };
-const preparedNames = new WeakMap<object, Prepared[]>();
+const preparedNames = new WeakMap<object, PreparedName[]>();
 
 type Named = { name: string; aliases?: readonly string[] };
 
 /** Reads a party's names once; whoever has a moment before somebody types can do it for a whole directory. */
-export function prepareNames(party: Named): Prepared[] {
+export function prepareNames(party: Named): PreparedName[] {
   const known = preparedNames.get(party);
   if (known) return known;
   const names = [party.name, ...(party.aliases ?? [])].map(prepare);
@@ -78,10 +78,10 @@ export function prepareNames(party: Named): Prepared[] {
 export function createNameMatcher(name: string, least: number) {
   const typed = prepare(name);
   const tokens = new Set(typed.tokens);
-  return (party: Named): number => {
+  return (names: readonly PreparedName[]): number => {
     if (!typed.text) return 0;
     let best = 0;
-    for (const own of prepareNames(party)) {
+    for (const own of names) {
       if (!own.text) continue;
       if (own.text === typed.text) return 1;
       const longest = Math.max(own.text.length, typed.text.length);
@@ -97,15 +97,15 @@ export function createNameMatcher(name: string, least: number) {
 }
 
 /** So many changes it takes at least: for the length, and for letters that only one of the two has. */
-function leastChanges(a: Prepared, b: Prepared): number {
+function leastChanges(a: PreparedName, b: PreparedName): number {
   const missing = Math.max(countBits(a.letters & ~b.letters), countBits(b.letters & ~a.letters));
   return Math.max(missing, Math.abs(a.text.length - b.text.length));
 }
 
 function countBits(bits: number): number {
-  let count = 0;
-  for (let rest = bits; rest !== 0; rest &= rest - 1) count++;
-  return count;
+  const pairs = bits - ((bits >>> 1) & 0x55555555);
+  const fours = (pairs & 0x33333333) + ((pairs >>> 2) & 0x33333333);
+  return (((fours + (fours >>> 4)) & 0x0f0f0f0f) * 0x01010101) >>> 24;
 }
 
 /** The least number of single-character changes that make one text the other. */

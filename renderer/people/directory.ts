@@ -12,7 +12,7 @@ export type PartyRecord = FunctionReturnType<typeof backend.parties.list>[number
 export function useDirectory(organizationId: Id<"organizations">) {
   const directory = useQuery(backend.parties.list, { organizationId });
   const current = useMemo(() => directory?.filter(isCurrent), [directory]);
-  useEffect(() => directory && prepareDirectory(directory), [directory]);
+  useEffect(() => current && prepareDirectory(current), [current]);
   return { directory, current };
 }
 
@@ -20,6 +20,15 @@ export function useDirectory(organizationId: Id<"organizations">) {
 export const isCurrent = (party: PartyRecord): boolean =>
   !party.benchmark && !party.mergedInto && !party.deletedAt && !party.archivedAt;
 
+type Named = Pick<PartyRecord, "name" | "aliases">;
+const smallNames = new WeakMap<Named, string[]>();
+
 /** Whether the party goes by a name that holds the text, which is in small letters. */
-export const isNamed = (party: Pick<PartyRecord, "name" | "aliases">, text: string): boolean =>
-  party.name.toLowerCase().includes(text) || party.aliases.some((alias) => alias.toLowerCase().includes(text));
+export function isNamed(party: Named, text: string): boolean {
+  let names = smallNames.get(party);
+  if (!names) {
+    names = [party.name, ...party.aliases].map((name) => name.toLowerCase());
+    smallNames.set(party, names);
+  }
+  return names.some((name) => name.includes(text));
+}

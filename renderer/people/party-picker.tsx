@@ -8,7 +8,7 @@ import { isNamed, type PartyRecord, useDirectory } from "./directory";
 import { findNear, nearMatches } from "./near-matches";
 import { SamePartyAsk } from "./same-party-ask";
 
-const LISTED_AT_ONCE = 80;
+const LISTED_AT_ONCE = 25;
 const WORDS = {
   client: { placeholder: "Search or add a client", create: "Create new client", noun: "client" },
   party: { placeholder: "Search or add a party", create: "Create new party", noun: "party" },
