@@ -140,6 +140,7 @@ function OpenClient({ client, onNameInView, onOpenDocument }: OpenClientProps) {
       )}
       {tab === "documents" && (
         <ClientDocumentsTab
+          key={partyId}
           partyId={partyId}
           clientName={client.name}
           isCompany={isCompany}
