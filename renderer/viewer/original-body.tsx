@@ -1,5 +1,5 @@
 import { lazy, type ReactNode, Suspense, useState } from "react";
-import { Notice, SectionErrorBoundary } from "../kit";
+import { Notice, SectionErrorBoundary, Spinner, useLasting } from "../kit";
 import { BodyError, BodySkeleton } from "./body";
 import { fileExt } from "./doc-kinds";
 import { type DocumentRecord, hasPdfCopy } from "./document-record";
@@ -18,6 +18,7 @@ const TranscriptRender = lazy(async () => ({
   default: (await import("./recording/transcript-render")).TranscriptRender,
 }));
 
+const SEEKING_AFTER_MS = 800;
 const TEXT_FILES = ["txt", "text", "csv", "log", "json", "yaml", "yml", "xml"];
 
 type OriginalBodyProps = {
@@ -38,8 +39,15 @@ export function OriginalBody({ doc, page, quote: asked, occurrence, quoteAt }: O
   const quoted = { quote, occurrence, askedAt: quoteAt, onQuote };
   const outcome = marked?.place === place ? marked.outcome : undefined;
   const notice = quote ? quoteNotice(check, outcome, page) : undefined;
+  // In a long record it takes a while until nothing more than silence can be said.
+  const isSeeking = useLasting(Boolean(quote && !check && outcome?.found !== "exact"), SEEKING_AFTER_MS);
   return (
     <>
+      {isSeeking && !notice && (
+        <Notice glyph={<Spinner />} className="mb-2 flex-none">
+          Looking for the quoted words…
+        </Notice>
+      )}
       {notice && (
         <Notice tone={notice.isMissing ? "warn" : "plain"} title={notice.text} className="mb-2 flex-none">
           {notice.isMissing && <q className="font-serif">{quote}</q>}

@@ -28,7 +28,7 @@ export async function checkQuote(readPages: ReadPages, quote: string, citedPage?
       const { pageNumber, text = "" } = page;
       hasText ||= text.trim() !== "";
       const here = locateQuote(text, quote);
-      const across = here || !before ? undefined : locateQuote(`${before.text ?? ""}\n${text}`, quote);
+      const across = here || !before ? undefined : locateQuote(seamOf(before.text, text, quote), quote);
       const found = here ?? across;
       const beginsOn = across && before ? before.pageNumber : pageNumber;
       if (found?.isExact) return { state: "found", page: beginsOn, isExact: true };
@@ -41,6 +41,12 @@ export async function checkQuote(readPages: ReadPages, quote: string, citedPage?
   }
   if (near !== undefined) return { state: "found", page: near, isExact: false };
   return { state: hasText ? "absent" : "unread" };
+}
+
+/** As much from both sides of a page's end as a quotation can reach. */
+function seamOf(before = "", after: string, quote: string): string {
+  const reach = quote.length * 2 + 200;
+  return `${before.slice(-reach)}\n${after.slice(0, reach)}`;
 }
 
 /** What the document's own pages showed: the marked words, or none. */

@@ -94,7 +94,10 @@ export function useQuoteCheck(
       isStale ? Promise.resolve([]) : convex.query(api.documents.getExtractedPages, { documentId, startPage, limit });
     checkQuote(readPages, quote, page).then(
       (check) => isStale || setChecked({ key, check }),
-      (error) => reportCaught("quote-check", errKind(error), { documentId }),
+      (error) => {
+        reportCaught("quote-check", errKind(error), { documentId });
+        if (!isStale) setChecked({ key, check: { state: "unread" } });
+      },
     );
     return () => {
       isStale = true;
