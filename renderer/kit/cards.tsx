@@ -1,10 +1,12 @@
 /** Paper with a name: on a page, inside a pane, or folded. */
 import { ChevronRight } from "lucide-react";
-import { type ReactNode, useId, useState } from "react";
+import { type ReactNode, useEffect, useId } from "react";
 import { CAPS } from "./caps";
 import { Collapse } from "./collapse";
+import { useLatest } from "./held-values";
 import { GroupHead } from "./page";
 import { Paper } from "./paper";
+import { useRemembered } from "./stored-choice";
 
 /** A group's name, count and actions, with the way to the whole list, over a few of its rows. */
 export const Door = (props: {
@@ -77,18 +79,27 @@ export const WaitingBand = (props: {
   </section>
 );
 
-/** Paper that folds to one telling line. */
+/** Paper that folds to one telling line. With an `id` this computer remembers whether it is folded. */
 export function KnowledgeSection(props: {
+  id?: string;
   title: string;
   count?: ReactNode;
   /** Its content in a line, for as long as it is folded. */
   summary?: ReactNode;
   actions?: ReactNode;
   startsFolded?: boolean;
+  /** Raised by an action that needs the content in view: the paper unfolds. */
+  openSignal?: number;
   children: ReactNode;
 }) {
-  const [isOpen, setIsOpen] = useState(!props.startsFolded);
-  const id = useId();
+  const { openSignal = 0 } = props;
+  const [isOpen, setIsOpen] = useRemembered(props.id && `tolvo.knowledge.${props.id}`, !props.startsFolded);
+  const open = useLatest(() => setIsOpen(true));
+  useEffect(() => {
+    if (openSignal !== 0) open.current();
+  }, [openSignal, open]);
+  const ownId = useId();
+  const id = props.id ? `knowledge-${props.id}` : ownId;
   return (
     <Paper>
       <div className="relative flex min-h-12 flex-wrap items-center gap-x-2.5 gap-y-1 py-2 pr-3 pl-4">
@@ -100,7 +111,8 @@ export function KnowledgeSection(props: {
           <button
             type="button"
             aria-expanded={isOpen}
-            aria-controls={isOpen ? id : undefined}
+            aria-controls={id}
+            title={`${isOpen ? "Fold" : "Open"} ${props.title}`}
             onClick={() => setIsOpen(!isOpen)}
             className="opens"
           >
@@ -108,7 +120,7 @@ export function KnowledgeSection(props: {
           </button>
         </h2>
         {props.count !== undefined && (
-          <span className={"flex-none font-mono text-stamp font-medium text-muted"}>{props.count}</span>
+          <span className="flex-none font-mono text-stamp font-medium text-muted">{props.count}</span>
         )}
         <span className="hidden min-w-0 flex-1 truncate text-ui text-muted @2xl:block">{!isOpen && props.summary}</span>
         {props.actions && (
@@ -116,7 +128,8 @@ export function KnowledgeSection(props: {
         )}
       </div>
       <div id={id}>
-        <Collapse open={isOpen}>
+        {/* What is typed in it outlives the folding. */}
+        <Collapse open={isOpen} keepMounted>
           <div className="border-t border-line">{props.children}</div>
         </Collapse>
       </div>

@@ -13,3 +13,16 @@ export function useStoredChoice<Choice extends string>(
   };
   return [choice, choose];
 }
+
+/** A yes or no that this computer remembers under a key; without a key it lasts as long as the page. */
+export function useRemembered(key: string | undefined, fallback: boolean): [boolean, (isOn: boolean) => void] {
+  const [isOn, setIsOn] = useState(() => {
+    const stored = key ? readStored(key) : null;
+    return stored === "1" || (stored !== "0" && fallback);
+  });
+  const remember = (next: boolean) => {
+    setIsOn(next);
+    if (key) writeStored(key, next ? "1" : "0");
+  };
+  return [isOn, remember];
+}

@@ -29,7 +29,12 @@ export const SECTION_PAGES: readonly SectionPage[] = [
   { id: "search", tab: "Search", width: "table" },
   { id: "review", tab: "Review", Page: lazyPart(() => import("../files/review/review-page"), "ReviewPage") },
   { id: "details", tab: "Details", Page: lazyPart(() => import("./details/details-page"), "MatterDetailsPage") },
-  { id: "related", tab: "Knowledge", width: "table" },
+  {
+    id: "related",
+    tab: "Knowledge",
+    width: "table",
+    Page: lazyPart(() => import("../knowledge/knowledge-page"), "RelatedMattersPage"),
+  },
   {
     id: "settings",
     tab: "Settings",

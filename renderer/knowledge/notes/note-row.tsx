@@ -1,0 +1,109 @@
+import { useMutation } from "convex/react";
+import { Trash2 } from "lucide-react";
+import { useEffect, useRef, useState } from "react";
+import { api as backend } from "../../../backend/_generated/api";
+import type { Id } from "../../../backend/_generated/dataModel";
+import { ConfirmModal, formatDate, guardAction, relativeTime } from "../../kit";
+import type { MatterNote } from "./note-rules";
+import { focusAtEnd, NoteWriter, useOneAtATime } from "./note-writer";
+
+type NoteRowProps = { matterId: Id<"projects">; note: MatterNote };
+const QUOTED_CHARS = 90;
+
+export function NoteRow({ matterId, note }: NoteRowProps) {
+  const remove = useMutation(backend.memories.removeNote);
+  const [isEditing, setIsEditing] = useState(false);
+  const [isDeleting, setIsDeleting] = useState(false);
+  const { content } = note;
+  if (isEditing) {
+    return (
+      <li className="py-2">
+        <NoteEditor matterId={matterId} note={note} onDone={() => setIsEditing(false)} />
+      </li>
+    );
+  }
+  return (
+    <li className="group/note grid grid-cols-[minmax(0,1fr)_24px] items-baseline gap-x-3 rounded-control py-1 hover:bg-hover @xl:grid-cols-[56px_minmax(0,1fr)_auto_24px]">
+      <time
+        dateTime={new Date(note.createdAt).toISOString()}
+        data-tip={relativeTime(note.createdAt)}
+        className="hidden text-small text-muted @xl:block"
+      >
+        {formatDate(note.createdAt)}
+      </time>
+      <button
+        type="button"
+        dir="auto"
+        title="Edit note"
+        onClick={() => setIsEditing(true)}
+        className="min-w-0 max-w-thread text-left whitespace-pre-wrap wrap-anywhere"
+      >
+        {content}
+      </button>
+      <span className="max-w-40 truncate font-mono text-stamp text-muted @max-xl:hidden" title={note.author}>
+        {note.author}
+      </span>
+      <button
+        type="button"
+        aria-label="Delete note"
+        data-tip="Delete note"
+        onClick={() => setIsDeleting(true)}
+        className="grid size-6 place-items-center self-start rounded-control text-muted opacity-0 group-hover/note:opacity-100 hover:text-danger focus-visible:opacity-100"
+      >
+        <Trash2 aria-hidden="true" className="icon icon-sm" />
+      </button>
+      <ConfirmModal
+        open={isDeleting}
+        title="Delete this note?"
+        body={
+          <>
+            <p className="truncate italic">
+              "{content.length > QUOTED_CHARS ? `${content.slice(0, QUOTED_CHARS)}…` : content}"
+            </p>
+            <p className="mt-2">It will also leave Tolvo's context on this matter.</p>
+          </>
+        }
+        confirmLabel="Delete note"
+        busyLabel="Deleting…"
+        tone="danger"
+        onConfirm={() => remove({ matterId, memoryId: note._id })}
+        onClose={() => setIsDeleting(false)}
+      />
+    </li>
+  );
+}
+
+function NoteEditor({ matterId, note, onDone }: NoteRowProps & { onDone: () => void }) {
+  const update = useMutation(backend.memories.updateNote);
+  const field = useRef<HTMLTextAreaElement>(null);
+  const [text, setText] = useState(note.content);
+  const [problem, setProblem] = useState<string>();
+  const { run } = useOneAtATime();
+  useEffect(() => focusAtEnd(field.current), []);
+  const save = () =>
+    run(async () => {
+      const content = text.trim();
+      const isChanged = content !== "" && content !== note.content;
+      const isSaved =
+        !isChanged ||
+        (await guardAction(() => update({ matterId, memoryId: note._id, content }), {
+          area: "matter-notes",
+          ids: { matterId },
+          onStart: () => setProblem(undefined),
+          onError: setProblem,
+        }));
+      if (isSaved) onDone();
+    });
+  return (
+    <NoteWriter
+      field={field}
+      label="Edit note"
+      value={text}
+      onChange={setText}
+      onSave={save}
+      onCancel={onDone}
+      canSave
+      problem={problem}
+    />
+  );
+}

@@ -1,0 +1,30 @@
+/** How a matter's notes are found and counted. */
+import type { FunctionReturnType } from "convex/server";
+import type { api as backend } from "../../../backend/_generated/api";
+
+export type MatterNote = FunctionReturnType<typeof backend.memories.listNotes>[number];
+
+/** Fewer notes than this are seen at a glance. */
+export const FIND_FROM = 6;
+
+export function findNotes<Note extends Pick<MatterNote, "content" | "author">>(
+  notes: readonly Note[],
+  query: string,
+): readonly Note[] {
+  const sought = query.trim().toLowerCase();
+  if (!sought) return notes;
+  return notes.filter(({ content, author }) => `${content} ${author}`.toLowerCase().includes(sought));
+}
+
+export function countText(shown: number, total: number, query: string): string {
+  if (query.trim()) return `${shown} of ${total} notes match`;
+  return `${noteCount(total)} · newest first`;
+}
+
+export const noteCount = (count: number): string => `${count} ${count === 1 ? "note" : "notes"}`;
+
+/** The newest note on one line. */
+export function latestNote(notes: readonly Pick<MatterNote, "content">[] = []): string {
+  const text = notes[0]?.content.replace(/\s+/g, " ").trim();
+  return text ? `Latest: ${text}` : "No notes yet";
+}

@@ -1,0 +1,128 @@
+import { useMutation, useQuery } from "convex/react";
+import { type ReactNode, useEffect, useRef, useState } from "react";
+import { api as backend } from "../../../backend/_generated/api";
+import type { Id } from "../../../backend/_generated/dataModel";
+import { Collapse, guardAction, ToolSearch } from "../../kit";
+import { NoteRow } from "./note-row";
+import { countText, FIND_FROM, findNotes } from "./note-rules";
+import { focusAtEnd, NoteWriter, useOneAtATime } from "./note-writer";
+
+const EXAMPLE = `Jot case knowledge Tolvo should hold — e.g. "Opposing party's son subpoenaed; deposition Aug 1."`;
+const FOCUS_AFTER_MS = 120;
+
+/** A text for a new note that somebody dictated elsewhere; each has a higher number. */
+export type NoteSeed = { text: string; n: number };
+
+type NotesBodyProps = {
+  matterId: Id<"projects">;
+  pinned?: ReactNode;
+  composing: boolean;
+  onComposingChange: (isComposing: boolean) => void;
+  seed?: NoteSeed;
+};
+
+export function NotesBody({ matterId, pinned, ...composer }: NotesBodyProps) {
+  const notes = useQuery(backend.memories.listNotes, { matterId });
+  const [query, setQuery] = useState("");
+  const hasSearch = (notes?.length ?? 0) >= FIND_FROM;
+  // Without its field a search could not be taken back.
+  const sought = hasSearch ? query : "";
+  const shown = findNotes(notes ?? [], sought);
+  return (
+    <>
+      {pinned}
+      <NoteComposer matterId={matterId} {...composer} />
+      {notes && notes.length > 0 && (
+        <div className="py-3 pr-4 pl-10.5">
+          <div className="mb-2 flex flex-wrap items-center justify-between gap-x-4 gap-y-2">
+            {hasSearch && (
+              <span className="flex w-84 max-w-full">
+                <ToolSearch
+                  wide
+                  ariaLabel="Find in notes"
+                  placeholder="Find in notes — a name, a date, a word"
+                  value={query}
+                  onChange={setQuery}
+                />
+              </span>
+            )}
+            <span role="status" className="text-small text-muted">
+              {countText(shown.length, notes.length, sought)}
+            </span>
+          </div>
+          {shown.length > 0 ? (
+            <ul aria-label="Notes" className="-mx-2 max-h-114 overflow-y-auto px-2">
+              {shown.map((note) => (
+                <NoteRow key={note._id} matterId={matterId} note={note} />
+              ))}
+            </ul>
+          ) : (
+            <p className="py-2 text-muted">No note mentions “{sought.trim()}”.</p>
+          )}
+        </div>
+      )}
+      {notes?.length === 0 && !composer.composing && (
+        <p className="my-4 mr-4 ml-10.5 rounded-control border border-dashed border-line-strong px-4 py-3 text-pretty text-muted">
+          No notes yet. Tolvo keeps what it learns about this matter here — deposition dates, who prefers email, what
+          not to raise — and you can add one with New note.
+        </p>
+      )}
+    </>
+  );
+}
+
+function NoteComposer({ matterId, composing, onComposingChange, seed }: Omit<NotesBodyProps, "pinned">) {
+  const add = useMutation(backend.memories.addNote);
+  const field = useRef<HTMLTextAreaElement>(null);
+  const [text, setText] = useState("");
+  const [seeded, setSeeded] = useState(0);
+  const [problem, setProblem] = useState<string>();
+  const { isBusy, run } = useOneAtATime();
+  if (seed && seed.n !== seeded) {
+    setSeeded(seed.n);
+    // What is being written stays; what was dictated follows it.
+    setText([text, seed.text].filter((part) => part.trim()).join("\n"));
+  }
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each dictated text takes the focus again
+  useEffect(() => {
+    if (!composing) return field.current?.blur();
+    const timer = setTimeout(() => focusAtEnd(field.current), FOCUS_AFTER_MS);
+    return () => clearTimeout(timer);
+  }, [composing, seeded]);
+
+  const close = () => {
+    setText("");
+    setProblem(undefined);
+    onComposingChange(false);
+  };
+  const save = () => {
+    const content = text.trim();
+    if (!content) return;
+    void run(async () => {
+      const isSaved = await guardAction(() => add({ matterId, content }), {
+        area: "matter-notes",
+        ids: { matterId },
+        onStart: () => setProblem(undefined),
+        onError: setProblem,
+      });
+      if (isSaved) close();
+    });
+  };
+  return (
+    <Collapse open={composing} openMs={200} closeMs={200}>
+      <div className="border-b border-line py-3 pr-4 pl-10.5">
+        <NoteWriter
+          field={field}
+          label="New note"
+          placeholder={EXAMPLE}
+          value={text}
+          onChange={setText}
+          onSave={save}
+          onCancel={close}
+          canSave={!isBusy && text.trim() !== ""}
+          problem={problem}
+        />
+      </div>
+    </Collapse>
+  );
+}
