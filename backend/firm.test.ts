@@ -96,6 +96,7 @@ test("a signature block that was read fills what is missing, as far as the perso
     phone: "(813) 555-0100",
   };
   const lead = as("lead");
+  await lead.mutation(api.users.updateProfile, { firstName: "Lea", lastName: "Lead" });
   expect(await lead.mutation(api.signerDetails.propose, block)).toEqual({ noted: true });
   const proposal = await lead.query(api.signerDetails.pending, { organizationId });
   expect(proposal?.rows.map((row) => row.field)).toEqual(["nameAsSigned", "bar"]);
@@ -105,6 +106,11 @@ test("a signature block that was read fills what is missing, as far as the perso
   expect(await lead.query(api.users.me, {})).toMatchObject({ barAdmissions: [{ state: "FL", number: "12345" }] });
   expect(await lead.query(api.signerDetails.pending, { organizationId })).toBeNull();
   expect(await as("owner").query(api.firmLocations.list, { organizationId })).toEqual([]);
+
+  // Whoever read a colleague's paper is offered the firm's data in it, never the colleague's own.
+  await as("owner").mutation(api.signerDetails.propose, block);
+  const ofColleague = await as("owner").query(api.signerDetails.pending, { organizationId });
+  expect(ofColleague?.rows.map((row) => row.field)).toEqual(["phone"]);
 });
 
 test("what the assistant may remember, and who decides on the firm's notes", async () => {

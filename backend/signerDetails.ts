@@ -6,6 +6,7 @@ import { currentUser, findOrg, forbid, requireOrg, requireUser } from "./access"
 import { notFound } from "./lib/errors";
 import { addressText, findPrimaryOffice } from "./lib/offices";
 import { changes, trimmed } from "./lib/patch";
+import { isNameOf } from "./lib/people";
 import { maybeText, texts } from "./schema/fields";
 
 type Proposal = Doc<"signerProposals">;
@@ -68,7 +69,9 @@ async function differences(ctx: QueryCtx, proposal: Proposal, user: Doc<"users">
       const barLabel = field === "bar" && barLabelForState(barState);
       return [{ valueKey: field, field, value, onFile: onFile || null, scope, ...(barLabel && { barLabel }) }];
     });
-  return [...toRows(personal, "personal"), ...(isAdmin ? toRows(ofFirm, "firm") : [])];
+  // A paralegal who reads a partner's paper must not be offered the partner's name and bar number.
+  const isOwn = isNameOf(user, proposal.signerName);
+  return [...(isOwn ? toRows(personal, "personal") : []), ...(isAdmin ? toRows(ofFirm, "firm") : [])];
 }
 
 const plain = (text: string) => text.toLowerCase().replace(/[\s().-]+/g, "");

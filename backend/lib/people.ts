@@ -6,6 +6,31 @@ export function personName(user: Pick<Doc<"users">, "name" | "firstName" | "last
   return user.name || [user.firstName, user.lastName].filter(Boolean).join(" ") || user.email;
 }
 
+const SUFFIX = /^(?:jr|sr|esq|esquire|ii|iii|iv|md|phd|jd)$/;
+const wordsOf = (name: string): string[] =>
+  name
+    .normalize("NFD")
+    .replace(/[\u0300-\u036f.]/g, "")
+    .toLowerCase()
+    .split(/[\s,]+/)
+    .filter((word) => word && !SUFFIX.test(word));
+
+/** Whether a name as signed, such as "Daniel R. Okafor, Esq.", is this person's. */
+export function isNameOf(
+  user: Pick<Doc<"users">, "name" | "displayName" | "firstName" | "lastName" | "preferredName" | "email">,
+  signed: string,
+): boolean {
+  const words = wordsOf(signed);
+  const known = [user.displayName ?? "", user.name ?? "", `${user.firstName ?? ""} ${user.lastName ?? ""}`].map(
+    wordsOf,
+  );
+  return known.some((own) => {
+    const [first, last] = [own[0], own.at(-1)];
+    const isCalled = [first, ...wordsOf(user.preferredName ?? "")].some((name) => name && words.includes(name));
+    return own.length > 1 && words.length > 1 && words.at(-1) === last && isCalled;
+  });
+}
+
 export function initials(name: string): string {
   const words = name.split(/\s+/).filter(Boolean);
   return [words[0], words.length > 1 ? words.at(-1) : undefined].map((word) => word?.[0]?.toUpperCase() ?? "").join("");

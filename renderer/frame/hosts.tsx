@@ -6,6 +6,8 @@ import { QuietBoundary } from "../kit";
 import { LocalMirrorReclaimSweep } from "../matter/sync/reclaim-sweep";
 import { DesktopPlatformProvider } from "../platform/desktop-platform";
 import { SupportOpenLog } from "../platform/support-open-log";
+import { SignerDetailsHost } from "../settings/signer/signer-details-host";
+import { LockedPdfHost } from "../settings/unlock/locked-pdf-host";
 import { AskHost } from "./ask/ask-host";
 import { CloseGuardHost } from "./close-guard-host";
 import { FeedbackLauncher } from "./feedback-launcher";
@@ -19,6 +21,8 @@ const HOSTS = {
   "work-place": WorkPlaceHost,
   turns: TurnHost,
   "support-open-log": SupportOpenLog,
+  "signer-details": SignerDetailsHost,
+  "locked-pdf": LockedPdfHost,
   ask: AskHost,
   "close-guard": CloseGuardHost,
   "upload-guard": UploadGuardBridge,

@@ -21,6 +21,7 @@ import {
   SteadyLabel,
 } from "../../kit";
 import type { LiteDoc } from "../../platform/lite-docs";
+import { askToUnlockPdfs } from "../../platform/unlock-pdfs";
 import { AgentNoteEditor } from "../ingest/agent-note-editor";
 import { folderOf, mediaNote, statusNote, typeStamp } from "./document-rules";
 
@@ -103,6 +104,11 @@ export function PreviewPane(props: {
               {canWrite && (doc.status === "error" || doc.status === "needs_ocr") && (
                 <SecondaryButton size="sm" onClick={() => repairs.readAgain("retry-ocr")}>
                   Re-run OCR
+                </SecondaryButton>
+              )}
+              {canWrite && doc.passwordLocked && (
+                <SecondaryButton size="sm" onClick={() => askToUnlockPdfs([{ _id: documentId, filename }])}>
+                  Unlock
                 </SecondaryButton>
               )}
               {canWrite && doc.status === "ocr_hold" && (

@@ -1,0 +1,22 @@
+import type { FunctionReturnType } from "convex/server";
+import type { api as backend } from "../../../backend/_generated/api";
+
+export type SignerDetailsProposal = NonNullable<FunctionReturnType<typeof backend.signerDetails.pending>>;
+export type SignerDetailRow = SignerDetailsProposal["rows"][number];
+
+const LABELS: Record<SignerDetailRow["field"], string> = {
+  nameAsSigned: "Name as signed",
+  serviceEmail: "Service e-mail",
+  address: "Address",
+  phone: "Telephone",
+  fax: "Facsimile",
+  firmEmail: "Service e-mail",
+  bar: "Bar No.",
+};
+
+export const labelOf = ({ field, barLabel }: SignerDetailRow): string => barLabel ?? LABELS[field];
+
+export const isFigure = ({ field }: SignerDetailRow): boolean => ["bar", "phone", "fax"].includes(field);
+
+export const saveLabel = (ticked: number): string =>
+  ticked === 0 ? "Save details" : `Save ${ticked} ${ticked === 1 ? "detail" : "details"}`;
