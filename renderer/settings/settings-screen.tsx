@@ -10,6 +10,7 @@ import { Instructions } from "./instructions";
 import { NotificationsSection, SecuritySection } from "./plain-sections";
 import { ProfileForm } from "./profile/profile-form";
 import { SignInProtection, ThisDevice, Usage } from "./profile/this-device";
+import { Referrals, useReferralsOpen } from "./referrals/referrals";
 import { firstTab, TABS, type TabId } from "./tabs";
 import { TextSize } from "./text-size";
 import { Updates } from "./updates/updates";
@@ -19,6 +20,7 @@ export function SettingsScreen() {
   const { searchParams } = usePlatform();
   const [tab, setTab] = useState(() => firstTab(searchParams));
   const runSetup = useRunPersonalSetup();
+  const hasReferrals = useReferralsOpen();
   const content: Record<TabId, () => ReactNode> = {
     account: () => (
       <>
@@ -35,13 +37,13 @@ export function SettingsScreen() {
     notifications: () => <NotificationsSection />,
     updates: () => <Updates />,
     security: () => <SecuritySection />,
-    referrals: () => null,
+    referrals: () => <Referrals />,
   };
   return (
     <TabbedPage
       title="Settings"
       facts="Your profile and how the app looks for you."
-      tabs={TABS.filter(({ id }) => id !== "voice" && id !== "referrals")}
+      tabs={TABS.filter(({ id }) => id !== "voice" && (id !== "referrals" || hasReferrals))}
       activeId={tab}
       onSelect={(id) => leaveThen(() => setTab(id))}
     >

@@ -9,6 +9,7 @@ import { matters, type PersonName } from "./matters";
 import { insertDecisions } from "./office";
 import { parties } from "./parties";
 import { seededPeople } from "./people";
+import { referralTerms } from "./referral-terms";
 
 const MESSAGES_OF_THE_LONG_CHAT = 2000;
 
@@ -22,6 +23,7 @@ const PLAYBOOK = `# How we work
 /** Fills an empty backend with a small firm at work: its people, clients, matters, papers and conversations. */
 export async function seedFirm(options: { backend: Backend; objects: Objects; now: number }): Promise<void> {
   const insert = createInsert(options.backend);
+  await insert("referralTerms", [referralTerms]);
   const people = await insertPeople(insert, options.now);
   const organizationId = await insertOffice(insert, people, options.now);
   const firm: Firm = {
