@@ -51,7 +51,7 @@ export const recentForClient = query({
       for (const { partyId, role, designation } of await linksOfMatter(ctx, other._id)) {
         if (partyId === matter.clientPartyId || here.has(partyId) || found.has(partyId)) continue;
         const party = await ctx.db.get(partyId);
-        if (!party || party.deletedAt || party.mergedInto) continue;
+        if (!party || party.deletedAt || party.mergedInto || party.archivedAt) continue;
         found.set(partyId, { partyId, name: party.name, role, matterName: other.name, designation });
       }
     }

@@ -15,7 +15,8 @@ export function SamePartyAsk<Party extends Candidate>(props: {
   /** Lets the arrow keys of a field reach the answers; the last one is "no". */
   answerProps?: (key: string) => Partial<ComponentProps<"button">>;
 }) {
-  const { answerProps = () => ({}), creating, createNewLabel } = props;
+  const { answerProps = () => ({}), creating } = props;
+  const no = `No — ${props.createNewLabel}`;
   return (
     <fieldset className="grid grid-cols-[minmax(0,1fr)] justify-items-start gap-2 rounded-card border border-warning-line bg-warning-soft px-3 py-2.5 text-ui">
       <legend className="float-left w-full font-semibold">
@@ -42,12 +43,7 @@ export function SamePartyAsk<Party extends Candidate>(props: {
         {...answerProps("no")}
         className={`text-left wrap-anywhere aria-selected:outline-2 aria-selected:outline-offset-2 aria-selected:outline-focus disabled:opacity-50 ${LINK}`}
       >
-        No —{" "}
-        <SteadyLabel
-          show={creating ? "creating…" : createNewLabel}
-          labels={[createNewLabel, "creating…"]}
-          align="start"
-        />
+        <SteadyLabel show={creating ? "No — creating…" : no} labels={[no, "No — creating…"]} align="start" />
       </button>
     </fieldset>
   );

@@ -89,9 +89,10 @@ function Contact({ party, onEdit }: { party: PartyRecord; onEdit: () => void }) 
   const { email, phones, addresses } = party;
   const preferred = (entry: { preferred?: boolean }) =>
     entry.preferred && (
-      <span className="ml-2">
+      <>
+        {" "}
         <Stamp tone="plain">preferred</Stamp>
-      </span>
+      </>
     );
   return (
     <section className="grid grid-cols-[minmax(0,1fr)] gap-3">
