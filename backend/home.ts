@@ -279,7 +279,8 @@ async function activityOf(ctx: QueryCtx, organizationId: Id<"organizations"> | u
   let looked = 0;
   for await (const entry of entries) {
     if (shown.length === limit || ++looked > MOST_LOOKED_THROUGH) break;
-    if (!entry.matterId && !entry.partyId) continue;
+    // What somebody only looked at stays in the matter's own log.
+    if (entry.action === "doc.open" || (!entry.matterId && !entry.partyId)) continue;
     const matter = await readableMatter(entry.matterId);
     if (entry.matterId && !matter) continue;
     const partyId = entry.partyId ? ctx.db.normalizeId("parties", entry.partyId) : matter?.clientPartyId;

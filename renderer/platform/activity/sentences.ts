@@ -4,6 +4,10 @@ import { type EntryMetadata, flag, number, spaced, text } from "./entry-metadata
 export const SENTENCES: Readonly<Record<string, string | ((metadata: EntryMetadata) => string)>> = {
   "doc.upload": (m) => `uploaded ${text(m, "filename") || "a document"}`,
   "doc.delete": (m) => `removed ${text(m, "filename") || "a document"}`,
+  "doc.open": (m) => `opened ${text(m, "filename") || "a document"}`,
+  "doc.archive": (m) => `${m.archived === false ? "brought back" : "archived"} ${text(m, "filename") || "a document"}`,
+  "doc.provenance": (m) =>
+    `marked ${text(m, "filename") || "a document"} as ${spaced(m, "provenance") ?? "of unknown origin"}`,
   "doc.retry_extraction": "re-ran extraction",
   "doc.ocr_confirm": (m) => `approved reading ${number(m, "documents") || "the"} held documents`,
   "doc.ocr_skip": (m) => `skipped reading ${number(m, "documents") || "the"} held documents`,
@@ -65,6 +69,7 @@ export const SENTENCES: Readonly<Record<string, string | ((metadata: EntryMetada
     const role = spaced(m, "role") ?? "team member";
     return bySetup(m) ? `set the ${role} (matter setup)` : `assigned a ${role}`;
   },
+  "matter_team.unassign": (m) => `took ${text(m, "name") || "somebody"} off the team`,
 
   "matter.setup_confirm": (m) =>
     `confirmed matter setup${flag(m, "clientChanged") ? " and changed who the client is" : ""}`,
@@ -77,6 +82,11 @@ export const SENTENCES: Readonly<Record<string, string | ((metadata: EntryMetada
     if (hits === 0) return "ran a conflict check — no hits";
     return `ran a conflict check — ${counted(hits, "hit")}${flag(m, "waived") ? ", waived" : ""}`;
   },
+  "matter.conflict_reviewed": "reviewed a possible conflict",
+  "matter.import_link": "linked the matter to its folder",
+  "matter.export": "exported the matter",
+  "matter.delete": "deleted the matter",
+  "matter.restore": "restored the matter",
   "matter.create": "created the matter",
   "matter.archive": "closed the matter",
   "matter.unarchive": "reopened the matter",
@@ -90,6 +100,9 @@ export const SENTENCES: Readonly<Record<string, string | ((metadata: EntryMetada
 
   "chat.create": "started a chat",
   "chat.late_completion": "had an answer finish after losing contact",
+  "support.access_approved": "let Tolvo's support staff in",
+  "support.access_declined": "declined support access",
+  "support.access_ended": "ended support access",
   "support.access_viewed": "opened this on support access",
   "support.access_used": "made a change on support access",
 
