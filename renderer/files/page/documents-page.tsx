@@ -2,11 +2,14 @@ import { useQuery } from "convex/react";
 import { type MouseEvent, memo, type ReactNode, useMemo, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { Bones, ModalError, menuPoint, Page, Paper, Stamp, ToolSearch } from "../../kit";
+import { Bones, ModalError, menuPoint, Page, Paper, SecondaryButton, Stamp, ToolSearch } from "../../kit";
 import { isGuest, mayWork } from "../../platform/matter-record";
 import type { SectionPageProps } from "../../platform/matter-view";
 import { detailFor } from "../ingest/ingest-rules";
 import { OcrHoldStrip } from "../ingest/ocr-hold-strip";
+import { AwaitingReviewBand } from "../requests/awaiting-review-band";
+import { ClientDocumentsBand } from "../requests/client-documents-band";
+import { RequestFilesModal } from "../requests/request-files-modal";
 import { DuplicateCandidatesStrip } from "../review/duplicates-strip";
 import { Arrivals, UploadDropzone } from "../uploads/dropzone";
 import { CaseFileList, SelectionActions } from "./case-file-list";
@@ -42,6 +45,7 @@ const CaseFileScreen = memo(function CaseFileScreen(props: PageProps & Corpus) {
   const [previewId, setPreviewId] = useState<DocumentId>();
   const [menu, setMenu] = useState<{ x: number; y: number; id: DocumentId }>();
   const [open, setOpen] = useState<Open>();
+  const [isRequesting, setIsRequesting] = useState(false);
 
   const preview = previewId && known.find(({ _id }) => _id === previewId);
   const context: RowContext = {
@@ -58,13 +62,14 @@ const CaseFileScreen = memo(function CaseFileScreen(props: PageProps & Corpus) {
       <ReadingStrip matterId={matterId} file={file} progress={progress} />
       <OcrHoldStrip matterId={matterId} />
       {canWrite && <DuplicateCandidatesStrip matterId={matterId} />}
+      <AwaitingReviewBand matterId={matterId} canWrite={canWrite} />
     </>
   );
   return (
     <div className="flex h-full min-h-0">
       {/* Room above the page, not above what sticks to the top while it scrolls. */}
       <div className="@container min-w-0 flex-1 overflow-y-auto [&>:first-child]:pt-6">
-        <CaseFilePage matterId={matterId} file={file}>
+        <CaseFilePage matterId={matterId} file={file} onRequest={mayFileWork ? () => setIsRequesting(true) : undefined}>
           {actions.error && <ModalError>{actions.error}</ModalError>}
           <FilterRow
             file={file}
@@ -79,6 +84,7 @@ const CaseFileScreen = memo(function CaseFileScreen(props: PageProps & Corpus) {
           ) : (
             <Arrivals>{strips}</Arrivals>
           )}
+          <ClientDocumentsBand matterId={matterId} onOpenDocument={onOpenDocument} />
           {!file.rows ? (
             <Paper>
               <Bones widths={[52, 38, 60, 44]} className="gap-8! px-4 py-6" />
@@ -128,6 +134,7 @@ const CaseFileScreen = memo(function CaseFileScreen(props: PageProps & Corpus) {
           onDelete={() => setOpen({ kind: "delete", id: menu.id })}
         />
       )}
+      {isRequesting && <RequestFilesModal matterId={matterId} onClose={() => setIsRequesting(false)} />}
       {open && (
         <OpenDialog
           open={open}
@@ -143,7 +150,12 @@ const CaseFileScreen = memo(function CaseFileScreen(props: PageProps & Corpus) {
   );
 });
 
-function CaseFilePage(props: { matterId: Id<"projects">; file: CaseFileView; children: ReactNode }) {
+function CaseFilePage(props: {
+  matterId: Id<"projects">;
+  file: CaseFileView;
+  onRequest?: () => void;
+  children: ReactNode;
+}) {
   const { file } = props;
   const matter = useQuery(backend.projects.get, { matterId: props.matterId });
   return (
@@ -154,12 +166,19 @@ function CaseFilePage(props: { matterId: Id<"projects">; file: CaseFileView; chi
       mark={matter?.status === "active" && <Stamp tone="green">Active</Stamp>}
       facts={countLine(file)}
       actions={
-        <ToolSearch
-          ariaLabel="Search documents"
-          placeholder="Search documents…"
-          value={file.query}
-          onChange={file.setQuery}
-        />
+        <>
+          {props.onRequest && (
+            <SecondaryButton size="sm" className="h-8!" onClick={props.onRequest}>
+              Request files
+            </SecondaryButton>
+          )}
+          <ToolSearch
+            ariaLabel="Search documents"
+            placeholder="Search documents…"
+            value={file.query}
+            onChange={file.setQuery}
+          />
+        </>
       }
     >
       {props.children}
