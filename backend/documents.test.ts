@@ -262,8 +262,8 @@ test("three papers make a map of the matter", async () => {
     docCountAtRun: 3,
     timeline: Array(3).fill({ date: "2026-03-03" }),
     cast: [
-      { name: "MARA VELT", role: "plaintiff" },
-      { name: "OSTRAVA MILLING CO", role: "defendant" },
+      { name: "Mara Velt", role: "plaintiff" },
+      { name: "Ostrava Milling Co.", role: "defendant" },
     ],
   });
 });

@@ -127,6 +127,7 @@ function captionOf(lines: readonly string[]): { name: string; side: Side; quote:
     .join("\n")
     // Text taken from a PDF may hold the whole caption in one line.
     .replace(new RegExp(String.raw`(\b${SIDE}\s*[,.;]?)\s+(vs?\.)\s+`, "g"), "$1\n$2\n")
+    .replace(new RegExp(String.raw`(, ${SIDE}\.)\s+(?=\p{Lu})`, "gu"), "$1\n")
     .split("\n");
   return text.flatMap((line, at) => {
     const before = SIDE_AT_END.exec(line)?.[1]?.replace(/^.*\bvs?\.\s+/, "");
