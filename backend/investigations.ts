@@ -174,7 +174,6 @@ async function toResult(ctx: QueryCtx, row: Doc<"investigationResults">) {
   const { _id, investigationId: searchId, queryId, title, snippet, url, host, publishedAt, tier, fresh } = row;
   const { state, failure, canRetry, removedFromFiles, documentId, evidenceId } = row;
   const evidence = evidenceId && (await ctx.db.get(evidenceId));
-  const { itemId, version, capturedAt, finalUrl, hasPdf, sha256 } = evidence || {};
   return {
     id: _id,
     investigationId: searchId,
@@ -191,9 +190,19 @@ async function toResult(ctx: QueryCtx, row: Doc<"investigationResults">) {
     canRetry,
     removedFromFiles,
     documentId,
-    capture: evidence ? { evidenceId: evidence._id, itemId, version, capturedAt, finalUrl, hasPdf, sha256 } : undefined,
+    capture: evidence ? toCapture(evidence) : undefined,
   };
 }
+
+const toCapture = ({ _id, itemId, version, capturedAt, finalUrl, hasPdf, sha256 }: Doc<"webEvidence">) => ({
+  evidenceId: _id,
+  itemId,
+  version,
+  capturedAt,
+  finalUrl,
+  hasPdf,
+  sha256,
+});
 
 // Sending words out
 

@@ -130,9 +130,7 @@ export const finish = internalMutation({
       lastError: undefined,
       // What somebody has written themselves is never overwritten: the new text waits for their word.
       ...(summary &&
-        (known?.edited
-          ? { held: { text: brief, heldReason: "The summary was edited by hand." } }
-          : { brief: summary })),
+        (known?.edited ? { held: { text: brief, heldReason: "The summary was edited by hand" } } : { brief: summary })),
     });
 
     async function anyMember(organizationId: Id<"organizations">): Promise<Id<"users"> | undefined> {

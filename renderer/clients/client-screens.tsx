@@ -3,7 +3,7 @@ import { useState } from "react";
 import { Navigate, useParams } from "react-router";
 import type { Id } from "../../backend/_generated/dataModel";
 import { Spinner } from "../kit";
-import { NotHereYet } from "../platform/not-here-yet";
+import { CompanyWebsitesPage } from "../knowledge/websites/company-websites-page";
 import { useChrome } from "../platform/top-bar-slots";
 import { ClientHeader } from "./client-header";
 import { ClientPage } from "./page/client-page";
@@ -38,9 +38,6 @@ export function ClientWebsitesScreen() {
   const { companyPartyId } = useFirmEdition();
   const id = (partyId ?? companyPartyId) as PartyId | undefined;
   useChrome(id ? <ClientHeader partyId={id} showsName /> : null, [id]);
-  return (
-    <div className="mx-auto max-w-page px-6 pt-1 pb-12">
-      <NotHereYet title="This page" icon="clients" will="what Tolvo read on the website." />
-    </div>
-  );
+  if (!id) return null;
+  return <CompanyWebsitesPage partyId={id} backTo={partyId ? `/clients/${partyId}?tab=knowledge` : undefined} />;
 }

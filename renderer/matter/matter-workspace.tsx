@@ -7,6 +7,7 @@ import { ChatCenter } from "../chat/thread/chat-center";
 import type { ChatId } from "../chat/turn/turn-writers";
 import type { MatterId } from "../chat/turn/use-matter-send";
 import { Bones, reportOnly, Spinner, useLasting, useLatest, WithViewer } from "../kit";
+import { WebCaptureViewer } from "../knowledge/capture/web-capture-viewer";
 import { CorpusLiteProvider } from "../platform/lite-docs";
 import { type MatterRecord, mayAsk } from "../platform/matter-record";
 import { goChat, goSection, type Section, type SectionPageProps, sectionFromParams } from "../platform/matter-view";
@@ -24,7 +25,7 @@ import { hasPage } from "./sections";
 import { useMaterializeMatter } from "./sync/use-materialize-matter";
 import { useSyncWorkProduct } from "./sync/use-sync-work-product";
 import { type AskFromPage, useHandedQuestions } from "./use-handed-questions";
-import { useBlankChatDiscard, useCitedPlace, useFormerAddress, usePresence } from "./use-matter-visit";
+import { useBlankChatDiscard, useCitedPlace, useFormerAddress, usePresence, useWebPage } from "./use-matter-visit";
 
 const SLOW_MS = 2500;
 
@@ -56,6 +57,7 @@ function OpenMatter({ matterId, chrome }: MatterWorkspaceProps) {
 
   const onActiveChat = useCallback((id?: ChatId) => goChat(latestPlatform.current, id), [latestPlatform]);
   const viewer = useCitedPlace();
+  const webPage = useWebPage(viewer);
   const openId = viewer.place?.documentId;
   const following = useDraftFollowing({ drafts, chatId, openId, onOpen: viewer.open });
   const mayAskNow = useQuietMoment(following.question !== undefined);
@@ -86,8 +88,17 @@ function OpenMatter({ matterId, chrome }: MatterWorkspaceProps) {
     <>
       <WithViewer
         viewer={
-          viewer.place && (
+          viewer.place ? (
             <DocumentViewer {...viewer.place} {...following.notice} onClose={viewer.close} onOpenCite={viewer.open} />
+          ) : (
+            webPage.id && (
+              <WebCaptureViewer
+                key={webPage.id}
+                resultId={webPage.id}
+                onClose={webPage.close}
+                onOpenDocument={viewer.open}
+              />
+            )
           )
         }
       >
@@ -101,6 +112,8 @@ function OpenMatter({ matterId, chrome }: MatterWorkspaceProps) {
             onActiveChat={onActiveChat}
             onCreatedThread={onCreatedThread}
             onOpenDocument={viewer.open}
+            onOpenWebResult={webPage.open}
+            webResultId={webPage.id}
             onAskTolvo={askTolvo}
           />
         ) : (
@@ -114,7 +127,10 @@ function OpenMatter({ matterId, chrome }: MatterWorkspaceProps) {
   );
 }
 
-type MatterMainProps = Pick<SectionPageProps, "onActiveChat" | "onCreatedThread" | "onOpenDocument"> & {
+type MatterMainProps = Pick<
+  SectionPageProps,
+  "onActiveChat" | "onCreatedThread" | "onOpenDocument" | "onOpenWebResult" | "webResultId"
+> & {
   matter: MatterRecord;
   section?: Section;
   chatId?: ChatId;
@@ -122,7 +138,8 @@ type MatterMainProps = Pick<SectionPageProps, "onActiveChat" | "onCreatedThread"
 };
 
 /** A page of the matter, a chat, or neither: then the overview. */
-function MatterMain({ matter, section, chatId, onAskTolvo, onCreatedThread, ...shared }: MatterMainProps) {
+function MatterMain(props: MatterMainProps) {
+  const { matter, section, chatId, onAskTolvo, onCreatedThread, onOpenWebResult, webResultId, ...shared } = props;
   const platform = usePlatform();
   const matterId = matter._id;
   const access = useQuery(backend.projects.myAccess, { matterId });
@@ -135,7 +152,8 @@ function MatterMain({ matter, section, chatId, onAskTolvo, onCreatedThread, ...s
           section={section}
           matterId={matterId}
           onCreatedThread={onCreatedThread}
-          onOpenWebResult={() => {}}
+          onOpenWebResult={onOpenWebResult}
+          webResultId={webResultId}
           onAskTolvo={(question) => void onAskTolvo(question, () => {})}
         />
       </main>

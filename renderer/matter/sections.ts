@@ -26,7 +26,12 @@ export const SECTION_PAGES: readonly SectionPage[] = [
     tab: "Files",
     Page: lazyPart(() => import("../files/page/documents-page"), "DocumentsPage"),
   },
-  { id: "search", tab: "Search", width: "table" },
+  {
+    id: "search",
+    tab: "Search",
+    width: "table",
+    Page: lazyPart(() => import("../knowledge/search/search-page"), "SearchPage"),
+  },
   { id: "review", tab: "Review", Page: lazyPart(() => import("../files/review/review-page"), "ReviewPage") },
   { id: "details", tab: "Details", Page: lazyPart(() => import("./details/details-page"), "MatterDetailsPage") },
   {

@@ -2,6 +2,7 @@
 import { useMutation } from "convex/react";
 import { useCallback, useEffect, useRef, useState } from "react";
 import { api as backend } from "../../backend/_generated/api";
+import type { Id } from "../../backend/_generated/dataModel";
 import type { ChatId } from "../chat/turn/turn-writers";
 import type { MatterId } from "../chat/turn/use-matter-send";
 import { reportOnly, useLatest } from "../kit";
@@ -41,6 +42,17 @@ export function useCitedPlace() {
     setParam.current("doc", null, { replace: true });
   }, [asked, open, setParam]);
   return { place, open, close: () => setPlace(undefined) };
+}
+
+/** The captured web page beside the matter's page. One thing is read at a time, so a document takes its place. */
+export function useWebPage(document: ReturnType<typeof useCitedPlace>) {
+  const [id, setId] = useState<Id<"investigationResults">>();
+  if (document.place && id) setId(undefined);
+  const open = (resultId: Id<"investigationResults">) => {
+    document.close();
+    setId(resultId);
+  };
+  return { id, open, close: () => setId(undefined) };
 }
 
 export function usePresence(matterId: MatterId, chatId: ChatId | undefined, isKnown: boolean): void {

@@ -15,6 +15,8 @@ export type SectionPageProps = {
   onOpenDocument: OpenDocument;
   /** Opens the capture of a web page beside the matter's page. */
   onOpenWebResult: (resultId: Id<"investigationResults">) => void;
+  /** The one that is open there. */
+  webResultId?: Id<"investigationResults"> | undefined;
   /** Opens a chat of the matter, or without one their list. */
   onActiveChat: (chatId?: Id<"chats">) => void;
   /** Opens a chat that was just begun and asks for its name. */

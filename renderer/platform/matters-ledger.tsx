@@ -1,6 +1,6 @@
 /** A table of matters, as a client's page and the links of a matter show them. */
 import { ChevronRight } from "lucide-react";
-import type { ReactNode } from "react";
+import { Fragment, type ReactNode } from "react";
 import { CAPS, ListHead, ListRow, LongList, Paper, RowName, relativeTime, Stamp, type StampTone } from "../kit";
 import { PRACTICE_LABEL } from "./editions";
 import { type MatterRecord, statusWord } from "./matter-record";
@@ -53,12 +53,16 @@ export function MattersLedger(props: {
   rows: readonly LedgerMatterRow[];
   navigate: (to: string) => void;
   columns?: Columns;
+  /** Inside a paper of its own page: without a frame, and scrolling by itself. */
+  flush?: boolean;
 }) {
-  const { rows, navigate, columns = {} } = props;
+  const { rows, navigate, columns = {}, flush = false } = props;
   const { connection: hasConnection, actions: hasActions } = columns;
-  const layout = COLUMNS[hasConnection ? (hasActions ? "both" : "connection") : hasActions ? "actions" : "plain"];
+  const place = COLUMNS[hasConnection ? (hasActions ? "both" : "connection") : hasActions ? "actions" : "plain"];
+  const layout = flush ? `${place} pl-10.5!` : place;
+  const Frame = flush ? Fragment : Paper;
   return (
-    <Paper>
+    <Frame>
       <ListHead className={layout}>
         <span className={CAPS}>Matter</span>
         {hasConnection && <span className={`${WIDE} ${CAPS}`}>Connection</span>}
@@ -66,34 +70,45 @@ export function MattersLedger(props: {
         <span className={CAPS}>Status</span>
         <span className={`${WIDE} text-right ${CAPS}`}>Activity</span>
       </ListHead>
-      <LongList count={rows.length} rowHeight={60} keyOf={(index) => rows[index]?.key ?? ""}>
-        {(index) => {
-          const row = rows[index];
-          if (!row) return null;
-          const { matterType, matterStatus, updatedAt } = row;
-          return (
-            <ListRow lines={2} className={layout}>
-              <RowName name={row.matterName} onOpen={() => navigate(`/matters/${row.matterId}`)} facts={row.subline} />
-              {hasConnection && <span className={`${WIDE} truncate text-ui text-soft`}>{row.connection}</span>}
-              <span className={`${WIDE} truncate text-ui text-soft`}>
-                {matterType ? (PRACTICE_LABEL[matterType] ?? matterType) : "—"}
-              </span>
-              <span className="grid justify-items-start gap-1">
-                <Stamp tone={MATTER_STATUS_TONE[matterStatus]}>{row.statusLabel ?? statusWord(matterStatus)}</Stamp>
-                {row.observed && <ObservedStamp />}
-              </span>
-              <span className={`${WIDE} text-right text-small text-muted`}>
-                {updatedAt === undefined ? "—" : relativeTime(updatedAt)}
-              </span>
-              {hasActions && <span className="relative z-1 flex min-w-0 justify-end gap-1">{row.trailing}</span>}
-              <ChevronRight
-                aria-hidden="true"
-                className="icon icon-sm justify-self-end text-muted opacity-0 transition-opacity duration-(--fast) group-hover/row:opacity-100"
-              />
-            </ListRow>
-          );
-        }}
-      </LongList>
-    </Paper>
+      <div className={flush ? "max-h-105 overflow-y-auto" : undefined}>
+        <LongList count={rows.length} rowHeight={60} keyOf={(index) => rows[index]?.key ?? ""}>
+          {(index) => {
+            const row = rows[index];
+            if (!row) return null;
+            const { matterType, matterStatus, updatedAt } = row;
+            return (
+              <ListRow lines={2} className={layout}>
+                <RowName
+                  name={row.matterName}
+                  onOpen={() => navigate(`/matters/${row.matterId}`)}
+                  facts={
+                    <>
+                      {row.connection && <span className="mr-1.5 @2xl:hidden">{row.connection}</span>}
+                      {row.subline}
+                    </>
+                  }
+                />
+                {hasConnection && <span className={`${WIDE} truncate text-ui text-soft`}>{row.connection}</span>}
+                <span className={`${WIDE} truncate text-ui text-soft`}>
+                  {matterType ? (PRACTICE_LABEL[matterType] ?? matterType) : "—"}
+                </span>
+                <span className="grid justify-items-start gap-1">
+                  <Stamp tone={MATTER_STATUS_TONE[matterStatus]}>{row.statusLabel ?? statusWord(matterStatus)}</Stamp>
+                  {row.observed && <ObservedStamp />}
+                </span>
+                <span className={`${WIDE} text-right text-small text-muted`}>
+                  {updatedAt === undefined ? "—" : relativeTime(updatedAt)}
+                </span>
+                {hasActions && <span className="relative z-1 flex min-w-0 justify-end gap-1">{row.trailing}</span>}
+                <ChevronRight
+                  aria-hidden="true"
+                  className="icon icon-sm justify-self-end text-muted opacity-0 transition-opacity duration-(--fast) group-hover/row:opacity-100"
+                />
+              </ListRow>
+            );
+          }}
+        </LongList>
+      </div>
+    </Frame>
   );
 }

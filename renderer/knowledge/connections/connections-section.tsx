@@ -1,0 +1,308 @@
+/** The pools and links that join a matter to others, and what of the same client stands apart. */
+import { useMutation, useQuery } from "convex/react";
+import { FolderOpen } from "lucide-react";
+import { lazy, type ReactNode, Suspense, useState } from "react";
+import { api as backend } from "../../../backend/_generated/api";
+import type { Id } from "../../../backend/_generated/dataModel";
+import {
+  KnowledgeSection,
+  LinkButton,
+  PrimaryButton,
+  reportOnly,
+  SecondaryButton,
+  Stamp,
+  type StampTone,
+  SteadyLabel,
+} from "../../kit";
+import { isGuest, type MatterRecord, mayWork } from "../../platform/matter-record";
+import { goSection } from "../../platform/matter-view";
+import { MattersLedger } from "../../platform/matters-ledger";
+import { usePlatform } from "../../platform/platform";
+import { LinkForm } from "./link-form";
+import { AddToPoolModal } from "./pool-modal";
+import {
+  connectionCount,
+  connectionSummary,
+  isApart,
+  type MatterPool,
+  type RelatedRow,
+  relatedRows,
+} from "./related-rows";
+
+const NewMatterModal = lazy(() =>
+  import("../../people/new-matter/new-matter-modal").then((module) => ({ default: module.NewMatterModal })),
+);
+
+type MatterId = Id<"projects">;
+/** What stands over the page, or in the section's place for writing. */
+type Opened =
+  | { what: "link" | "watch" }
+  | { what: "join"; mode: "new" | "existing"; preselect: MatterId[] }
+  | { what: "edit"; poolId: Id<"matterPools"> };
+
+const TONE: Record<RelatedRow["tone"], StampTone> = { accent: "gold", warning: "gold", plain: "plain" };
+
+export function ConnectionsSection({ matterId }: { matterId: MatterId }) {
+  const platform = usePlatform();
+  const { matter, mayConnect, links, pools, sameClient, library, rows } = useConnections(matterId);
+  const [opened, setOpened] = useState<Opened>();
+  const [openings, setOpenings] = useState(0);
+  const open = (next: Opened) => {
+    setOpened(next);
+    if (next.what === "link") setOpenings(openings + 1);
+  };
+  const close = () => setOpened(undefined);
+  const apart = rows.filter(isApart).map((row) => row.matterId);
+  const isEmpty = links?.length === 0 && !pools?.length && !sameClient?.length;
+  const hasActions = mayConnect && opened?.what !== "link" && opened?.what !== "join";
+
+  return (
+    <>
+      <KnowledgeSection
+        id="connections"
+        title="Connections"
+        count={links && connectionCount(pools?.length ?? 0, rows.length - apart.length)}
+        summary={connectionSummary(pools ?? [], library, apart.length)}
+        openSignal={openings}
+        actions={
+          hasActions && (
+            <>
+              <SecondaryButton size="sm" onClick={() => open({ what: "join", mode: "new", preselect: [] })}>
+                + New pool
+              </SecondaryButton>
+              <SecondaryButton size="sm" onClick={() => open({ what: "link" })}>
+                + Link a matter
+              </SecondaryButton>
+              <SecondaryButton
+                size="sm"
+                data-tip="Create an observed matter — a case the firm monitors but doesn't litigate — linked to this one"
+                onClick={() => open({ what: "watch" })}
+              >
+                + Watch a related case
+              </SecondaryButton>
+            </>
+          )
+        }
+      >
+        {opened?.what === "link" && matter && (
+          <LinkForm
+            matterId={matterId}
+            organizationId={matter.organizationId}
+            leaveOut={[matterId, ...(links ?? []).map(({ otherMatter }) => otherMatter._id)]}
+            onClose={close}
+          />
+        )}
+        {library && (
+          <Line
+            lead={
+              <>
+                <FolderOpen aria-hidden="true" className="icon icon-sm mr-2 inline text-muted" />
+                <strong className="font-semibold text-ink">Client documents</strong> ·{" "}
+                {library.enabled
+                  ? `${library.fileCount} from ${library.clientName} · read here as Client Files`
+                  : `${library.clientName} · off for this matter`}
+              </>
+            }
+          >
+            <LinkButton
+              onClick={() =>
+                library.enabled
+                  ? platform.navigate(`/clients/${library.clientPartyId}`)
+                  : goSection(platform, "settings")
+              }
+            >
+              <SteadyLabel
+                align="start"
+                show={library.enabled ? "Manage on client page" : "Turn on in Settings"}
+                labels={["Manage on client page", "Turn on in Settings"]}
+              />
+            </LinkButton>
+          </Line>
+        )}
+        {pools?.map((pool) => (
+          <PoolLine key={pool.poolId} pool={pool}>
+            {mayConnect && (
+              <SecondaryButton size="sm" onClick={() => open({ what: "edit", poolId: pool.poolId })}>
+                Edit pool
+              </SecondaryButton>
+            )}
+          </PoolLine>
+        ))}
+        {links === undefined ? (
+          <p role="status" className="py-4 pr-4 pl-10.5 text-muted">
+            Loading…
+          </p>
+        ) : rows.length > 0 ? (
+          <>
+            <Line
+              lead={
+                <>
+                  <strong className="font-semibold text-ink">Related matters</strong> · {rows.length} · what Tolvo can
+                  reach from here
+                </>
+              }
+            >
+              {mayConnect && apart.length > 0 && (
+                <LinkButton onClick={() => open({ what: "join", mode: "existing", preselect: apart })}>
+                  Pool the {apart.length} not connected
+                </LinkButton>
+              )}
+            </Line>
+            <MattersLedger
+              flush
+              navigate={platform.navigate}
+              columns={{ connection: true, actions: mayConnect }}
+              rows={rows.map((row) => ({
+                key: row.matterId,
+                matterId: row.matterId,
+                matterName: row.name,
+                matterType: row.matterType,
+                matterStatus: row.status,
+                observed: row.observed,
+                updatedAt: row.updatedAt,
+                subline: row.subline,
+                connection: <Stamp tone={TONE[row.tone]}>{row.stamp}</Stamp>,
+                trailing: mayConnect && (
+                  <RowActions
+                    matterId={row.matterId}
+                    connection={row.connection}
+                    onPool={() => open({ what: "join", mode: "existing", preselect: [row.matterId] })}
+                  />
+                ),
+              }))}
+            />
+            <p className="border-t border-line py-3 pr-4 pl-10.5 text-small text-pretty text-muted">
+              A pool shares files both ways among all its members. A link shares one pair. Not connected means Tolvo
+              answers from this matter alone.
+            </p>
+          </>
+        ) : (
+          isEmpty &&
+          hasActions && (
+            <div className="py-4 pr-4 pl-10.5">
+              <p className="font-semibold">No related matters yet.</p>
+              <p className="max-w-thread text-pretty text-muted">
+                Link matters that share an incident, are related litigation, an appeal, or are consolidated — Tolvo can
+                consult their corpus when it’s relevant.
+              </p>
+            </div>
+          )
+        )}
+      </KnowledgeSection>
+      {matter && <OpenedDialog matter={matter} opened={opened} onClose={close} />}
+    </>
+  );
+}
+
+/** The section's live data, and whether the user may change it. */
+function useConnections(matterId: MatterId) {
+  const matter = useQuery(backend.projects.get, { matterId });
+  const access = useQuery(backend.projects.myAccess, { matterId });
+  const links = useQuery(backend.matterAssociations.listForMatter, { matterId });
+  const excludeIds = (links ?? []).map(({ otherMatter }) => otherMatter._id);
+  const sameClient = useQuery(backend.matterAssociations.listSameClientMatters, { matterId, excludeIds });
+  const pools = useQuery(backend.matterPools.listForMatter, { matterId });
+  const library = useQuery(backend.clientLibrary.forMatter, { matterId });
+  const firmMatters = useQuery(backend.projects.list, matter ? { organizationId: matter.organizationId } : "skip");
+  const rows = relatedRows({ pools, links, sameClient, firmMatters });
+  return { matter, mayConnect: mayWork(access) && !isGuest(access), links, pools, sameClient, library, rows };
+}
+
+const Line = ({ lead, children }: { lead: ReactNode; children?: ReactNode }) => (
+  <div className="flex min-h-11 flex-wrap items-center gap-x-4 gap-y-1 border-b border-line py-2 pr-4 pl-10.5 text-ui text-soft">
+    <p className="min-w-0 flex-[1_1_16rem] wrap-anywhere">{lead}</p>
+    {children}
+  </div>
+);
+
+function PoolLine({ pool, children }: { pool: MatterPool; children: ReactNode }) {
+  const { crossClient, conflictReviewed, corpusActive, members } = pool;
+  return (
+    <div className="flex min-h-12 flex-wrap items-center gap-x-2 gap-y-1 border-b border-line py-2 pr-4 pl-10.5 text-ui text-soft">
+      <strong dir="auto" className="min-w-0 font-semibold text-ink wrap-anywhere">
+        {pool.name}
+      </strong>
+      <Stamp>pool</Stamp>
+      {crossClient && (
+        <span data-tip="Spans clients — covered by a pool-level conflict review" className="inline-flex">
+          <Stamp tone="gold">cross-client</Stamp>
+        </span>
+      )}
+      <span className="text-muted">
+        {members.length + 1} matters{crossClient && conflictReviewed && " · conflicts reviewed"}
+      </span>
+      <span className="ml-auto flex flex-wrap items-center gap-2 text-muted">
+        {corpusActive
+          ? "Every matter in this pool can consult the others’ files."
+          : "Corpus blocked — this pool needs a conflict review."}
+        {children}
+      </span>
+    </div>
+  );
+}
+
+function RowActions(props: { matterId: MatterId; connection: RelatedRow["connection"]; onPool: () => void }) {
+  const { matterId, connection } = props;
+  const leave = useMutation(backend.matterPools.removeMatter);
+  const review = useMutation(backend.matterAssociations.acknowledgeConflict);
+  const unlink = useMutation(backend.matterAssociations.unlink);
+  const failed = (action: string) => reportOnly("related-matters", { action, matterId });
+  if (connection.kind === "apart") {
+    return (
+      <PrimaryButton size="xs" onClick={props.onPool}>
+        Pool
+      </PrimaryButton>
+    );
+  }
+  if (connection.kind === "pool") {
+    const { poolId } = connection;
+    return (
+      <SecondaryButton size="xs" onClick={() => void leave({ poolId, matterId }).catch(failed("removeFromPool"))}>
+        Leave
+      </SecondaryButton>
+    );
+  }
+  const { associationId, needsReview } = connection;
+  return (
+    <>
+      {needsReview && (
+        <PrimaryButton size="xs" onClick={() => void review({ associationId }).catch(failed("ackConflict"))}>
+          Mark reviewed
+        </PrimaryButton>
+      )}
+      <SecondaryButton size="xs" onClick={() => void unlink({ associationId }).catch(failed("unlink"))}>
+        Unlink
+      </SecondaryButton>
+    </>
+  );
+}
+
+function OpenedDialog(props: { matter: MatterRecord; opened?: Opened; onClose: () => void }) {
+  const { matter, opened, onClose } = props;
+  if (opened?.what === "watch") {
+    return (
+      <Suspense fallback={null}>
+        <NewMatterModal
+          organizationId={matter.organizationId}
+          initialClientId={matter.clientPartyId}
+          initialFirmRole="observer"
+          linkToMatterId={matter._id}
+          onClose={onClose}
+          onCreated={onClose}
+        />
+      </Suspense>
+    );
+  }
+  if (opened?.what !== "join" && opened?.what !== "edit") return null;
+  return (
+    <AddToPoolModal
+      matterId={matter._id}
+      organizationId={matter.organizationId}
+      viewedClientPartyId={matter.clientPartyId}
+      preselect={opened.what === "join" ? opened.preselect : []}
+      initialMode={opened.what === "join" ? opened.mode : "existing"}
+      editPoolId={opened.what === "edit" ? opened.poolId : undefined}
+      onClose={onClose}
+    />
+  );
+}

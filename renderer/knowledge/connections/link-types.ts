@@ -1,0 +1,11 @@
+export const LINK_TYPES = [
+  { id: "same_incident", label: "Same incident" },
+  { id: "related_litigation", label: "Related litigation" },
+  { id: "appeal_of", label: "Appeal of" },
+  { id: "consolidated_with", label: "Consolidated with" },
+] as const;
+
+export type LinkType = (typeof LINK_TYPES)[number]["id"];
+
+export const typeLabel = (type: string): string =>
+  LINK_TYPES.find(({ id }) => id === type)?.label ?? type.replaceAll("_", " ");

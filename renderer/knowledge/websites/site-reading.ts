@@ -1,0 +1,51 @@
+/** What a page about one web site says of its reading. */
+import type { FunctionReturnType } from "convex/server";
+import type { api as backend } from "../../../backend/_generated/api";
+
+export type ReadSite = NonNullable<FunctionReturnType<typeof backend.companySites.forCompany>>["sites"][number];
+type Reading = Pick<ReadSite, "state" | "runDone" | "runTotal" | "pageCount"> &
+  Partial<Pick<ReadSite, "lastCheckedAt" | "lastChangedAt" | "lastErrorAt">>;
+
+const DATE = new Intl.DateTimeFormat(undefined, { month: "short", day: "numeric", year: "numeric" });
+export const when = (time: number): string => DATE.format(time);
+
+export const displayHost = (url: string): string => url.replace(/^https:\/\//, "").replace(/\/$/, "");
+
+/** The one of a list that the address names. */
+export const findSite = <Site extends { url: string }>(sites: readonly Site[], place: string): Site | undefined =>
+  sites.find(({ url }) => displayHost(url).toLowerCase() === place.toLowerCase());
+
+export const isBeingRead = (site: Pick<ReadSite, "state"> | undefined): boolean =>
+  site?.state === "queued" || site?.state === "reading";
+
+export function readingLine(site: Reading | undefined): string {
+  if (!site || site.state === "queued") return "waiting to be read";
+  const { runDone, runTotal, pageCount, lastCheckedAt, lastChangedAt, lastErrorAt } = site;
+  if (site.state === "reading") return runTotal > 0 ? `being read · ${runDone} of ${runTotal} pages` : "being read";
+  if (pageCount === 0) return lastErrorAt ? `could not be read on ${when(lastErrorAt)}` : "could not be read";
+  return [
+    `${pageCount} pages read`,
+    lastCheckedAt && `last checked ${when(lastCheckedAt)}`,
+    lastChangedAt && `last changed ${when(lastChangedAt)}`,
+  ]
+    .filter(Boolean)
+    .join(" · ");
+}
+
+export function overviewLine(sites: readonly Pick<ReadSite, "url" | "state" | "pageCount">[]): string {
+  const pages = sites.reduce((sum, { pageCount }) => sum + pageCount, 0);
+  const running = sites.filter(isBeingRead).map(({ url }) => displayHost(url));
+  if (running.length > 0) return `reading ${running.join(", ")}${pages > 0 ? ` · ${pages} pages so far` : ""}`;
+  return `${sites.length} ${sites.length === 1 ? "website" : "websites"} · ${pages} pages read`;
+}
+
+/** How far the reading is, from 0 to 1; unknown until its pages have been found. */
+export function readingProgress(site: Reading | undefined): { heading: string; value?: number } {
+  if (site?.state !== "reading") return { heading: "Starting the update" };
+  const { runDone, runTotal } = site;
+  if (runTotal === 0) return { heading: "Finding this website's pages" };
+  // A bar without any length looks broken.
+  const value = Math.max(0.04, Math.min(1, runDone / runTotal));
+  if (runDone >= runTotal) return { heading: "Finishing: updating what Tolvo learned", value };
+  return { heading: `Checking page ${Math.min(runDone + 1, runTotal)} of ${runTotal}`, value };
+}
