@@ -59,3 +59,26 @@ test("the week and what is overdue are counted in the caller's own days", async 
   const outsider = await as("outsider").query(api.home.overview, { organizationId, days: newYork });
   expect([outsider.weekEvents, outsider.activity, outsider.kpis.activeMatters]).toEqual([[], [], 0]);
 });
+
+test("drafts of the assistant are counted and listed for those who work on their matters", async () => {
+  const { backend, as, organizationId, matterId, people } = await openFirm();
+  const paper = { organizationId, matterId, fileType: "docx", sizeBytes: 1, status: "ready", updatedAt: NOW } as const;
+  const store = (filename: string, source: "generated" | "upload", archivedAt?: number) =>
+    backend.run((ctx) =>
+      ctx.db.insert("documents", {
+        ...paper,
+        filename,
+        source,
+        archivedAt,
+        storageKey: filename,
+        uploadedBy: people.lead,
+      }),
+    );
+  await store("Answer.docx", "generated");
+  await store("Older.docx", "generated", NOW);
+  await store("Lease.docx", "upload");
+  const drafts = await as("paralegal").query(api.home.workProductAll, { organizationId });
+  expect(drafts.map(({ name, matterName }) => [name, matterName])).toEqual([["Answer.docx", "Harlow v. Ostrava"]]);
+  expect((await as("owner").query(api.home.overview, { organizationId })).kpis.workProduct).toBe(1);
+  expect(await as("outsider").query(api.home.workProductAll, { organizationId })).toEqual([]);
+});
