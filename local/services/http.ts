@@ -1,5 +1,6 @@
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
+import { isSentTo } from "../../shared/own-address";
 
 export type Exchange = { request: IncomingMessage; response: ServerResponse; url: URL };
 export type Route = (exchange: Exchange) => unknown;
@@ -20,6 +21,7 @@ export class HttpError extends Error {
 export async function serve(name: string, route: Route, port = 0): Promise<Server> {
   const server = createServer(async (request, response) => {
     try {
+      if (!isSentTo("localhost", request)) throw new HttpError(421, "This service answers only to its own address.");
       await route({ request, response, url: new URL(request.url ?? "/", `http://${request.headers.host}`) });
     } catch (error) {
       answerFailure(name, response, error);

@@ -1,4 +1,5 @@
 import { mkdirSync, mkdtempSync, rmdirSync } from "node:fs";
+import { get } from "node:http";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import Anthropic from "@anthropic-ai/sdk";
@@ -91,6 +92,23 @@ test.each(["https://evil.example/", "//evil.example", "/.//evil.example", "\\\\e
     expect(answer.headers.get("location")).toBe("/");
   },
 );
+
+test("a page that gives its own name this machine's address gets no answer", async () => {
+  const visit = (address: string, headers: Record<string, string>) =>
+    new Promise((done, fail) => {
+      const answered = ({ statusCode }: { statusCode?: number | undefined }) => done(statusCode);
+      get(address, { headers, agent: false }, answered).on("upgrade", answered).on("error", fail);
+    });
+  const { backend, ...others } = services.addresses;
+  for (const address of [backend, ...Object.values(others)]) {
+    expect(await visit(address, { host: `evil.example:${new URL(address).port}` }), address).toBe(421);
+    expect(await visit(address, { host: new URL(address).host }), address).not.toBe(421);
+  }
+  const live = { connection: "Upgrade", upgrade: "websocket", "sec-websocket-version": "13" };
+  const key = { "sec-websocket-key": Buffer.alloc(16).toString("base64") };
+  await expect(visit(`${backend}/api/1.0/sync`, { ...live, ...key, host: "evil.example" })).rejects.toThrow();
+  expect(await visit(`${backend}/api/1.0/sync`, { ...live, ...key })).toBe(101);
+});
 
 test("the clock ends an access token, and the gateway refuses it", async () => {
   const { pair } = await signIn("attorney@firm.example");

@@ -7,6 +7,7 @@ import type { AddressInfo } from "node:net";
 import { extname, join, normalize, sep } from "node:path";
 import { Packr } from "msgpackr";
 import { type WebSocket, WebSocketServer } from "ws";
+import { isSentTo } from "../../shared/own-address";
 import { type FromPage, LARGE_BYTES, type PageConfig, SHELL_PATH, type ToPage } from "./wire";
 
 const TYPES: Record<string, string> = {
@@ -101,6 +102,7 @@ export async function startPageServer(options: PageServerOptions) {
   }
 
   async function respond(request: IncomingMessage, response: ServerResponse) {
+    if (!isSentTo("localhost", request)) return response.writeHead(421).end();
     const url = new URL(request.url ?? "/", origin);
     if (url.pathname === `${SHELL_PATH}blank`)
       return sendPage(response, url, "<!doctype html><title>Tolvo Law</title>");

@@ -176,6 +176,8 @@ test("the browser comes back once, with the latest attempt's state", async () =>
 
   expect(await visit("/elsewhere")).toBe("404 ");
   expect(await visit("//")).toMatch(/^404/);
+  const byAnotherName = `http://localhost:${second?.get("callbackPort")}/auth/callback?state=${second?.get("state")}`;
+  expect((await fetch(byAnotherName)).status).toBe(404);
   expect(await visit(`/auth/callback?${tokens}`)).toBe("403 Invalid or expired sign-in request.");
   expect(await visit(`/auth/callback?state=${first?.get("state")}&${tokens}`)).toMatch(/^403/);
   expect(account.describeSession().state).toBe("signed-out");

@@ -3,6 +3,7 @@ import { randomBytes } from "node:crypto";
 import { createServer, type Server, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import { errorDetail } from "../../shared/error-detail";
+import { isSentTo } from "../../shared/own-address";
 import type { Reporter } from "./reporter";
 import { NOT_SIGNED_IN_PAGE, SIGNED_IN_PAGE } from "./signed-in-page";
 import { parseStoredTokens, type StoredTokens } from "./token-rules";
@@ -74,7 +75,8 @@ export function createBrowserSignIn(dependencies: {
     const started = createServer({ maxHeaderSize: MAX_ADDRESS_BYTES }, (request, response) => {
       // Anybody on this machine may ask for anything, also for what is no address at all.
       const [path, query] = (request.url ?? "").split("?", 2);
-      if (path === "/auth/callback") void answerCallback(new URLSearchParams(query), response);
+      if (path === "/auth/callback" && isSentTo("127.0.0.1", request))
+        void answerCallback(new URLSearchParams(query), response);
       else response.writeHead(404).end();
     });
     server = started;

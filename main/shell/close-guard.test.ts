@@ -53,6 +53,14 @@ test("a window closes at once when nothing would be lost", () => {
   expect(window.isDestroyed()).toBe(true);
 });
 
+test("a page that speaks of no question is passed over", () => {
+  const failures = vi.spyOn(console, "error");
+  say(channels.closeGuard.shown);
+  say(channels.closeGuard.answer);
+  expect(failures).not.toHaveBeenCalled();
+  failures.mockRestore();
+});
+
 test("the page is asked, and its answer holds", () => {
   const id = closeAndHearQuestion();
   expect(window.isDestroyed()).toBe(false);

@@ -33,7 +33,7 @@ export function registerUploadGuardHandlers(activeTurns: () => number): void {
     uploads = countOf(count);
   });
   listen(channels.closeGuard.shown, (id) => {
-    if (open?.id === id) clearTimeout(open.timer);
+    if (open && open.id === id) clearTimeout(open.timer);
   });
   listen(channels.closeGuard.answer, (id, closes) => {
     if (open?.id === id) takeQuestion()?.answer(closes === true);

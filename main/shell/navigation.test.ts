@@ -58,7 +58,7 @@ test.each([
   // address, in development: app page, opens outside; packaged: app page, opens outside
   [`${PAGE}#/home`, true, false, true, false],
   ["file:///etc/passwd", false, false, false, false],
-  ["http://localhost:5173/", true, true, false, false],
+  ["http://localhost:5173/", false, true, false, false],
   ["http://127.0.0.1:5173/", false, true, false, false],
   ["https://court.example/", false, true, false, true],
   ["mailto:clerk@court.example", false, true, false, true],
@@ -72,6 +72,27 @@ test.each([
     isAppOrigin(address, false, PAGE),
     isVettedExternal(address, false),
   ]).toEqual([appInDevelopment, outsideInDevelopment, appPackaged, outsidePackaged]);
+});
+
+test("only its own server's pages open in a window that a server of this machine fills", () => {
+  const page = "http://localhost:5173/index.html?window=1";
+  expect(isAppOrigin("http://localhost:5173/index.html#/home", true, page)).toBe(true);
+  expect(isAppOrigin("http://localhost:8080/", true, page)).toBe(false);
+  expect(isAppOrigin("http://localhost:5173/", false, page)).toBe(false);
+});
+
+test("no page of another server gets the bridge", async () => {
+  const own = async (address: string) => {
+    vi.resetModules();
+    return (await import("./page")).isOwnPage(address);
+  };
+  expect(await own("http://localhost:1111/index.html")).toBe(true); // here a browser plays the shell
+  vi.stubEnv("TOLVO_PAGE_URL", "http://localhost:5173/");
+  expect(await own("http://localhost:5173/index.html")).toBe(true);
+  expect(await own("http://localhost:1111/index.html")).toBe(false);
+  vi.unstubAllEnvs();
+  vi.stubGlobal("process", Object.create(process, { versions: { value: { electron: "45" } } }));
+  expect(await own("http://localhost:1111/index.html")).toBe(false);
 });
 
 test.each([

@@ -31,9 +31,10 @@ export function hardenNavigation(page: WebContents, isDevelopment: boolean): voi
 export function isAppOrigin(address: string, isDevelopment: boolean, currentPage: string): boolean {
   if (!URL.canParse(address)) return false;
   const url = new URL(address);
-  if (url.protocol !== "file:") return isDevelopment && url.hostname === "localhost";
   if (!URL.canParse(currentPage)) return false;
   const current = new URL(currentPage);
+  // Another server of this machine is another page: the window's preload script would run there too.
+  if (url.protocol !== "file:") return isDevelopment && url.hostname === "localhost" && url.origin === current.origin;
   return current.protocol === "file:" && current.host === url.host && current.pathname === url.pathname;
 }
 

@@ -12,6 +12,7 @@ export function isOwnPage(address: string): boolean {
   if (!URL.canParse(address)) return false;
   const url = new URL(address);
   if (url.protocol === "file:") return url.pathname === pathToFileURL(PAGE_FILE).pathname;
-  // Where a browser plays the shell, the page comes from a port of this machine.
-  return isDevelopmentBuild && url.protocol === "http:" && url.hostname === "localhost";
+  if (developmentServer) return url.origin === new URL(developmentServer).origin;
+  // Where a browser plays the shell, the page comes from a port of this machine, and the shell lets no other page speak.
+  return isDevelopmentBuild && !process.versions.electron && url.protocol === "http:" && url.hostname === "localhost";
 }

@@ -2,6 +2,7 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import type { JSONValue } from "convex/values";
+import { isSentTo } from "../../../shared/own-address";
 import { toFailure } from "./errors";
 import type { Call, Runner } from "./runner";
 import { identify, RefusedToken, type VerifyToken } from "./tokens";
@@ -25,6 +26,7 @@ export async function startHttpServer(
   };
 
   async function answer(request: IncomingMessage): Promise<Answer> {
+    if (!isSentTo("localhost", request)) return { status: 421, body: "This service answers only to its own address." };
     const path = new URL(request.url ?? "/", "http://localhost").pathname;
     const run = runs[path];
     if (request.method !== "POST" || (!run && path !== "/local/clock")) return { status: 404, body: "Not found" };

@@ -2,6 +2,7 @@
 import type { IncomingMessage, Server } from "node:http";
 import type { Duplex } from "node:stream";
 import { type WebSocket, WebSocketServer } from "ws";
+import { isSentTo } from "../../../shared/own-address";
 import type { Runner } from "./runner";
 import type { ClientMessage } from "./sync-messages";
 import { createSyncSession, type SyncSession } from "./sync-session";
@@ -16,7 +17,7 @@ export function startSyncServer(server: Server, runner: Runner, verifyToken: Ver
   const sessions = new Map<SyncSession, WebSocket>();
 
   server.on("upgrade", (request: IncomingMessage, socket: Duplex, head: Buffer) => {
-    if (!SYNC_PATH.test(request.url ?? "")) return socket.destroy();
+    if (!isSentTo("localhost", request) || !SYNC_PATH.test(request.url ?? "")) return socket.destroy();
     sockets.handleUpgrade(request, socket, head, accept);
   });
 
