@@ -84,6 +84,18 @@ test("offices: one of them is always the firm's address", async () => {
   ]);
 });
 
+test("an address that is typed anew leaves no parts of the old one", async () => {
+  const { as } = await openFirm();
+  const lead = as("lead");
+  const mailingAddress = { line1: "1 Main St", city: "Tampa", state: "FL", postalCode: "33602" };
+  await lead.mutation(api.users.updateProfile, { mailingAddress });
+  await lead.mutation(api.users.updateProfile, { address: "1 Main St\nTampa, FL 33602", title: "Partner" });
+  expect(await lead.query(api.users.me, {})).toMatchObject({ mailingAddress });
+  await lead.mutation(api.users.updateProfile, { address: "" });
+  const { address, mailingAddress: parts } = (await lead.query(api.users.me, {})) ?? {};
+  expect([address, parts]).toEqual([undefined, undefined]);
+});
+
 test("a signature block that was read fills what is missing, as far as the person may", async () => {
   const { as, organizationId } = await openFirm();
   const block = {

@@ -117,10 +117,13 @@ export const updateProfile = mutation({
       invalid(`A profile holds at most ${MAX_BAR_ADMISSIONS} bar admissions.`);
     }
     const named = { ...user, ...trimmed(texts) };
+    // The parts of an address that was replaced as a text would go on naming the old one.
+    const isMoved = texts.address !== undefined && named.address !== (user.address ?? "");
     const renamed = texts.firstName !== undefined || texts.lastName !== undefined;
     await ctx.db.patch(user._id, {
       ...changes(trimmed(texts)),
       ...(barAdmissions && { barAdmissions }),
+      ...(isMoved && { mailingAddress: undefined }),
       ...(mailingAddress && { mailingAddress, address: addressText(mailingAddress) || undefined }),
       ...(renamed && { name: [named.firstName, named.lastName].filter(Boolean).join(" ") || undefined }),
     });

@@ -72,17 +72,15 @@ export function ReferColleagueModal({ onClose }: { onClose: () => void }) {
       onSubmit={send}
       // Above the form, which is longer than a small window.
       top={
-        (error || isKnown) && (
-          <div className="px-6 pb-4">
-            {error ? (
-              <ModalError>{error}</ModalError>
-            ) : (
-              <Notice>
-                Tolvo is already talking with this firm, so it can't be credited as a new referral. It's on your list as
-                Already known.
-              </Notice>
-            )}
-          </div>
+        error ? (
+          <ModalError>{error}</ModalError>
+        ) : (
+          isKnown && (
+            <Notice>
+              Tolvo is already talking with this firm, so it can't be credited as a new referral. It's on your list as
+              Already known.
+            </Notice>
+          )
         )
       }
       footer={
