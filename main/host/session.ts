@@ -10,6 +10,7 @@ import type { PermissionRequest, ToolContext } from "../agent/tool";
 import type { reportError } from "../shell/report";
 import { buildJailedAutoBroker } from "../tools/permissions";
 import { buildMatterToolRegistry, type MatterToolDeps } from "../tools/registry";
+import { createRunChanges, type RunChanges } from "../tools/run-changes";
 import { formatSkillListing, type SkillRecord } from "../tools/skills/load";
 import { createWebUrlAllowance } from "../tools/web-addresses";
 import { NoDeskOwnerError, type WorkspaceRoots } from "../workspace/roots";
@@ -31,6 +32,7 @@ export type GatedSession = {
   chatId: string;
   stop: AbortSignal;
   gateTurn: AgentSession["gateTurn"];
+  changes: Pick<RunChanges, "list" | "atStart">;
   citations?: MatterToolDeps["citations"];
 };
 
@@ -89,7 +91,8 @@ export async function createSession(
     memory: matterId ? memory : { isFirmMember: true },
     skills,
   });
-  const registry = buildMatterToolRegistry(toolDeps);
+  const changes = createRunChanges(root, toolDeps.reportCaught);
+  const registry = buildMatterToolRegistry({ ...toolDeps, changes });
   const toolContext: ToolContext = {
     cwd: root,
     projectPath: root,
@@ -132,6 +135,7 @@ export async function createSession(
             chatId,
             stop: abort.signal,
             gateTurn,
+            changes,
             citations: toolDeps.citations,
           }),
     enableAnthropicCache: modelId.startsWith("anthropic/"),
@@ -149,6 +153,7 @@ export async function createSession(
     lastTurnAt: now,
     running: false,
     gateTurn,
+    changes,
     prompt,
     owner,
     resetWebAddresses: webUrls.reset,

@@ -3,6 +3,7 @@ import { setTimeout as sleep } from "node:timers/promises";
 import type { AgentStartParams, Effort } from "../../bridge/records";
 import type { QueryUpdate } from "../../shared/chat";
 import { canReuseSession, type SessionOwner } from "../account/identity";
+import type { RunChanges } from "../tools/run-changes";
 import { corpusGateReminder, type ImportGate, type ImportGateOutcome, SETTLED } from "./import-gate";
 
 const TURN_HEARTBEAT_MS = 45_000;
@@ -30,6 +31,8 @@ export type AgentSession = {
   running: boolean;
   /** The turn as the model's headers and the finish gate see it. */
   gateTurn: { current: GateTurn };
+  /** The papers that the running turn has changed, or the last one. */
+  changes: Pick<RunChanges, "begin" | "list">;
   /** Forgets the web addresses of earlier turns, and knows those that the user writes now. */
   resetWebAddresses: (message: string) => void;
   prompt: { text: string; next: () => Promise<string | undefined> };
@@ -47,7 +50,8 @@ export type GateTurn = {
 export type EndedTurn = {
   matterId: string;
   effort: Effort;
-  turnStartedAt: number;
+  /** The papers that it changed, by their paths in the workspace. */
+  changed: string[];
   /** When it ended. */
   anchorMs: number;
   /** The model families that served it, and must not review their own work. */
@@ -184,12 +188,12 @@ export function createTurnTable({
     const { session, imported } = ready;
     const { message, effort = "normal" } = params;
     const modelMessage = [corpusGateReminder(imported), message].filter(Boolean).join("\n\n");
-    const turnStartedAt = now();
-    session.lastTurnAt = turnStartedAt;
+    session.lastTurnAt = now();
     session.running = true;
     session.gateTurn.current = { modelMessage, message, effort };
     askedLast.set(session, [message.trim()]);
     session.resetWebAddresses(message);
+    session.changes.begin();
     draftedByTurn.set(chatId, new Set());
     turnEmitters.set(chatId, onUpdate);
     const heartbeat = setInterval(() => {
@@ -210,7 +214,9 @@ export function createTurnTable({
     const { matterId } = session;
     // A session that was ended meanwhile left its work unfinished on purpose.
     if (!matterId || sessions.get(chatId) !== session) return;
-    afterTurn({ matterId, effort, turnStartedAt, anchorMs: now(), reviewExclude: draftExclusions(chatId) });
+    const changed = session.changes.list().map(({ path }) => path);
+    if (changed.length === 0) return;
+    afterTurn({ matterId, effort, changed, anchorMs: now(), reviewExclude: draftExclusions(chatId) });
   }
 
   const draftExclusions = (chatId: string): string[] => [...(draftedByTurn.get(chatId) ?? [])];

@@ -46,6 +46,7 @@ import { createSavePlaybookTool, type PlaybookDeps } from "./records/save-playbo
 import { createSuggestWebSearchTool, type WebSearchSuggestionDeps } from "./records/suggest-web-search";
 import { bundledRgPath } from "./ripgrep";
 import { createRunTool } from "./run";
+import { changedByRun, changedByWrite, type RunChanges } from "./run-changes";
 import { createSearchTool } from "./search";
 import type { SkillApprovalsStore } from "./skills/approvals";
 import type { SkillRecord } from "./skills/load";
@@ -79,6 +80,8 @@ export type MatterToolDeps = Partial<ReadDocumentDeps> &
     proposeCalendarEvents?: ProposeCalendarEvents;
     proposeSignerDetails?: ProposeSignerDetails;
     proposeFilingForm?: ProposeFilingForm;
+    /** Learns which papers the tools have changed. */
+    changes?: RunChanges;
     reportCaught: ReportCaught;
   };
 
@@ -90,7 +93,7 @@ export function buildMatterToolRegistry(deps: MatterToolDeps): ToolRegistry {
   return registry;
 }
 
-function* workspaceTools({ run = runInSandbox, ...deps }: MatterToolDeps): Generator<Tool> {
+function* workspaceTools({ run = runInSandbox, changes, ...deps }: MatterToolDeps): Generator<Tool> {
   const { hydrate, rgPath = bundledRgPath(), skills, skillApprovals, reportCaught } = deps;
   const papers = createKnownPapers(reportCaught);
   yield papers.reading(createReadFileTool(deps));
@@ -98,10 +101,12 @@ function* workspaceTools({ run = runInSandbox, ...deps }: MatterToolDeps): Gener
   yield papers.reading(createViewDocumentTool({ ...deps, run }));
   yield createViewVideoTool({ run, reportCaught, ...(hydrate && { hydrate }) });
   if (hydrate) yield createMaterializeDocumentsTool({ hydrate, reportCaught });
-  yield papers.writing(createWriteFileTool({ reportCaught }), touchedByWrite);
+  const writeFile = papers.writing(createWriteFileTool({ reportCaught }), touchedByWrite);
+  yield changes?.following(writeFile, changedByWrite) ?? writeFile;
   yield createListFilesTool();
   yield createSearchTool({ rgPath, reportCaught });
-  yield papers.writing(createRunTool(run), touchedByRun);
+  const runTool = papers.writing(createRunTool(run), touchedByRun);
+  yield changes?.following(runTool, changedByRun) ?? runTool;
   if (skills) yield createUseSkillTool(skills, skillApprovals);
 }
 

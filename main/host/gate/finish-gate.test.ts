@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, utimesSync, writeFileSync } from "node:fs";
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
@@ -7,12 +7,13 @@ import { ModelCallError } from "../../agent/model";
 import { createScriptedModel, type ScriptedReply } from "../../agent/testing/script";
 import type { DeliverableChecks, DeliverableScan } from "../../legal/checks/contract";
 import { readCitedSources } from "../../legal/checks/record/cited-sources";
+import type { PaperChange } from "../../tools/run-changes";
 import type { ReviewCall } from "../models";
 import { buildCriticPrompt } from "../review/critic";
 import { parseCriticReply } from "../review/critic-reply";
 import type { GatedSession } from "../session";
 import { nearTwinName, workingCopyMarker } from "./file-names";
-import { contentCheckPlan, createFinishGate, finishGateInputs, gateFileScope } from "./finish-gate";
+import { contentCheckPlan, createFinishGate, finishGateInputs } from "./finish-gate";
 
 test.each([
   ["Motion to Dismss.docx", "Motion to Dismiss.docx"], // a letter is missing
@@ -37,14 +38,7 @@ test.each([
   ["Renewal.docx", undefined],
 ])("%s is marked as a working copy by %s", (name, marker) => expect(workingCopyMarker(name)).toBe(marker));
 
-test("a second look judges what changed since the first", () => {
-  const window = { runStartedAt: 100, changedSince: 200 };
-  expect([99, 100, 199, 200].map((time) => gateFileScope(time, window))).toEqual([
-    "out",
-    "set-only",
-    "set-only",
-    "judge",
-  ]);
+test("the reviewer is told what the user asked for", () => {
   const turn = { modelMessage: "<reminder> Draft it", message: "Draft it", effort: "turbo" as const };
   expect(finishGateInputs({ userMessage: "<reminder> Draft it" }, turn).request).toBe("Draft it");
   expect(finishGateInputs({ userMessage: "And sign it" }, turn)).toEqual({ request: "And sign it", effort: "turbo" });
@@ -86,16 +80,25 @@ test("the reviewer gets as much text as fits, in order", () => {
 });
 
 let root: string;
+let changed: PaperChange[];
+let atStart: string[];
 beforeEach(() => {
+  changed = [];
+  atStart = [];
   root = mkdtempSync(join(tmpdir(), "matter-"));
   for (const name of ["log", "warn"] as const) vi.spyOn(console, name).mockReturnValue();
 });
 afterEach(() => rmSync(root, { recursive: true, force: true }));
 
-function write(path: string, text = "", modified?: number): void {
+function save(path: string, text = ""): void {
   mkdirSync(dirname(join(root, path)), { recursive: true });
   writeFileSync(join(root, path), text);
-  if (modified !== undefined) utimesSync(join(root, path), modified / 1000, modified / 1000);
+}
+
+/** As a tool of the assistant does it. */
+function write(path: string, text = "", at = 1): void {
+  save(path, text);
+  changed.push({ path, at });
 }
 
 const SCANS: Record<string, DeliverableScan> = {
@@ -150,6 +153,7 @@ function setUp(reply: ScriptedReply, citations?: GatedSession["citations"]) {
       chatId: "c1",
       stop: stop.signal,
       citations,
+      changes: { list: () => changed, atStart: () => atStart },
       gateTurn: { current: { modelMessage: "Draft", message: "Draft", effort: "normal" } },
     },
     {
@@ -179,19 +183,28 @@ const audits = () =>
     .split("\n")
     .map((line) => JSON.parse(line));
 
-test("a turn that wrote nothing ends without a review", async () => {
+test("what others save while an answer is written is none of the assistant's business", async () => {
   const { run, calls } = setUp(READY);
+  save("Generated Documents/My own note.md", "TODO");
   expect(await run()).toBeUndefined();
-  write("Generated Documents/Old.md", "old", 1000);
-  expect(await run(2000)).toBeUndefined();
   expect(calls).toEqual([]);
+});
+
+test("a new paper with a slip in its name is asked about, a revised one is not", async () => {
+  atStart = ["Generated Documents/Motion to Dismiss.md", "Generated Documents/Brief v2.md"];
+  write("Generated Documents/Brief v2.md", "Anew.");
+  write("Generated Documents/Motion to Dismss.md", "Anew.");
+  const { run } = setUp(READY);
+  const feedback = await run();
+  expect(feedback).toContain('one letter away from an existing one, "Motion to Dismiss.md"');
+  expect(feedback).not.toContain("Brief v2");
 });
 
 test("each kind of broken file is sent back with its way out, and a sound one is reviewed", async () => {
   for (const name of Object.keys(SCANS)) write(`Generated Documents/${name}`);
   write("Generated Documents/Memo.md", "Lease.pdf says so.\nTODO");
-  write("sources/Lease.pdf");
-  write(".tolvo/text/sources/Lease.pdf.txt", "[p.1]\nSixty days.");
+  save("sources/Lease.pdf");
+  save(".tolvo/text/sources/Lease.pdf.txt", "[p.1]\nSixty days.");
   const { run, calls } = setUp({
     steps: [{ text: '{"findings": [{"deliverable": "Memo.md", "issue": "No date."}]}' }],
   });

@@ -1,5 +1,4 @@
 /** Stands between the assistant's last reply and the end of its turn: what it wrote is checked, and sent back when it fails. */
-import { statSync } from "node:fs";
 import { join } from "node:path";
 import type { CourtFormatRecord } from "../../../shared/legal/court-rules/record";
 import type { CitationVerdict } from "../../../shared/legal/verifier/verdict";
@@ -13,7 +12,7 @@ import { AUTHORITY_PLACEHOLDERS } from "../../legal/checks/scan/placeholders";
 import { isHostScannableDeliverable } from "../../legal/checks/scan/scan-file";
 import { courtRuleGateFindings } from "../../legal/citations/review-items";
 import { readsAsCourtFiling } from "../../legal/court/docx/check-filing";
-import { listFilesRel } from "../../workspace/safe-paths";
+import type { PaperChange } from "../../tools/run-changes";
 import type { ConfirmedFilingForm } from "../context/prompt-context";
 import type { HostModels } from "../models";
 import { checkAgainstFilingForm } from "../prompts/filing-form";
@@ -35,8 +34,12 @@ export type FinishGateServices = {
   reportError: (area: string, error: unknown) => void;
 };
 
-type Window = Pick<FinishGateRequest, "runStartedAt" | "changedSince">;
-type Paper = { name: string; abs: string };
+type Paper = {
+  name: string;
+  abs: string;
+  /** Whether it is judged now, or only belongs to the filing since an earlier pass. */
+  isJudged: boolean;
+};
 
 /** What is gathered while the files are looked at, in the order in which it is found. */
 type Findings = {
@@ -54,24 +57,19 @@ const CHECKS_FAILED_REASON = "its content checks could not run";
 const isCriticOn = () => process.env.TOLVO_CRITIC !== "0";
 
 export function createFinishGate(session: GatedSession, services: FinishGateServices): FinishGate {
-  const { root, matterId, chatId, stop, gateTurn } = session;
-  const { reportCaught, reportError, models } = services;
+  const { root, matterId, chatId, stop, gateTurn, changes } = session;
+  const { reportError, models } = services;
   const hasCritic = isCriticOn();
   const setting = `effort=${gateTurn.current.effort}, TOLVO_CRITIC=${process.env.TOLVO_CRITIC ?? "unset"}`;
   console.log(`[critic] ${hasCritic ? "ENABLED" : "disabled"} for this session (${setting})`);
-  const report = (reason: string) => reportCaught("delivery-gate", reason);
   const review = { matterId, reviewExclude: () => services.draftExclusions(chatId), stop };
 
   async function judge(gate: FinishGateRequest): Promise<string | undefined> {
     const { request, effort } = finishGateInputs(gate, gateTurn.current);
     const found: Findings = { failures: [], notChecked: [], deliverables: [], filingPapers: [], setOnlyPapers: [] };
-    const folder = join(root, GENERATED_DIR);
-    const names = listFilesRel(folder, report);
-    found.failures.push(...checkNames(folder, names, gate));
-    const papers = names
-      .map((name) => ({ name, abs: join(folder, name) }))
-      .filter(({ abs }) => scopeOf(abs, gate) !== "out");
-    for (const paper of papers) await checkFile(paper, gate, session, services, found);
+    const papers = toPapers(root, changes.list(), gate);
+    found.failures.push(...checkNames(papers, changes.atStart().map(nameOf)));
+    for (const paper of papers) await checkFile(paper, session, services, found);
 
     const { filingPapers, setOnlyPapers, deliverables } = found;
     const filingSet = await services.checks.filingSetGateForRun({
@@ -111,19 +109,17 @@ export function finishGateInputs({ userMessage }: Pick<FinishGateRequest, "userM
   return { request: isOwnMessage ? turn.message : userMessage, effort: turn.effort };
 }
 
-/** A later pass judges only what has changed since the one before, but still knows the run's other papers. */
-export function gateFileScope(
-  modifiedMs: number,
-  { runStartedAt, changedSince }: Window,
-): "out" | "judge" | "set-only" {
-  if (modifiedMs < runStartedAt) return "out";
-  return modifiedMs >= changedSince ? "judge" : "set-only";
-}
+const nameOf = (path: string) => path.slice(`${GENERATED_DIR}/`.length);
 
-/** A file that has gone meanwhile is out. */
-function scopeOf(path: string, window: Window) {
-  const modified = statSync(path, { throwIfNoEntry: false })?.mtimeMs;
-  return modified === undefined ? "out" : gateFileScope(modified, window);
+/** A later pass judges only what has changed since the one before, but still knows the run's other papers. */
+function toPapers(
+  root: string,
+  changes: readonly PaperChange[],
+  { changedSince }: Pick<FinishGateRequest, "changedSince">,
+): Paper[] {
+  return changes
+    .map(({ path, at }) => ({ name: nameOf(path), abs: join(root, path), isJudged: at >= changedSince }))
+    .sort((one, other) => (one.name < other.name ? -1 : 1));
 }
 
 /** Whether a file's content is checked, and what there is to say when it is not. */
@@ -137,14 +133,10 @@ export function contentCheckPlan(
   return { isChecked: false, note: `its content was not checked, because ${why}` };
 }
 
-function checkNames(folder: string, names: readonly string[], { runStartedAt, changedSince }: Window): string[] {
-  const born = names.flatMap((name) => {
-    const birth = statSync(join(folder, name), { throwIfNoEntry: false })?.birthtimeMs;
-    return birth === undefined ? [] : [{ name, birth }];
-  });
-  const older = born.filter(({ birth }) => birth < runStartedAt).map(({ name }) => name);
-  return born
-    .filter(({ birth }) => birth >= changedSince)
+/** A paper that was there before is no new one, also when its file was replaced. */
+function checkNames(papers: readonly Paper[], older: readonly string[]): string[] {
+  return papers
+    .filter(({ name, isJudged }) => isJudged && !older.includes(name))
     .flatMap(({ name }) => {
       const twin = nearTwinName(name, older);
       if (twin) return [FAILURES.nearTwin(name, twin)];
@@ -155,7 +147,6 @@ function checkNames(folder: string, names: readonly string[], { runStartedAt, ch
 
 async function checkFile(
   paper: Paper,
-  window: Window,
   { matterId, root, citations }: GatedSession,
   services: FinishGateServices,
   found: Findings,
@@ -167,7 +158,7 @@ async function checkFile(
     const scan = await checks.scanDeliverableFile(abs);
     const plan = contentCheckPlan(scan, isHostScannableDeliverable(name));
     const isWordFile = scan.unitKind === "paragraph";
-    if (scopeOf(abs, window) === "set-only") {
+    if (!paper.isJudged) {
       if (plan.isChecked && isWordFile) found.setOnlyPapers.push(paper);
       return;
     }

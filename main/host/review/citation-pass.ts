@@ -34,9 +34,9 @@ const placeholdersIn = (hits: readonly ReviewHit[] = []) =>
   hits.filter((hit) => AUTHORITY_PLACEHOLDERS.has(hit.pattern));
 
 export async function runCitationResolutionPass(turn: ReviewedTurn, services: PassServices): Promise<void> {
-  const { matterId, turnStartedAt } = turn;
+  const { matterId, changed } = turn;
   const files = await services.listGenerated(matterId, {
-    since: turnStartedAt,
+    paths: new Set(changed),
     extensions: RESOLUTION_EXTENSIONS,
     gate: "reuse",
   });

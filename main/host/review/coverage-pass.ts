@@ -23,9 +23,9 @@ const OPENING_TENTHS = 7;
 const ELISION = "\n\n[… middle of document elided for review length — the document continues uninterrupted …]\n\n";
 
 export async function runCoveragePass(turn: ReviewedTurn, services: PassServices): Promise<void> {
-  const { matterId, turnStartedAt } = turn;
+  const { matterId, changed } = turn;
   const files = await services.listGenerated(matterId, {
-    since: turnStartedAt,
+    paths: new Set(changed),
     extensions: RESOLUTION_EXTENSIONS,
     gate: "none",
   });

@@ -59,7 +59,11 @@ function write(path: string, text: string): void {
 }
 
 /** Runs the passes over the matter's drafts with a model that plays the replies of each role. */
-async function runOver(drafts: Record<string, string>, replies: Partial<Record<ReviewCall["role"], ScriptedReply[]>>) {
+async function runOver(
+  drafts: Record<string, string>,
+  replies: Partial<Record<ReviewCall["role"], ScriptedReply[]>>,
+  changed = Object.keys(drafts).map((name) => `Generated Documents/${name}`),
+) {
   for (const [name, text] of Object.entries(drafts)) write(`Generated Documents/${name}`, text);
   const notes: [string, object][] = [];
   const calls: ReviewCall[] = [];
@@ -80,10 +84,10 @@ async function runOver(drafts: Record<string, string>, replies: Partial<Record<R
       throw error;
     },
     matterRoot: () => root,
-    listGenerated: async () =>
+    listGenerated: async (_matterId, { paths } = {}) =>
       Promise.all(
-        Object.keys(drafts).map(async (fileName): Promise<GeneratedFileEntry> => {
-          const relativePath = `Generated Documents/${fileName}`;
+        [...(paths ?? [])].map(async (relativePath): Promise<GeneratedFileEntry> => {
+          const fileName = relativePath.slice("Generated Documents/".length);
           const { scanned, hits } = await scanFile(join(root, relativePath));
           return {
             relativePath,
@@ -102,7 +106,7 @@ async function runOver(drafts: Record<string, string>, replies: Partial<Record<R
         mutation: async (reference: never, args: object) => void notes.push([getFunctionName(reference), args]),
       } as never),
   };
-  const turn = { matterId: "m1", effort: "normal" as const, turnStartedAt: 0, anchorMs: 9, reviewExclude: ["abc123"] };
+  const turn = { matterId: "m1", effort: "normal" as const, changed, anchorMs: 9, reviewExclude: ["abc123"] };
   await runPostTurnPasses({ ...turn, stop: stop.signal }, services);
   /** What the model of the first pass is asked to do. */
   const order = JSON.stringify(models[0]?.requests[0]?.messages);
@@ -131,6 +135,11 @@ test("a placeholder that is resolved in the file is noted, whatever the model sa
       { matterId: "m1", filename: "Memo.md", before: 2, remaining: ["line 2: [cite]"], anchorMs: 9 },
     ],
   ]);
+});
+
+test("a note of the lawyer's own keeps its placeholders", async () => {
+  const { calls, notes } = await runOver({ "My note.md": "See [AUTHORITY NEEDED: notice]." }, {}, []);
+  expect([calls, notes]).toEqual([[], []]);
 });
 
 test("what a document lacks of its kind is noted, and judged by another family than its author's", async () => {

@@ -58,7 +58,11 @@ function openMatter() {
 
 test("each fault of a turn's papers reaches the assistant in full, and mended papers go through", async () => {
   const { root, checks, courtFormats, flagsOf } = openMatter();
-  const write = (name: string, file: Buffer) => writeFileSync(join(root, "Generated Documents", name), file);
+  const changed = new Map<string, number>();
+  const write = (name: string, file: Buffer) => {
+    writeFileSync(join(root, "Generated Documents", name), file);
+    if (!name.startsWith("..")) changed.set(`Generated Documents/${name}`, Date.now());
+  };
   const replies: ScriptedReply[] = [
     {
       steps: [
@@ -98,6 +102,7 @@ test("each fault of a turn's papers reaches the assistant in full, and mended pa
       root,
       chatId: "c1",
       stop: new AbortController().signal,
+      changes: { list: () => Array.from(changed, ([path, at]) => ({ path, at })), atStart: () => [] },
       gateTurn: { current: { modelMessage: "Draft", message: "Draft", effort: "normal" } },
       citations: { transport: transportTo(gateway.url, "test"), cache: new Map() },
     },

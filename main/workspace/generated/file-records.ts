@@ -17,8 +17,8 @@ const FILES_AT_ONCE = 8;
 /** `reuse` takes what the checks found a moment ago on the same version; `none` asks for no checks at all. */
 export type GateUse = "fresh" | "reuse" | "none";
 export type ListOptions = {
-  /** Only files changed at or after this moment. */
-  since?: number;
+  /** Only these, by their paths in the workspace. */
+  paths?: ReadonlySet<string>;
   /** In lower case, each with its dot. */
   extensions?: ReadonlySet<string>;
   gate?: GateUse;
@@ -82,15 +82,17 @@ export function createFileRecords({
   return {
     describe,
 
-    async list(matterId: string, { since = 0, extensions, gate: use }: ListOptions = {}) {
-      const files = await listDeliverables(matterRoot(matterId), "workproduct-reconcile", reportCaught);
-      const wanted = extensions ? files.filter((path) => extensions.has(extname(path).toLowerCase())) : files;
+    async list(matterId: string, { paths, extensions, gate: use }: ListOptions = {}) {
+      const root = matterRoot(matterId);
+      const files = await listDeliverables(root, "workproduct-reconcile", reportCaught);
+      const wanted = files.filter(
+        (file) => (paths?.has(relPath(root, file)) ?? true) && (extensions?.has(extname(file).toLowerCase()) ?? true),
+      );
       const inTurn = createLimiter(FILES_AT_ONCE);
       const entries = wanted.map((absPath) =>
         inTurn(async () => {
           try {
-            const isOld = since > 0 && (await stat(absPath)).mtimeMs < since;
-            return isOld ? undefined : await describe(matterId, absPath, use);
+            return await describe(matterId, absPath, use);
           } catch (error) {
             reportCaught("workproduct-reconcile", errorCode(error));
             return undefined;
@@ -126,10 +128,12 @@ export async function listDeskFiles(
   return entries;
 }
 
+const relPath = (root: string, absPath: string) => relative(root, absPath).replaceAll(sep, "/");
+
 async function versionOf(root: string, absPath: string) {
   const { size, mtimeMs, mtime } = await stat(absPath);
   return {
-    relativePath: relative(root, absPath).replaceAll(sep, "/"),
+    relativePath: relPath(root, absPath),
     fileName: basename(absPath),
     fileSize: size,
     modified: mtime.toISOString(),

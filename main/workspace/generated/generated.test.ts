@@ -152,7 +152,7 @@ test("a list can be narrowed, and the checks can be left out", async () => {
     (await made.records.list("m1", options)).map(({ fileName }) => fileName).sort();
   expect(await names()).toEqual(["a.md", "b.PDF"]);
   expect(await names({ extensions: new Set([".pdf"]) })).toEqual(["b.PDF"]);
-  expect(await names({ since: Date.now() + 1_000 })).toEqual([]);
+  expect(await names({ paths: new Set(["Generated Documents/a.md"]) })).toEqual(["a.md"]);
   expect((await made.records.list("m1", { gate: "none" }))[0]).not.toHaveProperty("reviewFlags");
 });
 
