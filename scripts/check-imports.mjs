@@ -29,7 +29,7 @@ const ROOMS = {
   clients: ["people", "files", "viewer", "knowledge", "firm", "intake"],
   home: ["chat", "viewer", "files", "people", "editor", "firm", "clients", "intake"],
   settings: ["firm", "voice", "home", "chat"],
-  matter: ["chat", "viewer", "editor", "files", "people", "knowledge", "firm", "home"],
+  matter: ["voice", "chat", "viewer", "editor", "files", "people", "knowledge", "firm", "home"],
 };
 const AREAS = Object.keys(ROOMS);
 const room = (/** @type {string} */ name) => `renderer/${name}`;

@@ -17,6 +17,7 @@ const SYSTEM_PROGRAMS = [
   ["tesseract-ocr", "tesseract"],
   ["libheif-examples", "heif-convert"],
   ["catdoc", "catdoc"],
+  ["espeak-ng", "espeak-ng"],
   ["python3", "/usr/bin/python3"],
   ["python3-pypdf", "python:pypdf"],
   ["python3-docx", "python:docx"],

@@ -1,4 +1,5 @@
 /** The screen of one matter: its pages, its chats, and beside them the document that is being read. */
+
 import { useMutation, useQuery } from "convex/react";
 import { type ReactNode, useCallback, useEffect, useState } from "react";
 import { api as backend } from "../../backend/_generated/api";
@@ -13,6 +14,7 @@ import { type MatterRecord, mayAsk } from "../platform/matter-record";
 import { goChat, goSection, type Section, type SectionPageProps, sectionFromParams } from "../platform/matter-view";
 import { usePlatform } from "../platform/platform";
 import { DocumentViewer } from "../viewer/document-viewer";
+import { ChatVoice } from "../voice/chat-voice";
 import { NameThreadModal } from "./chats/name-thread-modal";
 import { DraftSwitchModal } from "./drafts/following/draft-switch-modal";
 import { useDraftFollowing } from "./drafts/following/use-draft-following";
@@ -168,6 +170,7 @@ function MatterMain(props: MatterMainProps) {
         activeChatId={chatId}
         onAddDocuments={hasPage("documents") ? () => goSection(platform, "documents") : undefined}
         hideChatTitle
+        Voice={ChatVoice}
       />
     );
   }

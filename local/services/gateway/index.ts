@@ -1,4 +1,14 @@
-import { type Exchange, HttpError, readBody, readJson, requireProgram, type Server, sendJson, serve } from "../http";
+import {
+  type Exchange,
+  HttpError,
+  isRecord,
+  readBody,
+  readJson,
+  requireProgram,
+  type Server,
+  sendJson,
+  serve,
+} from "../http";
 import type { VerifyToken } from "../web/tokens";
 import type { Billing, CallNames, Used } from "./billing";
 import { readCall } from "./call";
@@ -6,6 +16,7 @@ import { answerOffline, type OfflineReply } from "./offline";
 import { type Provider, REVIEW_UNAVAILABLE, relayToProvider } from "./provider";
 import { answerResearch } from "./research";
 import { createScript } from "./script";
+import { speakText } from "./speak";
 import { failCall, streamReply, tokensOf } from "./stream";
 
 const CONTEXT_BUDGET_TOKENS = 200_000;
@@ -92,6 +103,17 @@ export function startGateway(options: {
     if (caller.subject && exchange.response.statusCode === 200) billLookUp(caller, connector).catch(reportUnbilled);
   };
 
+  const speak = async (exchange: Exchange) => {
+    if (!(await findCaller(exchange))) {
+      throw new HttpError(401, "Your sign-in has run out. Sign in again.", "unauthenticated");
+    }
+    const body = await readJson(exchange);
+    const text = isRecord(body) && typeof body.text === "string" ? body.text.trim() : "";
+    if (!text) throw new HttpError(400, "There is nothing to read.", "bad_request");
+    const { type, bytes } = await speakText(text);
+    exchange.response.writeHead(200, { "content-type": type, "content-length": bytes.length }).end(bytes);
+  };
+
   const billLookUp = async (caller: CallNames, connector: string) => {
     const admission = await options.billing?.admit({ ...caller, role: "legal_research" });
     const units = connector === "web-search" ? { web_search: 1 } : { legal_research: 1 };
@@ -112,6 +134,7 @@ export function startGateway(options: {
       if (exchange.request.method === "POST" && pathname === "/v1/messages") return answerModelCall(exchange);
       const connector = /^\/v1\/research\/([\w-]+)$/.exec(pathname)?.[1];
       if (exchange.request.method === "POST" && connector) return research(exchange, connector);
+      if (exchange.request.method === "POST" && pathname === "/v1/voice/speak") return speak(exchange);
       if (pathname.startsWith("/v1/voice/")) {
         throw new HttpError(503, "Voice is not available from the local gateway.", "voice_unavailable");
       }

@@ -1,7 +1,7 @@
 /** The conversation of a matter: what is read and drafted in it, its messages, and the box to write in. */
 import { useMutation, useQuery } from "convex/react";
 import { Pencil } from "lucide-react";
-import { type ReactNode, useCallback, useEffect, useRef, useState } from "react";
+import { type ComponentType, type ReactNode, type RefObject, useCallback, useEffect, useRef, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { reportOnly, Stamp, useLatest } from "../../kit";
 import { mayAsk } from "../../platform/matter-record";
@@ -28,7 +28,22 @@ type ChatCenterProps = {
   /** Leads to where documents are added, once there is such a page. */
   onAddDocuments?: () => void;
   hideChatTitle?: boolean;
+  /** Gives the chat a voice; it stands unseen in the composer. */
+  Voice?: ComponentType<ChatVoiceProps>;
 };
+
+/** What the voice of a chat reads, and where spoken words go. */
+export type ChatVoiceProps = {
+  matterId: MatterId;
+  compose: RefObject<ComposeHandle | null>;
+  /** Where there is no composer. */
+  send: (text: string) => void;
+  latestReply: () => string;
+  /** A reply that has just been completed, as far as it was not read while it grew. */
+  settled: SpokenPiece | undefined;
+  progress: SpokenPiece | undefined;
+};
+export type SpokenPiece = { id: string; text: string };
 
 export function ChatCenter(props: ChatCenterProps) {
   const { matterId, activeChatId, onActiveChat, onOpenDocument } = props;
@@ -44,6 +59,10 @@ export function ChatCenter(props: ChatCenterProps) {
   const { question, respond } = usePendingQuestion(matterId, chatId);
   const composer = useRef<ComposeHandle>(null);
   const sendPrompt = useSendPrompt(props, composer);
+  const latestReply = useRef("");
+  const [settled, setSettled] = useState<SpokenPiece>();
+  const [progress, setProgress] = useState<SpokenPiece>();
+  const { Voice } = props;
   return (
     <RelatedCiteMatterContext value={matterId}>
       <main className="flex min-h-0 flex-1 flex-col">
@@ -58,6 +77,9 @@ export function ChatCenter(props: ChatCenterProps) {
               onRespondQuestion={respond}
               onResend={sendPrompt}
               showAuthors={chats?.[0]?.sharedMatter === true}
+              latestReplyRef={latestReply}
+              onAssistantSettled={(id, text) => setSettled({ id, text })}
+              onAssistantProgress={(id, text) => setProgress({ id, text })}
             />
           ) : chats ? (
             <ChatEmptyState onSendPrompt={sendPrompt} />
@@ -74,6 +96,18 @@ export function ChatCenter(props: ChatCenterProps) {
               onActiveChat={onActiveChat}
               onAddDocuments={props.onAddDocuments}
               sendRef={composer}
+              voiceSlot={
+                Voice && (
+                  <Voice
+                    matterId={matterId}
+                    compose={composer}
+                    send={sendPrompt}
+                    latestReply={() => latestReply.current}
+                    settled={settled}
+                    progress={progress}
+                  />
+                )
+              }
             />
           ) : (
             <GuestWatchNote />
@@ -87,7 +121,7 @@ export function ChatCenter(props: ChatCenterProps) {
 /** Sends a text on the user's behalf: through the composer, which knows what runs, or straight where there is none. */
 function useSendPrompt(
   { matterId, activeChatId, onActiveChat }: ChatCenterProps,
-  composer: React.RefObject<ComposeHandle | null>,
+  composer: RefObject<ComposeHandle | null>,
 ) {
   const { send } = useMatterSend(matterId);
   const latest = useLatest({ activeChatId, onActiveChat });

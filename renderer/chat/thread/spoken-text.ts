@@ -45,9 +45,11 @@ export function speakFiles(text: string): string {
     .replace(/\b(?:the|an?) the /gi, "the ");
 }
 
-/** Every full stop ends a sentence, also one inside an abbreviation: the voice only pauses there. */
+const SENTENCE = /(?:[^.!?\n]|[.!?](?![.!?]*["'”’)\]]*(?:\s|$)))+(?:[.!?]+["'”’)\]]*|\n|$)/g;
+
+/** A full stop ends a sentence only before a blank, a closing mark or the end: "$1.5 million" stays whole. */
 export const sentences = (text: string): string[] =>
-  (text.match(/[^.!?\n]+(?:[.!?]+["')\]]*|\n|$)/g) ?? []).map((sentence) => sentence.trim()).filter(Boolean);
+  (text.match(SENTENCE) ?? []).map((sentence) => sentence.trim()).filter(Boolean);
 
 /** What of a closing text is still to be read, when its beginning was read while it grew. */
 export function unsaidClosing(closing: string, said: string): string {

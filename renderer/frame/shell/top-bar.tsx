@@ -3,6 +3,7 @@ import { useNavigate } from "react-router";
 import { CrumbChevron } from "../../kit";
 import { AskTolvoButton } from "../../platform/ask-button";
 import { useTopBar } from "../../platform/top-bar-slots";
+import { TalkToTolvoButton } from "../../voice/talk-buttons";
 
 /** Where the user is, and the way to ask; a screen can put a bar of its own in its place. */
 export function TopBar() {
@@ -31,6 +32,7 @@ export function TopBar() {
             );
           })}
       </nav>
+      <TalkToTolvoButton />
       <AskTolvoButton />
     </header>
   );

@@ -1,4 +1,5 @@
 /** Where the user is in a matter, and who else is there. */
+
 import { useQuery } from "convex/react";
 import { Fragment, type ReactNode } from "react";
 import { api as backend } from "../../../backend/_generated/api";
@@ -7,6 +8,7 @@ import { ChatTitle } from "../../chat/thread/chat-center";
 import { CrumbChevron, initials, QuietBoundary, Stamp } from "../../kit";
 import { notedMatterName } from "../../platform/matter-names";
 import { usePlatform } from "../../platform/platform";
+import { TalkToTolvoButton } from "../../voice/talk-buttons";
 import { MatterMoreMenu } from "./chat-menu";
 
 const MAX_FACES = 4;
@@ -82,6 +84,7 @@ export function MatterHeader({ matterId }: { matterId: string }) {
         <PresenceStack matterId={matterId} />
         {chatId && <MatterMoreMenu key={chatId} chatId={chatId} />}
       </QuietBoundary>
+      <TalkToTolvoButton />
       <AskButton />
     </header>
   );

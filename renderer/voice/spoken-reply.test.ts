@@ -1,0 +1,37 @@
+import { expect, test } from "vitest";
+import { shortVersion, speakable, speechChunks, voiceCommand } from "./spoken-reply";
+
+test.each([
+  ["```js\nx\n```", "(See the code on screen.)"],
+  ["Rents:\n| a | b |\n|---|---|\n| 1 | 2 |", "Rents:\n(See the table on screen.)"],
+  ["# Rent\n\nIt is **due** [Lease, p. 4] .\n- *first*\n- [second](x)", "Rent\n\nIt is due.\nfirst\nsecond"],
+  ["I saved `Motion_to_Dismiss.docx`.", "I saved the Word document Motion to Dismiss."],
+  ["It costs $1.5 million.", "It costs $1.5 million."],
+])("%j is heard as %j", (markdown, heard) => expect(speakable(markdown)).toBe(heard));
+
+test("a long reply is heard in its first sentences, a table only seen", () => {
+  expect(shortVersion("| a | b |")).toEqual({ text: "", more: true });
+  expect(shortVersion("x".repeat(1500))).toMatchObject({ more: false });
+  expect(shortVersion(`## Head\n\nIt is $1.5 million. ${"Words. ".repeat(200)}`).text).toMatch(
+    /^It is \$1\.5 million\. Words\./,
+  );
+});
+
+test("nothing of a text is left out of its pieces", () => {
+  expect(speechChunks(["a", "b"].map((letter) => letter.repeat(1000)).join("\n\n"))).toHaveLength(1);
+  expect(
+    speechChunks(["a", "b", "c", "d"].map((letter) => letter.repeat(501)).join("\n\n")).map(({ length }) => length),
+  ).toEqual([1507, 501]);
+  expect(speechChunks("x".repeat(5000)).join("")).toHaveLength(5000);
+  expect(speechChunks(" \n\n ")).toEqual([]);
+});
+
+test.each([
+  ["Don’t read it.", "silent"],
+  ["Read it all.", "read-all"],
+  ["What did you say?", "read-short"],
+  ["OK, stop!", "stop-reading"],
+  ["stop it now", undefined],
+  ["stop listening please", "stop-talk"],
+  ["read it to the client before the hearing on Monday", undefined],
+])("%s: %s", (said, command) => expect(voiceCommand(said)).toBe(command));

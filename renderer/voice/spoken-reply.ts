@@ -1,0 +1,119 @@
+/** Makes a reply that was written for the screen into one that can be heard. */
+import { sentences, speakFiles } from "../chat/thread/spoken-text";
+
+const CODE_NOTE = "(See the code on screen.)";
+const TABLE_NOTE = "(See the table on screen.)";
+const SHORT_CHARS = 900;
+const CHUNK_CHARS = 2400;
+
+export function speakable(markdown: string): string {
+  return speakFiles(
+    markdown
+      .replace(/\r\n/g, "\n")
+      .replace(/```[\s\S]*?```/g, `\n${CODE_NOTE}\n`)
+      .replace(/(?:^|\n)\|[^\n]*\|[^\S\n]*(?:\n\|[^\n]*\|[^\S\n]*)*(?=\n|$)/g, `\n${TABLE_NOTE}\n`)
+      // Where a document was cited stands on the screen.
+      .replace(/\[(?=[^\]\n]*\bpp?\. *\d)[^\]\n]*\]/g, ""),
+  )
+    .replace(/!\[[^\]]*\]\([^)]*\)/g, "")
+    .replace(/\[([^\]]*)\]\([^)]*\)/g, "$1")
+    .replace(/^\s{0,3}#{1,6}\s+/gm, "")
+    .replace(/^\s*> ?/gm, "")
+    .replace(/^\s*(?:[-*+]|\d+[.)])\s+/gm, "")
+    .replace(/(\*\*|__)(.+?)\1/g, "$2")
+    .replace(/(\*|_)(.+?)\1/g, "$2")
+    .replace(/`([^`]*)`/g, "$1")
+    .replace(/^-{3,}$/gm, "")
+    .replace(/[ \t]+/g, " ")
+    .replace(/ ?\n ?/g, "\n")
+    .replace(/\n{3,}/g, "\n\n")
+    .replace(/ +(?=[.,;:!?])/g, "")
+    .trim();
+}
+
+/** The beginning of a reply, and whether more of it stands on the screen. */
+export function shortVersion(markdown: string, maxChars = SHORT_CHARS): { text: string; more: boolean } {
+  const body = markdown
+    .replace(/\r\n/g, "\n")
+    .replace(/^\s{0,3}#{1,6}\s.*$/gm, "")
+    .replace(/^\s*(\*\*|__)[^*_\n]+\1:?\s*$/gm, "");
+  const lines = speakable(body)
+    .split("\n")
+    .map((line) => line.trim())
+    .filter(Boolean);
+  const said = lines.filter((line) => line !== CODE_NOTE && line !== TABLE_NOTE);
+  const all = sentences(said.map((line) => (/[.!?:;]["'”’)\]]*$/.test(line) ? line : `${line}.`)).join("\n"));
+  let length = 0;
+  let taken = 0;
+  for (const sentence of all) {
+    if (taken > 0 && length + sentence.length > maxChars) break;
+    length += sentence.length + 1;
+    taken++;
+  }
+  return { text: all.slice(0, taken).join(" ").trim(), more: said.length < lines.length || taken < all.length };
+}
+
+/** Pieces that are short enough to be spoken one while the next is made. */
+export function speechChunks(text: string, max = CHUNK_CHARS): string[] {
+  const chunks: string[] = [];
+  let chunk = "";
+  const close = () => {
+    if (chunk.trim()) chunks.push(chunk.trim());
+    chunk = "";
+  };
+  for (const paragraph of text.split(/\n{2,}/)) {
+    const pieces = paragraph.length > max ? sentences(paragraph) : [paragraph];
+    for (const piece of pieces.flatMap((each) => cutToFit(each, max))) {
+      if (chunk && chunk.length + piece.length + 2 > max) close();
+      chunk += chunk ? `${pieces.length > 1 ? " " : "\n\n"}${piece}` : piece;
+    }
+    if (chunk.length > max * 0.6) close();
+  }
+  close();
+  return chunks;
+}
+
+/** A sentence without an end is spoken in parts, at its blanks where it has some. */
+function cutToFit(piece: string, max: number): string[] {
+  const parts: string[] = [];
+  let rest = piece;
+  while (rest.length > max) {
+    const blank = rest.lastIndexOf(" ", max);
+    const end = blank > 0 ? blank : max;
+    parts.push(rest.slice(0, end));
+    rest = rest.slice(end).trimStart();
+  }
+  return [...parts, rest];
+}
+
+export type VoiceCommand = "read-all" | "read-short" | "silent" | "stop-talk" | "stop-reading";
+
+const COMMANDS: readonly [VoiceCommand, RegExp][] = [
+  [
+    "silent",
+    /\b(?:stop (?:talking|reading) to me|don't read|no (?:more )?voice|be silent|silent mode|go quiet|just (?:show|type) it)\b/,
+  ],
+  [
+    "read-all",
+    /\b(?:(?:read|say) (?:it|that|this|the (?:whole thing|whole answer|whole reply|full thing|full answer|full reply)) (?:all|in full|out in full)|read (?:it|that) all|read (?:the )?(?:whole|full|entire) (?:thing|answer|reply|response)|read everything)\b/,
+  ],
+  [
+    "read-short",
+    /\b(?:(?:read|say) (?:that|it|this)(?: (?:back|again|out|aloud|to me))?|what did (?:you|it) say|(?:turn on|use) (?:the )?(?:voice|speaking)|talk to me)\b/,
+  ],
+  ["stop-talk", /\b(?:stop listening|stop talk mode|i'm done talking|end talk mode)\b/],
+  ["stop-reading", /^(?:stop|stop reading|stop it|quiet|be quiet|enough|that's enough|okay stop|ok stop|hush|pause)$/],
+];
+const MOST_WORDS = 8;
+
+/** What somebody asks of the reading itself; anything longer is meant for the assistant. */
+export function voiceCommand(said: string): VoiceCommand | undefined {
+  const words = said
+    .toLowerCase()
+    .replace(/’/g, "'")
+    .replace(/[^a-z' ]+/g, " ")
+    .replace(/ +/g, " ")
+    .trim();
+  if (!words || words.split(" ").length > MOST_WORDS) return undefined;
+  return COMMANDS.find(([, pattern]) => pattern.test(words))?.[0];
+}

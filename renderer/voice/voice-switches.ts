@@ -1,0 +1,77 @@
+/** The switches of the voice on this computer, and the flags that its parts steer each other with. */
+import { readStored, reportError, writeStored } from "../kit";
+import { createValueStore } from "./value-store";
+import { vlog } from "./voice-log";
+
+const ENABLED = "tolvo.voice.enabled";
+const MUTED = "tolvo.voice.muted";
+const CHOSEN = "tolvo.voice.readAloud.chosen";
+
+const enabled = createValueStore(readEnabled());
+const muted = createValueStore(readStored(MUTED) === "1");
+/** Whoever never touched the switch hears Tolvo only while they talk with it. */
+const chosen = createValueStore(readStored(CHOSEN) === "1");
+const live = createValueStore(false);
+
+function readEnabled(): boolean {
+  try {
+    return localStorage.getItem(ENABLED) === "1";
+  } catch (error) {
+    reportError("voice-enabled-read", error);
+    return false;
+  }
+}
+
+export function setVoiceEnabled(on: boolean): void {
+  writeStored(ENABLED, on ? "1" : null);
+  enabled.set(on);
+}
+export const voiceEnabled = enabled.get;
+export const useVoiceEnabled = enabled.use;
+
+export function setVoiceMuted(isMuted: boolean): void {
+  writeStored(MUTED, isMuted ? "1" : null);
+  writeStored(CHOSEN, "1");
+  chosen.set(true);
+  muted.set(isMuted);
+}
+export const voiceMuted = muted.get;
+export const useVoiceMuted = muted.use;
+
+export function useReadAloudOn(): boolean {
+  const isMuted = muted.use();
+  const isChosen = chosen.use();
+  const isLive = live.use();
+  return !isMuted && (isChosen || isLive);
+}
+
+/** The mark on the page keeps an update from restarting the application in the middle of a conversation. */
+export function setVoiceLive(isLive: boolean): void {
+  live.set(isLive);
+  if (isLive) document.documentElement.dataset.voice = "1";
+  else delete document.documentElement.dataset.voice;
+}
+export const useVoiceLive = live.use;
+
+let holdsWithoutCut = false;
+let squelch = { on: false, keepsHoldLine: false };
+let isOnHoldLine = false;
+
+export const setHoldWithoutCut = (on: boolean): void => {
+  holdsWithoutCut = on;
+};
+export const holdingWithoutCut = (): boolean => holdsWithoutCut;
+
+export const setSquelch = (on: boolean, keepsHoldLine = false): void => {
+  squelch = { on, keepsHoldLine: on && keepsHoldLine };
+};
+export const squelched = (): boolean => squelch.on;
+
+export function setHoldLineAudio(on: boolean): void {
+  if (on && !isOnHoldLine) vlog("hold-line", { squelched: squelch.on });
+  isOnHoldLine = on;
+}
+export const isHoldLineAudio = (): boolean => isOnHoldLine;
+
+/** Whether the next piece of sound plays as silence of the same length. */
+export const silenceChunk = (): boolean => muted.get() || (squelch.on && !(squelch.keepsHoldLine && isOnHoldLine));
