@@ -47,7 +47,7 @@ export function InThisChatStrip({ chatId, onOpenDocument, filenameToDocId, actio
     </div>
   );
   return (
-    <div className="flex h-10 flex-none items-center justify-end gap-3 border-b border-line px-6">
+    <div className="flex h-10 flex-none items-center justify-end gap-3 border-b border-line pr-5 pl-6">
       {files}
       {actions}
     </div>

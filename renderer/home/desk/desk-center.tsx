@@ -129,61 +129,63 @@ export function DeskCenter(props: DeskCenterProps) {
               )
             }
           />
-          {chatId && (
-            <InThisChatStrip
-              chatId={chatId}
-              actions={
-                chat && (
-                  <PrimaryButton size="sm" disabled={isStreaming} onClick={() => onMove(chat)}>
-                    Move to matter
-                  </PrimaryButton>
-                )
-              }
-            />
-          )}
-          <main key={chatId ?? String(isComposing)} className="min-h-0 flex-1 overflow-y-auto [scrollbar-width:thin]">
-            {chatId ? (
-              <ChatBody
+          <main className="flex min-h-0 flex-1 flex-col">
+            {chatId && (
+              <InThisChatStrip
                 chatId={chatId}
-                filenameToDocId={NO_DOCUMENTS}
-                onOpenDocument={ignore}
-                onOpenAttachment={(name) => setViewed(`sources/${name}`)}
-                pendingQuestion={question}
-                onRespondQuestion={respond}
-                onResend={resend}
-              />
-            ) : isComposing ? (
-              <DeskLanding onPickTile={pickTile} />
-            ) : (
-              <ResearchHome chats={chats} onOpenChat={onActiveChat} onNewChat={props.onCompose} onMove={onMove} />
-            )}
-          </main>
-          <ComposerDock>
-            {error && (
-              <Notice
-                tone="bad"
-                className="mb-2"
-                action={
-                  <PlainButton size="sm" onClick={() => setError(undefined)}>
-                    Dismiss
-                  </PlainButton>
+                actions={
+                  chat && (
+                    <PrimaryButton size="sm" disabled={isStreaming} onClick={() => onMove(chat)}>
+                      Move to matter
+                    </PrimaryButton>
+                  )
                 }
-              >
-                {error}
-              </Notice>
+              />
             )}
-            <DeskCompose
-              draft={draft}
-              onDraft={setDraft}
-              onSubmit={() => void submit()}
-              onStop={stop}
-              isStreaming={isStreaming}
-              isSending={isSending}
-              field={field}
-              attachments={attachments}
-              ghosts={ghosts}
-            />
-          </ComposerDock>
+            <div key={chatId ?? String(isComposing)} className="min-h-0 flex-1 overflow-y-auto [scrollbar-width:thin]">
+              {chatId ? (
+                <ChatBody
+                  chatId={chatId}
+                  filenameToDocId={NO_DOCUMENTS}
+                  onOpenDocument={ignore}
+                  onOpenAttachment={(name) => setViewed(`sources/${name}`)}
+                  pendingQuestion={question}
+                  onRespondQuestion={respond}
+                  onResend={resend}
+                />
+              ) : isComposing ? (
+                <DeskLanding onPickTile={pickTile} />
+              ) : (
+                <ResearchHome chats={chats} onOpenChat={onActiveChat} onNewChat={props.onCompose} onMove={onMove} />
+              )}
+            </div>
+            <ComposerDock>
+              {error && (
+                <Notice
+                  tone="bad"
+                  className="mb-2"
+                  action={
+                    <PlainButton size="sm" onClick={() => setError(undefined)}>
+                      Dismiss
+                    </PlainButton>
+                  }
+                >
+                  {error}
+                </Notice>
+              )}
+              <DeskCompose
+                draft={draft}
+                onDraft={setDraft}
+                onSubmit={() => void submit()}
+                onStop={stop}
+                isStreaming={isStreaming}
+                isSending={isSending}
+                field={field}
+                attachments={attachments}
+                ghosts={ghosts}
+              />
+            </ComposerDock>
+          </main>
         </div>
       </WithViewer>
     </LocalDocsContext>

@@ -1,0 +1,69 @@
+import { expect, test } from "vitest";
+import { expectAccessible } from "./accessible";
+import { openWindow, scriptModel } from "./application";
+
+const LETTER = "Letter about the elevator.md";
+
+test("research begins without a matter, with dropped files, and moves to one with what was drafted", async () => {
+  const page = await openWindow("/desk");
+  const composer = page.getByRole("textbox", { name: "Ask Tolvo" });
+  await page
+    .getByText("No chats yet")
+    .or(page.getByRole("heading", { name: "Today" }))
+    .waitFor();
+  const dropped = await page.evaluateHandle(() => {
+    const data = new DataTransfer();
+    for (const name of ["Office lease.txt", "Notice.txt", "desktop.ini", "Rent.csv"]) {
+      data.items.add(new File([`What ${name} says about the elevator.`], name));
+    }
+    return data;
+  });
+  await page.dispatchEvent("main", "drop", { dataTransfer: dropped });
+  await page.getByRole("button", { name: "Remove Rent.csv" }).waitFor();
+  expect(await page.getByRole("button", { name: /^Remove / }).count()).toBe(3);
+  await expectAccessible(page);
+
+  await scriptModel(
+    { steps: [{ tool: "writeFile", input: { path: `Generated Documents/${LETTER}`, content: "Dear Ms. Kessler:" } }] },
+    { steps: [{ text: "The letter asks for a date." }] },
+  );
+  await composer.fill("Write to the landlord about the elevator.");
+  await composer.press("Enter");
+  await page.getByText("The letter asks for a date.").waitFor();
+  await page.getByRole("button", { name: "Office lease.txt" }).click();
+  await page.getByText("What Office lease.txt says about the elevator.").waitFor();
+  await page.keyboard.press("Escape");
+  await page.getByRole("button", { name: /^Letter about the elevator Document/ }).click();
+  await page.getByText("Dear Ms. Kessler:").waitFor();
+  await expectAccessible(page);
+  await page.keyboard.press("Escape");
+
+  await page.getByRole("button", { name: "Move to matter" }).click();
+  const dialog = page.getByRole("dialog");
+  await dialog.getByRole("combobox", { name: "Client" }).fill("Brightwater");
+  await page.getByRole("option", { name: /^Brightwater/ }).click();
+  await expectAccessible(page);
+  await dialog.getByRole("button", { name: "Move to matter" }).click();
+  await page.waitForURL(/#\/matters\//);
+  await page.getByText("The letter asks for a date.").waitFor();
+  await page.getByRole("button", { name: /^Letter about the elevator Document/ }).click();
+  await page.getByRole("heading", { name: /^Letter about the elevator.*md$/ }).waitFor();
+  await page.getByText("Dear Ms. Kessler:").waitFor();
+});
+
+test("a question from the palette begins research, also where another chat is open", async () => {
+  const page = await openWindow("/today");
+  await page.getByRole("heading", { name: /^Good / }).waitFor();
+  for (const question of ["Is notice by e-mail enough?", "And by courier?"]) {
+    await scriptModel({ steps: [{ text: `Answer to: ${question}` }] });
+    await page.keyboard.press("Control+k");
+    await page.getByRole("textbox", { name: "Ask Tolvo, or find a matter" }).fill(question);
+    await page.keyboard.press("Enter");
+    await page.getByText(`Answer to: ${question}`).waitFor();
+    await page.getByRole("heading", { name: question }).waitFor();
+  }
+  await page.getByRole("button", { name: "Research" }).last().click();
+  for (const name of ["And by courier?", "Is notice by e-mail enough?"]) {
+    await page.getByRole("button", { name, exact: true }).first().waitFor();
+  }
+});
