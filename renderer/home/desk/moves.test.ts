@@ -257,7 +257,7 @@ test(`${RUNS} random runs: a moved draft is never lost and never doubled`, async
     await computer.openMatter();
 
     const named = (name: string) => GENERATED + (name === "Memo.md" ? "Memo (2).md" : name);
-    const papers = {
+    const papers: Record<string, string> = {
       [`${GENERATED}memo.md`]: "the matter's own",
       ...Object.fromEntries(Object.entries(expected).map(([name, text]) => [named(name), text])),
     };
