@@ -1,4 +1,5 @@
 import { v } from "convex/values";
+import { plainText } from "../shared/plain-text";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { action, internalMutation, internalQuery } from "./_generated/server";
@@ -135,7 +136,7 @@ export const fileCapture = internalMutation({
     const storageKey = evidence && (evidence.keys.pdf ?? evidence.keys.txt);
     if (!matter || !storageKey) return invalid("This page hasn't been captured yet.");
     const user = await requireUser(ctx);
-    const filename = `${fileNameFrom(result.title)}.${evidence.keys.pdf ? "pdf" : "txt"}`;
+    const filename = `${fileNameFrom(plainText(result.title) || result.host)}.${evidence.keys.pdf ? "pdf" : "txt"}`;
     const { itemId, capturedAt, finalUrl } = evidence;
     const documentId = await registerDocument(ctx, {
       organizationId: matter.organizationId,
@@ -258,7 +259,7 @@ export const readLog = internalQuery({
       matterId: search.matterId,
       title: search.title,
       queries: queries.map(({ text, source, status, resultCount }) => [text, source, status, String(resultCount)]),
-      results: results.map(({ title, url, state }) => [title, url, state]),
+      results: results.map(({ title, url, state }) => [plainText(title), url, state]),
       steps: await Promise.all(
         steps.map(async ({ at, userId, event, text = "" }) => {
           const user = await ctx.db.get(userId);

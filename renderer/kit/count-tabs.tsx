@@ -8,22 +8,21 @@ export const CountTabs = <Id extends string>(props: {
   activeId: Id;
   onSelect: (id: Id) => void;
 }) => (
-  <div className="grid grid-cols-[repeat(auto-fit,minmax(112px,1fr))] gap-px overflow-clip rounded-card border border-line bg-line">
+  <div className="@container grid auto-cols-[minmax(0,1fr)] grid-flow-col gap-px overflow-clip rounded-card border border-line bg-line">
     {props.tabs.map(({ id, label, count, tone }) => (
       <button
         key={id}
         type="button"
         aria-pressed={id === props.activeId}
         onClick={() => props.onSelect(id)}
-        className={`relative min-w-0 rounded-none! bg-surface px-4 py-2 text-left -outline-offset-2! ${
+        className={`relative flex min-w-0 flex-col justify-between rounded-none! bg-surface px-2 py-2 text-left -outline-offset-2! @xl:px-4 ${
           id === props.activeId
             ? "after:absolute after:inset-x-0 after:bottom-0 after:h-0.5 after:bg-accent"
             : "hover:bg-hover"
         }`}
       >
         <span
-          className={`block truncate text-small ${id === props.activeId ? "font-semibold text-accent-ink" : "text-muted"}`}
-          title={label}
+          className={`block max-w-full text-small wrap-break-word ${id === props.activeId ? "font-semibold text-accent-ink" : "text-muted"}`}
         >
           {label}
         </span>

@@ -2,6 +2,7 @@ import { useAction, useQuery } from "convex/react";
 import { useEffect, useRef, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
+import { plainText } from "../../../shared/plain-text";
 import {
   describeMutationError,
   SecondaryButton,
@@ -13,7 +14,6 @@ import {
   ViewerPane,
   ViewerTitleBar,
 } from "../../kit";
-import { plainText } from "../search/page-text";
 import { CaptureDownloads } from "./capture-downloads";
 import { type CapturedResult, captureView, startsCapture } from "./capture-words";
 import { CapturedPdf } from "./captured-pdf";

@@ -149,9 +149,8 @@ export function ConnectionsSection({ matterId }: { matterId: MatterId }) {
               )}
             </Line>
             <MattersLedger
-              flush
               navigate={platform.navigate}
-              columns={{ connection: true, actions: mayConnect }}
+              look={mayConnect ? "managed" : "connected"}
               rows={rows.map((row) => ({
                 key: row.matterId,
                 matterId: row.matterId,

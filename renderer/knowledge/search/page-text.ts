@@ -1,26 +1,4 @@
-/** Words of pages from the web, made harmless: whoever wrote them is nobody we know. */
-
-const REFERENCES: readonly [RegExp, string][] = [
-  [/&nbsp;/gi, " "],
-  [/&quot;/gi, '"'],
-  [/&apos;/gi, "'"],
-  [/&lt;/gi, "<"],
-  [/&gt;/gi, ">"],
-  [/&amp;/gi, "&"],
-];
-
-export function plainText(text: string): string {
-  const untagged = text
-    .replace(/<[^>]*>/g, "")
-    .replace(/&#(?:x([\da-f]+)|(\d+));/gi, (_, hex, decimal) =>
-      characterOf(Number.parseInt(hex ?? decimal, hex ? 16 : 10)),
-    );
-  return REFERENCES.reduce((decoded, [reference, character]) => decoded.replace(reference, character), untagged)
-    .replace(/\s+/g, " ")
-    .trim();
-}
-
-const characterOf = (code: number): string => (code >= 1 && code <= 0x10ffff ? String.fromCodePoint(code) : "");
+/** What a screen shows of a page that was found: its site in a mark, and its date. */
 
 const SECOND_LEVEL = ["co", "com", "gov", "org", "net", "ac", "edu"];
 

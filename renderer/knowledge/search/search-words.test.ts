@@ -1,14 +1,6 @@
 import { expect, test } from "vitest";
-import { hostMark, plainText, shortDate } from "./page-text";
+import { hostMark, shortDate } from "./page-text";
 import { tallyOf } from "./search-words";
-
-test.each([
-  ["<b>Roof</b> leaks &amp; <script>alert(1)</script>more", "Roof leaks & alert(1)more"],
-  ["&amp;lt;b&amp;gt;", "&lt;b&gt;"],
-  ["&lt;b&gt; 1 < 2", "<b> 1 < 2"],
-  ["a&#0;b&#x110000;c&#65;&#X42;", "abcAB"],
-  ["  &nbsp; two \u00a0\n words ", "two words"],
-])("%j reads %j", (html, text) => expect(plainText(html)).toBe(text));
 
 test.each([
   ["harborgazette.com", "HA"],

@@ -102,7 +102,7 @@ function SiteLine({ site, onAsk }: { site: CompanySite; onAsk?: (what: "comment"
         <p className={`text-small ${status.tone === "error" ? "text-danger" : "text-muted"}`}>{status.text}</p>
       </div>
       {onAsk && (
-        <span className="flex flex-none gap-1">
+        <span className="-mr-2.5 flex flex-none gap-1">
           <PlainButton size="sm" onClick={() => onAsk("comment")}>
             {site.comment ? "Edit comment" : "Add comment"}
           </PlainButton>

@@ -1,7 +1,8 @@
 import { useMemo } from "react";
+import { plainText } from "../../../../shared/plain-text";
 import { LongList, Paper, Spinner, Stamp } from "../../../kit";
 import type { SectionPageProps } from "../../../platform/matter-view";
-import { hostMark, plainText, shortDate } from "../page-text";
+import { hostMark, shortDate } from "../page-text";
 import {
   FILTERS,
   type Filter,
@@ -24,6 +25,7 @@ type ResultsPaneProps = Pick<SectionPageProps, "onOpenWebResult" | "webResultId"
 export function ResultsPane({ filter, results, queries, isSearching, webResultId, onOpenWebResult }: ResultsPaneProps) {
   const shown = useMemo(() => results?.filter((result) => passes(result, filter)).reverse(), [results, filter]);
   const queryOf = useMemo(() => new Map(queries?.map((query) => [query.id, query])), [queries]);
+  const hasFailed = results?.length === 0 && Boolean(queries?.length) && Boolean(queries?.every(isLost));
   return (
     <Paper>
       <header className="flex min-h-11 items-center justify-between gap-4 px-4 py-2">
@@ -50,17 +52,24 @@ export function ResultsPane({ filter, results, queries, isSearching, webResultId
         </div>
       ) : (
         <p role="status" className="border-t border-line px-4 py-10 text-center text-muted">
-          {emptyText(shown, filter, isSearching)}
+          {emptyText(shown, { filter, isSearching, hasFailed })}
         </p>
       )}
     </Paper>
   );
 }
 
-function emptyText(shown: readonly unknown[] | undefined, filter: Filter, isSearching: boolean): string {
+const isLost = ({ status }: InvestigationQuery) => status === "failed" || status === "refused";
+
+function emptyText(
+  shown: readonly unknown[] | undefined,
+  is: { filter: Filter; isSearching: boolean; hasFailed: boolean },
+): string {
   if (!shown) return "Loading…";
-  if (isSearching) return "Results appear here as each search comes back.";
-  return filter === "review" ? "Nothing waiting — every result has been decided." : "Nothing here.";
+  if (is.isSearching) return "Results appear here as each search comes back.";
+  // Nothing was decided where nothing was found.
+  if (is.hasFailed) return "No search came back. Under “What Tolvo searched” each says why.";
+  return is.filter === "review" ? "Nothing waiting — every result has been decided." : "Nothing here.";
 }
 
 type ResultRowProps = {

@@ -1,0 +1,28 @@
+/** Words of pages from the web as plain text: whoever wrote them is nobody we know. */
+
+const REFERENCES: readonly [RegExp, string][] = [
+  [/&nbsp;/gi, " "],
+  [/&quot;/gi, '"'],
+  [/&apos;/gi, "'"],
+  [/&lt;/gi, "<"],
+  [/&gt;/gi, ">"],
+  [/&amp;/gi, "&"],
+];
+
+/** Characters that turn the direction of what follows: with them words read otherwise than they are. */
+const DISGUISES = /[\u202a-\u202e\u2066-\u2069]/g;
+
+export function plainText(text: string): string {
+  // Behind the last ">" no tag can end, and looking for its end from every "<" would take forever.
+  const end = text.lastIndexOf(">") + 1;
+  const untagged = (text.slice(0, end).replace(/<[^>]*>/g, "") + text.slice(end)).replace(
+    /&#(?:x([\da-f]+)|(\d+));/gi,
+    (_, hex, decimal) => characterOf(Number.parseInt(hex ?? decimal, hex ? 16 : 10)),
+  );
+  return REFERENCES.reduce((decoded, [reference, character]) => decoded.replace(reference, character), untagged)
+    .replace(DISGUISES, "")
+    .replace(/\s+/g, " ")
+    .trim();
+}
+
+const characterOf = (code: number): string => (code >= 1 && code <= 0x10ffff ? String.fromCodePoint(code) : "");
