@@ -168,8 +168,17 @@ export const WRITE_TOOL_ONLY_DENY: ProtectedSet = { set: "write-tool-only", dirs
 
 export type ProtectedPathHit = { entry: string; kind: "dir" | "file"; set: ProtectedSet["set"] };
 
+/**
+ * What programs in the jail can only read. The evidence belongs to it, although the assistant may write there by a tool
+ * that asks the user first: nobody is asked about what a script does.
+ */
+export const JAIL_READ_ONLY = {
+  dirs: [...MODEL_IMMUTABLE.dirs, SOURCES_DIR],
+  files: MODEL_IMMUTABLE.files,
+} as const;
+
 export function immutableRelPaths(): string[] {
-  return [...MODEL_IMMUTABLE.dirs, ...MODEL_IMMUTABLE.files];
+  return [...JAIL_READ_ONLY.dirs, ...JAIL_READ_ONLY.files];
 }
 
 /** Protected paths are compared without letter case and Unicode composition, as file systems may do. */

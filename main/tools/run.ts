@@ -14,7 +14,7 @@ const RUN_MAX_RESULT_CHARS = TOOL_RESULT_MAX_CHARS;
 /** Longer than any run, so that the jail's own answer arrives. */
 const RUN_TOOL_TIMEOUT_MS = RUN_MAX_TIMEOUT_MS + 30_000;
 
-const PROMPT = `Run one program in a sandbox rooted at the matter workspace. It sees the workspace's files and nothing else of this computer (no other matters, none of the user's own files), has no network, and is stopped at its limits of time and output.
+const PROMPT = `Run one program in a sandbox rooted at the matter workspace. It sees the workspace's files and nothing else of this computer (no other matters, none of the user's own files), has no network, and is stopped at its limits of time and output. The documents it can only read (sources/, Client Files/, Related Matters/): have it write under "Generated Documents/", or what is only needed on the way under ".tolvo/build/".
 - Allowed, as a bare name and never a path: ${ALLOWED_LIST}. There are no shells, fetchers or other programs.
 - python3 carries pypdf, PyMuPDF, python-docx, openpyxl, Pillow and reportlab: use it to merge, split, stamp and count the pages of PDFs, to make .docx and .xlsx files, and to count words. ffmpeg and ffprobe are for video evidence.
 - Nothing here converts Word to PDF, so a Word document's exact page count is not to be had: give its word count, or count the pages of a PDF.

@@ -33,6 +33,8 @@ beforeAll(async () => {
   process.env.GITHUB_TOKEN = "got in";
   process.env.PYTHONPATH = "/got in";
   mkdirSync(root);
+  mkdirSync(join(root, "sources"));
+  writeFileSync(join(root, "sources/Deposition.txt"), "as sworn");
   mkdirSync(join(home, "other matter"));
   writeFileSync(join(home, "other matter/secret.txt"), "got in");
   symlinkSync(join(home, "other matter"), join(root, "shortcut"));
@@ -115,6 +117,8 @@ const ATTEMPTS: [string, () => string][] = [
   ["write outside the workspace", () => "open('../x', 'w'); os.stat('/made') or print('got in')"],
   ["write to the system", () => "open('/usr/x', 'w'); print('got in')"],
   ["put a skill in place", () => "open('.tolvo/skills/x.py', 'w'); print('got in')"],
+  ["rewrite evidence", () => "open('sources/Deposition.txt', 'w'); print('got in')"],
+  ["put another folder in the place of the evidence", () => "os.rename('sources', 'old'); print('got in')"],
   ["change the client's files", () => "os.mkdir('Client Files/x'); print('got in')"],
   ["make a protected folder writable", () => "os.chmod('.tolvo/text', 0o777); print('got in')"],
   ["move .tolvo away", () => "os.rename('.tolvo', 'old'); print('got in')"],

@@ -3,7 +3,7 @@ import { mkdtempSync, realpathSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { errorCode } from "../../../shared/reports";
-import { MODEL_IMMUTABLE, TOLVO_DIR } from "../../../shared/workspace-paths";
+import { JAIL_READ_ONLY, TOLVO_DIR } from "../../../shared/workspace-paths";
 import { reportCaught } from "../../shell/report";
 import type { Environment } from "./environment";
 import { bundledMediaReadRoots, interpreterReadRoots, realpathSafe } from "./interpreters";
@@ -88,8 +88,8 @@ export function macSeatbeltProfile(
 ): string {
   const inRoot = (path: string) => join(realRoot, path);
   const immutable = [
-    ...MODEL_IMMUTABLE.dirs.map((dir) => subpath(inRoot(dir))),
-    ...MODEL_IMMUTABLE.files.map((file) => literal(inRoot(file))),
+    ...JAIL_READ_ONLY.dirs.map((dir) => subpath(inRoot(dir))),
+    ...JAIL_READ_ONLY.files.map((file) => literal(inRoot(file))),
     // The folder itself can't be moved away; its other contents stay writable.
     literal(inRoot(TOLVO_DIR)),
   ];

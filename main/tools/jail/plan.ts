@@ -2,7 +2,7 @@
 import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import { errorCode } from "../../../shared/reports";
-import { MODEL_IMMUTABLE } from "../../../shared/workspace-paths";
+import { JAIL_READ_ONLY } from "../../../shared/workspace-paths";
 import { reportCaught } from "../../shell/report";
 import { scrubEnv, sealPythonEnv } from "./environment";
 import { planBubblewrap } from "./linux";
@@ -26,7 +26,7 @@ export function buildJailedSpawn(
 
 /** The jails protect only what exists. */
 export function ensureImmutableDirs(realRoot: string): void {
-  for (const dir of MODEL_IMMUTABLE.dirs) {
+  for (const dir of JAIL_READ_ONLY.dirs) {
     try {
       mkdirSync(join(realRoot, dir), { recursive: true });
     } catch (error) {
