@@ -40,8 +40,6 @@ const MAX_TAIL = 40;
 const MAX_QUESTION_BYTES = 900_000;
 const SHOWN_FILES_READ = 10;
 
-const chatId = v.id("chats");
-
 // Lists
 
 export const listChats = query({
@@ -153,8 +151,8 @@ async function isSharedMatter(ctx: QueryCtx, matterId: Id<"projects">): Promise<
 
 export const getChat = query({
   args: { chatId: v.string() },
-  handler: async (ctx, args) => {
-    const chat = await findRecord(ctx, "read", "chats", args.chatId);
+  handler: async (ctx, { chatId }) => {
+    const chat = await findRecord(ctx, "read", "chats", chatId);
     return chat && ((await toChatRows(ctx, [chat]))[0] ?? null);
   },
 });
@@ -164,16 +162,16 @@ export const get = getChat;
 
 export const listMessages = query({
   args: { chatId: v.string() },
-  handler: async (ctx, args) => {
-    const chat = await findRecord(ctx, "read", "chats", args.chatId);
+  handler: async (ctx, { chatId }) => {
+    const chat = await findRecord(ctx, "read", "chats", chatId);
     return chat ? (await messagesOf(ctx, chat._id).collect()).map(toChatMessage) : [];
   },
 });
 
 export const listMessagesPage = query({
   args: { chatId: v.string(), paginationOpts: paginationOptsValidator },
-  handler: async (ctx, { paginationOpts, ...args }) => {
-    const chat = await findRecord(ctx, "read", "chats", args.chatId);
+  handler: async (ctx, { chatId, paginationOpts }) => {
+    const chat = await findRecord(ctx, "read", "chats", chatId);
     if (!chat) return { page: [], isDone: true, continueCursor: "" };
     const found = await messagesOf(ctx, chat._id).order("desc").paginate(paginationOpts);
     return { ...found, page: found.page.map(toChatMessage) };
@@ -182,8 +180,8 @@ export const listMessagesPage = query({
 
 export const tail = query({
   args: { chatId: v.string(), limit: v.number() },
-  handler: async (ctx, { limit, ...args }) => {
-    const chat = await findRecord(ctx, "read", "chats", args.chatId);
+  handler: async (ctx, { chatId, limit }) => {
+    const chat = await findRecord(ctx, "read", "chats", chatId);
     if (!chat) return [];
     const count = Math.min(Math.max(Math.floor(limit) || 1, 1), MAX_TAIL);
     return (await messagesOf(ctx, chat._id).order("desc").take(count)).reverse().map(toChatMessage);
@@ -192,8 +190,8 @@ export const tail = query({
 
 export const chatContext = query({
   args: { chatId: v.string() },
-  handler: async (ctx, args) => {
-    const chat = await findRecord(ctx, "read", "chats", args.chatId);
+  handler: async (ctx, { chatId }) => {
+    const chat = await findRecord(ctx, "read", "chats", chatId);
     if (!chat) return { drafts: [], filesRead: [], filesReadCount: 0 };
     const { drafts, filesRead } = await summaryOf(ctx, chat._id);
     return { drafts, filesRead: filesRead.slice(0, SHOWN_FILES_READ), filesReadCount: filesRead.length };
@@ -255,47 +253,47 @@ async function createOwnChat(
 }
 
 export const renameChat = mutation({
-  args: { chatId, title: v.string() },
-  handler: async (ctx, { title, ...args }) => {
-    await requireRecord(ctx, "ask", args.chatId);
+  args: { chatId: v.id("chats"), title: v.string() },
+  handler: async (ctx, { chatId, title }) => {
+    await requireRecord(ctx, "ask", chatId);
     const name = cleanTitle(title);
     if (!name) invalid("The chat needs a name.");
-    await ctx.db.patch(args.chatId, { title: name, updatedAt: Date.now() });
+    await ctx.db.patch(chatId, { title: name, updatedAt: Date.now() });
   },
 });
 
 const cleanTitle = (title: string) => title.trim().slice(0, MAX_TITLE_LENGTH);
 
 export const toggleFavorite = mutation({
-  args: { chatId },
-  handler: async (ctx, args) => {
-    await requireRecord(ctx, "read", args.chatId);
-    await toggleStar(ctx, "chat", args.chatId);
+  args: { chatId: v.id("chats") },
+  handler: async (ctx, { chatId }) => {
+    await requireRecord(ctx, "read", chatId);
+    await toggleStar(ctx, "chat", chatId);
   },
 });
 
 export const setChatArchived = mutation({
-  args: { chatId, archived: v.boolean() },
-  handler: async (ctx, { archived, ...args }) => {
-    const chat = await requireOwnChat(ctx, args.chatId);
+  args: { chatId: v.id("chats"), archived: v.boolean() },
+  handler: async (ctx, { chatId, archived }) => {
+    const chat = await requireOwnChat(ctx, chatId);
     await ctx.db.patch(chat._id, { archivedAt: archived ? (chat.archivedAt ?? Date.now()) : undefined });
   },
 });
 
 export const deleteChat = mutation({
-  args: { chatId },
-  handler: async (ctx, args) => {
-    if (!(await ctx.db.get(args.chatId))) return;
-    await removeChat(ctx, await requireOwnChat(ctx, args.chatId));
+  args: { chatId: v.id("chats") },
+  handler: async (ctx, { chatId }) => {
+    if (!(await ctx.db.get(chatId))) return;
+    await removeChat(ctx, await requireOwnChat(ctx, chatId));
   },
 });
 
 /** Takes back a chat that was opened and never used. */
 export const discardIfBlank = mutation({
-  args: { chatId },
-  handler: async (ctx, args) => {
-    if (!(await ctx.db.get(args.chatId))) return;
-    const chat = await requireRecord(ctx, "read", args.chatId);
+  args: { chatId: v.id("chats") },
+  handler: async (ctx, { chatId }) => {
+    if (!(await ctx.db.get(chatId))) return;
+    const chat = await requireRecord(ctx, "read", chatId);
     if (!(await newestMessage(ctx, chat._id)) && !(await isOpenElsewhere(ctx, chat))) await removeChat(ctx, chat);
   },
 });
@@ -312,10 +310,10 @@ async function isOpenElsewhere(ctx: QueryCtx, { _id, matterId }: Doc<"chats">): 
 }
 
 export const clearMessages = mutation({
-  args: { chatId },
-  handler: async (ctx, args) => {
+  args: { chatId: v.id("chats") },
+  handler: async (ctx, { chatId }) => {
     if ((await requireUser(ctx)).role !== "admin") return refuse("FORBIDDEN", "Only Tolvo's admins can clear a chat.");
-    const chat = await requireRecord(ctx, "read", args.chatId);
+    const chat = await requireRecord(ctx, "read", chatId);
     for await (const message of messagesOf(ctx, chat._id)) await ctx.db.delete(message._id);
     await ctx.db.patch(chat._id, { driver: undefined, preview: undefined, updatedAt: Date.now() });
     await renewSummary(ctx, chat);
@@ -345,14 +343,14 @@ const reply = {
 
 export const startLocalTurn = mutation({
   args: {
-    chatId,
+    chatId: v.id("chats"),
     content: v.string(),
     model: maybeText,
     existingUserMessageId: v.optional(v.id("chatMessages")),
     place: workPlace,
   },
-  handler: async (ctx, { content, model, existingUserMessageId, place, ...args }) => {
-    const chat = await requireRecord(ctx, "ask", args.chatId);
+  handler: async (ctx, { chatId, content, model, existingUserMessageId, place }) => {
+    const chat = await requireRecord(ctx, "ask", chatId);
     const user = await requireUser(ctx);
     if (existingUserMessageId) await refuseAnswered(ctx, existingUserMessageId);
     await takePlace(ctx, user, place, chat._id);
@@ -544,9 +542,9 @@ export const markLocalTurnAlive = mutation({
 
 /** The desktop process keeps a turn alive that says nothing for a while. */
 export const heartbeatStreaming = mutation({
-  args: { chatId },
-  handler: async (ctx, args) => {
-    const chat = await findRecord(ctx, "ask", "chats", args.chatId);
+  args: { chatId: v.id("chats") },
+  handler: async (ctx, { chatId }) => {
+    const chat = await findRecord(ctx, "ask", "chats", chatId);
     if (!chat) return forbid("ask");
     const user = await requireUser(ctx);
     const now = Date.now();
@@ -561,7 +559,7 @@ export const heartbeatStreaming = mutation({
 /** Carries a turn on in a new reply, below a note that somebody put into it. */
 export const continueLocalTurn = mutation({
   args: {
-    chatId,
+    chatId: v.id("chats"),
     interruptedAssistantMessageId: v.id("chatMessages"),
     content: v.optional(reply.content),
     toolEvents: v.optional(reply.toolEvents),
@@ -569,8 +567,8 @@ export const continueLocalTurn = mutation({
     /** What the turn goes on with. Without it, everything that waits counts as taken in. */
     note: maybeText,
   },
-  handler: async (ctx, { interruptedAssistantMessageId, content, toolEvents, usage, note, ...args }) => {
-    const chat = await requireRecord(ctx, "ask", args.chatId);
+  handler: async (ctx, { chatId, interruptedAssistantMessageId, content, toolEvents, usage, note }) => {
+    const chat = await requireRecord(ctx, "ask", chatId);
     const user = await requireUser(ctx);
     const row = await findOwnReply(ctx, interruptedAssistantMessageId);
     if (row?.chatId !== chat._id) return refuse("PRECONDITION_FAILED", "This reply can't be carried on.");
@@ -634,7 +632,7 @@ const replyAfter = (
 
 /** A finished answer whose own row was closed while the window had lost contact. */
 export const appendLateCompletion = mutation({
-  args: { chatId, ...reply, stopReason: v.string() },
+  args: { chatId: v.id("chats"), ...reply, stopReason: v.string() },
   handler: async (ctx, { stopReason, ...args }) => {
     const chat = await requireRecord(ctx, "ask", args.chatId);
     const user = await requireUser(ctx);
@@ -667,9 +665,9 @@ export const appendLateCompletion = mutation({
 });
 
 export const cancelStreamingTurn = mutation({
-  args: { chatId },
-  handler: async (ctx, args) => {
-    const chat = await requireRecord(ctx, "ask", args.chatId);
+  args: { chatId: v.id("chats") },
+  handler: async (ctx, { chatId }) => {
+    const chat = await requireRecord(ctx, "ask", chatId);
     for (const row of await streamingReplies(ctx, chat._id)) {
       await closeReply(ctx, row, { stopReason: "Stopped by user" });
     }
@@ -678,9 +676,9 @@ export const cancelStreamingTurn = mutation({
 
 /** Closes replies that nobody keeps alive any more; a window asks every minute while it shows one. */
 export const repairStaleStreaming = mutation({
-  args: { chatId },
-  handler: async (ctx, args) => {
-    const chat = await requireRecord(ctx, "read", args.chatId);
+  args: { chatId: v.id("chats") },
+  handler: async (ctx, { chatId }) => {
+    const chat = await requireRecord(ctx, "read", chatId);
     for (const row of await streamingReplies(ctx, chat._id)) await closeIfSilent(ctx, row);
   },
 });
@@ -696,9 +694,9 @@ export const closeStale = internalMutation({
 });
 
 export const queueUserMessage = mutation({
-  args: { chatId, content: v.string() },
-  handler: async (ctx, { content, ...args }) => {
-    const chat = await requireRecord(ctx, "ask", args.chatId);
+  args: { chatId: v.id("chats"), content: v.string() },
+  handler: async (ctx, { chatId, content }) => {
+    const chat = await requireRecord(ctx, "ask", chatId);
     const user = await requireUser(ctx);
     const userMessageId = await storeQuestion(ctx, chat, user, content, { queued: true });
     await touchChat(ctx, chat, { preview: previewOf(content) });
@@ -734,7 +732,7 @@ export const restartFromMessage = mutation({
 
 export const addUserMessage = mutation({
   args: {
-    chatId,
+    chatId: v.id("chats"),
     content: v.string(),
     model: maybeText,
     existingUserMessageId: v.optional(v.id("chatMessages")),
@@ -744,7 +742,7 @@ export const addUserMessage = mutation({
 });
 
 export const interjectWebTurn = mutation({
-  args: { chatId, userMessageId: v.id("chatMessages") },
+  args: { chatId: v.id("chats"), userMessageId: v.id("chatMessages") },
   handler: async () => ({ delivered: false }),
 });
 

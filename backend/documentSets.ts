@@ -10,7 +10,6 @@ import { evidenceStatus, setKind } from "./schema/documents";
 import { maybeText, oneOf } from "./schema/fields";
 
 const MAX_ADDED = 200;
-const setId = v.id("documentSets");
 
 export const listForMatter = query({
   args: { matterId: v.string() },
@@ -35,7 +34,7 @@ export const listForMatter = query({
 
 /** Page by page, of one set or of all: a set may hold every document of a large matter. */
 export const membershipForMatter = query({
-  args: { matterId: v.string(), setId: v.optional(setId), paginationOpts: paginationOptsValidator },
+  args: { matterId: v.string(), setId: v.optional(v.id("documentSets")), paginationOpts: paginationOptsValidator },
   handler: async (ctx, { matterId, setId: onlySet, paginationOpts }) => {
     const matter = await findRecord(ctx, "read", "projects", matterId);
     const set = onlySet && (await ctx.db.get(onlySet));
@@ -71,17 +70,17 @@ export const createSet = mutation({
 });
 
 export const renameSet = mutation({
-  args: { setId, name: v.string() },
-  handler: async (ctx, { name, ...args }) => {
-    await requireRecord(ctx, "write", args.setId);
-    await ctx.db.patch(args.setId, { name: cleanName(name) });
+  args: { setId: v.id("documentSets"), name: v.string() },
+  handler: async (ctx, { setId, name }) => {
+    await requireRecord(ctx, "write", setId);
+    await ctx.db.patch(setId, { name: cleanName(name) });
   },
 });
 
 const cleanName = (name: string) => name.trim().slice(0, 200) || invalid("The set needs a name.");
 
 export const deleteSet = mutation({
-  args: { setId },
+  args: { setId: v.id("documentSets") },
   handler: async (ctx, args) => {
     if (!(await ctx.db.get(args.setId))) return;
     await requireRecord(ctx, "write", args.setId);
@@ -92,9 +91,9 @@ export const deleteSet = mutation({
 });
 
 export const addMembers = mutation({
-  args: { setId, documentIds: v.array(v.id("documents")) },
-  handler: async (ctx, { documentIds, ...args }) => {
-    const set = await requireRecord(ctx, "write", args.setId);
+  args: { setId: v.id("documentSets"), documentIds: v.array(v.id("documents")) },
+  handler: async (ctx, { setId, documentIds }) => {
+    const set = await requireRecord(ctx, "write", setId);
     if (documentIds.length > MAX_ADDED) invalid("At most 200 documents are added at once.");
     for (const documentId of documentIds) {
       if ((await ctx.db.get(documentId))?.matterId !== set.matterId)
@@ -117,11 +116,11 @@ function findMember(ctx: MutationCtx, id: Id<"documentSets">, documentId: Id<"do
 }
 
 export const removeMember = mutation({
-  args: { setId, documentId: v.id("documents") },
-  handler: async (ctx, { documentId, ...args }) => {
-    if (!(await ctx.db.get(args.setId))) return;
-    await requireRecord(ctx, "write", args.setId);
-    const member = await findMember(ctx, args.setId, documentId);
+  args: { setId: v.id("documentSets"), documentId: v.id("documents") },
+  handler: async (ctx, { setId, documentId }) => {
+    if (!(await ctx.db.get(setId))) return;
+    await requireRecord(ctx, "write", setId);
+    const member = await findMember(ctx, setId, documentId);
     if (member) await ctx.db.delete(member._id);
   },
 });
@@ -147,7 +146,7 @@ export const applyFolderMapping = mutation({
         action: oneOf("create_set", "existing_set", "firm_work_product", "ignore"),
         setName: maybeText,
         setKind: v.optional(setKind),
-        existingSetId: v.optional(setId),
+        existingSetId: v.optional(v.id("documentSets")),
       }),
     ),
   },

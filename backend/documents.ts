@@ -41,9 +41,6 @@ import { consumeTicket, fileTypeOf, findTicket } from "./lib/storage";
 import { docType, editorStructure, fileType, reviewFlags } from "./schema/documents";
 import { maybeFlag, maybeNumber, maybeText, texts } from "./schema/fields";
 
-const documentId = v.id("documents");
-const documentIds = v.array(documentId);
-const matterId = v.id("projects");
 const EMPTY_PAGE = { page: [], isDone: true, continueCursor: "" };
 const MAX_HASHES = 100;
 const MAX_SOURCES = 200;
@@ -55,16 +52,16 @@ const BUSY = ["pending", "processing", "processing_ocr", "processing_transcribe"
 
 export const get = query({
   args: { documentId: v.string() },
-  handler: async (ctx, args) => {
-    const document = await findRecord(ctx, "read", "documents", args.documentId);
+  handler: async (ctx, { documentId }) => {
+    const document = await findRecord(ctx, "read", "documents", documentId);
     return document && toDocumentRecord(document);
   },
 });
 
 export const listPage = query({
   args: { matterId: v.string(), paginationOpts: paginationOptsValidator },
-  handler: async (ctx, { paginationOpts, ...args }) => {
-    const matter = await findRecord(ctx, "read", "projects", args.matterId);
+  handler: async (ctx, { matterId, paginationOpts }) => {
+    const matter = await findRecord(ctx, "read", "projects", matterId);
     if (!matter) return EMPTY_PAGE;
     const found = await documentsOf(ctx, matter._id).order("desc").paginate(paginationOpts);
     return { ...found, page: found.page.map(toDocumentRecord) };
@@ -73,8 +70,8 @@ export const listPage = query({
 
 export const listLite = query({
   args: { matterId: v.string(), paginationOpts: paginationOptsValidator },
-  handler: async (ctx, { paginationOpts, ...args }) => {
-    const matter = await findRecord(ctx, "read", "projects", args.matterId);
+  handler: async (ctx, { matterId, paginationOpts }) => {
+    const matter = await findRecord(ctx, "read", "projects", matterId);
     if (!matter) return EMPTY_PAGE;
     const found = await documentsOf(ctx, matter._id).paginate(paginationOpts);
     return { ...found, page: found.page.map(toLiteRow) };
@@ -86,8 +83,8 @@ const documentsOf = (ctx: QueryCtx, id: Id<"projects">) =>
 
 export const listGenerated = query({
   args: { matterId: v.string() },
-  handler: async (ctx, args) => {
-    const documents = await generatedOf(ctx, args.matterId);
+  handler: async (ctx, { matterId }) => {
+    const documents = await generatedOf(ctx, matterId);
     return documents.filter((document) => !document.archivedAt).map(toDocumentRecord);
   },
 });
@@ -155,8 +152,8 @@ export const listForClient = query({
 
 export const listClientLibraryForMatter = query({
   args: { matterId: v.string(), filesOnly: maybeFlag, paginationOpts: paginationOptsValidator },
-  handler: async (ctx, { filesOnly, paginationOpts, ...args }) => {
-    const matter = await findRecord(ctx, "read", "projects", args.matterId);
+  handler: async (ctx, { matterId, filesOnly, paginationOpts }) => {
+    const matter = await findRecord(ctx, "read", "projects", matterId);
     if (!matter?.clientPartyId || matter.clientLibrary === "off") return EMPTY_PAGE;
     const found = await libraryOf(ctx, matter.clientPartyId).paginate(paginationOpts);
     const shown = found.page.filter((document) => !document.archivedAt && !(filesOnly && isSitePage(document)));
@@ -288,18 +285,18 @@ async function findByHash(hashes: string[], find: (hash: string) => Promise<Docu
 const uploaded = { filename: v.string(), fileType, sizeBytes: v.number(), storageKey: v.string() };
 
 export const create = mutation({
-  args: { matterId, ...uploaded, relativePath: maybeText, contentHash: maybeText },
-  handler: async (ctx, { matterId: id, relativePath, ...file }) => {
-    const matter = await requireRecord(ctx, "write", id);
+  args: { matterId: v.id("projects"), ...uploaded, relativePath: maybeText, contentHash: maybeText },
+  handler: async (ctx, { matterId, relativePath, ...file }) => {
+    const matter = await requireRecord(ctx, "write", matterId);
     const user = await requireUser(ctx);
-    if (await isRegistered(ctx, file.storageKey, { matterId: id })) return;
+    if (await isRegistered(ctx, file.storageKey, { matterId })) return;
     const ticket = await consumeTicket(ctx, file.storageKey, user._id);
-    if (ticket.matterId !== id || ticket.purpose !== "matter") return forbid("write");
+    if (ticket.matterId !== matterId || ticket.purpose !== "matter") return forbid("write");
     const filename = cleanFileName(file.filename);
     const registeredId = await registerDocument(ctx, {
       ...file,
       organizationId: matter.organizationId,
-      matterId: id,
+      matterId,
       filename,
       relativePath,
       fileType: fileTypeOf(ticket.filename ?? filename),
@@ -307,7 +304,7 @@ export const create = mutation({
       uploadedBy: user._id,
       ...(looksLikeOwnWork(relativePath) && { proposedProvenance: "firm_work_product", provenanceConfidence: 0.8 }),
     });
-    if (matter.status === "draft") await ctx.db.patch(id, { updatedAt: Date.now() });
+    if (matter.status === "draft") await ctx.db.patch(matterId, { updatedAt: Date.now() });
     await auditUpload(ctx, registeredId);
   },
 });
@@ -370,7 +367,7 @@ async function auditUpload(ctx: MutationCtx, id: Id<"documents">): Promise<void>
  */
 export const createGenerated = mutation({
   args: {
-    matterId,
+    matterId: v.id("projects"),
     ...uploaded,
     sourcePath: v.string(),
     docType: v.optional(docType),
@@ -481,15 +478,15 @@ async function findOwnWork(ctx: QueryCtx, id: Id<"projects">, filename: string):
 }
 
 export const renameGenerated = mutation({
-  args: { matterId, fromSourcePath: v.string(), toSourcePath: v.string(), filename: v.string() },
-  handler: async (ctx, { matterId: id, fromSourcePath, toSourcePath, filename }) => {
-    await requireRecord(ctx, "write", id);
+  args: { matterId: v.id("projects"), fromSourcePath: v.string(), toSourcePath: v.string(), filename: v.string() },
+  handler: async (ctx, { matterId, fromSourcePath, toSourcePath, filename }) => {
+    await requireRecord(ctx, "write", matterId);
     const [from, to] = [cleanRelPath(fromSourcePath), cleanRelPath(toSourcePath)];
-    const document = await findGenerated(ctx, id, from);
-    if (!document || !to || (await findGenerated(ctx, id, to))) return { renamed: false };
+    const document = await findGenerated(ctx, matterId, from);
+    if (!document || !to || (await findGenerated(ctx, matterId, to))) return { renamed: false };
     await ctx.db.patch(document._id, { sourcePath: to, filename: cleanFileName(filename), updatedAt: Date.now() });
-    await leaveTombstone(ctx, id, from);
-    await removeTombstone(ctx, id, to);
+    await leaveTombstone(ctx, matterId, from);
+    await removeTombstone(ctx, matterId, to);
     const drafts = ctx.db.query("liveDrafts").withIndex("by_document", (q) => q.eq("documentId", document._id));
     for (const draft of await drafts.collect()) await ctx.db.patch(draft._id, { path: to });
     return { renamed: true };
@@ -529,31 +526,31 @@ export const restoreVersion = mutation({
 const touched = () => ({ updatedAt: Date.now() });
 
 export const setDisplayTitle = mutation({
-  args: { documentId, title: v.string() },
-  handler: async (ctx, { title, ...args }) => {
-    await requireRecord(ctx, "write", args.documentId);
-    await ctx.db.patch(args.documentId, { displayTitle: title.trim() || undefined, ...touched() });
+  args: { documentId: v.id("documents"), title: v.string() },
+  handler: async (ctx, { documentId, title }) => {
+    await requireRecord(ctx, "write", documentId);
+    await ctx.db.patch(documentId, { displayTitle: title.trim() || undefined, ...touched() });
   },
 });
 
 export const dismissSuggestedTitle = mutation({
-  args: { documentId },
-  handler: async (ctx, args) => {
-    await requireRecord(ctx, "write", args.documentId);
-    await ctx.db.patch(args.documentId, { suggestedTitleDismissed: true, ...touched() });
+  args: { documentId: v.id("documents") },
+  handler: async (ctx, { documentId }) => {
+    await requireRecord(ctx, "write", documentId);
+    await ctx.db.patch(documentId, { suggestedTitleDismissed: true, ...touched() });
   },
 });
 
 export const setAgentNote = mutation({
-  args: { documentId, note: v.string() },
-  handler: async (ctx, { note, ...args }) => {
-    await requireRecord(ctx, "write", args.documentId);
-    await ctx.db.patch(args.documentId, { agentNote: note.trim() || undefined, ...touched() });
+  args: { documentId: v.id("documents"), note: v.string() },
+  handler: async (ctx, { documentId, note }) => {
+    await requireRecord(ctx, "write", documentId);
+    await ctx.db.patch(documentId, { agentNote: note.trim() || undefined, ...touched() });
   },
 });
 
 export const markViewed = mutation({
-  args: { documentId },
+  args: { documentId: v.id("documents") },
   handler: async (ctx, args) => {
     const document = await requireRecord(ctx, "read", args.documentId);
     const user = await requireUser(ctx);
@@ -574,9 +571,9 @@ export const markViewed = mutation({
 });
 
 export const retryExtraction = mutation({
-  args: { documentId, forceOcr: v.optional(v.literal(true)) },
-  handler: async (ctx, { forceOcr, ...args }) => {
-    const document = await requireRecord(ctx, "write", args.documentId);
+  args: { documentId: v.id("documents"), forceOcr: v.optional(v.literal(true)) },
+  handler: async (ctx, { documentId, forceOcr }) => {
+    const document = await requireRecord(ctx, "write", documentId);
     const cleared = { statusDetail: undefined, errorMessage: undefined };
     await ctx.db.patch(document._id, { status: "pending", ...cleared, ...touched() });
     await startIngest(ctx, document._id, forceOcr);
@@ -588,18 +585,18 @@ export const retryExtraction = mutation({
 
 /** Small pictures are only stored at first; this has one read after all. */
 export const describeImageOnDemand = mutation({
-  args: { documentId },
-  handler: async (ctx, args) => {
-    await requireRecord(ctx, "write", args.documentId);
-    await ctx.db.patch(args.documentId, { status: "pending", statusDetail: undefined, ...touched() });
-    await startIngest(ctx, args.documentId, true);
+  args: { documentId: v.id("documents") },
+  handler: async (ctx, { documentId }) => {
+    await requireRecord(ctx, "write", documentId);
+    await ctx.db.patch(documentId, { status: "pending", statusDetail: undefined, ...touched() });
+    await startIngest(ctx, documentId, true);
   },
 });
 
 // Folders and shelves
 
 export const moveToFolder = mutation({
-  args: { matterId, documentIds, folder: v.string() },
+  args: { matterId: v.id("projects"), documentIds: v.array(v.id("documents")), folder: v.string() },
   handler: async (ctx, { folder, ...args }) => {
     const place = cleanRelPath(folder);
     for (const document of await requireDocuments(ctx, args)) {
@@ -610,29 +607,29 @@ export const moveToFolder = mutation({
 });
 
 export const setArchived = mutation({
-  args: { matterId, documentIds, archived: v.boolean() },
+  args: { matterId: v.id("projects"), documentIds: v.array(v.id("documents")), archived: v.boolean() },
   handler: async (ctx, { archived, ...args }) => {
     for (const document of await requireDocuments(ctx, args)) await archive(ctx, document, archived);
   },
 });
 
 export const removeFolder = mutation({
-  args: { matterId, folderPath: v.string() },
-  handler: async (ctx, { matterId: id, folderPath }) => {
-    await requireRecord(ctx, "write", id);
+  args: { matterId: v.id("projects"), folderPath: v.string() },
+  handler: async (ctx, { matterId, folderPath }) => {
+    await requireRecord(ctx, "write", matterId);
     const folder = cleanRelPath(folderPath);
     if (!folder) return invalid("The folder has no name.");
-    for (const document of await documentsOf(ctx, id).collect()) {
+    for (const document of await documentsOf(ctx, matterId).collect()) {
       if (document.relativePath?.startsWith(`${folder}/`)) await archive(ctx, document, true);
     }
   },
 });
 
 export const setClientArchived = mutation({
-  args: { partyId: v.id("parties"), documentIds, archived: v.boolean() },
-  handler: async (ctx, { partyId, documentIds: ids, archived }) => {
+  args: { partyId: v.id("parties"), documentIds: v.array(v.id("documents")), archived: v.boolean() },
+  handler: async (ctx, { partyId, documentIds, archived }) => {
     await requireLibrary(ctx, "write", partyId);
-    for (const id of ids) {
+    for (const id of documentIds) {
       const document = await ctx.db.get(id);
       if (document?.clientPartyId === partyId) await archive(ctx, document, archived);
     }
@@ -660,15 +657,15 @@ async function archive(ctx: MutationCtx, document: DocumentRow, archived: boolea
 // Deleting
 
 export const deleteDocument = mutation({
-  args: { documentId },
-  handler: async (ctx, args) => void (await removeOwn(ctx, args.documentId)),
+  args: { documentId: v.id("documents") },
+  handler: async (ctx, { documentId }) => void (await removeOwn(ctx, documentId)),
 });
 
 /** Answers the matter, so that the window can delete the file on this computer as well. */
 export const remove = mutation({
-  args: { documentId },
-  handler: async (ctx, args) => {
-    const document = await removeOwn(ctx, args.documentId);
+  args: { documentId: v.id("documents") },
+  handler: async (ctx, { documentId }) => {
+    const document = await removeOwn(ctx, documentId);
     return document?.matterId ? { matterId: document.matterId } : null;
   },
 });
@@ -689,7 +686,7 @@ async function removeOwn(ctx: MutationCtx, id: Id<"documents">): Promise<Documen
 
 export const recordUploadConsent = mutation({
   args: {
-    matterId,
+    matterId: v.id("projects"),
     decision: v.literal("upload_confirmed"),
     fileCount: v.number(),
     totalSizeBytes: v.number(),
@@ -709,8 +706,8 @@ export const recordUploadConsent = mutation({
 /** Large recordings, for which a computer of the firm still has to make a small sound file. */
 export const docsNeedingSidecar = query({
   args: { matterId: v.string() },
-  handler: async (ctx, args) => {
-    const matter = await findRecord(ctx, "write", "projects", args.matterId);
+  handler: async (ctx, { matterId }) => {
+    const matter = await findRecord(ctx, "write", "projects", matterId);
     if (!matter) return [];
     const documents = await documentsOf(ctx, matter._id)
       .filter((q) => q.eq(q.field("sidecar.needed"), true))
@@ -720,11 +717,11 @@ export const docsNeedingSidecar = query({
 });
 
 export const recordSidecarAttempt = mutation({
-  args: { documentId },
-  handler: async (ctx, args) => {
-    const { sidecar } = await requireRecord(ctx, "write", args.documentId);
+  args: { documentId: v.id("documents") },
+  handler: async (ctx, { documentId }) => {
+    const { sidecar } = await requireRecord(ctx, "write", documentId);
     if (!sidecar) return;
     const attempt = { attempts: sidecar.attempts + 1, lastAttemptAt: Date.now() };
-    await ctx.db.patch(args.documentId, { sidecar: { ...sidecar, ...attempt } });
+    await ctx.db.patch(documentId, { sidecar: { ...sidecar, ...attempt } });
   },
 });

@@ -41,9 +41,9 @@ export const create = mutation({
     retainerCents: maybeNumber,
     notes: maybeText,
   },
-  handler: async (ctx, { matterId, arrangementType: type, notes, ...amounts }) => {
+  handler: async (ctx, { matterId, arrangementType, notes, ...amounts }) => {
     await requireRecord(ctx, "firm", matterId);
-    const kept = AMOUNTS_OF[type].filter((name) => amounts[name] !== undefined);
+    const kept = AMOUNTS_OF[arrangementType].filter((name) => amounts[name] !== undefined);
     for (const name of kept) {
       const amount = amounts[name] ?? 0;
       if (!Number.isInteger(amount) || amount < 0) invalid("The amount of the fee is not valid.");
@@ -51,7 +51,7 @@ export const create = mutation({
     if ((amounts.contingencyBps ?? 0) > 10_000) invalid("A contingency fee is at most 100 %.");
     const feeArrangementId = await ctx.db.insert("feeArrangements", {
       matterId,
-      arrangementType: type,
+      arrangementType,
       notes: notes?.trim() || undefined,
       ...Object.fromEntries(kept.map((name) => [name, amounts[name]])),
     });

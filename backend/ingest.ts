@@ -169,12 +169,12 @@ export const findFile = internalQuery({
 /** The sender's word about a file counts only until the file itself was looked at: it may have changed on its way. */
 export const noteStored = internalMutation({
   args: { ...step, sizeBytes: v.number(), contentHash: v.string(), fileType },
-  handler: async (ctx, { documentId, storageKey, fileType: type, ...stored }) => {
+  handler: async (ctx, { documentId, storageKey, fileType, ...stored }) => {
     if (!(await isCurrent(ctx, { documentId, storageKey }))) return;
     await ctx.db.patch(documentId, {
       ...CLEARED,
       ...stored,
-      fileType: type,
+      fileType,
       status: "processing",
       updatedAt: Date.now(),
     });
@@ -309,7 +309,7 @@ export const dropPages = internalMutation({
 /** Puts pages in the place of those that an earlier reading had under their numbers. */
 export const storePages = internalMutation({
   args: { ...step, fileType, firstPage: v.number(), pages: v.array(v.union(v.string(), v.null())) },
-  handler: async (ctx, { fileType: type, firstPage, pages, ...args }) => {
+  handler: async (ctx, { fileType, firstPage, pages, ...args }) => {
     if (!(await isCurrent(ctx, args))) return;
     const { documentId } = args;
     const known = await ctx.db
@@ -324,7 +324,7 @@ export const storePages = internalMutation({
     const rows = new Map(known.map((page) => [page.pageNumber, page._id]));
     for (const [index, text] of pages.entries()) {
       const pageNumber = firstPage + index;
-      const extractionMethod = methodOf(type, text === null);
+      const extractionMethod = methodOf(fileType, text === null);
       const page = { documentId, pageNumber, extractionMethod, ...(text !== null && { text }) };
       const row = rows.get(pageNumber);
       await (row ? ctx.db.replace(row, page) : ctx.db.insert("documentPages", page));

@@ -33,8 +33,6 @@ type SendAnswer =
   | { refused: string }
   | { needsConfirmation: { reason: string; hits: NameHit[] } };
 
-const investigationId = v.id("investigations");
-const confirmKeys = v.optional(texts);
 const DAY_MS = 24 * 3600_000;
 const PAUSE_MS: Record<"daily" | "weekly" | "monthly", number> = {
   daily: DAY_MS,
@@ -126,8 +124,8 @@ function resultsOf(ctx: QueryCtx, id: Id<"investigations">): Promise<Doc<"invest
 
 export const queriesFor = query({
   args: { investigationId: v.string() },
-  handler: async (ctx, args) => {
-    const search = await findRecord(ctx, "firm", "investigations", args.investigationId);
+  handler: async (ctx, { investigationId }) => {
+    const search = await findRecord(ctx, "firm", "investigations", investigationId);
     const queries = search ? await queriesOf(ctx, search._id) : [];
     return queries.map(
       ({ _id, investigationId: id, text, source, place, status, resultCount, by, reason, hidden }) => ({
@@ -155,8 +153,8 @@ function queriesOf(ctx: QueryCtx, id: Id<"investigations">): Promise<Query[]> {
 
 export const resultsFor = query({
   args: { investigationId: v.string() },
-  handler: async (ctx, args) => {
-    const search = await findRecord(ctx, "firm", "investigations", args.investigationId);
+  handler: async (ctx, { investigationId }) => {
+    const search = await findRecord(ctx, "firm", "investigations", investigationId);
     const results = search ? await resultsOf(ctx, search._id) : [];
     return Promise.all(results.map((result) => toResult(ctx, result)));
   },
@@ -206,15 +204,15 @@ const toCapture = ({ _id, itemId, version, capturedAt, finalUrl, hasPdf, sha256 
 
 // Sending words out
 
-const sent = { text: v.string(), confirmKeys };
+const sent = { text: v.string(), confirmKeys: v.optional(texts) };
 
 export const start = mutation({
-  args: { matterId: v.id("projects"), ask: v.string(), sources: v.array(sourceId), confirmKeys },
-  handler: async (ctx, { matterId, sources, confirmKeys: keys, ...args }): Promise<SendAnswer> => {
+  args: { matterId: v.id("projects"), ask: v.string(), sources: v.array(sourceId), confirmKeys: v.optional(texts) },
+  handler: async (ctx, { matterId, sources, confirmKeys, ...args }): Promise<SendAnswer> => {
     const matter = await requireRecord(ctx, "firm", matterId);
     const ask = cleanWords(args.ask, 3);
     await requireSearch(ctx, matter);
-    const held = await holdBack(ctx, matter, ask, keys);
+    const held = await holdBack(ctx, matter, ask, confirmKeys);
     if (held) return held;
     const user = await requireUser(ctx);
     const id = await ctx.db.insert("investigations", {
@@ -226,56 +224,56 @@ export const start = mutation({
       refinements: [],
       createdBy: user._id,
     });
-    await runPlan(ctx, id, ask, keys);
+    await runPlan(ctx, id, ask, confirmKeys);
     return { investigationId: id };
   },
 });
 
 export const runSuggestion = mutation({
-  args: { investigationId, ask: v.string(), confirmKeys },
-  handler: async (ctx, { investigationId: id, confirmKeys: keys, ...args }): Promise<SendAnswer> => {
-    const search = await requireRecord(ctx, "firm", id);
+  args: { investigationId: v.id("investigations"), ask: v.string(), confirmKeys: v.optional(texts) },
+  handler: async (ctx, { investigationId, confirmKeys, ...args }): Promise<SendAnswer> => {
+    const search = await requireRecord(ctx, "firm", investigationId);
     if (search.status !== "suggested") return { refused: "This suggestion has already been decided on." };
     const matter = await requireRecord(ctx, "firm", search.matterId);
     const ask = cleanWords(args.ask, 3);
     await requireSearch(ctx, matter);
-    const held = await holdBack(ctx, matter, ask, keys);
+    const held = await holdBack(ctx, matter, ask, confirmKeys);
     if (held) return held;
-    await ctx.db.patch(id, { status: "running", goal: ask, title: titleOf(ask) });
-    await runPlan(ctx, id, ask, keys);
-    return { investigationId: id };
+    await ctx.db.patch(investigationId, { status: "running", goal: ask, title: titleOf(ask) });
+    await runPlan(ctx, investigationId, ask, confirmKeys);
+    return { investigationId };
   },
 });
 
 export const addQuery = mutation({
-  args: { investigationId, source: sourceId, ...sent },
-  handler: async (ctx, { investigationId: id, source, confirmKeys: keys, ...args }): Promise<SendAnswer> => {
-    const search = await requireRecord(ctx, "firm", id);
+  args: { investigationId: v.id("investigations"), source: sourceId, ...sent },
+  handler: async (ctx, { investigationId, source, confirmKeys, ...args }): Promise<SendAnswer> => {
+    const search = await requireRecord(ctx, "firm", investigationId);
     const matter = await requireRecord(ctx, "firm", search.matterId);
     const text = cleanWords(args.text, 2);
     await requireSearch(ctx, matter);
-    const held = await holdBack(ctx, matter, text, keys);
+    const held = await holdBack(ctx, matter, text, confirmKeys);
     if (held) return held;
     await insertQuery(ctx, search, { text, source, by: "attorney" });
-    await run(ctx, id, text, keys);
-    return { investigationId: id };
+    await run(ctx, investigationId, text, confirmKeys);
+    return { investigationId };
   },
 });
 
 export const refine = mutation({
-  args: { investigationId, ...sent },
-  handler: async (ctx, { investigationId: id, confirmKeys: keys, ...args }): Promise<SendAnswer> => {
-    const search = await requireRecord(ctx, "firm", id);
+  args: { investigationId: v.id("investigations"), ...sent },
+  handler: async (ctx, { investigationId, confirmKeys, ...args }): Promise<SendAnswer> => {
+    const search = await requireRecord(ctx, "firm", investigationId);
     const matter = await requireRecord(ctx, "firm", search.matterId);
     const text = cleanWords(args.text, 2);
     await requireSearch(ctx, matter);
     // The note goes out together with the first words, so both are looked at.
     const words = `${search.goal} ${text}`;
-    const held = await holdBack(ctx, matter, words, keys);
+    const held = await holdBack(ctx, matter, words, confirmKeys);
     if (held) return held;
-    await ctx.db.patch(id, { refinements: [...search.refinements, text] });
-    await runPlan(ctx, id, words, keys);
-    return { investigationId: id };
+    await ctx.db.patch(investigationId, { refinements: [...search.refinements, text] });
+    await runPlan(ctx, investigationId, words, confirmKeys);
+    return { investigationId };
   },
 });
 
@@ -361,9 +359,9 @@ export async function log(
 // Running, in the background
 
 export const search = internalAction({
-  args: { investigationId, isRerun: v.optional(v.literal(true)) },
-  handler: async (ctx, { investigationId: id, isRerun }): Promise<void> => {
-    const pending = await ctx.runQuery(internal.investigations.pendingQueries, { investigationId: id });
+  args: { investigationId: v.id("investigations"), isRerun: v.optional(v.literal(true)) },
+  handler: async (ctx, { investigationId, isRerun }): Promise<void> => {
+    const pending = await ctx.runQuery(internal.investigations.pendingQueries, { investigationId });
     for (const { _id: queryId, text, source } of pending) {
       const refusal = await ctx.runMutation(internal.investigations.countQuery, { queryId });
       if (refusal) continue;
@@ -371,14 +369,14 @@ export const search = internalAction({
       const found = answer.ok ? { pages: readFoundPages(answer.body) } : { reason: "The source couldn't be reached." };
       await ctx.runMutation(internal.investigations.storeFound, { queryId, isRerun, ...found });
     }
-    await ctx.runMutation(internal.investigations.settle, { investigationId: id, isRerun });
+    await ctx.runMutation(internal.investigations.settle, { investigationId, isRerun });
   },
 });
 
 export const pendingQueries = internalQuery({
-  args: { investigationId },
-  handler: async (ctx, { investigationId: id }): Promise<Query[]> =>
-    (await queriesOf(ctx, id)).filter((row) => row.status === "pending"),
+  args: { investigationId: v.id("investigations") },
+  handler: async (ctx, { investigationId }): Promise<Query[]> =>
+    (await queriesOf(ctx, investigationId)).filter((row) => row.status === "pending"),
 });
 
 /** Notes that a search goes out; answers true when it may not, because the month is used up or it was stopped. */
@@ -442,20 +440,25 @@ async function insertResult(ctx: MutationCtx, row: Query, page: FoundPage, fresh
 }
 
 export const settle = internalMutation({
-  args: { investigationId, isRerun: v.optional(v.literal(true)) },
-  handler: async (ctx, { investigationId: id, isRerun }) => {
-    const found = await ctx.db.get(id);
+  args: { investigationId: v.id("investigations"), isRerun: v.optional(v.literal(true)) },
+  handler: async (ctx, { investigationId, isRerun }) => {
+    const found = await ctx.db.get(investigationId);
     if (!found || (found.status !== "running" && found.status !== "monitoring")) return;
-    const queries = await queriesOf(ctx, id);
+    const queries = await queriesOf(ctx, investigationId);
     const hasFailed = queries.length > 0 && queries.every((row) => row.status === "failed");
     const failedRuns = isRerun && hasFailed ? (found.failedRuns ?? 0) + 1 : 0;
     if (failedRuns >= MAX_FAILED_RUNS && found.monitoring) {
       const monitoring = { ...found.monitoring, on: false };
       const monitorPausedReason = "The last three runs couldn't reach their sources.";
-      return void (await ctx.db.patch(id, { status: "done", monitoring, monitorPausedReason, failedRuns: 0 }));
+      return void (await ctx.db.patch(investigationId, {
+        status: "done",
+        monitoring,
+        monitorPausedReason,
+        failedRuns: 0,
+      }));
     }
-    await ctx.db.patch(id, { status: "done", failedRuns });
-    if (found.monitoring?.on) await watch(ctx, id, found.monitoring.cadence);
+    await ctx.db.patch(investigationId, { status: "done", failedRuns });
+    if (found.monitoring?.on) await watch(ctx, investigationId, found.monitoring.cadence);
   },
 });
 
@@ -467,32 +470,34 @@ async function watch(ctx: MutationCtx, id: Id<"investigations">, pace: keyof typ
 
 /** Asks everything once more; pages that weren't there before are marked as new. */
 export const monitor = internalMutation({
-  args: { investigationId, nextRunAt: v.number() },
-  handler: async (ctx, { investigationId: id, nextRunAt }) => {
-    const found = await ctx.db.get(id);
+  args: { investigationId: v.id("investigations"), nextRunAt: v.number() },
+  handler: async (ctx, { investigationId, nextRunAt }) => {
+    const found = await ctx.db.get(investigationId);
     // Another schedule set meanwhile has a run of its own.
     if (found?.status !== "monitoring" || found.nextRunAt !== nextRunAt) return;
-    for (const page of await resultsOf(ctx, id)) if (page.fresh) await ctx.db.patch(page._id, { fresh: false });
-    for (const row of await queriesOf(ctx, id)) if (!row.hidden) await ctx.db.patch(row._id, { status: "pending" });
-    await ctx.scheduler.runAfter(0, internal.investigations.search, { investigationId: id, isRerun: true });
+    for (const page of await resultsOf(ctx, investigationId))
+      if (page.fresh) await ctx.db.patch(page._id, { fresh: false });
+    for (const row of await queriesOf(ctx, investigationId))
+      if (!row.hidden) await ctx.db.patch(row._id, { status: "pending" });
+    await ctx.scheduler.runAfter(0, internal.investigations.search, { investigationId, isRerun: true });
   },
 });
 
 // Steering
 
 export const markSeen = mutation({
-  args: { investigationId },
-  handler: async (ctx, { investigationId: id }) => {
-    await requireRecord(ctx, "firm", id);
-    await ctx.db.patch(id, { seenAt: Date.now() });
+  args: { investigationId: v.id("investigations") },
+  handler: async (ctx, { investigationId }) => {
+    await requireRecord(ctx, "firm", investigationId);
+    await ctx.db.patch(investigationId, { seenAt: Date.now() });
   },
 });
 
 export const dismissSuggestion = mutation({
-  args: { investigationId },
-  handler: async (ctx, { investigationId: id }) => {
-    const found = await requireRecord(ctx, "firm", id);
-    if (found.status === "suggested") await ctx.db.patch(id, { status: "dismissed" });
+  args: { investigationId: v.id("investigations") },
+  handler: async (ctx, { investigationId }) => {
+    const found = await requireRecord(ctx, "firm", investigationId);
+    if (found.status === "suggested") await ctx.db.patch(investigationId, { status: "dismissed" });
   },
 });
 
@@ -505,39 +510,39 @@ export const hideQuery = mutation({
 });
 
 export const stop = mutation({
-  args: { investigationId },
-  handler: async (ctx, { investigationId: id }) => {
-    const found = await requireRecord(ctx, "firm", id);
+  args: { investigationId: v.id("investigations") },
+  handler: async (ctx, { investigationId }) => {
+    const found = await requireRecord(ctx, "firm", investigationId);
     if (!isLive(found)) return;
-    await ctx.db.patch(id, { status: "stopped" });
-    await log(ctx, id, "stopped");
+    await ctx.db.patch(investigationId, { status: "stopped" });
+    await log(ctx, investigationId, "stopped");
   },
 });
 
 const isLive = ({ status }: Investigation) => status === "running" || status === "done" || status === "monitoring";
 
 export const resume = mutation({
-  args: { investigationId },
-  handler: async (ctx, { investigationId: id }): Promise<{ off?: string }> => {
-    const found = await requireRecord(ctx, "firm", id);
+  args: { investigationId: v.id("investigations") },
+  handler: async (ctx, { investigationId }): Promise<{ off?: string }> => {
+    const found = await requireRecord(ctx, "firm", investigationId);
     const matter = await requireRecord(ctx, "firm", found.matterId);
     const { offReason } = await availabilityOf(ctx, matter);
     if (offReason) return { off: offReason };
     if (found.status !== "stopped") return {};
-    await ctx.db.patch(id, { status: "done", monitorPausedReason: undefined });
-    if (found.monitoring?.on) await watch(ctx, id, found.monitoring.cadence);
+    await ctx.db.patch(investigationId, { status: "done", monitorPausedReason: undefined });
+    if (found.monitoring?.on) await watch(ctx, investigationId, found.monitoring.cadence);
     return {};
   },
 });
 
 export const setMonitoring = mutation({
-  args: { investigationId, on: v.boolean(), cadence },
-  handler: async (ctx, { investigationId: id, on, cadence: pace }) => {
-    const found = await requireRecord(ctx, "firm", id);
-    await ctx.db.patch(id, { monitoring: { on, cadence: pace }, monitorPausedReason: undefined, failedRuns: 0 });
+  args: { investigationId: v.id("investigations"), on: v.boolean(), cadence },
+  handler: async (ctx, { investigationId, on, cadence }) => {
+    const found = await requireRecord(ctx, "firm", investigationId);
+    await ctx.db.patch(investigationId, { monitoring: { on, cadence }, monitorPausedReason: undefined, failedRuns: 0 });
     if (found.status !== "done" && found.status !== "monitoring") return;
-    if (on) await watch(ctx, id, pace);
-    else await ctx.db.patch(id, { status: "done", nextRunAt: undefined });
+    if (on) await watch(ctx, investigationId, cadence);
+    else await ctx.db.patch(investigationId, { status: "done", nextRunAt: undefined });
   },
 });
 

@@ -14,14 +14,13 @@ import { fileTypeOf, writeObject } from "./lib/storage";
 import { countWebUse } from "./lib/webSearch";
 import type { Paragraph } from "./lib/word";
 
-const resultId = v.id("investigationResults");
 /** Statuses with which a site says that it won't be read; asking again changes nothing. */
 const REFUSALS = [401, 403, 404, 410, 451];
 
 // Capturing a page
 
 export const openResult = action({
-  args: { resultId },
+  args: { resultId: v.id("investigationResults") },
   handler: async (ctx, args): Promise<{ failed?: string }> => {
     const begun = await ctx.runMutation(internal.investigationsNode.beginCapture, args);
     if (!begun) return {};
@@ -68,9 +67,9 @@ async function sha256(text: string): Promise<string> {
 type Begun = { url: string; title: string; folder: string } | { failed: string } | null;
 
 export const beginCapture = internalMutation({
-  args: { resultId },
-  handler: async (ctx, args): Promise<Begun> => {
-    const result = await requireRecord(ctx, "firm", args.resultId);
+  args: { resultId: v.id("investigationResults") },
+  handler: async (ctx, { resultId }): Promise<Begun> => {
+    const result = await requireRecord(ctx, "firm", resultId);
     if (result.state !== "new" && !(result.state === "failed" && result.canRetry)) return null;
     const matter = await ctx.db.get(result.matterId);
     if (!matter) return notFound();
@@ -85,15 +84,15 @@ export const beginCapture = internalMutation({
 });
 
 export const failCapture = internalMutation({
-  args: { resultId, failed: v.string(), canRetry: v.boolean() },
-  handler: async (ctx, { failed, canRetry, ...args }) => {
-    await ctx.db.patch(args.resultId, { state: "failed", failure: failed, canRetry });
+  args: { resultId: v.id("investigationResults"), failed: v.string(), canRetry: v.boolean() },
+  handler: async (ctx, { resultId, failed, canRetry }) => {
+    await ctx.db.patch(resultId, { state: "failed", failure: failed, canRetry });
   },
 });
 
 export const finishCapture = internalMutation({
   args: {
-    resultId,
+    resultId: v.id("investigationResults"),
     capturedAt: v.number(),
     finalUrl: v.string(),
     folder: v.string(),
@@ -122,14 +121,14 @@ export const finishCapture = internalMutation({
 // Filing it
 
 export const accept = action({
-  args: { resultId },
+  args: { resultId: v.id("investigationResults") },
   handler: async (ctx, args): Promise<null> => ctx.runMutation(internal.investigationsNode.fileCapture, args),
 });
 
 export const fileCapture = internalMutation({
-  args: { resultId },
-  handler: async (ctx, args): Promise<null> => {
-    const result = await requireRecord(ctx, "firm", args.resultId);
+  args: { resultId: v.id("investigationResults") },
+  handler: async (ctx, { resultId }): Promise<null> => {
+    const result = await requireRecord(ctx, "firm", resultId);
     if (result.state === "accepted") return null;
     const evidence = result.evidenceId && (await ctx.db.get(result.evidenceId));
     const matter = await ctx.db.get(result.matterId);

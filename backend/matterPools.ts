@@ -7,9 +7,6 @@ import { invalid, notFound } from "./lib/errors";
 import { livingMatters, namedMatters, poolsOf, sharesFiles, spansClients } from "./lib/related";
 import { maybeText } from "./schema/fields";
 
-const matterIds = v.array(v.id("projects"));
-const conflictsReviewed = v.optional(v.literal(true));
-
 export const listForMatter = query({
   args: { matterId: v.string() },
   handler: async (ctx, { matterId }) => {
@@ -61,13 +58,13 @@ export const listAccessible = query({
 });
 
 export const createPool = mutation({
-  args: { name: v.string(), matterIds, conflictsReviewed },
-  handler: async (ctx, { name, conflictsReviewed: reviewed, ...args }) => {
-    const members = await requireMatters(ctx, args.matterIds);
+  args: { name: v.string(), matterIds: v.array(v.id("projects")), conflictsReviewed: v.optional(v.literal(true)) },
+  handler: async (ctx, { matterIds, name, conflictsReviewed }) => {
+    const members = await requireMatters(ctx, matterIds);
     const [first] = members;
     if (!first || members.length < 2) return invalid("A pool joins at least two matters.");
     if (!name.trim()) return invalid("The pool needs a name.");
-    const conflictReviewed = reviewed === true && spansClients(members);
+    const conflictReviewed = conflictsReviewed === true && spansClients(members);
     await ctx.db.insert("matterPools", {
       organizationId: first.organizationId,
       name: name.trim(),
@@ -79,9 +76,13 @@ export const createPool = mutation({
 });
 
 export const addMatters = mutation({
-  args: { poolId: v.id("matterPools"), matterIds, conflictsReviewed },
-  handler: (ctx, { poolId, matterIds: addMatterIds, conflictsReviewed: reviewed }) =>
-    changePool(ctx, poolId, { addMatterIds, removeMatterIds: [], conflictsReviewed: reviewed }),
+  args: {
+    poolId: v.id("matterPools"),
+    matterIds: v.array(v.id("projects")),
+    conflictsReviewed: v.optional(v.literal(true)),
+  },
+  handler: (ctx, { poolId, matterIds, conflictsReviewed }) =>
+    changePool(ctx, poolId, { addMatterIds: matterIds, removeMatterIds: [], conflictsReviewed }),
 });
 
 export const removeMatter = mutation({
@@ -96,9 +97,9 @@ export const updatePool = mutation({
   args: {
     poolId: v.id("matterPools"),
     name: maybeText,
-    addMatterIds: matterIds,
-    removeMatterIds: matterIds,
-    conflictsReviewed,
+    addMatterIds: v.array(v.id("projects")),
+    removeMatterIds: v.array(v.id("projects")),
+    conflictsReviewed: v.optional(v.literal(true)),
   },
   handler: (ctx, { poolId, ...change }) => changePool(ctx, poolId, change),
 });

@@ -22,7 +22,6 @@ import { replaceSites } from "./lib/sites";
 import { maybeFlag, maybeText, texts } from "./schema/fields";
 import { clientStatus, contactMethod, entityType, partyAddress, partyPhone, partyWebsite } from "./schema/parties";
 
-const partyId = v.id("parties");
 const BY_NAME = new Intl.Collator("en");
 
 export const list = query({
@@ -47,10 +46,10 @@ const namesOf = (party: Doc<"parties">) => [party.name, ...(party.aliases ?? [])
 
 export const get = query({
   args: { partyId: v.string() },
-  handler: async (ctx, args) => {
-    const asMember = await findRecord(ctx, "member", "parties", args.partyId);
+  handler: async (ctx, { partyId }) => {
+    const asMember = await findRecord(ctx, "member", "parties", partyId);
     if (asMember) return toPartyRecord(asMember);
-    const id = ctx.db.normalizeId("parties", args.partyId);
+    const id = ctx.db.normalizeId("parties", partyId);
     const party = id && (await ctx.db.get(id));
     return party && (await standsWhereCallerReads(ctx, party._id)) ? toPartyForGuests(party) : null;
   },
@@ -67,8 +66,8 @@ async function standsWhereCallerReads(ctx: QueryCtx, id: Id<"parties">): Promise
 /** Every member sees on which matters a party stands, also on those they may not open: conflicts are everybody's duty. */
 export const listMatters = query({
   args: { partyId: v.string() },
-  handler: async (ctx, args) => {
-    const party = await findRecord(ctx, "member", "parties", args.partyId);
+  handler: async (ctx, { partyId }) => {
+    const party = await findRecord(ctx, "member", "parties", partyId);
     if (!party) return [];
     const rows = await Promise.all(
       (await standings(ctx, party._id)).map(async ({ link, matter }) => {
@@ -134,7 +133,7 @@ export const create = mutation({
 
 export const update = mutation({
   args: {
-    partyId,
+    partyId: v.id("parties"),
     name: maybeText,
     entityType: v.optional(entityType),
     clientStatus: v.optional(clientStatus),
@@ -154,8 +153,8 @@ export const update = mutation({
     addresses: v.optional(v.array(partyAddress)),
     websites: v.optional(v.array(partyWebsite)),
   },
-  handler: async (ctx, { partyId: id, websites, phones, addresses, aliases, ...fields }) => {
-    const party = await requireRecord(ctx, "member", id);
+  handler: async (ctx, { partyId, websites, phones, addresses, aliases, ...fields }) => {
+    const party = await requireRecord(ctx, "member", partyId);
     const given = trimmed(fields);
     if (given.name === "") invalid("The name is missing.");
     if (given.email) cleanEmail(given.email);
@@ -163,7 +162,7 @@ export const update = mutation({
     await checkRelationshipAttorney(ctx, party.organizationId, given.relationshipAttorneyId);
     const kind = given.entityType ?? party.entityType ?? "individual";
     if (kind === "individual" && websites && websites.length > 0) invalid("Web sites are kept for organisations only.");
-    await ctx.db.patch(id, {
+    await ctx.db.patch(partyId, {
       ...changes(given),
       ...(aliases && { aliases: uniqueNames(aliases) }),
       ...(phones && { phones: onePreferred(phones) }),
@@ -185,10 +184,10 @@ function uniqueNames(names: string[]): string[] {
 }
 
 export const addAlias = mutation({
-  args: { partyId, alias: v.string(), matterId: v.id("projects") },
-  handler: async (ctx, { partyId: id, alias, matterId }) => {
+  args: { partyId: v.id("parties"), alias: v.string(), matterId: v.id("projects") },
+  handler: async (ctx, { partyId, alias, matterId }) => {
     const matter = await requireRecord(ctx, "firm", matterId);
-    const party = await findKeptParty(ctx, id);
+    const party = await findKeptParty(ctx, partyId);
     const name = alias.trim();
     if (party?.organizationId !== matter.organizationId) return invalid("This party belongs to another firm.");
     if (!name || namesOf(party).includes(name.toLowerCase())) return;
@@ -199,26 +198,26 @@ export const addAlias = mutation({
 });
 
 export const archive = mutation({
-  args: { partyId },
-  handler: async (ctx, { partyId: id }) => {
-    const party = await requireRecord(ctx, "member", id);
+  args: { partyId: v.id("parties") },
+  handler: async (ctx, { partyId }) => {
+    const party = await requireRecord(ctx, "member", partyId);
     await keepCompany(ctx, party, "closed");
-    if (!party.archivedAt) await ctx.db.patch(id, { archivedAt: Date.now() });
+    if (!party.archivedAt) await ctx.db.patch(partyId, { archivedAt: Date.now() });
   },
 });
 
 export const unarchive = mutation({
-  args: { partyId },
-  handler: async (ctx, { partyId: id }) => {
-    const party = await requireRecord(ctx, "member", id);
+  args: { partyId: v.id("parties") },
+  handler: async (ctx, { partyId }) => {
+    const party = await requireRecord(ctx, "member", partyId);
     if (party.mergedInto) return invalid("This record was merged into another one.");
-    if (party.archivedAt) await ctx.db.patch(id, { archivedAt: undefined });
+    if (party.archivedAt) await ctx.db.patch(partyId, { archivedAt: undefined });
   },
 });
 
 /** Makes two records of one person or organisation one. */
 export const merge = mutation({
-  args: { keepId: partyId, mergeId: partyId },
+  args: { keepId: v.id("parties"), mergeId: v.id("parties") },
   handler: async (ctx, { keepId, mergeId }) => {
     const keep = await requireRecord(ctx, "member", keepId);
     const merged = await requireRecord(ctx, "member", mergeId);
@@ -286,8 +285,8 @@ async function moveLinks(ctx: MutationCtx, fromId: Id<"parties">, toId: Id<"part
 
 export const deleteBlockers = query({
   args: { partyId: v.string() },
-  handler: async (ctx, args) => {
-    const party = await findRecord(ctx, "member", "parties", args.partyId);
+  handler: async (ctx, { partyId }) => {
+    const party = await findRecord(ctx, "member", "parties", partyId);
     const matters = party ? await mattersOfClient(ctx, party._id) : [];
     return matters.map(({ _id, name, status }) => ({ matterId: _id, name, status, sweeps: status !== "deleted" }));
   },
@@ -301,42 +300,42 @@ function mattersOfClient(ctx: QueryCtx, id: Id<"parties">): Promise<Doc<"project
 }
 
 export const remove = mutation({
-  args: { partyId },
-  handler: async (ctx, { partyId: id }) => {
-    const party = await requireRecord(ctx, "member", id);
+  args: { partyId: v.id("parties") },
+  handler: async (ctx, { partyId }) => {
+    const party = await requireRecord(ctx, "member", partyId);
     if (party.deletedAt) return;
     await keepCompany(ctx, party, "deleted");
-    const swept = (await mattersOfClient(ctx, id)).filter((matter) => matter.status !== "deleted");
+    const swept = (await mattersOfClient(ctx, partyId)).filter((matter) => matter.status !== "deleted");
     if (swept.length > 0) await requireOrg(ctx, "orgAdmin", party.organizationId);
-    for (const matter of swept) await deleteMatter(ctx, matter, id);
+    for (const matter of swept) await deleteMatter(ctx, matter, partyId);
     const user = await requireUser(ctx);
-    await ctx.db.patch(id, { deletedAt: Date.now(), deletedByUserId: user._id });
+    await ctx.db.patch(partyId, { deletedAt: Date.now(), deletedByUserId: user._id });
     await auditParty(ctx, "party.delete", party);
   },
 });
 
 export const restore = mutation({
-  args: { partyId },
-  handler: async (ctx, { partyId: id }) => {
-    const party = await requireRecord(ctx, "member", id);
+  args: { partyId: v.id("parties") },
+  handler: async (ctx, { partyId }) => {
+    const party = await requireRecord(ctx, "member", partyId);
     if (!party.deletedAt) return;
     const user = await requireUser(ctx);
     if (party.deletedByUserId !== user._id) await requireOrg(ctx, "orgAdmin", party.organizationId);
-    await ctx.db.patch(id, { deletedAt: undefined, deletedByUserId: undefined });
-    for (const matter of await mattersOfClient(ctx, id)) {
-      if (matter.deletedWithPartyId === id) await restoreMatter(ctx, matter);
+    await ctx.db.patch(partyId, { deletedAt: undefined, deletedByUserId: undefined });
+    for (const matter of await mattersOfClient(ctx, partyId)) {
+      if (matter.deletedWithPartyId === partyId) await restoreMatter(ctx, matter);
     }
     await auditParty(ctx, "party.restore", party);
   },
 });
 
 export const purge = mutation({
-  args: { partyId },
-  handler: async (ctx, { partyId: id }) => {
-    if (!(await ctx.db.get(id))) return;
-    const party = await requireRecord(ctx, "orgOwner", id);
+  args: { partyId: v.id("parties") },
+  handler: async (ctx, { partyId }) => {
+    if (!(await ctx.db.get(partyId))) return;
+    const party = await requireRecord(ctx, "orgOwner", partyId);
     await keepCompany(ctx, party, "erased");
-    for (const matter of await mattersOfClient(ctx, id)) await deleteMatter(ctx, matter);
+    for (const matter of await mattersOfClient(ctx, partyId)) await deleteMatter(ctx, matter);
     await eraseParty(ctx, party);
   },
 });

@@ -35,7 +35,6 @@ import { changes, trimmed } from "./lib/patch";
 import { courtSystem, matterType, maybeFlag, maybeText, oneOf, texts } from "./schema/fields";
 import { importSource } from "./schema/matters";
 
-const matterId = v.id("projects");
 const OPEN = ["active", "on_hold"] as const;
 const CLOSED = ["closed", "archived"] as const;
 const MAX_RESOLUTION_LENGTH = 2000;
@@ -45,16 +44,16 @@ const MAX_PROBES = 200;
 
 export const get = query({
   args: { matterId: v.string() },
-  handler: async (ctx, args) => {
-    const matter = await findRecord(ctx, "read", "projects", args.matterId);
+  handler: async (ctx, { matterId }) => {
+    const matter = await findRecord(ctx, "read", "projects", matterId);
     return matter && toMatterRecord(matter);
   },
 });
 
 export const myAccess = query({
   args: { matterId: v.string() },
-  handler: async (ctx, args) => {
-    const id = ctx.db.normalizeId("projects", args.matterId);
+  handler: async (ctx, { matterId }) => {
+    const id = ctx.db.normalizeId("projects", matterId);
     const matter = id && (await ctx.db.get(id));
     return matter && matterAccess(ctx, matter);
   },
@@ -205,7 +204,7 @@ function cleanJurisdiction(text: string | undefined): string | undefined {
 
 export const update = mutation({
   args: {
-    matterId,
+    matterId: v.id("projects"),
     name: maybeText,
     matterType: v.optional(v.union(matterType, v.literal(""))),
     firmRole: v.optional(oneOf("counsel", "observer")),
@@ -222,9 +221,9 @@ export const update = mutation({
     description: maybeText,
     providedAuthorities: maybeText,
   },
-  handler: async (ctx, { matterId: id, ...fields }) => {
+  handler: async (ctx, { matterId, ...fields }) => {
     const { solWaived, matterType: kind, ...details } = fields;
-    const matter = await requireRecord(ctx, Object.keys(details).length > 0 ? "matterAdmin" : "firm", id);
+    const matter = await requireRecord(ctx, Object.keys(details).length > 0 ? "matterAdmin" : "firm", matterId);
     if (fields.name?.trim() === "") invalid("The matter needs a name.");
     if (fields.incidentDate && !isDay(fields.incidentDate)) invalid("The incident date is not a date.");
     const change = changes({
@@ -232,7 +231,7 @@ export const update = mutation({
       ...(fields.name !== undefined && { name: fields.name.trim() }),
       ...(fields.jurisdiction !== undefined && { jurisdiction: cleanJurisdiction(fields.jurisdiction) ?? "" }),
     });
-    await ctx.db.patch(id, { ...change, updatedAt: Date.now() });
+    await ctx.db.patch(matterId, { ...change, updatedAt: Date.now() });
     const changed = { ...matter, ...change };
     const decides = ["incidentDate", "jurisdiction", "matterType"] as const;
     if (decides.some((field) => changed[field] !== matter[field])) {
@@ -242,38 +241,44 @@ export const update = mutation({
 });
 
 export const reassignClient = mutation({
-  args: { matterId, clientPartyId: v.id("parties") },
-  handler: async (ctx, { matterId: id, clientPartyId }) => {
-    const matter = await requireRecord(ctx, "matterAdmin", id);
+  args: { matterId: v.id("projects"), clientPartyId: v.id("parties") },
+  handler: async (ctx, { matterId, clientPartyId }) => {
+    const matter = await requireRecord(ctx, "matterAdmin", matterId);
     const client = await requireLivingParty(ctx, clientPartyId, matter.organizationId);
     if (client._id !== matter.clientPartyId) await setClientOfRecord(ctx, matter, client._id);
   },
 });
 
 export const toggleFavorite = mutation({
-  args: { matterId },
-  handler: async (ctx, { matterId: id }) => {
-    await requireRecord(ctx, "read", id);
-    await toggleStar(ctx, "matter", id);
+  args: { matterId: v.id("projects") },
+  handler: async (ctx, { matterId }) => {
+    await requireRecord(ctx, "read", matterId);
+    await toggleStar(ctx, "matter", matterId);
   },
 });
 
 // Closing and deleting
 
 export const archive = mutation({
-  args: { matterId },
-  handler: async (ctx, { matterId: id }) => {
-    const matter = await requireRecord(ctx, "matterAdmin", id);
+  args: { matterId: v.id("projects") },
+  handler: async (ctx, { matterId }) => {
+    const matter = await requireRecord(ctx, "matterAdmin", matterId);
     if (matter.status === "archived" || matter.status === "closed") return;
     const now = Date.now();
-    await ctx.db.patch(id, { status: "archived", archivedAt: now, updatedAt: now });
-    await audit(ctx, { action: "matter.archive", matterId: id, metadata: { name: matter.name } });
+    await ctx.db.patch(matterId, { status: "archived", archivedAt: now, updatedAt: now });
+    await audit(ctx, { action: "matter.archive", matterId, metadata: { name: matter.name } });
   },
 });
 
-export const unarchive = mutation({ args: { matterId }, handler: (ctx, args) => openAgain(ctx, args.matterId) });
+export const unarchive = mutation({
+  args: { matterId: v.id("projects") },
+  handler: (ctx, { matterId }) => openAgain(ctx, matterId),
+});
 
-export const reopen = mutation({ args: { matterId }, handler: (ctx, args) => openAgain(ctx, args.matterId) });
+export const reopen = mutation({
+  args: { matterId: v.id("projects") },
+  handler: (ctx, { matterId }) => openAgain(ctx, matterId),
+});
 
 async function openAgain(ctx: MutationCtx, id: Id<"projects">): Promise<void> {
   const matter = await requireRecord(ctx, "matterAdmin", id);
@@ -283,24 +288,24 @@ async function openAgain(ctx: MutationCtx, id: Id<"projects">): Promise<void> {
 }
 
 export const softDelete = mutation({
-  args: { matterId },
-  handler: async (ctx, { matterId: id }) => {
-    const matter = await requireRecord(ctx, "matterAdmin", id);
+  args: { matterId: v.id("projects") },
+  handler: async (ctx, { matterId }) => {
+    const matter = await requireRecord(ctx, "matterAdmin", matterId);
     await requireOrg(ctx, "orgAdmin", matter.organizationId);
     await deleteMatter(ctx, matter);
   },
 });
 
 export const restore = mutation({
-  args: { matterId },
-  handler: async (ctx, { matterId: id }) => restoreMatter(ctx, await requireRecord(ctx, "orgAdmin", id)),
+  args: { matterId: v.id("projects") },
+  handler: async (ctx, { matterId }) => restoreMatter(ctx, await requireRecord(ctx, "orgAdmin", matterId)),
 });
 
 /** Erases a matter at once, with everything that hangs on it. */
 export const purgeNow = mutation({
-  args: { matterId },
-  handler: async (ctx, { matterId: id }) => {
-    const matter = await requireRecord(ctx, "orgOwner", id);
+  args: { matterId: v.id("projects") },
+  handler: async (ctx, { matterId }) => {
+    const matter = await requireRecord(ctx, "orgOwner", matterId);
     if (matter.status !== "deleted" && !(await matterAccess(ctx, matter))) return forbid("matterAdmin");
     await eraseMatter(ctx, matter);
   },
@@ -376,7 +381,7 @@ async function toCandidate(ctx: QueryCtx, matter: Doc<"projects">, matchedBy?: "
 
 export const linkImportSource = mutation({
   args: {
-    matterId,
+    matterId: v.id("projects"),
     importSource,
     decidedBy: oneOf("fingerprint", "anchors", "user"),
     reason: v.optional(
@@ -390,11 +395,11 @@ export const linkImportSource = mutation({
       ),
     ),
   },
-  handler: async (ctx, { matterId: id, decidedBy, reason, ...link }) => {
-    const matter = await requireRecord(ctx, "write", id);
-    await ctx.db.patch(id, { ...link, updatedAt: Date.now() });
+  handler: async (ctx, { matterId, decidedBy, reason, ...link }) => {
+    const matter = await requireRecord(ctx, "write", matterId);
+    await ctx.db.patch(matterId, { ...link, updatedAt: Date.now() });
     const metadata = { name: matter.name, decision: decidedBy, via: reason };
-    await audit(ctx, { action: "matter.import_link", matterId: id, metadata });
+    await audit(ctx, { action: "matter.import_link", matterId, metadata });
   },
 });
 
@@ -434,8 +439,8 @@ async function reasonToGo(ctx: QueryCtx, user: Doc<"users">, id: string): Promis
 
 export const ackLocalReclaim = mutation({
   args: { matterId: v.string() },
-  handler: async (ctx, args) => {
+  handler: async (ctx, { matterId }) => {
     const user = await requireUser(ctx);
-    await ctx.db.insert("reclaimAcks", { userId: user._id, matterId: args.matterId, at: Date.now() });
+    await ctx.db.insert("reclaimAcks", { userId: user._id, matterId, at: Date.now() });
   },
 });

@@ -154,7 +154,7 @@ export const store = internalMutation({
     }),
     laws: v.array(publishedCiteCheck),
   },
-  handler: async (ctx, { documentId, storageKey, lintVerdict: verdict, report, laws }) => {
+  handler: async (ctx, { documentId, storageKey, lintVerdict, report, laws }) => {
     const document = await ctx.db.get(documentId);
     // A newer version has come meanwhile, and has a review of its own.
     if (document?.storageKey !== storageKey || !document.matterId) return;
@@ -165,7 +165,7 @@ export const store = internalMutation({
         .collect();
       for (const row of former) await ctx.db.delete(row._id);
     }
-    await ctx.db.insert("docQuality", { documentId, matterId: document.matterId, lintVerdict: verdict });
+    await ctx.db.insert("docQuality", { documentId, matterId: document.matterId, lintVerdict });
     await ctx.db.insert("citationReports", { documentId, ...report });
     await storeChecks(ctx, document.matterId, document.filename, laws);
   },

@@ -20,9 +20,9 @@ export const evidenceFileUrl = action({
 
 export const findFile = internalQuery({
   args: file,
-  handler: async (ctx, { evidenceId, file: kind }): Promise<{ key: string; itemId: string } | null> => {
+  handler: async (ctx, { evidenceId, file }): Promise<{ key: string; itemId: string } | null> => {
     const evidence = await findRecord(ctx, "firm", "webEvidence", evidenceId);
-    const key = evidence?.keys[kind];
+    const key = evidence?.keys[file];
     return key ? { key, itemId: evidence.itemId } : null;
   },
 });
