@@ -8,7 +8,7 @@ import { expectAccessible } from "./accessible";
 import { addresses, answerDialog, openWindow, screenshot } from "./application";
 import { openMatter } from "./matter";
 
-const TABS = ["Instructions", "Firm", "Appearance", "Notifications", "Updates", "Security", "Referrals"];
+const TABS = ["Instructions", "Firm", "Appearance", "Notifications", "Updates", "Voice", "Security", "Referrals"];
 
 test("somebody sets up their profile, and another window follows while it is edited itself", async () => {
   const page = await openWindow("/settings");

@@ -14,6 +14,7 @@ import { Referrals, useReferralsOpen } from "./referrals/referrals";
 import { firstTab, TABS, type TabId } from "./tabs";
 import { TextSize } from "./text-size";
 import { Updates } from "./updates/updates";
+import { VoiceSettings } from "./voice/voice-settings";
 
 export function SettingsScreen() {
   useCrumbs([{ label: "Settings" }]);
@@ -33,7 +34,7 @@ export function SettingsScreen() {
     profile: () => <Instructions onRunSetup={runSetup} />,
     firm: () => <FirmAddress />,
     appearance: () => <TextSize />,
-    voice: () => null,
+    voice: () => <VoiceSettings />,
     notifications: () => <NotificationsSection />,
     updates: () => <Updates />,
     security: () => <SecuritySection />,
@@ -43,7 +44,7 @@ export function SettingsScreen() {
     <TabbedPage
       title="Settings"
       facts="Your profile and how the app looks for you."
-      tabs={TABS.filter(({ id }) => id !== "voice" && (id !== "referrals" || hasReferrals))}
+      tabs={TABS.filter(({ id }) => id !== "referrals" || hasReferrals)}
       activeId={tab}
       onSelect={(id) => leaveThen(() => setTab(id))}
     >

@@ -7,7 +7,17 @@ type Modifier = Exclude<keyof VoiceShortcut, "code">;
 
 const KEY = "tolvo.voice.shortcut";
 const CHANGED = "tolvo:voice-shortcut-changed";
-export const DEFAULT_SHORTCUT: VoiceShortcut = { code: "KeyV", meta: true, ctrl: false, alt: false, shift: true };
+
+const isMac = (): boolean => api.app.platform === "darwin";
+
+/** Elsewhere the key beside Ctrl belongs to the system: with V it opens Windows' clipboard. */
+export const defaultShortcut = (): VoiceShortcut => ({
+  code: "KeyV",
+  meta: isMac(),
+  ctrl: !isMac(),
+  alt: false,
+  shift: true,
+});
 
 const CODE_LABELS: Readonly<Record<string, string>> = {
   Space: "Space",
@@ -26,7 +36,7 @@ const CODE_LABELS: Readonly<Record<string, string>> = {
   Equal: "=",
 };
 
-/** What the system takes for itself, so that the application never sees it. */
+/** What macOS takes for itself, so that the application never sees it. */
 const RESERVED: readonly { held: readonly Modifier[]; codes: readonly string[]; text: string }[] = [
   { held: ["meta", "alt"], codes: ["KeyD"], text: "hides the Dock" },
   { held: ["meta"], codes: ["Space"], text: "opens Spotlight" },
@@ -39,17 +49,18 @@ const RESERVED: readonly { held: readonly Modifier[]; codes: readonly string[]; 
   { held: ["meta", "alt"], codes: ["KeyH"], text: "hides other apps" },
 ];
 
-const MODIFIERS: readonly { name: Modifier; glyph: string }[] = [
-  { name: "ctrl", glyph: "⌃" },
-  { name: "alt", glyph: "⌥" },
-  { name: "shift", glyph: "⇧" },
-  { name: "meta", glyph: "⌘" },
+/** In the order in which each system names them. */
+const MODIFIERS: readonly { name: Modifier; glyph: string; word: string }[] = [
+  { name: "ctrl", glyph: "⌃", word: "Ctrl" },
+  { name: "alt", glyph: "⌥", word: "Alt" },
+  { name: "shift", glyph: "⇧", word: "Shift" },
+  { name: "meta", glyph: "⌘", word: "Win" },
 ];
 
 export function readVoiceShortcut(): VoiceShortcut {
   const stored = readStoredJson(KEY);
   if (typeof stored !== "object" || stored === null || !("code" in stored) || typeof stored.code !== "string") {
-    return DEFAULT_SHORTCUT;
+    return defaultShortcut();
   }
   const { code, meta, ctrl, alt, shift } = stored as Partial<VoiceShortcut> & { code: string };
   return { code, meta: Boolean(meta), ctrl: Boolean(ctrl), alt: Boolean(alt), shift: Boolean(shift) };
@@ -79,17 +90,21 @@ export function matchesShortcut(press: KeyPress, shortcut: VoiceShortcut): boole
 export function shortcutKeys(shortcut: VoiceShortcut): string[] {
   const { code } = shortcut;
   const label = CODE_LABELS[code] ?? code.replace(/^(?:Key|Digit)(?=.)/, "");
-  return [...MODIFIERS.filter(({ name }) => shortcut[name]).map(({ glyph }) => glyph), ...(label ? [label] : [])];
+  const held = MODIFIERS.filter(({ name }) => shortcut[name]).map(({ glyph, word }) => (isMac() ? glyph : word));
+  return [...held, ...(label ? [label] : [])];
 }
 
-export const formatShortcut = (shortcut: VoiceShortcut): string => shortcutKeys(shortcut).join("") || "—";
+export const formatShortcut = (shortcut: VoiceShortcut): string =>
+  shortcutKeys(shortcut).join(isMac() ? "" : "+") || "—";
 
 /** Shift alone would fire while somebody types. */
 export const hasModifier = ({ meta, ctrl, alt }: VoiceShortcut): boolean => meta || ctrl || alt;
 export const modifierCount = (shortcut: VoiceShortcut): number => MODIFIERS.filter(({ name }) => shortcut[name]).length;
 
 export const reservedBy = (shortcut: VoiceShortcut): string | undefined =>
-  RESERVED.find(({ held, codes }) => held.every((name) => shortcut[name]) && codes.includes(shortcut.code))?.text;
+  isMac()
+    ? RESERVED.find(({ held, codes }) => held.every((name) => shortcut[name]) && codes.includes(shortcut.code))?.text
+    : undefined;
 
 export function useVoiceShortcut() {
   const [shortcut, setShortcut] = useState(readVoiceShortcut);

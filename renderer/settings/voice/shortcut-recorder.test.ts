@@ -1,0 +1,29 @@
+import { expect, test } from "vitest";
+import { afterPress, NOTHING_HELD, type Recording } from "./shortcut-recorder";
+
+const FLAGS = { Meta: "metaKey", Control: "ctrlKey", Alt: "altKey", Shift: "shiftKey" } as const;
+
+/** "+ControlLeft" presses a key, "-ControlLeft" lets it go. */
+function press(...keys: string[]) {
+  const down = { metaKey: false, ctrlKey: false, altKey: false, shiftKey: false };
+  let recording: Recording = { held: NOTHING_HELD };
+  for (const key of keys) {
+    const code = key.slice(1);
+    const flag = FLAGS[code.replace(/Left|Right/, "") as keyof typeof FLAGS];
+    if (flag) down[flag] = key[0] === "+";
+    const next = afterPress(recording, { type: key[0] === "+" ? "keydown" : "keyup", code, ...down });
+    if (!("held" in next)) return next;
+    recording = next;
+  }
+  return recording;
+}
+
+test("a shortcut needs a modifier other than Shift, or two modifiers that are let go", () => {
+  expect(press("+ControlLeft", "+KeyV")).toEqual({ recorded: { ...NOTHING_HELD, ctrl: true, code: "KeyV" } });
+  expect(press("+ShiftLeft", "+KeyV")).toMatchObject({ warning: "plain-key" });
+  expect(press("+ControlLeft", "-ControlLeft")).toMatchObject({ warning: "one-modifier", held: NOTHING_HELD });
+  expect(press("+ControlLeft", "+AltLeft", "+ShiftLeft", "-AltLeft")).toEqual({
+    recorded: { ...NOTHING_HELD, ctrl: true, alt: true, shift: true },
+  });
+  expect(press("+ControlLeft", "+Escape")).toEqual({ cancelled: true });
+});

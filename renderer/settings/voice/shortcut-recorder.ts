@@ -1,0 +1,33 @@
+/** Finds out which keys somebody means while they press them. */
+import { hasModifier, modifierCount, type VoiceShortcut } from "../../voice/shortcut";
+
+export type Recording = {
+  /** The modifiers that are down now. */
+  held: VoiceShortcut;
+  /** The most that were down together since the last key. */
+  peak?: VoiceShortcut;
+  warning?: "plain-key" | "one-modifier";
+};
+type Outcome = Recording | { cancelled: true } | { recorded: VoiceShortcut };
+
+type Press = Pick<KeyboardEvent, "type" | "code" | "metaKey" | "ctrlKey" | "altKey" | "shiftKey">;
+
+const MODIFIER = /^(?:Meta|Shift|Control|Alt)(?:Left|Right)$/;
+export const NOTHING_HELD: VoiceShortcut = { code: "", meta: false, ctrl: false, alt: false, shift: false };
+
+export function afterPress(recording: Recording, press: Press): Outcome {
+  const held = { code: "", meta: press.metaKey, ctrl: press.ctrlKey, alt: press.altKey, shift: press.shiftKey };
+  const { peak, warning } = recording;
+  const isModifier = MODIFIER.test(press.code);
+  if (press.type === "keyup") {
+    if (!isModifier) return recording;
+    if (!peak) return { held, warning };
+    return modifierCount(peak) < 2 ? { held, warning: "one-modifier" } : { recorded: peak };
+  }
+  if (press.code === "Escape") return { cancelled: true };
+  if (isModifier) {
+    return { held, warning, peak: peak && modifierCount(peak) >= modifierCount(held) ? peak : held };
+  }
+  const shortcut = { ...held, code: press.code };
+  return hasModifier(shortcut) ? { recorded: shortcut } : { held, warning: "plain-key" };
+}

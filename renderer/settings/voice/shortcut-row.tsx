@@ -1,0 +1,147 @@
+import { type ReactNode, useEffect, useState } from "react";
+import { KeyCaps, PlainButton, PrimaryButton, SecondaryButton, SettingRow, useLatest } from "../../kit";
+import {
+  defaultShortcut,
+  formatShortcut,
+  readVoiceShortcut,
+  reservedBy,
+  shortcutKeys,
+  type VoiceShortcut,
+  writeVoiceShortcut,
+} from "../../voice/shortcut";
+import { afterPress, NOTHING_HELD, type Recording } from "./shortcut-recorder";
+
+const SAVED_MS = 2500;
+
+const warningText = (warning: NonNullable<Recording["warning"]>): string => {
+  const isMac = api.app.platform === "darwin";
+  if (warning === "plain-key") {
+    return `Include ${isMac ? "⌘, ⌃ or ⌥" : "Ctrl, Alt or Win"} — a plain key would trigger while you type.`;
+  }
+  const example = formatShortcut({ ...NOTHING_HELD, ctrl: true, alt: true });
+  return `Use at least two modifiers (e.g. ${example}) — one on its own would open the mic by accident.`;
+};
+
+/** The keys that are held to talk with Tolvo. */
+export function ShortcutRow() {
+  const [saved, setSaved] = useState(readVoiceShortcut);
+  const [pending, setPending] = useState<VoiceShortcut>();
+  const [recording, setRecording] = useState<Recording>();
+  const [isNews, setIsNews] = useState(false);
+  useKeys(recording, (next) => {
+    if ("held" in next) return setRecording(next);
+    if ("recorded" in next) setPending(next.recorded);
+    setRecording(undefined);
+  });
+  useEffect(() => {
+    if (!isNews) return;
+    const timer = setTimeout(() => setIsNews(false), SAVED_MS);
+    return () => clearTimeout(timer);
+  }, [isNews]);
+
+  const store = (shortcut: VoiceShortcut) => {
+    // What could not be stored goes on waiting: nobody listens for it.
+    if (!writeVoiceShortcut(shortcut)) return false;
+    setSaved(shortcut);
+    setPending(undefined);
+    return true;
+  };
+  const drop = () => {
+    setPending(undefined);
+    setRecording(undefined);
+  };
+  const held = recording ? shortcutKeys(recording.held) : [];
+  return (
+    <SettingRow
+      id="voice-shortcut"
+      title="Talk to Tolvo shortcut"
+      about="Hold it and speak. Tolvo listens while it’s held. Works while Tolvo is in front."
+      control={
+        recording ? (
+          <>
+            {held.length > 0 ? (
+              <KeyCaps keys={held} />
+            ) : (
+              <span className="inline-flex h-9 items-center rounded-control border border-dashed border-line-field px-3 text-ui text-muted">
+                Press a combination
+              </span>
+            )}
+            <SecondaryButton size="sm" onClick={drop}>
+              Cancel
+            </SecondaryButton>
+          </>
+        ) : pending ? (
+          <>
+            <KeyCaps keys={shortcutKeys(pending)} />
+            <PrimaryButton size="sm" onClick={() => setIsNews(store(pending))}>
+              Save
+            </PrimaryButton>
+            <PlainButton size="sm" onClick={drop}>
+              Cancel
+            </PlainButton>
+          </>
+        ) : (
+          <>
+            <KeyCaps keys={shortcutKeys(saved)} />
+            <SecondaryButton size="sm" onClick={() => setRecording({ held: NOTHING_HELD })}>
+              Change
+            </SecondaryButton>
+            <PlainButton size="sm" onClick={() => store(defaultShortcut())}>
+              Reset
+            </PlainButton>
+          </>
+        )
+      }
+      footer={
+        <div role="status" className="grid gap-1 text-ui text-muted empty:hidden">
+          {recording && <p>{recordingHint(recording.held)}</p>}
+          {isNews && <p>Saved — hold {formatShortcut(saved)} to talk to Tolvo.</p>}
+          {pending && <PendingNote shortcut={pending} />}
+          {recording?.warning && <p className="text-warning">{warningText(recording.warning)}</p>}
+        </div>
+      }
+    />
+  );
+}
+
+function recordingHint(held: VoiceShortcut): ReactNode {
+  if (shortcutKeys(held).length > 0) {
+    return `Holding ${formatShortcut(held)} — release to use just these, or press a letter to add one.`;
+  }
+  const example = formatShortcut({ ...NOTHING_HELD, ctrl: true, alt: true });
+  return `Hold the keys you want (e.g. ${example}) and release. Esc to cancel.`;
+}
+
+function PendingNote({ shortcut }: { shortcut: VoiceShortcut }) {
+  const taken = reservedBy(shortcut);
+  const keys = formatShortcut(shortcut);
+  if (!taken) return <p>Not saved yet — press Save to start using {keys}.</p>;
+  return (
+    <p className="text-warning">
+      macOS uses {keys} — it {taken}. The system takes it first, so Tolvo will never see it. Pick another.
+    </p>
+  );
+}
+
+/** While keys are recorded nothing else in the window hears them. */
+function useKeys(recording: Recording | undefined, hear: (next: ReturnType<typeof afterPress>) => void): void {
+  const latest = useLatest({ recording, hear });
+  const isOn = recording !== undefined;
+  useEffect(() => {
+    if (!isOn) return;
+    const listen = (press: KeyboardEvent) => {
+      if (press.type === "keydown") {
+        press.preventDefault();
+        press.stopImmediatePropagation();
+      }
+      const { recording: now, hear } = latest.current;
+      if (now && !press.repeat) hear(afterPress(now, press));
+    };
+    window.addEventListener("keydown", listen, { capture: true });
+    window.addEventListener("keyup", listen, { capture: true });
+    return () => {
+      window.removeEventListener("keydown", listen, { capture: true });
+      window.removeEventListener("keyup", listen, { capture: true });
+    };
+  }, [isOn, latest]);
+}
