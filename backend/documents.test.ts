@@ -219,6 +219,47 @@ test("a draft written again is a new version, and deleting it tells the other co
   expect(state).toMatchObject({ live: [], deleted: [{ sourcePath: "Generated Documents/Answer.docx" }] });
 });
 
+test("two people who change the same version both keep theirs, also when one of the papers is deleted", async () => {
+  const { as, matterId, settle, ticketFor } = await openFiles();
+  const sourcePath = "Generated Documents/Memo.docx";
+  const save = async (person: Person, contentUpdatedAt: number, sentKeys: string[] = []) => {
+    const { storageKey, fileType } = await ticketFor(person, "Memo.docx", "generated");
+    const paper = { matterId, filename: "Memo.docx", fileType, sizeBytes: 500, storageKey, sourcePath };
+    const base = { contentUpdatedAt, sentKeys };
+    const saved = await as(person).mutation(api.documents.createGenerated, { ...paper, base });
+    await settle();
+    return { storageKey, contentUpdatedAt: 0, ...saved };
+  };
+  const first = await save("lead", 0);
+  const second = await save("paralegal", first.contentUpdatedAt);
+  // The answer to the second was lost.
+  const third = await save("paralegal", first.contentUpdatedAt, [second.storageKey]);
+  expect([first, second, third].map(({ keptBeside }) => keptBeside)).toEqual([undefined, undefined, undefined]);
+  const { keptBeside } = await save("lead", first.contentUpdatedAt);
+  expect(keptBeside).toEqual({ by: "paralegal", filename: "Memo (paralegal’s version).docx" });
+
+  const papers = await as("lead").query(api.documents.listGenerated, { matterId });
+  expect(papers.map(({ filename, versionMeta }) => [filename, versionMeta?.versionNumber]).sort()).toEqual([
+    ["Memo (paralegal’s version).docx", 1],
+    ["Memo.docx", 4],
+  ]);
+  const deleted: string[] = [];
+  vi.stubGlobal("fetch", async (address: string | URL, request: RequestInit = {}) => {
+    if (request.method === "DELETE") deleted.push(decodeURIComponent(String(address)));
+    return new Response();
+  });
+  const isDeleted = () => deleted.some((address) => address.includes(third.storageKey));
+  for (const [filename, isGone] of [
+    ["Memo.docx", false],
+    [keptBeside?.filename, true],
+  ] as const) {
+    const documentId = papers.find((paper) => paper.filename === filename)?._id;
+    if (documentId) await as("lead").mutation(api.documents.remove, { documentId });
+    await settle();
+    expect([deleted.length > 0, isDeleted()]).toEqual([true, isGone]);
+  }
+});
+
 test("the assistant reads what somebody has typed and not saved yet", async () => {
   const { as, backend, matterId, settle, generate } = await openFiles();
   await generate("Generated Documents/Answer.docx");

@@ -37,6 +37,7 @@ import { receiveExternal } from "./lib/externalVersions";
 import { baseName, cleanFileName } from "./lib/paths";
 import { nameOfUser, personName } from "./lib/people";
 import { noteReviewOfPaper } from "./lib/reviewNotes";
+import { type KeptBeside, keepBeside } from "./lib/sameTime";
 import { consumeTicket, fileTypeOf, findTicket } from "./lib/storage";
 import { docType, editorStructure, fileType, reviewFlags } from "./schema/documents";
 import { maybeFlag, maybeNumber, maybeText, texts } from "./schema/fields";
@@ -363,7 +364,8 @@ async function auditUpload(ctx: MutationCtx, id: Id<"documents">): Promise<void>
 
 /**
  * A file that the assistant or a member's computer wrote into the matter's folder: new, or a new version. The answer
- * names it as `listGeneratedForReconcile` does, so that the computer knows later which version its copy is.
+ * names it as `listGeneratedForReconcile` does, so that the computer knows later which version its copy is. With `base`
+ * a version that somebody else saved meanwhile is kept as a paper of its own.
  */
 export const createGenerated = mutation({
   args: {
@@ -377,11 +379,12 @@ export const createGenerated = mutation({
     sourceDocumentIds: v.optional(texts),
     draftStructure: v.optional(editorStructure),
     revision: v.optional(v.object({ oldTextExcerpt: v.string() })),
+    base: v.optional(v.object({ contentUpdatedAt: v.number(), sentKeys: v.optional(texts), contentHash: maybeText })),
   },
   handler: async (
     ctx,
-    { matterId: id, storageKey, sizeBytes, draftStructure, revision, ...args },
-  ): Promise<{ contentUpdatedAt: number } | null> => {
+    { matterId: id, storageKey, sizeBytes, draftStructure, revision, base, ...args },
+  ): Promise<{ contentUpdatedAt: number; keptBeside?: KeptBeside } | null> => {
     const matter = await requireRecord(ctx, "write", id);
     const user = await requireUser(ctx);
     const sourcePath = cleanRelPath(args.sourcePath);
@@ -398,6 +401,7 @@ export const createGenerated = mutation({
     const origin = await ownOrigin(ctx, id, args);
     const revisedBy = revision ? personName(user) : "Tolvo";
     const known = (await findGenerated(ctx, id, sourcePath)) ?? (await findOwnWork(ctx, id, filename));
+    const keptBeside = known && base && (await keepBeside(ctx, known, base));
 
     let registeredId = known?._id;
     if (known) {
@@ -406,7 +410,13 @@ export const createGenerated = mutation({
         ctx,
         known,
         { storageKey, sizeBytes },
-        { source: revision ? "user_upload" : "generated", byAgent: !revision, actorUserId: user._id, revisedBy },
+        {
+          source: revision ? "user_upload" : "generated",
+          byAgent: !revision,
+          actorUserId: user._id,
+          revisedBy,
+          ...(keptBeside && { note: `${keptBeside.by}’s version is kept as “${keptBeside.filename}”` }),
+        },
       );
     } else {
       const version = { source: "generated" as const, byAgent: !revision };
@@ -442,7 +452,7 @@ export const createGenerated = mutation({
     });
     if (!revision && origin.generatedFromChatId) await noteReviewOfPaper(ctx, origin.generatedFromChatId, sourcePath);
     const saved = await ctx.db.get(registeredId);
-    return saved && { contentUpdatedAt: contentTimeOf(saved) };
+    return saved && { contentUpdatedAt: contentTimeOf(saved), ...(keptBeside && { keptBeside }) };
   },
 });
 

@@ -105,11 +105,14 @@ export const channels = {
   workspace: {
     resolve: request<(matterId: string) => { root: string; sources: string; generated: string }>("workspace:resolve"),
     readFileBase64: request<(matterId: string, path: string) => string>("workspace:readFileBase64"),
-    /** With the hash of just these bytes, and when the firm got them, if it did. */
+    /** With the hash of just these bytes, when the firm got them, if it did, and the version they are made from. */
     readVersion:
-      request<(matterId: string, path: string) => { content: string; hash: string; cloudUpdatedAt?: number }>(
-        "workspace:readVersion",
-      ),
+      request<
+        (
+          matterId: string,
+          path: string,
+        ) => { content: string; hash: string; cloudUpdatedAt?: number; base?: R.SavedVersion }
+      >("workspace:readVersion"),
     /** `modified` dates the file, in milliseconds; without it the file is of now. */
     writeFile:
       request<(matterId: string, path: string, content: string, modified?: number) => string>("workspace:writeFile"),
@@ -128,13 +131,17 @@ export const channels = {
     watch: request<(matterId: string) => void>("workspace:watch"),
     unwatch: request<(matterId: string) => void>("workspace:unwatch"),
     listGenerated: request<(matterId: string) => R.GeneratedFileEntry[]>("workspace:listGenerated"),
-    /** With the hash of a file, only that content is replaced. */
+    /** With the hash of a file, only that content is replaced; null while somebody works on it here. */
     pullCloudFile:
-      request<(matterId: string, path: string, url: string, replaced?: string) => { bytes: number; hash: string }>(
-        "workspace:pullCloudFile",
-      ),
+      request<
+        (matterId: string, path: string, url: string, replaced?: string) => { bytes: number; hash: string } | null
+      >("workspace:pullCloudFile"),
+    /** What the firm knows of the file as it lies here; undefined when it was changed since, or is gone. */
+    savedCopy: request<(matterId: string, path: string) => R.SavedVersion | undefined>("workspace:savedCopy"),
+    /** Before the firm is asked to take it: a power cut may swallow the answer. */
+    noteSending: request<(matterId: string, path: string, sent: R.SentVersion) => void>("workspace:noteSending"),
     noteSaved: request<(matterId: string, path: string, saved: R.SavedVersion) => void>("workspace:noteSaved"),
-    /** Before the firm's copy changes: until it is noted anew, nobody takes a file here for the firm's. */
+    /** Before the firm's copy moves: until it is noted anew, nobody takes a file here for the firm's. */
     forgetSaved: request<(matterId: string, path: string) => R.SavedVersion | undefined>("workspace:forgetSaved"),
     exportArchive: request<(matterId: string, matterName: string) => R.ArchiveResult>("workspace:exportArchive"),
     listPersonalGenerated: request<(organizationId: string) => R.DeskGeneratedFileEntry[]>("personal:listGenerated"),

@@ -143,8 +143,14 @@ export type EditorStructure = {
   court?: { id: string; font: string; fontSizePt: number; lineSpacing: number; rule?: string };
 };
 
-/** The version of a path that the firm got or gave last, and when. */
-export type SavedVersion = { hash: string; cloudUpdatedAt: number };
+/** The version of a path that the firm got or gave last, and when: what lies there now is made from it. */
+export type SavedVersion = {
+  hash: string;
+  cloudUpdatedAt: number;
+  /** Sent since, while nobody knows whether the firm got it. */
+  sent?: SentVersion[];
+};
+export type SentVersion = { hash: string; storageKey: string };
 export type GeneratedFileEntry = {
   relativePath: string;
   fileName: string;

@@ -232,8 +232,17 @@ export const bridgeCases = ({
         expect(await ask(matterId, `${GENERATED}/Seen.md`, { hash: "old", cloudUpdatedAt: 1 })).toBeUndefined();
         expect(await ask.wrongly(matterId, "sources/a.pdf", {})).toMatch(/^Not a generated document/);
       },
+      savedCopy: async (ask) => {
+        expect(await ask(matterId, `${GENERATED}/Seen.md`)).toBeUndefined();
+        expect(await ask.wrongly(matterId, "../../x.docx")).toMatch(OUTSIDE);
+      },
+      noteSending: async (ask) => {
+        expect(await ask(matterId, `${GENERATED}/Sent.md`, { hash: "new", storageKey: "key" })).toBeUndefined();
+        expect(await ask.wrongly(matterId, "sources/a.pdf", {})).toMatch(/^Not a generated document/);
+      },
       readVersion: async (ask) => {
-        const version = { content: btoa("# Seen"), hash: expect.stringMatching(/^[0-9a-f]{64}$/) };
+        const base = { hash: "old", cloudUpdatedAt: 1 };
+        const version = { content: btoa("# Seen"), hash: expect.stringMatching(/^[0-9a-f]{64}$/), base };
         expect(await ask(matterId, `${GENERATED}/Seen.md`)).toEqual(version);
         expect(await ask.wrongly(matterId, "/etc/passwd")).toMatch(OUTSIDE);
       },

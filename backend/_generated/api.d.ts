@@ -113,6 +113,7 @@ import type * as lib_prices from "../lib/prices.js";
 import type * as lib_readNames from "../lib/readNames.js";
 import type * as lib_related from "../lib/related.js";
 import type * as lib_reviewNotes from "../lib/reviewNotes.js";
+import type * as lib_sameTime from "../lib/sameTime.js";
 import type * as lib_services from "../lib/services.js";
 import type * as lib_siteBriefs from "../lib/siteBriefs.js";
 import type * as lib_sites from "../lib/sites.js";
@@ -297,6 +298,7 @@ declare const fullApi: ApiFromModules<{
   "lib/readNames": typeof lib_readNames;
   "lib/related": typeof lib_related;
   "lib/reviewNotes": typeof lib_reviewNotes;
+  "lib/sameTime": typeof lib_sameTime;
   "lib/services": typeof lib_services;
   "lib/siteBriefs": typeof lib_siteBriefs;
   "lib/sites": typeof lib_sites;

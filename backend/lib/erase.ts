@@ -154,7 +154,8 @@ async function eraseLooseEnds(ctx: MutationCtx, matterId: Id<"projects">): Promi
 export async function eraseDocument(ctx: MutationCtx, document: Doc<"documents">): Promise<void> {
   await ctx.db.delete(document._id);
   const { _id: documentId, storageKey, pdfRenditionKey, imageRenditionKey, sidecar } = document;
-  const keys = [storageKey, pdfRenditionKey, imageRenditionKey, ...(sidecar?.audioKeys ?? [])];
+  const own = (await isKeptElsewhere(ctx, storageKey, documentId)) ? undefined : storageKey;
+  const keys = [own, pdfRenditionKey, imageRenditionKey, ...(sidecar?.audioKeys ?? [])];
   await deleteFiles(
     ctx,
     keys.filter((key) => key !== undefined),
@@ -188,9 +189,11 @@ export async function eraseSomeDocumentRows(ctx: MutationCtx, documentId: Id<"do
     .withIndex("by_document", (q) => q.eq("documentId", documentId))
     .take(STEP);
   for (const version of versions) await ctx.db.delete(version._id);
+  const keys = versions.map((version) => version.storageKey);
+  const isShared = await Promise.all(keys.map((key) => isKeptElsewhere(ctx, key, documentId)));
   await deleteFiles(
     ctx,
-    versions.map((version) => version.storageKey),
+    keys.filter((_key, index) => !isShared[index]),
   );
 
   const draft = await ctx.db
@@ -199,6 +202,12 @@ export async function eraseSomeDocumentRows(ctx: MutationCtx, documentId: Id<"do
     .first();
   if (draft) await eraseLiveDraft(ctx, draft);
   return room < STEP || asTarget.length + versions.length > 0;
+}
+
+/** A version that was kept as a paper of its own has its file in common with the one it came from. */
+async function isKeptElsewhere(ctx: MutationCtx, storageKey: string, documentId: Id<"documents">): Promise<boolean> {
+  const holders = ctx.db.query("documentVersions").withIndex("by_key", (q) => q.eq("storageKey", storageKey));
+  return (await holders.collect()).some((version) => version.documentId !== documentId);
 }
 
 export async function eraseLiveDraft(ctx: MutationCtx, draft: Doc<"liveDrafts">): Promise<void> {

@@ -250,7 +250,9 @@ export const documents = {
     actorUserId: v.optional(userId),
     note: maybeText,
     syncVersion: maybeNumber,
-  }).index("by_document", ["documentId", "versionNumber"]),
+  })
+    .index("by_document", ["documentId", "versionNumber"])
+    .index("by_key", ["storageKey"]),
 
   /** Apart from the version because of its size. */
   editorStructures: defineTable({

@@ -66,6 +66,10 @@ type Desk = {
   words: Map<string, string>;
   /** What lay here once and can be brought back, from the dustbin or a backup, with its old time. */
   former: { name: string; text: string; time: Date }[];
+  /** What lay at each path when it was removed. */
+  removed: Map<string, string>;
+  /** Which texts were written over each text, by people who had it before them. */
+  heirs: Map<string, Set<string>>;
 };
 
 async function runMatter(seed: number): Promise<void> {
@@ -80,12 +84,25 @@ async function runMatter(seed: number): Promise<void> {
     mutation: (...args) => inTurn(() => firm.client.mutation(...args)),
   };
   const log: string[] = [];
+  const heirs: Desk["heirs"] = new Map();
   const desks = (isCalm ? ["A"] : ["A", "B"]).map((name): Desk => {
     const userData = mkdtempSync(join(tmpdir(), "tolvo-folder-"));
     const troubles = { isOffline: false, isDiskFull: false };
     const windows = chance.pick([1, 1, 2]);
     const computer = turnOn({ userData, matterId, troubles, client, windows });
-    return { name, userData, troubles, client, windows, computer, isOn: true, words: new Map(), former: [] };
+    return {
+      name,
+      userData,
+      troubles,
+      client,
+      windows,
+      computer,
+      isOn: true,
+      words: new Map(),
+      former: [],
+      removed: new Map(),
+      heirs,
+    };
   });
   /** What was with the firm when somebody deleted it there. */
   const givenUp = new Set<string>();
@@ -100,6 +117,7 @@ async function runMatter(seed: number): Promise<void> {
     const agree = () => compare(desks, matterId, givenUp);
     if (isCalm) return await vi.waitFor(agree, { timeout: 30_000, interval: 250 });
     for (const { troubles, computer, isOn } of desks) {
+      while (computer.turns.isRunning(matterId)) computer.turns.settled(matterId);
       Object.assign(troubles, { isOffline: false, isDiskFull: false });
       if (isOn) await computer.settled();
     }
@@ -132,6 +150,12 @@ type Act = (place: {
 const newText = (number: number, chance: Chance) => `version ${number}`.padEnd(chance.pick([24, 24, 24, 60]), ".");
 const at = ({ computer }: Desk, name: string) => join(computer.folder, name);
 
+/** To be told before the text is there. */
+function noteHeir(desk: Desk, name: string, text: string): void {
+  const before = readText(at(desk, name)) ?? desk.removed.get(name);
+  if (before !== undefined && before !== text) desk.heirs.set(before, (desk.heirs.get(before) ?? new Set()).add(text));
+}
+
 function keepFormer(desk: Desk, name: string): void {
   const text = readText(at(desk, name));
   if (text !== undefined && !text.startsWith(HALF))
@@ -141,6 +165,7 @@ function keepFormer(desk: Desk, name: string): void {
 const write: Act = async ({ desk, chance, number }) => {
   const [name, text] = [chance.pick(NAMES), newText(number, chance)];
   keepFormer(desk, name);
+  noteHeir(desk, name, text);
   mkdirSync(dirname(at(desk, name)), { recursive: true });
   writeFileSync(at(desk, name), text);
   // Copied from a stick, a file keeps its old time.
@@ -151,6 +176,7 @@ const write: Act = async ({ desk, chance, number }) => {
 
 const writeHalf: Act = async ({ desk, chance, number }) => {
   const [name, text] = [chance.pick(NAMES), HALF + newText(number, chance)];
+  noteHeir(desk, name, text);
   await writeFileInRoot(dirname(desk.computer.folder), `${GENERATED}/${name}`, text);
   desk.words.delete(name);
   return `has half of ${name} written: ${text}`;
@@ -158,6 +184,7 @@ const writeHalf: Act = async ({ desk, chance, number }) => {
 
 const writeAsAssistant: Act = async ({ desk, chance, number }) => {
   const [name, text] = [chance.pick(NAMES), newText(number, chance)];
+  noteHeir(desk, name, text);
   await writeFileInRoot(dirname(desk.computer.folder), `${GENERATED}/${name}`, text);
   desk.words.set(name, text);
   return `has the assistant write ${name}: ${text}`;
@@ -167,6 +194,7 @@ const saveInWord: Act = async ({ desk, chance, number }) => {
   const name = chance.pick([...desk.words.keys(), "Memo.md"]);
   const text = newText(number, chance);
   const [fresh, old] = [at(desk, "~WRD0001.tmp"), at(desk, "~WRL0002.tmp")];
+  noteHeir(desk, name, text);
   const rest = () => pause(chance.pick([0, 0, 5, 60]));
   writeFileSync(fresh, text);
   try {
@@ -187,6 +215,7 @@ const rename: Act = async ({ desk, chance }) => {
   const text = readText(at(desk, from));
   if (text === undefined || from === to) return "finds nothing to rename";
   mkdirSync(dirname(at(desk, to)), { recursive: true });
+  noteHeir(desk, to, text);
   renameSync(at(desk, from), at(desk, to));
   desk.words.delete(from);
   desk.words.set(to, text);
@@ -198,6 +227,8 @@ const swap: Act = async ({ desk, chance }) => {
   const texts = [readText(at(desk, one)), readText(at(desk, other))] as const;
   if (one === other || texts[0] === undefined || texts[1] === undefined) return "finds nothing to swap";
   const rest = chance.pick([0, 0, 60]);
+  noteHeir(desk, one, texts[1]);
+  noteHeir(desk, other, texts[0]);
   for (const [from, to] of [
     [one, "Between.md"],
     [other, one],
@@ -233,6 +264,7 @@ const renameFolder: Act = async ({ desk, chance }) => {
 const bringBack: Act = async ({ desk, chance }) => {
   if (desk.former.length === 0) return "finds nothing to bring back";
   const { name, text, time } = chance.pick(desk.former);
+  noteHeir(desk, name, text);
   mkdirSync(dirname(at(desk, name)), { recursive: true });
   writeFileSync(at(desk, name), text);
   utimesSync(at(desk, name), time, time);
@@ -243,6 +275,8 @@ const bringBack: Act = async ({ desk, chance }) => {
 const remove: Act = async ({ desk, chance }) => {
   const name = chance.pick(NAMES);
   keepFormer(desk, name);
+  const text = readText(at(desk, name));
+  if (text !== undefined) desk.removed.set(name, text);
   rmSync(at(desk, name), { force: true });
   desk.words.delete(name);
   return `deletes ${name}`;
@@ -341,7 +375,24 @@ async function compare(desks: Desk[], matterId: Id<"projects">, givenUp: Set<str
   for (const { name, words } of desks) {
     for (const [path, text] of words) if (!everywhere.has(text)) wrong.push(`${path} of ${name} is lost: "${text}"`);
   }
+  const current = new Set([...versions.values()].map(([newest]) => newest));
+  for (const [path, [, ...older]] of versions) {
+    for (const text of older) {
+      if (!current.has(text) && !givenUp.has(text) && !hasHeir(text, desks[0]?.heirs, everywhere))
+        wrong.push(`${path} is not "${text}" any more, and nobody has written over that`);
+    }
+  }
+  const isAlone = desks.length === 1;
+  for (const path of versions.keys()) if (isAlone && path.includes("’s version")) wrong.push(`${path} has no reason`);
   if (wrong.length > 0) throw new Error(wrong.join("\n"));
+}
+
+function hasHeir(text: string, heirs: Desk["heirs"] = new Map(), everywhere: Set<string>, seen = new Set<string>()) {
+  if (seen.has(text)) return false;
+  seen.add(text);
+  return [...(heirs.get(text) ?? [])].some(
+    (heir): boolean => everywhere.has(heir) || hasHeir(heir, heirs, everywhere, seen),
+  );
 }
 
 const papersIn = (folder: string) =>

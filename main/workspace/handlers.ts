@@ -70,6 +70,8 @@ export function registerFilesystemHandlers(): void {
   });
   handle(workspace.pullCloudFile, firmCopies.pull);
   handle(workspace.readVersion, firmCopies.read);
+  handle(workspace.savedCopy, firmCopies.savedCopy);
+  handle(workspace.noteSending, firmCopies.noteSending);
   handle(workspace.noteSaved, firmCopies.noteSaved);
   handle(workspace.forgetSaved, firmCopies.forgetSaved);
 

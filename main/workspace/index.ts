@@ -99,6 +99,7 @@ function make() {
     store: openStore("saved-versions", "saved-versions-store"),
     roots,
     hostWrites,
+    isTurnRunning: runningTurns.isRunning,
     download: downloadAllowed,
   });
   const courtFormats = () => courtFormatStore().all();

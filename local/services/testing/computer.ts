@@ -29,6 +29,7 @@ const NEVER = new Promise<never>(() => undefined);
 /** The real waits, shortened: what counts is their order. */
 const STEADY = { stabilityThreshold: 25, pollInterval: 10 };
 const SETTLE_MS = 40;
+const FOLLOW_MS = 60;
 /** The checks refuse papers that begin so. */
 export const HALF = "half of ";
 
@@ -87,6 +88,7 @@ export function turnOn({
     }),
     roots,
     hostWrites,
+    isTurnRunning: (id) => turns.isRunning(id),
     download: (url, path, options) =>
       streamToFile(url, path, {
         ...options,
@@ -133,6 +135,7 @@ export function turnOn({
     failures,
     isFirstReport: () => false,
     onSaved: report,
+    onKeptBeside: report,
     pause: () => pause(5),
     client: {
       action: (reference: never, args: never) => overNetwork(() => client.action(reference, args)),
@@ -150,6 +153,8 @@ export function turnOn({
       ),
       listGenerated: atHome((id: string) => records.list(id)),
       pullCloudFile: atHome(firmCopies.pull),
+      savedCopy: atHome(firmCopies.savedCopy),
+      noteSending: atHome(firmCopies.noteSending),
       noteSaved: atHome(firmCopies.noteSaved),
       forgetSaved: atHome(firmCopies.forgetSaved),
       deleteFile: atHome((_id: string, path: string, hash?: string) => removeFile(join(root, path), hash)),
@@ -166,6 +171,16 @@ export function turnOn({
   } as unknown as Surroundings;
 
   let open: ReturnType<typeof createWorkProductSync>[] = [];
+
+  /** What the live list of documents does for the matter's screen. */
+  async function follow(opened: typeof open): Promise<void> {
+    while (isOn && open === opened) {
+      await pause(FOLLOW_MS);
+      if (troubles.isOffline) continue;
+      const cloud = await client.query(api.documents.listGeneratedForReconcile, { matterId }).catch(() => undefined);
+      if (cloud && isOn && open === opened) await Promise.all(opened.map((sync) => sync.follow(cloud.live)));
+    }
+  }
 
   return {
     folder,
@@ -186,7 +201,7 @@ export function turnOn({
           if (cloud && !troubles.isOffline) return Promise.all(opened.map((sync) => sync.reconcile(cloud)));
           await pause(10);
         }
-      });
+      }).then(() => follow(opened));
     },
 
     async closeMatter(): Promise<void> {

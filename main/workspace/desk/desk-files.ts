@@ -80,7 +80,7 @@ async function moveFile(source: string, path: string, saved: SavedVersion | unde
     // Written on since the firm got it: here it becomes the next version.
     const replace = isOwnPlace && there !== undefined && there === saved?.hash;
     if (there && !replace) continue;
-    if (isOwnPlace && saved?.hash === hash) await noteSaved(path, saved);
+    if (isOwnPlace && saved) await noteSaved(path, saved);
     if (await moveIntoRoot(source, matter, candidate, { replace })) return;
   }
   throw new Error("Could not find a free name in the matter");

@@ -5,13 +5,14 @@
  */
 import { readFileSync, rmSync } from "node:fs";
 import { readFile } from "node:fs/promises";
-import type { SavedVersion } from "../../../bridge/records";
+import type { SavedVersion, SentVersion } from "../../../bridge/records";
 import { errorCode } from "../../../shared/reports";
 import { isGeneratedDocPath } from "../../../shared/workspace-paths";
 import type { TransferOptions } from "../../account/transfer";
 import { hashBytes, hashFile } from "../file-hash";
 import type { KeyedJsonStore } from "../stores/keyed-json";
 import type { HostWrites } from "./host-writes";
+import { isOpenElsewhere } from "./open-elsewhere";
 
 export type SavedVersions = Record<string, SavedVersion>;
 
@@ -21,6 +22,7 @@ export function createFirmCopies({
   store,
   roots,
   hostWrites,
+  isTurnRunning,
   download,
 }: {
   store: KeyedJsonStore<SavedVersions>;
@@ -29,6 +31,8 @@ export function createFirmCopies({
     matterWriteGuard(matterId: string, path: string): () => void;
   };
   hostWrites: HostWrites;
+  /** What the assistant has read it writes back: nothing may change in between. */
+  isTurnRunning: (matterId: string) => boolean;
   download: (
     url: string,
     path: string,
@@ -38,8 +42,10 @@ export function createFirmCopies({
   /** When the firm got this very content, if that is the last it got. */
   async function savedAt(matterId: string, path: string, hash: string | undefined): Promise<number | undefined> {
     const saved = (await store.load(matterId))[path];
-    return hash !== undefined && saved?.hash === hash ? saved.cloudUpdatedAt : undefined;
+    return hash !== undefined && saved?.hash === hash && !saved.sent ? saved.cloudUpdatedAt : undefined;
   }
+
+  const isInUse = (matterId: string, file: string) => isTurnRunning(matterId) || isOpenElsewhere(file);
 
   return {
     savedAt,
@@ -47,13 +53,29 @@ export function createFirmCopies({
     async read(matterId: string, path: string) {
       const bytes = await readFile(roots.resolveInWorkspace(matterId, path));
       const hash = hashBytes(bytes);
-      return { content: bytes.toString("base64"), hash, cloudUpdatedAt: await savedAt(matterId, path, hash) };
+      const base = (await store.load(matterId))[path];
+      return { content: bytes.toString("base64"), hash, cloudUpdatedAt: await savedAt(matterId, path, hash), base };
     },
 
-    async noteSaved(matterId: string, path: string, { hash, cloudUpdatedAt }: SavedVersion): Promise<void> {
-      if (!isGeneratedDocPath(path)) throw new Error(`Not a generated document: ${path}`);
+    async savedCopy(matterId: string, path: string): Promise<SavedVersion | undefined> {
+      const hash = await hashFile(roots.resolveInWorkspace(matterId, path)).catch(unlessAbsent);
+      const cloudUpdatedAt = await savedAt(matterId, path, hash);
+      return hash !== undefined && cloudUpdatedAt !== undefined ? { hash, cloudUpdatedAt } : undefined;
+    },
+
+    async noteSending(matterId: string, path: string, { hash, storageKey }: SentVersion): Promise<void> {
+      requireGenerated(path);
       const saved = await store.load(matterId);
-      saved[path] = { hash, cloudUpdatedAt };
+      const { sent = [], ...base } = saved[path] ?? NOTHING_SAVED;
+      if (sent.some((other) => other.storageKey === storageKey)) return;
+      saved[path] = { ...base, sent: [...sent, { hash, storageKey }] };
+      await store.save(matterId, saved);
+    },
+
+    async noteSaved(matterId: string, path: string, { hash, cloudUpdatedAt, sent }: SavedVersion): Promise<void> {
+      requireGenerated(path);
+      const saved = await store.load(matterId);
+      saved[path] = { hash, cloudUpdatedAt, ...(sent && { sent }) };
       await store.save(matterId, saved);
     },
 
@@ -66,10 +88,14 @@ export function createFirmCopies({
       return known;
     },
 
-    /** Puts the firm's copy in the file's place; with `replaced` only while that is the file's content. */
+    /**
+     * Puts the firm's copy in the file's place; with `replaced` only while that is the file's content. Null while
+     * somebody works on the file: what he saves next would look as if it were made from the new text.
+     */
     async pull(matterId: string, path: string, url: string, replaced?: string) {
       if (!isGeneratedDocPath(path)) throw new Error("Only a generated document can be replaced from the cloud.");
       const file = roots.resolveInWorkspace(matterId, path);
+      if (isInUse(matterId, file)) return null;
       let hash = "";
       try {
         const { bytes } = await download(url, file, {
@@ -77,12 +103,14 @@ export function createFirmCopies({
           async beforeCommit(part) {
             hash = await hashFile(part);
             requireContent(file, replaced);
+            if (isInUse(matterId, file)) throw new FileInUseError();
             hostWrites.expect(matterId, path, hash);
           },
         });
         return { bytes, hash };
       } catch (error) {
         hostWrites.cancel(matterId, path);
+        if (error instanceof FileInUseError) return null;
         throw error;
       }
     },
@@ -94,6 +122,19 @@ export async function removeFile(file: string, hash?: string): Promise<void> {
   requireContent(file, hash);
   rmSync(file, { force: true });
 }
+
+/** What is made from no version of the firm's. */
+const NOTHING_SAVED: SavedVersion = { hash: "", cloudUpdatedAt: 0 };
+
+function requireGenerated(path: string): void {
+  if (!isGeneratedDocPath(path)) throw new Error(`Not a generated document: ${path}`);
+}
+
+function unlessAbsent(error: unknown): undefined {
+  if (errorCode(error) !== "ENOENT") throw error;
+}
+
+class FileInUseError extends Error {}
 
 export class ChangedFileError extends Error {
   override name = "ChangedFileError";

@@ -162,6 +162,7 @@ test("the firm's copy replaces no version but the one it was asked for, and is t
     store: { load: async () => saved, save: async () => undefined },
     roots: { resolveInWorkspace: (_matterId, path) => join(root, path), matterWriteGuard: () => () => undefined },
     hostWrites: made.hostWrites,
+    isTurnRunning: made.turns.isRunning,
     async download(_url, path, { beforeCommit }) {
       writeFileSync(`${path}.part`, "the firm's");
       await beforeCommit?.(`${path}.part`);
@@ -188,9 +189,24 @@ test("the firm's copy replaces no version but the one it was asked for, and is t
   await expect(removeFile(generated("Memo.md"), hashOf("first"))).rejects.toThrow(ChangedFileError);
   expect(made.hostWrites.take("m1", path)).toBeUndefined();
   const pulled = { bytes: 10, hash: hashOf("the firm's") };
+  // As Word and LibreOffice show that they have a paper open, and a turn that may have read it.
+  for (const mark of ["~$Memo.md", ".~lock.Memo.md#"]) {
+    writeFileSync(generated(mark), "Anna");
+    expect(await copies.pull("m1", path, "url", hashOf("other"))).toBeNull();
+    rmSync(generated(mark));
+  }
+  made.turns.started("m1");
+  expect(await copies.pull("m1", path, "url", hashOf("other"))).toBeNull();
+  made.turns.settled("m1");
   expect(await copies.pull("m1", path, "url", hashOf("other"))).toEqual(pulled);
   expect(made.hostWrites.take("m1", path)).toBe(pulled.hash);
 
+  // Sent, and no answer yet: nobody can say what the firm has.
+  expect(await copies.savedCopy("m1", path)).toBeUndefined();
+  await copies.noteSaved("m1", path, { hash: pulled.hash, cloudUpdatedAt: 7 });
+  expect(await copies.savedCopy("m1", path)).toEqual({ hash: pulled.hash, cloudUpdatedAt: 7 });
+  await copies.noteSending("m1", path, { hash: "sent", storageKey: "key" });
+  expect(await copies.savedCopy("m1", path)).toBeUndefined();
   expect(await copies.forgetSaved("m1", path)).toMatchObject({ cloudUpdatedAt: 7 });
   expect(await copies.savedAt("m1", path, hashOf("first"))).toBeUndefined();
 });

@@ -151,7 +151,7 @@ async function openComputer(random: ReturnType<typeof randomFrom>) {
     const version = (path: string) => {
       const bytes = readFileSync(join(matter, path));
       const hash = hashBytes(bytes);
-      return { content: bytes.toString("base64"), hash, cloudUpdatedAt: savedAt(path, hash) };
+      return { content: bytes.toString("base64"), hash, cloudUpdatedAt: savedAt(path, hash), base: saved[path] };
     };
     const sync = createWorkProductSync({
       matterId,
@@ -165,6 +165,7 @@ async function openComputer(random: ReturnType<typeof randomFrom>) {
         readVersion: async (_matter: string, path: string) => version(path),
         exists: async (_matter: string, path: string) => existsSync(join(matter, path)),
         noteSaved: (_matter: string, path: string, known: SavedVersion) => noteSaved(path, known),
+        noteSending: async () => {},
         forgetSaved: async (_matter: string, path: string) => {
           const known = saved[path];
           delete saved[path];
@@ -185,6 +186,7 @@ async function openComputer(random: ReturnType<typeof randomFrom>) {
       alone: (_place, work) => work(),
       isFirstReport: () => true,
       onSaved: () => {},
+      onKeptBeside: () => {},
       pause,
     });
     await sync.reconcile(await person.query(api.documents.listGeneratedForReconcile, { matterId }));

@@ -12,7 +12,7 @@ const IMAGES = ["png", "jpg", "jpeg", "tif", "tiff"];
 export function generatedRecord(
   matterId: GeneratedDocumentRecord["matterId"],
   { fileName, relativePath, docType, reviewFlags, provenance, editorStructure }: GeneratedFileEntry,
-  stored: { storageKey: string; sizeBytes: number },
+  stored: Pick<GeneratedDocumentRecord, "storageKey" | "sizeBytes" | "base">,
   now: number,
 ): GeneratedDocumentRecord {
   const knownType = SKILL_DOC_TYPE_VALUES.find((type) => type === docType);

@@ -5,7 +5,7 @@ import type { GeneratedFileEntry } from "../../../bridge/records";
 import { cleanRelPath } from "../../../shared/workspace-paths";
 
 export type CloudListing = FunctionReturnType<typeof backend.documents.listGeneratedForReconcile>;
-type CloudVersion = CloudListing["live"][number];
+export type CloudVersion = Pick<CloudListing["live"][number], "sourcePath" | "documentId" | "contentUpdatedAt">;
 
 export type ReconcileAction = { file: GeneratedFileEntry } & (
   | { kind: "upload" | "deleteLocal" | "conflict" }

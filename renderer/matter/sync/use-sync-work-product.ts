@@ -3,10 +3,14 @@ import { useEffect, useMemo, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { courtFormatOffers } from "../../editor/court-format/offers";
+import { notify } from "../../kit/passing-notices";
 import { reportError } from "../../kit/report";
+import { useCorpusLite } from "../../platform/lite-docs";
 import { syncFailures } from "../../platform/sync-failures";
 import { firstReportOfVersion } from "./reported-versions";
 import { createWorkProductSync } from "./work-product";
+
+const FOLLOW_AGAIN_MS = 20_000;
 
 /** Carries what the assistant writes on this computer to the firm for as long as the matter is shown. */
 export function useSyncWorkProduct(matterId: Id<"projects">): void {
@@ -26,6 +30,11 @@ export function useSyncWorkProduct(matterId: Id<"projects">): void {
       put: api.file.put,
       alone: (place, work) => navigator.locks.request(place, work),
       onSaved: (file) => courtFormatOffers.noteSaved(matterId, file),
+      onKeptBeside: ({ fileName }, { by, filename }) =>
+        // Whoever was away when it happened has to find it as well: it stays until it is closed.
+        notify(`${by} changed “${fileName}” at the same time. Both are kept: that version is now “${filename}”.`, {
+          tone: "bad",
+        }),
     });
     return { sync, watching: Promise.resolve() };
   }, [matterId, client]);
@@ -52,4 +61,17 @@ export function useSyncWorkProduct(matterId: Id<"projects">): void {
     // Only after the watcher has begun: what is written in between would escape both.
     void open.watching.then(() => open.sync.reconcile(cloud));
   }, [cloud, matterId, open]);
+
+  const { rows, complete } = useCorpusLite(matterId);
+  useEffect(() => {
+    if (!complete || !rows) return;
+    const live = rows.flatMap(({ _id: documentId, sourcePath, createdAt, contentUpdatedAt = createdAt }) =>
+      sourcePath ? [{ documentId, sourcePath, contentUpdatedAt }] : [],
+    );
+    const follow = () => void open.sync.follow(live);
+    follow();
+    // What was being worked on here comes once that has ended.
+    const timer = setInterval(follow, FOLLOW_AGAIN_MS);
+    return () => clearInterval(timer);
+  }, [rows, complete, open]);
 }

@@ -1,6 +1,6 @@
 import { getFunctionName } from "convex/server";
 import { beforeEach, expect, test, vi } from "vitest";
-import type { GeneratedFileEntry, ReviewFlags, SavedVersion } from "../../../bridge/records";
+import type { GeneratedFileEntry, ReviewFlags, SavedVersion, SentVersion } from "../../../bridge/records";
 import { createSyncFailures } from "../../platform/sync-failures";
 import { planWorkProductReconcile } from "./reconcile";
 import { createWorkProductSync, type Surroundings } from "./work-product";
@@ -52,7 +52,12 @@ const surroundings = {
   files: {
     readVersion: async (_matterId: string, path: string) => {
       const text = disk[path] ?? "";
-      return { content: btoa(text), hash: text, cloudUpdatedAt: savedAt(path) };
+      return { content: btoa(text), hash: text, cloudUpdatedAt: savedAt(path), base: known[path] };
+    },
+    savedCopy: async (_matterId: string, path: string) => (savedAt(path) === undefined ? undefined : known[path]),
+    noteSending: async (_matterId: string, path: string, sent: SentVersion) => {
+      const { sent: earlier = [], ...base } = known[path] ?? { hash: "", cloudUpdatedAt: 0 };
+      known[path] = { ...base, sent: [...earlier, sent] };
     },
     listGenerated: async () => Object.keys(disk).map((path) => file(path, { cloudUpdatedAt: savedAt(path) })),
     noteSaved: async (_matterId: string, path: string, version: SavedVersion) => {
@@ -75,7 +80,8 @@ const surroundings = {
   pause: async (ms: number) => void pauses.push(ms),
 } as unknown as Surroundings;
 
-const savedAt = (path: string) => (known[path]?.hash === disk[path] ? known[path]?.cloudUpdatedAt : undefined);
+const savedAt = (path: string) =>
+  known[path]?.hash === disk[path] && !known[path]?.sent ? known[path]?.cloudUpdatedAt : undefined;
 const file = (path: string, more: Partial<GeneratedFileEntry> = {}): GeneratedFileEntry => ({
   relativePath: path,
   fileName: path,
@@ -171,6 +177,64 @@ test("what was saved is not sent again when only the answer was lost", async () 
   });
   await sync.upload(file("Memo.docx"));
   expect(saved).toMatchObject([{ storageKey: "key 1" }, { storageKey: "key 1" }]);
+});
+
+test("what was under way when the power went is asked for by its key, and each save names what it is made from", async () => {
+  known["Memo.docx"] = { hash: "yesterday's", cloudUpdatedAt: 7 };
+  const { client } = surroundings;
+  const calls: { storageKey: string; base: unknown }[] = [];
+  const start = (answer: () => Promise<unknown>) =>
+    createWorkProductSync({
+      ...surroundings,
+      client: {
+        ...client,
+        mutation: (_reference: never, args: never) => {
+          calls.push(args);
+          return answer();
+        },
+      } as unknown as typeof client,
+    });
+  void start(() => new Promise(() => {})).upload(file("Memo.docx"));
+  await vi.waitFor(() => expect(calls).toHaveLength(1));
+  // A colleague has replaced it meanwhile: his version is to come.
+  const sync = start(async () => ({ contentUpdatedAt: 0 }));
+  await sync.upload(file("Memo.docx"));
+  disk["Memo.docx"] = "memo, and more";
+  await sync.upload(file("Memo.docx"));
+  expect(calls).toMatchObject([
+    { storageKey: "4", base: { contentUpdatedAt: 7, sentKeys: [] } },
+    { storageKey: "4", base: { contentUpdatedAt: 7, sentKeys: ["4"] } },
+    { storageKey: "14", base: { contentUpdatedAt: 0, sentKeys: [] } },
+  ]);
+});
+
+test("a colleague's newer version comes while the matter is open, but over nothing written here", async () => {
+  const pulled: string[] = [];
+  let isInUse = true;
+  const sync = createWorkProductSync({
+    ...surroundings,
+    files: {
+      ...surroundings.files,
+      pullCloudFile: async (_matterId: string, path: string) => {
+        if (isInUse) return null;
+        pulled.push(path);
+        disk[path] = "newer";
+        return { bytes: 5, hash: "newer" };
+      },
+    },
+  });
+  disk = { "Memo.docx": "memo", "Mine.docx": "mine" };
+  known = { "Memo.docx": { hash: "memo", cloudUpdatedAt: 1 }, "Mine.docx": { hash: "mine", cloudUpdatedAt: 1 } };
+  const live = (contentUpdatedAt: number) =>
+    Object.keys(disk).map((sourcePath) => ({ sourcePath, documentId: "d" as never, contentUpdatedAt }));
+  await sync.reconcile({ readable: true, live: live(1).map((row) => ({ ...row, sizeBytes: 4 })), deleted: [] });
+  disk["Mine.docx"] = "changed here";
+  await sync.follow(live(1000));
+  expect(pulled).toEqual([]);
+  isInUse = false;
+  await sync.follow(live(1000));
+  await sync.follow(live(1000));
+  expect(pulled).toEqual(["Memo.docx"]);
 });
 
 test("a failing upload is tried four times, shown, and goes up when the user asks again", async () => {

@@ -1,5 +1,6 @@
 /** Carries a matter's generated files from this computer to the firm, each version once. */
 import type { ConvexReactClient } from "convex/react";
+import type { FunctionReturnType } from "convex/server";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import type { Api } from "../../../bridge/channels";
@@ -8,10 +9,11 @@ import { contentTypeFor, fileExtension } from "../../../shared/content-types";
 import { errorDetail } from "../../../shared/error-detail";
 import { createLimiter } from "../../../shared/limit";
 import { textMirrorPath } from "../../../shared/text-mirror";
+import { refusalCode } from "../../kit/errors";
 import { reportCaught, reportError } from "../../kit/report";
 import type { createSyncFailures } from "../../platform/sync-failures";
 import { generatedRecord } from "./generated-record";
-import { type CloudListing, planWorkProductReconcile, type ReconcileAction } from "./reconcile";
+import { type CloudListing, type CloudVersion, planWorkProductReconcile, type ReconcileAction } from "./reconcile";
 
 const MAX_ATTEMPTS = 4;
 const FIRST_PAUSE_MS = 500;
@@ -30,13 +32,22 @@ export type SyncedFile = GeneratedFileEntry & {
 type Step = "read" | "upload-url" | "put" | "save";
 /** `left`: it could not be saved, or is not what was announced any more. */
 type Outcome = "saved" | "known" | "left";
+type KeptBeside = NonNullable<NonNullable<FunctionReturnType<typeof backend.documents.createGenerated>>["keptBeside"]>;
 
 export type Surroundings = {
   matterId: Id<"projects">;
   client: Pick<ConvexReactClient, "action" | "mutation">;
   files: Pick<
     Api["workspace"],
-    "readVersion" | "exists" | "listGenerated" | "pullCloudFile" | "deleteFile" | "noteSaved" | "forgetSaved"
+    | "readVersion"
+    | "exists"
+    | "listGenerated"
+    | "pullCloudFile"
+    | "deleteFile"
+    | "savedCopy"
+    | "noteSending"
+    | "noteSaved"
+    | "forgetSaved"
   >;
   put: Api["file"]["put"];
   failures: Pick<ReturnType<typeof createSyncFailures>, "markSyncFailed" | "clearSyncFailure">;
@@ -45,6 +56,8 @@ export type Surroundings = {
   isFirstReport: (key: string) => boolean;
   /** Hears of each version that is with the firm now. */
   onSaved: (file: SyncedFile) => void;
+  /** Hears of a colleague's version that was made from the same one, and is a paper of its own now. */
+  onKeptBeside: (file: SyncedFile, kept: KeptBeside) => void;
   pause?: (ms: number) => Promise<void>;
 };
 
@@ -57,6 +70,7 @@ export function createWorkProductSync({
   alone,
   isFirstReport,
   onSaved,
+  onKeptBeside,
   pause = (ms) => new Promise((done) => setTimeout(done, ms)),
 }: Surroundings) {
   const running = new Map<string, Promise<void>>();
@@ -66,6 +80,8 @@ export function createWorkProductSync({
   const moving = new Map<string, Promise<void>>();
   /** Papers that the firm is known to have since the matter was opened: its list may be older. */
   const renewed = new Set<string>();
+  /** Which of the firm's versions each paper was compared with last; absent until the matter has been compared. */
+  let compared: Map<string, number> | undefined;
   const inTurn = createLimiter(UPLOADS_AT_ONCE);
   const placeOf = (path: string) => `generated file ${matterId}:${path}`;
   const versionOf = ({ relativePath, fileSize, modified }: GeneratedFileEntry) =>
@@ -133,11 +149,13 @@ export function createWorkProductSync({
   async function attempt(file: SyncedFile): Promise<Outcome> {
     const { relativePath, fileName } = file;
     let step: Step = "read";
-    let stored: { hash: string; storageKey: string } | undefined;
+    let sending = "";
+    /** Sent, and refused for good. */
+    const refused = new Set<string>();
     for (let count = 1; ; count++) {
       try {
         step = "read";
-        const { content, hash, cloudUpdatedAt } = await files.readVersion(matterId, relativePath);
+        const { content, hash, cloudUpdatedAt, base } = await files.readVersion(matterId, relativePath);
         // Nobody has checked what lies there now: it is announced as well, and goes up if it passes.
         if (file.hash !== undefined && file.hash !== hash) {
           failures.clearSyncFailure(matterId, relativePath, file.hash);
@@ -145,8 +163,9 @@ export function createWorkProductSync({
         }
         if (cloudUpdatedAt !== undefined && cloudUpdatedAt !== file.missingSince) return "known";
         const sizeBytes = base64Bytes(content);
-        // Where only the answer was lost, asking for the same again makes no second version.
-        if (stored?.hash !== hash) {
+        // Where only the answer was lost, also by a power cut, asking for the same again makes no second version.
+        let storageKey = base?.sent?.find((sent) => sent.hash === hash && !refused.has(sent.storageKey))?.storageKey;
+        if (!storageKey) {
           step = "upload-url";
           const ticket = await client.action(backend.storage.requestUploadUrl, {
             matterId,
@@ -158,16 +177,27 @@ export function createWorkProductSync({
           step = "put";
           const { ok, status } = await put(ticket.uploadUrl, ticket.requiredHeaders, content);
           if (!ok) throw new Error(`S3 PUT failed (${status})`);
-          stored = { hash, storageKey: ticket.storageKey };
+          storageKey = ticket.storageKey;
+          await files
+            .noteSending(matterId, relativePath, { hash, storageKey })
+            .catch((error) => reportError("work-product-saved-note", error, { matterId }));
         }
         step = "save";
-        const { storageKey } = stored;
-        await forgetSaved(relativePath);
-        const record = generatedRecord(matterId, file, { storageKey, sizeBytes }, Date.now());
+        sending = storageKey;
+        const madeFrom = {
+          contentUpdatedAt: base?.cloudUpdatedAt ?? 0,
+          sentKeys: base?.sent?.map((sent) => sent.storageKey) ?? [],
+          contentHash: hash,
+        };
+        const record = generatedRecord(matterId, file, { storageKey, sizeBytes, base: madeFrom }, Date.now());
         const saved = await client.mutation(backend.documents.createGenerated, record);
         if (saved) await noteSaved(relativePath, { hash, cloudUpdatedAt: saved.contentUpdatedAt });
+        // Somebody has replaced it since, and his version is to come here.
+        if (saved?.contentUpdatedAt === 0) compared?.delete(relativePath);
+        if (saved?.keptBeside) onKeptBeside(file, saved.keptBeside);
         return "saved";
       } catch (error) {
+        if (step === "save" && refusalCode(error)) refused.add(sending);
         // Removed or renamed meanwhile: there is nothing left to save.
         if (step === "read" && !(await files.exists(matterId, relativePath))) return "left";
         if (count < MAX_ATTEMPTS) {
@@ -234,23 +264,42 @@ export function createWorkProductSync({
     failures.clearSyncFailure(matterId, fromSourcePath);
   }
 
+  const atPlace = (path: string, work: () => Promise<void>) => inTurn(() => alone(placeOf(path), work));
+  const reportPull = (error: unknown) => reportError("work-product-reconcile-pull", error, { matterId });
+
+  async function pull(path: string, documentId: Id<"documents">, cloudUpdatedAt: number, replaced?: string) {
+    const { downloadUrl } = await client.action(backend.storage.requestDownloadUrl, { documentId });
+    const pulled = await files.pullCloudFile(matterId, path, downloadUrl, replaced);
+    // Somebody works on it here: it comes later.
+    if (!pulled) return void compared?.delete(path);
+    await noteSaved(path, { hash: pulled.hash, cloudUpdatedAt });
+    console.log(`[sync] "${path}" replaced with the cloud's newer version (${pulled.bytes} bytes)`);
+  }
+
+  /** Where the copy here is one that the firm has had, the newer one takes its place. */
+  async function bringNewer({ sourcePath: path, documentId, contentUpdatedAt }: CloudVersion): Promise<void> {
+    if (!compared || compared.get(path) === contentUpdatedAt) return;
+    compared.set(path, contentUpdatedAt);
+    await atPlace(path, async () => {
+      const here = await files.savedCopy(matterId, path);
+      if (here && here.cloudUpdatedAt < contentUpdatedAt) await pull(path, documentId, contentUpdatedAt, here.hash);
+    }).catch((error) => {
+      compared?.delete(path);
+      reportPull(error);
+    });
+  }
+
   async function perform(action: ReconcileAction): Promise<void> {
     const { kind, file } = action;
     const { relativePath, fileName, hash } = file;
     if (renewed.has(relativePath)) return upload(file);
     if (kind === "upload") return upload({ ...file, missingSince: file.cloudUpdatedAt });
-    const atPlace = (work: () => Promise<void>) => inTurn(() => alone(placeOf(relativePath), work));
     if (kind === "pullCloud") {
       const { documentId, cloudUpdatedAt } = action;
-      return atPlace(async () => {
-        const { downloadUrl } = await client.action(backend.storage.requestDownloadUrl, { documentId });
-        const pulled = await files.pullCloudFile(matterId, relativePath, downloadUrl, hash);
-        await noteSaved(relativePath, { hash: pulled.hash, cloudUpdatedAt });
-        console.log(`[sync] "${relativePath}" replaced with the cloud's newer version (${pulled.bytes} bytes)`);
-      }).catch((error) => reportError("work-product-reconcile-pull", error, { matterId }));
+      return atPlace(relativePath, () => pull(relativePath, documentId, cloudUpdatedAt, hash)).catch(reportPull);
     }
     if (kind === "deleteLocal") {
-      return atPlace(async () => {
+      return atPlace(relativePath, async () => {
         await files.deleteFile(matterId, relativePath, hash);
         await files.deleteFile(matterId, textMirrorPath(relativePath));
       }).catch((error) => reportError("work-product-reconcile-delete", error, { matterId }));
@@ -265,8 +314,13 @@ export function createWorkProductSync({
   return {
     upload,
     handleEvent,
+    /** For as long as the matter is open, with what the firm has now. */
+    async follow(live: readonly CloudVersion[]): Promise<void> {
+      await Promise.all(live.map(bringNewer));
+    },
     /** Once for each opening of the matter: files may have been written while no window was there to hear of them. */
     async reconcile(cloud: CloudListing): Promise<void> {
+      compared = new Map(cloud.live.map((row) => [row.sourcePath, row.contentUpdatedAt]));
       try {
         await Promise.all(planWorkProductReconcile(await files.listGenerated(matterId), cloud).map(perform));
       } catch (error) {

@@ -1,0 +1,79 @@
+/** Two people changed the same version of a paper: whoever saves later takes no word from the other. */
+import type { Id } from "../_generated/dataModel";
+import type { MutationCtx } from "../_generated/server";
+import { contentTimeOf, type DocumentRow, findGenerated, latestVersion, registerDocument } from "./documents";
+import { baseName, cleanFileName, extensionOf } from "./paths";
+import { nameOfUser } from "./people";
+
+/** What a computer knew of the firm's paper when its own text was written. */
+export type Base = {
+  /** When the firm got the version that the text is made from; 0 for none. */
+  contentUpdatedAt: number;
+  /** Under which keys it has sent versions since, without hearing whether they arrived. */
+  sentKeys?: string[];
+  /** Of the text itself: the same text twice is no difference. */
+  contentHash?: string;
+};
+export type KeptBeside = { filename: string; by: string };
+
+const isMadeFrom = (current: DocumentRow, { contentUpdatedAt, sentKeys = [], contentHash }: Base): boolean =>
+  contentTimeOf(current) === contentUpdatedAt ||
+  sentKeys.includes(current.storageKey) ||
+  (contentHash !== undefined && current.contentHash === contentHash);
+
+/** Gives the present version a document of its own where the next one is not made from it. */
+export async function keepBeside(ctx: MutationCtx, current: DocumentRow, base: Base): Promise<KeptBeside | undefined> {
+  const version = await latestVersion(ctx, current._id);
+  const { matterId, sourcePath } = current;
+  if (!version || !matterId || !sourcePath || isMadeFrom(current, base)) return undefined;
+  const by = (await nameOfUser(ctx, version.actorUserId)) ?? "Tolvo";
+  const path = await freePath(ctx, matterId, sourcePath, by);
+  const filename = baseName(path);
+  const { organizationId, provenance, docType, fileType, reviewFlags, contentHash } = current;
+  const { generatedFromChatId, generatedFromMessageId, sourceDocumentIds } = current;
+  const { storageKey, sizeBytes, source, byAgent, actorUserId } = version;
+  const note = `Changed at the same time as “${current.filename}”`;
+  const documentId = await registerDocument(
+    ctx,
+    {
+      organizationId,
+      matterId,
+      filename,
+      sourcePath: path,
+      source: "generated",
+      provenance,
+      docType,
+      fileType,
+      reviewFlags,
+      generatedFromChatId,
+      generatedFromMessageId,
+      sourceDocumentIds,
+      storageKey,
+      sizeBytes,
+      contentHash,
+      uploadedBy: actorUserId ?? current.uploadedBy,
+      versionMeta: { versionNumber: 1, revisedBy: by, revisedAt: version._creationTime, note },
+    },
+    { source, byAgent, note },
+  );
+  const copy = await latestVersion(ctx, documentId);
+  const structures = ctx.db.query("editorStructures").withIndex("by_document", (q) => q.eq("documentId", current._id));
+  const structure = (await structures.collect()).find((row) => row.versionId === version._id);
+  if (structure && copy) {
+    const { spec, court } = structure;
+    await ctx.db.insert("editorStructures", { documentId, versionId: copy._id, spec, court });
+  }
+  return { filename, by };
+}
+
+async function freePath(ctx: MutationCtx, matterId: Id<"projects">, path: string, by: string): Promise<string> {
+  const folder = path.slice(0, path.length - baseName(path).length);
+  const extension = extensionOf(path);
+  const stem = extension ? baseName(path).slice(0, -extension.length - 1) : baseName(path);
+  const person = cleanFileName(by.replaceAll(/[\\/:*?"<>|]/g, " "));
+  for (let number = 1; ; number++) {
+    const name = `${stem} (${person}’s version${number > 1 ? ` ${number}` : ""})`;
+    const candidate = `${folder}${name}${extension && `.${extension}`}`;
+    if (!(await findGenerated(ctx, matterId, candidate))) return candidate;
+  }
+}
