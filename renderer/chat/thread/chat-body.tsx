@@ -34,6 +34,8 @@ export type ChatBodyProps = Narration & {
   onRespondQuestion: (requestId: string, answers: QuestionAnswers) => void;
   /** Sends a text as the user's next message in this chat. */
   onResend: (text: string) => void;
+  /** Shows in a chat without messages; by default what can be asked in a matter. */
+  intro?: ReactNode;
   /** Whether questions name who asked; by default when more than one person did. */
   showAuthors?: boolean;
 };
@@ -54,7 +56,7 @@ export function ChatBody(props: ChatBodyProps) {
       {!chat.messages ? (
         <ChatBodySkeleton />
       ) : chat.messages.length === 0 ? (
-        <ChatIntro />
+        (props.intro ?? <ChatIntro />)
       ) : (
         <MessageThread
           {...props}

@@ -152,6 +152,7 @@ export function DeskCenter(props: DeskCenterProps) {
                   pendingQuestion={question}
                   onRespondQuestion={respond}
                   onResend={resend}
+                  intro={isSending ? "" : <DeskLanding onPickTile={pickTile} />}
                 />
               ) : isComposing ? (
                 <DeskLanding onPickTile={pickTile} />

@@ -1,6 +1,6 @@
 /** Makes a chat of somebody's desk a chat of a matter, with its drafts. */
 import { useAction, useQuery } from "convex/react";
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import {
@@ -18,6 +18,7 @@ import {
   reportOnly,
   Select,
   SteadyLabel,
+  useLatest,
   useModalExit,
 } from "../../kit";
 import { NewMatterModal } from "../../people/new-matter/new-matter-modal";
@@ -41,6 +42,7 @@ export function FileToMatterModal({ organizationId, chat, onClose, ...props }: F
   const drafts = (useQuery(backend.workProduct.listDesk, { organizationId }) ?? []).filter(
     ({ generatedFromChatId }) => generatedFromChatId === chat._id,
   );
+  const isCollected = useCollectedDrafts(chat._id, props.finishUploads);
   const [clientId, setClientId] = useState<Id<"parties">>();
   const [chosen, setChosen] = useState<Id<"projects">>();
   const [isMaking, setIsMaking] = useState(false);
@@ -134,7 +136,10 @@ export function FileToMatterModal({ organizationId, chat, onClose, ...props }: F
             )
           }
         </Field>
-        <MovedFiles names={drafts.map(({ fileName, title }) => baseName(fileName || title))} />
+        <MovedFiles
+          isCollected={isCollected}
+          names={drafts.map(({ fileName, title }) => baseName(fileName || title))}
+        />
         <p className="text-small text-muted">
           Moving to an existing matter doesn’t run a conflict check (creating a matter here does, like always). If this
           work involves a new party, run one from the matter’s People page after moving.
@@ -158,7 +163,18 @@ export function FileToMatterModal({ organizationId, chat, onClose, ...props }: F
 
 const baseName = (path: string) => path.slice(path.lastIndexOf("/") + 1);
 
-function MovedFiles({ names }: { names: string[] }) {
+/** The newest drafts are listed only when the firm has them. Whatever fails here is tried again, and told of, by the move. */
+function useCollectedDrafts(chatId: string, finishUploads: FileToMatterProps["finishUploads"]): boolean {
+  const [isCollected, setIsCollected] = useState(false);
+  const finish = useLatest(finishUploads);
+  useEffect(() => {
+    const done = () => setIsCollected(true);
+    finish.current(chatId).then(done, done);
+  }, [chatId, finish]);
+  return isCollected;
+}
+
+function MovedFiles({ names, isCollected }: { names: string[]; isCollected: boolean }) {
   return (
     <section className="grid gap-1.5">
       <h3 className="text-ui font-semibold">
@@ -176,6 +192,10 @@ function MovedFiles({ names }: { names: string[] }) {
             </li>
           ))}
         </ul>
+      ) : !isCollected ? (
+        <p role="status" className="text-muted">
+          Looking for its drafts…
+        </p>
       ) : (
         <p className="text-muted">
           This session has no drafts of its own — the conversation moves on its own, and any files it produces later
