@@ -8,20 +8,21 @@ import { speechFrom } from "../texts/speech";
 
 export type Sound = { type: string; bytes: Buffer };
 
+const SPEAKING_MODEL = "tts-1";
 const PATIENCE_MS = 14_000;
 const WORDS_A_MINUTE = 165;
 
 export async function speakText(text: string, variables = process.env): Promise<Sound> {
   const service = speechFrom(variables);
   if (!service) return speakHere(text);
-  const { TOLVO_SPEECH_SPEAKER_MODEL: model = "tts-1", TOLVO_SPEECH_VOICE: voice = "alloy" } = variables;
+  const { TOLVO_SPEECH_VOICE: voice = "alloy" } = variables;
   const response = await fetch(`${service.url}/v1/audio/speech`, {
     method: "POST",
     headers: {
       "content-type": "application/json",
       ...(service.key && { authorization: `Bearer ${service.key}` }),
     },
-    body: JSON.stringify({ model, voice, input: text, response_format: "mp3" }),
+    body: JSON.stringify({ model: SPEAKING_MODEL, voice, input: text, response_format: "mp3" }),
     signal: AbortSignal.timeout(PATIENCE_MS),
   });
   if (!response.ok) throw new HttpError(502, "The speech service refused.", "speech_refused");
