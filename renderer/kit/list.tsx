@@ -105,7 +105,7 @@ export const RowActions = ({ className = "", children }: { className?: string; c
 /** Names the rows under it, inside a list. */
 export const ListBand = ({ label, children }: { label: ReactNode; children?: ReactNode }) => (
   <div className="flex min-h-7 items-center gap-2 border-t border-line bg-canvas px-4 text-small text-muted">
-    <h3 className="min-w-0 flex-1 truncate">§ {label}</h3>
+    <h2 className="min-w-0 flex-1 truncate">§ {label}</h2>
     {children}
   </div>
 );

@@ -40,9 +40,9 @@ export function ActivityLedger({ entries, highlightId, ...open }: LedgerProps) {
         {entries.map((entry, place) => (
           <Fragment key={entry._id}>
             {days[place] !== days[place - 1] && (
-              <h3 className="flex min-h-8 items-center border-t border-line bg-canvas px-4 text-ui font-medium text-soft">
+              <h2 className="flex min-h-8 items-center border-t border-line bg-canvas px-4 text-ui font-medium text-soft">
                 {days[place]}
-              </h3>
+              </h2>
             )}
             <LedgerRow
               entry={entry}
