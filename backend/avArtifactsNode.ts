@@ -8,7 +8,6 @@ import { invalid, notFound } from "./lib/errors";
 import { askModel } from "./lib/gateway";
 import { saveFile, savePaper } from "./lib/papers";
 import { withExtension } from "./lib/paths";
-import { writeLinedPdf } from "./lib/pdf";
 import { layOutTranscript, type PrintedPage, spokenLines } from "./lib/transcripts";
 import type { Paragraph } from "./lib/word";
 import { oneOf, texts } from "./schema/fields";
@@ -97,7 +96,8 @@ export const generateTranscriptPdf = action({
     const { transcriptPdfDocId: replaces } = document;
     if (replaces && !outdated.includes(replaces)) return replaces;
     const pages = layOutTranscript(text, speakers).map((page) => ({ lines: page.lines.map((line) => line.text) }));
-    const content = writeLinedPdf(`Transcript of ${document.filename}`.slice(0, 60), pages);
+    const title = `Transcript of ${document.filename}`.slice(0, 60);
+    const content = await ctx.runAction(internal.pdfs.writeLined, { title, pages });
     const filename = `Transcript - ${withExtension(document.filename, "pdf")}`;
     const paper = { matterId, filename, content, contentType: "application/pdf", by: "Tolvo" as const, replaces };
     const made = await saveFile(ctx, paper);

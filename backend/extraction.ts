@@ -1,9 +1,10 @@
+"use node";
+
 import { v } from "convex/values";
 import { internal } from "./_generated/api";
 import { action } from "./_generated/server";
 import { notFound } from "./lib/errors";
 import { readObject } from "./lib/storage";
-import { readWordParts } from "./lib/word";
 import { toHtml } from "./lib/wordHtml";
 
 /** A Word file as plain HTML, for reading where its own look can't be shown. */
@@ -12,8 +13,6 @@ export const renderDocxHtml = action({
   handler: async (ctx, args): Promise<{ html: string; warnings: string[] }> => {
     const document = await ctx.runQuery(internal.storage.documentToRead, args);
     if (!document) return notFound("This document is no longer there, or not open to you.");
-    const parts = readWordParts(await readObject(document.storageKey));
-    const body = parts?.find((part) => part.name === "body");
-    return body ? toHtml(body.xml) : { html: "", warnings: ["This file can't be read as a Word document."] };
+    return toHtml(await readObject(document.storageKey));
   },
 });

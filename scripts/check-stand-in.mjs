@@ -10,11 +10,19 @@ writeFileSync(
   `${folder}/electron.d.ts`,
   declarations.replace("declare module 'electron' {", "declare module 'electron-absent' {"),
 );
+/** @type {{ compilerOptions: { paths: Record<string, string[]> } }} */
+const base = JSON.parse(readFileSync("tsconfig.base.json", "utf8"));
+const paths = Object.fromEntries(
+  Object.entries({ ...base.compilerOptions.paths, electron: ["local/shell/index.ts"] }).map(([name, places]) => [
+    name,
+    places.map((place) => `../../${place}`),
+  ]),
+);
 writeFileSync(
   `${folder}/tsconfig.json`,
   JSON.stringify({
     extends: "../../tsconfig.base.json",
-    compilerOptions: { types: ["node"], paths: { electron: ["../../local/shell/index.ts"] } },
+    compilerOptions: { types: ["node"], paths },
     files: ["./electron.d.ts"],
     include: ["../../main/**/*.ts"],
     exclude: ["../../**/*.test.ts"],

@@ -1,7 +1,7 @@
 import { strFromU8, strToU8, unzipSync, zipSync } from "fflate";
 
 /** Far beyond any real paper; a small file may claim to hold much more. */
-const MAX_PART_BYTES = 50 * 1024 * 1024;
+export const MAX_PART_BYTES = 50 * 1024 * 1024;
 const WORD_TYPE = "application/vnd.openxmlformats-officedocument.wordprocessingml";
 export const DOCX_MIME = `${WORD_TYPE}.document`;
 

@@ -1,51 +1,43 @@
-import { escapeXml, textOf } from "./word";
+"use node";
 
-const BLOCK = /<w:tbl[ >][\s\S]*?<\/w:tbl>|<w:p[ >][\s\S]*?<\/w:p>/g;
-const RUN = /<w:r[ >][\s\S]*?<\/w:r>/g;
+import { unzipSync, zipSync } from "fflate";
+import { MAX_PART_BYTES } from "./word";
 
-/**
- * The body of a Word file as plain HTML for reading. It is built from escaped words alone, so nothing that the file
- * carries can run in the window.
- */
-export function toHtml(bodyXml: string): { html: string; warnings: string[] } {
-  const blocks = bodyXml.match(BLOCK) ?? [];
-  const warnings = /<w:(?:drawing|pict|object)[ >]/.test(bodyXml) ? ["Pictures and drawings are left out here."] : [];
-  return { html: blocks.map(blockToHtml).join("\n"), warnings };
-}
+const PICTURES_LEFT_OUT = "Pictures and drawings are left out here.";
 
-function blockToHtml(xml: string): string {
-  if (xml.startsWith("<w:tbl")) {
-    const rows = xml.match(/<w:tr[ >][\s\S]*?<\/w:tr>/g) ?? [];
-    const cells = (row: string) =>
-      (row.match(/<w:tc[ >][\s\S]*?<\/w:tc>/g) ?? []).map((cell) => {
-        return `<td>${(cell.match(/<w:p[ >][\s\S]*?<\/w:p>/g) ?? []).map(runsToHtml).join("<br>")}</td>`;
-      });
-    return `<table>${rows.map((row) => `<tr>${cells(row).join("")}</tr>`).join("")}</table>`;
+/** A Word file as plain HTML for reading, without anything that could run in the window. */
+export async function toHtml(bytes: ArrayBuffer): Promise<{ html: string; warnings: string[] }> {
+  // The library takes its time to load, and few ever need it.
+  const { default: mammoth } = await import("mammoth");
+  let hasPictures = false;
+  try {
+    const { value } = await mammoth.convertToHtml(
+      { buffer: textsOf(bytes) },
+      {
+        // Law is cited underlined.
+        styleMap: ["u => u", "p[style-name='Title'] => h1:fresh"],
+        // A file's own rules could ask for any element.
+        includeEmbeddedStyleMap: false,
+        externalFileAccess: false,
+        convertImage: async () => {
+          hasPictures = true;
+          return [];
+        },
+      },
+    );
+    return { html: withSafeLinks(value), warnings: hasPictures ? [PICTURES_LEFT_OUT] : [] };
+  } catch {
+    return { html: "", warnings: ["This file can't be read as a Word document."] };
   }
-  const style = /<w:pStyle w:val="([^"]+)"/.exec(xml)?.[1] ?? "";
-  const level = /^title$/i.test(style) ? 1 : Number(/^heading ?([1-6])$/i.exec(style)?.[1] ?? 0);
-  const tag = level > 0 ? `h${level}` : "p";
-  const bullet = /<w:numPr>/.test(xml) && level === 0 ? "• " : "";
-  return `<${tag}>${bullet}${runsToHtml(xml)}</${tag}>`;
 }
 
-function runsToHtml(paragraph: string): string {
-  return (paragraph.match(RUN) ?? [])
-    .map((run) => {
-      const text = escapeXml(textOf(run)).replaceAll("\n", "<br>");
-      if (!text) return "";
-      const look = /<w:rPr>[\s\S]*?<\/w:rPr>/.exec(run)?.[0] ?? "";
-      const tags = [has(look, "b") && "strong", has(look, "i") && "em", has(look, "u") && "u"].filter(Boolean);
-      return (
-        tags.map((tag) => `<${tag}>`).join("") +
-        text +
-        tags
-          .map((tag) => `</${tag}>`)
-          .reverse()
-          .join("")
-      );
-    })
-    .join("");
+/** The file without its pictures, and without parts that would fill the memory once unpacked. */
+function textsOf(bytes: ArrayBuffer): Uint8Array {
+  const parts = unzipSync(new Uint8Array(bytes), {
+    filter: ({ name, originalSize }) => /\.(?:xml|rels)$/i.test(name) && originalSize <= MAX_PART_BYTES,
+  });
+  return zipSync(parts, { level: 0 });
 }
 
-const has = (look: string, mark: string) => new RegExp(`<w:${mark}(?: w:val="(?!false|0|none)[^"]*")?/>`).test(look);
+const withSafeLinks = (html: string) =>
+  html.replace(/<a\b[^>]*>/g, (link) => link.replace(/ href="(?!https?:|mailto:|#)[^"]*"/i, ""));
