@@ -8,7 +8,6 @@ import { registerMainBusyHandler, startAutoInstall } from "./auto-install";
 import { activeAgentTurns, registerAgentHandlers } from "./host";
 import { initWhatsNew } from "./services";
 import { registerCiteCheckHandlers } from "./services/cite-check";
-import { registerVoiceHandlers, registerWakeWordHandlers } from "./services/voice-handlers";
 import { registerScreenshotHandlers } from "./shell/app-handlers";
 import { buildAppMenu } from "./shell/app-menu";
 import { logBuildIdentity } from "./shell/build-info";
@@ -22,6 +21,7 @@ import { isSmoke } from "./shell/self-test";
 import { bringForward, createWindow } from "./shell/window";
 import { initAutoUpdater } from "./updater";
 import { initClientPolicy } from "./updater/policy";
+import { registerVoiceHandlers, registerWakeWordHandlers } from "./voice/handlers";
 import { registerFilesystemHandlers } from "./workspace/handlers";
 import {
   registerCaseImportHandlers,

@@ -4,8 +4,8 @@ import { channels } from "../../bridge/channels";
 import { getFreshAccessToken } from "../account";
 import { modelBase } from "../account/endpoints";
 import { handle, listen, listenFrom, send } from "../shell/channels";
+import { createVoiceLog } from "./log";
 import { createVoice } from "./voice";
-import { createVoiceLog } from "./voice-log";
 
 export function registerVoiceHandlers(): void {
   if (!app.isPackaged) listen(channels.voice.log, createVoiceLog(app.getPath("logs")));

@@ -2,8 +2,8 @@ import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "no
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, expect, test, vi } from "vitest";
+import { createVoiceLog } from "./log";
 import { createVoice } from "./voice";
-import { createVoiceLog } from "./voice-log";
 
 afterEach(() => vi.restoreAllMocks());
 
