@@ -114,7 +114,7 @@ export const editBrief = mutation({
   handler: async (ctx, { text, ...place }) => {
     const site = await requireSite(ctx, place);
     const now = Date.now();
-    const empty = { shared: true, sites: [hostOf(site.url)], pageCount: site.pageCount, createdAt: now };
+    const empty = { shared: false, sites: [hostOf(site.url)], pageCount: site.pageCount, createdAt: now };
     await ctx.db.patch(site._id, { brief: { ...empty, ...site.brief, text, edited: true } });
   },
 });
@@ -126,7 +126,13 @@ export const decideHeldBrief = mutation({
     if (!site.held) return;
     const { text } = site.held;
     const now = Date.now();
-    const brief = { shared: true, sites: [hostOf(site.url)], pageCount: site.pageCount, ...site.brief, createdAt: now };
+    const brief = {
+      shared: false,
+      sites: [hostOf(site.url)],
+      pageCount: site.pageCount,
+      ...site.brief,
+      createdAt: now,
+    };
     await ctx.db.patch(site._id, { held: undefined, ...(use && { brief: { ...brief, text, edited: false } }) });
   },
 });

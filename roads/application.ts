@@ -2,7 +2,7 @@
 import { mkdirSync } from "node:fs";
 import { type Browser, chromium, type Page } from "playwright-core";
 import { afterAll, inject, onTestFinished } from "vitest";
-import type { Reply } from "../local/services/gateway/script";
+import type { ConnectorAnswer, Reply } from "../local/services/gateway/script";
 import type { Asked, Order } from "../local/shell/script";
 import type { Addresses, HowToEnd } from "./start";
 
@@ -52,8 +52,8 @@ export async function addresses(): Promise<Addresses> {
   return (await connect()).addresses;
 }
 
-/** Lays out what the model says next; each reply is used once. */
-export async function scriptModel(...replies: Reply[]): Promise<void> {
+/** Lays out what the model says next, or a research source; each reply is used once. */
+export async function scriptModel(...replies: (Reply | ConnectorAnswer)[]): Promise<void> {
   const { gateway } = await addresses();
   const response = await fetch(`${gateway}/local/script`, { method: "POST", body: JSON.stringify(replies) });
   if (!response.ok) throw new Error(`The gateway refused the script: ${await response.text()}`);

@@ -10,14 +10,14 @@ export function sitesOfParty(ctx: QueryCtx, partyId: Id<"parties">): Promise<Doc
 
 export type WebsiteBrief = { sites: string[]; pageCount: number; updatedAt: number; text: string };
 
-/** The shared summaries of a party's web sites as one text; undefined when there is none. */
+/** The summaries of a party's web sites as one text; undefined when there is none. */
 export async function websiteBrief(ctx: QueryCtx, partyId: Id<"parties">): Promise<WebsiteBrief | undefined> {
-  const briefs = (await sitesOfParty(ctx, partyId)).flatMap(({ brief }) => (brief?.shared ? [brief] : []));
+  const briefs = (await sitesOfParty(ctx, partyId)).flatMap(({ brief }) => (brief ? [brief] : []));
   if (briefs.length === 0) return undefined;
   return {
     sites: [...new Set(briefs.flatMap((brief) => brief.sites))],
     pageCount: briefs.reduce((sum, brief) => sum + brief.pageCount, 0),
     updatedAt: Math.max(...briefs.map((brief) => brief.createdAt)),
-    text: briefs.map((brief) => brief.text).join("\n\n"),
+    text: [...new Set(briefs.map((brief) => brief.text))].join("\n\n"),
   };
 }

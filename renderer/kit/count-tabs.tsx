@@ -15,7 +15,7 @@ export const CountTabs = <Id extends string>(props: {
         type="button"
         aria-pressed={id === props.activeId}
         onClick={() => props.onSelect(id)}
-        className={`relative flex min-w-0 flex-col justify-between rounded-none! bg-surface px-2 py-2 text-left -outline-offset-2! @xl:px-4 ${
+        className={`relative flex min-w-0 flex-col justify-between rounded-none! bg-surface px-2 py-2 text-left -outline-offset-2! @md:px-3 @3xl:px-4 ${
           id === props.activeId
             ? "after:absolute after:inset-x-0 after:bottom-0 after:h-0.5 after:bg-accent"
             : "hover:bg-hover"

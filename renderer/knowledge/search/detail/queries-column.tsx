@@ -18,14 +18,15 @@ export function QueriesColumn({ search, queries, canRun }: QueriesColumnProps) {
     <Paper>
       <header className="relative flex min-h-11 items-center gap-2 px-4 py-2">
         <h2 className="min-w-0 flex-1 truncate font-semibold">
-          What Tolvo searched
           <button
             type="button"
-            aria-label="Show what Tolvo searched"
             aria-expanded={isOpen}
             onClick={() => setIsOpen(!isOpen)}
             className="opens @min-[61rem]/search:hidden"
-          />
+          >
+            What Tolvo searched
+          </button>
+          <span className="hidden @min-[61rem]/search:inline">What Tolvo searched</span>
         </h2>
         <span className="text-small text-muted">{countOf(queries?.length ?? 0, "search", "searches")}</span>
         <ChevronDown
