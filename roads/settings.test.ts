@@ -34,6 +34,10 @@ test("somebody sets up their profile, and another window follows while it is edi
     await openTab(page, tab);
     await expectAccessible(page, tab);
   }
+  await openTab(page, "Appearance");
+  await page.keyboard.press("Control+=");
+  await page.getByRole("button", { name: "Large", exact: true, pressed: true }).waitFor();
+  await page.keyboard.press("Control+0");
   await openTab(page, "Instructions");
   await page.getByRole("textbox", { name: "Your instructions" }).fill(`Short answers first. ${extension}`);
   await openTab(page, "Security");

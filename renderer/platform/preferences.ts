@@ -1,5 +1,5 @@
 /** What this window remembers about its look, in one entry that several screens add to. */
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import { readStoredJson, writeStoredJson } from "../kit";
 
 export type HomePrefs = { navMin?: boolean; uiScale?: number; [field: string]: unknown };
@@ -8,7 +8,7 @@ const KEY = "tolvo-home-prefs";
 
 export function readPrefs(): HomePrefs {
   const stored = readStoredJson(KEY);
-  return typeof stored === "object" ? (stored as HomePrefs) : {};
+  return typeof stored === "object" && !Array.isArray(stored) ? (stored as HomePrefs) : {};
 }
 
 export function writePrefs(fields: HomePrefs): void {
@@ -30,14 +30,21 @@ export function applyScale(scale: number): void {
   }
 }
 
+/** Whoever shows the size: the keys change it while the settings are open. */
+const shown = new Set<(scale: number) => void>();
+
 /** The size of everything in the window, from 0.8 to 1.4. */
 export function useDisplayScale(): { scale: number; setScale: (scale: number) => void } {
   const [scale, show] = useState(readScale);
+  useEffect(() => {
+    shown.add(show);
+    return () => void shown.delete(show);
+  }, []);
   const setScale = (wanted: number) => {
     const next = clampScale(wanted);
     writePrefs({ uiScale: next });
     applyScale(next);
-    show(next);
+    for (const tell of shown) tell(next);
   };
   return { scale, setScale };
 }
