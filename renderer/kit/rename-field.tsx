@@ -31,7 +31,7 @@ export function RenameField(props: {
       onKeyDown={(press) => {
         if (press.key !== "Enter" && press.key !== "Escape") return;
         press.preventDefault();
-        const row = press.currentTarget.closest("li");
+        const row = press.currentTarget.closest("li, [data-index]");
         end(press.key === "Enter");
         setTimeout(() => row?.querySelector<HTMLElement>(".opens")?.focus());
       }}

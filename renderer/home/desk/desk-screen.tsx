@@ -32,6 +32,7 @@ function Desk({ organizationId }: { organizationId: Id<"organizations"> }) {
     },
     [navigate],
   );
+  const compose = useCallback(() => setComposingAt(key), [key]);
   return (
     <>
       <DeskCenter
@@ -39,7 +40,7 @@ function Desk({ organizationId }: { organizationId: Id<"organizations"> }) {
         activeChatId={(searchParams.get("chat") as ChatId | null) ?? undefined}
         onActiveChat={openChat}
         isComposing={composingAt === key}
-        onCompose={() => setComposingAt(key)}
+        onCompose={compose}
         onMove={setMoving}
       />
       {moving && (

@@ -2,7 +2,7 @@
 import { useMutation } from "convex/react";
 import type { FunctionReturnType } from "convex/server";
 import { Ellipsis, MessageSquare } from "lucide-react";
-import { useState } from "react";
+import { memo, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import {
   BandCard,
@@ -12,13 +12,13 @@ import {
   EmptyState,
   GroupLabel,
   ListRow,
+  LongList,
   MenuSeparator,
   menuPoint,
   PageHead,
   RailMenuItem,
   RenameField,
   RowActions,
-  Rows,
   reportOnly,
   SecondaryButton,
   ToolSearch,
@@ -26,6 +26,8 @@ import {
 import { RESEARCH_GROUP_LABELS, type ResearchGroup, researchGroupOf, researchStampOf, UNTITLED } from "./texts";
 
 export type DeskChat = FunctionReturnType<typeof backend.chats.listDeskChats>[number];
+
+const [LABEL_PX, ROW_PX] = [29, 56];
 
 type ResearchHomeProps = {
   /** Undefined while they load. */
@@ -35,7 +37,8 @@ type ResearchHomeProps = {
   onMove: (chat: DeskChat) => void;
 };
 
-export function ResearchHome({ chats, onOpenChat, onNewChat, onMove }: ResearchHomeProps) {
+/** Drawn only when the chats change, not with every letter that is typed below them. */
+export const ResearchHome = memo(function ResearchHome({ chats, onOpenChat, onNewChat, onMove }: ResearchHomeProps) {
   const [search, setSearch] = useState("");
   const actions = useChatActions();
   const [menu, setMenu] = useState<{ chat: DeskChat; x: number; y: number }>();
@@ -46,6 +49,7 @@ export function ResearchHome({ chats, onOpenChat, onNewChat, onMove }: ResearchH
     [title, preview].some((text) => text.toLowerCase().includes(query)),
   );
   const now = Date.now();
+  const lines = withLabels(found ?? [], now);
   const choose = (act: () => void) => () => {
     setMenu(undefined);
     act();
@@ -73,45 +77,48 @@ export function ResearchHome({ chats, onOpenChat, onNewChat, onMove }: ResearchH
             />
           </div>
         )}
-        {groupsOf(found ?? [], now).map(([group, members]) => (
-          <section key={group} aria-label={RESEARCH_GROUP_LABELS[group]}>
-            <GroupLabel label={RESEARCH_GROUP_LABELS[group]} />
-            <Rows>
-              {members.map((chat) => (
-                <ListRow key={chat._id} lines={2} className="flex min-h-14!">
-                  <MessageSquare aria-hidden="true" size={16} className="flex-none text-muted" />
-                  {renaming === chat._id ? (
-                    <RenameField
-                      label="Name of the chat"
-                      placeholder="Chat name…"
-                      title={chat.title ?? ""}
-                      onName={(title) => actions.rename(chat._id, title)}
-                      onEnd={() => setRenaming(undefined)}
-                    />
-                  ) : (
-                    <ChatName chat={chat} onOpen={() => onOpenChat(chat._id)} />
-                  )}
-                  <time dateTime={new Date(chat.updatedAt).toISOString()} className="flex-none text-small text-muted">
-                    {researchStampOf(chat.updatedAt, now)}
-                  </time>
-                  <RowActions className="-mr-2">
-                    <button
-                      type="button"
-                      aria-label={`Actions for ${chat.title || UNTITLED}`}
-                      aria-haspopup="menu"
-                      aria-expanded={menu?.chat._id === chat._id || undefined}
-                      data-tip="Chat actions"
-                      onClick={(press) => setMenu({ chat, ...menuPoint(press) })}
-                      className="grid size-7 place-items-center rounded-control text-soft hover:bg-sunken hover:text-ink"
-                    >
-                      <Ellipsis aria-hidden="true" className="icon icon-sm" />
-                    </button>
-                  </RowActions>
-                </ListRow>
-              ))}
-            </Rows>
-          </section>
-        ))}
+        <LongList
+          count={lines.length}
+          rowHeight={(place) => (typeof lines[place] === "string" ? LABEL_PX : ROW_PX)}
+          keyOf={(place) => keyOf(lines[place])}
+        >
+          {(place) => {
+            const chat = lines[place];
+            if (!chat || typeof chat === "string") return chat && <GroupLabel label={RESEARCH_GROUP_LABELS[chat]} />;
+            return (
+              <ListRow lines={2} className="flex min-h-14!">
+                <MessageSquare aria-hidden="true" size={16} className="flex-none text-muted" />
+                {renaming === chat._id ? (
+                  <RenameField
+                    label="Name of the chat"
+                    placeholder="Chat name…"
+                    title={chat.title ?? ""}
+                    onName={(title) => actions.rename(chat._id, title)}
+                    onEnd={() => setRenaming(undefined)}
+                  />
+                ) : (
+                  <ChatName chat={chat} onOpen={() => onOpenChat(chat._id)} />
+                )}
+                <time dateTime={new Date(chat.updatedAt).toISOString()} className="flex-none text-small text-muted">
+                  {researchStampOf(chat.updatedAt, now)}
+                </time>
+                <RowActions className="-mr-2">
+                  <button
+                    type="button"
+                    aria-label={`Actions for ${chat.title || UNTITLED}`}
+                    aria-haspopup="menu"
+                    aria-expanded={menu?.chat._id === chat._id || undefined}
+                    data-tip="Chat actions"
+                    onClick={(press) => setMenu({ chat, ...menuPoint(press) })}
+                    className="grid size-7 place-items-center rounded-control text-soft hover:bg-sunken hover:text-ink"
+                  >
+                    <Ellipsis aria-hidden="true" className="icon icon-sm" />
+                  </button>
+                </RowActions>
+              </ListRow>
+            );
+          }}
+        </LongList>
       </BandCard>
       {menu && (
         <ContextMenu x={menu.x} y={menu.y} minWidth={180} onClose={() => setMenu(undefined)}>
@@ -142,7 +149,7 @@ export function ResearchHome({ chats, onOpenChat, onNewChat, onMove }: ResearchH
       />
     </div>
   );
-}
+});
 
 function ChatName({ chat, onOpen }: { chat: DeskChat; onOpen: () => void }) {
   const name = chat.title || UNTITLED;
@@ -166,15 +173,17 @@ function ChatName({ chat, onOpen }: { chat: DeskChat; onOpen: () => void }) {
   );
 }
 
-function groupsOf(chats: readonly DeskChat[], now: number): [ResearchGroup, DeskChat[]][] {
-  const groups: [ResearchGroup, DeskChat[]][] = [
-    ["today", []],
-    ["week", []],
-    ["earlier", []],
-  ];
-  for (const chat of chats) groups.find(([group]) => group === researchGroupOf(chat.updatedAt, now))?.[1].push(chat);
-  return groups.filter(([, members]) => members.length > 0);
+type Line = ResearchGroup | DeskChat;
+
+/** The chats, with the name of each group before its first one. */
+function withLabels(chats: readonly DeskChat[], now: number): Line[] {
+  return (["today", "week", "earlier"] as const).flatMap((group): Line[] => {
+    const members = chats.filter(({ updatedAt }) => researchGroupOf(updatedAt, now) === group);
+    return members.length > 0 ? [group, ...members] : [];
+  });
 }
+
+const keyOf = (line: Line | undefined): string => (typeof line === "object" ? line._id : (line ?? ""));
 
 function useChatActions() {
   const rename = useMutation(backend.chats.renameChat);
