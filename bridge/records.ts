@@ -91,6 +91,8 @@ export type CaseFolder = CountedFolder & { directFileCount: number; subdirs: Cou
 export type CaseFolderScan = { folders: CaseFolder[]; looseFiles: number; capped: boolean };
 export type CaseFolderFiles = {
   files: { relativePath: string; size: number; mtimeMs: number }[];
+  /** What could not be looked into; folders end in "/". */
+  unreadable: string[];
   truncated: boolean;
 };
 

@@ -1,3 +1,5 @@
-import type { AreaPage } from "../platform/pages";
+import { type AreaPage, lazyPart } from "../platform/pages";
 
-export const intakePages: readonly AreaPage[] = [];
+export const intakePages: readonly AreaPage[] = [
+  { path: "/import", Page: lazyPart(() => import("./cases/import-screen"), "ImportScreen") },
+];

@@ -39,15 +39,21 @@ export function createCaseImport(reportCaught: ReportCaught, now = Date.now) {
     }
   }
 
-  async function listFiles(folder: string, max: number, area: string, onLost?: (error: unknown) => void) {
+  async function listFiles(folder: string, max: number, area: string): Promise<CaseFolderFiles> {
     const files: ScannedFile[] = [];
-    const onUnreadable = (_path: string, error: unknown) => reportCaught(area, errorCode(error));
-    for await (const { absPath, relativePath, isFile } of walkFolder(folder, onUnreadable)) {
-      if (files.length >= max) return { files, truncated: true };
-      const found = isFile && (await stat(absPath).catch((error) => void onLost?.(error)));
+    const unreadable: string[] = [];
+    const lose = (path: string, error: unknown) => {
+      reportCaught(area, errorCode(error));
+      unreadable.push(path);
+    };
+    for await (const { absPath, relativePath, isFile } of walkFolder(folder, (path, error) =>
+      lose(`${path}/`, error),
+    )) {
+      if (files.length >= max) return { files, unreadable, truncated: true };
+      const found = isFile && (await stat(absPath).catch((error) => lose(relativePath, error)));
       if (found) files.push({ relativePath, size: found.size, mtimeMs: found.mtimeMs });
     }
-    return { files, truncated: false };
+    return { files, unreadable, truncated: false };
   }
 
   async function describeFolder(name: string, absPath: string): Promise<CaseFolder> {
@@ -66,8 +72,7 @@ export function createCaseImport(reportCaught: ReportCaught, now = Date.now) {
     let totalBytes = sumOf(files);
     for (const entry of wanted.filter((candidate) => candidate.isDirectory()).slice(0, MAX_SUBDIRS)) {
       const path = join(absPath, entry.name);
-      const report = (error: unknown) => reportCaught("case-import-census", errorCode(error));
-      const census = await listFiles(path, CENSUS_CAP, "case-import-census", report);
+      const census = await listFiles(path, CENSUS_CAP, "case-import-census");
       for (const file of census.files) files.push({ ...file, relativePath: `${entry.name}/${file.relativePath}` });
       const counts = { fileCount: census.files.length, totalBytes: sumOf(census.files), truncated: census.truncated };
       totalBytes += counts.totalBytes;
@@ -112,7 +117,9 @@ export function createCaseImport(reportCaught: ReportCaught, now = Date.now) {
 
     async scanFolder(path: unknown): Promise<CaseFolderFiles | null> {
       const folder = await acceptFolder(path);
-      return folder ? listFiles(folder, SCAN_CAP, "case-import-scan") : null;
+      const found = folder && (await listFiles(folder, SCAN_CAP, "case-import-scan"));
+      // "/" is the folder itself: nothing was read, which is not the same as an empty folder.
+      return found && !found.unreadable.includes("/") ? found : null;
     },
 
     async hashFiles(path: unknown, relativePaths: unknown): Promise<Record<string, string>> {

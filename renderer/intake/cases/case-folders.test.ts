@@ -1,0 +1,123 @@
+import { expect, test } from "vitest";
+import type { Id } from "../../../backend/_generated/dataModel";
+import { clientKeyOf, detectLayout, looksLikeCategoryFolder, nestedMatterName, parseCaseFolder } from "./case-folders";
+import {
+  choiceOptions,
+  decideAll,
+  decideImportTarget,
+  decisionText,
+  defaultChoice,
+  type ImportCandidate,
+  type Probed,
+} from "./import-target";
+
+test.each([
+  ["2021-045 Smith v. Birch Supply", "Smith", "Smith v. Birch Supply"],
+  ["  0042_ 17 - Lee v. Park  ", "Lee", "Lee v. Park"],
+  ["Smith vs Jones", "Smith vs Jones", "Smith vs Jones"],
+  ["Garcia, Maria - Divorce", "Garcia, Maria", "Garcia, Maria - Divorce"],
+  ["Jo - Estate", "Jo - Estate", "Jo - Estate"],
+  ["Doe – Estate of Roe", "Doe", "Doe – Estate of Roe"],
+  ["2020_", "2020_", "2020_"],
+  ["1234567-Smith", "1234567-Smith", "1234567-Smith"],
+  ["Mu\u0308ller v. Söhne", "Müller", "Müller v. Söhne"],
+])("the folder %s", (folder, clientGuess, matterName) => {
+  expect(parseCaseFolder(folder)).toEqual({ clientGuess, matterName });
+});
+
+test.each([
+  ["Smith, John", "v. Birch Supply", "Smith, John v. Birch Supply"],
+  ["Smith, John", "2019-03 Car accident", "Smith - Car accident"],
+  ["Ann Lee", "Annual review", "Annual review"],
+  ["Al Bo", "Claim", "Al Bo - Claim"],
+])("in the folder of %s the case %s", (client, folder, name) => expect(nestedMatterName(client, folder)).toBe(name));
+
+test("top folders vote on whether they are clients or cases", () => {
+  const folder = (...subdirNames: string[]) => ({ subdirNames });
+  const [client, aCase] = [folder("Lease", "Estate"), folder("Pleadings", "Smith v. Jones")];
+  expect([detectLayout([client, aCase]), detectLayout([client, client, aCase]), detectLayout([folder()])]).toEqual([
+    "flat",
+    "nested",
+    "flat",
+  ]);
+  expect(["01 - Correspondence", "Medical Records", "E-mails"].map(looksLikeCategoryFolder)).toEqual([
+    true,
+    true,
+    false,
+  ]);
+});
+
+test("one client has one key, however a folder writes the name; two clients have two", () => {
+  const isOne = (...names: string[]) => new Set(names.map(clientKeyOf)).size === 1;
+  expect(isOne("Smith, John", "John Smith", "  JOHN   smith ")).toBe(true);
+  expect(isOne("Birch Supply, Inc.", "Birch Supply Inc")).toBe(true);
+  expect(isOne("Mu\u0308ller, Zoë", "Zoë Müller")).toBe(true);
+  expect(isOne("James, Henry", "Henry, James")).toBe(false);
+  expect(isOne("李記飯店", "龍鳳飯店")).toBe(false);
+  expect([clientKeyOf("???"), clientKeyOf("Smith, John, Jr.")]).toEqual(["???", "smith john jr"]);
+});
+
+const matter = (name: string, more: Partial<ImportCandidate> = {}): ImportCandidate => ({
+  matterId: name as Id<"projects">,
+  name,
+  status: "active",
+  clientPartyId: "p1" as Id<"parties">,
+  clientName: "John Smith",
+  matchedBy: "fingerprint",
+  fingerprint: "fp1:a",
+  rootName: "Smith file",
+  ...more,
+});
+const probe = (
+  matterName: string,
+  byFingerprint: ImportCandidate[],
+  { hidden = 0, byName = [], ...more }: Partial<Probed> & { hidden?: number; byName?: ImportCandidate[] } = {},
+): Probed => ({
+  folderName: matterName,
+  matterName,
+  clientChoice: "new:x",
+  result: { byFingerprint, fingerprintHiddenCount: hidden, byName },
+  localLink: undefined,
+  ...more,
+});
+
+test("a folder goes into a matter by itself only when its files and its name or client say so", () => {
+  const smith = matter("smith  v. jones");
+  const kindOf = (row: Probed) => {
+    const decision = decideImportTarget(row);
+    if (decision.kind === "linked") return decision.corroboration;
+    return decision.kind === "ask" ? (decision.candidates[0]?.reason ?? "hidden") : decision.kind;
+  };
+  expect([
+    kindOf(probe("Smith v. Jones", [smith])),
+    kindOf(probe("Other", [smith], { clientChoice: "existing:p1" })),
+    kindOf(probe("Other", [smith])),
+    kindOf(probe("Smith v. Jones", [smith], { hidden: 1 })),
+    kindOf(probe("Smith v. Jones", [matter("Smith v. Jones", { status: "archived" })])),
+    kindOf(probe("Smith v. Jones", [], { byName: [matter("Smith v. Jones")] })),
+    kindOf(probe("Smith v. Jones", [], { hidden: 1 })),
+    kindOf(probe("Smith v. Jones", [])),
+  ]).toEqual([
+    "name",
+    "client",
+    "fingerprint_uncorroborated",
+    "fingerprint_duplicate",
+    "fingerprint_archived",
+    "name_other_folder",
+    "hidden",
+    "new",
+  ]);
+  const asked = decideImportTarget(probe("Other", [smith], { localLink: smith.matterId }));
+  expect(defaultChoice(asked)).toEqual({ mode: "create" });
+  expect(choiceOptions(asked)).toHaveLength(2);
+  expect(decisionText(asked)).toMatch(/^Not added .* differ; this computer linked this folder to it before\.$/);
+});
+
+test("a copy of a case's folder is another case, before and after both were imported", () => {
+  const [first, copy] = [matter("Lease", { rootName: "Lease" }), matter("Lease OLD 2", { rootName: "Lease OLD 2" })];
+  const ofClient = { clientChoice: "existing:p1" };
+  const half = decideAll([probe("Lease", [first], ofClient), probe("Lease OLD 2", [first], ofClient)]);
+  expect(half.map(({ kind }) => kind)).toEqual(["linked", "ask"]);
+  const whole = decideAll([probe("Lease", [first, copy], ofClient), probe("Lease OLD 2", [first, copy], ofClient)]);
+  expect(whole).toMatchObject([{ target: first }, { target: copy }]);
+});

@@ -1,0 +1,57 @@
+import { type ImportRow, newKeyIn, partyIdIn } from "./import-rows";
+import { type Entry, TypeAhead } from "./type-ahead";
+import type { ImportWizard } from "./use-import-wizard";
+
+const MIN_SEARCH_CHARS = 3;
+const MAX_CLIENTS = 6;
+
+/** Whose case it is: a client on file, one that this import brings along, or somebody new. */
+export function ClientCombo({ row, wizard }: { row: ImportRow; wizard: ImportWizard }) {
+  const { clients, groups } = wizard;
+  const { absPath, clientChoice } = row;
+  const key = newKeyIn(clientChoice);
+  const shown =
+    key === undefined
+      ? (clients.find(({ _id }) => _id === partyIdIn(clientChoice))?.name ?? "…")
+      : `New client: ${groups.get(key)?.name ?? row.newClientName}`;
+
+  const toEntry = ({ _id, name }: (typeof clients)[number]): Entry => ({
+    key: _id,
+    label: name,
+    onPick: () => wizard.pickClient(absPath, _id),
+  });
+  const exact = (typed: string) => clients.find(({ name }) => name.trim().toLowerCase() === typed.toLowerCase());
+  const entriesFor = (typed: string): Entry[] => {
+    const wanted = typed.toLowerCase();
+    if (wanted.length < MIN_SEARCH_CHARS) return [];
+    const brought = [...groups].filter(
+      ([other, { name }]) => other !== row.clientKey && name.toLowerCase().includes(wanted),
+    );
+    const onFile = clients.filter(({ name }) => name.toLowerCase().includes(wanted)).slice(0, MAX_CLIENTS);
+    return [
+      ...(exact(typed)
+        ? []
+        : [{ key: "new", label: `+ New client “${typed}”`, onPick: () => wizard.nameClient(absPath, typed) }]),
+      ...brought.map(([other, { name, count }]) => ({
+        key: other,
+        label: name,
+        facts: `new · ${count} ${count === 1 ? "case" : "cases"} in this import`,
+        onPick: () => wizard.joinGroup(absPath, other),
+      })),
+      ...onFile.map(toEntry),
+    ];
+  };
+  return (
+    <TypeAhead
+      label="Client for this case"
+      placeholder="Search clients or type a new name…"
+      shown={shown}
+      disabled={!row.include}
+      entriesFor={entriesFor}
+      bestFor={(typed) => {
+        const same = typed.length < MIN_SEARCH_CHARS ? undefined : exact(typed);
+        return same && toEntry(same);
+      }}
+    />
+  );
+}

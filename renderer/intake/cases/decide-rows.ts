@@ -1,0 +1,35 @@
+import { api as backend } from "../../../backend/_generated/api";
+import type { Id } from "../../../backend/_generated/dataModel";
+import type { ImportRow } from "./import-rows";
+import { decideAll, defaultChoice, type ImportTargets } from "./import-target";
+import type { BackendCalls } from "./ingest";
+import { readLocalLinks } from "./local-links";
+
+const PROBES_AT_ONCE = 200;
+
+/** Compares the folders with the firm's matters. Later changes of a row's name or client decide nothing anew. */
+export async function decideRows(
+  rows: readonly ImportRow[],
+  organizationId: Id<"organizations">,
+  client: Pick<BackendCalls, "query">,
+): Promise<ImportRow[]> {
+  const results: ImportTargets[] = [];
+  for (let start = 0; start < rows.length; start += PROBES_AT_ONCE) {
+    const probes = rows
+      .slice(start, start + PROBES_AT_ONCE)
+      .map(({ fingerprint, anchors, matterName: name }) => ({ name, ...(fingerprint && { fingerprint, anchors }) }));
+    results.push(...(await client.query(backend.projects.importTargets, { organizationId, probes })));
+  }
+  const links = readLocalLinks(organizationId);
+  const decisions = decideAll(
+    rows.map((row, place) => ({
+      ...row,
+      result: results[place],
+      localLink: row.fingerprint ? links.get(row.fingerprint) : undefined,
+    })),
+  );
+  return rows.map((row, place) => {
+    const decision = decisions[place] ?? row.decision;
+    return { ...row, decision, targetChoice: defaultChoice(decision) };
+  });
+}

@@ -1,0 +1,211 @@
+/** Brings one case folder in: its client, its matter, its files. Whatever breaks off is taken up by the next import. */
+import { api as backend } from "../../../backend/_generated/api";
+import type { Id } from "../../../backend/_generated/dataModel";
+import { describeMutationError, errName, isUserFacingBackendError, refusalCode, reportCaught } from "../../kit";
+import type { TeamRole } from "../../people/team-roles";
+import type { ConflictHit } from "../new-client/client-form";
+import { existingClient, type ImportRow, newKeyIn, partyIdIn } from "./import-rows";
+import { candidatesOf, chosenCandidate } from "./import-target";
+import { type BackendCalls, type CaseFiles, type IngestOutcome, runInitialIngest } from "./ingest";
+import { rememberLocalLink } from "./local-links";
+
+const MAX_FILES = 4000;
+
+export type ImportSetup = {
+  organizationId: Id<"organizations">;
+  cases: CaseFiles;
+  client: BackendCalls;
+  /** Names of the new clients, by their keys. */
+  newClients: ReadonlyMap<string, string>;
+  team: ReadonlyMap<Id<"users">, TeamRole>;
+  /** The user, when they don't stay on the new matters. */
+  leaves?: Id<"users">;
+  /** What this import has made so far, so that its rows don't take each other for strangers. */
+  made: { clients: Map<string, Id<"parties">>; matters: Set<string> };
+  onFiles: (progress?: { done: number; total: number }) => void;
+};
+
+type Change = (changed: Partial<ImportRow>) => void;
+
+/** A failure that already has its sentence. */
+class RowError extends Error {}
+
+export async function importRow(
+  row: ImportRow,
+  setup: ImportSetup,
+  change: Change,
+  resolution?: string,
+): Promise<void> {
+  change({ runState: "working", runNote: "Setting up…", conflictHits: undefined });
+  try {
+    const isNew = row.targetChoice.mode === "create";
+    const matterId = isNew ? await createMatter(row, setup, change, resolution) : await joinMatter(row, setup, change);
+    if (!matterId) return;
+    if (isNew) await addTeam(matterId, setup);
+    change({ runNote: "Ingesting…", importedInto: matterId });
+    try {
+      const { cases, client, onFiles } = setup;
+      const onProgress = (done: number, total: number) => onFiles({ done, total });
+      const outcome = await runInitialIngest({ cases, client, matterId, folderPath: row.absPath, onProgress });
+      const hasFailed = outcome.failed > 0 || outcome.truncated;
+      change({ runState: hasFailed ? "error" : "done", runNote: outcomeNote(outcome), outcome });
+    } finally {
+      // Whoever has left the matter may not copy into it any more.
+      if (isNew && setup.leaves) await leave(matterId, setup.leaves, setup);
+    }
+  } catch (error) {
+    change({ runState: "error", runNote: noteFor(error) });
+  }
+  setup.onFiles(undefined);
+}
+
+function noteFor(error: unknown): string {
+  if (error instanceof RowError) return error.message;
+  return describeMutationError("case-import-run", error, {}, "Something went wrong — re-run to resume.");
+}
+
+export function outcomeNote({ uploaded, unchanged, skipped, failed, truncated }: IngestOutcome): string {
+  return [
+    `${uploaded.toLocaleString()} added`,
+    unchanged > 0 && `${unchanged.toLocaleString()} already on file`,
+    skipped > 0 && `${skipped.toLocaleString()} skipped`,
+    failed > 0 && `${failed.toLocaleString()} failed`,
+    truncated && `only the first ${MAX_FILES} files were read`,
+  ]
+    .filter(Boolean)
+    .join(" · ");
+}
+
+const sourceOf = ({ fingerprint, anchors = [], folderName: rootName }: ImportRow) =>
+  fingerprint ? { kind: "folder" as const, fingerprint, anchors, rootName } : undefined;
+
+async function joinMatter(row: ImportRow, setup: ImportSetup, change: Change): Promise<Id<"projects">> {
+  const { decision, targetChoice } = row;
+  const target = chosenCandidate(decision, targetChoice);
+  if (!target) {
+    throw new RowError(
+      "The matter this folder was going to re-sync into is no longer available — choose the folder again.",
+    );
+  }
+  const { matterId } = target;
+  if (targetChoice.mode === "reopen") {
+    change({ runNote: "Re-opening matter…" });
+    await setup.client.mutation(backend.projects.unarchive, { matterId });
+  }
+  const importSource = sourceOf(row);
+  if (importSource) {
+    change({ runNote: "Linking folder…" });
+    const asked =
+      decision.kind === "ask" ? decision.candidates.find(({ candidate }) => candidate === target) : undefined;
+    await setup.client.mutation(backend.projects.linkImportSource, {
+      matterId,
+      importSource,
+      decidedBy: asked ? "user" : target.matchedBy === "anchors" ? "anchors" : "fingerprint",
+      ...(asked && { reason: asked.reason }),
+    });
+    remember(setup, importSource.fingerprint, matterId, target.name);
+  }
+  return matterId;
+}
+
+const remember = (setup: ImportSetup, fingerprint: string, matterId: string, name: string) =>
+  rememberLocalLink(setup.organizationId, { fingerprint, matterId, name });
+
+/** Nothing when the firm's conflict check holds the matter back. */
+async function createMatter(
+  row: ImportRow,
+  setup: ImportSetup,
+  change: Change,
+  resolution?: string,
+): Promise<Id<"projects"> | undefined> {
+  await refuseSecondMatter(row, setup);
+  const clientPartyId = await takeClient(row, setup);
+  // So that another try takes the same client.
+  change({ clientChoice: existingClient(clientPartyId) });
+  const importSource = sourceOf(row);
+  const { organizationId, client, made } = setup;
+  let answer: { matterId: Id<"projects"> } | { conflicts: readonly ConflictHit[] };
+  try {
+    answer = await client.mutation(backend.projects.create, {
+      organizationId,
+      name: row.matterName,
+      clientPartyId,
+      ...(resolution && { conflictResolution: resolution }),
+      conflictsAsResult: true,
+      ...(importSource && { importSource }),
+    });
+  } catch (error) {
+    if (refusalCode(error) !== "CONFLICT_REVIEW_REQUIRED") throw error;
+    answer = { conflicts: hitsOf(error) };
+  }
+  if ("conflicts" in answer) {
+    change({ runState: "conflicts", runNote: "Needs conflict review", conflictHits: answer.conflicts });
+    return undefined;
+  }
+  const { matterId } = answer;
+  made.matters.add(matterId);
+  if (importSource) remember(setup, importSource.fingerprint, matterId, row.matterName);
+  return matterId;
+}
+
+const hitsOf = (error: unknown): readonly ConflictHit[] => {
+  const hits = isUserFacingBackendError(error) && "hits" in error.data ? error.data.hits : undefined;
+  return Array.isArray(hits) ? hits : [];
+};
+
+/** Somebody else may have brought the same folder in since it was chosen here. */
+async function refuseSecondMatter(row: ImportRow, setup: ImportSetup): Promise<void> {
+  const { fingerprint, anchors, matterName: name, decision } = row;
+  if (!fingerprint) return;
+  const { organizationId, client, made } = setup;
+  const probes = [{ fingerprint, anchors, name }];
+  const [now] = await client.query(backend.projects.importTargets, { organizationId, probes });
+  const known = new Set<string>([...made.matters, ...candidatesOf(decision).map(({ matterId }) => matterId)]);
+  const stranger = now?.byFingerprint.find(({ matterId }) => !known.has(matterId));
+  if (!stranger) return;
+  throw new RowError(`This folder was imported into “${stranger.name}” meanwhile — choose the folders again.`);
+}
+
+async function takeClient(row: ImportRow, { organizationId, client, newClients, made }: ImportSetup) {
+  const key = newKeyIn(row.clientChoice);
+  const known = partyIdIn(row.clientChoice) ?? (key === undefined ? undefined : made.clients.get(key));
+  if (known) return known;
+  const name = ((key !== undefined && newClients.get(key)) || row.newClientName || row.folderName).trim();
+  const partyId =
+    (await findLeftClient(organizationId, client, name)) ??
+    (await client.mutation(backend.parties.create, { organizationId, name }));
+  if (key !== undefined) made.clients.set(key, partyId);
+  return partyId;
+}
+
+/** An import that broke off may have made the client, but no matter yet. */
+async function findLeftClient(organizationId: Id<"organizations">, client: BackendCalls, name: string) {
+  const named = await client.query(backend.parties.list, { organizationId, search: name });
+  for (const party of named) {
+    const isUsable = party.name === name && !party.mergedInto && !party.archivedAt && !party.benchmark;
+    if (isUsable && (await client.query(backend.parties.listMatters, { partyId: party._id })).length === 0) {
+      return party._id;
+    }
+  }
+  return undefined;
+}
+
+async function addTeam(matterId: Id<"projects">, { client, team }: ImportSetup): Promise<void> {
+  for (const [userId, role] of team) {
+    try {
+      await client.mutation(backend.matterTeam.assign, { matterId, userId, role });
+    } catch (error) {
+      console.error("[import] team assign failed", userId, error);
+      reportCaught("case-import", errName(error), { matterId });
+    }
+  }
+}
+
+async function leave(matterId: Id<"projects">, userId: Id<"users">, { client }: ImportSetup): Promise<void> {
+  try {
+    await client.mutation(backend.matterTeam.unassign, { matterId, userId });
+  } catch (error) {
+    console.error("[import] self-unassign failed", error);
+    reportCaught("case-import", errName(error), { matterId });
+  }
+}

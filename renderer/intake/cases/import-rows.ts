@@ -1,0 +1,132 @@
+/** One proposed matter for each case folder of a scan. */
+
+import type { Id } from "../../../backend/_generated/dataModel";
+import type { CaseFolder, CaseFolderScan } from "../../../bridge/records";
+import type { ConflictHit } from "../new-client/client-form";
+import { clientKeyOf, detectLayout, type Layout, nestedMatterName, parseCaseFolder } from "./case-folders";
+import type { ImportDecision, TargetChoice } from "./import-target";
+import type { IngestOutcome } from "./ingest";
+
+type Folder = Pick<
+  CaseFolder,
+  "name" | "absPath" | "fileCount" | "totalBytes" | "truncated" | "fingerprint" | "anchors"
+>;
+
+export type ImportRow = {
+  /** The client's folder, where clients have folders. */
+  band?: string;
+  folderName: string;
+  /** Also tells the rows apart. */
+  absPath: string;
+  fileCount: number;
+  totalBytes: number;
+  truncated: boolean;
+  fingerprint?: string;
+  anchors?: string[];
+  include: boolean;
+  matterName: string;
+  clientKey: string;
+  newClientName: string;
+  /** "existing:" and a party's id, or "new:" and a client's key. */
+  clientChoice: string;
+  decision: ImportDecision;
+  targetChoice: TargetChoice;
+  runState?: "waiting" | "working" | "conflicts" | "error" | "done";
+  runNote?: string;
+  conflictHits?: readonly ConflictHit[];
+  importedInto?: Id<"projects">;
+  outcome?: IngestOutcome;
+};
+
+export type Client = { _id: Id<"parties">; name: string };
+
+const EXISTING = "existing:";
+const NEW = "new:";
+export const existingClient = (partyId: string): string => `${EXISTING}${partyId}`;
+export const newClient = (key: string): string => `${NEW}${key}`;
+export const partyIdIn = (clientChoice: string): Id<"parties"> | undefined =>
+  clientChoice.startsWith(EXISTING) ? (clientChoice.slice(EXISTING.length) as Id<"parties">) : undefined;
+export const newKeyIn = (clientChoice: string): string | undefined =>
+  clientChoice.startsWith(NEW) ? clientChoice.slice(NEW.length) : undefined;
+
+export const layoutOf = (scan: CaseFolderScan): Layout =>
+  detectLayout(scan.folders.map(({ subdirs }) => ({ subdirNames: subdirs.map(({ name }) => name) })));
+
+/** Nothing is ticked at first: a firm with hundreds of folders begins with the few it works on now. */
+export function proposeRows(
+  scan: CaseFolderScan,
+  layout: Layout,
+  clients: readonly Client[],
+  /** The one client of a legal department. */
+  company?: Id<"parties">,
+): ImportRow[] {
+  const known = new Map(clients.map(({ _id, name }) => [clientKeyOf(name), _id]));
+  const toRow = (folder: Folder, guess: string, matterName: string, band?: string): ImportRow => {
+    const { name, absPath, fileCount, totalBytes, truncated, fingerprint, anchors } = folder;
+    const clientKey = clientKeyOf(guess);
+    const partyId = company ?? known.get(clientKey);
+    return {
+      ...(band !== undefined && { band }),
+      folderName: name,
+      absPath,
+      fileCount,
+      totalBytes,
+      truncated,
+      ...(fingerprint && { fingerprint, anchors }),
+      include: false,
+      matterName,
+      clientKey,
+      newClientName: guess,
+      clientChoice: partyId ? existingClient(partyId) : newClient(clientKey),
+      decision: { kind: "new" },
+      targetChoice: { mode: "create" },
+    };
+  };
+  const asCase = (folder: Folder, band?: string) => {
+    const { clientGuess, matterName } = parseCaseFolder(folder.name);
+    return toRow(folder, clientGuess, matterName, band);
+  };
+  if (layout === "flat") return scan.folders.map((folder) => asCase(folder));
+  return scan.folders.flatMap((folder) => {
+    const band = folder.name.normalize("NFC").trim();
+    return folder.subdirs.length === 0
+      ? [asCase(folder, band)]
+      : folder.subdirs.map((subdir) => toRow(subdir, band, nestedMatterName(band, subdir.name), band));
+  });
+}
+
+export type NewClientGroup = { name: string; count: number };
+
+/** The clients that the ticked rows bring along, by their keys. */
+export function newClientGroups(rows: readonly ImportRow[]): Map<string, NewClientGroup> {
+  const groups = new Map<string, NewClientGroup>();
+  for (const { include, clientChoice, newClientName } of rows) {
+    const key = newKeyIn(clientChoice);
+    if (!include || key === undefined) continue;
+    const group = groups.get(key);
+    groups.set(key, { name: group?.name ?? newClientName, count: (group?.count ?? 0) + 1 });
+  }
+  return groups;
+}
+
+const MAX_FOLDERS = 500;
+const MAX_CASES_OF_CLIENT = 200;
+const REST = "to import the rest, move them to a folder of their own and choose that one.";
+
+export const counted = (count: number, noun: string): string =>
+  `${count.toLocaleString()} ${noun}${count === 1 ? "" : "s"}`;
+
+/** What the scan left out. */
+export function notesFor(scan: CaseFolderScan, layout: Layout): string | undefined {
+  const clients = scan.folders.filter(({ subdirs }) => subdirs.length > 0);
+  const between = layout === "nested" ? clients.reduce((sum, { directFileCount }) => sum + directFileCount, 0) : 0;
+  const full = layout === "nested" ? clients.filter(({ subdirs }) => subdirs.length >= MAX_CASES_OF_CLIENT) : [];
+  const notes = [
+    scan.capped && `Showing the first ${MAX_FOLDERS} folders — ${REST}`,
+    ...full.map(({ name }) => `Showing the first ${MAX_CASES_OF_CLIENT} cases of ${name} — ${REST}`),
+    scan.looseFiles > 0 && `${counted(scan.looseFiles, "loose file")} at the root won't import.`,
+    between > 0 &&
+      `${counted(between, "file")} sit directly in client folders (outside any case folder) and won't import — file them into a case folder and re-run.`,
+  ].filter(Boolean);
+  return notes.length > 0 ? notes.join(" ") : undefined;
+}

@@ -1,0 +1,176 @@
+/** Where a folder's files go: a folder is known by its files, and never goes into a matter for its name alone. */
+import type { FunctionArgs, FunctionReturnType } from "convex/server";
+import type { api as backend } from "../../../backend/_generated/api";
+import type { Id } from "../../../backend/_generated/dataModel";
+import { sameMatterName } from "./case-folders";
+
+export type ImportTargets = FunctionReturnType<typeof backend.projects.importTargets>[number];
+export type ImportCandidate = ImportTargets["byFingerprint"][number];
+export type ImportReason = NonNullable<FunctionArgs<typeof backend.projects.linkImportSource>["reason"]>;
+export type AskedCandidate = { candidate: ImportCandidate; reason: ImportReason; localEvidence: boolean };
+
+export type ImportDecision =
+  | { kind: "new" }
+  | { kind: "linked"; target: ImportCandidate; corroboration: "name" | "client" }
+  | { kind: "ask"; candidates: AskedCandidate[]; hiddenCount: number };
+
+export type TargetChoice = { mode: "create" } | { mode: "resync" | "reopen"; matterId: Id<"projects"> };
+export type ChoiceOption = { value: string; label: string; choice: TargetChoice };
+
+export type Probed = {
+  folderName: string;
+  matterName: string;
+  clientChoice: string;
+  result: ImportTargets | undefined;
+  localLink: string | undefined;
+};
+
+/** All folders of a scan together: a copy of a case's folder has that case's files, but is another case. */
+export function decideAll(rows: readonly Probed[]): ImportDecision[] {
+  const claims = new Map<string, { all: number; byName: number }>();
+  for (const { result, matterName } of rows) {
+    for (const { matterId, name } of result?.byFingerprint ?? []) {
+      const claim = claims.get(matterId) ?? { all: 0, byName: 0 };
+      claim.all++;
+      if (sameMatterName(name, matterName)) claim.byName++;
+      claims.set(matterId, claim);
+    }
+  }
+  return rows.map((row) => decideImportTarget(row, (matterId) => claims.get(matterId) ?? { all: 1, byName: 1 }));
+}
+
+type Claims = (matterId: string) => { all: number; byName: number };
+const ALONE: Claims = () => ({ all: 1, byName: 1 });
+
+export function decideImportTarget(row: Probed, claims: Claims = ALONE): ImportDecision {
+  const { result, localLink } = row;
+  if (!result) return { kind: "new" };
+  const { byFingerprint, byName, fingerprintHiddenCount: hiddenCount } = result;
+  const linked = hiddenCount === 0 ? findLinked(row, byFingerprint, claims) : undefined;
+  if (linked) return linked;
+
+  const ask = (reason: ImportReason, candidate: ImportCandidate): AskedCandidate => ({
+    candidate,
+    reason,
+    localEvidence: localLink !== undefined && localLink === candidate.matterId,
+  });
+  const candidates = [
+    ...byFingerprint.map((candidate) =>
+      ask(
+        byFingerprint.length + hiddenCount > 1
+          ? "fingerprint_duplicate"
+          : candidate.status === "archived"
+            ? "fingerprint_archived"
+            : "fingerprint_uncorroborated",
+        candidate,
+      ),
+    ),
+    ...byName.map((candidate) =>
+      ask(
+        byName.length > 1 ? "name_duplicate" : candidate.fingerprint ? "name_other_folder" : "name_unlinked",
+        candidate,
+      ),
+    ),
+  ];
+  return candidates.length === 0 && hiddenCount === 0 ? { kind: "new" } : { kind: "ask", candidates, hiddenCount };
+}
+
+function findLinked(row: Probed, found: readonly ImportCandidate[], claims: Claims): ImportDecision | undefined {
+  const isNamed = (candidate: ImportCandidate) =>
+    candidate.status !== "archived" &&
+    sameMatterName(candidate.name, row.matterName) &&
+    claims(candidate.matterId).byName === 1;
+  const [only, ...more] = found;
+  if (!only) return undefined;
+  if (more.length > 0) {
+    // Copies of one folder, all imported: each still belongs to the matter that has its names.
+    const [own, ...others] = found.filter((each) => isNamed(each) && each.rootName === row.folderName);
+    return own && others.length === 0 ? { kind: "linked", target: own, corroboration: "name" } : undefined;
+  }
+  if (isNamed(only)) return { kind: "linked", target: only, corroboration: "name" };
+  const isClients = only.clientPartyId !== undefined && row.clientChoice === `existing:${only.clientPartyId}`;
+  return isClients && only.status !== "archived" && claims(only.matterId).all === 1
+    ? { kind: "linked", target: only, corroboration: "client" }
+    : undefined;
+}
+
+// What the user is offered
+
+export const choiceValue = (choice: TargetChoice): string =>
+  choice.mode === "create" ? "create" : `${choice.mode}:${choice.matterId}`;
+
+const option = (label: string, choice: TargetChoice): ChoiceOption => ({ value: choiceValue(choice), label, choice });
+const CREATE = option("Create a new matter", { mode: "create" });
+
+export function choiceOptions(decision: ImportDecision): ChoiceOption[] {
+  if (decision.kind === "new") return [CREATE];
+  if (decision.kind === "linked") {
+    const { target } = decision;
+    return [option(`Re-sync into ${tagOf(target)}`, { mode: "resync", matterId: target.matterId }), CREATE];
+  }
+  return [
+    CREATE,
+    ...decision.candidates.map(({ candidate }) =>
+      candidate.status === "archived"
+        ? option(`Re-open ${tagOf(candidate)} and re-sync into it`, { mode: "reopen", matterId: candidate.matterId })
+        : option(`Yes, this is the same matter — re-sync into ${tagOf(candidate)}`, {
+            mode: "resync",
+            matterId: candidate.matterId,
+          }),
+    ),
+  ];
+}
+
+export const defaultChoice = (decision: ImportDecision): TargetChoice => (choiceOptions(decision)[0] ?? CREATE).choice;
+
+export const candidatesOf = (decision: ImportDecision): ImportCandidate[] =>
+  decision.kind === "linked"
+    ? [decision.target]
+    : decision.kind === "ask"
+      ? decision.candidates.map(({ candidate }) => candidate)
+      : [];
+
+export function chosenCandidate(decision: ImportDecision, choice: TargetChoice): ImportCandidate | undefined {
+  if (choice.mode === "create") return undefined;
+  return candidatesOf(decision).find(({ matterId }) => matterId === choice.matterId);
+}
+
+// In words
+
+export const who = ({ clientName }: ImportCandidate): string => clientName ?? "no client on file";
+const tagOf = (candidate: ImportCandidate) => `“${candidate.name}” (client ${who(candidate)})`;
+
+export function reasonText({ candidate, reason, localEvidence }: AskedCandidate): string {
+  const tag = tagOf(candidate);
+  const texts: Record<ImportReason, string> = {
+    fingerprint_uncorroborated: `its files match ${tag}, but the folder name and client differ`,
+    fingerprint_archived: `its files match ${tag}, which is archived`,
+    fingerprint_duplicate: `its files match ${tag} — and at least one other matter`,
+    name_unlinked: `a matter named ${tag} already exists but isn't linked to any folder — it was created by hand or imported before folder links existed`,
+    name_other_folder: `a matter named ${tag} already exists but was imported from a different folder${
+      candidate.rootName ? ` (“${candidate.rootName}”)` : ""
+    }`,
+    name_duplicate: `more than one matter is named “${candidate.name}” — this one is for client ${who(candidate)}`,
+  };
+  return `${texts[reason]}${localEvidence ? "; this computer linked this folder to it before" : ""}`;
+}
+
+const hiddenText = (hiddenCount: number): string =>
+  hiddenCount === 0
+    ? ""
+    : "This folder was already imported into a matter you don't have access to — check with a firm admin before importing it again.";
+
+export function decisionText(decision: ImportDecision): string {
+  if (decision.kind === "new") return "";
+  if (decision.kind === "linked") {
+    const changed = decision.target.matchedBy === "anchors" ? " (a few files have changed since)" : "";
+    return `Same folder Tolvo imported into ${tagOf(decision.target)}${changed} — only new files will be added there.`;
+  }
+  const sentences = decision.candidates.map((asked) => {
+    const text = reasonText(asked);
+    return `${text.charAt(0).toUpperCase()}${text.slice(1)}.`;
+  });
+  return ["Not added to any existing matter unless you say so.", ...sentences, hiddenText(decision.hiddenCount)]
+    .filter(Boolean)
+    .join(" ");
+}

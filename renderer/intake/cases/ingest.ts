@@ -1,0 +1,126 @@
+/** Copies a case folder's files into its matter. What the matter holds already is known by its content. */
+import type { ConvexReactClient } from "convex/react";
+import { api as backend } from "../../../backend/_generated/api";
+import type { Id } from "../../../backend/_generated/dataModel";
+import { contentTypeFor } from "../../../shared/content-types";
+import { blockedKindFor, MAX_UPLOAD_BYTES } from "../../../shared/intake-rules";
+import { errName, isUserFacingBackendError, reportCaught } from "../../kit";
+import { fetchAllLiteDocs } from "../../platform/lite-docs";
+
+const HASH_CHUNK = 100;
+const MAX_REASON = 200;
+
+export type IngestProblem = { relativePath: string; kind: "skipped" | "failed"; reason: string };
+export type IngestOutcome = {
+  uploaded: number;
+  unchanged: number;
+  skipped: number;
+  failed: number;
+  /** The folder holds more files than are read at once. */
+  truncated: boolean;
+  problems: IngestProblem[];
+};
+
+export type CaseFiles = Pick<typeof api.caseImport, "scanFolder" | "hashFiles" | "uploadFile">;
+export type BackendCalls = Pick<ConvexReactClient, "query" | "mutation" | "action">;
+
+export type InitialIngestOptions = {
+  cases: CaseFiles;
+  client: BackendCalls;
+  matterId: Id<"projects">;
+  folderPath: string;
+  onProgress?: (done: number, total: number) => void;
+};
+
+const baseName = (relativePath: string) => relativePath.slice(relativePath.lastIndexOf("/") + 1);
+
+export async function runInitialIngest(options: InitialIngestOptions): Promise<IngestOutcome> {
+  const { cases, client, matterId, folderPath, onProgress } = options;
+  const scan = await cases.scanFolder(folderPath);
+  if (!scan) throw new Error(UNREADABLE_FOLDER);
+  const problems: IngestProblem[] = [];
+  const skip = (relativePath: string, reason: string) => problems.push({ relativePath, kind: "skipped", reason });
+
+  const candidates = scan.files.filter(({ relativePath, size }) => {
+    const reason =
+      blockedKindFor(baseName(relativePath))?.message ??
+      (size > MAX_UPLOAD_BYTES ? "larger than 500 MB" : size === 0 ? "empty file" : undefined);
+    if (reason) skip(relativePath, reason);
+    return !reason;
+  });
+  const hashes: Record<string, string> = {};
+  for (let start = 0; start < candidates.length; start += HASH_CHUNK) {
+    const chunk = candidates.slice(start, start + HASH_CHUNK).map(({ relativePath }) => relativePath);
+    Object.assign(hashes, await cases.hashFiles(folderPath, chunk));
+  }
+  const unread = candidates.filter(({ relativePath }) => !hashes[relativePath]);
+  // One locked file is skipped; a disk that was pulled out must not pass for a folder of locked files.
+  if (unread.length > 0 && !(await cases.scanFolder(folderPath))) throw new Error(UNREADABLE_FOLDER);
+  for (const { relativePath } of unread) skip(relativePath, "couldn't read the file");
+  for (const path of scan.unreadable)
+    skip(path, path.endsWith("/") ? "couldn't read the folder" : "couldn't read the file");
+
+  const documents = await fetchAllLiteDocs(client, matterId);
+  const known = new Set(
+    documents.flatMap(({ status, contentHash }) => (status === "deleted" ? [] : (contentHash ?? []))),
+  );
+  const selected = candidates.filter(({ relativePath }) => {
+    const hash = hashes[relativePath];
+    if (!hash || known.has(hash)) return false;
+    known.add(hash);
+    return true;
+  });
+
+  const skipped = problems.length;
+  let uploaded = 0;
+  onProgress?.(0, selected.length);
+  for (const [place, { relativePath, size: sizeBytes }] of selected.entries()) {
+    try {
+      const filename = baseName(relativePath);
+      const { uploadUrl, requiredHeaders, storageKey, fileType } = await client.action(
+        backend.storage.requestUploadUrl,
+        {
+          matterId,
+          filename,
+          contentType: contentTypeFor(filename) ?? "application/octet-stream",
+          sizeBytes,
+        },
+      );
+      const { ok, status } = await cases.uploadFile(folderPath, relativePath, uploadUrl, requiredHeaders);
+      if (!ok) throw new Error(`upload rejected (HTTP ${status})`);
+      const contentHash = hashes[relativePath];
+      const document = { matterId, filename, fileType, sizeBytes, storageKey, relativePath, contentHash };
+      await client.mutation(backend.documents.create, document);
+      uploaded++;
+    } catch (error) {
+      reportCaught("case-import-ingest", errName(error), { matterId });
+      problems.push({ relativePath, kind: "failed", reason: humanUploadError(error) });
+    }
+    onProgress?.(place + 1, selected.length);
+  }
+  return {
+    uploaded,
+    unchanged: candidates.length - unread.length - selected.length,
+    skipped,
+    failed: problems.length - skipped,
+    truncated: scan.truncated,
+    problems,
+  };
+}
+
+const UNREADABLE_FOLDER = "couldn't read the case folder";
+
+/** Why one file didn't arrive, without what programs write around it. */
+export function humanUploadError(error: unknown): string {
+  if (isUserFacingBackendError(error)) return error.data.message.slice(0, MAX_REASON);
+  const raw = error instanceof Error ? error.message : String(error);
+  if (/stalled \(no data for/i.test(raw)) {
+    return "upload took too long — the connection stopped responding; re-run the import to retry";
+  }
+  if (/failed after \d+ attempt/i.test(raw)) return "upload took too long — re-run the import to retry";
+  const inside = /"message"\s*:\s*"((?:[^"\\]|\\.)+)"/.exec(raw)?.[1]?.replaceAll('\\"', '"');
+  const clean = raw
+    .replace(/\[CONVEX[^\]]*\]\s*|\[Request ID:[^\]]*\]\s*|Server Error\s*|Uncaught(?: ConvexError:)?\s*/g, "")
+    .trim();
+  return (inside ?? clean).slice(0, MAX_REASON) || "couldn't upload — re-run the import to retry";
+}

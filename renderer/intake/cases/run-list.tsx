@@ -1,0 +1,152 @@
+import { Check, ChevronDown, X } from "lucide-react";
+import { useState } from "react";
+import { INPUT, LongList, Paper, PrimaryButton, Spinner, StatusDot } from "../../kit";
+import { NOTE_MAX } from "../new-client/client-form";
+import type { ImportRow } from "./import-rows";
+import { chosenCandidate } from "./import-target";
+
+const TONE = {
+  waiting: "text-muted",
+  working: "text-muted",
+  done: "text-success",
+  error: "text-danger",
+  conflicts: "text-accent-ink",
+} as const;
+
+const GLYPH = {
+  waiting: <span aria-hidden="true" className="size-2 rounded-full border border-faint" />,
+  working: <Spinner />,
+  done: <Check aria-hidden="true" className="icon text-success" />,
+  error: <X aria-hidden="true" className="icon text-danger" />,
+  conflicts: <StatusDot tone="waits" />,
+} as const;
+
+type RunListProps = {
+  rows: readonly ImportRow[];
+  isDone: boolean;
+  onResolve: (absPath: string, note: string) => Promise<void>;
+};
+
+/** How each case folder fares, and why something of it was left out. */
+export const RunList = ({ rows, isDone, onResolve }: RunListProps) => (
+  <Paper>
+    <LongList count={rows.length} rowHeight={() => 53} keyOf={(place) => rows[place]?.absPath ?? ""}>
+      {(place) => {
+        const row = rows[place];
+        return row && <RunRow row={row} isDone={isDone} onResolve={onResolve} />;
+      }}
+    </LongList>
+  </Paper>
+);
+
+function RunRow({ row, isDone, onResolve }: { row: ImportRow } & Omit<RunListProps, "rows">) {
+  const [isOpen, setIsOpen] = useState(false);
+  const { runState = "waiting", outcome, conflictHits } = row;
+  const problems = (isDone && outcome?.problems) || [];
+  const name = chosenCandidate(row.decision, row.targetChoice)?.name ?? row.matterName;
+  const line = (
+    <>
+      <span className="grid w-5 flex-none place-items-center">{GLYPH[runState]}</span>
+      <span className="min-w-0 flex-1">
+        <span className={`block truncate font-medium ${runState === "waiting" ? "text-muted" : ""}`} title={name}>
+          {name}
+        </span>
+        <span className="block truncate text-small text-muted" title={row.absPath}>
+          {row.folderName}
+        </span>
+      </span>
+      <span className={`max-w-3/5 text-right text-ui ${TONE[runState]}`}>{row.runNote}</span>
+      <span className="w-5 flex-none">
+        {problems.length > 0 && (
+          <ChevronDown aria-hidden="true" className={`icon text-muted ${isOpen ? "rotate-180" : ""}`} />
+        )}
+      </span>
+    </>
+  );
+  const look = "flex min-h-13 w-full items-center gap-3 border-t border-line px-4 py-1.5 text-left";
+  return (
+    <>
+      {problems.length > 0 ? (
+        <button
+          type="button"
+          aria-expanded={isOpen}
+          onClick={() => setIsOpen(!isOpen)}
+          className={`${look} hover:bg-hover`}
+        >
+          {line}
+        </button>
+      ) : (
+        <div className={look}>{line}</div>
+      )}
+      {isOpen && problems.length > 0 && (
+        <div className="border-t border-line bg-canvas py-3 pr-4 pl-12 text-ui">
+          <ul className="grid max-h-96 gap-1.5 overflow-y-auto">
+            {problems.map(({ relativePath, kind, reason }) => (
+              <li key={`${kind} ${relativePath}`} className="flex gap-3">
+                <span className={`w-14 flex-none ${kind === "failed" ? "text-danger" : "text-muted"}`}>{kind}</span>
+                <span className="min-w-0 wrap-anywhere">
+                  <span className="font-mono text-small font-medium">{relativePath}</span>
+                  <span className="text-soft"> — {reason}</span>
+                </span>
+              </li>
+            ))}
+          </ul>
+          {problems.some(({ kind }) => kind === "failed") && (
+            <p className="mt-2 text-small text-muted">
+              Failed files retry when you re-run the import — nothing uploads twice.
+            </p>
+          )}
+        </div>
+      )}
+      {isDone && runState === "conflicts" && conflictHits && (
+        <ConflictPanel hits={conflictHits} onResolve={(note) => onResolve(row.absPath, note)} />
+      )}
+    </>
+  );
+}
+
+const ROLE_LABELS: Readonly<Record<string, string>> = { third_party: "third party" };
+const roleLabel = (role: string) => ROLE_LABELS[role] ?? role.replaceAll("_", " ");
+
+function ConflictPanel(props: {
+  hits: NonNullable<ImportRow["conflictHits"]>;
+  onResolve: (note: string) => Promise<void>;
+}) {
+  const [note, setNote] = useState("");
+  return (
+    <div className="grid gap-3 border-t border-line bg-accent-soft py-3.5 pr-4 pl-12">
+      <p className="max-w-thread text-ui text-soft">
+        This matter was <strong className="font-semibold text-ink">not created</strong> — the firm-wide conflicts check
+        found parties on other matters matching this client. Review the matches and record how the conflict is resolved
+        to finish the import.
+      </p>
+      <ul className="grid gap-2">
+        {props.hits.map((hit, place) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: the rows never change places
+          <li key={place} className="wrap-anywhere">
+            <strong className="font-semibold">{hit.matchedPartyName}</strong> — {roleLabel(hit.matchedRole)} on another
+            matter
+            <span className="block text-small text-muted">
+              matches “{hit.matchedQueryName}” ({Math.round(hit.score * 100)}% {hit.matchType})
+            </span>
+          </li>
+        ))}
+      </ul>
+      <textarea
+        rows={2}
+        aria-label="How is this resolved?"
+        maxLength={NOTE_MAX}
+        placeholder="How is this resolved? e.g. Prior matter closed 2023, no substantial relationship, cleared by D. Okafor"
+        value={note}
+        onChange={(event) => setNote(event.target.value)}
+        className={`max-w-thread resize-y py-2 ${INPUT}`}
+      />
+      <div className="flex flex-wrap items-center gap-3">
+        <PrimaryButton size="sm" disabled={!note.trim()} onClick={() => void props.onResolve(note)}>
+          Record & import matter
+        </PrimaryButton>
+        <span className="text-small text-muted">Recorded to the matter’s conflict-check audit trail.</span>
+      </div>
+    </div>
+  );
+}
