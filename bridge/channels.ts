@@ -124,6 +124,11 @@ export const channels = {
     mirrorStats: request<() => R.MirrorStats>("workspace:mirrorStats"),
     /** With a hash, the file goes only while that is its content. */
     deleteFile: request<(matterId: string, path: string, hash?: string) => void>("workspace:deleteFile"),
+    /**
+     * Removes what the mirror fetched to a path. What somebody wrote there himself stays; with `isClaimed` it gets another
+     * name, since a document has its place.
+     */
+    removeCopy: request<(matterId: string, path: string, isClaimed: boolean) => boolean>("workspace:removeCopy"),
     courtFormatCheck:
       request<(matterId: string, path: string) => R.CourtFormatViolation | null>("workspace:courtFormatCheck"),
     conformCourtFormat:

@@ -18,6 +18,7 @@ import { hardenNavigation, installCsp } from "./shell/navigation";
 import { raiseFileLimit, reportLostProcesses } from "./shell/process";
 import { configurePrograms } from "./shell/programs";
 import { isSmoke } from "./shell/self-test";
+import { outliveStrayErrors } from "./shell/stray-errors";
 import { bringForward, createWindow } from "./shell/window";
 import { initAutoUpdater } from "./updater";
 import { initClientPolicy } from "./updater/policy";
@@ -77,7 +78,10 @@ async function start(): Promise<void> {
   registerUploadGuardHandlers(activeAgentTurns);
 
   createWindow();
-  if (!isSmoke) startUpdateServices();
+  if (!isSmoke) {
+    outliveStrayErrors();
+    startUpdateServices();
+  }
   openLinkOf(process.argv);
   links.start();
   app.on("activate", () => {

@@ -236,6 +236,10 @@ export const bridgeCases = ({
         expect(await ask(matterId, `${GENERATED}/Seen.md`)).toBeUndefined();
         expect(await ask.wrongly(matterId, "../../x.docx")).toMatch(OUTSIDE);
       },
+      removeCopy: async (ask) => {
+        expect(await ask(matterId, "sources/nothing.pdf", false)).toBe(false);
+        expect(await ask.wrongly(matterId, `${GENERATED}/Note.md`, false)).toMatch(/^Not a mirrored file/);
+      },
       noteSending: async (ask) => {
         expect(await ask(matterId, `${GENERATED}/Sent.md`, { hash: "new", storageKey: "key" })).toBeUndefined();
         expect(await ask.wrongly(matterId, "sources/a.pdf", {})).toMatch(/^Not a generated document/);

@@ -83,6 +83,15 @@ test.each([
     [cutAfter("0123"), send(206, "x", { "content-range": "bytes 0-0/1" }), send(200, "abcdefghij")],
     3,
   ],
+  [
+    "the rest is of another version",
+    [
+      cutAfter("0123"),
+      send(206, "efghij", { "content-range": "bytes 4-9/10", etag: '"v2"' }),
+      send(200, "abcdefghij", { etag: '"v2"' }),
+    ],
+    3,
+  ],
   ["the version is unknown", [cutAfter("0123", {}), send(200, "abcdefghij")], 2],
 ])("it starts over when %s", async (_when, far, count) => {
   answers = far;
@@ -226,6 +235,17 @@ test("uploads send their true length, again after a busy answer, and hand every 
   await putFile(url, {}, path, options);
   expect(bodies.slice(2)).toEqual(["0123456789", "bytes", ""]);
   expect(requests.at(-1)?.headers["content-length"]).toBe("0");
+});
+
+test("a file that can't be opened fails its own upload only", async () => {
+  const path = join(folder, "gone.pdf");
+  const stray: unknown[] = [];
+  const note = (error: unknown) => void stray.push(error);
+  process.on("uncaughtException", note);
+  await expect(putFileRange(url, {}, path, 0, 5, options)).rejects.toThrow(/ENOENT/);
+  await new Promise((done) => setTimeout(done, 20));
+  process.off("uncaughtException", note);
+  expect([stray, requests]).toEqual([[], []]);
 });
 
 test("an upload takes little memory, however large the file", async () => {

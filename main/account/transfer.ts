@@ -1,5 +1,5 @@
 /** Moves file bytes between allowed addresses and this machine: watched, repeated after a cut, and resumed. */
-import { constants, createReadStream, renameSync, utimesSync } from "node:fs";
+import { constants, renameSync, utimesSync } from "node:fs";
 import { type FileHandle, mkdir, open, rm, stat } from "node:fs/promises";
 import { basename, dirname } from "node:path";
 import { ReadableStream } from "node:stream/web";
@@ -105,7 +105,7 @@ export async function putBytes(
   body: Uint8Array,
   options: TransferOptions = {},
 ): Promise<PutResult> {
-  const { ok, status } = await put(url, headers, body.byteLength, options, () => ({ body, close: () => {} }));
+  const { ok, status } = await put(url, headers, body.byteLength, options, async () => ({ body, close: () => {} }));
   return { ok, status };
 }
 
@@ -131,8 +131,11 @@ export function putFileRange(
   end: number,
   options: TransferOptions = {},
 ): Promise<PutResult & { etag: string | null }> {
-  return put(url, headers, end - start + 1, options, (watchdog) => {
-    const file = createReadStream(absPath, { start, end, highWaterMark: UPLOAD_PIECE_BYTES });
+  return put(url, headers, end - start + 1, options, async (watchdog) => {
+    // Opened first: a stream that can't open its file says so before anybody listens, which would end the process.
+    const handle = await open(absPath);
+    const file = handle.createReadStream({ start, end, highWaterMark: UPLOAD_PIECE_BYTES });
+    file.on("error", () => undefined);
     let sent = 0;
     const chunks = async function* () {
       for await (const chunk of file) {
@@ -259,7 +262,7 @@ async function downloadPart(
   let offset = version.etag ? await sizeOf(part) : 0;
   const rest = { ...WHOLE, range: `bytes=${offset}-`, "if-range": version.etag ?? "" };
   let response = await requestOk(url, offset > 0 ? rest : WHOLE, watchdog, options);
-  if (offset > 0 && response.status === 206 && !startsAt(response, offset)) {
+  if (offset > 0 && response.status === 206 && !goesOn(response, offset, version)) {
     response.drop();
     response = await requestOk(url, WHOLE, watchdog, options);
     offset = 0;
@@ -334,11 +337,11 @@ async function put(
   headers: Record<string, string>,
   bytes: number,
   options: TransferOptions,
-  openBody: (watchdog: Watchdog) => Body,
+  openBody: (watchdog: Watchdog) => Promise<Body>,
 ): Promise<PutResult & { etag: string | null }> {
   return withRetries(options, () =>
     withWatchdog(options.stallMs, "Upload", options.signal, async (watchdog) => {
-      const { body, close } = openBody(watchdog);
+      const { body, close } = await openBody(watchdog);
       try {
         const { signal } = watchdog;
         const init = { ...SENT_ONCE, method: "PUT", headers: withContentLength(headers, bytes), body, signal };
@@ -371,8 +374,10 @@ function refuseRedirect(error: unknown): never {
   throw error;
 }
 
-function startsAt(response: Answer, offset: number): boolean {
-  return response.header("content-range")?.startsWith(`bytes ${offset}-`) ?? false;
+/** Not every server heeds the condition: the rest may be that of another version. */
+function goesOn(response: Answer, offset: number, { etag }: FileVersion): boolean {
+  const isRest = response.header("content-range")?.startsWith(`bytes ${offset}-`) ?? false;
+  return isRest && (response.header("etag") ?? etag) === etag;
 }
 
 /** None for a packed file: the part on disk is not, so that no range of the one fits the other. */

@@ -67,6 +67,7 @@ function setUp() {
   return {
     documents,
     upkeep,
+    fetched,
     hydrate: documents.makeHydrator("m1"),
     hydrateText: documents.makeTextHydrator("m1"),
     root: roots.ensureWorkspace("m1").root,
@@ -183,20 +184,26 @@ test("no copy passes for the next version, or for the document that has its path
   expect(copies()).toEqual([text]);
 });
 
-test("what somebody wrote into a copy stays until there is a newer version", async () => {
-  const { upkeep, hydrate, root } = setUp();
+test("what somebody wrote into a copy stays, and makes room for a newer version", async () => {
+  const { upkeep, hydrate, fetched, root } = setUp();
   await hydrate("sources/Lease.pdf");
   writeFileSync(join(root, "sources/Lease.pdf"), "with notes in the margin");
   expect(await upkeep.pruneStaleMirrors("m1")).toEqual({ removed: 0 });
   await upkeep.hydrateAllSources("m1");
   expect(readFileSync(join(root, "sources/Lease.pdf"), "utf8")).toBe("with notes in the margin");
+  // Noted when it was fetched, which the notes have followed.
+  fetched.set("m1/sources/Lease.pdf", Date.now() - 1000);
   Object.assign(feeds?.matter[0] ?? {}, { revisedAt: Date.now() + 1000 });
   expect(await upkeep.pruneStaleMirrors("m1")).toEqual({ removed: 1 });
+  expect(readFileSync(join(root, "sources/Lease (own copy).pdf"), "utf8")).toBe("with notes in the margin");
+  expect(await upkeep.pruneStaleMirrors("m1")).toEqual({ removed: 0 });
+  expect(existsSync(join(root, "sources/Lease.pdf"))).toBe(false);
 });
 
-test("copies that belong to no document go, but not those of documents on their way in", async () => {
-  const { upkeep, root } = setUp();
+test("copies that belong to no document go, but neither people's own files nor documents on their way in", async () => {
+  const { upkeep, fetched, root } = setUp();
   const put = (path: string) => {
+    fetched.set(`m1/${path}`, Date.now() + 1000);
     mkdirSync(dirname(join(root, path)), { recursive: true });
     writeFileSync(join(root, path), "");
   };
@@ -205,6 +212,8 @@ test("copies that belong to no document go, but not those of documents on their 
   utimesSync(join(root, "sources/Lease.pdf"), 0.001, 0.001);
   for (const path of ["Old.pdf", "Evicted.pdf", "Lease.pdf"]) put(`.tolvo/text/sources/${path}.txt`);
   put("Generated Documents/Draft.docx");
+  put("sources/My notes.docx");
+  fetched.delete("m1/sources/My notes.docx");
   put(".tolvo/text/sources/.Lease.pdf.txt.01.part");
   put(".tolvo/text/sources/.Lease.pdf.txt.02.part");
   utimesSync(join(root, ".tolvo/text/sources/.Lease.pdf.txt.02.part"), 1, 1);
@@ -219,5 +228,6 @@ test("copies that belong to no document go, but not those of documents on their 
     "Lease.pdf",
     "Lease.pdf.part",
     "Lease.pdf.txt",
+    "My notes.docx",
   ]);
 });

@@ -15,7 +15,7 @@ import { writeFileInRoot } from "./safe-paths";
 const FIRST_BUDGET_PASS_MS = 30_000;
 
 export function registerFilesystemHandlers(): void {
-  const { roots, checks, documents, budget, people, firmCopies, generated, watcher, sidecars } = workspaces();
+  const { roots, checks, documents, budget, people, upkeep, firmCopies, generated, watcher, sidecars } = workspaces();
   const { workspace } = channels;
 
   handle(workspace.resolve, (matterId) => roots.ensureWorkspace(matterId));
@@ -49,6 +49,7 @@ export function registerFilesystemHandlers(): void {
     }
   });
   handle(workspace.deleteFile, (matterId, path, hash?) => removeFile(roots.resolveInWorkspace(matterId, path), hash));
+  handle(workspace.removeCopy, upkeep.removeCopy);
 
   const viewers = createViewers(async (matterId) => {
     // Last what takes a while: the matter may be opened again meanwhile.

@@ -17,8 +17,22 @@ function put(path: string, bytes: number, modified: number): void {
   utimesSync(file, modified, modified);
 }
 
+/** Seconds, as `put` takes them. */
+let clock = 0;
 const open = () =>
-  createMirrorBudget({ folder, matterRoot: (id) => join(folder, id), deleteCitationCache, reportCaught });
+  createMirrorBudget({
+    folder,
+    matterRoot: (id) => join(folder, id),
+    deleteCitationCache,
+    reportCaught,
+    now: () => clock * 1000,
+  });
+
+function fetched(matterId: string, path: string, bytes: number, at: number): void {
+  put(`${matterId}/${path}`, bytes, 1);
+  clock = at;
+  budget.recordAccess(matterId, path, bytes);
+}
 
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), "mirror-"));
@@ -33,14 +47,16 @@ afterEach(() => {
 });
 
 test("over its budget the mirror loses what was fetched longest ago, and only what can be fetched again", async () => {
-  put("m1/sources/oldest.pdf", 400, 1);
-  put("m1/sources/old but used.pdf", 300, 2);
-  put("m2/Client Files/deep/old.pdf", 300, 3);
-  put("m2/Related Matters/Other/new.pdf", 300, 4);
+  fetched("m1", "sources/oldest.pdf", 400, 2);
+  fetched("m2", "Client Files/deep/old.pdf", 300, 3);
+  fetched("m2", "Related Matters/Other/new.pdf", 300, 4);
+  fetched("m1", "sources/old but used.pdf", 300, 5);
+  put("m1/sources/a lawyer's own.pdf", 5_000, 0);
+  fetched("m1", "sources/with notes.pdf", 5_000, 1);
+  put("m1/sources/with notes.pdf", 5_000, 9);
   put("m1/Generated Documents/Draft.docx", 5_000, 0);
   put("m1/.tolvo/text/sources/oldest.pdf.txt", 5_000, 0);
   put("personal-draft/sources/not a matter.pdf", 5_000, 0);
-  budget.recordAccess("m1", "sources/old but used.pdf", 300);
 
   expect(await budget.stats()).toMatchObject({ cacheBytes: 1300, fileCount: 4, budgetBytes: 1000 });
   const [first, second, third] = await Promise.all([budget.enforce(), budget.enforce(), budget.enforce()]);
@@ -50,11 +66,13 @@ test("over its budget the mirror loses what was fetched longest ago, and only wh
   expect(paths.map((entry) => entry.name).sort()).toEqual([
     ".mirror-meta.json",
     "Draft.docx",
+    "a lawyer's own.pdf",
     "new.pdf",
     "not a matter.pdf",
     "old but used.pdf",
     "old.pdf",
     "oldest.pdf.txt",
+    "with notes.pdf",
   ]);
   expect((await budget.stats()).meta).toMatchObject({ lastEvictionCount: 1, lastEvictionFreedBytes: 400 });
 });

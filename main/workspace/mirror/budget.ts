@@ -1,6 +1,7 @@
 /**
  * Keeps the local copies of matters' documents within a disk budget. Only what can be fetched again is ever evicted:
- * the assistant's papers, the texts and the Desk lie outside the folders that are looked at.
+ * the assistant's papers, the texts and the Desk lie outside the folders that are looked at, and people's own files in
+ * these are passed over.
  */
 import { existsSync, readdirSync } from "node:fs";
 import { mkdir, readFile, rm, stat, writeFile } from "node:fs/promises";
@@ -10,6 +11,7 @@ import { errorCode, type ReportCaught } from "../../../shared/reports";
 import { CORPUS_ROOTS } from "../../../shared/workspace-paths";
 import { walkFiles } from "../safe-paths";
 import { createAccessLedger } from "./access-ledger";
+import { isFetchedCopy } from "./fetched-copy";
 
 const GIB = 1024 ** 3;
 const MIB = 1024 ** 2;
@@ -94,8 +96,9 @@ export function createMirrorBudget({
             // A download under way is not there yet.
             const found = name.endsWith(".part") ? undefined : await stat(join(root, name)).catch(() => undefined);
             const key = `${matterId}/${corpus}/${name}`;
-            if (!found) continue;
-            files.push({ key, path: join(root, name), size: found.size, lastAccess: times.get(key) ?? found.mtimeMs });
+            const lastAccess = times.get(key);
+            if (!found || lastAccess === undefined || !isFetchedCopy(found.mtimeMs, lastAccess)) continue;
+            files.push({ key, path: join(root, name), size: found.size, lastAccess });
           }
         };
         await Promise.all(Array.from({ length: LOOKS_AT_ONCE }, look));

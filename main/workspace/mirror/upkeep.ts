@@ -1,7 +1,7 @@
 /** Brings a matter's whole folder in step with its documents: everything fetched, nothing left over. */
-import { statSync } from "node:fs";
+import { existsSync, renameSync, rmSync, statSync } from "node:fs";
 import { rm } from "node:fs/promises";
-import { join } from "node:path";
+import { extname, join } from "node:path";
 import { createLimiter } from "../../../shared/limit";
 import type { ReportCaught } from "../../../shared/reports";
 import { inSlices } from "../../../shared/slices";
@@ -9,7 +9,8 @@ import { textMirrorPath } from "../../../shared/text-mirror";
 import { CORPUS_ROOTS, foldSegment, RELATED_MATTERS_DIR, TOLVO_TEXT_DIR } from "../../../shared/workspace-paths";
 import type { Catalog, CatalogDocument } from "../catalog";
 import { fileTime, type MatterDocuments, type OnFetched } from "../documents";
-import { walkFiles } from "../safe-paths";
+import { resolveInRoot, walkFiles } from "../safe-paths";
+import { isFetchedCopy } from "./fetched-copy";
 
 const DOWNLOADS_AT_ONCE = 3;
 /** While three documents come, the addresses of the next three are asked for. */
@@ -47,7 +48,26 @@ export function createMirrorUpkeep({
     };
   }
 
+  /**
+   * Takes the copy at a path away. What somebody wrote himself stays, and makes room where a document has its place by
+   * now.
+   */
+  async function removeCopy(matterId: string, path: string, isClaimed: boolean): Promise<boolean> {
+    if (!CORPUS_ROOTS.some((corpus) => path.startsWith(`${corpus}/`))) throw new Error(`Not a mirrored file: ${path}`);
+    const fetchedAt = (await fetchTimes()).get(`${matterId}/${path}`);
+    const file = resolveInRoot(matterRoot(matterId), path);
+    // At once from here on, so that nothing written in between goes with it.
+    const found = statSync(file, { throwIfNoEntry: false });
+    if (!found) return false;
+    if (path.endsWith(".part") || isFetchedCopy(found.mtimeMs, fetchedAt)) rmSync(file, { force: true });
+    else if (isClaimed) renameSync(file, ownCopyName(file));
+    else return false;
+    return true;
+  }
+
   return {
+    removeCopy,
+
     async hydrateAllSources(matterId: string): Promise<HydrationResult> {
       const catalog = await documents.catalogs.get(matterId, { maxAgeMs: 0 });
       if (!catalog) return { total: 0, fetched: 0, failed: ["(not signed in)"] };
@@ -66,6 +86,7 @@ export function createMirrorUpkeep({
       const work = async () => {
         for (const { document, path } of queue) {
           try {
+            await removeCopy(matterId, path, true);
             await documents.downloadTo(matterId, document, path, inTurn);
             onFetched(matterId, path, document.sizeBytes ?? 0);
           } catch {
@@ -101,9 +122,10 @@ export function createMirrorUpkeep({
           const copy = join(root, file);
           const placed = known.get(foldSegment(pathOf(file)));
           if (placed ? isPresent(copy, placed) : keepsUnknown || isBeingWritten(copy)) continue;
-          // The text may be of the newer version already, and is looked at by itself.
-          for (const gone of placed ? [file] : [file, textMirrorPath(file)])
-            await rm(join(root, gone), { force: true });
+          if (folder.startsWith(TOLVO_TEXT_DIR)) await rm(copy, { force: true });
+          else if (!(await removeCopy(matterId, file, placed !== undefined))) continue;
+          // Of a document that is still there the text may be of the newer version already, and is looked at by itself.
+          else if (!placed) await rm(join(root, textMirrorPath(file)), { force: true });
           removed++;
         }
       };
@@ -115,6 +137,15 @@ export function createMirrorUpkeep({
       return { removed };
     },
   };
+}
+
+function ownCopyName(file: string): string {
+  const extension = extname(file);
+  const stem = file.slice(0, file.length - extension.length);
+  for (let number = 1; ; number++) {
+    const name = `${stem} (own copy${number > 1 ? ` ${number}` : ""})${extension}`;
+    if (!existsSync(name)) return name;
+  }
 }
 
 type PlacedDocument = { document: CatalogDocument; path: string };

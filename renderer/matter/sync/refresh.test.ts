@@ -14,6 +14,10 @@ let queries: number;
 const files = {
   resolve: async () => ({ root, sources: "", generated: "" }),
   deleteFile: (_: string, path: string) => rm(join(root, path), { force: true }),
+  removeCopy: async (_: string, path: string) => {
+    if (!path.includes("own")) await rm(join(root, path), { force: true });
+    return true;
+  },
   list: async (_: string, folder: string) =>
     (await readdir(join(root, folder), { withFileTypes: true }).catch(() => [])).map((entry) => ({
       name: entry.name,
@@ -113,12 +117,13 @@ test("after a restart only a text of another version, or of another document, is
 test("files that no document accounts for go, but not while documents are coming in", async () => {
   write("sources/Old.pdf");
   write("sources/deep/Stray.pdf");
+  write("sources/A lawyer's own.pdf");
   write(".tolvo/text/sources/Old.pdf.txt");
   write("Generated Documents/Draft.docx");
   await refresh([doc("a", "Lease.pdf", { status: "pending" })]);
-  expect(onDisk()).toHaveLength(4);
+  expect(onDisk()).toHaveLength(5);
   await refresh([]);
-  expect(onDisk()).toEqual(["Generated Documents/Draft.docx"]);
+  expect(onDisk()).toEqual(["Generated Documents/Draft.docx", "sources/A lawyer's own.pdf"]);
 });
 
 test("no file passes for another document or version that takes its path", async () => {

@@ -37,7 +37,7 @@ type Surroundings = {
   matterDocs: readonly MirrorDoc[];
   libraryDocs: readonly MirrorDoc[];
   client: Pick<ConvexReactClient, "query">;
-  files: Pick<Api["workspace"], "resolve" | "deleteFile" | "list" | "exists" | "stat" | "writeFile">;
+  files: Pick<Api["workspace"], "resolve" | "deleteFile" | "removeCopy" | "list" | "exists" | "stat" | "writeFile">;
   signal: AbortSignal;
 };
 
@@ -55,11 +55,11 @@ export async function refreshCopy(copy: MatterCopy, surroundings: Surroundings):
     await files.resolve(matterId);
 
     const remove = async (path: string, area: string, reasonPrefix = "") => {
+      const text = textMirrorPath(path);
       try {
-        for (const file of [path, textMirrorPath(path)]) {
-          copy.texts.delete(file);
-          await files.deleteFile(matterId, file);
-        }
+        copy.texts.delete(text);
+        await files.removeCopy(matterId, path, holders.has(path));
+        await files.deleteFile(matterId, text);
       } catch (error) {
         reportCaught(area, reasonPrefix + errorCode(error), { matterId });
       }
@@ -87,8 +87,11 @@ export async function refreshCopy(copy: MatterCopy, surroundings: Surroundings):
     const draftTexts = new Set(drafts.map((path) => foldSegment(textMirrorPath(path))));
     for (const path of await listAll(files, matterId, `${TOLVO_TEXT_DIR}/${GENERATED_DIR}`)) {
       if (signal.aborted) return;
-      if (path.endsWith(".txt") && !draftTexts.has(foldSegment(path)))
-        await remove(path, "matter-orphan-sweep", "delete:");
+      if (!path.endsWith(".txt") || draftTexts.has(foldSegment(path))) continue;
+      copy.texts.delete(path);
+      await files
+        .deleteFile(matterId, path)
+        .catch((error) => reportCaught("matter-orphan-sweep", `delete:${errorCode(error)}`, { matterId }));
     }
     for (const placed of docsWithText(matterDocs, libraryDocs, paths)) {
       if (signal.aborted) return;
