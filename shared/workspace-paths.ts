@@ -130,10 +130,6 @@ export function isCorpusRelPath(path: string): boolean {
   return CORPUS_ROOTS.some((root) => isAtOrBelow(path, root));
 }
 
-export function isRelatedRelPath(path: string): boolean {
-  return isAtOrBelow(path, RELATED_MATTERS_DIR);
-}
-
 /** Whether a workspace path names a file under "Generated Documents", however it was written. */
 export function isGeneratedDocPath(path: unknown): boolean {
   if (typeof path !== "string" || path === "" || path.includes("\0")) return false;

@@ -9,8 +9,6 @@ const REFRESH_TIMEOUT_MS = 15_000;
 const DEFAULT_WAIT_MS = 12_000;
 const HOUR_MS = 3600_000;
 
-export type TokenRefresh = ReturnType<typeof createTokenRefresh>;
-
 export function createTokenRefresh(dependencies: {
   store: Pick<TokenStore, "rotationTokens" | "persistTokens" | "getStoredAccessToken" | "sealedPairAge">;
   /** Ends the whole sign-in after the web site refused its refresh token. */

@@ -5,8 +5,6 @@ import type { ReportCaught } from "../../shared/reports";
 import { errorCode } from "../../shared/reports";
 import type { BlobStorage } from "./sealed-store";
 
-export type TokenFiles = ReturnType<typeof createTokenFiles>;
-
 export function createTokenFiles(folder: string, slug: string, reportCaught: ReportCaught) {
   const at = (name: string) => join(folder, name);
 

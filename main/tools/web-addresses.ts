@@ -3,8 +3,6 @@
 /** Ends at whatever closes an address in prose, markdown or JSON. */
 const URL_IN_TEXT = /https:\/\/[^\s<>"'`\\)\]}]+/gi;
 
-export type WebUrlAllowance = ReturnType<typeof createWebUrlAllowance>;
-
 export function createWebUrlAllowance() {
   const known = new Set<string>();
   const note = (text: string) => {

@@ -31,8 +31,6 @@ export type ClientPolicyDependencies = {
   now: () => number;
 };
 
-export type ClientPolicy = ReturnType<typeof createClientPolicy>;
-
 export function createClientPolicy(deps: ClientPolicyDependencies) {
   const { version, log } = deps;
   let status: ClientPolicyStatus = {

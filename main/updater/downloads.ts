@@ -14,7 +14,6 @@ export type DownloadState = {
 };
 
 export const initialDownloadState = (): DownloadState => ({ downloading: null, failure: null, drops: 0 });
-export const noteDownloadFinished = initialDownloadState;
 
 export function noteDownloadStarted(state: DownloadState, version: string): DownloadState {
   return {

@@ -7,7 +7,6 @@ import {
   downloadFailureFor,
   initialDownloadState,
   noteDownloadFailed,
-  noteDownloadFinished,
   noteDownloadStarted,
   noteTransientDrop,
   resolveStall,
@@ -102,7 +101,7 @@ export function createUpdater(deps: UpdaterDependencies) {
     engine.on("update-downloaded", ({ version, releaseNotes }) => {
       log.info(`[updater] update downloaded: v${version}`);
       heldVersion = version;
-      download = noteDownloadFinished();
+      download = initialDownloadState();
       publishStall();
       deps.send("downloaded", { version, ...(typeof releaseNotes === "string" && { releaseNotes }) });
       deps.onChange();

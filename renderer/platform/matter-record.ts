@@ -5,7 +5,6 @@ import type { api as backend } from "../../backend/_generated/api";
 /** Null stands for a matter that is gone or closed to the user; a query that has not answered gives undefined. */
 export type MatterRecord = NonNullable<FunctionReturnType<typeof backend.projects.get>>;
 export type MatterAccess = NonNullable<FunctionReturnType<typeof backend.projects.myAccess>>;
-export type PresenceEntry = FunctionReturnType<typeof backend.matterPresence.list>[number];
 
 type Access = MatterAccess | null | undefined;
 

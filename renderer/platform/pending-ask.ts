@@ -22,18 +22,16 @@ export function setPendingAsk(
   window.dispatchEvent(new CustomEvent(PENDING_ASK_EVENT, { detail: matterId }));
 }
 
-export function readPendingAsk(matterId: string): PendingAsk | undefined {
+export function peekPendingAsk(matterId: string): PendingAsk | undefined {
   const ask = read(ASK_KEY);
   if (ask?.matterId !== matterId || typeof ask.text !== "string" || !ask.text.trim()) return undefined;
   const returnTo = ask.returnTo as ReturnTarget | undefined;
   return { text: ask.text, autoSend: ask.autoSend === true, ...(returnTo ? { returnTo } : {}) };
 }
 
-export const peekPendingAsk = readPendingAsk;
-
 /** Takes the question out of its slot: it is asked once. */
 export function consumePendingAsk(matterId: string): PendingAsk | undefined {
-  const ask = readPendingAsk(matterId);
+  const ask = peekPendingAsk(matterId);
   if (ask) remove("pending-ask.consume", ASK_KEY);
   return ask;
 }

@@ -15,8 +15,6 @@ type Stored = { added: Person[]; grants: Record<string, Grant> };
 
 const GRANT_MS = 30 * 24 * 3600_000;
 
-export type People = ReturnType<typeof openPeople>;
-
 /** Who can sign in, and the refresh tokens and browser sessions they hold. Only hashes of those are kept. */
 export function openPeople(folder: string, seeded: Person[], clock: Clock) {
   const file = join(folder, "people.json");

@@ -69,8 +69,6 @@ function verdictFiles() {
   return files;
 }
 
-export const citationCachePath = (id: string): string => verdictFiles().path(id);
-export const citationCacheSecret = (): Buffer => verdictFiles().secret();
 export const deleteCitationCache = (matterId: string): void => verdictFiles().remove(matterId);
 /** The verdicts of a matter, or of a screen that checks texts of its own. */
 export const openCitationCache = (id: string) => verdictFiles().open(id);

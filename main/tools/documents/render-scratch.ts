@@ -76,8 +76,6 @@ export async function readRenderedFile(
   }
 }
 
-export type RenderStage = "hydrate" | "heic-fetch" | "clear" | "render-exit" | "render-parse" | "render-error";
-
 /** An error whose stage, and the class of a script's own error, can be reported without its words. */
 export function stageError(stage: string, message: string, scriptError?: string): Error {
   const isClassName = scriptError !== undefined && /^[A-Za-z_]\w{0,40}$/.test(scriptError);

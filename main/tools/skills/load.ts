@@ -82,11 +82,6 @@ export function scanSkillDir(folder: string, source: SkillSource, onWarn?: Warn)
   });
 }
 
-/** The instructions of a `SKILL.md`, as they are now. */
-export function loadSkillContent(filePath: string): string {
-  return parseFrontmatter(readFileSync(filePath, "utf8")).body;
-}
-
 /** The skills section of the system prompt. */
 export function formatSkillListing(skills: SkillRecord[]): string {
   const lines = skills

@@ -34,8 +34,6 @@ type WatchedMatter = {
   isPolling: boolean;
 };
 
-export type GeneratedWatcher = ReturnType<typeof createGeneratedWatcher>;
-
 export function createGeneratedWatcher({
   matterRoot,
   records,

@@ -4,8 +4,6 @@ import { resolve } from "node:path";
 export const PICK_LIFETIME_MS = 24 * 60 * 60_000;
 const MAX_PICKED = 200_000;
 
-export type PickedFiles = ReturnType<typeof createPickedFiles>;
-
 export function createPickedFiles(now = Date.now) {
   /** In the order of the last pick. */
   const picks = new Map<string, { matterIds: Set<string>; at: number; size: number }>();

@@ -1,6 +1,4 @@
 /** Values that are loaded for each key, kept for a while, and loaded once however many ask at the same time. */
-export type KeyedCache<Value> = ReturnType<typeof createKeyedCache<Value>>;
-
 export function createKeyedCache<Value>(
   load: (key: string) => Promise<Value | null>,
   { ttlMs, now = Date.now }: { ttlMs: number; now?: () => number },

@@ -51,11 +51,6 @@ export function linkAuthorities(
   return { blocks: bind ? linked.map(bind) : linked, authorities };
 }
 
-/** Links each emphasised short form of a case that the text also cites in full. */
-export function bindShortForms(text: string, authorities: ReplyAuthority[]): string {
-  return shortFormBinder(authorities)?.(text) ?? text;
-}
-
 function indexOf({ start: _, end: __, ...place }: Place, authorities: ReplyAuthority[]): number {
   const known = authorities.find(({ citation }) => citation === place.citation);
   if (known) {

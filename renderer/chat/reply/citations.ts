@@ -1,5 +1,5 @@
 /** Turns what a reply cites in brackets into links that open the document at the cited words. */
-import { CITE_SCHEME, documentHref } from "../../../shared/cite-link";
+import { documentHref } from "../../../shared/cite-link";
 import { normalizeFilename } from "../../../shared/file-names";
 
 /** From the normalised file name to the document's id. */
@@ -139,5 +139,3 @@ function decoded(target: string): string {
 }
 
 const sourceName = (name: string): string => name.trim().replace(/^sources\//, "");
-
-export const isAppLink = (href: string): boolean => href.startsWith(CITE_SCHEME);

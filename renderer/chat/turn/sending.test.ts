@@ -5,7 +5,7 @@ import {
   consumePendingAsk,
   PENDING_ASK_EVENT,
   peekAskReturn,
-  readPendingAsk,
+  peekPendingAsk,
   setAskReturn,
   setPendingAsk,
 } from "../../platform/pending-ask";
@@ -45,11 +45,11 @@ describe("a question handed to a matter", () => {
     const heard: unknown[] = [];
     window.addEventListener(PENDING_ASK_EVENT, (event) => heard.push((event as CustomEvent).detail));
     setPendingAsk("a", "Why?", { autoSend: true, returnTo: { to: "/home", label: "Back" } });
-    expect(readPendingAsk("b")).toBeUndefined();
+    expect(peekPendingAsk("b")).toBeUndefined();
     expect(consumePendingAsk("a")).toEqual({ text: "Why?", autoSend: true, returnTo: { to: "/home", label: "Back" } });
     expect(consumePendingAsk("a")).toBeUndefined();
     setPendingAsk("a", "  ");
-    expect(readPendingAsk("a")).toBeUndefined();
+    expect(peekPendingAsk("a")).toBeUndefined();
     expect(heard).toEqual(["a", "a"]);
   });
 

@@ -24,7 +24,6 @@ export type ReplyPlace = {
   isRefused?: true;
 };
 export type Ending = Pick<AssistantMessagePatch, "stopReason" | "errorMessage"> & { status: "complete" | "error" };
-export type StoredReply = ReturnType<typeof createStoredReply>;
 
 export function createStoredReply({
   chatId,

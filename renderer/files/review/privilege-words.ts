@@ -13,7 +13,6 @@ export const PROVENANCE_OPTIONS = [
   { value: "tolvo_generated", label: "Tolvo-generated" },
 ] as const;
 
-export type PrivilegeFlag = (typeof PRIVILEGE_OPTIONS)[number]["value"];
 export type Provenance = (typeof PROVENANCE_OPTIONS)[number]["value"];
 
 /** Papers that the firm or a court wrote are filed apart from the evidence. */

@@ -37,21 +37,17 @@ export const {
 
 registerCloseGuardSource(getPendingBatchCount);
 
-export { setUploadGate } from "../upload-gate";
 export type { IntakeBatch, IntakeDeps } from "./batches";
 export {
   DROP_GAVE_NOTHING,
   type HandOver,
   sha256HexOfFile,
 } from "./collect";
-export { type IntakeMeta, type IntakePrep, itemName, noticesFor, summarizeBlocked } from "./prepare";
+export { type IntakeMeta, type IntakePrep, noticesFor, summarizeBlocked } from "./prepare";
 export {
-  EMPTY_RUN,
   type IntakeItem,
   isActive,
-  messageOf,
-  type UploadNotice,
   type UploadRow,
   type UploadRun,
 } from "./queue";
-export { isNativeRef, type NativeFileRef, type UploadCallers, type UploadFile, xhrPut } from "./transfer";
+export { isNativeRef, type UploadCallers, type UploadFile, xhrPut } from "./transfer";

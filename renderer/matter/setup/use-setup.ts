@@ -23,5 +23,3 @@ export function useSetup(matterId: Id<"projects">) {
       void update({ matterId, solWaived }).catch(reportOnly("matter-setup", { action: "updateMatter" })),
   };
 }
-
-export const useSetupProgress = (matterId: Id<"projects">) => useSetup(matterId).progress;
