@@ -66,11 +66,23 @@ export const ModalCancelButton = (props: { onClick: () => void; disabled?: boole
   </PlainButton>
 );
 
-/** Submits the dialog's form, or is a plain button when it has an action of its own. */
-export function ModalSubmitButton(props: { onClick?: () => void; disabled?: boolean; children: ReactNode }) {
+/** Submits the dialog's form, or is a plain button when it has an action of its own; it keeps its width while busy. */
+export function ModalSubmitButton(
+  props: { onClick?: () => void; disabled?: boolean } & (
+    | { children: string; isBusy: boolean; busyLabel: string }
+    | { children: ReactNode; busyLabel?: undefined }
+  ),
+) {
   return (
     <PrimaryButton type={props.onClick ? "button" : "submit"} onClick={props.onClick} disabled={props.disabled}>
-      {props.children}
+      {props.busyLabel === undefined ? (
+        props.children
+      ) : (
+        <SteadyLabel
+          show={props.isBusy ? props.busyLabel : props.children}
+          labels={[props.children, props.busyLabel]}
+        />
+      )}
     </PrimaryButton>
   );
 }

@@ -12,7 +12,6 @@ import {
   ModalSubmitButton,
   reportCaught,
   SelectField,
-  SteadyLabel,
   TextAreaField,
   useLatest,
   useModalExit,
@@ -122,8 +121,8 @@ export function FeedbackModal(props: FeedbackModalProps) {
       footer={
         <>
           <ModalCancelButton onClick={beginExit} disabled={isBusy} />
-          <ModalSubmitButton disabled={isBusy}>
-            <SteadyLabel show={isBusy ? "Sending…" : "Submit"} labels={["Submit", "Sending…"]} />
+          <ModalSubmitButton disabled={isBusy} isBusy={isBusy} busyLabel="Sending…">
+            Submit
           </ModalSubmitButton>
         </>
       }

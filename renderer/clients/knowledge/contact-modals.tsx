@@ -17,7 +17,6 @@ import {
   reportCaught,
   SecondaryButton,
   Select,
-  SteadyLabel,
   TextField,
   useModalExit,
 } from "../../kit";
@@ -300,8 +299,8 @@ function ContactModal(props: {
       footer={
         <>
           <ModalCancelButton onClick={save.beginExit} disabled={save.isBusy} />
-          <ModalSubmitButton disabled={save.isBusy || !isReady}>
-            <SteadyLabel show={save.isBusy ? "Saving…" : submitLabel} labels={[submitLabel, "Saving…"]} />
+          <ModalSubmitButton disabled={save.isBusy || !isReady} isBusy={save.isBusy} busyLabel="Saving…">
+            {submitLabel}
           </ModalSubmitButton>
         </>
       }

@@ -12,7 +12,6 @@ import {
   ModalSubmitButton,
   reportCaught,
   Select,
-  SteadyLabel,
   useModalExit,
 } from "../../kit";
 import { type FolderAction, type FolderSummary, prefill, type SetKind } from "./folder-tree";
@@ -84,8 +83,8 @@ export function FolderMappingSheet(props: {
       footer={
         <>
           <ModalCancelButton onClick={beginExit} disabled={isBusy} />
-          <ModalSubmitButton disabled={!isReady}>
-            <SteadyLabel show={isBusy ? "Applying…" : "Apply"} labels={["Apply", "Applying…"]} />
+          <ModalSubmitButton disabled={!isReady} isBusy={isBusy} busyLabel="Applying…">
+            Apply
           </ModalSubmitButton>
         </>
       }

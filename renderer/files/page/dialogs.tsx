@@ -10,7 +10,6 @@ import {
   PrimaryButton,
   RADIO,
   SecondaryButton,
-  SteadyLabel,
   TextField,
   useModalExit,
 } from "../../kit";
@@ -76,8 +75,8 @@ export function MoveToFolderModal(props: {
       footer={
         <>
           <ModalCancelButton onClick={form.beginExit} disabled={form.isBusy} />
-          <ModalSubmitButton disabled={!isReady || form.isBusy}>
-            <SteadyLabel show={form.isBusy ? "Moving…" : "Move"} labels={["Move", "Moving…"]} />
+          <ModalSubmitButton disabled={!isReady || form.isBusy} isBusy={form.isBusy} busyLabel="Moving…">
+            Move
           </ModalSubmitButton>
         </>
       }
@@ -139,8 +138,8 @@ export function SetNameModal(props: {
       footer={
         <>
           <ModalCancelButton onClick={form.beginExit} disabled={form.isBusy} />
-          <ModalSubmitButton disabled={!isReady || form.isBusy}>
-            <SteadyLabel show={form.isBusy ? busyLabel : submitLabel} labels={[submitLabel, busyLabel]} />
+          <ModalSubmitButton disabled={!isReady || form.isBusy} isBusy={form.isBusy} busyLabel={busyLabel}>
+            {submitLabel}
           </ModalSubmitButton>
         </>
       }

@@ -90,8 +90,8 @@ export function RequestFilesModal({ matterId, onClose }: { matterId: Id<"project
         ) : (
           <>
             <ModalCancelButton onClick={beginExit} disabled={isSending} />
-            <ModalSubmitButton disabled={!canSend}>
-              <SteadyLabel show={isSending ? "Sending…" : "Send request"} labels={["Sending…", "Send request"]} />
+            <ModalSubmitButton disabled={!canSend} isBusy={isSending} busyLabel="Sending…">
+              Send request
             </ModalSubmitButton>
           </>
         )

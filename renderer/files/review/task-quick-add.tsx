@@ -8,7 +8,6 @@ import {
   ModalCancelButton,
   ModalError,
   ModalSubmitButton,
-  SteadyLabel,
   TextAreaField,
   TextField,
   useModalExit,
@@ -62,8 +61,8 @@ export function TaskQuickAdd({ matterId, initialTitle = "", sourceRef, sourceKey
       footer={
         <>
           <ModalCancelButton onClick={beginExit} disabled={isAdding} />
-          <ModalSubmitButton disabled={!isReady}>
-            <SteadyLabel show={isAdding ? "Adding…" : "Add task"} labels={["Add task", "Adding…"]} />
+          <ModalSubmitButton disabled={!isReady} isBusy={isAdding} busyLabel="Adding…">
+            Add task
           </ModalSubmitButton>
         </>
       }

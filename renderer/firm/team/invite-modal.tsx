@@ -9,7 +9,6 @@ import {
   ModalError,
   ModalSubmitButton,
   SelectField,
-  SteadyLabel,
   TextField,
   useModalExit,
 } from "../../kit";
@@ -53,8 +52,8 @@ export function InviteModal(props: { organizationId: Id<"organizations">; onClos
       footer={
         <>
           <ModalCancelButton onClick={beginExit} disabled={isSending} />
-          <ModalSubmitButton disabled={!address || isSending}>
-            <SteadyLabel show={isSending ? "Sending…" : "Send invite"} labels={["Send invite", "Sending…"]} />
+          <ModalSubmitButton disabled={!address || isSending} isBusy={isSending} busyLabel="Sending…">
+            Send invite
           </ModalSubmitButton>
         </>
       }

@@ -10,7 +10,6 @@ import {
   ModalCancelButton,
   ModalError,
   ModalSubmitButton,
-  SteadyLabel,
 } from "../../kit";
 import { usePlatform } from "../../platform/platform";
 
@@ -78,11 +77,8 @@ export function TermsModal({ pending, grace, onAccept, onLater }: TermsModalProp
               </ModalCancelButton>
             </div>
           )}
-          <ModalSubmitButton disabled={!isChecked || isBusy}>
-            <SteadyLabel
-              show={isBusy ? "Saving…" : "Accept and continue"}
-              labels={["Saving…", "Accept and continue"]}
-            />
+          <ModalSubmitButton disabled={!isChecked || isBusy} isBusy={isBusy} busyLabel="Saving…">
+            Accept and continue
           </ModalSubmitButton>
         </>
       }

@@ -7,7 +7,6 @@ import {
   ModalError,
   ModalSubmitButton,
   runAction,
-  SteadyLabel,
   TextAreaField,
   TextField,
   useModalExit,
@@ -59,8 +58,8 @@ export function AddEventModal({ defaultDay = "", onAdd, onClose }: AddEventModal
       footer={
         <>
           <ModalCancelButton onClick={beginExit} disabled={isAdding} />
-          <ModalSubmitButton disabled={!isReady}>
-            <SteadyLabel show={isAdding ? "Adding…" : "Add event"} labels={["Add event", "Adding…"]} />
+          <ModalSubmitButton disabled={!isReady} isBusy={isAdding} busyLabel="Adding…">
+            Add event
           </ModalSubmitButton>
         </>
       }

@@ -10,7 +10,6 @@ import {
   ModalCancelButton,
   ModalError,
   ModalSubmitButton,
-  SteadyLabel,
   TextAreaField,
   useModalExit,
 } from "../../kit";
@@ -70,8 +69,8 @@ export function SetFeeArrangementModal({ matterId, onClose }: FeeModalProps) {
       footer={
         <>
           <ModalCancelButton onClick={beginExit} disabled={isSaving} />
-          <ModalSubmitButton disabled={!canSave}>
-            <SteadyLabel show={isSaving ? "Saving…" : "Save"} labels={["Save", "Saving…"]} />
+          <ModalSubmitButton disabled={!canSave} isBusy={isSaving} busyLabel="Saving…">
+            Save
           </ModalSubmitButton>
         </>
       }

@@ -11,7 +11,6 @@ import {
   ModalSubmitButton,
   Notice,
   reportCaught,
-  SteadyLabel,
   TextField,
   useModalExit,
 } from "../../kit";
@@ -58,8 +57,8 @@ export function SeedSolModal({ matter, onClose }: { matter: MatterRecord; onClos
       footer={
         <>
           <ModalCancelButton onClick={beginExit} disabled={isSeeding} />
-          <ModalSubmitButton disabled={!canSeed}>
-            <SteadyLabel show={isSeeding ? "Seeding…" : "Seed SOL"} labels={["Seed SOL", "Seeding…"]} />
+          <ModalSubmitButton disabled={!canSeed} isBusy={isSeeding} busyLabel="Seeding…">
+            Seed SOL
           </ModalSubmitButton>
         </>
       }

@@ -7,7 +7,6 @@ import {
   ModalSubmitButton,
   PlainButton,
   SquareButton,
-  SteadyLabel,
   TextAreaField,
   useModalExit,
 } from "../../kit";
@@ -83,8 +82,8 @@ export function AddPartyToMatterModal(props: AddPartyProps) {
           <ModalCancelButton onClick={back} disabled={isBusy}>
             Back
           </ModalCancelButton>
-          <ModalSubmitButton disabled={isNew ? !flow.canCreate : isBusy}>
-            <SteadyLabel show={isBusy ? "Adding…" : "Add to matter"} labels={["Add to matter", "Adding…"]} />
+          <ModalSubmitButton disabled={isNew ? !flow.canCreate : isBusy} isBusy={isBusy} busyLabel="Adding…">
+            Add to matter
           </ModalSubmitButton>
         </>
       }

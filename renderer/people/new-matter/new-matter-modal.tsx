@@ -6,7 +6,6 @@ import {
   ModalError,
   ModalSubmitButton,
   SectionErrorBoundary,
-  SteadyLabel,
   useModalExit,
 } from "../../kit";
 import { ConfirmStep } from "./confirm-step";
@@ -35,8 +34,8 @@ export function NewMatterModal(props: NewMatterProps) {
     </ModalCancelButton>
   );
   const next = (label: string, busyLabel: string, isReady: boolean) => (
-    <ModalSubmitButton disabled={!isReady || isBusy}>
-      <SteadyLabel show={isBusy ? busyLabel : label} labels={[label, busyLabel]} />
+    <ModalSubmitButton disabled={!isReady || isBusy} isBusy={isBusy} busyLabel={busyLabel}>
+      {label}
     </ModalSubmitButton>
   );
   const start = inHouse ? "A matter name is" : "Client and matter name are";

@@ -13,7 +13,6 @@ import {
   ModalSubmitButton,
   SecondaryButton,
   SelectField,
-  SteadyLabel,
   useModalExit,
 } from "../../kit";
 import { useEdition } from "../../platform/firm";
@@ -72,8 +71,8 @@ export function MatterTeamAssignModal(props: { matterId: Id<"projects">; existin
             </SecondaryButton>
           )}
           <ModalCancelButton onClick={beginExit} disabled={isBusy} />
-          <ModalSubmitButton disabled={!chosen || isBusy}>
-            <SteadyLabel show={isBusy ? "Saving…" : label} labels={[label, "Saving…"]} />
+          <ModalSubmitButton disabled={!chosen || isBusy} isBusy={isBusy} busyLabel="Saving…">
+            {label}
           </ModalSubmitButton>
         </>
       }

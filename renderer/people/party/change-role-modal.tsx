@@ -9,7 +9,6 @@ import {
   ModalCancelButton,
   ModalError,
   ModalSubmitButton,
-  SteadyLabel,
   useModalExit,
 } from "../../kit";
 import { type PartyRole, ROLES } from "../party-roles";
@@ -66,8 +65,8 @@ export function ChangeRoleModal(props: {
       footer={
         <>
           <ModalCancelButton onClick={beginExit} disabled={isBusy} />
-          <ModalSubmitButton disabled={!canSave}>
-            <SteadyLabel show={isBusy ? "Saving…" : "Save role"} labels={["Save role", "Saving…"]} />
+          <ModalSubmitButton disabled={!canSave} isBusy={isBusy} busyLabel="Saving…">
+            Save role
           </ModalSubmitButton>
         </>
       }

@@ -13,7 +13,6 @@ import {
   type PickerGroup,
   PlainButton,
   Stamp,
-  SteadyLabel,
   useModalExit,
 } from "../../kit";
 import { isNamed, type PartyRecord, useDirectory } from "../directory";
@@ -73,8 +72,8 @@ export function MergeClientModal(props: {
       footer={
         <>
           <ModalCancelButton onClick={beginExit} disabled={isBusy} />
-          <ModalSubmitButton disabled={!keptId || isBusy}>
-            <SteadyLabel show={isBusy ? "Merging…" : "Merge"} labels={["Merge", "Merging…"]} />
+          <ModalSubmitButton disabled={!keptId || isBusy} isBusy={isBusy} busyLabel="Merging…">
+            Merge
           </ModalSubmitButton>
         </>
       }

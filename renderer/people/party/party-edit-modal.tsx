@@ -118,8 +118,8 @@ export function PartyEditModal({ partyId, onClose }: { partyId: Id<"parties">; o
             )}
           </div>
           <ModalCancelButton onClick={beginExit} disabled={isBusy} />
-          <ModalSubmitButton disabled={!canSave}>
-            <SteadyLabel show={isBusy ? "Saving…" : "Save"} labels={["Save", "Saving…"]} />
+          <ModalSubmitButton disabled={!canSave} isBusy={isBusy} busyLabel="Saving…">
+            Save
           </ModalSubmitButton>
         </>
       }
