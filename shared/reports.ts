@@ -1,5 +1,14 @@
+import type { ErrorReportOptions } from "./error-detail";
+
 /** Tells the makers of a failure that was dealt with: a short area and reason, ids at most, never a client's words. */
 export type ReportCaught = (area: string, reason: string, ids?: Record<string, string>) => void;
+/** The same for a caught error: its code or class is sent, never what it says. */
+export type ReportError = (
+  area: string,
+  error: unknown,
+  ids?: Record<string, string>,
+  options?: ErrorReportOptions,
+) => void;
 
 /** What names an error in a report: its code, else its class. */
 export function errorCode(error: unknown, fallback = "unknown"): string {

@@ -54,7 +54,8 @@ async function start(changes: Partial<AccountDependencies> = {}) {
     openInBrowser: async (address) => void opened.push(address),
     bringForward: () => {},
     sendSession: (session) => pushed.push(session),
-    report: { caught: (area, reason) => reports.push(`${area} ${reason}`), error: (area) => reports.push(area) },
+    reportCaught: (area, reason) => reports.push(`${area} ${reason}`),
+    reportError: (area) => reports.push(area),
     now: () => clock,
     fetch: async (_address, init) => {
       const { refreshToken } = JSON.parse(String(init?.body));

@@ -20,15 +20,13 @@ export type AccountDependencies = Omit<TokenStoreDependencies, "onChange"> & {
 };
 
 export function createAccount(dependencies: AccountDependencies) {
-  const { report } = dependencies;
-
   const pushSession = () => {
     identity.noteSignedInIdentity();
     dependencies.sendSession(describeSession());
   };
 
   const store = createTokenStore({ ...dependencies, onChange: pushSession });
-  const identity = createIdentityWatch(store, report);
+  const identity = createIdentityWatch(store, dependencies.reportError);
 
   const describeSession = (): AuthSession => {
     const state = store.currentState();

@@ -1,10 +1,11 @@
 /** Signs in on the web site in the system's browser, which hands the token pair back to this process once. */
+
 import { randomBytes } from "node:crypto";
 import { createServer, type Server, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import { errorDetail } from "../../shared/error-detail";
 import { isSentTo } from "../../shared/own-address";
-import type { Reporter } from "./reporter";
+import type { ReportError } from "../../shared/reports";
 import { NOT_SIGNED_IN_PAGE, SIGNED_IN_PAGE } from "./signed-in-page";
 import { parseStoredTokens, type StoredTokens } from "./token-rules";
 
@@ -20,7 +21,7 @@ export function createBrowserSignIn(dependencies: {
   openInBrowser: (address: string) => Promise<void>;
   bringForward: () => void;
   storeTokens: (tokens: StoredTokens) => Promise<void>;
-  report: Reporter;
+  reportError: ReportError;
   now: () => number;
 }) {
   const { now } = dependencies;
@@ -58,7 +59,7 @@ export function createBrowserSignIn(dependencies: {
     } catch (error) {
       // Scrubbed: a parser's message quotes what it read, which here are tokens.
       console.error("[auth] failed to parse callback tokens:", errorDetail(error));
-      dependencies.report.error("auth-callback-parse", error);
+      dependencies.reportError("auth-callback-parse", error);
       return false;
     }
   };

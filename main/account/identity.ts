@@ -1,6 +1,7 @@
 /** Who is signed in, and who must hear when that ends: an assistant's session never outlives its owner's sign-in. */
+
 import type { AuthState } from "../../bridge/records";
-import type { Reporter } from "./reporter";
+import type { ReportError } from "../../shared/reports";
 import { type StoredTokens, tokenOrgId } from "./token-rules";
 
 export type SessionOwner = { userId: string; orgId?: string };
@@ -14,7 +15,7 @@ export function canReuseSession(owner: SessionOwner | undefined, current: Sessio
 
 export function createIdentityWatch(
   store: { currentState: () => AuthState; currentTokens: () => StoredTokens | undefined },
-  report: Reporter,
+  reportError: ReportError,
 ) {
   let lastUserId: string | undefined;
   const listeners: ((reason: string) => void)[] = [];
@@ -24,7 +25,7 @@ export function createIdentityWatch(
       try {
         listener(reason);
       } catch (error) {
-        report.error("auth-clear-agent-sessions", error);
+        reportError("auth-clear-agent-sessions", error);
       }
     }
   };

@@ -39,7 +39,8 @@ function account(): Account {
         : (address) => shell.openExternal(address),
     bringForward,
     sendSession: (session) => sendToAll(channels.auth.onSession, session),
-    report: { caught: reportCaught, error: reportError },
+    reportCaught,
+    reportError,
     now: Date.now,
   });
   return made;

@@ -1,7 +1,8 @@
 /** Buys a new token pair from the web site. Each purchase voids the pair before it, so there is one at a time. */
+
 import type { RefreshOutcome } from "../../bridge/records";
+import type { ReportCaught, ReportError } from "../../shared/reports";
 import { isExpectedNetworkFailure, resilientFetch } from "./network";
-import type { Reporter } from "./reporter";
 import { isJwtExpired, parseStoredTokens, type StoredTokens } from "./token-rules";
 import type { TokenStore } from "./token-store";
 
@@ -14,11 +15,12 @@ export function createTokenRefresh(dependencies: {
   /** Ends the whole sign-in after the web site refused its refresh token. */
   clearAuthState: () => Promise<void>;
   webUrl: string;
-  report: Reporter;
+  reportCaught: ReportCaught;
+  reportError: ReportError;
   now: () => number;
   fetch?: typeof globalThis.fetch;
 }) {
-  const { store, report, now } = dependencies;
+  const { store, reportCaught, reportError, now } = dependencies;
   let running: Promise<RefreshOutcome> | undefined;
 
   /** Runs one refresh, or joins the one under way. */
@@ -64,7 +66,7 @@ export function createTokenRefresh(dependencies: {
         { attempts: 1, attemptTimeoutMs: REFRESH_TIMEOUT_MS, fetch: dependencies.fetch },
       );
     } catch (error) {
-      if (!isExpectedNetworkFailure(error)) report.error("auth-token-refresh", error, undefined, { message: true });
+      if (!isExpectedNetworkFailure(error)) reportError("auth-token-refresh", error, undefined, { message: true });
       return { reason: "network" };
     }
     const { status } = response;
@@ -74,11 +76,11 @@ export function createTokenRefresh(dependencies: {
       console.warn(
         `[auth] stored sign-in refused by the server (401); last saved ${idleHours}h ago — signing out, the browser sign-in follows`,
       );
-      report.caught("auth-token-refresh", "dead-401", { idleHours });
+      reportCaught("auth-token-refresh", "dead-401", { idleHours });
       return "dead";
     }
     if (!response.ok) {
-      report.caught("auth-token-refresh", "http-error", { status: String(status) });
+      reportCaught("auth-token-refresh", "http-error", { status: String(status) });
       return { reason: `http-${status}` };
     }
     try {
@@ -87,7 +89,7 @@ export function createTokenRefresh(dependencies: {
       console.error(
         "[auth] /api/desktop/refresh returned 200 but not a token pair (likely an auth redirect to HTML). Check that /api/desktop is public in the web app's middleware.",
       );
-      report.caught("auth-token-refresh", "non-token-200", { status: String(status) });
+      reportCaught("auth-token-refresh", "non-token-200", { status: String(status) });
       return { reason: "non-token-200" };
     }
   };

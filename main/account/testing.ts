@@ -22,7 +22,8 @@ export function createTestAccount(
     openInBrowser: async (address) => void (await fetch(`${address}&as=${email}`)),
     bringForward: () => {},
     sendSession,
-    report: { caught: () => {}, error: () => {} },
+    reportCaught: () => {},
+    reportError: () => {},
     now: Date.now,
   });
 }

@@ -1,7 +1,8 @@
 /** Keeps the user's token pair on this device, and knows whether the application is signed out, locked or unlocked. */
+
 import { existsSync, readFileSync, rmSync, statSync } from "node:fs";
 import type { AuthState, UnlockResult } from "../../bridge/records";
-import type { Reporter } from "./reporter";
+import type { ReportCaught, ReportError } from "../../shared/reports";
 import type { AccountSeal, OpenSealedStore, SealedStore } from "./sealed-store";
 import { createTokenFiles } from "./token-files";
 import {
@@ -33,13 +34,14 @@ export type TokenStoreDependencies = {
   isWindowFocused: () => boolean;
   /** Told after every change of the state or its notice. */
   onChange: () => void;
-  report: Reporter;
+  reportCaught: ReportCaught;
+  reportError: ReportError;
   now: () => number;
 };
 
 export function createTokenStore(dependencies: TokenStoreDependencies) {
-  const { accountSeal, report, now } = dependencies;
-  const files = createTokenFiles(dependencies.folder, dependencies.slug, report.caught);
+  const { accountSeal, reportCaught, reportError, now } = dependencies;
+  const files = createTokenFiles(dependencies.folder, dependencies.slug, reportCaught);
   const spentGestures = new Map<string, number>();
 
   let sealed: SealedStore | undefined;
@@ -75,7 +77,7 @@ export function createTokenStore(dependencies: TokenStoreDependencies) {
     try {
       sealed = await dependencies.openSealedStore({ service: SERVICE, storage: files.storage, accountSeal });
     } catch (error) {
-      report.error("token-store-open", error, undefined, { message: true });
+      reportError("token-store-open", error, undefined, { message: true });
     }
     const tier = protectionTier(storeKind(), isDegraded);
     console.log(`[token-store] kind=${storeKind()} tier=${tier} slug=${dependencies.slug}`);
@@ -83,7 +85,7 @@ export function createTokenStore(dependencies: TokenStoreDependencies) {
       await openSession(readTokenFile());
       console.log(`[auth] session state=${currentState()} protection=${isProtectionActive()}`);
     } catch (error) {
-      report.error("auth-init", error, { severity: "high" }, { message: true });
+      reportError("auth-init", error, { severity: "high" }, { message: true });
     }
   };
 
@@ -136,7 +138,7 @@ export function createTokenStore(dependencies: TokenStoreDependencies) {
     try {
       files.writePrivate(files.hint, JSON.stringify({ email: tokens.user.email }));
     } catch (error) {
-      report.error("token-store-hint", error, undefined, { message: true });
+      reportError("token-store-hint", error, undefined, { message: true });
     }
     if (state !== "unlocked") setState("unlocked");
   };
@@ -169,7 +171,7 @@ export function createTokenStore(dependencies: TokenStoreDependencies) {
     if (isProtectionActive()) {
       await sealed
         ?.delete(TOKEN_ID)
-        .catch((error) => report.error("token-store-forget", error, undefined, { message: true }));
+        .catch((error) => reportError("token-store-forget", error, undefined, { message: true }));
     }
     files.erase(files.sealedPair);
   };
@@ -194,7 +196,7 @@ export function createTokenStore(dependencies: TokenStoreDependencies) {
       now: now(),
     });
     if (refused === "window-not-focused" || refused === "no-gesture") {
-      report.caught("token-store-unlock-refused", refused);
+      reportCaught("token-store-unlock-refused", refused);
     }
     if (refused || !sealed) return { ok: false, refused: refused ?? "not-protected" };
 
@@ -227,7 +229,7 @@ export function createTokenStore(dependencies: TokenStoreDependencies) {
       if (name === "MachineChangedError") files.erase(files.keyRecord);
     }
     if (failure.report) {
-      report.caught("token-store-unlock", name, { severity: failure.report === "error" ? "high" : "info" });
+      reportCaught("token-store-unlock", name, { severity: failure.report === "error" ? "high" : "info" });
     }
     setState(failure.state, failure.notice);
     return { ok: false, error: name, notice: failure.notice };
@@ -239,7 +241,7 @@ export function createTokenStore(dependencies: TokenStoreDependencies) {
     try {
       files.writePrivate(files.protectionOff, JSON.stringify({ reason, at: new Date(now()).toISOString() }));
     } catch (error) {
-      report.error("token-store-degrade", error, undefined, { message: true });
+      reportError("token-store-degrade", error, undefined, { message: true });
     }
   };
 
@@ -252,7 +254,7 @@ export function createTokenStore(dependencies: TokenStoreDependencies) {
       const text = bytes.toString("utf8", 0, 1) === "{" ? bytes.toString("utf8") : accountSeal.unseal(bytes);
       return parseStoredTokens(JSON.parse(text));
     } catch (error) {
-      report.error("auth-state-read", error);
+      reportError("auth-state-read", error);
       rmSync(path, { force: true });
       return undefined;
     }
@@ -265,7 +267,7 @@ export function createTokenStore(dependencies: TokenStoreDependencies) {
       files.writePrivate(files.tokenFile, accountSeal.seal(JSON.stringify(tokens)), "auth-token-perms");
     } catch (error) {
       // A full disk costs the next start its sign-in, but not this one.
-      report.error("auth-token-write", error, undefined, { message: true });
+      reportError("auth-token-write", error, undefined, { message: true });
       eraseTokenFiles();
     }
   };

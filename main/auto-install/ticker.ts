@@ -1,5 +1,7 @@
 /** Looks once a minute whether a downloaded update can install itself without anybody losing anything. */
+
 import type { RestartReport } from "../../bridge/records";
+import type { ReportError } from "../../shared/reports";
 import type { UpdaterSnapshot } from "../updater";
 import { autoInstallDecision } from "./decision";
 
@@ -15,7 +17,7 @@ export type AutoInstallDependencies = {
   activeTurns: () => number;
   activeUploads: () => number;
   systemIdleS: () => number;
-  reportError: (area: string, error: unknown) => void;
+  reportError: ReportError;
   now: () => Date;
 };
 

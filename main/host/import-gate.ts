@@ -2,9 +2,11 @@
  * Holds a turn while the matter's documents are still coming in, unless the user wants to start with what is there,
  * and tells the model what it can't read yet: an answer from half the documents must not pass for one from all.
  */
+
 import type { FunctionReturnType } from "convex/server";
 import type { api } from "../../backend/_generated/api";
 import type { QueryUpdate } from "../../shared/chat";
+import type { ReportError } from "../../shared/reports";
 import { sanitizePathSegment, sourceRelPath } from "../../shared/workspace-paths";
 
 export type ImportStatus = FunctionReturnType<typeof api.documents.importGateStatus>;
@@ -49,7 +51,7 @@ export function createImportGate({
   readStatus: (matterId: string) => Promise<ImportStatus>;
   /** Puts the texts of documents into the workspace. */
   fetchTexts: (matterId: string, paths: string[]) => Promise<unknown>;
-  reportError: (area: string, error: unknown, ids?: Record<string, string>) => void;
+  reportError: ReportError;
   now?: () => number;
 }) {
   const parked = new Map<string, ParkedWait>();

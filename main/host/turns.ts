@@ -1,7 +1,9 @@
 /** One live session per chat, and one turn at a time on it. */
+
 import { setTimeout as sleep } from "node:timers/promises";
 import type { AgentStartParams, Effort } from "../../bridge/records";
 import type { QueryUpdate } from "../../shared/chat";
+import type { ReportError } from "../../shared/reports";
 import { canReuseSession, type SessionOwner } from "../account/identity";
 import type { RunChanges } from "../tools/run-changes";
 import { corpusGateReminder, type ImportGate, type ImportGateOutcome, SETTLED } from "./import-gate";
@@ -96,7 +98,7 @@ export function createTurnTable({
   onTurn: { started: (matterId: string | undefined) => void; settled: (matterId: string | undefined) => void };
   /** Begins the work that goes on behind the user's back. */
   afterTurn: (turn: EndedTurn) => void;
-  reportError: (area: string, error: unknown) => void;
+  reportError: ReportError;
   now?: () => number;
 }) {
   const sessions = new Map<string, AgentSession>();
@@ -298,10 +300,7 @@ export function shouldEvictIdleSession(
 }
 
 /** A read that fails leaves the prompt as it is, also when nobody waits for it any more. */
-function startReading(
-  read: () => Promise<string | undefined>,
-  reportError: (area: string, error: unknown) => void,
-): Promise<string | undefined> {
+function startReading(read: () => Promise<string | undefined>, reportError: ReportError): Promise<string | undefined> {
   return read().catch((error) => {
     reportError("agent-renderer-roundtrip", error);
     return undefined;
@@ -312,7 +311,7 @@ function startReading(
 function awaitPromptRead(
   read: Promise<string | undefined>,
   stop: AbortSignal,
-  reportError: (area: string, error: unknown) => void,
+  reportError: ReportError,
 ): Promise<string | undefined> {
   return new Promise((resolve) => {
     const finish = (text?: string) => {

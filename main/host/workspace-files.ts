@@ -1,12 +1,12 @@
 /** What the host lays into a session's workspace for the assistant to use: the letterhead and the briefs of web sites. */
+
 import { readFile, rm } from "node:fs/promises";
+import type { ReportError } from "../../shared/reports";
 import { TOLVO_LETTERHEAD_DIR } from "../../shared/workspace-paths";
 import { hostWritePathInRoot, writeFileInRoot } from "../workspace/safe-paths";
 import type { LetterheadSync } from "./context/firm-files";
 import type { LetterheadFile } from "./prompts/letterhead";
 import { WEBSITE_BRIEFS_DIR, type WebsiteBriefFile } from "./prompts/websites";
-
-type ReportError = (area: string, error: unknown) => void;
 
 const LETTERHEAD_PATH = `${TOLVO_LETTERHEAD_DIR}/letterhead.docx`;
 /** Web pages lay here once; they are now kept outside every workspace. */

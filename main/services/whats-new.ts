@@ -1,7 +1,9 @@
 /** Shows once, after an update, what has changed since the version that ran before. */
+
 import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { WhatsNew, WhatsNewEntry } from "../../bridge/records";
+import type { ReportError } from "../../shared/reports";
 
 const MAX_ENTRIES = 5;
 const DATE_SHAPE = /^\d{4}-\d{2}-\d{2}$/;
@@ -14,7 +16,7 @@ export type WhatsNewDependencies = {
   getAccessToken: () => Promise<string | null | undefined>;
   fetchFeed: (accessToken: string) => Promise<Response>;
   show: (news: WhatsNew) => void;
-  reportError: (area: string, error: unknown) => void;
+  reportError: ReportError;
   now: () => number;
 };
 

@@ -1,5 +1,7 @@
 /** Whether this copy may still be used, and the way out when it may not. */
+
 import type { ClientPolicyStatus } from "../../bridge/records";
+import type { ReportError } from "../../shared/reports";
 import type { UpdaterSnapshot } from "./index";
 import type { UpdaterLog } from "./log";
 import {
@@ -26,7 +28,7 @@ export type ClientPolicyDependencies = {
     checkNow: () => Promise<unknown>;
   };
   send: (status: ClientPolicyStatus) => void;
-  reportError: (area: string, error: unknown, ids: Record<string, string>) => void;
+  reportError: ReportError;
   log: UpdaterLog;
   now: () => number;
 };

@@ -1,6 +1,7 @@
 /** What the updater needs of the library that fetches and installs updates, and what that library is taught first. */
+
 import type { AppUpdater, NsisUpdater } from "electron-updater";
-import type { ReportIds } from "../shell/report";
+import type { ReportCaught } from "../../shared/reports";
 import type { UpdaterLog } from "./log";
 import type { SignatureVerifier } from "./signature-check";
 
@@ -35,11 +36,7 @@ type Inner = { httpExecutor?: RequestFactory | null; verifySignature?: (file: st
 const guarded = new WeakSet<RequestFactory>();
 
 /** A connection that drops on an answer already dealt with must not surface as an uncaught error. */
-export function guardUpdaterResponses(
-  updater: AppUpdater,
-  log: UpdaterLog,
-  report: (area: string, reason: string, ids?: ReportIds) => void,
-): void {
+export function guardUpdaterResponses(updater: AppUpdater, log: UpdaterLog, report: ReportCaught): void {
   const factory = (updater as unknown as Inner).httpExecutor;
   if (typeof factory?.createRequest !== "function") {
     report("updater-response-guard", "no-executor");

@@ -113,7 +113,7 @@ async function start(folder: string, currentVersion: string): Promise<Running> {
     downgradeMinimum: () => downgradeMinimum,
     send: (name, payload) => sendEvent[name](payload as never),
     onChange: notifyUpdaterChange,
-    report: reportCaught,
+    reportCaught,
     log,
     now: Date.now,
   });
@@ -138,7 +138,7 @@ async function start(folder: string, currentVersion: string): Promise<Running> {
     letClose,
     showNotice: (notice) => Notification.isSupported() && new Notification(notice).show(),
     onStalled: (version) => send(liveWindow(), channels.updater.onInstallStalled, { version }),
-    report: reportCaught,
+    reportCaught,
     reportError: (area, error) => reportError(area, error, undefined, { message: true }),
     log,
     sleep: (ms) => new Promise((done) => setTimeout(done, ms)),

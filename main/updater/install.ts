@@ -1,4 +1,5 @@
 /** Quits into the installer, once nothing would be lost and the system is ready for it. */
+import type { ReportCaught, ReportError } from "../../shared/reports";
 import type { UpdateEngine } from "./engine";
 import { removeInstallMarker, writeInstallMarker } from "./install-marker";
 import type { UpdaterLog } from "./log";
@@ -21,8 +22,8 @@ export type InstallDependencies = {
   letClose: () => () => void;
   showNotice: (notice: { title: string; body: string }) => void;
   onStalled: (version: string) => void;
-  report: (area: string, reason: string, ids: Record<string, string>) => void;
-  reportError: (area: string, error: unknown) => void;
+  reportCaught: ReportCaught;
+  reportError: ReportError;
   log: UpdaterLog;
   sleep: (ms: number) => Promise<unknown>;
   now: () => number;
@@ -62,7 +63,7 @@ export function createInstaller(deps: InstallDependencies): (version?: string) =
       const failures = (unstaged.get(version) ?? 0) + 1;
       unstaged.set(version, failures);
       log.warn(`[updater] the system never staged v${version}; the application stays open`);
-      deps.report("updater-install", "squirrel-not-staged", { version, failures: String(failures) });
+      deps.reportCaught("updater-install", "squirrel-not-staged", { version, failures: String(failures) });
       return callOff(version);
     }
     log.info(`[updater] quitting to install v${version}`);

@@ -50,7 +50,7 @@ beforeEach(async () => {
     downgradeMinimum: () => minimum,
     send: (name, payload) => void told.push([name, payload]),
     onChange: () => {},
-    report,
+    reportCaught: report,
     log,
     now: Date.now,
   });
@@ -181,7 +181,7 @@ function createTestInstaller(deps: Partial<InstallDependencies>) {
     letClose: () => () => {},
     showNotice: ({ body }) => void events.push(body),
     onStalled: (version) => void events.push(`stalled ${version}`),
-    report: (area, reason) => void events.push(`${area} ${reason}`),
+    reportCaught: (area, reason) => void events.push(`${area} ${reason}`),
     reportError: (area) => void events.push(area),
     log,
     sleep: async () => {},

@@ -1,6 +1,7 @@
 /** Keeps the installed application current: checks the feed, lets updates download and installs them on request. */
+
 import type { StallNotice, UpdateCheckResult } from "../../bridge/records";
-import type { ReportIds } from "../shell/report";
+import type { ReportCaught } from "../../shared/reports";
 import type { ChannelPref } from "./channel-preference";
 import {
   type DownloadState,
@@ -42,7 +43,7 @@ export type UpdaterDependencies = {
   send: <Name extends keyof UpdaterEvents>(name: Name, payload: UpdaterEvents[Name]) => void;
   /** Called after every change of the held version or of the stall notice. */
   onChange: () => void;
-  report: (area: string, reason: string, ids?: ReportIds) => void;
+  reportCaught: ReportCaught;
   log: UpdaterLog;
   now: () => number;
 };
@@ -226,10 +227,10 @@ export function createUpdater(deps: UpdaterDependencies) {
     if (failed.stalled) publishStall();
   }
 
-  function reportFailure(area: string, error: unknown, ids: ReportIds): void {
+  function reportFailure(area: string, error: unknown, ids: Record<string, string>): void {
     if (!isFirst(reported, error)) return;
     const { reason, message } = describeUpdaterError(error);
-    deps.report(area, reason, { ...ids, message });
+    deps.reportCaught(area, reason, { ...ids, message });
   }
 
   /** A count that grows within the same reason is no news to the window. */
@@ -245,7 +246,7 @@ export function createUpdater(deps: UpdaterDependencies) {
     if (notice) {
       log.warn(`[updater] ${notice.failures} ${notice.reason} failures in a row — telling the renderer`);
       if (notice.reason === "check") {
-        deps.report("updater-stalled", "check", { feed: feed(), failures: String(notice.failures) });
+        deps.reportCaught("updater-stalled", "check", { feed: feed(), failures: String(notice.failures) });
       }
     }
     deps.send("stalled", notice ?? null);
@@ -258,7 +259,7 @@ export function createUpdater(deps: UpdaterDependencies) {
     log.warn(`[updater] v${version} is no longer offered (the feed names v${feedVersion}); dropping the download`);
     if (isMac && stagedVersion === version) {
       log.warn("[updater] the system has staged it already and will still apply it when the application quits");
-      deps.report("updater-withdrawn", "squirrel-staged", { version, feedVersion });
+      deps.reportCaught("updater-withdrawn", "squirrel-staged", { version, feedVersion });
     }
     heldVersion = null;
     stagedVersion = null;
@@ -274,7 +275,7 @@ export function createUpdater(deps: UpdaterDependencies) {
     if (!refusal) return false;
     log.warn(`[updater] the feed names v${version}, older than this build allows (${refusal}): not installing it`);
     if (version !== lastRefusedDowngrade) {
-      deps.report("updater-downgrade-refused", refusal, { feedVersion: version, feed: feed() });
+      deps.reportCaught("updater-downgrade-refused", refusal, { feedVersion: version, feed: feed() });
     }
     lastRefusedDowngrade = version;
     return true;

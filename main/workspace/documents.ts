@@ -1,6 +1,8 @@
 /** Fetches a matter's documents into its workspace when the assistant needs them: the files, their texts, their pictures. */
+
 import { existsSync, statSync } from "node:fs";
 import { relative, sep } from "node:path";
+import type { ReportCaught, ReportError } from "../../shared/reports";
 import { copyTime, readMirrorText, textMirrorPath } from "../../shared/text-mirror";
 import { buildCatalog, type Catalog, type CatalogDocument, type MatterFeeds } from "./catalog";
 import { type Hydrate, type HydrateText, type LocalResult, writeFileInRoot } from "./safe-paths";
@@ -50,8 +52,8 @@ export function createMatterDocuments({
   };
   /** Hears of each document that the assistant has had fetched. */
   onFetched: OnFetched;
-  reportCaught: (area: string, reason: string, ids?: Record<string, string>) => void;
-  reportError: (area: string, error: unknown, ids?: Record<string, string>) => void;
+  reportCaught: ReportCaught;
+  reportError: ReportError;
   now?: () => number;
 }) {
   const catalogs = createKeyedCache<Catalog>(

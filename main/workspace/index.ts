@@ -49,7 +49,7 @@ function make() {
       dir: () => join(roots.store, folder),
       empty: () => ({}) as Value,
       area,
-      report: reportCaught,
+      reportCaught,
     });
 
   const budget = createMirrorBudget({

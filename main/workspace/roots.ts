@@ -1,14 +1,13 @@
 /** Where the workspaces of matters and of each person's Desk lie on this computer. */
 import { existsSync, mkdirSync, renameSync, type Stats, statSync } from "node:fs";
 import { dirname, join } from "node:path";
-import { errorCode } from "../../shared/reports";
+import { errorCode, type ReportCaught } from "../../shared/reports";
 import { GENERATED_DIR, SOURCES_DIR } from "../../shared/workspace-paths";
 import { hostWritePathInRoot, listFilesRel, resolveInRoot } from "./safe-paths";
 
 export type WorkspaceFolders = { root: string; sources: string; generated: string };
 /** Relative path of each generated file, with a signature that changes when the file does. */
 export type GeneratedSnapshot = Map<string, string>;
-type ReportCaught = (area: string, reason: string) => void;
 
 export class NoDeskOwnerError extends Error {
   override name = "NoDeskOwnerError";

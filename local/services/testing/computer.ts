@@ -84,7 +84,7 @@ export function turnOn({
       dir: () => join(userData, troubles.isDiskFull ? "full/saved" : "saved"),
       empty: () => ({}),
       area: "saved",
-      report,
+      reportCaught: report,
     }),
     roots,
     hostWrites,

@@ -1,6 +1,8 @@
 /** The catalogue of the documents that a client shares with all of its matters. */
+
 import type { FunctionReturnType } from "convex/server";
 import { api } from "../../../backend/_generated/api";
+import type { ReportError } from "../../../shared/reports";
 import { inSlices } from "../../../shared/slices";
 import { CLIENT_FILES_DIR, uniqueSourceRelPaths } from "../../../shared/workspace-paths";
 import { drainPages } from "../../workspace/stores/drain-pages";
@@ -18,7 +20,7 @@ const NO_LIBRARY: ClientLibrary = { hasClientLibrary: false };
 export async function loadClientLibraryOverview(
   asUser: AsUser,
   matterId: string,
-  reportError: (area: string, error: unknown, ids?: Record<string, string>) => void,
+  reportError: ReportError,
 ): Promise<ClientLibrary> {
   try {
     const library = await asUser(async (client) => {

@@ -1,9 +1,11 @@
 /** Brings a firm's own skills and its letterhead to this computer, where the skills and the letters find them. */
+
 import { access, mkdir, readFile, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { ConvexHttpClient } from "convex/browser";
 import { api } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
+import type { ReportError } from "../../../shared/reports";
 
 export type LetterheadSync = { filePath: string; tokens: string[]; exemplarBodyText: string };
 type LetterheadMeta = { contentHash: string; tokens: string[]; exemplarBodyText: string };
@@ -21,7 +23,7 @@ export function createFirmFiles({
   asUser: AsUser;
   /** Fetches an address of the storage into a file, which appears only when it is whole. */
   download: (url: string, path: string) => Promise<unknown>;
-  reportError: (area: string, error: unknown) => void;
+  reportError: ReportError;
 }) {
   const running = new Map<string, Promise<unknown>>();
   /** Two sessions that start at once must not clear a folder under each other's hands. */

@@ -2,10 +2,12 @@
  * The facts that the system prompt is made of, read from the backend. Whatever can't be read is reported and left
  * out: a session without its letterhead is better than none.
  */
+
 import type { ConvexHttpClient } from "convex/browser";
 import type { FunctionReturnType } from "convex/server";
 import { api } from "../../../backend/_generated/api";
 import type { CourtIndexEntry } from "../../../shared/legal/court";
+import type { ReportError } from "../../../shared/reports";
 import { oneLine } from "../prompts/fill-text";
 import { type Forum, matterCourtBarState, matterForum, textOf } from "./forum";
 
@@ -95,8 +97,6 @@ export const emptyPromptContext = (): PromptContext => ({
   barAdmissions: [],
   clausePositions: [],
 });
-
-type ReportError = (area: string, error: unknown, ids?: Record<string, string>) => void;
 
 /** Answers a read, or its empty value when it failed. */
 type Read = <Answer>(part: string, empty: Answer, answer: Promise<Answer>) => Promise<Answer>;

@@ -3,7 +3,7 @@ import { join } from "node:path";
 import type { CourtFormatRecord } from "../../../shared/legal/court-rules/record";
 import type { CitationVerdict } from "../../../shared/legal/verifier/verdict";
 import type { CitationVerifierDeps } from "../../../shared/legal/verifier/verify-run";
-import type { ReportCaught } from "../../../shared/reports";
+import type { ReportCaught, ReportError } from "../../../shared/reports";
 import { GENERATED_DIR } from "../../../shared/workspace-paths";
 import type { FinishGate, FinishGateRequest } from "../../agent/conversation";
 import type { DeliverableChecks, DeliverableScan, UnitKind } from "../../legal/checks/contract";
@@ -31,7 +31,7 @@ export type FinishGateServices = {
   filingFormOf: (matterId: string) => ConfirmedFilingForm | undefined;
   draftExclusions: (chatId: string) => string[];
   reportCaught: ReportCaught;
-  reportError: (area: string, error: unknown) => void;
+  reportError: ReportError;
 };
 
 type Paper = {

@@ -1,7 +1,7 @@
 /** Has what a turn delivers reviewed by a second model, which must not be of the family that drafted it. */
 
 import type { Effort } from "../../../bridge/records";
-import type { ReportCaught } from "../../../shared/reports";
+import type { ReportCaught, ReportError } from "../../../shared/reports";
 import { NEUTRAL_FROM_IN_MATTER, SIGNER_PLACEHOLDER } from "../../../shared/work-product";
 import { completeOnce } from "../../agent/complete-once";
 import type { Complete, DeliverableChecks } from "../../legal/checks/contract";
@@ -30,7 +30,7 @@ export type ReviewServices = {
   models: Pick<HostModels, "reviewModel">;
   checks: Pick<DeliverableChecks, "readCitedSources">;
   reportCaught: ReportCaught;
-  reportError: (area: string, error: unknown) => void;
+  reportError: ReportError;
 };
 
 const CRITIC_TIMEOUT_MS = 3 * 60_000;

@@ -1,4 +1,5 @@
 import type { QuestionAnswers } from "../../../bridge/records";
+import type { ReportError } from "../../../shared/reports";
 import type { AskUserDeps } from "../../tools/ask-user";
 import type { RoundTrips } from "../round-trips";
 import type { SessionFacts } from "../session-facts";
@@ -8,7 +9,7 @@ export const askUserCallback =
   (
     { routingKey, chatId }: SessionFacts,
     askViaRenderer: RoundTrips["askViaRenderer"],
-    reportError: (area: string, error: unknown) => void,
+    reportError: ReportError,
   ): AskUserDeps["ask"] =>
   async (questions, stop) => {
     let answers: QuestionAnswers = null;

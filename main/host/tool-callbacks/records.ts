@@ -1,6 +1,8 @@
 /** What the assistant may write outside the workspace: notes, playbooks, the user's card, and proposals to a person. */
+
 import { api } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
+import type { ReportError } from "../../../shared/reports";
 import type { Refusal } from "../../tools/records/saved";
 import type { MatterToolDeps } from "../../tools/registry";
 import type { SessionFacts } from "../session-facts";
@@ -11,7 +13,6 @@ type MatterRecordDeps = Pick<
   MatterToolDeps,
   "deviation" | "webSearchSuggestion" | "proposeCalendarEvents" | "proposeFilingForm"
 >;
-type ReportError = (area: string, error: unknown) => void;
 
 export function recordCallbacks(
   { chatId, memory, ...session }: SessionFacts,

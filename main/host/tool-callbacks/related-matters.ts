@@ -1,5 +1,7 @@
 /** The matters that share their documents with this one, with the places where their files lie in the workspace. */
+
 import { api } from "../../../backend/_generated/api";
+import type { ReportError } from "../../../shared/reports";
 import type { RelatedMattersDeps } from "../../tools/records/related-matters";
 import type { HydrateText } from "../../workspace/safe-paths";
 import type { CallBackend } from "./as-user";
@@ -19,7 +21,7 @@ export function relatedMatterCallbacks({
   /** Nothing when the matter's documents can't be listed now. */
   placesOf: (matterId: string) => Promise<RelatedPlaces | null>;
   hydrateText: HydrateText;
-  reportError: (area: string, error: unknown) => void;
+  reportError: ReportError;
 }): RelatedMattersDeps {
   const textsFetched = new Set<string>();
   const report = (error: unknown) => reportError("agent-related-matters", error);

@@ -1,8 +1,10 @@
 /** Public sources behind the gateway: research connectors, the web search, and web pages kept in quarantine. */
+
 import { createHash } from "node:crypto";
 import { mkdir, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { gatewayFailureText } from "../../../shared/legal/sources/failures";
+import type { ReportError } from "../../../shared/reports";
 import type { Search } from "../../legal/lookup-tools/deps";
 import type { FetchedPage } from "../../legal/lookup-tools/read-web-page";
 import type { GatewayPost } from "../../legal/sources/gateway-post";
@@ -12,7 +14,7 @@ import { NOT_SIGNED_IN } from "./as-user";
 export type Gateway = {
   post: GatewayPost;
   getToken: () => string | undefined;
-  reportError: (area: string, error: unknown) => void;
+  reportError: ReportError;
 };
 
 export function createSearch(

@@ -1,8 +1,10 @@
 /** What the checks of citations tell the backend on the side. Nobody waits for it, and a failure changes nothing. */
+
 import type { ConvexHttpClient } from "convex/browser";
 import { makeFunctionReference } from "convex/server";
 import { toPublishedChecks } from "../../../shared/legal/verifier/published-checks";
 import type { CitationVerdict } from "../../../shared/legal/verifier/verdict";
+import type { ReportError } from "../../../shared/reports";
 
 export type StatuteCheckCount = {
   jurisdiction: string;
@@ -21,7 +23,7 @@ export function createCitationReports({
   getAccessToken: () => string | null | undefined;
   newBackendClient: () => Pick<ConvexHttpClient, "setAuth" | "mutation">;
   buildTag: () => string;
-  reportError: (area: string, error: unknown) => void;
+  reportError: ReportError;
 }) {
   /** Files whose checks the backend may hold; a file that has none left must not keep its old ones. */
   const published = new Set<string>();

@@ -1,5 +1,7 @@
 /** Every generated file passes here before anybody sees it as finished: the checks look at it one after another. */
+
 import type { ReviewFlags } from "../../../bridge/records";
+import type { ReportError } from "../../../shared/reports";
 import type { DeliverableScan, FilingSetVerdict } from "../../legal/checks/contract";
 
 /** The paper as the checks before have left it. */
@@ -38,7 +40,7 @@ export function createDeliveryGate({
 }: {
   checks: readonly DeliveryCheck[];
   matterRoot: (matterId: string) => string;
-  reportError: (area: string, error: unknown) => void;
+  reportError: ReportError;
   now?: () => number;
 }) {
   /** Papers of each matter that were last refused for a fault of their filing set. */

@@ -5,7 +5,7 @@
 import { mkdir, rm, stat } from "node:fs/promises";
 import { join } from "node:path";
 import { errorDetail } from "../../../shared/error-detail";
-import { errorCode, type ReportCaught } from "../../../shared/reports";
+import { errorCode, type ReportCaught, type ReportError } from "../../../shared/reports";
 import { extractSpeech, type MediaPrograms, probeDuration } from "./programs";
 
 const INITIAL_DELAY_MS = 30_000;
@@ -56,7 +56,7 @@ export function createSidecarDrain({
   programs: () => MediaPrograms | undefined;
   tempFolder: string;
   reportCaught: ReportCaught;
-  reportError: (area: string, error: unknown, ids?: Record<string, string>) => void;
+  reportError: ReportError;
   now?: () => number;
 }) {
   const timers = new Map<string, { first: NodeJS.Timeout; repeating: NodeJS.Timeout }>();

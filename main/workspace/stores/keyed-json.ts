@@ -13,13 +13,13 @@ export function createKeyedJsonStore<Value extends object>({
   dir,
   empty,
   area,
-  report,
+  reportCaught,
 }: {
   /** Asked each time, since the user-data folder is settled late. */
   dir: () => string;
   empty: () => Value;
   area: string;
-  report: ReportCaught;
+  reportCaught: ReportCaught;
 }): KeyedJsonStore<Value> {
   const values = new Map<string, Promise<Value>>();
   const saving = new Map<string, Promise<void>>();
@@ -33,9 +33,9 @@ export function createKeyedJsonStore<Value extends object>({
       return JSON.parse(await readFile(file, "utf8"));
     } catch (error) {
       if (errorCode(error) !== "ENOENT") {
-        report(area, error instanceof Error ? error.name : "unknown");
+        reportCaught(area, error instanceof Error ? error.name : "unknown");
         await rename(file, `${file}.corrupt-${Date.now()}`).catch((failure) =>
-          report(area, `quarantine-${errorCode(failure)}`),
+          reportCaught(area, `quarantine-${errorCode(failure)}`),
         );
       }
       return empty();

@@ -7,14 +7,14 @@ import { createKeyedCache } from "./keyed-cache";
 import { createKeyedJsonStore } from "./keyed-json";
 
 function openStore(folder: string) {
-  const report = vi.fn();
+  const reportCaught = vi.fn();
   const store = createKeyedJsonStore<Record<string, number>>({
     dir: () => folder,
     empty: () => ({}),
     area: "test-store",
-    report,
+    reportCaught,
   });
-  return { store, report };
+  return { store, reportCaught };
 }
 
 test("what was saved last is what the next start finds, however fast the saves came", async () => {
@@ -34,10 +34,10 @@ test("what was saved last is what the next start finds, however fast the saves c
 test("a damaged file is put aside, and the store goes on", async () => {
   const folder = mkdtempSync(join(tmpdir(), "store-"));
   writeFileSync(join(folder, "m1.json"), '{"a": 1');
-  const { store, report } = openStore(folder);
+  const { store, reportCaught } = openStore(folder);
   const [value, again] = await Promise.all([store.load("m1"), store.load("m1")]);
   expect(again).toBe(value);
-  expect(report.mock.calls).toEqual([["test-store", "SyntaxError"]]);
+  expect(reportCaught.mock.calls).toEqual([["test-store", "SyntaxError"]]);
   await store.save("m1", { b: 2 });
   const [aside, file] = readdirSync(folder).sort().reverse();
   expect(aside).toMatch(/^m1\.json\.corrupt-\d+$/);

@@ -1,4 +1,5 @@
 /** Which chat of the Desk made each of its files. The Desk has no watcher: a turn's files are found when it ends. */
+import type { ReportError } from "../../../shared/reports";
 import { changedFiles, type GeneratedSnapshot } from "../roots";
 import type { KeyedJsonStore } from "../stores/keyed-json";
 
@@ -12,7 +13,7 @@ export function createDeskAttribution({
   snapshot: (organizationId: string) => GeneratedSnapshot;
   /** Throws when nobody is signed in. */
   ownerKey: (organizationId: string) => string;
-  reportError: (area: string, error: unknown, ids?: Record<string, string>) => void;
+  reportError: ReportError;
 }) {
   async function load(organizationId: string): Promise<Record<string, string>> {
     const key = ownerKey(organizationId);

@@ -1,4 +1,5 @@
 /** Which kind of paper a skill has made: whatever its run leaves in the matter's generated files is marked with it. */
+import type { ReportError } from "../../../shared/reports";
 import { changedFiles, type GeneratedSnapshot } from "../roots";
 import type { KeyedJsonStore } from "../stores/keyed-json";
 
@@ -16,7 +17,7 @@ export function createDocTypes({
 }: {
   store: KeyedJsonStore<DocTypes>;
   snapshot: (matterId: string) => GeneratedSnapshot;
-  reportError: (area: string, error: unknown, ids?: Record<string, string>) => void;
+  reportError: ReportError;
 }) {
   const entryFor = async (matterId: string, path: string) => (await store.load(matterId))[path];
 

@@ -2,7 +2,9 @@
  * Which chat wrote a generated file, and which of the matter's documents its turn had read. Turns of one matter may
  * run at once; then each file belongs to the turn whose tool call changed it, or to none while that is unsure.
  */
+
 import type { FileProvenance } from "../../../bridge/records";
+import type { ReportError } from "../../../shared/reports";
 import type { DocumentIds } from "../documents";
 import { changedFiles, type GeneratedSnapshot } from "../roots";
 import type { KeyedJsonStore } from "../stores/keyed-json";
@@ -49,7 +51,7 @@ export function createTurnProvenance({
   signatureOf: (matterId: string, path: string) => string | undefined;
   /** The matter's own documents by path; null when nobody is signed in. */
   documentsByPath: (matterId: string) => Promise<DocumentIds | null>;
-  reportError: (area: string, error: unknown, ids?: Record<string, string>) => void;
+  reportError: ReportError;
   now?: () => number;
 }) {
   const matters = new Map<string, MatterTurns>();

@@ -23,7 +23,7 @@ const openStore = <Value extends object>(name: string) =>
     dir: () => join(userData, name),
     empty: () => ({}) as Value,
     area: name,
-    report: (_area, reason) => fail("", new Error(reason)),
+    reportCaught: (_area, reason) => fail("", new Error(reason)),
   });
 const snapshot = (matterId: string) => roots.snapshotGenerated(roots.matterWorkspaceRoot(matterId));
 const write = (name: string, text = name) => writeFileSync(join(roots.ensureWorkspace("m1").generated, name), text);
