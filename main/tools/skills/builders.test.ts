@@ -1,4 +1,5 @@
 /** The skills that ship with the application, as the assistant uses them: in the jail, by their own examples. */
+import { execFileSync } from "node:child_process";
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { beforeAll, expect, test } from "vitest";
@@ -37,14 +38,17 @@ beforeAll(async () => {
     writeFileSync(join(root, `.tolvo/court-formats/${id}.json`), JSON.stringify(toBuilderRecord(record)));
   }
   const pages = `import fitz, os
-os.makedirs("sources")
+os.makedirs("sources", exist_ok=True)
 for name, count in (("moreno", 60), ("agreement", 2), ("scan", 7)):
     paper = fitz.open()
     for number in range(count): paper.new_page().insert_text((72, 72), f"{name} {number + 1}")
     paper.save(f"sources/{name}.pdf")
 paper[0].get_pixmap().save("sources/schedule.jpg")`;
-  expect(await run("python3", ["-c", pages])).toBe("");
+  makeEvidence(pages);
 });
+
+/** The jail lets no program write evidence, so it comes from outside. */
+const makeEvidence = (script: string) => execFileSync("/usr/bin/python3", ["-c", script], { cwd: root });
 
 async function run(command: string, args: string[]): Promise<string> {
   const { code, stdout, stderr } = await runInSandbox({ root, command, args });
@@ -216,7 +220,7 @@ paper.update_object(field, f"<</Type /Annot /Subtype /Widget /FT /Sig /T (Unseen
 fields = paper.xref_get_key(paper[0].xref, "Annots")[1]
 paper.xref_set_key(paper[0].xref, "Annots", f"{fields[:-1]} {field} 0 R]")
 paper.saveIncr()`;
-  expect(await run("python3", ["-c", form])).toBe("");
+  makeEvidence(form);
   expect(await buildExample("pdf", (spec) => spec.replace("agreement", "form"))).toContain("Wrote");
   const read = `import fitz
 paper = fitz.open("Generated Documents/pdf.pdf")
