@@ -1,5 +1,5 @@
 /** What the started programs find in their environment. */
-import { existsSync, mkdirSync } from "node:fs";
+import { chmodSync, existsSync, mkdirSync } from "node:fs";
 import { join } from "node:path";
 
 /** A packaged build ships these; a start from the sources takes the system's. */
@@ -19,18 +19,21 @@ export function systemPrograms(): NodeJS.ProcessEnv {
 
 /** The environment of a program whose files all lie under the data folder. */
 export function homeOf(data: string, name: string): NodeJS.ProcessEnv {
-  const home = join(data, name);
-  const temporary = join(data, "tmp");
-  for (const folder of [home, temporary]) mkdirSync(folder, { recursive: true });
-  const { XDG_CONFIG_HOME, XDG_DATA_HOME, XDG_CACHE_HOME, XDG_STATE_HOME, ...rest } = process.env;
-  return {
-    ...rest,
-    HOME: home,
-    USERPROFILE: home,
-    APPDATA: home,
-    LOCALAPPDATA: home,
-    TMPDIR: temporary,
-    TEMP: temporary,
-    TMP: temporary,
-  };
+  const home = privateFolder(data, name);
+  const { XDG_CONFIG_HOME, XDG_DATA_HOME, XDG_CACHE_HOME, XDG_STATE_HOME, ...rest } = personsHome(data);
+  return { ...rest, HOME: home, USERPROFILE: home, APPDATA: home, LOCALAPPDATA: home };
+}
+
+/** The environment of the person's own window: their folders, browser and settings, and only passing files in ours. */
+export function personsHome(data: string): NodeJS.ProcessEnv {
+  const temporary = privateFolder(data, "tmp");
+  return { ...process.env, TMPDIR: temporary, TEMP: temporary, TMP: temporary };
+}
+
+/** A folder that no other account of the machine can look into, also when an earlier start made it open to all. */
+export function privateFolder(data: string, name: string): string {
+  const folder = join(data, name);
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
+  chmodSync(folder, 0o700);
+  return folder;
 }

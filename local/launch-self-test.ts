@@ -9,7 +9,7 @@ import { chooseShell, ROOT } from "./launch-shell";
 
 export async function runSelfTest(): Promise<never> {
   const home = mkdtempSync(join(tmpdir(), "tolvo-self-test-"));
-  const { program, args } = await chooseShell({ headless: true });
+  const { program, args } = await chooseShell({ headless: true, debugging: false });
   const child = spawn(program, [...args, "--smoke"], {
     cwd: ROOT,
     env: { ...homeOf(home, "home"), ...systemPrograms(), TOLVO_HEADLESS: "1" },

@@ -4,6 +4,8 @@ import { StartError, startServices } from "./services";
 const data = process.argv[2];
 if (!data) throw new Error("Name the folder for the services' data.");
 
+// The firm's records are for the account that started this, whatever the system allows others by default.
+process.umask(0o077);
 const services = await startServices({ data }).catch((error) => {
   if (!(error instanceof StartError)) throw error;
   console.error(error.message);

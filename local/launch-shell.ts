@@ -8,8 +8,17 @@ import { findBrowser } from "./shell/browser";
 export const ROOT = fileURLToPath(new URL("../..", import.meta.url));
 const FETCH_LIMIT_MS = 120_000;
 
-export async function chooseShell({ headless }: { headless: boolean }): Promise<{ program: string; args: string[] }> {
-  const hooks = ["--require", `${ROOT}local/end-with-parent.cjs`, "--require", `${ROOT}local/shell/hook.cjs`];
+/** The browser's debugging port is open to every account of this machine, so only a start that asks for it has one. */
+export async function chooseShell(options: {
+  headless: boolean;
+  debugging: boolean;
+}): Promise<{ program: string; args: string[] }> {
+  const { headless, debugging } = options;
+  const hooks = ["end-with-parent.cjs", "shell/hook.cjs", "tell-ready.cjs"].flatMap((hook) => [
+    "--require",
+    `${ROOT}local/${hook}`,
+  ]);
+  const port = debugging ? ["--remote-debugging-port=0"] : [];
   const wanted = process.env.TOLVO_SHELL;
   if (wanted && wanted !== "electron" && wanted !== "browser") {
     throw new Error(`TOLVO_SHELL is "electron" or "browser", not "${wanted}".`);
@@ -18,10 +27,13 @@ export async function chooseShell({ headless }: { headless: boolean }): Promise<
     wanted === "browser" || (headless && wanted !== "electron") ? undefined : findElectron(wanted === "electron");
   if (!electron) {
     findBrowser(); // a missing one is said here in a sentence, not by the shell's crash
-    return { program: process.execPath, args: ["--enable-source-maps", ...hooks, `${ROOT}out/bootstrap/bootstrap.js`] };
+    return {
+      program: process.execPath,
+      args: ["--enable-source-maps", ...hooks, `${ROOT}out/bootstrap/bootstrap.js`, ...port],
+    };
   }
   const asRoot = process.getuid?.() === 0 ? ["--no-sandbox"] : [];
-  return { program: electron, args: [...hooks, "--remote-debugging-port=0", ...asRoot, ROOT] };
+  return { program: electron, args: [...hooks, ...port, ...asRoot, ROOT] };
 }
 
 /** The program's path; fetched when it was never tried before, or when it is asked for by name. */

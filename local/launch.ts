@@ -8,14 +8,14 @@ import { homedir } from "node:os";
 import { join, resolve } from "node:path";
 import { parseArgs } from "node:util";
 import { SERVICE_VARIABLES, type ServiceAddresses } from "../shared/services";
-import { homeOf, systemPrograms } from "./launch-environment";
-import { openAppPage } from "./launch-page";
+import { homeOf, personsHome, privateFolder, systemPrograms } from "./launch-environment";
 import { runSelfTest } from "./launch-self-test";
 import { chooseShell, ROOT } from "./launch-shell";
 import { isAlive } from "./shell/alive";
 
 const FIRST_ATTORNEY = "attorney@firm.example";
 const STOP_WAIT_MS = 5_000;
+const READY_LIMIT_MS = 120_000;
 
 type Options = { data: string; joins: boolean; headless: boolean; signIn: string | undefined; links: string[] };
 
@@ -28,27 +28,21 @@ export async function launch(args: string[]): Promise<void> {
 
   try {
     const options = readOptions(args);
-    mkdirSync(options.data, { recursive: true });
+    mkdirSync(options.data, { recursive: true, mode: 0o700 });
     const running = await findRunning(options.data);
     if (options.joins && !running) throw new Error(`Nothing runs on ${options.data}, so there is nothing to join.`);
     const addresses = running ?? (await startServices(options.data, children));
     for (const [name, address] of Object.entries(addresses)) if (address) console.log(`${name}: ${address}`);
     if (options.signIn) await requirePerson(options.signIn, addresses.web);
 
-    const { child, debugging } = await startDesktop(options, addresses);
+    const { child, ready } = await startDesktop(options, addresses);
     children.push(child);
-    const debuggingUrl = await debugging;
-    if (!debuggingUrl) {
+    if (!(await ready)) {
       // A second start on a folder hands its command line to the first and ends.
       if (child.exitCode === 0) console.log("Tolvo Law runs on this folder already; its window comes to the front.");
       return stop(child.exitCode ?? 1);
     }
     child.once("exit", (code) => void stop(code ?? 0));
-    console.log(`debugging: ${debuggingUrl}`);
-    const page = await openAppPage(debuggingUrl);
-    if (options.signIn) await page.waitFor(IS_SIGNED_IN, "the sign-in");
-    await page.waitFor(IS_USABLE, "the window's first screen");
-    page.close();
     console.log("ready");
   } catch (error) {
     console.error(error instanceof Error ? error.message : error);
@@ -114,7 +108,7 @@ async function requirePerson(email: string, web: string): Promise<void> {
 }
 
 async function startServices(data: string, children: ChildProcess[]): Promise<ServiceAddresses> {
-  const child = fork(join(import.meta.dirname, "services.js"), [join(data, "services")], {
+  const child = fork(join(import.meta.dirname, "services.js"), [privateFolder(data, "services")], {
     env: homeOf(data, "home"),
     execArgv: ["--enable-source-maps"],
   });
@@ -127,18 +121,26 @@ async function startServices(data: string, children: ChildProcess[]): Promise<Se
     rmSync(runningFile(data), { force: true });
     if (code !== 0) console.error("The local services have broken off. End the application and start it again.");
   });
-  writeFileSync(runningFile(data), JSON.stringify({ launcher: process.pid, services: child.pid, addresses }));
+  const running = { launcher: process.pid, services: child.pid, addresses };
+  writeFileSync(runningFile(data), JSON.stringify(running), { mode: 0o600 });
   return addresses;
 }
 
 async function startDesktop(options: Options, addresses: ServiceAddresses) {
   const headless =
     options.headless || (process.platform === "linux" && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY);
+  if (headless && !options.headless) {
+    console.log(
+      "There is no display to show a window on. With --headless the start prints an address to drive it over.",
+    );
+  }
   const home = options.joins ? freeHome(options.data) : "home";
+  // Whoever drives the window or plays a second person must not meet, or change, what the person at this machine has.
+  const hasOwnHome = options.joins || options.headless;
   const env: NodeJS.ProcessEnv = {
-    ...homeOf(options.data, home),
+    ...(hasOwnHome ? homeOf(options.data, home) : personsHome(options.data)),
     ...systemPrograms(),
-    TOLVO_USER_DATA: join(options.data, home, "Tolvo Law"),
+    TOLVO_USER_DATA: join(privateFolder(options.data, home), "Tolvo Law"),
     ...Object.fromEntries(
       Object.entries(SERVICE_VARIABLES).map(([name, variable]) => [
         variable,
@@ -148,22 +150,33 @@ async function startDesktop(options: Options, addresses: ServiceAddresses) {
     ...(headless ? { TOLVO_HEADLESS: "1" } : {}),
     ...(options.signIn ? { TOLVO_SIGN_IN_AS: options.signIn } : {}),
   };
-  const { program, args } = await chooseShell({ headless });
+  const { program, args } = await chooseShell({ headless, debugging: options.headless });
   const child = spawn(program, [...args, ...options.links], {
     cwd: ROOT,
     env,
     stdio: ["ignore", "inherit", "pipe", "ipc"],
   });
-  const debugging = new Promise<string | undefined>((done, fail) => {
+  const debugging = new Promise<void>((done) => {
+    if (!options.headless) done();
     child.stderr?.on("data", (data) => {
       const address = /DevTools listening on ws:\/\/([^/]+)/.exec(String(data));
-      if (address) done(`http://${address[1]}`);
-      else process.stderr.write(data);
+      if (!address) return process.stderr.write(data);
+      console.log(`debugging: http://${address[1]}`);
+      done();
     });
-    child.once("error", fail);
-    child.once("exit", () => done(undefined));
   });
-  return { child, debugging };
+  /** False when the program ended before its window could be used. */
+  const ready = new Promise<boolean>((done, fail) => {
+    const timer = setTimeout(() => fail(new Error("Waited in vain for the window's first screen.")), READY_LIMIT_MS);
+    const finish = (isReady: boolean) => {
+      clearTimeout(timer);
+      done(isReady);
+    };
+    child.once("message", () => void debugging.then(() => finish(true)));
+    child.once("error", fail);
+    child.once("exit", () => finish(false));
+  });
+  return { child, ready };
 }
 
 /** Somebody who joins is another person at another computer, with a home of their own. */
@@ -175,10 +188,6 @@ function freeHome(data: string): string {
     return `home-${number}`;
   }
 }
-
-const IS_SIGNED_IN = "api.auth.getSession().then(({ state }) => state === 'unlocked')";
-/** There is something to click, which waiting screens do not have. */
-const IS_USABLE = "document.querySelector('#root :is(button, a[href])') !== null";
 
 function stopOnce(children: ChildProcess[]): (code: number) => Promise<void> {
   let isStopping = false;

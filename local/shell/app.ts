@@ -1,6 +1,6 @@
 /** The application as the desktop process sees it: its folders, its events, its one instance, its end. */
 import { EventEmitter } from "node:events";
-import { mkdirSync } from "node:fs";
+import { existsSync, mkdirSync, readFileSync } from "node:fs";
 import { homedir, tmpdir } from "node:os";
 import { join } from "node:path";
 import { productName, version } from "../../package.json";
@@ -129,10 +129,20 @@ class App extends EventEmitter {
         return join(this.getPath("userData"), "logs");
       case "crashDumps":
         return join(this.getPath("userData"), "Crashpad");
+      case "downloads":
+        return downloadsFolder(home, config);
       default:
         return join(home, name.slice(0, 1).toUpperCase() + name.slice(1));
     }
   }
+}
+
+/** Linux desktops name the folder in the user's language. One that isn't there can't be saved to. */
+function downloadsFolder(home: string, config: string): string {
+  const settings = join(config, "user-dirs.dirs");
+  const text = existsSync(settings) ? readFileSync(settings, "utf8") : "";
+  const named = /^XDG_DOWNLOAD_DIR="(.+)"$/m.exec(text)?.[1]?.replace("$HOME", home);
+  return [named, join(home, "Downloads")].find((folder) => folder && existsSync(folder)) ?? home;
 }
 
 export const app = new App();

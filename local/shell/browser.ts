@@ -35,13 +35,13 @@ export class Browser extends EventEmitter {
 
   constructor(
     readonly program: string,
-    options: { profile: string; headless: boolean; page?: string },
+    options: { profile: string; headless: boolean; page?: string; port?: string | undefined },
   ) {
     super();
     this.setMaxListeners(0);
     this.child = spawn(program, browserArguments(options), { stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"] });
     this.child.stderr?.on("data", (data) => {
-      // Tests and the launcher find the debugging port in this line; the rest is chatter about missing desktops.
+      // Tests find the debugging port in this line; the rest is chatter about missing desktops.
       const line = /DevTools listening on \S+/.exec(String(data));
       if (line) process.stderr.write(`${line[0]}\n`);
     });
@@ -104,7 +104,14 @@ export function findBrowser(): string {
   return found;
 }
 
-function browserArguments(options: { profile: string; headless: boolean; page?: string; isFirst?: boolean }): string[] {
+function browserArguments(options: {
+  profile: string;
+  headless: boolean;
+  page?: string;
+  isFirst?: boolean;
+  /** The switch that opens the debugging port, where somebody asked for one. */
+  port?: string | undefined;
+}): string[] {
   return [
     `--user-data-dir=${options.profile}`,
     ...(options.page ? [`--app=${options.page}`] : []),
@@ -118,7 +125,8 @@ function browserArguments(options: { profile: string; headless: boolean; page?: 
     "--password-store=basic",
     "--use-mock-keychain",
     // With the pipe the browser ends when this process does, however that happened.
-    ...(options.isFirst === false ? [] : ["--remote-debugging-pipe", "--remote-debugging-port=0"]),
+    ...(options.isFirst === false ? [] : ["--remote-debugging-pipe"]),
+    ...(options.port ? [options.port] : []),
     ...(options.headless ? ["--headless=new", `--screen-info={${HEADLESS_SCREEN}}`, "--hide-scrollbars=false"] : []),
     // The second keeps the browser from warning about the first on every window.
     ...(process.getuid?.() === 0 ? ["--no-sandbox", "--test-type"] : []),

@@ -1,8 +1,8 @@
 /** What the operating system does for the application: dialogs, menus, notices, opening things, secrets, power. */
 import { spawn } from "node:child_process";
 import { EventEmitter } from "node:events";
-import { existsSync } from "node:fs";
-import { basename, dirname, join } from "node:path";
+import { existsSync, statSync } from "node:fs";
+import { basename, dirname, join, resolve } from "node:path";
 import { app } from "./app";
 import { isHeadless } from "./host";
 import { isScripted, record } from "./script";
@@ -49,15 +49,42 @@ export const dialog = {
   async showSaveDialog(...args: WithWindow<Electron.SaveDialogOptions>): Promise<Electron.SaveDialogReturnValue> {
     const [window, options] = split(args);
     const reply = record<string>("showSaveDialog", options);
-    const { title = "Save as", buttonLabel = "Save", defaultPath = "" } = options;
-    const value = dirname(defaultPath) === "." ? join(app.getPath("downloads"), defaultPath) : defaultPath;
-    const question = { kind: "text" as const, title, value, button: buttonLabel };
-    const filePath = reply ?? (isScripted() ? undefined : await window?.webContents.ask(question));
-    return typeof filePath === "string" && filePath !== ""
-      ? { canceled: false, filePath }
-      : { canceled: true, filePath: "" };
+    const filePath = reply ?? (isScripted() || !window ? undefined : await askWhereTo(window, options));
+    return filePath ? { canceled: false, filePath } : { canceled: true, filePath: "" };
   },
 };
+
+/** A path that can be written to, and over another file only when the user said so. */
+async function askWhereTo(window: BrowserWindow, options: Electron.SaveDialogOptions): Promise<string | undefined> {
+  const { title = "Save as", buttonLabel = "Save", defaultPath = "" } = options;
+  const suggested = resolve(app.getPath("downloads"), defaultPath);
+  let value = suggested;
+  let problem = "";
+  for (;;) {
+    const typed = await window.webContents.ask({ kind: "text", title, value, button: buttonLabel, problem });
+    if (typeof typed !== "string" || !typed.trim()) return undefined;
+    // A bare name belongs beside the suggested one, not where this program happens to run.
+    const path = resolve(dirname(suggested), typed.trim().replace(/^~(?=$|[\\/])/, app.getPath("home")));
+    value = path;
+    problem = "";
+    if (!existsSync(dirname(path))) problem = `There is no folder ${dirname(path)}.`;
+    else if (!existsSync(path)) return path;
+    else if (statSync(path).isDirectory()) problem = "This is a folder. Add a name for the file.";
+    else if (await confirmReplacing(window, path)) return path;
+  }
+}
+
+async function confirmReplacing(window: BrowserWindow, path: string): Promise<boolean> {
+  const chosen = await window.webContents.ask({
+    kind: "message",
+    title: `Replace “${basename(path)}”?`,
+    message: `A file of this name is in ${dirname(path)} already. Its contents would be lost.`,
+    detail: "",
+    buttons: ["Replace", "Keep it"],
+    defaultId: 1,
+  });
+  return chosen === 0;
+}
 
 async function chooseFiles(window: BrowserWindow, options: OpenOptions): Promise<string[]> {
   const folders = options.properties?.includes("openDirectory") ?? false;

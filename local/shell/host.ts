@@ -52,7 +52,12 @@ export async function startHost(options: {
   const profile = join(options.userData, "browser");
   const headless = isHeadless();
   await releaseProfile(profile);
-  const browser = new Browser(findBrowser(), { profile, headless, page: server.blankPage });
+  const browser = new Browser(findBrowser(), {
+    profile,
+    headless,
+    page: server.blankPage,
+    port: process.argv.find((argument) => argument.startsWith("--remote-debugging-port=")),
+  });
   await browser.send("Target.setDiscoverTargets", { discover: true });
   await browser.send("Storage.setCookies", {
     cookies: [{ ...server.cookie, url: server.origin, httpOnly: true, sameSite: "Strict" }],

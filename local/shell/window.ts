@@ -16,6 +16,8 @@ type BrowserBounds = {
 type Rectangle = { x: number; y: number; width: number; height: number };
 
 const CLOSE_LIMIT_MS = 2_000;
+/** A page that leaves this soon after it began to load something is not being closed. */
+const RELOAD_WINDOW_MS = 1_000;
 
 const windows = new Map<number, BrowserWindow>();
 let host: Promise<Host> | undefined;
@@ -190,9 +192,23 @@ export class BrowserWindow extends EventEmitter {
   }
 
   private async attach() {
-    const { browser, targetId } = await this.target;
+    const { browser, targetId, sessionId } = await this.target;
+    let loadingSince = 0;
+    for (const event of ["Page.frameStartedNavigating", "Page.frameRequestedNavigation"]) {
+      browser.on(event, ({ frameId, navigationType = "" }: { frameId: string; navigationType?: string }) => {
+        if (frameId === targetId && !/sameDocument/i.test(navigationType)) loadingSince = Date.now();
+      });
+    }
+    // Every page of ours asks before it is left, so that a click on the window's close button comes by here first.
+    browser.on("Page.javascriptDialogOpening", ({ type }: { type: string }, from) => {
+      if (from !== sessionId || type !== "beforeunload") return;
+      let isPrevented = false;
+      const isClosing = Date.now() - loadingSince > RELOAD_WINDOW_MS;
+      if (isClosing) this.emit("close", { preventDefault: () => (isPrevented = true) });
+      browser.send("Page.handleJavaScriptDialog", { accept: !isPrevented }, sessionId).catch(() => {});
+    });
     browser.on("Target.targetDestroyed", (gone: { targetId: string }) => {
-      // The user closed it in the browser, where nobody can hold it back any more.
+      // Closed at once, as by a browser that ends: nobody can hold it back any more.
       if (gone.targetId !== targetId || this.destroyed) return;
       this.emit("close", { preventDefault: () => {} });
       this.destroy();

@@ -22,7 +22,7 @@ export type ToPage =
 /** Questions that the operating system would put; without one the page shows them. */
 export type Question =
   | { kind: "message"; title: string; message: string; detail: string; buttons: string[]; defaultId: number }
-  | { kind: "text"; title: string; value: string; button: string }
+  | { kind: "text"; title: string; value: string; button: string; problem: string }
   | { kind: "files"; multiple: boolean; folders: boolean; accept: string };
 
 /** What the page's half must know of the window it runs in. */

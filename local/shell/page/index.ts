@@ -53,6 +53,8 @@ function createElectron(config: PageConfig) {
   const tellFocus = () => tell({ kind: "focus", isFocused: document.hasFocus() });
   for (const event of ["focus", "blur", "load"]) addEventListener(event, tellFocus);
   addEventListener("resize", () => tell({ kind: "resized" }));
+  // The shell answers the browser's question for the user: only it knows whether something would be lost.
+  addEventListener("beforeunload", (event) => event.preventDefault());
   holdNavigation(tell);
 
   return {

@@ -15,14 +15,22 @@ export function askUser(question: Question): Promise<unknown> {
   } else {
     field = document.createElement("input");
     field.value = question.value;
-    field.style.cssText = "width:100%;box-sizing:border-box;font:inherit;padding:6px 8px;margin-top:8px";
+    field.setAttribute("aria-label", question.title);
+    field.style.cssText =
+      "width:100%;box-sizing:border-box;font:inherit;padding:6px 8px;margin-top:12px;border:1px solid #c8cfda;border-radius:6px";
+    field.onkeydown = (event) => {
+      if (event.key === "Enter" && !event.isComposing) buttons.querySelector("button")?.click();
+    };
     dialog.append(field);
+    if (question.problem) dialog.append(paragraph(question.problem, "alert"));
   }
   const labels = question.kind === "message" ? question.buttons : [question.button, "Cancel"];
   return new Promise((done) => {
     labels.forEach((label, index) => {
       const button = document.createElement("button");
       button.textContent = label;
+      button.style.cssText =
+        "font:inherit;font-weight:600;padding:6px 14px;border:1px solid #c8cfda;border-radius:6px;background:#fff;cursor:pointer";
       button.autofocus = question.kind === "message" && index === question.defaultId;
       button.onclick = () => {
         if (question.kind === "message") done(index);
@@ -62,7 +70,7 @@ async function askFiles(question: Question & { kind: "files" }): Promise<number[
 function createDialog(title: string) {
   const dialog = document.createElement("dialog");
   dialog.style.cssText =
-    "margin:auto;border:1px solid #c8cfda;border-radius:10px;padding:20px;max-width:28rem;font:14px/20px system-ui";
+    "margin:auto;border:1px solid #c8cfda;border-radius:10px;padding:20px;width:min(34rem,90vw);box-sizing:border-box;font:14px/20px system-ui";
   const heading = document.createElement("strong");
   heading.textContent = title;
   const buttons = document.createElement("div");
@@ -72,9 +80,10 @@ function createDialog(title: string) {
   return { dialog, buttons };
 }
 
-function paragraph(text: string): HTMLElement {
+function paragraph(text: string, role = ""): HTMLElement {
   const element = document.createElement("p");
   element.textContent = text;
+  if (role) element.role = role;
   element.style.cssText = "margin:8px 0 0;white-space:pre-line";
   return element;
 }
