@@ -1,4 +1,7 @@
-import { load } from "exifreader";
+import * as exifReader from "exifreader";
+
+/** Node takes the package for one value; a bundler finds its parts. */
+const { load } = (exifReader as { default?: typeof exifReader }).default ?? exifReader;
 
 export type PhotoFact = { label: string; value: string };
 
