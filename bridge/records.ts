@@ -165,6 +165,8 @@ export type GeneratedFileEntry = {
   docType?: string;
   reviewFlags?: ReviewFlags;
   provenance?: FileProvenance;
+  /** As a turn wrote it; absent when a person has changed it since. */
+  byTurn?: true;
   editorStructure?: EditorStructure | null;
 };
 export type DeskGeneratedFileEntry = {

@@ -127,6 +127,7 @@ function make() {
     reportCaught,
     docTypeFor: docTypes.docTypeFor,
     provenanceFor: turns.provenanceFor,
+    isTurnsWork: turns.isTurnsWork,
     savedAt: firmCopies.savedAt,
   });
   const watcher = createGeneratedWatcher({

@@ -109,6 +109,7 @@ export function turnOn({
     reportCaught: report,
     docTypeFor: async () => undefined,
     provenanceFor: async () => undefined,
+    isTurnsWork: async () => true,
   });
   const turns = createRunningTurns(report);
   const watcher = createGeneratedWatcher({

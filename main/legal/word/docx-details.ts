@@ -68,6 +68,13 @@ export function docxDanglingPictureCount(bytes: Uint8Array): number | undefined 
   return counts.reduce<number>((sum, count) => sum + (count ?? 0), 0);
 }
 
+/** Whether the body shows anything but text. */
+export function docxHasPictures(bytes: Uint8Array): boolean {
+  const xml = openWordFile(bytes)?.text("word/document.xml") ?? "";
+  for (let tag = nextTag(xml, 0); tag; tag = nextTag(xml, tag.end)) if (PICTURES.has(tag.name)) return true;
+  return false;
+}
+
 const PICTURES = new Set(["w:drawing", "w:pict"]);
 const PICTURE_TARGETS = new Set(["r:embed", "r:link", "r:id"]);
 /** Only these have to name an image: a logo may also lead to a web site, and a drawing may hold a chart. */

@@ -34,6 +34,7 @@ export function createFileRecords({
   gate,
   docTypeFor,
   provenanceFor,
+  isTurnsWork,
   savedAt,
   reportCaught,
 }: {
@@ -41,6 +42,7 @@ export function createFileRecords({
   gate: DeliveryGate;
   docTypeFor: (matterId: string, path: string) => Promise<string | undefined>;
   provenanceFor: (matterId: string, path: string) => Promise<FileProvenance | undefined>;
+  isTurnsWork: (matterId: string, path: string) => Promise<boolean>;
   savedAt: FirmCopies["savedAt"];
   reportCaught: ReportCaught;
 }) {
@@ -75,6 +77,7 @@ export function createFileRecords({
       ...(docType && { docType }),
       ...(reviewFlags && { reviewFlags }),
       ...(provenance && { provenance }),
+      ...((await isTurnsWork(matterId, path)) && { byTurn: true }),
       ...(editorStructure !== undefined && { editorStructure }),
     };
   }

@@ -28,6 +28,7 @@ function setUp(watch = watchFolder) {
     reportCaught,
     docTypeFor: async (_matterId, path) => (path.endsWith("Memo.docx") ? "memo" : undefined),
     provenanceFor: async () => ({ chatId: "c1", sourceDocumentIds: [] }),
+    isTurnsWork: async () => false,
     savedAt,
   });
   const hostWrites = createHostWrites();

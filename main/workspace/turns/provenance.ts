@@ -17,7 +17,11 @@ const RECENT_INPUTS = 6;
 const RECENT_INPUT_CHARS = 8_000;
 const MIN_TELLING_NAME = 4;
 
-export type StoredProvenance = FileProvenance & { recordedAt?: number };
+export type StoredProvenance = FileProvenance & {
+  recordedAt?: number;
+  /** Of the file as the turn left it. */
+  signature?: string;
+};
 
 export type TurnRecord = {
   matterId: string;
@@ -162,12 +166,15 @@ export function createTurnProvenance({
         if (matter.running.length === 0) matters.delete(matterId);
       }
       try {
-        const files = creditedFiles(turn, snapshot(matterId));
+        const current = snapshot(matterId);
+        const files = creditedFiles(turn, current);
         if (files.length === 0) return;
         const sourceDocumentIds = await readBy(turn);
         const stored = await store.load(matterId);
         const recordedAt = now();
-        for (const path of files) stored[path] = { chatId, sourceDocumentIds, recordedAt };
+        for (const path of files) {
+          stored[path] = { chatId, sourceDocumentIds, recordedAt, signature: current.get(path) };
+        }
         dropOldest(stored, MAX_STORED_FILES);
         await store.save(matterId, stored);
       } catch (error) {
@@ -192,6 +199,14 @@ export function createTurnProvenance({
         reportError("turn-provenance", error);
         return undefined;
       }
+    },
+
+    /** Whether the file is as a turn wrote it, and nobody has changed it since. */
+    async isTurnsWork(matterId: string, path: string): Promise<boolean> {
+      const signature = signatureOf(matterId, path);
+      const isNew = (turn: TurnRecord) => turn.before.get(path) !== signature;
+      if (matters.get(matterId)?.running.some(isNew)) return true;
+      return signature !== undefined && (await store.load(matterId))[path]?.signature === signature;
     },
 
     /** The files that were made together with this one; null when no turn is known to have made it. */

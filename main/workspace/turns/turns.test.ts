@@ -64,6 +64,11 @@ test("a turn's files carry its chat and what it had read, while it runs and afte
   await turns.settleTurn(turn);
   expect(await turns.provenanceFor("m1", generated("Memo.docx"))).toEqual(provenance);
   expect(await turns.provenanceFor("m1", generated("Old.docx"))).toBeUndefined();
+  const isTurnsWork = () =>
+    Promise.all(["Memo.docx", "Old.docx"].map((name) => turns.isTurnsWork("m1", generated(name))));
+  expect(await isTurnsWork()).toEqual([true, false]);
+  write("Memo.docx", "corrected by hand");
+  expect(await isTurnsWork()).toEqual([false, false]);
 
   await turns.forget("m1", [generated("Memo.docx")]);
   expect(await turns.turnSiblingsOf("m1", generated("Memo.docx"))).toBeNull();

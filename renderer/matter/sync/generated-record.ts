@@ -33,7 +33,26 @@ export function generatedRecord(
   };
 }
 
-function storedFlags({ scanned, citationsSwept, emptyBody, pendingPageLimit, hits }: ReviewFlags, scannedAt: number) {
+/** For a lawyer's eyes: the checks' own words tell the assistant how to build the file anew. */
+const DEFECTS: Record<string, string> = {
+  repeated_date_field: "a date that changes when opened stands in many paragraphs",
+  dangling_picture: "a picture is missing from the file",
+  stand_in_record: "pages named as record were drawn by a program, not taken from their source",
+  filing_set: "doesn't match the other papers filed with it",
+};
+
+function storedFlags(
+  { scanned, citationsSwept, emptyBody, pendingPageLimit, hits: found, renderDefect }: ReviewFlags,
+  scannedAt: number,
+) {
+  const defect = renderDefect && {
+    pattern: `requirement_${renderDefect.code}`,
+    match: DEFECTS[renderDefect.code] ?? "may not look as intended",
+    unit: 0,
+    unitKind: "paragraph" as const,
+    snippet: renderDefect.detail.slice(0, 200),
+  };
+  const hits = defect ? [...found, defect] : found;
   return {
     scanned,
     citationsSwept,

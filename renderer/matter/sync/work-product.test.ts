@@ -148,7 +148,7 @@ test("only what the checks have seen goes up, and a broken paper stays announced
   disk["Memo.docx"] = "memo, better";
   uploads.push(sync.upload(file("Memo.docx")));
   disk["Memo.docx"] = "broken";
-  uploads.push(sync.upload(file("Memo.docx", { reviewFlags })));
+  uploads.push(sync.upload(file("Memo.docx", { reviewFlags, byTurn: true })));
   release();
   await Promise.all(uploads);
   expect(store.platform.getFailures("m1")).toMatchObject([{ message: "A picture is missing." }]);
@@ -264,8 +264,8 @@ test("empty and broken papers stay here, with their reason; other kinds of files
   const flags: ReviewFlags = { scanned: true, hits: [], citationsSwept: false };
   const renderDefect = { code: "dangling_picture", detail: "A picture is missing." };
   disk = { "Empty.docx": "x", "Broken.docx": "x", "old.rtf": "x", "nothing.md": "" };
-  await sync.upload(file("Empty.docx", { reviewFlags: { ...flags, emptyBody: true } }));
-  await sync.upload(file("Broken.docx", { reviewFlags: { ...flags, renderDefect } }));
+  await sync.upload(file("Empty.docx", { byTurn: true, reviewFlags: { ...flags, emptyBody: true } }));
+  await sync.upload(file("Broken.docx", { byTurn: true, reviewFlags: { ...flags, renderDefect } }));
   await sync.upload(file("old.rtf"));
   await sync.upload(file("nothing.md"));
   expect(saved).toEqual([]);
@@ -273,6 +273,17 @@ test("empty and broken papers stay here, with their reason; other kinds of files
   expect(failures.map(({ fileName, message }) => [fileName, message.slice(0, 21)]).sort()).toEqual([
     ["Broken.docx", "A picture is missing."],
     ["Empty.docx", "Tolvo produced an emp"],
+  ]);
+});
+
+test("what a person has corrected is saved with its findings", async () => {
+  const sync = createWorkProductSync(surroundings);
+  const renderDefect = { code: "dangling_picture", detail: "Rebuild the document." };
+  await sync.upload(
+    file("Memo.docx", { reviewFlags: { scanned: true, hits: [], citationsSwept: false, renderDefect } }),
+  );
+  expect(saved).toMatchObject([
+    { reviewFlags: { count: 1, items: [{ match: "a picture is missing from the file" }] } },
   ]);
 });
 

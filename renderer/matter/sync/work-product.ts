@@ -88,7 +88,9 @@ export function createWorkProductSync({
     [matterId, relativePath, fileSize, modified].join(":");
 
   function refuse(file: GeneratedFileEntry): boolean {
-    const { relativePath, fileName, reviewFlags } = file;
+    const { relativePath, fileName, reviewFlags, byTurn } = file;
+    // What a person has written is his to judge: it is saved with what the checks found.
+    if (!byTurn) return false;
     const fail = (message: string, mark: { emptyBody: true } | { brokenRender: true }) =>
       failures.markSyncFailed({ matterId, relativePath, fileName, message, failedAt: Date.now(), ...mark }, file);
     const reportOnce = (area: string, reason: string, key: string) => {

@@ -59,6 +59,8 @@ test("a Word file is read with its notes, its body font and its live dates", asy
   ]);
   expect(letter.renderDefect).toBeUndefined();
 
+  const photographs = "<w:p><w:r><w:drawing></w:drawing></w:r></w:p>";
+  expect(await scan("Photographs.docx", makeDocx(parts(photographs)))).not.toHaveProperty("emptyBody");
   const stamped = await scan("a.docx", makeDocx(parts(dated.repeat(3))));
   expect(stamped).toMatchObject({ emptyBody: true, renderDefect: { code: "repeated_date_field" } });
   expect(stamped.renderDefect?.detail).toContain('A live date field (DATE \\@ "MMMM d") is stamped into 3 paragraphs');

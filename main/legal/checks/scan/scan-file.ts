@@ -4,7 +4,7 @@ import { extname } from "node:path";
 import type { ReviewHit } from "../../../../bridge/records";
 import { errorCode } from "../../../../shared/reports";
 import { reportCaught } from "../../../shell/report";
-import { docxBodyFont } from "../../word/docx-details";
+import { docxBodyFont, docxHasPictures } from "../../word/docx-details";
 import { docxNoteParagraphs, docxParagraphs } from "../../word/docx-text";
 import type { DeliverableScan } from "../contract";
 import { standInRecordDefect } from "./drawn-records";
@@ -65,7 +65,7 @@ function scanWordFile(bytes: Uint8Array): DeliverableScan {
   return {
     scanned: true,
     hits: [...scanPlaceholders(units, "paragraph").map(withNote), ...dates.hits],
-    ...(isEmptyBody(body) && { emptyBody: true }),
+    ...(isEmptyBody(body) && !docxHasPictures(bytes) && { emptyBody: true }),
     ...(renderDefect && { renderDefect }),
     units,
     unitKind: "paragraph",
