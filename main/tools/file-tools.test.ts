@@ -10,7 +10,7 @@ import { createWriteFileTool } from "./write-file";
 const reports: string[] = [];
 const reportCaught = (area: string, reason: string) => reports.push(`${area}: ${reason}`);
 const readFile = createReadFileTool({ reportCaught });
-const listFiles = createListFilesTool();
+const listFiles = createListFilesTool({ reportCaught: () => undefined });
 const search = createSearchTool({ reportCaught });
 const writeFile = createWriteFileTool({ reportCaught });
 const lines = (count: number) => Array.from({ length: count }, (_, index) => `line ${index + 1}`).join("\n");
@@ -179,4 +179,24 @@ test("a search says when it was cut, refused or could not run", async () => {
   const huge = await runTool(search, { query: "word", glob: "huge.txt" }, toolContext(root));
   expect(huge.matches).toHaveLength(1);
   expect(huge.note).toContain("1 match(es) sit on lines too long to show (in huge.txt)");
+});
+
+test("no search and no list passes for complete while documents are still on their way", async () => {
+  const root = makeWorkspace({ ".tolvo/text/sources/a.pdf.txt": "word" });
+  const texts = {
+    complete: async () => ["sources/b.pdf"],
+    notHere: async () => ["sources/b.pdf", "Client Files/c.pdf"],
+  };
+  const found = await runTool(createSearchTool({ texts, reportCaught }), { query: "nothing" }, toolContext(root));
+  expect(found.note).toMatch(/^NOT SEARCHED: the text of 1 document\(s\).*: sources\/b\.pdf\./);
+  const listed = await runTool(createListFilesTool({ texts, reportCaught }), { dir: "sources" }, toolContext(root));
+  expect(listed.files).toEqual(["sources/a.pdf", "sources/b.pdf"]);
+
+  const fail = () => Promise.reject(new Error("offline"));
+  const offline = { texts: { complete: fail, notHere: fail }, reportCaught };
+  const unsure = expect.stringContaining("firm's records can't be reached");
+  expect(await runTool(createSearchTool(offline), { query: "word" }, toolContext(root))).toMatchObject({
+    note: unsure,
+  });
+  expect(await runTool(createListFilesTool(offline), {}, toolContext(root))).toMatchObject({ note: unsure });
 });

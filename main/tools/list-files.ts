@@ -1,10 +1,12 @@
 import { type Dirent, readdirSync } from "node:fs";
 import { join, relative, sep } from "node:path";
 import { z } from "zod";
+import { errorCode, type ReportCaught } from "../../shared/reports";
 import { TOLVO_TEXT_DIR } from "../../shared/workspace-paths";
 import { ResultBudget, TOOL_RESULT_MAX_CHARS } from "../agent/result-budget";
 import { buildTool } from "../agent/tool";
 import { isPassingName } from "../workspace/generated/deliverables";
+import type { MatterTexts } from "../workspace/mirror/texts";
 import { resolveInRoot } from "../workspace/safe-paths";
 
 const DEFAULT_MAX_ENTRIES = 1000;
@@ -25,7 +27,10 @@ const IGNORE_DIRS = new Set([
 
 const PROMPT = `List files of the matter workspace by workspace-relative path, to find out which documents exist before you read or search. The list holds every processed document of the matter, also those that are not on this computer yet (reading one downloads it). A document uploaded a moment ago is listed once it has finished processing: when the user says a file was just added and it is not listed, list again before you say it is missing.`;
 
-export const createListFilesTool = () =>
+const NOT_CONFIRMED =
+  "The firm's records can't be reached, so documents that are not on this computer yet may be missing from this list. Tell the user so before you say that a document is not in the matter.";
+
+export const createListFilesTool = ({ texts, reportCaught }: { texts?: MatterTexts; reportCaught: ReportCaught }) =>
   buildTool({
     name: "listFiles",
     userFacingName: () => "List Files",
@@ -51,10 +56,15 @@ export const createListFilesTool = () =>
       const folder = resolveInRoot(root, dir ?? ".");
       const cap = Math.min(asked, LIST_MAX_ENTRIES);
       yield { type: "list", stage: "walking", dir };
-      const { paths, isMissing, wasStopped } = collectPaths(root, folder);
+      const elsewhere = await texts?.notHere().catch((error) => {
+        reportCaught("tool-list-files", errorCode(error, "records-unknown"));
+        return "unknown" as const;
+      });
+      const isUnsure = elsewhere === "unknown";
+      const { paths, isMissing, wasStopped } = collectPaths(root, folder, isUnsure ? [] : elsewhere);
       if (isMissing && paths.length === 0) {
         yield { type: "list", stage: "done", count: 0 };
-        const note = `Directory "${dir ?? "."}" does not exist in this workspace.`;
+        const note = `Directory "${dir ?? "."}" does not exist in this workspace.${isUnsure ? ` ${NOT_CONFIRMED}` : ""}`;
         return { root: dir ?? ".", files: [], truncated: false, note };
       }
 
@@ -63,8 +73,10 @@ export const createListFilesTool = () =>
       const files = fit === -1 ? paths : paths.slice(0, fit);
       const omitted = paths.length - files.length;
       yield { type: "list", stage: "done", count: files.length };
-      if (omitted === 0 && !wasStopped) return { root: dir ?? ".", files, truncated: false };
-      const note = listCutNote({
+      if (omitted === 0 && !wasStopped) {
+        return { root: dir ?? ".", files, truncated: false, ...(isUnsure && { note: NOT_CONFIRMED }) };
+      }
+      const cutNote = listCutNote({
         folder: toRelPath(root, folder),
         returned: files.length,
         rest: paths.slice(files.length),
@@ -73,14 +85,15 @@ export const createListFilesTool = () =>
         cap,
         asked,
       });
+      const note = isUnsure ? `${cutNote} ${NOT_CONFIRMED}` : cutNote;
       return { root: dir ?? ".", files, truncated: true, omitted, note };
     },
   });
 
 type Listing = { paths: string[]; isMissing: boolean; wasStopped: boolean };
 
-/** The folder's visible files, and the documents of which only the extracted text is here. */
-function collectPaths(root: string, folder: string): Listing {
+/** The folder's visible files, the documents of which only the extracted text is here, and those still elsewhere. */
+function collectPaths(root: string, folder: string, elsewhere: readonly string[] = []): Listing {
   const found = new Set<string>();
   const walkInto = (start: string, nameOf: (path: string) => string | undefined) => {
     try {
@@ -103,6 +116,8 @@ function collectPaths(root: string, folder: string): Listing {
     : walkInto(join(root, TOLVO_TEXT_DIR, folderPath), (path) =>
         path.endsWith(".txt") ? path.slice(TOLVO_TEXT_DIR.length + 1, -".txt".length) : undefined,
       );
+  const inFolder = folderPath === "" ? "" : `${folderPath}/`;
+  for (const path of elsewhere) if (path.startsWith(inFolder) && found.size < WALK_CEILING) found.add(path);
   return {
     paths: [...found].sort(),
     isMissing: visible === "missing",

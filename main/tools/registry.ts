@@ -17,6 +17,7 @@ import {
   type StatuteDeps,
 } from "../legal/lookup-tools/statute-tools";
 import { createWebSearchTool } from "../legal/lookup-tools/web-search";
+import type { MatterTexts } from "../workspace/mirror/texts";
 import type { HydrateText } from "../workspace/safe-paths";
 import { type AskUserDeps, createAskUserTool } from "./ask-user";
 import { createMaterializeDocumentsTool } from "./documents/materialize-documents";
@@ -57,6 +58,7 @@ import { createWriteFileTool } from "./write-file";
 export type MatterToolDeps = Partial<ReadDocumentDeps> &
   Pick<ViewDocumentDeps, "fetchImageRendition"> & {
     hydrateText?: HydrateText;
+    texts?: MatterTexts;
     rgPath?: string;
     skills?: SkillRecord[];
     skillApprovals?: SkillApprovalsStore;
@@ -94,7 +96,7 @@ export function buildMatterToolRegistry(deps: MatterToolDeps): ToolRegistry {
 }
 
 function* workspaceTools({ run = runInSandbox, changes, ...deps }: MatterToolDeps): Generator<Tool> {
-  const { hydrate, rgPath = bundledRgPath(), skills, skillApprovals, reportCaught } = deps;
+  const { hydrate, rgPath = bundledRgPath(), skills, skillApprovals, texts, reportCaught } = deps;
   const papers = createKnownPapers(reportCaught);
   yield papers.reading(createReadFileTool(deps));
   yield papers.reading(createReadDocumentTool({ ...deps, run }));
@@ -103,8 +105,8 @@ function* workspaceTools({ run = runInSandbox, changes, ...deps }: MatterToolDep
   if (hydrate) yield createMaterializeDocumentsTool({ hydrate, reportCaught });
   const writeFile = papers.writing(createWriteFileTool({ reportCaught }), touchedByWrite);
   yield changes?.following(writeFile, changedByWrite) ?? writeFile;
-  yield createListFilesTool();
-  yield createSearchTool({ rgPath, reportCaught });
+  yield createListFilesTool({ texts, reportCaught });
+  yield createSearchTool({ rgPath, texts, reportCaught });
   const runTool = papers.writing(createRunTool(run), touchedByRun);
   yield changes?.following(runTool, changedByRun) ?? runTool;
   if (skills) yield createUseSkillTool(skills, skillApprovals);

@@ -4,6 +4,7 @@ import { z } from "zod";
 import { errorCode, type ReportCaught } from "../../shared/reports";
 import { ResultBudget, TOOL_RESULT_MAX_CHARS } from "../agent/result-budget";
 import { buildTool } from "../agent/tool";
+import type { MatterTexts } from "../workspace/mirror/texts";
 import {
   classifyRgError,
   dedupeMirrorHits,
@@ -22,14 +23,23 @@ const EVENT_HEAD_CHARS = 4096;
 
 const PROMPT = `Full-text search across the matter's documents: the extracted text of every document, scans included, plus any plain-text files. Results are lines, keyed to the real document path. Lines end where the page's lines end, so look for a rare word or two rather than a whole phrase. Follow a hit with readDocument on that path, whose text carries [p.N] page markers, and cite it as [path p.N: "quote"]. One call returns at most ${SEARCH_MAX_RESULTS} matches and ${TOOL_RESULT_MAX_CHARS} characters; a very long line shows ${SNIPPET_CHARS} characters around the match. When the note says the result was cut, narrow the query or the glob.`;
 
-export const createSearchTool = ({ rgPath = "rg", reportCaught }: { rgPath?: string; reportCaught: ReportCaught }) =>
+export const createSearchTool = ({
+  rgPath = "rg",
+  texts,
+  reportCaught,
+}: {
+  rgPath?: string;
+  texts?: MatterTexts;
+  reportCaught: ReportCaught;
+}) =>
   buildTool({
     name: "search",
     userFacingName: () => "Search",
     isReadOnly: true,
     isConcurrencySafe: true,
     untrustedOutput: true,
-    timeout: 60_000,
+    // The texts that are still missing may take most of it.
+    timeout: 120_000,
     prompt: () => PROMPT,
     inputSchema: () =>
       z.object({
@@ -49,10 +59,12 @@ export const createSearchTool = ({ rgPath = "rg", reportCaught }: { rgPath?: str
     async *call({ query, glob, maxResults: asked = DEFAULT_MAX, ignoreCase }, { projectPath: root, abortSignal }) {
       const cap = Math.min(asked, SEARCH_MAX_RESULTS);
       yield { type: "search", stage: "searching", query };
+      const unseen = await textsNotSeen(texts, abortSignal, reportCaught);
       const args = rgSearchArgs({ query, glob, ignoreCase }, cap);
       const found = await runRipgrep({ rgPath, args, root, cap, abortSignal, reportCaught });
       const matches = dedupeMirrorHits(found.hits);
-      const note = found.isUnavailable ? "" : searchNote({ ...found, matches, cap, asked });
+      const cutNote = found.isUnavailable ? "" : searchNote({ ...found, matches, cap, asked });
+      const note = [unseen, cutNote].filter(Boolean).join(" ");
       yield { type: "search", stage: "done", count: matches.length };
       return {
         query,
@@ -63,6 +75,22 @@ export const createSearchTool = ({ rgPath = "rg", reportCaught }: { rgPath?: str
       };
     },
   });
+
+const NAMED_UNSEEN = 12;
+
+/** What to say of the documents that this search can't have looked into. */
+async function textsNotSeen(texts: MatterTexts | undefined, stop: AbortSignal, reportCaught: ReportCaught) {
+  try {
+    const missing = (await texts?.complete(stop)) ?? [];
+    if (missing.length === 0) return "";
+    const more = missing.length - NAMED_UNSEEN;
+    const names = missing.slice(0, NAMED_UNSEEN).join(", ") + (more > 0 ? ` and ${more} more` : "");
+    return `NOT SEARCHED: the text of ${missing.length} document(s) has not reached this computer yet: ${names}. Search again before you say that something is not in the matter, and if they are still missing then, tell the user that they were not searched.`;
+  } catch (error) {
+    reportCaught("tool-search", errorCode(error, "texts-unknown"));
+    return "It could not be confirmed that the texts of all documents are on this computer, for the firm's records can't be reached: some may not have been searched. Tell the user so before you say that something is not in the matter.";
+  }
+}
 
 type Found = {
   hits: FoundHit[];

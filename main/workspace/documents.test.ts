@@ -4,6 +4,7 @@ import { dirname, join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
 import type { CatalogDocument, MatterFeeds } from "./catalog";
 import { createMatterDocuments } from "./documents";
+import { createMatterTexts } from "./mirror/texts";
 import { createMirrorUpkeep } from "./mirror/upkeep";
 import { createWorkspaceRoots } from "./roots";
 
@@ -230,4 +231,30 @@ test("copies that belong to no document go, but neither people's own files nor d
     "Lease.pdf.txt",
     "My notes.docx",
   ]);
+});
+
+test("the texts that a search needs are fetched first, and those that can't be had in time are named", async () => {
+  feeds = {
+    matter: [row("a", "Lease.pdf"), row("b", "Scan.pdf", { status: "processing" }), row("c", "Slow.pdf")],
+    client: [],
+    related: [],
+  };
+  const { documents, root } = setUp();
+  const textsOf = createMatterTexts({
+    documents: {
+      catalogs: documents.catalogs,
+      bringText: (...text) => (text[1].id === "c" ? new Promise(() => undefined) : documents.bringText(...text)),
+    },
+    matterRoot: () => root,
+    reportError: () => undefined,
+    longestWaitMs: 200,
+  });
+  const texts = textsOf("m1");
+  expect(await texts.notHere()).toEqual(["sources/Lease.pdf", "sources/Slow.pdf"]);
+  expect(await texts.complete(new AbortController().signal)).toEqual(["sources/Scan.pdf", "sources/Slow.pdf"]);
+  expect(await texts.notHere()).toEqual(["sources/Slow.pdf"]);
+  feeds = null;
+  await expect(
+    createMatterTexts({ documents: setUp().documents, matterRoot: () => root, reportError() {} })("m1").notHere(),
+  ).rejects.toThrow("can't be had");
 });

@@ -128,6 +128,17 @@ export function createMatterDocuments({
       }
     };
 
+  /** Whether the document has a text; it then lies in the mirror. */
+  async function bringText(matterId: string, document: CatalogDocument, path: string): Promise<boolean> {
+    const mirrorPath = textMirrorPath(path);
+    const modified = copyTime(document.changedAt);
+    if (isOfTime(roots.resolveInWorkspace(matterId, mirrorPath), modified)) return true;
+    const text = await readMirrorText((start, limit) => backend.extractedPages(document.id, start, limit));
+    if (text === undefined) return false;
+    await writeFileInRoot(roots.matterWorkspaceRoot(matterId), mirrorPath, text, { modified });
+    return true;
+  }
+
   const makeTextHydrator =
     (matterId: string): HydrateText =>
     async (path) => {
@@ -136,13 +147,7 @@ export function createMatterDocuments({
         const document = found?.documentId ? found.catalog.documents.get(found.documentId) : undefined;
         const catalogPath = document && found?.catalog.index.paths.get(document.id);
         if (!catalogPath || document.status !== "ready") return false;
-        const mirrorPath = textMirrorPath(catalogPath);
-        const modified = copyTime(document.changedAt);
-        if (!isOfTime(roots.resolveInWorkspace(matterId, mirrorPath), modified)) {
-          const text = await readMirrorText((start, limit) => backend.extractedPages(document.id, start, limit));
-          if (text === undefined) return false;
-          await writeFileInRoot(roots.matterWorkspaceRoot(matterId), mirrorPath, text, { modified });
-        }
+        if (!(await bringText(matterId, document, catalogPath))) return false;
         // The text lies under the document's own path only.
         return path === catalogPath;
       } catch (error) {
@@ -156,6 +161,7 @@ export function createMatterDocuments({
     downloadTo,
     makeHydrator,
     makeTextHydrator,
+    bringText,
 
     /** Puts the picture of a photo to a place in the matter's workspace. */
     makeImageRenditionFetcher:

@@ -22,6 +22,7 @@ import { createRunningTurns } from "./generated/running-turns";
 import { createGeneratedWatcher } from "./generated/watcher";
 import { createMirrorBudget } from "./mirror/budget";
 import { createMatterPeople } from "./mirror/people";
+import { createMatterTexts } from "./mirror/texts";
 import { createMirrorUpkeep } from "./mirror/upkeep";
 import { createWorkspaceRoots, deskOwnerKey, NoDeskOwnerError } from "./roots";
 import { sidecarBackend } from "./sidecars/backend";
@@ -77,6 +78,7 @@ function make() {
     onFetched: budget.recordAccess,
   });
 
+  const textsOf = createMatterTexts({ documents, matterRoot, reportError });
   const people = createMatterPeople(openStore("matter-people", "matter-people-store"), currentUserId);
   const docTypes = createDocTypes({ store: openStore("doc-types", "doctype-store"), snapshot, reportError });
   const turns = createTurnProvenance({
@@ -162,6 +164,7 @@ function make() {
     documents,
     budget,
     people,
+    textsOf,
     upkeep,
     docTypes,
     turns,

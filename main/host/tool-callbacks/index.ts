@@ -98,13 +98,14 @@ export function createToolCallbacks({
   /** What only a matter has: documents to fetch, verdicts to keep, a court, related matters, a calendar. */
   function matterCallbacks(session: SessionFacts & { matterId: string }): Partial<MatterToolDeps> {
     const { matterId, chatId } = session;
-    const { documents, turns } = workspaces();
+    const { documents, turns, textsOf } = workspaces();
     const hydrateText = documents.makeTextHydrator(matterId);
     return {
       hydrate: documents.makeHydrator(matterId, (documentId) =>
         turns.noteDocumentTouched(matterId, documentId, chatId),
       ),
       hydrateText,
+      texts: textsOf(matterId),
       fetchImageRendition: documents.makeImageRenditionFetcher(matterId),
       editorText: documents.makeEditorTextFetcher(matterId),
       citations: citationReports.withStatuteTelemetry(citationDeps(matterId), matterId),

@@ -24,7 +24,7 @@ export function buildQuarantinedReaderRegistry({
   const registry = new ToolRegistry();
   registry.register(createReadFileTool({ hydrate, reportCaught }));
   registry.register(createReadDocumentTool({ run, hydrate }));
-  registry.register(createListFilesTool());
+  registry.register(createListFilesTool({ reportCaught }));
   registry.register(createSearchTool({ rgPath, reportCaught }));
   return registry;
 }
