@@ -1,6 +1,6 @@
 /** Who works on the matters that an import opens. */
 import { X } from "lucide-react";
-import { Group } from "../../kit";
+import { GroupHead } from "../../kit";
 import { ROLES, type TeamRole } from "../../people/team-roles";
 import { TypeAhead } from "./type-ahead";
 import type { ImportWizard } from "./use-import-wizard";
@@ -12,7 +12,7 @@ export function CaseTeam({ wizard }: { wizard: ImportWizard }) {
   const free = members.filter((member) => (member.userId === userId ? !includesSelf : !team.has(member.userId)));
   return (
     <section className="grid gap-2">
-      <Group>People on these cases</Group>
+      <GroupHead label="People on these cases" />
       <div className="flex flex-wrap items-center gap-2">
         {includesSelf && userId && (
           <PersonChip name={`${wizard.selfName} · you`} onRemove={() => removeMember(userId)} />

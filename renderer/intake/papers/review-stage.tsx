@@ -285,12 +285,10 @@ function Others(props: { form: IntakeForm; documents: FileNames; onChange: (othe
           <div className="min-w-0 flex-1">
             <SourceChip source={person.source} documents={props.documents} />
           </div>
-          <PlainButton
-            size="sm"
-            aria-label={`Leave ${person.name} out`}
-            onClick={() => props.onChange(others.filter((_, at) => at !== place))}
-          >
-            Leave out
+          <PlainButton size="sm" onClick={() => props.onChange(others.filter((_, at) => at !== place))}>
+            <span>
+              Leave <span className="sr-only">{person.name} </span>out
+            </span>
           </PlainButton>
         </div>
       ))}
