@@ -1,7 +1,4 @@
-import * as exifReader from "exifreader";
-
-/** Node takes the package for one value; a bundler finds its parts. */
-const { load } = (exifReader as { default?: typeof exifReader }).default ?? exifReader;
+import exifReader from "exifreader";
 
 export type PhotoFact = { label: string; value: string };
 
@@ -27,9 +24,9 @@ export function readPhotoFacts(bytes: ArrayBuffer): PhotoFact[] {
   return [...facts, { label: "Place", value: `${Latitude?.toFixed(6)}, ${Longitude?.toFixed(6)}` }];
 }
 
-function readTags(bytes: ArrayBuffer): ReturnType<typeof load> {
+function readTags(bytes: ArrayBuffer): ReturnType<typeof exifReader.load> {
   try {
-    return load(bytes, { expanded: true });
+    return exifReader.load(bytes, { expanded: true });
   } catch {
     // The library refuses files of other kinds, and those that end in the middle of what the camera noted.
     return {};

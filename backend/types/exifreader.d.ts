@@ -1,7 +1,10 @@
 /** What we use of the library. Its own types bring Node's into the window, which sees the server's. */
 type Tag = { description: string };
-/** Throws on files without such data. */
-export function load(
-  data: ArrayBuffer,
-  options: { expanded: true },
-): { exif?: Record<string, Tag | undefined>; gps?: { Latitude?: number; Longitude?: number } };
+declare const exifReader: {
+  /** Throws on files without such data. */
+  load(
+    data: ArrayBuffer,
+    options: { expanded: true },
+  ): { exif?: Record<string, Tag | undefined>; gps?: { Latitude?: number; Longitude?: number } };
+};
+export default exifReader;
