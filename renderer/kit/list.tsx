@@ -63,6 +63,8 @@ export function ListRow(props: {
 export function RowName(props: {
   name: string;
   onOpen?: () => void;
+  /** Of a row that unfolds something below it. */
+  isOpen?: boolean;
   /** Beside the name: stamps, a role. */
   marks?: ReactNode;
   facts?: ReactNode;
@@ -74,7 +76,14 @@ export function RowName(props: {
     <div className={`min-w-0 flex-1 ${props.className ?? ""}`}>
       <div className="flex min-w-0 items-center gap-2">
         {props.onOpen ? (
-          <button type="button" dir="auto" title={props.name} onClick={props.onOpen} className={`opens ${look}`}>
+          <button
+            type="button"
+            dir="auto"
+            title={props.name}
+            aria-expanded={props.isOpen}
+            onClick={props.onOpen}
+            className={`opens ${look}`}
+          >
             {props.name}
           </button>
         ) : (

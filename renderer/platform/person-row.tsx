@@ -13,6 +13,8 @@ export const PersonRow = (props: {
   /** Under the name. */
   facts?: ReactNode;
   onOpen?: () => void;
+  /** Of a row that unfolds something below it. */
+  isOpen?: boolean;
   /** The one the list is about, such as the client of a matter. */
   isMain?: boolean;
   /** `RowActions`, then the role as a `Stamp` or a `Select`. */
@@ -29,6 +31,7 @@ export const PersonRow = (props: {
     <RowName
       name={props.name}
       onOpen={props.onOpen}
+      isOpen={props.isOpen}
       marks={props.about && <span className="min-w-0 shrink-[99] truncate text-ui text-muted">{props.about}</span>}
       facts={props.facts}
       className={props.isMain ? "text-head" : ""}

@@ -1,12 +1,12 @@
 /** Who works in the firm, who is invited, and which of Tolvo's staff can see it. */
 import { useState } from "react";
-import { GroupHead, Page, SecondaryButton } from "../../kit";
+import { GroupHead, Page, Paper, Rows, SecondaryButton } from "../../kit";
 import { useActiveFirm } from "../../platform/firm";
 import { useCrumbs } from "../../platform/top-bar-slots";
 import { InviteModal } from "./invite-modal";
 import { JoinRequests } from "./join-requests";
+import { MemberRow } from "./member-row";
 import { PendingInvitesCard } from "./pending-invites";
-import { PersonRow } from "./person-row";
 import { SupportAccessBanner } from "./support-access";
 import { useTeam } from "./use-team";
 
@@ -48,25 +48,27 @@ function PeopleTab({
             </SecondaryButton>
           )}
         </GroupHead>
-        <ul className="overflow-clip rounded-card border border-line bg-surface">
-          {people.map((member) => (
-            <PersonRow
-              key={member.userId}
-              organizationId={organizationId}
-              member={member}
-              viewer={viewer}
-              isOpen={openId === member.userId}
-              onOpen={canManage ? () => setOpenId(openId === member.userId ? undefined : member.userId) : undefined}
-            />
-          ))}
+        <Paper>
+          <Rows label="People">
+            {people.map((member) => (
+              <MemberRow
+                key={member.userId}
+                organizationId={organizationId}
+                member={member}
+                viewer={viewer}
+                isOpen={openId === member.userId}
+                onOpen={canManage ? () => setOpenId(openId === member.userId ? undefined : member.userId) : undefined}
+              />
+            ))}
+          </Rows>
           {people.length === 0 && (
-            <li className="px-4 py-3 text-muted">
+            <p className="px-4 py-3 text-muted">
               {hasStaff
                 ? "Only Tolvo staff are on this firm right now. Staff never appear on a firm's roster; the people you invite will."
                 : "No one here yet. Invite a teammate below and they will appear here."}
-            </li>
+            </p>
           )}
-        </ul>
+        </Paper>
       </section>
       {canManage && <PendingInvitesCard invites={invites} />}
       {canManage && <SupportAccessBanner organizationId={organizationId} />}
