@@ -34,6 +34,7 @@ test("somebody sets up their profile, and another window follows while it is edi
     await openTab(page, tab);
     await expectAccessible(page, tab);
   }
+  await readTerms(page);
   await openTab(page, "Appearance");
   await page.keyboard.press("Control+=");
   await page.getByRole("button", { name: "Large", exact: true, pressed: true }).waitFor();
@@ -47,6 +48,23 @@ test("somebody sets up their profile, and another window follows while it is edi
   await openTab(page, "Security");
   await page.getByRole("button", { name: "Manage sessions ↗" }).waitFor();
 });
+
+/** Who has accepted them already sees the program instead. */
+async function readTerms(page: Page): Promise<void> {
+  const refer = page.getByRole("button", { name: "Refer a colleague" });
+  const link = page.getByRole("button", { name: "Tolvo Referral Terms" });
+  await refer.or(link).first().waitFor();
+  if (await refer.isVisible()) return;
+  await link.click();
+  const dialog = page.getByRole("dialog", { name: "Tolvo Referral Terms" });
+  await dialog.getByRole("button", { name: "Scroll to the end to agree" }).waitFor();
+  await expectAccessible(page, "terms");
+  await dialog.getByText("Changes.").scrollIntoViewIfNeeded();
+  await dialog.getByRole("button", { name: "I agree" }).click();
+  await page.getByRole("button", { name: "Accept and continue" }).click();
+  await refer.waitFor();
+  await expectAccessible(page, "referrals");
+}
 
 const openTab = (page: Page, name: string) =>
   page.getByRole("navigation", { name: "Sections" }).getByRole("button", { name }).click();

@@ -1,7 +1,15 @@
 import { useQuery } from "convex/react";
-import { useCallback, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
-import { BaseModal, Bones, ModalCancelButton, ModalSubmitButton, SteadyLabel, useModalExit } from "../../kit";
+import {
+  BaseModal,
+  Bones,
+  ModalCancelButton,
+  ModalSubmitButton,
+  SteadyLabel,
+  useModalExit,
+  useScrollStop,
+} from "../../kit";
 import { LegalText } from "./legal-text";
 
 /** So close to the end counts as there. */
@@ -14,10 +22,12 @@ export function ReferralTermsModal({ onClose, onAgree }: { onClose: () => void; 
   const terms = useQuery(backend.referrals.terms);
   const { isExiting, beginExit } = useModalExit(onClose);
   const [isRead, setIsRead] = useState(false);
+  const text = useRef<HTMLElement>(null);
+  useScrollStop(text);
   // Terms that fit without scrolling are read to the end as they stand.
-  const measure = useCallback((text: HTMLDivElement | null) => {
-    if (text && isAtEnd(text)) setIsRead(true);
-  }, []);
+  useEffect(() => {
+    if (terms && text.current && isAtEnd(text.current)) setIsRead(true);
+  }, [terms]);
   const [scroll, agree] = ["Scroll to the end to agree", "I agree"];
   return (
     <BaseModal
@@ -47,7 +57,7 @@ export function ReferralTermsModal({ onClose, onAgree }: { onClose: () => void; 
       {terms && (
         <section
           aria-label="Terms"
-          ref={measure}
+          ref={text}
           onScroll={({ currentTarget }) => isAtEnd(currentTarget) && setIsRead(true)}
           className="max-h-[62vh] overflow-y-auto pr-2"
         >
