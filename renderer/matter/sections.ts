@@ -2,6 +2,7 @@
 import type { ComponentType } from "react";
 import type { Section, SectionPageProps } from "../platform/matter-view";
 import { lazyPart } from "../platform/pages";
+import { ChatsPage } from "./chats/chats-page";
 
 export type SectionPage = {
   id: Section;
@@ -15,7 +16,7 @@ export type SectionPage = {
 };
 
 export const SECTION_PAGES: readonly SectionPage[] = [
-  { id: "chats", tab: "Chats", Page: lazyPart(() => import("./chats/chats-page"), "ChatsPage") },
+  { id: "chats", tab: "Chats", Page: ChatsPage },
   {
     id: "work-product",
     tab: "Drafts",
