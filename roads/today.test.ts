@@ -17,7 +17,9 @@ test("the day begins on Today, which leads to each thing and back", async () => 
   await row.getByRole("checkbox", { name: "Mark done" }).click();
   await row.waitFor({ state: "detached" });
 
-  const entry = page.getByRole("button", { name: "uploaded" }).first();
+  // What came to a client's library belongs to no matter.
+  const ofMatter = page.getByRole("listitem").filter({ hasText: /Calloway|Hartwell|Reyes/ });
+  const entry = ofMatter.getByRole("button", { name: "uploaded" }).first();
   const words = (await entry.innerText()).trim();
   await entry.click();
   await page.getByRole("button", { name: "Open in matter" }).click();
