@@ -107,6 +107,30 @@ test("a failed answer can be tried again, a question changed, and an answer take
   expect((await thread(page)).join()).not.toContain("259 U.S. 20");
 });
 
+test("neither a field that is written in nor the head of a question scrolls away under a growing answer", async () => {
+  const page = await openMatter();
+  const text = Array.from({ length: 120 }, (_, line) => `Line ${line + 1}. Notice counts on receipt.`).join("\n\n");
+  await scriptModel({ steps: [{ text }] });
+  await ask(page, "When does it count?");
+  await page.getByText("Line 2.").last().waitFor();
+  await page.getByText("When does it count?").last().hover();
+  const edit = page.getByRole("button", { name: /^Edit and restart/ });
+  await edit.last().click();
+  const field = page.getByRole("textbox", { name: "Your message" });
+  const before = await field.boundingBox();
+  await page.getByText("Line 40.").last().waitFor();
+  expect((await field.boundingBox())?.y).toBeCloseTo(before?.y ?? 0, -1);
+
+  const labels = Array.from({ length: 14 }, (_, place) => `Claim ${place + 1}`);
+  await scriptModel({ steps: [{ tool: "askUser", input: { questions: [question("Which claims?", labels)] } }] });
+  await field.fill("Draft it.");
+  await page.getByRole("button", { name: "Save & restart" }).click();
+  const card = page.getByRole("region", { name: "Tolvo is asking" });
+  await card.getByText("Which claims?").waitFor();
+  await expect.poll(async () => (await card.boundingBox())?.y).toBeGreaterThan(50);
+  await card.getByRole("button", { name: "Skip" }).click();
+});
+
 test("who writes while a colleague is being answered is answered next", async () => {
   const other = await openMatter(await joinAs("paralegal@firm.example"));
   const page = await openMatter();

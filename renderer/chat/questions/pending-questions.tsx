@@ -84,7 +84,11 @@ export function PendingQuestions({ requestId, questions, onSubmit, onDismiss }: 
     if (canGoOn) goOn();
   };
   return (
-    <section className="rounded-card border border-accent-line bg-surface" aria-label="Tolvo is asking">
+    <section
+      data-question=""
+      className="rounded-card border border-accent-line bg-surface"
+      aria-label="Tolvo is asking"
+    >
       <header className="flex items-center gap-2 border-b border-line px-3.5 py-2 text-small text-muted">
         <span className="font-semibold text-accent-ink">Tolvo is asking…</span>
         {questions.length > 1 && `${page + 1} of ${questions.length}`}

@@ -64,6 +64,7 @@ function createFollow(setShowsJump: (shows: boolean) => void) {
   let movedAt = Number.NEGATIVE_INFINITY;
   let isHeld = false;
   let isBoundForTop = false;
+  let shownQuestion: Element | null = null;
 
   const setFollowing = (follows: boolean) => {
     isFollowing = follows;
@@ -80,6 +81,7 @@ function createFollow(setShowsJump: (shows: boolean) => void) {
     scrollTo(scroller?.scrollHeight ?? 0);
     setFollowing(true);
     setShowsJump(false);
+    showQuestionHead();
   };
   const noteEye = () => {
     const box = scroller?.getBoundingClientRect();
@@ -96,6 +98,27 @@ function createFollow(setShowsJump: (shows: boolean) => void) {
     const place = eye.find(({ element }) => element.isConnected);
     const moved = place ? place.element.getBoundingClientRect().top - place.top : 0;
     if (scroller && Math.abs(moved) > MOVED_PX) scrollTo(scroller.scrollTop + moved);
+  };
+  /** A question taller than the view opens at its first line, once; its end says nothing without it. */
+  const showQuestionHead = () => {
+    const question = column?.querySelector("[data-question]") ?? null;
+    if (question === shownQuestion) return;
+    shownQuestion = question;
+    if (!question || !scroller) return;
+    const hidden = scroller.getBoundingClientRect().top - question.getBoundingClientRect().top;
+    if (hidden <= 0) return;
+    setFollowing(false);
+    scrollTo(scroller.scrollTop - hidden);
+    noteEye();
+  };
+  /** Who changes an earlier message while an answer grows must not lose the field from view. */
+  const isWritingHere = () => {
+    const field = document.activeElement;
+    // The answer to a question of Tolvo's is written at the end, where the view is anyway.
+    return field?.matches("textarea, input") && column?.contains(field) && !field.closest("[data-question]");
+  };
+  const onFocus = () => {
+    if (isWritingHere()) noteEye();
   };
   const release = (target: EventTarget | null) => {
     if (scroller && scrollsItself(target, scroller)) return;
@@ -140,7 +163,7 @@ function createFollow(setShowsJump: (shows: boolean) => void) {
   };
   const onResize = () => {
     if (isGliding || !scroller) return;
-    if (isFollowing) return pin();
+    if (isFollowing && !isWritingHere()) return pin();
     keepEye();
     setShowsJump(showJumpControl(false, scroller));
   };
@@ -166,6 +189,7 @@ function createFollow(setShowsJump: (shows: boolean) => void) {
       scroller?.addEventListener("wheel", onWheel, options);
       scroller?.addEventListener("touchstart", onTouchStart, options);
       scroller?.addEventListener("touchmove", onTouchMove, options);
+      content.addEventListener("focusin", onFocus, options);
       scroller?.parentElement?.addEventListener("keydown", onKeyDown, { signal: listeners.signal });
       // After a click on some text the keys move the chat, but reach only the whole page.
       for (const input of ["keydown", "pointerdown", "wheel"]) document.addEventListener(input, onAnyInput, options);
@@ -183,7 +207,7 @@ function createFollow(setShowsJump: (shows: boolean) => void) {
       for (const { _id } of added) seen.add(_id);
       if (isGliding) return;
       const hasAsked = added.some(({ role, authorUserId }) => newMessageRearms(role, authorUserId, viewerId));
-      if (!isFirstPinDone || hasAsked || isFollowing) {
+      if (!isFirstPinDone || hasAsked || (isFollowing && !isWritingHere())) {
         isFirstPinDone = true;
         pin();
       }

@@ -31,7 +31,9 @@ test.each([
   ["the only matter found", "smith notice", [matter("a")], undefined, "/matters/c", "a"],
   ["the open matter", "Where's the file", [], undefined, "/matters/c?section=chats", "c"],
   ["nothing, with two found", "smith", [matter("a"), matter("b")], undefined, "/today", undefined],
-  ["nothing, for help", "How do I add a client?", [matter("a")], matter("a"), "/matters/c", undefined],
+  ["nothing, for help", "How do I add a client?", [matter("a")], matter("a"), "/today", undefined],
+  ["nothing, for help in a matter", "How do I make Tolvo read aloud?", [], undefined, "/matters/c", undefined],
+  ["the open matter, for its papers", "What does the police report say?", [], undefined, "/matters/c", "c"],
   ["the open matter, for other questions with how", "how does it end", [], undefined, "/matters/c", "c"],
 ] as const)("a question goes to %s", (_, text, items, selected, path, id) => {
   expect(askedMatter({ text, items: [...items], selected, path })).toBe(id);

@@ -97,11 +97,16 @@ export function askedMatter(facts: {
   selected: AskItem | undefined;
   path: string;
 }): string | undefined {
-  if (HELP_RE.test(facts.text.trim())) return undefined;
+  if (isAboutTolvo(facts.text, facts.path)) return undefined;
   if (facts.selected?.kind === "matter") return facts.selected.id;
   const found = facts.items.filter((item) => item.kind === "matter");
   if (found.length === 1 && found[0] === facts.items[0]) return found[0]?.id;
   return matterOfPath(facts.path);
+}
+
+/** Inside a matter "What does the police report say?" is a question for it; help is only what names Tolvo. */
+function isAboutTolvo(text: string, path: string): boolean {
+  return HELP_RE.test(text.trim()) && (matterOfPath(path) === undefined || /\btolvo\b/i.test(text));
 }
 
 export const matterOfPath = (path: string): string | undefined => /^\/matters\/([^/?#]+)/.exec(path)?.[1];
