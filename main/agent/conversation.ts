@@ -92,6 +92,8 @@ export type QueryState = {
   readonly toolContext: ToolContext;
   readonly untrustedFenceNonce: string;
   readonly tokens: TokenTotals;
+  /** What the provider counted for the last request, prompt and tools included, and our estimate of its messages. */
+  lastCounted?: { tokens: number; estimate: number };
   /** What the active skill allows; absent while no skill limits the tools. */
   activeSkillAllowedTools?: ReadonlySet<string>;
   abortController: AbortController;

@@ -323,19 +323,26 @@ const cases: Case[] = [
     ],
   },
   {
-    name: "a task list is held to, as long as it moves",
+    name: "a list that was answered in its own way ends without a verdict",
     says: "1. Summarise the lease\n2. List the deadlines",
+    replies: [answer("The lease is void, and nothing is due."), {}],
+    updates: ["“The lease is void, and nothing is due.\n\n”", "END end_turn: The lease is void, and nothing is due."],
+    history: ["assistant: The lease is void, and nothing is due."],
+  },
+  {
+    name: "a document of a list that was not written is named",
+    says: "1. Summarise the lease\n2. Draft a demand letter",
     replies: [answer("## 1. Lease\nIt is void."), answer("Nothing more.")],
     updates: [
-      startsWith("“## 1. Lease\nIt is void.\n\nNothing more.\n\n---\n**Where this task stands, item by item:**"),
+      startsWith("“## 1. Lease\nIt is void.\n\nNothing more.\n\n---\n**Documents that are still missing:**"),
       expect.stringMatching(
-        /^END contract_incomplete: Nothing more\.\n\n---\n.*\n1\. ✓ Done — Summarise the lease\n2\. ✗ Not completed — List the deadlines\n\nI wasn't able/,
+        /^END contract_incomplete: Nothing more\.\n\n---\n.*\n- ✗ Not written — Draft a demand letter\n\nI wasn't able/,
       ),
     ],
     history: [
       "assistant: ## 1. Lease\nIt is void.",
       startsWith(
-        "user: [System: The user accepted an enumerated task list this turn, and these items are NOT yet complete:\n2. List the",
+        "user: [System: The user's message lists several items, and these are not visibly dealt with yet:\n2. Draft",
       ),
       "assistant: Nothing more.",
     ],

@@ -67,3 +67,37 @@ test("two thousand questions about large documents with images all get their ans
   expect(largest.tokens).toBeLessThanOrEqual(170_000);
   expect(largest.bytes).toBeLessThan(REQUEST_BYTE_BUDGET);
 }, 120_000);
+
+test("one long turn of reading goes on when the provider counts far more than we do", async () => {
+  const clock = createTestClock();
+  const toolRegistry = new ToolRegistry();
+  toolRegistry.register(
+    buildTool({
+      name: "readDocument",
+      isReadOnly: true,
+      isConcurrencySafe: true,
+      inputSchema: () => z.object({ path: z.string() }),
+      async *call() {
+        yield { stage: "reading" };
+        return { text: "§ 4(b)(ii): 12,5 %; ".repeat(1500) };
+      },
+    }),
+  );
+  let refusals = 0;
+  const model = createScriptedModel(({ messages }, call) => {
+    // Twice our own count, and 20,000 for prompt and tools.
+    const inputTokens = 20_000 + JSON.stringify(messages).length / 2;
+    if (inputTokens > 100_000) {
+      refusals++;
+      return { steps: [{ fail: new ModelCallError("prompt is too long", { statusCode: 400 }) }] };
+    }
+    const usage = { inputTokens, outputTokens: 10 };
+    return call < 60
+      ? { steps: [{ tool: "readDocument", input: { path: `${call}.pdf` } }], usage }
+      : { steps: [{ text: "All of them say the same." }], usage };
+  }, clock);
+  const talk = createConversation(model, clock, { toolRegistry, maxContextTokens: 100_000 });
+  await talk.say("What do the contracts say?");
+  expect(talk.updates.at(-1)).toMatchObject({ stopReason: "end_turn" });
+  expect(refusals).toBeLessThan(3);
+});

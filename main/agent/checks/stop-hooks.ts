@@ -1,6 +1,6 @@
 /** Rules asked before every model call: the first that stops ends the run. */
 import type { StopHook } from "../conversation";
-import { estimateContextTokens } from "../history/estimate";
+import { windowTokens } from "../history/estimate";
 
 const FULL_SHARE = 0.95;
 const WARNING_SHARE = 0.8;
@@ -15,7 +15,7 @@ export const abortHook = (): StopHook => ({
 export const tokenBudgetHook = (): StopHook => ({
   name: "token-budget",
   check(state, { maxContextTokens }, run) {
-    const estimate = estimateContextTokens(state.messages);
+    const estimate = windowTokens(state);
     const isFull = estimate > maxContextTokens * FULL_SHARE;
     const hadItsChance = run.tokenBudgetDeferred;
     run.tokenBudgetDeferred = isFull;

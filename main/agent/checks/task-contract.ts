@@ -1,7 +1,9 @@
 /**
- * Holds the assistant to every item of a numbered list: which items its answers and documents have dealt
- * with, what it is told while some are open, and what the user is told when the work ends all the same.
+ * Reminds the assistant of the items of a numbered list that its answers and documents have not visibly dealt with. An
+ * answer can take any form, so the user is told only of documents that were asked for and not written.
  */
+import { extractDeliverableAsk } from "./deliverable-ask";
+
 export type TaskItem = { text: string; done: boolean };
 export type TaskContract = TaskItem[];
 export type ContractEvidence = {
@@ -20,9 +22,9 @@ const PREAMBLE = /^\s*please do the following:\s*$/i;
 const NUMBERED_LINE = /^\s{0,3}(\d{1,2})[.)]\s+(\S.*)$/;
 
 export const ACCOUNT_CAUSE_BUDGET =
-  'I hit my work budget for this task before finishing the items marked ✗. Say "continue" and I\'ll pick up exactly there.';
+  'I hit my work budget for this task before writing the documents marked ✗. Say "continue" and I\'ll pick up exactly there.';
 export const ACCOUNT_CAUSE_NO_PROGRESS =
-  "I wasn't able to complete the items marked ✗ automatically — tell me which to take another run at and I'll continue.";
+  "I wasn't able to write the documents marked ✗ — tell me which to take another run at and I'll continue.";
 
 /** The items of a list numbered 1, 2, 3 …, or nothing when the message holds no clean one. */
 export function extractTaskItems(message: string): string[] | undefined {
@@ -57,23 +59,31 @@ export function itemAddressed(item: string, evidence: ContractEvidence, ordinal:
   if (evidence.artifacts.some((label) => wordsMatch(words, label))) return true;
   return evidence.answerText
     .split("\n")
-    .some((line) => ordinalHeading(line) === ordinal || headings(line).some((heading) => wordsMatch(words, heading)));
+    .some(
+      (line) =>
+        ordinalHeading(line) === ordinal ||
+        (!extractDeliverableAsk(item) && Number(NUMBERED_LINE.exec(line)?.[1]) === ordinal) ||
+        headings(line).some((heading) => wordsMatch(words, heading)),
+    );
 }
 
 export function contractNudge(contract: TaskContract): string {
   const open = contract.flatMap(({ text, done }, index) => (done ? [] : [`${index + 1}. ${text}`]));
   return [
-    "[System: The user accepted an enumerated task list this turn, and these items are NOT yet complete:",
+    "[System: The user's message lists several items, and these are not visibly dealt with yet:",
     ...open,
-    "Complete each of them now — produce the document or the answer each item calls for. If an item is impossible or needs information you don't have, say so explicitly for that item. Do not stop again until every item is either done or explicitly accounted for.]",
+    "Deal now with those that your answers have left out, and only with them: produce the document or the answer that each calls for, or say for that item what you lack. Never repeat what you have already written. If nothing is left out, reply with nothing at all.]",
   ].join("\n");
 }
 
-export function contractAccount(contract: TaskContract, cause: string): string {
-  const items = contract.map(
-    ({ text, done }, index) => `${index + 1}. ${done ? "✓ Done" : "✗ Not completed"} — ${text}`,
-  );
-  return `\n\n---\n**Where this task stands, item by item:**\n${items.join("\n")}\n\n${cause}`;
+/** Names the documents of the list that were not written; nothing when there are none. */
+export function missingDocuments(contract: TaskContract, documentsProduced: number, cause: string): string {
+  const asked = contract.filter(({ text }) => extractDeliverableAsk(text));
+  const missing = asked.filter(({ done }) => !done);
+  // Its name need not resemble the words by which it was asked for.
+  if (missing.length === 0 || documentsProduced >= asked.length) return "";
+  const lines = missing.map(({ text }) => `- ✗ Not written — ${text}`);
+  return `\n\n---\n**Documents that are still missing:**\n${lines.join("\n")}\n\n${cause}`;
 }
 
 const STOPWORDS = new Set(

@@ -1,4 +1,4 @@
-/** The one estimate of how much of the model's window a history takes. Every context decision rests on it. */
+/** How much of the model's window a history takes. Every context decision rests on it. */
 import type { EngineBlock, QueryConfig, QueryRun, QueryState } from "../conversation";
 import { createRunningTotal } from "./running-total";
 
@@ -17,8 +17,17 @@ export const estimateContextTokens = createRunningTotal(0, (total, { content }) 
 
 export const countImages = (block: EngineBlock): number => ("images" in block ? (block.images?.length ?? 0) : 0);
 
+/** The provider's own count of the last request, brought up to date by our estimate of what has changed since. */
+export function windowTokens({ messages, lastCounted }: Pick<QueryState, "messages" | "lastCounted">): number {
+  const estimate = estimateContextTokens(messages);
+  if (!lastCounted) return estimate;
+  const { tokens, estimate: before } = lastCounted;
+  const now = estimate >= before ? tokens + estimate - before : tokens * (estimate / before);
+  return Math.max(estimate, Math.round(now));
+}
+
 export function needsCompaction(state: QueryState, config: QueryConfig): boolean {
-  return estimateContextTokens(state.messages) > config.maxContextTokens * config.compactionThreshold;
+  return windowTokens(state) > config.maxContextTokens * config.compactionThreshold;
 }
 
 /** How far results that the model has not read yet may fill the window, by the tokens it really counts. */

@@ -7,8 +7,8 @@ import {
   ACCOUNT_CAUSE_BUDGET,
   ACCOUNT_CAUSE_NO_PROGRESS,
   assessContract,
-  contractAccount,
   contractNudge,
+  missingDocuments,
 } from "../checks/task-contract";
 import { announcesToolWithoutCalling, historyEndsWithToolIntentNudge, TOOL_INTENT_NUDGE } from "../checks/tool-intent";
 import { ANSWER_TRUNCATED_NOTE } from "../checks/truncation";
@@ -28,6 +28,7 @@ const EMPTY_REPLY_NOTE =
 type Objection = { moreWork: string } | Verdict | undefined;
 
 export async function* answerOrGoOn(turn: Turn, reply: Reply): Updates<Verdict> {
+  if (reply.text.trim() === "" && !reply.hitCeiling && wasJustReminded(turn)) return endAfterReminder(turn);
   const text = reply.text.trim() === "" ? takeBackNudge(turn, reply) : reply.text;
   if (text === undefined) return yield* retryEmptyReply(turn, reply);
   if (announcesMissingCall(turn, reply)) return yield* nudgeToolIntent(turn, text);
@@ -43,6 +44,16 @@ export async function* answerOrGoOn(turn: Turn, reply: Reply): Updates<Verdict> 
     return NEXT_STEP;
   }
   return { stopReason: "end_turn", text };
+}
+
+const wasJustReminded = ({ state, contract, contractNudges }: Turn): boolean =>
+  contract !== undefined && contractNudges > 0 && state.messages.at(-1)?.content === contractNudge(contract);
+
+/** Silence after the reminder of a list says that nothing was left out: the answer before it stands. */
+function endAfterReminder({ state, contract = [], documentsProduced, remindedAnswer: text = "" }: Turn): Verdict {
+  state.messages.pop();
+  const note = missingDocuments(contract, documentsProduced, ACCOUNT_CAUSE_NO_PROGRESS);
+  return note ? { stopReason: "contract_incomplete", text, note } : { stopReason: "end_turn", text };
 }
 
 /** An empty reply to the tool-intent nudge says that the answer before it was complete: it stands, the nudge goes. */
@@ -120,9 +131,11 @@ function holdToContract(turn: Turn, text: string): Objection {
   warn(turn, `${turn.contract.length - done} items of the task list are open after ${turn.contractNudges} reminders`);
   if (!hasProgress || turn.contractNudges >= MAX_CONTRACT_CONTINUATIONS) {
     const cause = hasProgress ? ACCOUNT_CAUSE_BUDGET : ACCOUNT_CAUSE_NO_PROGRESS;
-    return { stopReason: "contract_incomplete", text, note: contractAccount(turn.contract, cause) };
+    const note = missingDocuments(turn.contract, turn.documentsProduced, cause);
+    return note ? { stopReason: "contract_incomplete", text, note } : undefined;
   }
   turn.contractNudges++;
   turn.contractDoneAtLastNudge = done;
+  turn.remindedAnswer = text;
   return { moreWork: contractNudge(turn.contract) };
 }

@@ -50,6 +50,8 @@ export async function* callModel(turn: Turn): Updates<Reply | Verdict> {
   }
   if (isCutByMessage(turn, attempt)) return yield* deliverNotesMidReply(turn, attempt);
   turn.midStreamDrops = 0;
+  // A long turn may outgrow the window several times.
+  turn.oversizeRetried = false;
   yield recordUsage(turn, outcome);
   const reply = readReply(attempt, outcome);
   reply.nudgedAnswer = turn.toolIntentNudgedAnswer;

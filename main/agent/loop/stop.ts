@@ -1,5 +1,5 @@
 /** Ends a run by the first rule that says so, with words that tell the user what to do next. */
-import { ACCOUNT_CAUSE_BUDGET, assessContract, contractAccount } from "../checks/task-contract";
+import { ACCOUNT_CAUSE_BUDGET, assessContract, missingDocuments } from "../checks/task-contract";
 import type { Ending, Turn } from "./turn";
 
 const EXPLANATIONS: Record<string, string> = {
@@ -18,13 +18,13 @@ export function endByStopHook(turn: Turn): Ending | undefined {
     // Whoever stopped the work needs no words about it, and no account of what is missing.
     if (hook.name === "user-abort") return { stopReason };
     const explanation = EXPLANATIONS[hook.name] ?? `Stopped: ${stopReason}`;
-    return { stopReason, note: explanation + openItemsAccount(turn) };
+    return { stopReason, note: explanation + missingDocumentsOf(turn) };
   }
   return undefined;
 }
 
-function openItemsAccount({ contract, contractArtifacts, runAnswerText }: Turn): string {
+function missingDocumentsOf({ contract, contractArtifacts, documentsProduced, runAnswerText }: Turn): string {
   if (!contract) return "";
   const items = assessContract(contract, { artifacts: contractArtifacts, answerText: runAnswerText });
-  return items.every(({ done }) => done) ? "" : contractAccount(items, ACCOUNT_CAUSE_BUDGET);
+  return missingDocuments(items, documentsProduced, ACCOUNT_CAUSE_BUDGET);
 }

@@ -8,7 +8,7 @@ import { callModel } from "./model-call";
 import { deliverNotesBetweenSteps } from "./notes";
 import { endByStopHook } from "./stop";
 import { runToolStep } from "./tool-step";
-import { announceEnding, beginTurn, NEXT_STEP, say, type Turn, type Updates, type Verdict } from "./turn";
+import { announceEnding, beginTurn, isStopped, NEXT_STEP, say, type Turn, type Updates, type Verdict } from "./turn";
 
 /** The last update is the run's only completed or error update. */
 export async function* query(
@@ -26,9 +26,10 @@ export async function* query(
 /** One model call and what it asks for. */
 async function* takeStep(turn: Turn): Updates<Verdict> {
   yield* deliverNotesBetweenSteps(turn);
+  // First, so that a window counts as full only when nothing can be taken out of it.
+  if (!isStopped(turn)) yield* fitHistory(turn);
   const stopped = endByStopHook(turn);
   if (stopped) return stopped;
-  yield* fitHistory(turn);
 
   const reply = yield* callModel(turn);
   if (reply === NEXT_STEP || "stopReason" in reply) return reply;

@@ -32,6 +32,8 @@ export type Turn = {
   contractNudges: number;
   contractDoneAtLastNudge: number;
   contractArtifacts: string[];
+  /** The answer after which the model was last reminded of the list. */
+  remindedAnswer?: string;
   deliverableAsk?: string;
   deliverableNudged: boolean;
   documentsProduced: number;

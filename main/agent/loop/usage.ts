@@ -1,6 +1,7 @@
 /** Counts what a model call used, and learns from it how far our estimate is off. */
 import { hashString } from "../checks/hash";
 import type { QueryUpdate } from "../conversation";
+import { estimateContextTokens } from "../history/estimate";
 import type { ModelOutcome } from "../model";
 import type { Turn } from "./turn";
 
@@ -13,6 +14,7 @@ export function recordUsage(turn: Turn, outcome: ModelOutcome): QueryUpdate {
   tokens.inputUsed += inputTokens;
   tokens.outputUsed += outputTokens;
   tokens.providerCostUsed += providerCost ?? 0;
+  if (inputTokens > 0) state.lastCounted = { tokens: inputTokens, estimate: estimateContextTokens(state.messages) };
   if (inputTokens > 0 && run.lastCallEstimate > 0) {
     run.inputCalibration = Math.min(MAX_INPUT_CALIBRATION, Math.max(1, inputTokens / run.lastCallEstimate));
   }

@@ -48,7 +48,7 @@ const STOP_REASON_COPY: Record<string, string> = {
   loop_detected: "Stopped after repeating a step without progress — try rephrasing the request.",
   empty_reply: 'The model stalled on this step — say "continue" to pick up from here.',
   announced_work_unexecuted: 'A described step wasn\'t actually run — say "continue" to have it done.',
-  contract_incomplete: "Some items in this task couldn't be completed — the item-by-item status above lists each one.",
+  contract_incomplete: "Some of the documents that were asked for are still missing. They are named above.",
   model_refused:
     "The model's provider declined to write more on this — what stands above is not a finished answer. Ask in other words, or leave out the part that it may object to.",
   stream_died: 'The connection dropped partway through — say "continue" to pick up from here.',
