@@ -8,6 +8,7 @@ import { addressText, findPrimaryOffice } from "./lib/offices";
 import { changes, trimmed } from "./lib/patch";
 import { isNameOf } from "./lib/people";
 import { maybeText, texts } from "./schema/fields";
+import { signatureFacts } from "./schema/people";
 
 type Proposal = Doc<"signerProposals">;
 type Field = "nameAsSigned" | "serviceEmail" | "address" | "phone" | "fax" | "firmEmail" | "bar";
@@ -81,17 +82,8 @@ export const propose = mutation({
     organizationId: v.id("organizations"),
     blockLines: texts,
     signerName: v.string(),
-    nameAsSigned: maybeText,
-    barState: maybeText,
-    barNumber: maybeText,
-    email: maybeText,
-    line1: maybeText,
-    line2: maybeText,
-    city: maybeText,
+    ...signatureFacts,
     state: maybeText,
-    postalCode: maybeText,
-    phone: maybeText,
-    fax: maybeText,
   },
   handler: async (ctx, { organizationId, state, ...block }): Promise<{ noted: true } | { error: string }> => {
     await requireOrg(ctx, "member", organizationId);

@@ -10,8 +10,8 @@ import { findUserState, patchUserState, personName } from "./lib/people";
 import { hasWebSetup } from "./lib/services";
 import { slugOf } from "./lib/slugs";
 import { consumeTicket } from "./lib/storage";
-import { barAdmission, maybeText, postalAddress } from "./schema/fields";
-import { clientInfo } from "./schema/people";
+import { maybeText } from "./schema/fields";
+import { clientInfo, ownProfile } from "./schema/people";
 
 /** One-time notices, and the day after which nobody needs them any more. */
 const FEATURE_NOTICES: Record<string, number> = { "new-client-from-files": Date.UTC(2027, 5, 30) };
@@ -97,19 +97,9 @@ export const sync = internalMutation({
 
 export const updateProfile = mutation({
   args: {
-    firstName: maybeText,
-    lastName: maybeText,
-    displayName: maybeText,
-    preferredName: maybeText,
-    title: maybeText,
-    phone: maybeText,
-    extension: maybeText,
-    website: maybeText,
-    address: maybeText,
+    ...ownProfile,
     /** Sent by the profile form, but the sign-in provider alone decides it. */
     email: maybeText,
-    mailingAddress: v.optional(postalAddress),
-    barAdmissions: v.optional(v.array(barAdmission)),
   },
   handler: async (ctx, { email, mailingAddress, barAdmissions, ...texts }) => {
     const user = await requireUser(ctx);

@@ -26,6 +26,36 @@ export const clientInfo = {
   arch: v.string(),
 };
 
+/** What people say about themselves. */
+export const ownProfile = {
+  firstName: maybeText,
+  lastName: maybeText,
+  /** The name as the person signs. */
+  displayName: maybeText,
+  preferredName: maybeText,
+  title: maybeText,
+  phone: maybeText,
+  extension: maybeText,
+  website: maybeText,
+  address: maybeText,
+  mailingAddress: v.optional(postalAddress),
+  barAdmissions: v.optional(v.array(barAdmission)),
+};
+
+/** What a signature block tells besides the signer's name. */
+export const signatureFacts = {
+  nameAsSigned: maybeText,
+  barState: maybeText,
+  barNumber: maybeText,
+  email: maybeText,
+  line1: maybeText,
+  line2: maybeText,
+  city: maybeText,
+  postalCode: maybeText,
+  phone: maybeText,
+  fax: maybeText,
+};
+
 export const contactCard = v.object({
   name: v.string(),
   mobile: v.string(),
@@ -42,19 +72,8 @@ export const people = {
     subject: v.string(),
     email: v.string(),
     name: maybeText,
-    firstName: maybeText,
-    lastName: maybeText,
-    /** The name as the person signs. */
-    displayName: maybeText,
-    preferredName: maybeText,
-    title: maybeText,
-    phone: maybeText,
-    extension: maybeText,
-    website: maybeText,
-    address: maybeText,
-    mailingAddress: v.optional(postalAddress),
+    ...ownProfile,
     serviceEmail: maybeText,
-    barAdmissions: v.optional(v.array(barAdmission)),
     picture: maybeText,
     pictureKey: maybeText,
     /** The role in the service, never in a firm. */
@@ -189,18 +208,9 @@ export const people = {
     state: oneOf("waiting", "resolved"),
     blockLines: texts,
     signerName: v.string(),
-    nameAsSigned: maybeText,
-    barState: maybeText,
-    barNumber: maybeText,
-    email: maybeText,
-    line1: maybeText,
-    line2: maybeText,
-    city: maybeText,
+    ...signatureFacts,
     /** The state of the address; `state` is the proposal's own. */
     addressState: maybeText,
-    postalCode: maybeText,
-    phone: maybeText,
-    fax: maybeText,
   }).index("by_user_org_state", ["userId", "organizationId", "state"]),
 
   legalDocuments: defineTable({

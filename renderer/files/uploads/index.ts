@@ -50,4 +50,4 @@ export {
   type UploadRow,
   type UploadRun,
 } from "./queue";
-export { isNativeRef, type UploadCallers, type UploadFile, xhrPut } from "./transfer";
+export { isNativeRef, type UploadCallers, xhrPut } from "./transfer";
