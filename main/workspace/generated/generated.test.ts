@@ -97,6 +97,13 @@ test("each new, changed, renamed and removed paper is told of once", async () =>
   });
   expect(made.forgotten).toEqual(["Generated Documents/Old name.docx"]);
   expect(reports).toEqual([]);
+
+  // What came from the firm unannounced is known as well.
+  renameSync(generated("From the firm.pdf"), generated("Ours.pdf"));
+  await vi.waitFor(() => expect(seen()).toContain("add Ours.pdf"), 5_000);
+  expect(events.find(({ fileName }) => fileName === "Ours.pdf")).toMatchObject({
+    renamedFrom: "Generated Documents/From the firm.pdf",
+  });
 }, 10_000);
 
 test("a name of which only the letter case changes is a new name of the same paper", async () => {

@@ -145,7 +145,11 @@ export function createGeneratedWatcher({
     try {
       if (!isPlainFile(absPath)) return;
       // Somebody may have changed the file since: that is no write of this process.
-      if (written && written === (await hashFile(absPath))) return;
+      if (written && written === (await hashFile(absPath))) {
+        // Known all the same, so that the file is recognised under its next name.
+        hashes.set(path, written);
+        return;
+      }
       const record = await records.describe(matterId, absPath, "fresh", (cleared) => {
         for (const other of cleared) void emit(matter, "change", join(root, other));
       });
