@@ -21,6 +21,8 @@ export const TOLVO_KNOWLEDGE_DIR = ".tolvo/knowledge";
 export const TOLVO_RENDER_DIR = ".tolvo/render";
 /** The assistant's scratch copies: specifications, test renders, working drafts. */
 export const TOLVO_BUILD_DIR = ".tolvo/build";
+/** Holds the firm's own version of documents whose copy was changed on this computer. */
+export const TOLVO_ORIGINALS_DIR = ".tolvo/originals";
 export const TOLVO_APPROVED_SKILLS_FILE = ".tolvo/approved-skills.json";
 export const TOLVO_LEGACY_CITATION_CACHE_FILE = ".tolvo/citation-cache.json";
 /** Below the user-data `Tolvo` folder, not inside a workspace. */
@@ -169,7 +171,7 @@ export type ProtectedPathHit = { entry: string; kind: "dir" | "file"; set: Prote
  * that asks the user first: nobody is asked about what a script does.
  */
 export const JAIL_READ_ONLY = {
-  dirs: [...MODEL_IMMUTABLE.dirs, SOURCES_DIR],
+  dirs: [...MODEL_IMMUTABLE.dirs, SOURCES_DIR, TOLVO_ORIGINALS_DIR],
   files: MODEL_IMMUTABLE.files,
 } as const;
 

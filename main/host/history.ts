@@ -41,7 +41,8 @@ function isReplayable({ role, status, deletedAt, queued }: StoredMessage): boole
 }
 
 function messageText(content: StoredMessage["content"]): string {
-  const text =
-    typeof content === "string" ? content : content.map((block) => (block.type === "text" ? block.text : "")).join("");
-  return text.trim();
+  if (typeof content === "string") return content.trim();
+  // Between two pieces of text stood a call of a tool: they are not one sentence.
+  const pieces = content.flatMap((block) => (block.type === "text" ? block.text.trim() : []));
+  return pieces.filter(Boolean).join("\n\n");
 }

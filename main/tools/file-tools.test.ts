@@ -3,6 +3,7 @@ import { join } from "node:path";
 import { expect, test } from "vitest";
 import { createListFilesTool } from "./list-files";
 import { createReadFileTool } from "./read-file";
+import { createRunTool } from "./run";
 import { createSearchTool } from "./search";
 import { makeWorkspace, runTool, toolContext } from "./testing";
 import { createWriteFileTool } from "./write-file";
@@ -199,4 +200,14 @@ test("no search and no list passes for complete while documents are still on the
     note: unsure,
   });
   expect(await runTool(createListFilesTool(offline), {}, toolContext(root))).toMatchObject({ note: unsure });
+});
+
+test("no program binds a record that was changed on this computer", async () => {
+  const root = makeWorkspace({ ".tolvo/build/set.json": '{"file": "sources/a.pdf"}' });
+  const run = createRunTool(
+    () => expect.fail("It ran"),
+    async (isWanted) => new Map(isWanted("sources/a.pdf") ? [["sources/a.pdf", ".tolvo/originals/1/a.pdf"]] : []),
+  );
+  const call = { command: "python3", args: ["make.py", ".tolvo/build/set.json"] };
+  await expect(runTool(run, call, toolContext(root))).rejects.toThrow('Use ".tolvo/originals/1/a.pdf" instead of');
 });

@@ -46,7 +46,7 @@ import { createRenameChatTool, type RenameChatDeps } from "./records/rename-chat
 import { createSavePlaybookTool, type PlaybookDeps } from "./records/save-playbook";
 import { createSuggestWebSearchTool, type WebSearchSuggestionDeps } from "./records/suggest-web-search";
 import { bundledRgPath } from "./ripgrep";
-import { createRunTool } from "./run";
+import { createRunTool, type OriginalsOf } from "./run";
 import { changedByRun, changedByWrite, type RunChanges } from "./run-changes";
 import { createSearchTool } from "./search";
 import type { SkillApprovalsStore } from "./skills/approvals";
@@ -59,6 +59,7 @@ export type MatterToolDeps = Partial<ReadDocumentDeps> &
   Pick<ViewDocumentDeps, "fetchImageRendition"> & {
     hydrateText?: HydrateText;
     texts?: MatterTexts;
+    originalsOf?: OriginalsOf;
     rgPath?: string;
     skills?: SkillRecord[];
     skillApprovals?: SkillApprovalsStore;
@@ -95,7 +96,7 @@ export function buildMatterToolRegistry(deps: MatterToolDeps): ToolRegistry {
   return registry;
 }
 
-function* workspaceTools({ run = runInSandbox, changes, ...deps }: MatterToolDeps): Generator<Tool> {
+function* workspaceTools({ run = runInSandbox, changes, originalsOf, ...deps }: MatterToolDeps): Generator<Tool> {
   const { hydrate, rgPath = bundledRgPath(), skills, skillApprovals, texts, reportCaught } = deps;
   const papers = createKnownPapers(reportCaught);
   yield papers.reading(createReadFileTool(deps));
@@ -107,7 +108,7 @@ function* workspaceTools({ run = runInSandbox, changes, ...deps }: MatterToolDep
   yield changes?.following(writeFile, changedByWrite) ?? writeFile;
   yield createListFilesTool({ texts, reportCaught });
   yield createSearchTool({ rgPath, texts, reportCaught });
-  const runTool = papers.writing(createRunTool(run), touchedByRun);
+  const runTool = papers.writing(createRunTool(run, originalsOf), touchedByRun);
   yield changes?.following(runTool, changedByRun) ?? runTool;
   if (skills) yield createUseSkillTool(skills, skillApprovals);
 }

@@ -18,6 +18,7 @@ export type DocumentRow = FunctionReturnType<typeof api.documents.listLite>["pag
 /** As much of a row as the catalog needs: a matter may have 200,000 of them. */
 export type CatalogDocument = CorpusDocRef &
   Pick<DocumentRow, "sizeBytes" | "status"> & {
+    contentHash?: string;
     changedAt: number;
     /** When its file was last replaced, if it ever was. */
     revisedAt?: number;
@@ -41,10 +42,10 @@ export type Catalog = {
 
 export function toCatalogDocument(row: DocumentRow): CatalogDocument {
   const { _id: id, filename, relativePath, createdAt, updatedAt: changedAt = createdAt, sizeBytes, status } = row;
-  const { contentUpdatedAt: revisedAt, source } = row;
+  const { contentUpdatedAt: revisedAt, source, contentHash } = row;
   // One plain literal: of objects put together from parts, 200,000 take three times the memory, and long to sort.
   const generated = source === "generated";
-  return { id, filename, relativePath, createdAt, changedAt, revisedAt, sizeBytes, status, generated };
+  return { id, filename, relativePath, createdAt, changedAt, revisedAt, sizeBytes, status, contentHash, generated };
 }
 
 export async function buildCatalog({ matter, client, related }: MatterFeeds): Promise<Catalog> {

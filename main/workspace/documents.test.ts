@@ -4,6 +4,8 @@ import { dirname, join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
 import type { CatalogDocument, MatterFeeds } from "./catalog";
 import { createMatterDocuments } from "./documents";
+import { hashBytes } from "./file-hash";
+import { createOriginals } from "./mirror/originals";
 import { createMatterTexts } from "./mirror/texts";
 import { createMirrorUpkeep } from "./mirror/upkeep";
 import { createWorkspaceRoots } from "./roots";
@@ -257,4 +259,20 @@ test("the texts that a search needs are fetched first, and those that can't be h
   await expect(
     createMatterTexts({ documents: setUp().documents, matterRoot: () => root, reportError() {} })("m1").notHere(),
   ).rejects.toThrow("can't be had");
+});
+
+test("a record that was changed on this computer is fetched anew beside it, and the copy stays", async () => {
+  const contentHash = hashBytes(Buffer.from("a"));
+  feeds = { matter: [row("a", "Lease.pdf", { contentHash }), row("b", "Old.pdf")], client: [], related: [] };
+  const { documents, hydrate, root } = setUp();
+  const find = createOriginals({ documents, matterRoot: () => root });
+  for (const name of ["Lease.pdf", "Old.pdf"]) await hydrate(`sources/${name}`);
+  expect(await find("m1", () => true)).toEqual(new Map());
+
+  writeFileSync(join(root, "sources/Lease.pdf"), "forged");
+  const original = ".tolvo/originals/a/Lease.pdf";
+  expect(await find("m1", () => true)).toEqual(new Map([["sources/Lease.pdf", original]]));
+  expect(readFileSync(join(root, original), "utf8")).toBe("a");
+  expect(readFileSync(join(root, "sources/Lease.pdf"), "utf8")).toBe("forged");
+  expect(await find("m1", (path) => path !== "sources/Lease.pdf")).toEqual(new Map());
 });

@@ -21,6 +21,7 @@ import { createHostWrites } from "./generated/host-writes";
 import { createRunningTurns } from "./generated/running-turns";
 import { createGeneratedWatcher } from "./generated/watcher";
 import { createMirrorBudget } from "./mirror/budget";
+import { createOriginals } from "./mirror/originals";
 import { createMatterPeople } from "./mirror/people";
 import { createMatterTexts } from "./mirror/texts";
 import { createMirrorUpkeep } from "./mirror/upkeep";
@@ -78,6 +79,7 @@ function make() {
     onFetched: budget.recordAccess,
   });
 
+  const findOriginals = createOriginals({ documents, matterRoot });
   const textsOf = createMatterTexts({ documents, matterRoot, reportError });
   const people = createMatterPeople(openStore("matter-people", "matter-people-store"), currentUserId);
   const docTypes = createDocTypes({ store: openStore("doc-types", "doctype-store"), snapshot, reportError });
@@ -165,6 +167,7 @@ function make() {
     budget,
     people,
     textsOf,
+    findOriginals,
     upkeep,
     docTypes,
     turns,

@@ -98,7 +98,7 @@ export function createToolCallbacks({
   /** What only a matter has: documents to fetch, verdicts to keep, a court, related matters, a calendar. */
   function matterCallbacks(session: SessionFacts & { matterId: string }): Partial<MatterToolDeps> {
     const { matterId, chatId } = session;
-    const { documents, turns, textsOf } = workspaces();
+    const { documents, turns, textsOf, findOriginals } = workspaces();
     const hydrateText = documents.makeTextHydrator(matterId);
     return {
       hydrate: documents.makeHydrator(matterId, (documentId) =>
@@ -106,6 +106,12 @@ export function createToolCallbacks({
       ),
       hydrateText,
       texts: textsOf(matterId),
+      // Without a connection the work goes on with what is here: no program of the assistant's can have changed it.
+      originalsOf: (isWanted) =>
+        findOriginals(matterId, isWanted).catch((error) => {
+          reportError("record-hash", error);
+          return new Map<string, string>();
+        }),
       fetchImageRendition: documents.makeImageRenditionFetcher(matterId),
       editorText: documents.makeEditorTextFetcher(matterId),
       citations: citationReports.withStatuteTelemetry(citationDeps(matterId), matterId),

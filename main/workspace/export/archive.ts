@@ -28,8 +28,18 @@ export async function collectExportFiles(root: string, onError: (code: string) =
 }
 
 /** The target is replaced only by a complete archive; whatever goes wrong leaves it as it was. */
-export async function writeArchive(root: string, files: readonly string[], target: string): Promise<void> {
-  const sources = files.map((path) => ({ name: relative(root, path).replaceAll(sep, "/"), path }));
+export async function writeArchive(
+  root: string,
+  files: readonly string[],
+  target: string,
+  /** What stands in for a file, both by their paths in the workspace. */
+  originals: ReadonlyMap<string, string> = new Map(),
+): Promise<void> {
+  const sources = files.map((path) => {
+    const name = relative(root, path).replaceAll(sep, "/");
+    const original = originals.get(name);
+    return { name, path: original === undefined ? path : join(root, original) };
+  });
   await replaceFile(target, async (beside) => {
     const archive = await open(beside, "wx");
     await writeZipFile(archive, sources).finally(() => archive.close());

@@ -20,7 +20,7 @@ export async function exportMatter(
   matterId: string,
   matterName: string,
 ): Promise<ArchiveResult> {
-  const { roots, upkeep, budget } = workspaces();
+  const { roots, upkeep, budget, findOriginals } = workspaces();
   const refusal = await beginExport(matterId);
   if (refusal) return { ok: false, error: refusal };
 
@@ -39,10 +39,22 @@ export async function exportMatter(
     };
   }
 
+  let originals: Map<string, string>;
+  try {
+    originals = await findOriginals(matterId, () => true);
+  } catch (error) {
+    reportCaught("client-file-export", errorCode(error, "originals"));
+    return {
+      ok: false,
+      error:
+        "Some documents were changed on this computer, and the firm's own versions could not be fetched for the export. Check your connection and try again.",
+    };
+  }
+
   const target = await askForTarget(window, archiveNameOf(matterName));
   if (!target) return { ok: false, canceled: true };
   try {
-    await writeArchive(root, files, target);
+    await writeArchive(root, files, target, originals);
   } catch (error) {
     reportCaught("client-file-export", errorCode(error, "write-failed"));
     return {
