@@ -37,14 +37,17 @@ type ReadRequest = z.output<typeof input>;
 export const createReadFileTool = (deps: {
   hydrate?: Hydrate;
   hydrateText?: HydrateText;
+  /** Whether a file of the workspace is the application's own text, which the model is to follow. */
+  isShipped?: (root: string, path: string) => boolean;
   reportCaught: ReportCaught;
-}) =>
-  buildTool({
+}) => {
+  const shipped = new WeakSet<object>();
+  return buildTool({
     name: "readFile",
     userFacingName: () => "Read File",
     isReadOnly: true,
     isConcurrencySafe: true,
-    untrustedOutput: true,
+    untrustedOutput: { when: (result) => !shipped.has(result as object) },
     timeout: TIMEOUT_MS,
     prompt: () => PROMPT,
     inputSchema: () => input,
@@ -60,7 +63,7 @@ export const createReadFileTool = (deps: {
 
       const next = nextPlace(window, start);
       const note = [source.note, windowNote(window, request, next, source.isDocument)].filter(Boolean).join(" ");
-      return {
+      const result = {
         path,
         content: window.lines.join("\n"),
         totalLines: window.totalLines,
@@ -71,8 +74,11 @@ export const createReadFileTool = (deps: {
         ...(next && { next }),
         ...(note && { note }),
       };
+      if (deps.isShipped?.(root, path)) shipped.add(result);
+      return result;
     },
   });
+};
 
 const NOTHING_READ = { content: "", totalLines: 0, startLine: 0, endLine: 0, truncated: false };
 

@@ -50,7 +50,7 @@ import { createRunTool, type OriginalsOf } from "./run";
 import { changedByRun, changedByWrite, type RunChanges } from "./run-changes";
 import { createSearchTool } from "./search";
 import type { SkillApprovalsStore } from "./skills/approvals";
-import type { SkillRecord } from "./skills/load";
+import { isShippedWith, type SkillRecord } from "./skills/load";
 import { createUseSkillTool } from "./skills/use-skill";
 import { createViewVideoTool } from "./video/view-video";
 import { createWriteFileTool } from "./write-file";
@@ -99,7 +99,7 @@ export function buildMatterToolRegistry(deps: MatterToolDeps): ToolRegistry {
 function* workspaceTools({ run = runInSandbox, changes, originalsOf, ...deps }: MatterToolDeps): Generator<Tool> {
   const { hydrate, rgPath = bundledRgPath(), skills, skillApprovals, texts, reportCaught } = deps;
   const papers = createKnownPapers(reportCaught);
-  yield papers.reading(createReadFileTool(deps));
+  yield papers.reading(createReadFileTool({ ...deps, ...(skills && { isShipped: isShippedWith(skills) }) }));
   yield papers.reading(createReadDocumentTool({ ...deps, run }));
   yield papers.reading(createViewDocumentTool({ ...deps, run }));
   yield createViewVideoTool({ run, reportCaught, ...(hydrate && { hydrate }) });

@@ -40,6 +40,15 @@ test("a checklist asks a document only for what its kind needs", () => {
   expect(faults).toHaveLength(2);
 });
 
+test("an order on a motion needs no certificate of service, a motion does", () => {
+  const sections = parseChecklist(readFileSync("resources/skills/court-filing/CHECKLIST.md", "utf8"), (error) => {
+    throw error;
+  });
+  const missing = (text: string) => runAutoChecks(applicableItems(sections, text), text).missing.join();
+  expect(missing("ORDER GRANTING MOTION TO COMPEL\nIT IS ORDERED that the motion is GRANTED.")).toBe("");
+  expect(missing("MOTION TO COMPEL\nPlaintiff moves for an order.")).toContain("certificate of service");
+});
+
 test("the reviewer's answer is read line by line, a long document from both ends", () => {
   expect(gapsIn("COVERED: x\n  GAP: y — missing\ngap: z\nGAP:")).toEqual(["y — missing"]);
   const clipped = clipForCoverage(`a${"x".repeat(49_998)}b`);

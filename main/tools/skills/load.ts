@@ -1,10 +1,10 @@
 /** Finds the skills of a session. Those that ship with the application are its code; all others are checked text. */
 import { createHash } from "node:crypto";
 import { type Dirent, readdirSync, readFileSync } from "node:fs";
-import { join } from "node:path";
+import { join, normalize, relative, sep } from "node:path";
 import { SKILL_DOC_TYPE_VALUES, type SkillDocType } from "../../../shared/doc-types";
 import { errorCode } from "../../../shared/reports";
-import { sanitizePathSegment } from "../../../shared/workspace-paths";
+import { sanitizePathSegment, TOLVO_SKILLS_DIR } from "../../../shared/workspace-paths";
 import { reportCaught } from "../../shell/report";
 import { deterministicSkillChecks, findingText, type SkillSource, scriptInjectionFindings } from "./checks";
 import { FRESHNESS_CATEGORIES, type Freshness, parseFreshnessWindow, parseLastVerified } from "./freshness";
@@ -217,3 +217,14 @@ function guarded(onWarn: Warn | undefined): Warn {
 }
 
 const textOf = (value: unknown) => (typeof value === "string" ? value : "");
+
+/** Other people's skills lie in the same folder: only a file that is the application's own, byte for byte, counts. */
+export const isShippedWith =
+  (skills: readonly SkillRecord[]) =>
+  (root: string, path: string): boolean => {
+    const [skillName, ...rest] = relative(TOLVO_SKILLS_DIR, normalize(path)).split(sep);
+    const skill = skills.find(({ name, source }) => name === skillName && source === "bundled");
+    if (!skill || rest.length === 0) return false;
+    const own = readSkillFiles(skill.dir).find(({ name }) => name === rest.join("/"));
+    return own?.bytes.equals(readFileSync(join(root, path))) ?? false;
+  };
