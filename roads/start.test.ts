@@ -1,6 +1,10 @@
-import { readdirSync, readFileSync } from "node:fs";
-import { expect, test } from "vitest";
+import { spawn } from "node:child_process";
+import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { expect, onTestFinished, test } from "vitest";
 import { addresses, mainWindow, restart } from "./application";
+import { stop, withoutDeveloperSettings } from "./start";
 
 test("a killed start leaves nothing behind, and the next one finds what the page stored", async () => {
   const { data } = await addresses();
@@ -13,6 +17,28 @@ test("a killed start leaves nothing behind, and the next one finds what the page
 
   expect(await (await mainWindow()).evaluate(() => localStorage.getItem("kept"))).toBe("yes");
   expect(programsOf(data).filter((pid) => before.includes(pid))).toEqual([]);
+});
+
+test("an ordinary start gets ready without a debugging port, and keeps its data from other accounts", async () => {
+  const data = mkdtempSync(join(tmpdir(), "tolvo-start-"));
+  const { DISPLAY, WAYLAND_DISPLAY, ...env } = withoutDeveloperSettings(process.env);
+  const child = spawn(process.execPath, ["scripts/start.mjs", "--data", data], {
+    env: { ...env, TOLVO_SHELL: "browser" },
+    stdio: ["ignore", "pipe", "ignore"],
+  });
+  onTestFinished(async () => {
+    await stop(child, "restart");
+    rmSync(data, { recursive: true, force: true, maxRetries: 5, retryDelay: 200 });
+  });
+  let output = "";
+  child.stdout.on("data", (text) => (output += text));
+  await expect.poll(() => output, { timeout: 60_000 }).toMatch(/^ready$/m);
+  expect(output).not.toContain("debugging:");
+  const commandLines = programsOf(data).map((pid) => readFileSync(`/proc/${pid}/cmdline`, "utf8"));
+  expect(commandLines.join()).not.toContain("--remote-debugging-port");
+  for (const name of ["services", "home", "tmp", "running.json"]) {
+    expect(statSync(join(data, name)).mode & 0o077, name).toBe(0);
+  }
 });
 
 /** The programs whose command line names the folder. */
