@@ -33,6 +33,8 @@ export type GatedSession = {
   stop: AbortSignal;
   gateTurn: AgentSession["gateTurn"];
   changes: Pick<RunChanges, "list" | "atStart">;
+  /** What stands in the conversation in the user's name, the host's remarks included. */
+  userMessages: () => string[];
   citations?: MatterToolDeps["citations"];
 };
 
@@ -136,6 +138,10 @@ export async function createSession(
             stop: abort.signal,
             gateTurn,
             changes,
+            userMessages: () =>
+              engine
+                .getMessages()
+                .flatMap(({ role, content }) => (role === "user" && typeof content === "string" ? content : [])),
             citations: toolDeps.citations,
           }),
     enableAnthropicCache: modelId.startsWith("anthropic/"),

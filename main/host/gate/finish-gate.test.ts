@@ -13,7 +13,7 @@ import { buildCriticPrompt } from "../review/critic";
 import { parseCriticReply } from "../review/critic-reply";
 import type { GatedSession } from "../session";
 import { nearTwinName, workingCopyMarker } from "./file-names";
-import { contentCheckPlan, createFinishGate, finishGateInputs } from "./finish-gate";
+import { contentCheckPlan, createFinishGate, finishGateInputs, withEarlierRequests } from "./finish-gate";
 
 test.each([
   ["Motion to Dismss.docx", "Motion to Dismiss.docx"], // a letter is missing
@@ -41,6 +41,8 @@ test.each([
 test("the reviewer is told what the user asked for", () => {
   const turn = { modelMessage: "<reminder> Draft it", message: "Draft it", effort: "turbo" as const };
   expect(finishGateInputs({ userMessage: "<reminder> Draft it" }, turn).request).toBe("Draft it");
+  const messages = ["<system-reminder>x</system-reminder>\n\nDraft a lease", "[System: Go on.]", "Are you sure?"];
+  expect(withEarlierRequests("Are you sure?", messages)).toMatch(/^Are you sure\?\n\nEarlier .*:\n- Draft a lease$/);
   expect(finishGateInputs({ userMessage: "And sign it" }, turn)).toEqual({ request: "And sign it", effort: "turbo" });
 });
 
@@ -154,6 +156,7 @@ function setUp(reply: ScriptedReply, citations?: GatedSession["citations"]) {
       stop: stop.signal,
       citations,
       changes: { list: () => changed, atStart: () => atStart },
+      userMessages: () => [],
       gateTurn: { current: { modelMessage: "Draft", message: "Draft", effort: "normal" } },
     },
     {

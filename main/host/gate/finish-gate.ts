@@ -65,7 +65,8 @@ export function createFinishGate(session: GatedSession, services: FinishGateServ
   const review = { matterId, reviewExclude: () => services.draftExclusions(chatId), stop };
 
   async function judge(gate: FinishGateRequest): Promise<string | undefined> {
-    const { request, effort } = finishGateInputs(gate, gateTurn.current);
+    const { request: now, effort } = finishGateInputs(gate, gateTurn.current);
+    const request = withEarlierRequests(now, session.userMessages());
     const found: Findings = { failures: [], notChecked: [], deliverables: [], filingPapers: [], setOnlyPapers: [] };
     const papers = toPapers(root, changes.list(), gate);
     found.failures.push(...checkNames(papers, changes.atStart().map(nameOf)));
@@ -107,6 +108,23 @@ export function createFinishGate(session: GatedSession, services: FinishGateServ
 export function finishGateInputs({ userMessage }: Pick<FinishGateRequest, "userMessage">, turn: GateTurn) {
   const isOwnMessage = userMessage === undefined || userMessage === turn.modelMessage;
   return { request: isOwnMessage ? turn.message : userMessage, effort: turn.effort };
+}
+
+const EARLIER_REQUESTS = 5;
+const MAX_EARLIER_CHARS = 1500;
+const REMINDER = /^<system-reminder>.*?<\/system-reminder>\s*/s;
+
+/** "Are you sure?" says nothing of what a paper is for: the reviewer is told what was asked before as well. */
+export function withEarlierRequests(request: string, messages: readonly string[]): string {
+  const earlier = messages
+    .map((message) => message.replace(REMINDER, "").trim())
+    // The host's own remarks to the model begin so.
+    .filter((message) => message !== "" && !message.startsWith("[") && message !== request.trim())
+    .slice(-EARLIER_REQUESTS)
+    .map((message) => `- ${message.slice(0, MAX_EARLIER_CHARS)}`);
+  return earlier.length > 0
+    ? `${request}\n\nEarlier in the same conversation the user had asked:\n${earlier.join("\n")}`
+    : request;
 }
 
 const nameOf = (path: string) => path.slice(`${GENERATED_DIR}/`.length);
