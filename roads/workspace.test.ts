@@ -7,7 +7,16 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { api } from "../backend/_generated/api";
 import type { Id } from "../backend/_generated/dataModel";
-import { addresses, answerDialog, mainWindow, openWindow, screenshot, scriptModel, takeAsked } from "./application";
+import {
+  addresses,
+  answerDialog,
+  mainWindow,
+  openWindow,
+  screenshot,
+  scriptModel,
+  takeAsked,
+  unscriptModel,
+} from "./application";
 
 const MATTER = "Hartwell Bakehouse: lease";
 
@@ -73,13 +82,21 @@ test("what the assistant writes is the firm's, once, with the chat and the docum
 
 test("a paper that could not be saved is shown with its reason, until it is gone", async () => {
   const { page, folder } = await openMatter();
+  const insists = { steps: [{ text: "The memo is in the matter." }] };
+  await scriptModel(
+    { steps: [{ tool: "writeFile", input: { path: "Generated Documents/Blank.md", content: " \n" } }] },
+    ...Array(4).fill(insists),
+  );
+  await page.getByRole("textbox", { name: "Ask Tolvo" }).fill("Write a memo.");
+  await page.getByRole("textbox", { name: "Ask Tolvo" }).press("Enter");
+  await expect.poll(() => existsSync(join(folder, "Blank.md")), { timeout: 15_000 }).toBe(true);
   await page.getByRole("button", { name: /^Drafts/ }).click();
-  writeFileSync(join(folder, "Blank.md"), " \n");
   const reason = page.getByText("Tolvo produced an empty document, so it was not saved");
   await reason.waitFor();
   await screenshot(page, "an empty paper");
   rmSync(join(folder, "Blank.md"));
   await reason.waitFor({ state: "detached" });
+  await unscriptModel();
 });
 
 test("a paper that was changed here after a colleague deleted it is shown, and can be brought back", async () => {
