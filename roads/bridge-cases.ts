@@ -362,7 +362,7 @@ export const bridgeCases = ({
     voice: {
       getSessionPass: async (ask) => expect(await ask()).toMatchObject({ code: "unavailable" }),
       speak: async (ask) => {
-        expect(await ask("Notice is timely.")).toMatchObject({ code: "error" });
+        expect(await ask("Notice is timely.")).toMatchObject({ audio: expect.any(Uint8Array) });
         expect(await ask.wrongly(5)).toMatchObject({ code: "bad_request" });
       },
       log: async (ask) => expect([await ask("{}"), await ask.wrongly(5)]).toEqual([undefined, undefined]),

@@ -1,3 +1,4 @@
+import { execFileSync } from "node:child_process";
 import { cpSync, existsSync, mkdirSync, readdirSync, symlinkSync, utimesSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
@@ -147,12 +148,13 @@ names = "http://schemas.openxmlformats.org/wordprocessingml/2006/main"
 xml = f'<w:comments xmlns:w="{names}"><w:comment w:author="M. Whitfield"><w:p><w:r><w:t>When?</w:t></w:r></w:p></w:comment></w:comments>'
 part = Part(PackURI("/word/comments.xml"), "application/xml", xml.encode(), paper.part.package)
 paper.part.relate_to(part, "http://schemas.openxmlformats.org/officeDocument/2006/relationships/comments")
-paper.save("sources/commented.docx")
+paper.save("commented.docx")
 scan = fitz.open()
 scan.new_page().insert_text((72, 72), "The parties agree to what is said on the pages that follow.")
 scan.new_page()
-scan.save("sources/partly scanned.pdf")`;
-  expect(await runInSandbox({ root, command: "python3", args: ["-c", script] })).toMatchObject({ code: 0 });
+scan.save("partly scanned.pdf")`;
+  // Among the evidence a program may not write.
+  execFileSync("/usr/bin/python3", ["-c", script], { cwd: join(root, "sources") });
   const read = (path: string) => runTool(readDocument, { path }, toolContext(root));
   expect((await read("sources/commented.docx")).text).toBe(
     "Harbor declined the request.\n\nComments\nM. Whitfield: When?",
