@@ -6,6 +6,7 @@ import {
   type TextareaHTMLAttributes,
   useId,
 } from "react";
+import { typePhone } from "./phone";
 
 type FieldProps = { label: ReactNode; optional?: boolean; hint?: ReactNode; error?: ReactNode };
 export type FieldAria = { id: string; "aria-describedby"?: string; "aria-invalid"?: true };
@@ -71,7 +72,7 @@ export function TextField({ onChange, className = "", ...props }: Typed<InputHTM
           type="text"
           {...rest}
           {...aria}
-          onChange={(event) => onChange(event.target.value)}
+          onChange={({ target }) => onChange(rest.type === "tel" ? typePhone(target) : target.value)}
           className={`h-9 ${INPUT} ${className}`}
         />
       )}

@@ -29,6 +29,7 @@ test.each([
   ["+44 2", "+44 2"],
   ["5551234567 x", "+1 (555) 123-4567 x"],
   ["+1 (555) x", "+1 (555"],
+  ["4+1 (155) 123-456", "+1 (415) 512-3456"],
 ])("typing %s shows %s", (typed, shown) => expect(formatPhoneInput(typed)).toBe(shown));
 
 test("sizes and money", () => {

@@ -2,7 +2,7 @@
 import { Check } from "lucide-react";
 import { type KeyboardEvent, useEffect, useRef } from "react";
 import type { AskUserQuestion } from "../../../shared/chat";
-import { formatPhoneInput, INPUT, PlainButton, PrimaryButton, SecondaryButton } from "../../kit";
+import { INPUT, PlainButton, PrimaryButton, SecondaryButton, typePhone } from "../../kit";
 import { AddressFields } from "./address-fields";
 import {
   type AnswerDraft,
@@ -141,9 +141,7 @@ export function PendingQuestions({ requestId, questions, onSubmit, onDismiss }: 
             aria-label={isFreeform(current) ? current.question : `Other answer: ${current.question}`}
             placeholder={isFreeform(current) ? "Type your answer…" : "Other: type your own answer…"}
             value={draft.typed}
-            onChange={({ target }) =>
-              change({ typed: isPhoneQuestion(current) ? formatPhoneInput(target.value) : target.value })
-            }
+            onChange={({ target }) => change({ typed: isPhoneQuestion(current) ? typePhone(target) : target.value })}
             onKeyDown={submitOnEnter}
             className={`h-9 ${INPUT}`}
           />

@@ -7,7 +7,6 @@ import {
   CheckBox,
   errKind,
   formatPhone,
-  formatPhoneInput,
   INPUT,
   ModalCancelButton,
   ModalError,
@@ -18,6 +17,7 @@ import {
   SecondaryButton,
   Select,
   TextField,
+  typePhone,
   useModalExit,
 } from "../../kit";
 import type { Client } from "../page/client-facts";
@@ -82,7 +82,7 @@ export function PhonesModal({ client, isCompany, onClose }: ContactModalProps) {
             inputMode="tel"
             placeholder="+1 (202) 555-0148"
             value={row.number}
-            onChange={({ target }) => list.change(row.id, { number: formatPhoneInput(target.value) })}
+            onChange={({ target }) => list.change(row.id, { number: typePhone(target) })}
             className={`h-9 flex-[1_1_9.5rem] ${INPUT}`}
           />
           <input

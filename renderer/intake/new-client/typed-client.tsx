@@ -1,4 +1,4 @@
-import { CheckBox, Choices, formatPhoneInput, ModalError, SelectField, TextField } from "../../kit";
+import { CheckBox, Choices, ModalError, SelectField, TextField } from "../../kit";
 import { MATTER_TYPES } from "../../platform/editions";
 import { DropStart, type IntakeStart } from "../papers/drop-start";
 import { leadOptions } from "./client-form";
@@ -60,7 +60,7 @@ export function TypedClient({ flow, onStarted }: { flow: NewClient; onStarted: (
           placeholder="+1 (555) 123-4567"
           autoComplete="off"
           value={form.phone}
-          onChange={(phone) => change({ phone: formatPhoneInput(phone) })}
+          onChange={(phone) => change({ phone })}
         />
         <SelectField
           label="Lead attorney"

@@ -1,5 +1,5 @@
 import type { InputHTMLAttributes } from "react";
-import { Bones, CheckBox, FormLine, formatPhoneInput, INPUT, SaveBar, Subject } from "../../kit";
+import { Bones, CheckBox, FormLine, INPUT, SaveBar, Subject, typePhone } from "../../kit";
 import { type UserRecord, useUser } from "../../platform/session/user";
 import { BarAdmissions } from "./bar-admissions";
 import { PhotoLine } from "./photo-line";
@@ -27,7 +27,7 @@ function Form({ user }: { user: UserRecord }) {
     <input
       {...more}
       value={profile[name]}
-      onChange={({ target }) => edit({ [name]: name === "phone" ? formatPhoneInput(target.value) : target.value })}
+      onChange={({ target }) => edit({ [name]: name === "phone" ? typePhone(target) : target.value })}
       className={`h-9 ${INPUT} ${more.className ?? HALF}`}
     />
   );

@@ -4,7 +4,6 @@ import { api as backend } from "../../../backend/_generated/api";
 import {
   BaseModal,
   describeMutationError,
-  formatPhoneInput,
   ModalCancelButton,
   Paper,
   PrimaryButton,
@@ -75,9 +74,7 @@ export function MyCardSection({ card, cardDefaults, vcardUrl, email }: MyReferra
                 optional={optional}
                 {...input}
                 value={form[name]}
-                onChange={(text) =>
-                  setForm((now) => ({ ...now, [name]: input?.type === "tel" ? formatPhoneInput(text) : text }))
-                }
+                onChange={(text) => setForm((now) => ({ ...now, [name]: text }))}
                 onBlur={() => setForm(tidied)}
               />
             ))}

@@ -5,7 +5,6 @@ import {
   BaseModal,
   CheckBox,
   describeMutationError,
-  formatPhoneInput,
   ModalCancelButton,
   ModalError,
   ModalSubmitButton,
@@ -135,7 +134,7 @@ function ReferralFields(props: { draft: ReferralDraft; onChange: (change: Partia
           type="tel"
           autoComplete="tel"
           value={draft.contactPhone}
-          onChange={(contactPhone) => onChange({ contactPhone: formatPhoneInput(contactPhone) })}
+          onChange={(contactPhone) => onChange({ contactPhone })}
         />
         <TextField
           label="City and state"
