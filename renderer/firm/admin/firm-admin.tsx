@@ -36,6 +36,7 @@ export function FirmAdminScreen() {
 function FirmAdminPage() {
   const { firm, canManage } = useActiveFirm();
   const { profile } = useEdition(firm?._id);
+  const { searchParams } = usePlatform();
   if (firm === undefined) return null;
   if (!firm) return <TabbedPage title={profile.adminTitle} facts="Join or create a firm to manage it here." />;
   if (!canManage) {
@@ -47,7 +48,8 @@ function FirmAdminPage() {
       </TabbedPage>
     );
   }
-  return <SettingsTab key={firm._id} firm={firm} />;
+  // A link that names another section begins there, also from within this page.
+  return <SettingsTab key={`${firm._id} ${searchParams}`} firm={firm} />;
 }
 
 function SettingsTab({ firm }: { firm: UserOrganization }) {
