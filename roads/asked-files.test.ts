@@ -1,13 +1,11 @@
 import { expect, test } from "vitest";
 import { expectAccessible } from "./accessible";
 import { mainWindow, screenshot } from "./application";
+import { openMatter } from "./matter";
 
 test("somebody outside is asked for a file, sends it without an account, and it joins the case file once accepted", async () => {
   const page = await mainWindow();
-  await page.evaluate(() => {
-    location.hash = "#/matters";
-  });
-  await page.getByText("Hartwell Bakehouse: lease").first().click();
+  await openMatter(page);
   const tabs = page.getByRole("navigation", { name: "Matter" });
   await tabs.getByRole("button", { name: "Files" }).click();
   await page.getByRole("button", { name: "Request files" }).click();

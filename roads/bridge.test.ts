@@ -8,6 +8,7 @@ import type { Id } from "../backend/_generated/dataModel";
 import { addresses, unscriptModel } from "./application";
 import { bridgeCases, type World } from "./bridge-cases";
 import { joinAs } from "./colleague";
+import { openMatter } from "./matter";
 
 test("every member of the bridge does its work, and a wrong call changes nothing and hears why", async () => {
   const page = await joinAs("second@firm.example");
@@ -25,11 +26,7 @@ async function openWorld(page: Page): Promise<World> {
   await unscriptModel();
   const client = new ConvexHttpClient(backend, { skipConvexDeploymentUrlCheck: true });
   client.setAuth((await page.evaluate(() => globalThis.api.auth.getSession())).accessToken ?? "");
-  await page.evaluate(() => {
-    location.hash = "#/matters";
-  });
-  await page.getByText("Hartwell Bakehouse: lease").click();
-  await page.getByRole("button", { name: "New chat" }).waitFor();
+  await openMatter(page);
   const matterId = (/matters\/(\w+)/.exec(page.url())?.[1] ?? "") as Id<"projects">;
   // What a first try has written would not be new in a second one.
   await page.evaluate(async (id) => {

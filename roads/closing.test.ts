@@ -1,6 +1,7 @@
 import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { clickMenu, mainWindow, restart, screenshot, scriptModel } from "./application";
+import { openMatter } from "./matter";
 
 const LONG_ANSWER = Array.from({ length: 60 }, (_, place) => `Line ${place + 1}. Notice counts on receipt.`).join(
   "\n\n",
@@ -8,10 +9,7 @@ const LONG_ANSWER = Array.from({ length: 60 }, (_, place) => `Line ${place + 1}.
 
 async function askForLongAnswer(): Promise<Page> {
   const page = await mainWindow();
-  await page.evaluate(() => {
-    location.hash = "#/matters";
-  });
-  await page.getByText("Hartwell Bakehouse: lease").click();
+  await openMatter(page);
   await page.getByRole("textbox", { name: "Ask Tolvo" }).fill("When does the lease end?");
   await page.getByRole("textbox", { name: "Ask Tolvo" }).press("Enter");
   return page;

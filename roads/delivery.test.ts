@@ -1,16 +1,14 @@
 import { expect, test } from "vitest";
 import { mainWindow, screenshot, scriptModel } from "./application";
 import { joinAs } from "./colleague";
+import { openMatter } from "./matter";
 
 const MEMO = "Generated Documents/Renewal memo v2.md";
 const PLACEHOLDER = "[AUTHORITY NEEDED: notice counts on receipt]";
 
 test("a draft is sent back with its faults, and its missing authority is found after the turn", async () => {
   const page = await mainWindow();
-  await page.evaluate(() => {
-    location.hash = "#/matters";
-  });
-  await page.getByText("Hartwell Bakehouse: lease").click();
+  await openMatter(page);
   await page.getByRole("button", { name: "New chat" }).click();
   await page.getByRole("button", { name: "Skip" }).click();
   const write = (content: string) => ({ tool: "writeFile", input: { path: MEMO, content } });
@@ -34,11 +32,7 @@ test("a draft is sent back with its faults, and its missing authority is found a
 
 test("who signs out takes the running turn and its program along", async () => {
   const page = await joinAs("second@firm.example");
-  await page.evaluate(() => {
-    location.hash = "#/matters";
-  });
-  await page.getByText("Hartwell Bakehouse: lease").click();
-  await page.getByRole("button", { name: "New chat" }).waitFor();
+  await openMatter(page);
   const matterId = /matters\/(\w+)/.exec(page.url())?.[1] ?? "";
   const sleep = { command: "python3", args: ["-c", "import time; time.sleep(50)"] };
   await scriptModel({ steps: [{ tool: "run", input: sleep }] });

@@ -4,6 +4,7 @@ import { expect, test } from "vitest";
 import { api } from "../backend/_generated/api";
 import type { Id } from "../backend/_generated/dataModel";
 import { addresses, mainWindow, moveClock, restart, scriptModel } from "./application";
+import { openMatter } from "./matter";
 
 const kills = Number(process.env.KILLS) || 3;
 const ANSWER = Array.from({ length: 300 }, (_, place) => `Sentence ${place + 1} of the answer.`).join("\n\n");
@@ -21,13 +22,9 @@ async function signedInClient(): Promise<ConvexHttpClient> {
   return client;
 }
 
-async function openMatter(): Promise<Id<"projects">> {
+async function openedMatter(): Promise<Id<"projects">> {
   const page = await mainWindow();
-  await page.evaluate(() => {
-    location.hash = "#/matters";
-  });
-  await page.getByText("Hartwell Bakehouse: lease").click();
-  await page.getByRole("button", { name: "New chat" }).waitFor();
+  await openMatter(page);
   return new URL(page.url()).hash.split(/[/?]/)[2] as Id<"projects">;
 }
 
@@ -44,7 +41,7 @@ test(`nothing that was acknowledged is lost in ${kills} kills`, { timeout: kills
   // Browsers write what a page keeps seconds later. A device that forgets its number would be taken for another one.
   await restart();
   for (let kill = 1; kill <= kills; kill++) {
-    const matterId = await openMatter();
+    const matterId = await openedMatter();
     const client = await signedInClient();
     const titles = new Set((await client.query(api.tasks.listByMatter, { matterId })).map((task) => task.title));
     // The list holds the newest thousand; the older ones were there after the kills before.

@@ -17,7 +17,7 @@ test("what a matter knows: notes, a pool with another client's matter, and a com
   await page.getByRole("button", { name: "New pool" }).click();
   await page.getByLabel("Name of the new pool").fill("1418 Lamont Street");
   await page.getByRole("button", { name: "All", exact: true }).click();
-  await page.getByRole("checkbox", { name: /Calloway/ }).check();
+  await page.getByRole("checkbox", { name: /Calloway Farms v/ }).check();
   await expectAccessible(page, "the pool");
   const create = page.getByRole("button", { name: "Create pool with 2 matters" });
   expect(await create.isDisabled()).toBe(true);

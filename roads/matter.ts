@@ -2,10 +2,12 @@
 import type { Page } from "playwright-core";
 import { mainWindow } from "./application";
 
-export async function openMatter(page?: Page): Promise<Page> {
+export async function openMatter(page?: Page, name = "Hartwell Bakehouse: lease"): Promise<Page> {
   const shown = page ?? (await mainWindow());
   await goTo(shown, "#/matters");
-  await shown.getByText("Hartwell Bakehouse: lease").click();
+  // Today names the matter too, and more than once.
+  await shown.getByRole("heading", { name: "Matters", level: 1 }).waitFor();
+  await shown.getByText(name).first().click();
   await shown.getByRole("button", { name: "New chat" }).waitFor();
   return shown;
 }

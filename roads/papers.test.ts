@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test } from "vitest";
 import { mainWindow, screenshot, unscriptModel } from "./application";
-import { stayWithDraft } from "./matter";
+import { openMatter, stayWithDraft } from "./matter";
 
 test.each([
   [
@@ -25,10 +25,7 @@ test.each([
   await unscriptModel();
   const page = await mainWindow();
   await stayWithDraft(page);
-  await page.evaluate(() => {
-    location.hash = "#/matters";
-  });
-  await page.getByText(matter).first().click();
+  await openMatter(page, matter);
   await page.getByRole("button", { name: "New chat" }).click();
   await page.getByRole("dialog").getByRole("button", { name: "Skip" }).click();
   // A second paper of the same answer, and a court whose rules are not known, each ask something, at times at once.

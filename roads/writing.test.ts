@@ -2,7 +2,7 @@
 import { expect, test } from "vitest";
 import { expectAccessible } from "./accessible";
 import { mainWindow, openWindow, screenshot, scriptModel, unscriptModel } from "./application";
-import { ask, goTo, stayWithDraft } from "./matter";
+import { ask, openMatter, stayWithDraft } from "./matter";
 
 const SPEC = ".tolvo/build/partial-summary-judgment.json";
 const BUILD = { command: "python3", args: [".tolvo/skills/court-filing/make_filing.py", SPEC] };
@@ -12,8 +12,7 @@ test("a motion is drafted, changed by two windows and by Tolvo, and saved as a v
   await unscriptModel();
   const page = await mainWindow();
   await stayWithDraft(page);
-  await goTo(page, "#/matters");
-  await page.getByText("Calloway Farms v. Meridian Foods").first().click();
+  await openMatter(page, "Calloway Farms v. Meridian Foods");
   await page.getByRole("button", { name: "New chat" }).click();
   await page.getByRole("dialog").getByRole("button", { name: "Skip" }).click();
   await ask(page, "Draft a motion for partial summary judgment");
