@@ -36,7 +36,6 @@ export function FirmAdminScreen() {
 function FirmAdminPage() {
   const { firm, canManage } = useActiveFirm();
   const { profile } = useEdition(firm?._id);
-  const { searchParams } = usePlatform();
   if (firm === undefined) return null;
   if (!firm) return <TabbedPage title={profile.adminTitle} facts="Join or create a firm to manage it here." />;
   if (!canManage) {
@@ -48,8 +47,7 @@ function FirmAdminPage() {
       </TabbedPage>
     );
   }
-  // A link that names another section begins there, also from within this page.
-  return <SettingsTab key={`${firm._id} ${searchParams}`} firm={firm} />;
+  return <SettingsTab key={firm._id} firm={firm} />;
 }
 
 function SettingsTab({ firm }: { firm: UserOrganization }) {
