@@ -62,7 +62,9 @@ export class Browser extends EventEmitter {
     this.lastId += 1;
     const id = this.lastId;
     this.writer.write(`${JSON.stringify({ id, method, params, sessionId })}\0`);
-    return new Promise((done, fail) => this.pending.set(id, { done, fail }));
+    const answer = new Promise<Result>((done, fail) => this.pending.set(id, { done, fail }));
+    answer.catch(() => {}); // Who doesn't wait for the answer needn't hear that the browser has ended.
+    return answer;
   }
 
   /** Opens one more application window; the running browser takes the order over from a short-lived second one. */
