@@ -27,9 +27,13 @@ export async function ask(page: Page, question: string): Promise<void> {
 /** What each message of the open chat says. */
 export const thread = (page: Page): Promise<string[]> => page.locator("[data-thread-row]").allInnerTexts();
 
-/** Answers what is asked of itself while drafts are open: to check a court's format, and to leave one draft for another. */
+/**
+ * Answers what is asked of itself while drafts are open: to check a court's format, and to leave one draft for another.
+ * Both can be asked at once: the covered one can't be pressed yet, and its turn comes when the other has gone.
+ */
 export async function stayWithDraft(page: Page): Promise<void> {
   for (const name of ["I'll confirm before filing", "Stay here"]) {
-    await page.addLocatorHandler(page.getByRole("button", { name }), (button) => button.click());
+    const answer = page.getByRole("button", { name });
+    await page.addLocatorHandler(answer, () => answer.click({ timeout: 1000 }).catch(() => {}), { noWaitAfter: true });
   }
 }

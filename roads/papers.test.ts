@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test } from "vitest";
+import { expect, test } from "vitest";
 import { mainWindow, screenshot, unscriptModel } from "./application";
 import { openMatter, stayWithDraft } from "./matter";
 
@@ -28,12 +28,6 @@ test.each([
   await openMatter(page, matter);
   await page.getByRole("button", { name: "New chat" }).click();
   await page.getByRole("dialog").getByRole("button", { name: "Skip" }).click();
-  // A second paper of the same answer, and a court whose rules are not known, each ask something, at times at once.
-  for (const name of ["Stay here", "I'll confirm before filing"]) {
-    const answer = page.getByRole("button", { name });
-    await page.addLocatorHandler(answer, () => answer.click({ timeout: 1000 }).catch(() => {}), { noWaitAfter: true });
-    onTestFinished(() => page.removeLocatorHandler(answer));
-  }
   const composer = page.getByRole("textbox", { name: "Ask Tolvo" });
   await composer.fill(request);
   await composer.press("Enter");
