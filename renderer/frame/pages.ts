@@ -1,5 +1,4 @@
 /** The pages of all areas. */
-import { matchPath } from "react-router";
 import { clientPages } from "../clients/routes";
 import { firmPages } from "../firm/routes";
 import { homePages } from "../home/routes";
@@ -17,8 +16,5 @@ export const PAGES: readonly AreaPage[] = [
   ...settingsPages,
 ];
 
-/** Whether there is more at this path than a note that it is not here yet. */
-export const isBuilt = (path: string): boolean => PAGES.some((page) => matchPath(page.path, path));
-
-/** Where the window starts, and where a path that leads nowhere ends: on Today, as soon as there is one. */
-export const START_PATH = isBuilt("/today") ? "/today" : "/matters";
+/** Where the window starts, and where a path that leads nowhere ends. */
+export const START_PATH = "/today";

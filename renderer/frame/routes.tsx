@@ -1,10 +1,8 @@
 import { type ComponentType, type ReactNode, Suspense } from "react";
 import { Navigate, Route, Routes } from "react-router";
 import { TopBarProvider } from "../platform/top-bar-slots";
-import { COMING_PAGES } from "./coming-pages";
-import { ComingScreen } from "./coming-screen";
 import { ScreenBoundary } from "./error-screen";
-import { isBuilt, PAGES, START_PATH } from "./pages";
+import { PAGES, START_PATH } from "./pages";
 import { AppShell, MainLayout } from "./shell/app-shell";
 
 const HomeShell = () => (
@@ -20,7 +18,6 @@ export const AppRoutes = ({ Gallery }: { Gallery?: ComponentType }) => (
       <Route element={<HomeShell />}>
         {PAGES.filter(({ ownsWindow }) => !ownsWindow).map(({ path, Page }) => route(path, <Page />))}
         <Route path="/citecheck" element={<Navigate to="/tools/citecheck" replace />} />
-        {COMING_PAGES.filter(({ path }) => !isBuilt(path)).map((page) => route(page.path, <ComingScreen {...page} />))}
       </Route>
       {PAGES.filter(({ ownsWindow }) => ownsWindow).map(({ path, Page }) =>
         route(
