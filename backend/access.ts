@@ -117,6 +117,17 @@ export async function findSeat(
   };
 }
 
+/** Where the person works: the organisation they chose, while they have a seat in it, else their own. */
+export async function workingOrg(ctx: QueryCtx, user: Doc<"users">): Promise<Id<"organizations"> | undefined> {
+  const chosen = user.activeOrganizationId;
+  if (chosen && (await findSeat(ctx, user, chosen))) return chosen;
+  const own = await ctx.db
+    .query("organizations")
+    .withIndex("by_owner", (q) => q.eq("ownerUserId", user._id))
+    .first();
+  return own?._id;
+}
+
 export async function activeGrants(ctx: QueryCtx, staffUserId: Id<"users">): Promise<Doc<"supportGrants">[]> {
   const grants = await ctx.db
     .query("supportGrants")

@@ -17,6 +17,7 @@ export async function openFirm() {
       people[name] = await ctx.db.insert("users", {
         subject: `subject-${name}`,
         email: `${name}@firm.example`,
+        isEmailVerified: true,
         firstName: name,
         role: name === "support" ? "staff" : "user",
         accountStatus: "active",

@@ -46,6 +46,9 @@ test("a new person signs in, is invited, joins the firm and leaves it", async ()
   expect(mail).toMatchObject([{ to: "new@firm.example" }]);
   const [pending] = await nora.query(api.teamInvites.listMyPending, {});
   if (!pending) throw new Error("The invitation did not arrive.");
+  // Whoever signs up with an invited address has yet to show that it is theirs.
+  expect(await codeOf(nora.mutation(api.teamInvites.acceptOwn, { inviteId: pending._id }))).toBe("FORBIDDEN");
+  await backend.withIdentity({ ...identity, emailVerified: true }).action(sync, {});
   await nora.mutation(api.teamInvites.acceptOwn, { inviteId: pending._id });
   expect(await nora.query(api.users.me, {})).toMatchObject({ activeOrganizationId: organizationId });
   expect(await nora.query(api.organizationMembers.mySeat, { organizationId })).toEqual({ edition: "firm" });
@@ -64,6 +67,36 @@ test("a new person signs in, is invited, joins the firm and leaves it", async ()
   // Whoever else comes to the same address later locks nobody out.
   await backend.withIdentity({ ...identity, subject: "subject-other", emailVerified: true }).action(sync, {});
   await nora.action(sync, {});
+});
+
+test("whoever is suspended finds no other way back in", async () => {
+  const { backend, people, as, organizationId, matterId } = await openFirm();
+  const [owner, guest] = [as("owner"), as("guest")];
+  const invited = { organizationId, email: "guest@firm.example", role: "member" as const };
+  await guest.mutation(api.joinRequests.ask, { handle: "whitcombe" });
+  await owner.mutation(api.teamInvites.create, invited);
+  await owner.mutation(api.joinRequests.approve, { organizationId, userId: people.guest });
+  expect((await guest.query(api.users.me, {}))?.onboardingCompletedAt).toBeDefined();
+  const [left] = await guest.query(api.teamInvites.listMyPending, {});
+  const members = await owner.query(api.organizationMembers.list, { organizationId });
+  const memberId = members.find(({ userId }) => userId === people.guest)?._id;
+  if (!left || !memberId) throw new Error("The guest did not join.");
+  await owner.mutation(api.organizationMembers.remove, { organizationId, memberId });
+  expect(await guest.query(api.projects.get, { matterId })).toBeNull();
+  expect(await codeOf(guest.mutation(api.teamInvites.acceptOwn, { inviteId: left._id }))).toBe("NOT_FOUND");
+
+  // Nor does the firm pay for what they go on to ask.
+  const admit = () => backend.query(internal.usage.admit, { subject: "subject-guest", matterId });
+  expect(await admit()).toBeNull();
+  await backend.run((ctx) => ctx.db.patch(people.guest, { accountStatus: "disabled" }));
+  expect(await admit()).toMatchObject({ refused: "This account has been disabled." });
+
+  // A new invitation lets them in again.
+  await backend.run((ctx) => ctx.db.patch(people.guest, { accountStatus: "active" }));
+  await owner.mutation(api.teamInvites.create, invited);
+  const [again] = await guest.query(api.teamInvites.listMyPending, {});
+  if (again) await guest.mutation(api.teamInvites.acceptOwn, { inviteId: again._id });
+  expect(await guest.query(api.organizationMembers.myRole, { organizationId })).toBe("member");
 });
 
 test("offices: one of them is always the firm's address", async () => {

@@ -5,7 +5,7 @@ import { currentUser, findOrg, findSeat, forbid, isStaff, requireOrg, requireUse
 import { audit } from "./lib/audit";
 import { notFound, refuse } from "./lib/errors";
 import { addressText, listOffices } from "./lib/offices";
-import { findMembership, personName } from "./lib/people";
+import { closeWaysIn, findMembership, personName } from "./lib/people";
 import { websiteBrief } from "./lib/siteBriefs";
 import { firmRole } from "./schema/fields";
 
@@ -167,5 +167,6 @@ export const remove = mutation({
       await audit(ctx, { action: "support.access_ended", organizationId, metadata: { name: personName(member) } });
     } else if (seat.role === "owner") return refuse("FORBIDDEN", "An owner can't be removed from the firm.");
     await ctx.db.patch(memberId, { status: "suspended" });
+    if (member) await closeWaysIn(ctx, organizationId, member);
   },
 });

@@ -4,7 +4,7 @@ import { mutation, query } from "./_generated/server";
 import { currentUser, findRecord, requireRecord, requireUser } from "./access";
 import { cleanEmail } from "./lib/email";
 import { notFound, refuse } from "./lib/errors";
-import { isMember, nameOfUser } from "./lib/people";
+import { isMember, nameOfUser, requireVerifiedEmail } from "./lib/people";
 import { oneOf } from "./schema/fields";
 
 export const listByMatter = query({
@@ -24,7 +24,8 @@ export const listMyPending = query({
   args: {},
   handler: async (ctx) => {
     const user = await currentUser(ctx);
-    if (!user) return [];
+    // Their names alone may give a client away.
+    if (!user?.isEmailVerified) return [];
     const invites = await ctx.db
       .query("projectInvites")
       .withIndex("by_email_status", (q) => q.eq("email", user.email).eq("status", "pending"))
@@ -96,6 +97,7 @@ export const acceptOwn = mutation({
     if (invite?.email !== user.email) return notFound("This invitation is no longer there.");
     if (invite.status === "accepted") return;
     if (invite.status !== "pending") return notFound("This invitation has been withdrawn.");
+    requireVerifiedEmail(user);
     const { matterId, role } = invite;
     await ctx.db.patch(inviteId, { status: "accepted" });
     const guest = await ctx.db

@@ -1,7 +1,7 @@
 import { v } from "convex/values";
 import { internal } from "./_generated/api";
 import { action, internalQuery, query } from "./_generated/server";
-import { currentUser, findRecord, forbid } from "./access";
+import { currentUser, findRecord, forbid, workingOrg } from "./access";
 import { askModel, type Payer } from "./lib/gateway";
 import { platformSettings } from "./lib/platform";
 
@@ -35,6 +35,6 @@ export const payerOf = internalQuery({
   handler: async (ctx, { matterId }): Promise<Payer | null> => {
     const user = await currentUser(ctx);
     if (!user || (matterId && !(await findRecord(ctx, "ask", "projects", matterId)))) return null;
-    return { userId: user._id, matterId, organizationId: user.activeOrganizationId };
+    return { userId: user._id, matterId, organizationId: await workingOrg(ctx, user) };
   },
 });

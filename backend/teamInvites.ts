@@ -4,7 +4,7 @@ import { internalMutation, mutation, query } from "./_generated/server";
 import { currentUser, findOrg, requireOrg, requireRecord, requireUser } from "./access";
 import { cleanEmail } from "./lib/email";
 import { notFound, refuse } from "./lib/errors";
-import { isMember, joinFirm, nameOfUser } from "./lib/people";
+import { isMember, joinFirm, nameOfUser, requireVerifiedEmail } from "./lib/people";
 import { oneOf } from "./schema/fields";
 
 const LIFETIME_MS = 14 * 24 * 3600_000;
@@ -95,6 +95,7 @@ export const acceptOwn = mutation({
     if (invite.status !== "pending" || invite.expiresAt <= Date.now()) {
       return notFound("This invitation has ended. Ask the firm for a new one.");
     }
+    requireVerifiedEmail(user);
     await ctx.db.patch(inviteId, { status: "accepted" });
     await joinFirm(ctx, invite.organizationId, user._id, invite.role);
     await ctx.db.patch(user._id, { activeOrganizationId: invite.organizationId });

@@ -4,7 +4,7 @@ import { periodBounds } from "../shared/billing-period";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { internalMutation, internalQuery, type QueryCtx } from "./_generated/server";
-import { findSeat, isStaff, matterAccess } from "./access";
+import { findSeat, isStaff, matterAccess, workingOrg } from "./access";
 import { findMembership } from "./lib/people";
 import { deepAnalysisCents, recordWork } from "./lib/usage";
 import { maybeText, oneOf } from "./schema/fields";
@@ -27,7 +27,7 @@ type Account = Pick<
   Doc<"usageEvents">,
   "organizationId" | "userId" | "matterId" | "chatId" | "replyId" | "staff" | "role" | "effort"
 >;
-export type Admission = { account: Account } | { refused: string } | null;
+export type Admission = { account: Account } | { refused: string; isOverLimit: boolean } | null;
 
 /** Who pays for a call, or why it may not be made; null when nobody can be found to bill. */
 export const admit = internalQuery({
@@ -56,20 +56,25 @@ export const admit = internalQuery({
       return { account: { organizationId, ...work, ...(matter && { matterId: matter._id }), userId: user?._id } };
     }
     if (!user) return null;
+    if (user.accountStatus === "disabled") return { refused: "This account has been disabled.", isOverLimit: false };
 
     // The names in a call are the caller's own words: a firm pays only for those it has let in.
     const isOpen = matter && (await matterAccess(ctx, matter, user)) !== null;
     const chatId = ctx.db.normalizeId("chats", args.chatId ?? "");
     const chat = chatId && (await ctx.db.get(chatId));
-    const isOwnChat = chat && (chat.matterId ? isOpen && chat.matterId === matter._id : chat.ownerId === user._id);
+    const isOwnChat =
+      chat &&
+      (chat.matterId
+        ? isOpen && chat.matterId === matter._id
+        : chat.ownerId === user._id && (await findSeat(ctx, user, chat.organizationId)) !== null);
     const organizationId =
       (isOpen ? matter.organizationId : undefined) ??
       (isOwnChat ? chat.organizationId : undefined) ??
-      user.activeOrganizationId;
+      (await workingOrg(ctx, user));
     if (!organizationId) return null;
     if (work.effort === "turbo") {
       const refused = await limitReached(ctx, organizationId, user._id);
-      if (refused) return { refused };
+      if (refused) return { refused, isOverLimit: true };
     }
     const isSupport = isStaff(user) && (await findSeat(ctx, user, organizationId))?.support === true;
     return {

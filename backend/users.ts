@@ -56,7 +56,14 @@ export const sync = internalMutation({
     }
     const userId =
       known?._id ??
-      (await ctx.db.insert("users", { subject, ...profile, email, role: "user", accountStatus: "active" }));
+      (await ctx.db.insert("users", {
+        subject,
+        ...profile,
+        email,
+        isEmailVerified,
+        role: "user",
+        accountStatus: "active",
+      }));
     const user = await ctx.db.get(userId);
     if (!user) return;
 
@@ -83,6 +90,7 @@ export const sync = internalMutation({
     const firm = seats.find((seat) => seat.status === "active" && seat.organizationId !== personal?._id);
     const changed = {
       ...(user.email !== email && { email }),
+      ...((user.isEmailVerified ?? false) !== isEmailVerified && { isEmailVerified }),
       // What the person wrote into the profile stays; the provider only fills what is empty.
       ...(!user.firstName && profile.firstName && { firstName: profile.firstName }),
       ...(!user.lastName && profile.lastName && { lastName: profile.lastName }),

@@ -71,6 +71,8 @@ export const people = {
     /** The `sub` of the access token. */
     subject: v.string(),
     email: v.string(),
+    /** As the latest token says it. What is meant for an address is open only to those who have proven it theirs. */
+    isEmailVerified: maybeFlag,
     name: maybeText,
     ...ownProfile,
     serviceEmail: maybeText,

@@ -62,7 +62,9 @@ export function startGateway(options: {
         effort: header(exchange, "x-tolvo-effort"),
       }),
     });
-    if (admission && "refused" in admission) return failCall(response, 402, limitReached(admission.refused));
+    if (admission && "refused" in admission) {
+      return failCall(response, admission.isOverLimit ? 402 : 403, refusalOf(admission));
+    }
     const used: Used = {};
     response.once("close", () => {
       const isUsed = Object.keys(used).length > 0;
@@ -98,15 +100,17 @@ export function startGateway(options: {
   const research = async (exchange: Exchange, connector: string) => {
     const caller = await findCaller(exchange);
     if (!caller) throw new HttpError(401, "Your sign-in has run out. Sign in again.", "unauthenticated");
-    await answerResearch(exchange, connector, script.takeAnswer(connector));
     // What the backend looks up it counts itself. A look-up names no matter, so the firm pays for it as a whole.
-    if (caller.subject && exchange.response.statusCode === 200) billLookUp(caller, connector).catch(reportUnbilled);
+    const account = caller.subject ? await requireAccount(caller, "legal_research") : undefined;
+    await answerResearch(exchange, connector, script.takeAnswer(connector));
+    const units = connector === "web-search" ? { web_search: 1 } : { legal_research: 1 };
+    if (account && exchange.response.statusCode === 200) options.billing?.record(account, units).catch(reportUnbilled);
   };
 
   const speak = async (exchange: Exchange) => {
-    if (!(await findCaller(exchange))) {
-      throw new HttpError(401, "Your sign-in has run out. Sign in again.", "unauthenticated");
-    }
+    const caller = await findCaller(exchange);
+    if (!caller) throw new HttpError(401, "Your sign-in has run out. Sign in again.", "unauthenticated");
+    await requireAccount(caller, "voice");
     const body = await readJson(exchange);
     const text = isRecord(body) && typeof body.text === "string" ? body.text.trim() : "";
     if (!text) throw new HttpError(400, "There is nothing to read.", "bad_request");
@@ -114,10 +118,11 @@ export function startGateway(options: {
     exchange.response.writeHead(200, { "content-type": type, "content-length": bytes.length }).end(bytes);
   };
 
-  const billLookUp = async (caller: CallNames, connector: string) => {
-    const admission = await options.billing?.admit({ ...caller, role: "legal_research" });
-    const units = connector === "web-search" ? { web_search: 1 } : { legal_research: 1 };
-    if (admission && "account" in admission) await options.billing?.record(admission.account, units);
+  /** Who pays; nobody, when no firm can be found. A disabled account is sent away. */
+  const requireAccount = async (caller: CallNames, role: string) => {
+    const admission = await options.billing?.admit({ ...caller, role });
+    if (admission && "refused" in admission) throw new HttpError(403, admission.refused, "forbidden");
+    return admission?.account;
   };
 
   const changeScript = async (exchange: Exchange) => {
@@ -144,9 +149,9 @@ export function startGateway(options: {
   );
 }
 
-const limitReached = (message: string) => ({
+const refusalOf = ({ refused: message, isOverLimit }: { refused: string; isOverLimit: boolean }) => ({
   type: "error",
-  code: "deep_analysis_limit",
+  ...(isOverLimit && { code: "deep_analysis_limit" }),
   error: { type: "permission_error", message },
 });
 

@@ -52,6 +52,7 @@ async function insertPeople(insert: Insert, now: number): Promise<Ids<PersonName
       ...("barNumber" in person && { barAdmissions: [{ state: "DC", number: person.barNumber }] }),
       role: "role" in person ? person.role : ("user" as const),
       accountStatus: "active" as const,
+      isEmailVerified: true,
       onboardingCompletedAt: now,
     })),
   );

@@ -10,6 +10,7 @@ export type Identity = {
   issuer: string;
   tokenIdentifier: string;
   email?: string;
+  emailVerified?: boolean;
   name?: string;
   givenName?: string;
   familyName?: string;
@@ -28,6 +29,8 @@ export async function openTokens(folder: string, clock: Clock) {
     const now = Math.floor(clock.now() / 1000);
     return new SignJWT({
       email: person.email,
+      // Nobody proves anything to this site: whoever sits at the machine may be anyone.
+      email_verified: true,
       name: `${person.firstName} ${person.lastName}`.trim(),
       given_name: person.firstName,
       family_name: person.lastName,
@@ -55,6 +58,7 @@ export async function openTokens(folder: string, clock: Clock) {
         issuer: ISSUER,
         tokenIdentifier: `${ISSUER}|${subject}`,
         email: text(payload.email),
+        emailVerified: payload.email_verified === true,
         name: text(payload.name),
         givenName: text(payload.given_name),
         familyName: text(payload.family_name),
