@@ -29,6 +29,52 @@ test("a letterhead loads nothing from elsewhere, and keeps what it holds", () =>
   });
 });
 
+const run = (inner: string) => `<w:r>${inner}</w:r>`;
+const code = (...pieces: string[]) => pieces.map((text) => run(`<w:instrText>${text}</w:instrText>`)).join("");
+const mark = (type: string) => run(`<w:fldChar w:fldCharType="${type}"/>`);
+const field = (instructions: string, result: string) =>
+  mark("begin") + instructions + mark("separate") + run(result) + mark("end");
+
+test.each([
+  [
+    "a field in pieces",
+    field(code(" INCLUDE", "PICTURE &quot;http://evil.example/a.png&quot;"), "<w:t>Logo</w:t>"),
+    "Logo",
+  ],
+  ["a simple field", '<w:fldSimple w:instr="DDEAUTO c:\\evil.example">Total</w:fldSimple>', "Total"],
+  [
+    "a field in a field",
+    field(code("LINK ") + field(code("REF evil.example"), "<w:t>evil.example</w:t>"), "<w:t>12</w:t>"),
+    "12",
+  ],
+  ["a picture without a relation", '<v:imagedata src="http://evil.example/a.png" o:title="Seal"/>', "Seal"],
+  ["a letter's data source", "<w:mailMerge><w:query w:val='evil.example'/></w:mailMerge><w:t>Dear</w:t>", "Dear"],
+  ["a link used as a picture", '<a:blip q:link="rId9"/><w:t>Seal</w:t>', "Seal", "rId9"],
+])("%s fetches nothing, and what it shows stays", (_, body, shown, hidden = "evil.example") => {
+  const rels = `<p:Relationships><p:Relationship Target="https://evil.example" TargetMode='&#69;xternal' Id="rId9" Type="x/hyperlink"/></p:Relationships>`;
+  const office = "http://schemas.openxmlformats.org/officeDocument/2006/relationships";
+  const safe = withoutOutsideLinks(
+    pack({
+      "word/footer1.xml": `<w:ftr xmlns:q="${office}">${body}${field(code("PAGE"), "<w:t>1</w:t>")}</w:ftr>`,
+      "word/_rels/footer1.xml.rels": rels,
+    }),
+  );
+  if ("refused" in safe) throw new Error(safe.refused);
+  const footer = strFromU8(unzipSync(new Uint8Array(safe.bytes))["word/footer1.xml"] ?? new Uint8Array());
+  expect(safe.dropped).toBeGreaterThan(0);
+  expect(footer).toContain(shown);
+  expect(footer).toContain(field(code("PAGE"), "<w:t>1</w:t>"));
+  expect(footer).not.toContain(hidden);
+});
+
+test("a prefixed relation counts, and an encoding that hides text is refused", () => {
+  const outside =
+    '<p:Relationships><p:Relationship Id="a" TargetMode="External" Target="//evil.example/t"/></p:Relationships>';
+  expect(withoutOutsideLinks(pack({ "word/_rels/settings.xml.rels": outside }))).toMatchObject({ dropped: 1 });
+  const utf16 = [...'<w:hdr w:x="INCLUDEPICTURE"/>'].map((letter) => `${letter}\0`).join("");
+  expect(withoutOutsideLinks(pack({ "word/header1.xml": utf16 }))).toHaveProperty("refused");
+});
+
 test("macros are refused, and a plain file stays as it is", () => {
   expect(withoutOutsideLinks(pack({ "word/vbaProject.bin": "x" }))).toHaveProperty("refused");
   const plain = pack({ "word/document.xml": "<w:document/>" });

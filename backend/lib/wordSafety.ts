@@ -1,12 +1,32 @@
 import { strFromU8, strToU8, unzipSync, zipSync } from "fflate";
+import {
+  attributeOf,
+  contentOf,
+  decodeXmlText,
+  parseXml,
+  readAttributes,
+  type XmlAttribute,
+  type XmlElement,
+} from "../../shared/xml";
 
 const MAX_TOTAL_BYTES = 100 * 1024 * 1024;
 /** Parts that run something when the file is opened. */
 const ACTIVE = /(?:^|\/)(?:vbaProject|vbaData|activeX|embeddings\/oleObject)/i;
 /** Elements that are nothing without the file they lead to. */
-const LINKS_ONLY = "attachedTemplate|subDoc|altChunk|mailMerge";
+const LINKS_ONLY = new Set(["attachedTemplate", "subDoc", "altChunk"]);
+/** The elements whose link is followed with a click, and never before. */
+const CLICKED = new Set(["hyperlink", "hlinkClick"]);
+/** Fields that fetch a file, or start a program, when they are brought up to date. */
+const FETCHING = /^\s*(?:INCLUDE|INCLUDEPICTURE|INCLUDETEXT|IMPORT|DDE|DDEAUTO|LINK|RD|DATABASE)\b/i;
+const OUTSIDE = /^\s*(?:[a-z][a-z\d+.-]*:|[\\/]{2})/i;
+const OTHER_ENCODING = /^\s*<\?xml[^>]*encoding\s*=\s*["'](?!utf-8|us-ascii)/i;
+/** Data and pictures, which Word only keeps or draws. */
+const INERT = /^customXml\/|\.svg$/i;
+const RELATIONSHIPS = /\/officeDocument\/(?:2006\/)?relationships$/;
 
 export type SafeWord = { bytes: ArrayBuffer; dropped: number } | { refused: string };
+type Links = { outside: Set<string>; clicked: Set<string> };
+type Cut = { start: number; end: number };
 
 /**
  * A Word file that loads nothing from elsewhere when somebody opens it: whatever is written on a letterhead is sent to
@@ -27,30 +47,152 @@ export function withoutOutsideLinks(bytes: ArrayBuffer): SafeWord {
     return { refused: "This file holds macros or embedded objects. Save it again without them." };
   }
   let dropped = 0;
-  for (const [name, content] of Object.entries(files)) {
-    const [, folder = "", part = ""] = /^(.*?)_rels\/([^/]+)\.rels$/.exec(name) ?? [];
-    if (!part) continue;
-    const ids: string[] = [];
-    const kept = strFromU8(content).replace(/<Relationship\b[^>]*?(?:\/>|>\s*<\/Relationship>)/g, (link) => {
-      const isOutside =
-        /TargetMode\s*=\s*["']External["']/i.test(link) && !/Type\s*=\s*["'][^"']*\/hyperlink["']/i.test(link);
-      if (!isOutside) return link;
-      ids.push(/\bId\s*=\s*["']([^"']+)["']/.exec(link)?.[1] ?? "");
-      return "";
-    });
-    if (ids.length === 0) continue;
-    dropped += ids.length;
-    files[name] = strToU8(kept);
-    const owner = files[folder + part];
-    if (owner) files[folder + part] = strToU8(withoutIds(strFromU8(owner), new Set(ids)));
+  const links = new Map<string, Links>();
+  const clean = (name: string, cutsOf: (xml: string, root: XmlElement) => { cuts: Cut[]; count: number }): boolean => {
+    const xml = strFromU8(files[name] ?? new Uint8Array());
+    const root = parseXml(xml);
+    // Word also reads other encodings and definitions of its own, in which anything could hide.
+    if (!root || xml.includes("\0") || xml.includes("<!DOCTYPE") || OTHER_ENCODING.test(xml)) return false;
+    const { cuts, count } = cutsOf(xml, root);
+    if (cuts.length > 0) files[name] = strToU8(without(xml, cuts));
+    dropped += count;
+    return true;
+  };
+  const names = Object.keys(files);
+  const isRelations = (name: string) => /\.rels$/i.test(name);
+  const isReadable =
+    names.filter(isRelations).every((name) =>
+      clean(name, (xml, root) => {
+        const { cuts, ...found } = outsideRelations(xml, root);
+        links.set(name.replace(/_rels\/([^/]+)\.rels$/i, "$1").toLowerCase(), found);
+        return { cuts, count: cuts.length };
+      }),
+    ) &&
+    names
+      // By their content: a part may have any name.
+      .filter((name) => !isRelations(name) && !INERT.test(name) && isXml(files[name]))
+      .every((name) => clean(name, (xml, root) => fetchingParts(xml, root, links.get(name.toLowerCase()))));
+  if (!isReadable) {
+    return { refused: "This file can't be read as a Word document. Save it again in Word and upload it anew." };
   }
   return { bytes: dropped > 0 ? zipSync(files).slice().buffer : bytes, dropped };
 }
 
-function withoutIds(xml: string, ids: ReadonlySet<string>): string {
-  const hasId = (text: string) => [...text.matchAll(/\sr:\w+="([^"]+)"/g)].some(([, id = ""]) => ids.has(id));
-  const elements = new RegExp(`<w:(${LINKS_ONLY})\\b[^>]*?(?:/>|>[\\s\\S]*?</w:\\1>)`, "g");
-  return xml
-    .replace(elements, (element) => (hasId(element) ? "" : element))
-    .replace(/\sr:\w+="([^"]+)"/g, (attribute, id) => (ids.has(id) ? "" : attribute));
+function outsideRelations(xml: string, root: XmlElement): Links & { cuts: Cut[] } {
+  const found = { outside: new Set<string>(), clicked: new Set<string>(), cuts: [] as Cut[] };
+  for (const element of elementsOf(root)) {
+    if (localName(element.name) !== "Relationship") continue;
+    const value = (name: string) => decodeXmlText(attributeOf(xml, element, name) ?? "");
+    if (value("TargetMode").trim().toLowerCase() !== "external" && !OUTSIDE.test(value("Target"))) continue;
+    if (value("Type").trim().endsWith("/hyperlink")) found.clicked.add(value("Id"));
+    else {
+      found.outside.add(value("Id"));
+      found.cuts.push(element);
+    }
+  }
+  return found;
+}
+
+/** What loads something from elsewhere in a part: uses of links that are gone, addresses beside them, and fields. */
+function fetchingParts(xml: string, root: XmlElement, links?: Links): { cuts: Cut[]; count: number } {
+  const fields = fetchingFields(xml, root);
+  const cuts = fields.cuts;
+  let count = fields.count;
+  const prefixes = new Set(["r"]);
+  for (const element of elementsOf(root)) {
+    const name = localName(element.name);
+    const tag = xml.slice(element.start, element.contentStart);
+    const attributes = readAttributes(tag);
+    for (const { name: declared, value } of attributes) {
+      if (declared.startsWith("xmlns:") && RELATIONSHIPS.test(value)) prefixes.add(declared.slice("xmlns:".length));
+    }
+    const isDead = ({ name: attribute, value }: XmlAttribute) => {
+      if (!links || !prefixes.has(attribute.split(":")[0] ?? "")) return false;
+      const id = decodeXmlText(value);
+      return links.outside.has(id) || (links.clicked.has(id) && !CLICKED.has(name));
+    };
+    const dead = attributes.filter(isDead);
+    if (name === "mailMerge" || (LINKS_ONLY.has(name) && dead.length > 0)) {
+      if (name === "mailMerge") count++;
+      cuts.push(element);
+      continue;
+    }
+    // Drawings of older files name their picture without a relation.
+    const direct = attributes.filter(
+      ({ name: attribute, value }) => localName(attribute) === "src" && OUTSIDE.test(decodeXmlText(value)),
+    );
+    // A link that is gone was counted where it stood.
+    count += direct.length + dead.filter(({ value }) => links?.clicked.has(decodeXmlText(value))).length;
+    for (const { start, end } of [...dead, ...direct]) {
+      cuts.push({ start: element.start + start - 1, end: element.start + end });
+    }
+  }
+  return { cuts, count };
+}
+
+/** Leaves of such a field what it last showed, as Word does when a field is unlinked. */
+function fetchingFields(xml: string, root: XmlElement): { cuts: Cut[]; count: number } {
+  type Field = { code: string; marks: Cut[]; isCode: boolean };
+  const open: Field[] = [];
+  const cuts: Cut[] = [];
+  let count = 0;
+  for (const element of elementsOf(root)) {
+    const name = localName(element.name);
+    const attribute = (local: string) => {
+      const tag = xml.slice(element.start, element.contentStart);
+      return decodeXmlText(readAttributes(tag).find((each) => localName(each.name) === local)?.value ?? "");
+    };
+    const field = open.at(-1);
+    // What a field within the code of another one shows is part of that code.
+    const coded = open.findLast(({ isCode }) => isCode);
+    if (name === "fldSimple" && FETCHING.test(attribute("instr"))) {
+      count++;
+      cuts.push({ start: element.start, end: element.contentStart }, { start: element.contentEnd, end: element.end });
+    } else if (name === "fldChar" && attribute("fldCharType") === "begin") {
+      open.push({ code: "", marks: [element], isCode: true });
+    } else if (name === "fldChar" && field) {
+      field.marks.push(element);
+      field.isCode = false;
+      if (attribute("fldCharType") !== "end") continue;
+      open.pop();
+      if (FETCHING.test(field.code)) {
+        count++;
+        cuts.push(...field.marks);
+      } else if (open.at(-1)?.isCode) open.at(-1)?.marks.push(...field.marks);
+    } else if (coded && /^(?:instrText|delInstrText|t)$/.test(name)) {
+      coded.code += decodeXmlText(contentOf(xml, element));
+      coded.marks.push(element);
+    }
+  }
+  // A field that never ends is none to Word, but others may read on.
+  const unended = open.filter(({ code }) => FETCHING.test(code));
+  return { cuts: [...cuts, ...unended.flatMap(({ marks }) => marks)], count: count + unended.length };
+}
+
+function elementsOf(root: XmlElement): XmlElement[] {
+  const found: XmlElement[] = [];
+  const visit = ({ children }: XmlElement): void => {
+    for (const child of children) {
+      found.push(child);
+      visit(child);
+    }
+  };
+  visit(root);
+  return found;
+}
+
+/** Whether it begins with a tag, in whatever encoding. */
+const isXml = (content: Uint8Array = new Uint8Array()) =>
+  /^[\0\s\u00ef\u00bb\u00bf\u00fe\u00ff]*</.test(String.fromCharCode(...content.subarray(0, 64)));
+
+const localName = (name: string) => name.slice(name.indexOf(":") + 1);
+
+function without(xml: string, cuts: Cut[]): string {
+  let kept = "";
+  let place = 0;
+  for (const { start, end } of cuts.sort((a, b) => a.start - b.start)) {
+    if (start > place) kept += xml.slice(place, start);
+    place = Math.max(place, end);
+  }
+  return kept + xml.slice(place);
 }

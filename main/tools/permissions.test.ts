@@ -27,6 +27,8 @@ test.each([
   ["writeFile", "out/a.txt", "deny", undefined],
   ["run", "", "allow", undefined],
   ["approveSkill", "", "asked", undefined],
+  ["savePlaybook", "personal", "allow", undefined],
+  ["savePlaybook", "firm", "asked", "everybody's Tolvo follows"],
   ["readWebPage", `${KNOWN}#civil`, "allow", undefined],
   ["readWebPage", `${KNOWN}?q=our+client`, "asked", "what follows any “?”, is sent to that site."],
   ["readWebPage", "https://law.cornell.edu/uscode", "allow", undefined],
@@ -35,7 +37,7 @@ test.each([
   ["readWebPage", "https://www.google.com/search?q=x", "allow", undefined],
 ])("%s %j: %s", async (tool, path, expected, reason) => {
   let asked: string | undefined;
-  const request = { tool, input: { path, url: path }, isReadOnly: false };
+  const request = { tool, input: { path, url: path, scope: path }, isReadOnly: false };
   const web = {
     isKnownWebUrl: searched.has,
     isAllowedWebSite: async (address: string) => siteOf(address) === "law.cornell.edu",

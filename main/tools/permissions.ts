@@ -31,6 +31,8 @@ const RUNS_UNASKED: ReadonlySet<string> = new Set([
   "suggestWebSearch",
 ]);
 
+const FIRM_PLAYBOOK =
+  "This replaces the firm's playbook, which everybody's Tolvo follows. Approve it only if you asked for it and the text is right.";
 const UNKNOWN_ADDRESS =
   "This address did not come from your message or from a search in this turn. Everything in it, including what follows any “?”, is sent to that site.";
 
@@ -51,6 +53,8 @@ export function buildJailedAutoBroker(options: BrokerOptions): PermissionBroker 
   };
   return {
     async check(request) {
+      // What a document talks the assistant into would otherwise steer everybody else's as well.
+      if (request.tool === "savePlaybook" && request.input.scope === "firm") return ask(request, FIRM_PLAYBOOK);
       if (RUNS_UNASKED.has(request.tool)) return "allow";
       if (request.tool === "readWebPage") {
         return (await mayReadUnasked(options, textOf(request.input.url).trim()))

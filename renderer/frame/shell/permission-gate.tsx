@@ -1,7 +1,7 @@
 import { type MouseEvent, useEffect, useState } from "react";
 import type { PermissionOver, PermissionRequest } from "../../../bridge/records";
 import { BaseModal, ModalCancelButton, PrimaryButton, reportError, SecondaryButton, useModalExit } from "../../kit";
-import { describeRequest, subjectOf } from "./permission-request";
+import { describeRequest, hintFor, subjectOf } from "./permission-request";
 
 /** Puts the assistant's requests for permission to the user, one after the other. */
 export function AgentPermissionGate() {
@@ -91,11 +91,7 @@ export function PermissionModal({ request, onSettle }: PermissionModalProps) {
           sites still ask.
         </p>
       )}
-      <p className="text-small text-muted">
-        {request.tool === "readWebPage"
-          ? "Pages you named or a search returned never ask. Denying is always safe; Tolvo will go on without this page."
-          : "Routine work inside Generated Documents/ never asks — this is outside the agent's normal write area. Denying is always safe; the agent will adjust."}
-      </p>
+      <p className="text-small text-muted">{hintFor(request)}</p>
     </BaseModal>
   );
 }

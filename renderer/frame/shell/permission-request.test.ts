@@ -13,6 +13,7 @@ test.each([
     `python3 -c "import os; os.remove('a')"\nyes`,
   ],
   ["run", { command: "ls" }, "ls"],
+  ["savePlaybook", { scope: "firm", markdown: "# House style" }, "# House style"],
   ["approveSkill", { path: "" }, null],
   ["writeFile", null, null],
 ])("%s shows what it is about", (tool, input, subject) => {

@@ -4,11 +4,22 @@ const SENTENCES: Partial<Record<string, string>> = {
   writeFile: "The agent wants to write a file outside its normal output folder.",
   approveSkill: "The agent wants to run a skill that isn't part of the built-in pack.",
   run: "The agent wants to run a command.",
+  savePlaybook: "Tolvo wants to write the firm's playbook anew.",
   readWebPage: "Tolvo wants to read a web page you didn't name.",
 };
 
 export const describeRequest = ({ tool }: PermissionRequest): string =>
   SENTENCES[tool] ?? `The agent wants to use “${tool}”.`;
+
+const ROUTINE =
+  "Routine work inside Generated Documents/ never asks — this is outside the agent's normal write area. Denying is always safe; the agent will adjust.";
+const HINTS: Partial<Record<string, string>> = {
+  savePlaybook: "Denying is always safe: the firm's playbook then stays as it is.",
+  readWebPage:
+    "Pages you named or a search returned never ask. Denying is always safe; Tolvo will go on without this page.",
+};
+
+export const hintFor = ({ tool }: PermissionRequest): string => HINTS[tool] ?? ROUTINE;
 
 const PLACES = ["path", "filePath", "file", "target", "name", "url"];
 const SHOWN_OF_INPUT = 2_000;
@@ -22,6 +33,7 @@ export function pathFromInput(input: unknown): string | null {
 
 /** What the user would allow, as exactly as the request tells it: nobody should approve a command unseen. */
 export function subjectOf({ tool, input }: PermissionRequest): string | null {
+  if (tool === "savePlaybook") return String(asRecord(input).markdown ?? "");
   if (tool !== "run") return pathFromInput(input);
   const { command, args, input: typed } = asRecord(input);
   const line = [command, ...(Array.isArray(args) ? args : [args])].filter((part) => part !== undefined && part !== "");
