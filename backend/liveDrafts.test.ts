@@ -170,3 +170,26 @@ test("versions from elsewhere come into the draft, as proposals where people are
   expect(await as("lead").action(api.liveDraftsNode.importForEditing, { documentId })).toEqual({ ok: true });
   expect(await textOf()).toEqual(["Changed in Word."]);
 });
+
+test("a paper that is too large for the editor is refused, and no later version fails for it", async () => {
+  const cells = Array.from({ length: 9000 }, (_, row) => [String(row), "x"]);
+  const large = JSON.stringify({
+    sections: [{ heading: "", content: [], table: { headers: ["A", "B"], rows: cells } }],
+  });
+  const { as, documentId, matterId, state, generate, type, textOf } = await openDraft("Text.");
+  await generate({ draftStructure: { spec: large } });
+  expect(await state()).toMatchObject({ externalVersion: { versionNumber: 2, held: "no-structure" } });
+  await as("lead").mutation(api.liveDrafts.dismissExternalVersion, { documentId });
+  await type(" More.");
+  expect(await textOf()).toEqual(["MOTION", "Text. More."]);
+
+  await generate({ draftStructure: { spec: large }, sourcePath: "Generated Documents/Chronology.docx" });
+  const rows = await as("lead").query(api.documents.listGenerated, { matterId });
+  const other = rows.find((row) => row._id !== documentId)?._id as Id<"documents">;
+  expect(await as("lead").query(api.liveDrafts.forDocument, { documentId: other })).toMatchObject({
+    reason: "too-large",
+  });
+  expect(await as("lead").action(api.liveDraftsNode.openForEditing, { documentId: other })).toMatchObject({
+    ok: false,
+  });
+});

@@ -9,17 +9,23 @@ import { requireRecord, requireUser } from "./access";
 import { audit } from "./lib/audit";
 import { addVersion, latestVersion } from "./lib/documents";
 import { isDraft } from "./lib/draftState";
-import { saveStructure } from "./lib/editorStructures";
+import { fitsStructure, saveStructure } from "./lib/editorStructures";
 import { deleteFiles } from "./lib/erase";
 import { invalid, notFound } from "./lib/errors";
 import { receiveExternal } from "./lib/externalVersions";
 import { buildPaper } from "./lib/ingest";
-import { currentPaper, docOfPaper, documentAt, findDraft, paperOf, saveSnapshot } from "./lib/liveDrafts";
+import { currentPaper, documentAt, findDraft, isTooLarge, paperOf, saveSnapshot, wholeDocOf } from "./lib/liveDrafts";
 import { baseName } from "./lib/paths";
 import { personName } from "./lib/people";
 import { newKey, readObject } from "./lib/storage";
 
 const ofDocument = { documentId: v.id("documents") };
+
+const TOO_LARGE = {
+  ok: false as const,
+  message: "This draft is too large to edit here.",
+  reasons: ["Edit the Word file instead."],
+};
 
 type Opened = { ok: true } | { ok: false; message: string; reasons?: string[] };
 
@@ -35,7 +41,8 @@ export const open = internalMutation({
     const document = await requireRecord(ctx, "read", documentId);
     if (await findDraft(ctx, documentId)) return { ok: true };
     const paper = isDraft(document) ? await currentPaper(ctx, documentId) : undefined;
-    const doc = docOfPaper(paper);
+    const doc = wholeDocOf(paper);
+    if (doc && isTooLarge(doc)) return TOO_LARGE;
     if (!paper || !doc || !document.matterId) {
       return { ok: false, message: "This draft can't be edited here.", reasons: ["Ask Tolvo to rebuild it."] };
     }
@@ -86,7 +93,7 @@ export const finishImport = internalMutation({
       await receiveExternal(ctx, documentId);
       return { ok: true };
     }
-    return { ok: false, message: "This draft is too large to edit here.", reasons: ["Edit the Word file instead."] };
+    return TOO_LARGE;
   },
 });
 
@@ -118,9 +125,14 @@ export const beginSave = internalMutation({
     const spec = base && readPaper((await paperOf(ctx, base))?.spec ?? "");
     if (!draft || !spec) return notFound("This draft isn't open for editing.");
     const doc = await documentAt(ctx, draft.syncId, draft.latestVersion);
+    const edited = JSON.stringify(docToPaper(doc, spec));
+    // Saved without its structure, the draft could neither be edited nor saved again.
+    if (!fitsStructure(edited) || isTooLarge(doc)) {
+      return invalid("This draft has grown too large to be saved here. Move a part of it into another document.");
+    }
     return {
       version: draft.latestVersion,
-      spec: JSON.stringify(docToPaper(doc, spec)),
+      spec: edited,
       title: baseName(document.filename).replace(/\.[^.]+$/, ""),
       targetKey: newKey(document.storageKey.split("/").slice(0, 2).join("/"), document.filename),
     };

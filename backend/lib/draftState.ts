@@ -5,7 +5,7 @@ import { plainText } from "../../shared/editor/inline-runs";
 import { readPaper } from "../../shared/editor/paper";
 import type { QueryCtx } from "../_generated/server";
 import type { DocumentRow } from "./documents";
-import { currentPaper, findDraft, paperOf } from "./liveDrafts";
+import { currentPaper, findDraft, isTooLarge, paperOf, wholeDocOf } from "./liveDrafts";
 
 type ExternalVersion = {
   versionNumber: number;
@@ -37,7 +37,10 @@ export async function draftState(ctx: QueryCtx, document: DocumentRow, canEdit: 
   if (!isDraft(document)) return null;
   const draft = await findDraft(ctx, document._id);
   if (!draft) {
-    if (await currentPaper(ctx, document._id)) return { state: "available", canEdit };
+    const paper = await currentPaper(ctx, document._id);
+    const doc = wholeDocOf(paper);
+    if (doc && isTooLarge(doc)) return { state: "unavailable", reason: "too-large", canEdit };
+    if (paper) return { state: "available", canEdit };
     return isFiling(document)
       ? { state: "unavailable", reason: "filing-awaits-editor-update", canEdit }
       : { state: "importable", canEdit };

@@ -7,6 +7,8 @@ type Structure = Pick<Doc<"editorStructures">, "spec" | "court">;
 /** A row holds at most a megabyte. */
 const MAX_SPEC_BYTES = 900_000;
 
+export const fitsStructure = (spec: string): boolean => new TextEncoder().encode(spec).length <= MAX_SPEC_BYTES;
+
 /** Keeps the editor structure of the current version. Without one, the draft can't be edited here until it is imported. */
 export async function saveStructure(
   ctx: MutationCtx,
@@ -14,8 +16,7 @@ export async function saveStructure(
   structure: Structure | undefined,
 ): Promise<boolean> {
   const version = await latestVersion(ctx, documentId);
-  const isTooLarge = new TextEncoder().encode(structure?.spec).length > MAX_SPEC_BYTES;
-  if (!version || !structure || isTooLarge) return false;
+  if (!version || !structure || !fitsStructure(structure.spec)) return false;
   await ctx.db.insert("editorStructures", { documentId, versionId: version._id, ...structure });
   return true;
 }

@@ -15,6 +15,12 @@ export type LiveDraft = Doc<"liveDrafts">;
 const STEPS_PER_SNAPSHOT = 100;
 /** A row holds a megabyte. */
 export const MAX_CONTENT_BYTES = 900_000;
+const MAX_STEP_BYTES = 1_000_000;
+
+const bytesOf = (text: string) => new TextEncoder().encode(text).length;
+
+/** Nobody could open a draft with this text. */
+export const isTooLarge = (doc: Node): boolean => bytesOf(JSON.stringify(doc.toJSON())) > MAX_CONTENT_BYTES;
 
 export function findDraft(ctx: QueryCtx, documentId: Id<"documents">): Promise<LiveDraft | null> {
   return ctx.db
@@ -72,7 +78,7 @@ export async function appendSteps(
   for (const step of steps) {
     version++;
     const text = JSON.stringify(step.toJSON());
-    if (text.length > MAX_CONTENT_BYTES) invalid("This is too much for one change. Paste it in smaller pieces.");
+    if (bytesOf(text) > MAX_STEP_BYTES) invalid("This is too much for one change. Paste it in smaller pieces.");
     await ctx.db.insert("draftSteps", { syncId, version, step: text, clientId });
   }
   await ctx.db.patch(draft._id, { latestVersion: version });
@@ -84,7 +90,7 @@ export async function appendSteps(
 export async function saveSnapshot(ctx: MutationCtx, syncId: string, version: number, doc: Node): Promise<void> {
   const content = JSON.stringify(doc.toJSON());
   // Without a copy the steps still tell the whole document.
-  if (new TextEncoder().encode(content).length > MAX_CONTENT_BYTES) return;
+  if (bytesOf(content) > MAX_CONTENT_BYTES) return;
   await ctx.db.insert("draftSnapshots", { syncId, version, content });
 }
 
@@ -110,7 +116,13 @@ export async function paperOf(
   return (await rows.collect()).findLast((row) => row.versionId === versionId);
 }
 
+/** Nothing for a paper that the editor can't open. */
 export function docOfPaper(paper: PaperRow | undefined): Node | undefined {
+  const doc = wholeDocOf(paper);
+  return doc && !isTooLarge(doc) ? doc : undefined;
+}
+
+export function wholeDocOf(paper: PaperRow | undefined): Node | undefined {
   const spec = paper && readPaper(paper.spec);
   return spec && paperToDoc(spec);
 }

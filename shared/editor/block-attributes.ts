@@ -65,8 +65,9 @@ export const BlockSuggestion = Extension.create({
     {
       types: BLOCK_SUGGESTION_TYPES,
       attributes: {
-        suggestion: plainAttribute("suggestion", "data-suggestion"),
-        suggestionId: plainAttribute("suggestionId", "data-suggestion-id"),
+        // The paragraph that somebody begins below a proposed one is no part of the proposal.
+        suggestion: { ...plainAttribute("suggestion", "data-suggestion"), keepOnSplit: false },
+        suggestionId: { ...plainAttribute("suggestionId", "data-suggestion-id"), keepOnSplit: false },
       },
     },
   ],
@@ -137,6 +138,24 @@ function repeatedSections(doc: Node): number[] {
   });
   return repeated;
 }
+
+/** A line above a table that is filed as part of it: in bold, and never on another page. */
+export const TableCaption = Extension.create({
+  name: "tableCaption",
+  addGlobalAttributes: () => [
+    {
+      types: ["paragraph"],
+      attributes: {
+        tableCaption: {
+          default: false,
+          keepOnSplit: false,
+          parseHTML: (element: unknown) => readAttribute(element, "data-table-caption") !== null,
+          renderHTML: ({ tableCaption }) => (tableCaption ? { "data-table-caption": "" } : {}),
+        },
+      },
+    },
+  ],
+});
 
 /** Where the views of an editor find the page that they stand on. */
 export const CourtPage = Extension.create<object, { page: CourtPageStyle | null }>({

@@ -42,6 +42,7 @@ function blocksOf(section: SpecSection): EditorNode[] {
         options: checkboxes.options,
         columns: checkboxes.columns ?? null,
       }),
+    table?.caption && block("paragraph", { tableCaption: true }, inline(table.caption)),
     table && tableOf(table),
     quote !== undefined && block("blockquote", undefined, lines(quote)),
     signature && block("courtSignature", { data: signature }),

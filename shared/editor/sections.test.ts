@@ -75,6 +75,11 @@ test.each<[string, EditorNode[], unknown[]]>([
     ],
     [section("", [], { tight: true, bullets: ["x"] }), section("", ["y", "z"], { tight: true })],
   ],
+  [
+    "a table's caption that has lost its table",
+    [p("Sums", { tableCaption: true }), p("b")],
+    [section("", ["Sums", "b"])],
+  ],
 ])("%s", (_name, content, sections) => expect(docToSections({ type: "doc", content })).toEqual(sections));
 
 test("a paper that nobody changed stays the same through the editor", () => {
@@ -91,7 +96,7 @@ test("a paper that nobody changed stays the same through the editor", () => {
         heading: "Facts",
         content: [],
         numbered: ["First", "Second\nline"],
-        table: { headers: ["A", "**B**"], rows: [["1", ""]], widths: [2, 1] },
+        table: { headers: ["A", "**B**"], rows: [["1", ""]], widths: [2, 1], caption: "Payments *2025*" },
       },
       { heading: "", content: [], quote: "Said\nso" },
       {

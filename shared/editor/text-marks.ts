@@ -4,6 +4,8 @@ import { readAttribute } from "./json-attribute";
 const suggestion = (name: string, excluded: string, tag: string) =>
   Mark.create({
     name,
+    // What people type beside a proposal is their own text: it must neither wait for a decision nor go with one.
+    inclusive: false,
     excludes: `${name} ${excluded}`,
     addAttributes: () => ({
       suggestionId: { default: null, parseHTML: (element) => readAttribute(element, tag) || null, rendered: false },

@@ -33,7 +33,7 @@ export type SpecSection = {
   numbered?: string[];
   fields?: { columns?: number; items: FieldItem[] };
   checkboxes?: { label?: string; options: string[]; columns?: number };
-  table?: { headers: string[]; rows: string[][]; widths?: number[] };
+  table?: { headers: string[]; rows: string[][]; widths?: number[]; caption?: string };
   quote?: string;
   signature?: SignatureRecord;
   certificateOfService?: CertificateRecord;
@@ -102,7 +102,9 @@ function walk(blocks: EditorNode[]): SpecSection[] {
     return target.section;
   };
 
-  for (const block of blocks) {
+  /** Waits for its table. */
+  let caption: EditorNode | undefined;
+  for (const [index, block] of blocks.entries()) {
     if (block.type === "meta" || isPendingInsert(block)) continue;
     const properties = block.attrs?.section;
     const id = isObject(properties) ? properties.id : undefined;
@@ -119,8 +121,11 @@ function walk(blocks: EditorNode[]): SpecSection[] {
       target.section.heading = inlineText(block);
       if (level !== (target.section.headingLevel ?? 2)) target.section.headingLevel = level;
       Object.assign(target, { rank: 0, isOpen: false });
+    } else if (isCaptionOf(block, blocks[index + 1])) {
+      caption = block;
     } else if (!(opens && standsForSection(block, properties))) {
-      addBlock(block, place);
+      addBlock(block, place, caption && inlineText(caption));
+      caption = undefined;
     }
   }
   while (sections.length > 1) {
@@ -131,12 +136,20 @@ function walk(blocks: EditorNode[]): SpecSection[] {
   return sections;
 }
 
+/** An aligned line, or one that has lost its table, is a paragraph: a table's own caption is always set left. */
+const isCaptionOf = ({ type, attrs = {} }: EditorNode, next: EditorNode | undefined): boolean =>
+  type === "paragraph" &&
+  Boolean(attrs.tableCaption) &&
+  !attrs.textAlign &&
+  next?.type === "table" &&
+  !isPendingInsert(next);
+
 /** The block is only there to open the section: it is none of its text. */
 const standsForSection = ({ type, content = [] }: EditorNode, properties: Record<string, unknown>) =>
   (type === "paragraph" && Boolean(properties.empty) && content.length === 0) ||
   (type === "pageBreak" && Boolean(properties.pageBreak));
 
-function addBlock(block: EditorNode, place: (type: string) => SpecSection): void {
+function addBlock(block: EditorNode, place: (type: string) => SpecSection, caption?: string): void {
   const { type, attrs = {} } = block;
   switch (type) {
     case "paragraph":
@@ -165,7 +178,9 @@ function addBlock(block: EditorNode, place: (type: string) => SpecSection): void
       const rows = (block.content ?? []).filter((row) => !isPendingInsert(row));
       const [headers, ...others] = rows.map((row) => (row.content ?? []).map(innerText));
       const widths = attrs.docxWidths as number[] | null | undefined;
-      if (headers) place(type).table = { headers, rows: others, ...(widths && { widths }) };
+      if (headers) {
+        place(type).table = { headers, rows: others, ...(widths && { widths }), ...(caption && { caption }) };
+      }
       break;
     }
     case "blockquote":

@@ -69,7 +69,8 @@ export function measureUnits(view: EditorView, singleLine: number): { units: Lay
     if (!(element instanceof HTMLElement)) return;
     heights[index] = heightOf(element);
     const next = doc.maybeChild(index + 1);
-    const own = unitsOf(node, element, next?.type.name === "courtSignature");
+    const isCaption = Boolean(node.attrs.tableCaption) && !node.attrs.textAlign && next?.type.name === "table";
+    const own = unitsOf(node, element, next?.type.name === "courtSignature" || isCaption);
     own.forEach((unit, part) => {
       const top = ((unit.element ?? element).getBoundingClientRect().top - rootTop) / scale;
       units.push({ element, ...unit, top, atomLine: part, pos, isFirst: part === 0 });

@@ -12,7 +12,7 @@ import { AuthoritiesView, CheckboxGroupView, FieldGridView } from "../blocks/for
 import { CourtSignatureView } from "../blocks/signature";
 import { CourtWhereforeView } from "../blocks/wherefore";
 import { TableColumns } from "../page/table-columns";
-import { PinnedHighlight, SuggestionControls } from "../suggestions/extensions";
+import { OwnWords, PinnedHighlight, SuggestionControls } from "../suggestions/extensions";
 
 const VIEWS: Partial<Record<string, ComponentType<ReactNodeViewProps>>> = {
   fieldGrid: FieldGridView,
@@ -41,7 +41,7 @@ export function buildClientExtensions(options?: ExtensionOptions): Extensions {
       : null;
     return extension.extend({ addNodeView: () => ReactNodeViewRenderer(view, { update }) });
   });
-  return [...withViews, PinnedHighlight, SuggestionControls, TableRemoval, TableColumns, BlockEntry];
+  return [...withViews, PinnedHighlight, SuggestionControls, OwnWords, TableRemoval, TableColumns, BlockEntry];
 }
 
 /** Whoever works without a mouse selects a court block with the arrows and opens it with Return. */

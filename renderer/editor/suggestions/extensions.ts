@@ -70,6 +70,28 @@ function drawControls(id: string, kind: SuggestionKind, getPos: () => number | u
   return controls;
 }
 
+/** Words that somebody types into a proposed removal stay when it is accepted. */
+export const OwnWords = Extension.create({
+  name: "ownWords",
+  // After the others that answer typed text.
+  priority: 1,
+  addProseMirrorPlugins: () => [
+    new Plugin({
+      key: new PluginKey("ownWords"),
+      props: {
+        handleTextInput({ state, dispatch }, from, to, text, insert) {
+          const removal = state.schema.marks.suggestionDelete;
+          const start = state.doc.resolve(from);
+          const marks = state.storedMarks ?? (from === to ? start.marks() : start.marksAcross(state.doc.resolve(to)));
+          if (!removal?.isInSet(marks ?? [])) return false;
+          dispatch(insert().removeMark(from, from + text.length, removal));
+          return true;
+        },
+      },
+    }),
+  ],
+});
+
 export type PinnedRange = { from: number; to: number } | null;
 
 declare module "@tiptap/core" {

@@ -2,8 +2,9 @@
 import { Editor, type JSONContent } from "@tiptap/core";
 import { afterEach, expect, test } from "vitest";
 import { documentExtensions } from "../../../shared/editor/schema";
+import { docToSections, type EditorNode } from "../../../shared/editor/to-sections";
 import { acceptAll, acceptAt, acceptSuggestion, rejectAll, rejectAt } from "./decide";
-import { PinnedHighlight, pinnedKey } from "./extensions";
+import { OwnWords, PinnedHighlight, pinnedKey } from "./extensions";
 import { controlTargets, findQuoteRange, findSuggestions } from "./find";
 
 let editor: Editor;
@@ -17,7 +18,7 @@ const text = (words: string, type?: "Insert" | "Delete", suggestionId: string | 
 const p = (content: JSONContent[], attrs = {}) => ({ type: "paragraph", attrs, content });
 function open(...content: JSONContent[]) {
   editor = new Editor({
-    extensions: documentExtensions({ extra: [PinnedHighlight] }),
+    extensions: documentExtensions({ extra: [PinnedHighlight, OwnWords] }),
     content: { type: "doc", content },
   });
   return editor;
@@ -47,6 +48,29 @@ test("a proposal is decided on as a whole, and no other with it", () => {
   expect(words()).toEqual(["a old b more"]);
   acceptSuggestion(editor, "2");
   expect(findSuggestions(editor.state.doc)).toEqual([]);
+});
+
+test("words typed beside a proposal, into a removal or below a proposed paragraph wait for no decision", () => {
+  const type = (place: number, typed: string) => {
+    const { view } = editor;
+    const insert = () => view.state.tr.insertText(typed, place);
+    if (!view.someProp("handleTextInput", (handle) => handle(view, place, place, typed, insert)))
+      view.dispatch(insert());
+  };
+  const added = p([text("Added.")], { suggestion: "insert", suggestionId: "3" });
+  const end = open(paragraph, added).state.doc.content.size - 1;
+  editor.chain().setTextSelection(end).splitBlock().insertContent("Below.").run();
+  // After "more", after "new", and in the middle of "old".
+  for (const [place, typed] of [
+    [16, "Y"],
+    [9, "X"],
+    [4, "Z"],
+  ] as const)
+    type(place, typed);
+  const kept = docToSections(editor.getJSON() as EditorNode)[0]?.content;
+  expect(kept).toEqual(["a oZldX b Y", "Below."]);
+  acceptAll(editor);
+  expect(words()).toEqual(["a ZnewX b moreY", "Added.", "Below."]);
 });
 
 test("blocks come and go whole, and what replaces a section's first block begins the section", () => {
