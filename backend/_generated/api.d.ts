@@ -100,6 +100,8 @@ import type * as lib_markdownPaper from "../lib/markdownPaper.js";
 import type * as lib_matterMapping from "../lib/matterMapping.js";
 import type * as lib_matters from "../lib/matters.js";
 import type * as lib_months from "../lib/months.js";
+import type * as lib_nameParts from "../lib/nameParts.js";
+import type * as lib_nameWords from "../lib/nameWords.js";
 import type * as lib_names from "../lib/names.js";
 import type * as lib_offices from "../lib/offices.js";
 import type * as lib_papers from "../lib/papers.js";
@@ -286,6 +288,8 @@ declare const fullApi: ApiFromModules<{
   "lib/matterMapping": typeof lib_matterMapping;
   "lib/matters": typeof lib_matters;
   "lib/months": typeof lib_months;
+  "lib/nameParts": typeof lib_nameParts;
+  "lib/nameWords": typeof lib_nameWords;
   "lib/names": typeof lib_names;
   "lib/offices": typeof lib_offices;
   "lib/papers": typeof lib_papers;

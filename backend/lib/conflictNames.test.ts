@@ -1,5 +1,5 @@
 import { describe, expect, test } from "vitest";
-import { createConflictMatcher } from "./conflictNames";
+import { createConflictMatcher, createNameFinder } from "./conflictNames";
 
 const find = (asked: string, name: string, aliases?: string[]) => createConflictMatcher(asked)({ name, aliases });
 
@@ -18,6 +18,9 @@ describe("a careful clerk finds", () => {
     ["Kern County", "County of Kern"],
     ["Norvele Group plc", "Norvelle Group"],
     ["Müller GmbH", "Mueller"],
+    ["Wal-Mart Stores, Inc.", "Walmart Inc."],
+    ["Wal-Mart Stores", "Walmart"],
+    ["Hartwell Bakery", "Hartwell"],
     // Trade names
     ["Lamont Bakery", "Hartwell Holdings LLC d/b/a Lamont Bakery"],
     ["Margaret Hartwell dba Hartwell Bakehouse", "Hartwell Bakehouse LLC"],
@@ -36,7 +39,24 @@ describe("a careful clerk finds", () => {
     ["Ludwig van der Berg", "Ludwig Vanderberg"],
     ["Mara Veldt", "Mara Velt"],
     ["Ms. Reyes", "Elena Reyes"],
+    ["Ms. Reyes", "Elena A. Reyes"],
+    ["Reyes, Elena Y.", "Elena Reyes"],
     ["Wei Li", "Li Wei"],
+    ["John A. Smith, P.C.", "John Smith"],
+    // One name with several people in it, or with somebody behind it
+    ["Robert and Mary Smith", "Mary Smith"],
+    ["Robert and Mary Smith", "Robert Smith"],
+    ["Smith, Robert & Mary", "Mary Smith"],
+    ["Mr. and Mrs. Robert Smith", "Robert Smith"],
+    ["Robert Smith and Mary Jones", "Mary Jones"],
+    ["Robert Smith and his wife Mary Smith", "Mary Smith"],
+    ["Estate of Robert Smith", "Robert Smith"],
+    ["The Estate of Robert and Mary Smith", "Mary Smith"],
+    ["Mary Jones, as Executor of the Estate of Robert Smith", "Robert Smith"],
+    ["Mary Jones, as Executor of the Estate of Robert Smith", "Mary Jones"],
+    ["Lucy Veldt, a minor, by and through her guardian Anna Veldt", "Anna Veldt"],
+    ["Robert Smith, deceased", "Smith, Robert"],
+    ["Robert Smith, Trustee of the Smith Family Trust", "Robert Smith"],
     // Married names
     ["Anna Miller", "Anna Miller-Jones"],
     ["Anna Jones", "Anna Miller-Jones"],
@@ -68,6 +88,12 @@ describe("and passes over", () => {
     ["General Motors Corp.", "General Mills, Inc."],
     ["The Company, Inc.", "The Corporation"],
     ["Acme Foods LLC", "Zenith Foods LLC"],
+    ["Estate of Robert Smith", "Estate of Mary Smith"],
+    ["Robert and Mary Smith", "Robert and Mary Jones"],
+    ["Guardian Life Insurance Company", "Metropolitan Life Insurance Company"],
+    ["Smith & Sons", "Jones & Sons"],
+    ["Jane", "Jane Smith"],
+    ["Capital Couriers, Inc.", "Capital Freight, Inc."],
     ["", "Esq."],
   ])("%s and %s", (a, b) => {
     expect(find(a, b)).toBeUndefined();
@@ -80,4 +106,20 @@ test("says how somebody was found", () => {
   expect(find("Elena Vidal", "Elena Reyes", ["Elena Vidal"])).toEqual({ score: 1, matchType: "alias" });
   expect(find("Lamont Bakery", "Hartwell LLC d/b/a Lamont Bakery")).toEqual({ score: 1, matchType: "alias" });
   expect(find("John Smith Sr.", "John Smith Jr.")?.matchType).toBe("fuzzy");
+});
+
+test.each([
+  ["What did Ms. Reyes say about the van?", "Elena A. Reyes", "Ms. Reyes"],
+  ["reyes accident washington", "Elena A. Reyes", "reyes"],
+  ["Is Elena Reyes's company still open", "Elena A. Reyes", "Elena Reyes"],
+  ["recalls of walmart trucks in 2024", "Wal-Mart Stores, Inc.", "walmart"],
+  ["safety record of harlow freight in Utah", "Harlow Freight Lines, Inc.", "harlow freight"],
+  ["Does Tomas Herrera own a house", "HERRERA, Tomás", "Tomas Herrera"],
+  ["long arm statute in Texas", "Sarah Long", undefined],
+  ["the safe harbor rule", "Harbor Supply, Inc.", undefined],
+  ["capital gains tax on a house", "Capital Couriers, Inc.", undefined],
+  ["statute of limitations for assault", "The Estate of Robert Smith", undefined],
+  ["", "Elena Reyes", undefined],
+])("in %j, %s is named by %j", (text, name, found) => {
+  expect(createNameFinder(text)({ name })).toBe(found);
 });

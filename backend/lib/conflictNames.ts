@@ -3,6 +3,8 @@
  * without the "Inc." or the initial. Somebody too many costs a look; somebody missed is a conflict of interest.
  */
 import { levenshtein } from "../../shared/party-names";
+import { type Name, readNames } from "./nameParts";
+import { COMMON, EVERYDAY, NICKNAMES, SMALL_WORDS, TRADES } from "./nameWords";
 
 export type NameHit = { score: number; matchType: "exact" | "alias" | "fuzzy" };
 type Party = { name: string; aliases?: readonly string[]; legalName?: string };
@@ -34,193 +36,86 @@ export function createConflictMatcher(asked: string): (party: Party) => NameHit 
   };
 }
 
+/**
+ * Returns a function that finds a known person or organisation in a text, however the text writes them, and answers
+ * with the words that name them: "Ms. Reyes" in "what did Ms. Reyes say" for Elena A. Reyes.
+ */
+export function createNameFinder(text: string): (party: Party) => string | undefined {
+  const words = [...text.matchAll(/[\p{L}\p{N}]+(?:['’](?!s\b)[\p{L}\p{N}]+)*/gu)];
+  const places = words.flatMap((first, at) =>
+    words.slice(at, at + LONGEST_NAME).flatMap((last, more) => {
+      if ([first, last].some(([word]) => SMALL_WORDS.has(word.toLowerCase()))) return [];
+      const part = text.slice(first.index, last.index + last[0].length);
+      return [{ part, isSingle: more === 0, match: createConflictMatcher(part) }];
+    }),
+  );
+  return (party) => {
+    let best: { part: string; score: number } | undefined;
+    for (const { part, isSingle, match } of places) {
+      const score = match(party)?.score ?? 0;
+      if (score === 0 || (isSingle && !isNameAlone(part))) continue;
+      const isBetter = !best || score > best.score || (score === best.score && part.length > best.part.length);
+      if (isBetter) best = { part, score };
+    }
+    return best?.part;
+  };
+}
+
+const LONGEST_NAME = 8;
+
+/** A single small word may be a name typed in haste, but "long" is seldom Ms. Long, nor "harbor" Harbor Supply, Inc. */
+const isNameAlone = (word: string): boolean => word !== word.toLowerCase() || !EVERYDAY.has(word);
+
 /** A check asks for many names, and reading a large firm's directory takes longer than comparing it. */
 const namesOfParty = new WeakMap<Party, Name[][]>();
 
 /** Whether a name says itself that it is a company's: "Kern Delta Land Company". */
-export const isCompanyName = (name: string): boolean => readNames(name).some(({ company }) => company.hasForm);
-
-type Name = {
-  isMain: boolean;
-  /** All words in small letters, for names that are simply the same. */
-  plain: string;
-  company: { words: string[]; joined: string; hasForm: boolean };
-  person: { given: string[]; family: string; pieces: string[]; generation: string } | undefined;
-};
+export const isCompanyName = (name: string): boolean => readNames(name).some(({ company }) => company?.hasForm);
 
 const compare = (a: Name, b: Name): number => {
-  if (a.plain === b.plain) return a.plain ? SCORE.same : 0;
-  return Math.max(compareCompanies(a, b), comparePersons(a, b));
+  const score = a.plain === b.plain ? SCORE.same : Math.max(compareCompanies(a, b), comparePersons(a, b));
+  return a.isPart || b.isPart ? Math.min(score, SCORE.part) : score;
 };
-
-// Reading a name
-
-const OTHER_NAME =
-  /\s*[,;(]?\s*(?:\b(?:d\s?\/\s?b\s?\/\s?a|dba|doing business as|t\s?\/\s?a|trading as|a\s?\/\s?k\s?\/\s?a|aka|also known as|f\s?\/\s?k\s?\/\s?a|fka|n\s?\/\s?k\s?\/\s?a|formerly known as|formerly|now known as)\b\.?:?)\s*/;
-const BORN = /\s*[,(]?\s*\b(?:nee|born|geb)\b\.?\s+/;
-
-const FORMS = new Set(
-  (
-    "inc incorporated corp corporation co company llc llp lllp lp pllc plc pc pa ltd limited gmbh ag kg sa sas srl spa " +
-    "bv nv ab oy as pty pte holding holdings group trust foundation na fsb"
-  ).split(" "),
-);
-const SMALL_WORDS = new Set("the a an and of for in at de del della der den von van la le les el et und y".split(" "));
-/** Words that stand in many companies' names: alone they make no two of them kin. */
-const COMMON = new Set(
-  (
-    "first second third united american national general international global state federal city county town new old " +
-    "north south east west northern southern eastern western central pacific atlantic bank insurance medical health " +
-    "hospital center services service university school department office law us usa"
-  ).split(" "),
-);
-const SHORT_FORMS: Record<string, string> = {
-  intl: "international",
-  natl: "national",
-  mfg: "manufacturing",
-  bros: "brothers",
-  assn: "association",
-  assoc: "associates",
-  dept: "department",
-  univ: "university",
-  ctr: "center",
-  centre: "center",
-  svcs: "services",
-  svc: "service",
-  hosp: "hospital",
-  mgmt: "management",
-  mgt: "management",
-  tech: "technologies",
-  technology: "technologies",
-  ins: "insurance",
-  saint: "st",
-  props: "properties",
-  ent: "enterprises",
-};
-const TITLES = new Set(
-  "mr mrs ms miss mx dr prof professor hon judge justice rev fr sir dame atty attorney".split(" "),
-);
-const DEGREES = new Set("esq esquire md phd jd cpa dds dvm do rn".split(" "));
-const GENERATIONS: Record<string, string> = {
-  sr: "1",
-  senior: "1",
-  i: "1",
-  jr: "2",
-  junior: "2",
-  ii: "2",
-  iii: "3",
-  iv: "4",
-};
-
-const HAS_OTHER_NAME = /[/(]|\b(?:dba|aka|fka|doing|trading|known|formerly|nee|born|geb)\b/;
-
-function readNames(text: string): Name[] {
-  const folded = fold(text);
-  if (!HAS_OTHER_NAME.test(folded)) return [readName(folded, true)].filter((read) => read !== undefined);
-  return folded.split(OTHER_NAME).flatMap((part, place) => {
-    const [now = "", born] = part.replace(/[)]\s*$/, "").split(BORN);
-    const name = readName(now, place === 0);
-    if (!born) return name ? [name] : [];
-    // "Anna Jones, née Miller" was Anna Miller.
-    const before = readName(`${name?.person?.given.join(" ") ?? ""} ${born}`, false);
-    return [name, before].filter((read) => read !== undefined);
-  });
-}
-
-/** Small letters without marks; what stands for one letter in another alphabet becomes what clerks type for it. */
-const fold = (text: string): string =>
-  text
-    .toLowerCase()
-    .replace(/[äöüßæœøåłđð]/g, (letter) => LETTERS[letter] ?? letter)
-    .normalize("NFKD")
-    .replace(/\p{M}/gu, "")
-    .replace(/[’‘ʼ`´]/g, "'")
-    .replace(/\s+/g, " ")
-    .trim();
-const LETTERS: Record<string, string> = Object.fromEntries(
-  "ä:ae ö:oe ü:ue ß:ss æ:ae œ:oe ø:oe å:aa ł:l đ:d ð:d".split(" ").map((pair) => pair.split(":")),
-);
-
-function readName(text: string, isMain: boolean): Name | undefined {
-  const words = wordsOf(text.replaceAll("&", " and "));
-  if (words.length === 0) return undefined;
-  const company = readCompany(words);
-  return { isMain, plain: words.join(" "), company, person: company.hasForm ? undefined : readPerson(text) };
-}
-
-const wordsOf = (text: string): string[] =>
-  text
-    .replace(/'/g, "")
-    .split(/[^\p{L}\p{N}]+/u)
-    .filter(Boolean);
-
-function readCompany(all: readonly string[]): Name["company"] {
-  const spelled = joinLetters(all).map((word) => SHORT_FORMS[word] ?? word);
-  const words = spelled.filter((word) => !SMALL_WORDS.has(word));
-  const core = [...words];
-  while (core.length > 1 && FORMS.has(core.at(-1) ?? "")) core.pop();
-  return { words: core, joined: core.join(""), hasForm: core.length < words.length };
-}
-
-/** "I.B.M." is one word, and so is "L.L.C.". */
-function joinLetters(words: readonly string[]): string[] {
-  const joined: string[] = [];
-  let letters = "";
-  for (const word of [...words, ""]) {
-    if (word.length === 1) {
-      letters += word;
-      continue;
-    }
-    if (letters) joined.push(letters);
-    letters = "";
-    if (word) joined.push(word);
-  }
-  return joined;
-}
-
-function readPerson(text: string): Name["person"] {
-  const [before = "", after = "", ...more] = text.split(",").map((part) => part.trim());
-  const isExtra = (word: string) => DEGREES.has(word) || word in GENERATIONS;
-  // "Smith, John" is John Smith, but "John Smith, Jr." is not Jr. John Smith.
-  const isTurned = after !== "" && !wordsOf(after).every(isExtra);
-  const ordered = isTurned ? [after, before, ...more].join(" ") : text;
-  const all = ordered
-    .replace(/'/g, "")
-    .split(/[^\p{L}\p{N}-]+/u)
-    .filter((word) => word && !TITLES.has(word) && !DEGREES.has(word));
-  const generation = all.findLast((word, place) => place > 0 && word in GENERATIONS && word !== "i");
-  const words = all.filter((word, place) => place === 0 || !(word in GENERATIONS) || word === "i");
-  const family = words.at(-1);
-  if (!family || words.some((word) => /\d/.test(word))) return undefined;
-  const particles = words.slice(1, -1).findIndex((word) => SMALL_WORDS.has(word)) + 1;
-  const start = particles > 0 ? particles : words.length - 1;
-  const whole = words.slice(start).join(" ");
-  return {
-    given: words.slice(0, Math.min(start, words.length - 1)).flatMap((word) => word.split("-")),
-    family: whole.replace(/[ -]/g, ""),
-    pieces: whole.split(/[ -]/).filter((word) => word.length > 1 && !SMALL_WORDS.has(word)),
-    generation: generation ? (GENERATIONS[generation] ?? "") : "",
-  };
-}
 
 // Comparing companies
 
 function compareCompanies({ company: a }: Name, { company: b }: Name): number {
+  if (!a || !b) return 0;
   if (a.joined === b.joined) return SCORE.spelling;
-  const [few, many] = a.words.length <= b.words.length ? [a.words, b.words] : [b.words, a.words];
-  if (few.length === many.length && few.every((word, place) => isSlip(word, many[place] ?? ""))) return SCORE.part;
+  const [few, many] = a.words.length <= b.words.length ? [a, b] : [b, a];
+  const isSameLength = few.words.length === many.words.length;
+  if (isSameLength && few.words.every((word, place) => isSlip(word, many.words[place] ?? ""))) return SCORE.part;
   // "County of Kern" is Kern County; and lists that put the family name first often leave out the comma.
-  if (few.length > 1 && [...few].sort().join() === [...many].sort().join()) return SCORE.maybe;
-  const [only = ""] = few;
-  if (few.length === 1 && many.length > 2 && only === many.map((word) => word[0]).join("")) return SCORE.maybe;
+  if (few.words.length > 1 && [...few.words].sort().join() === [...many.words].sort().join()) return SCORE.maybe;
+  const [only = ""] = few.words;
+  const initials = many.words.map((word) => word[0]).join("");
+  if (few.words.length === 1 && many.words.length > 2 && only === initials) return SCORE.maybe;
 
-  const differs = few.findIndex((word, place) => word !== many[place]);
-  const shared = differs < 0 ? few : few.slice(0, differs);
-  const isTelling = shared.some((word) => word.length > 2 && !COMMON.has(word));
-  // "Harlow Freight" and "Harlow Freight Lines"; a single word says enough only about a company.
-  if (differs < 0) return isTelling && (few.length > 1 || a.hasForm || b.hasForm) ? SCORE.relative : 0;
+  const hasForm = a.hasForm || b.hasForm;
+  const covered = wordsCovered(few.joined, many.words);
+  if (covered > 0) {
+    const rest = many.words.slice(covered);
+    // "Harlow Freight" and "Harlow Freight Lines"; a single word says enough only about a company.
+    const isCompany = few.words.length > 1 || covered > 1 || hasForm || rest.every((word) => TRADES.has(word));
+    return isCompany && isTelling(many.words.slice(0, covered)) ? SCORE.relative : 0;
+  }
+  const differs = few.words.findIndex((word, place) => word !== many.words[place]);
+  const shared = few.words.slice(0, differs);
   // "Kern Delta Farming" and "Kern Delta Land" may well belong together.
-  return (a.hasForm || b.hasForm) && shared.length > 1 && isTelling ? SCORE.maybe : 0;
+  return hasForm && shared.length > 1 && isTelling(shared) ? SCORE.maybe : 0;
+}
+
+const isTelling = (words: readonly string[]) => words.some((word) => word.length > 2 && !COMMON.has(word));
+
+/** How many of the words make up the beginning, written as one or as several: "Walmart" and "Wal-Mart Stores". */
+function wordsCovered(beginning: string, words: readonly string[]): number {
+  let joined = "";
+  for (const [place, word] of words.entries()) {
+    joined += word;
+    if (joined === beginning) return place + 1;
+    if (joined.length > beginning.length) break;
+  }
+  return 0;
 }
 
 /** A letter too many, missing, wrong or in the wrong place. */
@@ -285,54 +180,3 @@ function compareFirst(a: string, b: string): number {
   if (NICKNAMES.some((names) => names.includes(a) && names.includes(b))) return SCORE.part;
   return isSlip(a, b) || withoutUmlauts(a) === withoutUmlauts(b) ? SCORE.part : 0;
 }
-
-const NICKNAMES = [
-  "alexander alex sandy",
-  "alexandra alex sandra",
-  "andrew andy drew",
-  "anthony tony",
-  "benjamin ben",
-  "catherine katherine kathryn cathy kathy kate katie",
-  "charles charlie chuck",
-  "christopher chris",
-  "christine christina chris tina",
-  "daniel dan danny",
-  "david dave",
-  "deborah debra debbie deb",
-  "donald don",
-  "edward ed eddie ted",
-  "elizabeth liz beth betty eliza lizzie",
-  "francis francisco frank",
-  "frederick fred",
-  "gregory greg",
-  "henry hank harry",
-  "jacob jake",
-  "james jim jimmy jamie",
-  "jennifer jen jenny",
-  "john jack johnny jon",
-  "jonathan jon",
-  "joseph joe jose",
-  "kenneth ken",
-  "lawrence larry",
-  "margaret maggie peggy meg marge",
-  "matthew matt",
-  "michael mike mick",
-  "nicholas nick",
-  "patricia pat patty trish",
-  "patrick pat",
-  "peter pete",
-  "philip phil",
-  "rebecca becky",
-  "richard rick dick rich",
-  "robert bob rob bobby bert",
-  "ronald ron",
-  "samuel samantha sam",
-  "stephen steven steve",
-  "susan sue susie",
-  "theodore ted theo",
-  "thomas tom tommy",
-  "timothy tim",
-  "victoria vicky",
-  "vincent vince",
-  "william bill will billy liam",
-].map((names) => names.split(" "));

@@ -1,0 +1,166 @@
+/** Takes a name apart: who is meant, by which words, as a company and as a person. */
+import { DEGREES, FORMS, GENERATIONS, PARTICLES, SHORT_FORMS, SMALL_WORDS, TITLES } from "./nameWords";
+
+export type Name = {
+  isMain: boolean;
+  /** One of several people in a name, or the one behind an estate: never surely the same as somebody on their own. */
+  isPart: boolean;
+  /** All words in small letters, for names that are simply the same. */
+  plain: string;
+  company: { words: string[]; joined: string; hasForm: boolean } | undefined;
+  person: { given: string[]; family: string; pieces: string[]; generation: string } | undefined;
+};
+
+// Reading a name
+
+const OTHER_NAME =
+  /\s*[,;(]?\s*(?:\b(?:d\s?\/\s?b\s?\/\s?a|dba|doing business as|t\s?\/\s?a|trading as|a\s?\/\s?k\s?\/\s?a|aka|also known as|f\s?\/\s?k\s?\/\s?a|fka|n\s?\/\s?k\s?\/\s?a|formerly known as|formerly|now known as)\b\.?:?)\s*/;
+const BORN = /\s*[,(]?\s*\b(?:nee|born|geb)\b\.?\s+/;
+
+const HAS_OTHER_NAME = /[/(]|\b(?:dba|aka|fka|doing|trading|known|formerly|nee|born|geb)\b/;
+
+export function readNames(text: string): Name[] {
+  const folded = fold(text);
+  if (!HAS_OTHER_NAME.test(folded)) return readOne(folded, true);
+  return folded.split(OTHER_NAME).flatMap((part, place) => {
+    const [now = "", born] = part.replace(/[)]\s*$/, "").split(BORN);
+    const names = readOne(now, place === 0);
+    if (!born) return names;
+    // "Anna Jones, née Miller" was Anna Miller.
+    const before = readName(`${names[0]?.person?.given.join(" ") ?? ""} ${born}`, false);
+    return before ? [...names, before] : names;
+  });
+}
+
+/** The name itself, and everybody who stands in it. */
+function readOne(text: string, isMain: boolean): Name[] {
+  const whole = readName(text, isMain);
+  if (!whole) return [];
+  const behind = text.split(CAPACITY).filter((part) => /\p{L}/u.test(part));
+  const isActing = behind.length > 1 || (behind[0] ?? text).length < text.length;
+  const people = behind.flatMap((part) => {
+    const couple = readCompany(wordsOf(part)).hasForm ? [] : coupleIn(part);
+    return couple.length > 0 ? couple : isActing ? [part] : [];
+  });
+  if (people.length === 0) return [whole];
+  return [
+    // Two estates are no more kin for being estates.
+    { ...whole, person: undefined, company: isActing ? undefined : whole.company },
+    ...people.flatMap((name) => readName(name, isMain) ?? []).map((name) => ({ ...name, isPart: true })),
+  ];
+}
+
+const OFFICE =
+  "(?:personal representative|representative|administrat(?:or|rix)|execut(?:or|rix)|trustee|guardian(?: ad litem)?|conservator|next friend|attorney[- ]in[- ]fact|parent|mother|father|assignee)s?";
+/** What makes a name an estate's, a child's or a trustee's, though a person stands behind it. */
+const CAPACITY = new RegExp(
+  [
+    String.raw`\b(?:the )?(?:estate|heirs|succession|marriage|guardianship|conservatorship|matter|interest) of\b`,
+    String.raw`\b(?:in re|ex rel|et al|et ux|et vir|individually|deceased|decedent|by and through|on behalf of|for the benefit of|f\/?b\/?o)\b\.?:?`,
+    String.raw`\ban? (?:minor|infant|incapacitated person)\b`,
+    String.raw`(?:,|\b(?:as|his|her|their)) (?:the )?${OFFICE}\b(?: (?:of|for)\b)?`,
+    String.raw`\b${OFFICE} (?:of|for)\b`,
+  ].join("|"),
+);
+
+/** "Robert and Mary Smith" are two people, and so are "Smith, Robert & Mary"; "Smith & Sons" is nobody's couple. */
+function coupleIn(text: string): string[] {
+  const people = text
+    .replace(/\b(?:his |her )?(?:wife|husband|spouse)\b,?/g, "")
+    .split(/\s*(?:&|\+|;|,?\s\band\b)\s*/)
+    .map((part) => part.trim());
+  if (people.length < 2) return [];
+  const [, turned, first] = /^([^,]+), ([^,]+)$/.exec(people[0] ?? "") ?? [];
+  if (turned && first) return [first, ...people.slice(1)].map((given) => `${given} ${turned}`);
+  const named = people.filter((part) => wordsOf(part).some((word) => !TITLES.has(word)));
+  const last = readPerson(named.at(-1) ?? "");
+  if (!last || (last.given.length === 0 && named.length > 1)) return [];
+  return named.map((part) => (readPerson(part)?.given.length ? part : `${part} ${last.family}`.trim()));
+}
+
+/** Small letters without marks; what stands for one letter in another alphabet becomes what clerks type for it. */
+const fold = (text: string): string =>
+  text
+    .toLowerCase()
+    .replace(/[äöüßæœøåłđð]/g, (letter) => LETTERS[letter] ?? letter)
+    .normalize("NFKD")
+    .replace(/\p{M}/gu, "")
+    .replace(/[’‘ʼ`´]/g, "'")
+    .replace(/\s+/g, " ")
+    .trim();
+const LETTERS: Record<string, string> = Object.fromEntries(
+  "ä:ae ö:oe ü:ue ß:ss æ:ae œ:oe ø:oe å:aa ł:l đ:d ð:d".split(" ").map((pair) => pair.split(":")),
+);
+
+function readName(text: string, isMain: boolean): Name | undefined {
+  const words = wordsOf(text.replaceAll("&", " and "));
+  if (words.length === 0) return undefined;
+  const company = readCompany(words);
+  // "John A. Smith, P.C." is a lawyer or doctor with a company's form.
+  const practice = text.replace(PRACTICE, "");
+  const isPerson = !company.hasForm || practice !== text;
+  return {
+    isMain,
+    isPart: false,
+    plain: words.join(" "),
+    company,
+    person: isPerson ? readPerson(practice) : undefined,
+  };
+}
+
+const PRACTICE = /,?\s+(?:p\.?\s?[ac]\.?|p\.?l\.?l\.?c\.?)$/;
+
+const wordsOf = (text: string): string[] =>
+  text
+    .replace(/'/g, "")
+    .split(/[^\p{L}\p{N}]+/u)
+    .filter(Boolean);
+
+function readCompany(all: readonly string[]): NonNullable<Name["company"]> {
+  const spelled = joinLetters(all).map((word) => SHORT_FORMS[word] ?? word);
+  const words = spelled.filter((word) => !SMALL_WORDS.has(word));
+  const core = [...words];
+  while (core.length > 1 && FORMS.has(core.at(-1) ?? "")) core.pop();
+  return { words: core, joined: core.join(""), hasForm: core.length < words.length };
+}
+
+/** "I.B.M." is one word, and so is "L.L.C.". */
+function joinLetters(words: readonly string[]): string[] {
+  const joined: string[] = [];
+  let letters = "";
+  for (const word of [...words, ""]) {
+    if (word.length === 1) {
+      letters += word;
+      continue;
+    }
+    if (letters) joined.push(letters);
+    letters = "";
+    if (word) joined.push(word);
+  }
+  return joined;
+}
+
+function readPerson(text: string): Name["person"] {
+  const [before = "", after = "", ...more] = text.split(",").map((part) => part.trim());
+  const isExtra = (word: string) => DEGREES.has(word) || word in GENERATIONS;
+  // "Smith, John" is John Smith, but "John Smith, Jr." is not Jr. John Smith.
+  const isTurned = after !== "" && !wordsOf(after).every(isExtra);
+  const ordered = isTurned ? [after, before, ...more].join(" ") : text;
+  const all = ordered
+    .replace(/'/g, "")
+    .split(/[^\p{L}\p{N}-]+/u)
+    .filter((word) => word && !TITLES.has(word) && !DEGREES.has(word));
+  const generation = all.findLast((word, place) => place > 0 && word in GENERATIONS && word !== "i");
+  const words = all.filter((word, place) => place === 0 || !(word in GENERATIONS) || word === "i");
+  const family = words.at(-1);
+  if (!family || words.some((word) => /\d/.test(word))) return undefined;
+  const particles = words.slice(1, -1).findIndex((word) => PARTICLES.has(word)) + 1;
+  const start = particles > 0 ? particles : words.length - 1;
+  const whole = words.slice(start).join(" ");
+  return {
+    given: words.slice(0, Math.min(start, words.length - 1)).flatMap((word) => word.split("-")),
+    family: whole.replace(/[ -]/g, ""),
+    pieces: whole.split(/[ -]/).filter((word) => word.length > 1 && !SMALL_WORDS.has(word)),
+    generation: generation ? (GENERATIONS[generation] ?? "") : "",
+  };
+}

@@ -1,0 +1,133 @@
+/** Words that stand in and around names, and what they are worth when two names are compared. */
+
+export const FORMS = new Set(
+  (
+    "inc incorporated corp corporation co company llc llp lllp lp pllc plc pc pa ltd limited gmbh ag kg sa sas srl spa " +
+    "bv nv ab oy as pty pte holding holdings group trust foundation na fsb"
+  ).split(" "),
+);
+export const SMALL_WORDS = new Set(
+  "the a an and of for in at de del della der den von van la le les el et und y".split(" "),
+);
+/** They begin a family name; "a" and "y" in the middle of a name are initials. */
+export const PARTICLES = new Set("de del della der den du da di dos das von van ter ten la le les el".split(" "));
+/** Words that stand in many companies' names: alone they make no two of them kin. */
+export const COMMON = new Set(
+  (
+    "first second third united american national general international global state federal city county town new old " +
+    "north south east west northern southern eastern western central pacific atlantic bank insurance medical health " +
+    "hospital center services service university school department office law us usa capital"
+  ).split(" "),
+);
+/** What a company does or sells, often left out when people speak of it. */
+export const TRADES = new Set(
+  (
+    "store stores shop shops market markets foods coffee bakery restaurant restaurants hotel hotels airlines motors " +
+    "industries enterprises associates partners services solutions systems technologies logistics insurance bank " +
+    "realty properties construction plumbing pharmacy"
+  ).split(" "),
+);
+export const SHORT_FORMS: Record<string, string> = {
+  intl: "international",
+  natl: "national",
+  mfg: "manufacturing",
+  bros: "brothers",
+  assn: "association",
+  assoc: "associates",
+  dept: "department",
+  univ: "university",
+  ctr: "center",
+  centre: "center",
+  svcs: "services",
+  svc: "service",
+  hosp: "hospital",
+  mgmt: "management",
+  mgt: "management",
+  tech: "technologies",
+  technology: "technologies",
+  ins: "insurance",
+  saint: "st",
+  props: "properties",
+  ent: "enterprises",
+};
+export const TITLES = new Set(
+  "mr mrs ms miss mx dr prof professor hon judge justice rev fr sir dame atty attorney".split(" "),
+);
+export const DEGREES = new Set("esq esquire md phd jd cpa dds dvm do rn".split(" "));
+export const GENERATIONS: Record<string, string> = {
+  sr: "1",
+  senior: "1",
+  i: "1",
+  jr: "2",
+  junior: "2",
+  ii: "2",
+  iii: "3",
+  iv: "4",
+};
+
+/** People and companies are called so, but written small these are ordinary words. */
+export const EVERYDAY = new Set(
+  (
+    "banks best bill black bond brown bush carter case cash chase church cook cost court day fair field fields fisher " +
+    "free gold good grant gray green hall hill home hope house hunt judge justice king law little long love major mark " +
+    "may page park parks poor power price rich rivers rose rule sharp short small stone street strong summer swift " +
+    "wall ward waters west white will winter wise wood woods work young " +
+    "advanced allied associated blue bridge business care claim classic community company consumer contract data delta " +
+    "digital eagle energy express family farm freedom freight harbor heritage industrial injury iron lake legal liberty " +
+    "media metro modern motor mountain oak ocean pioneer premier prime professional property public quality rapid real " +
+    "red river royal safe school secure silver smart solar standard star state steel summit sun superior trade traffic " +
+    "transport travel tree truck union urban valley vehicle water"
+  ).split(" "),
+);
+
+/** Each line holds names that one person may go by. */
+export const NICKNAMES = [
+  "alexander alex sandy",
+  "alexandra alex sandra",
+  "andrew andy drew",
+  "anthony tony",
+  "benjamin ben",
+  "catherine katherine kathryn cathy kathy kate katie",
+  "charles charlie chuck",
+  "christopher chris",
+  "christine christina chris tina",
+  "daniel dan danny",
+  "david dave",
+  "deborah debra debbie deb",
+  "donald don",
+  "edward ed eddie ted",
+  "elizabeth liz beth betty eliza lizzie",
+  "francis francisco frank",
+  "frederick fred",
+  "gregory greg",
+  "henry hank harry",
+  "jacob jake",
+  "james jim jimmy jamie",
+  "jennifer jen jenny",
+  "john jack johnny jon",
+  "jonathan jon",
+  "joseph joe jose",
+  "kenneth ken",
+  "lawrence larry",
+  "margaret maggie peggy meg marge",
+  "matthew matt",
+  "michael mike mick",
+  "nicholas nick",
+  "patricia pat patty trish",
+  "patrick pat",
+  "peter pete",
+  "philip phil",
+  "rebecca becky",
+  "richard rick dick rich",
+  "robert bob rob bobby bert",
+  "ronald ron",
+  "samuel samantha sam",
+  "stephen steven steve",
+  "susan sue susie",
+  "theodore ted theo",
+  "thomas tom tommy",
+  "timothy tim",
+  "victoria vicky",
+  "vincent vince",
+  "william bill will billy liam",
+].map((names) => names.split(" "));
