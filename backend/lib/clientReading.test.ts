@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import type { Id } from "../_generated/dataModel";
 import { readDetails, readNames } from "./clientReading";
+import { detailsFromModel } from "./clientReadingModel";
 
 const FIRM = "Whitcombe Hale LLP";
 const OWN = ["Eleanor Whitcombe"];
@@ -145,6 +146,21 @@ test("the client's details come from where the papers speak of the client, and n
     "Tomás Herrera",
     "Lucía Herrera",
   ]);
+});
+
+test("the client's place in a caption shows the other side, whoever signed it", () => {
+  const pages = pagesOf(COMPLAINT.replace("WHITCOMBE HALE LLP", "OTHER & SONS LLP"));
+  const rolesFor = (client: string) =>
+    Object.fromEntries(readDetails(pages, client, FIRM, OWN).parties.map(({ name, role }) => [name, role]));
+  expect(rolesFor("Tomas Herrera")).toMatchObject({ "Capital Couriers, Inc.": "adverse" });
+  expect(rolesFor("Capital Couriers")).toMatchObject({ "Tomás Herrera": "adverse" });
+  expect(rolesFor("Lucía Vega")).toMatchObject({ "Tomás Herrera": "other", "Capital Couriers, Inc.": "other" });
+  const answer = JSON.stringify({
+    parties: [{ name: "Capital Couriers, Inc.", role: "other", paper: 1, quote: "CAPITAL COURIERS, INC." }],
+  });
+  const byRules = readDetails(pages, "Tomás Herrera", FIRM, OWN);
+  const read = detailsFromModel(answer, pages, byRules, OWN);
+  expect(read.parties.find(({ name }) => name === "Capital Couriers, Inc.")?.role).toBe("adverse");
 });
 
 test("what papers leave open, or tell in two ways, stays open", () => {

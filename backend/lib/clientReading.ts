@@ -4,7 +4,7 @@
  */
 import { STATE_NAMES } from "../../shared/legal/courts/state-names";
 import type { Doc, Id } from "../_generated/dataModel";
-import { isCompanyName } from "./conflictNames";
+import { createConflictMatcher, isCompanyName } from "./conflictNames";
 import { datesIn } from "./manifest";
 import { inUsualLetters, nameKey, toName } from "./readNames";
 
@@ -30,8 +30,16 @@ type Mention = {
   isSubject?: boolean;
 };
 
-/** Who the papers name. `own` are the firm and its people, who are never parties of their own intake. */
-export function readNames(pages: readonly ReadPage[], firmName: string, own: readonly string[] = []): NamesProposal {
+/**
+ * Who the papers name. `own` are the firm and its people, who are never parties of their own intake. Once somebody has
+ * said who the client is, a caption tells the other side from the client's place in it.
+ */
+export function readNames(
+  pages: readonly ReadPage[],
+  firmName: string,
+  own: readonly string[] = [],
+  chosenClient?: string,
+): NamesProposal {
   const papers = pages.map((page) => readPaper(page, firmName, own));
   const sides = new Set(papers.flatMap(({ ourSide }) => ourSide ?? []));
   const ours = new Set([firmName, ...own].map(nameKey));
@@ -55,19 +63,32 @@ export function readNames(pages: readonly ReadPage[], firmName: string, own: rea
   const found = [...people.values()];
   // Whoever is the firm's client on one side of a caption makes it the firm's side.
   if (sides.size === 0) for (const { isProven, side } of found) if (isProven && side) sides.add(side);
-  const ourSide = sides.size === 1 ? [...sides][0] : undefined;
+  const ourSide = sideOf(chosenClient, found) ?? (sides.size === 1 ? [...sides][0] : undefined);
   const signedFor = papers.some((paper) => paper.ourSide !== undefined);
   const texts = pages.map(({ text }) => text);
   const parties = found.map((mention) => ({
     name: inUsualLetters(mention.name, texts),
     role: roleOf(mention, ourSide, signedFor),
     source: mention.source,
+    ...(mention.side && { side: mention.side }),
   }));
   const person = (party: (typeof parties)[number]) => ({ name: party.name, basis: party.source });
   const [client, ...moreClients] = parties.filter(({ role }) => role === "client");
   if (client && moreClients.length === 0) return { client: person(client), parties };
   const [subject, ...moreSubjects] = parties.filter((_, at) => found[at]?.isSubject);
   return { ...(!client && subject && moreSubjects.length === 0 && { candidate: person(subject) }), parties };
+}
+
+/** On which side of a caption somebody stands, also when the caption writes the name in another way. */
+export function sideOf(name: string | undefined, parties: readonly { name: string; side?: Side }[]): Side | undefined {
+  if (!name) return undefined;
+  const match = createConflictMatcher(name);
+  const placed = parties.flatMap((party) =>
+    party.side ? [{ side: party.side, score: match(party)?.score ?? 0 }] : [],
+  );
+  const best = Math.max(...placed.map(({ score }) => score), 0);
+  const sides = new Set(placed.flatMap(({ side, score }) => (best > 0 && score === best ? [side] : [])));
+  return sides.size === 1 ? [...sides][0] : undefined;
 }
 
 function roleOf({ side, role, isProven }: Mention, ourSide: Side | undefined, signedFor: boolean): ReadRole {
@@ -335,7 +356,7 @@ export function readDetails(
   firmName: string,
   own: readonly string[] = [],
 ): DetailsProposal {
-  const { parties } = readNames(pages, firmName, own);
+  const { parties } = readNames(pages, firmName, own, clientName);
   const others = parties.filter(({ name }) => nameKey(name) !== nameKey(clientName));
   const client = nameKey(clientName);
   const captions = pages.flatMap((page) => readCaption(page, client));

@@ -89,12 +89,15 @@ export function namesFromModel(
 type Party = NamesProposal["parties"][number];
 
 function mergeParties(read: readonly Party[], known: readonly Party[]): Party[] {
-  const proven = new Map(known.filter(({ role }) => role === "client").map((party) => [nameKey(party.name), party]));
+  const byName = new Map(known.map((party) => [nameKey(party.name), party]));
   const names = new Set(read.map(({ name }) => nameKey(name)));
   return [
     ...read.map((party) => {
-      const proof = proven.get(nameKey(party.name));
-      return proof ? { ...party, role: proof.role, source: proof.source } : party;
+      const { role, source, side } = byName.get(nameKey(party.name)) ?? party;
+      if (role === "client") return { ...party, role, source, ...(side && { side }) };
+      // A caption shows who stands against the client, whatever a model makes of the rest.
+      const isAcross = role === "adverse" && (party.role === "other" || party.role === "client");
+      return { ...party, ...(isAcross && { role }), ...(side && { side }) };
     }),
     ...known.filter(({ name }) => !names.has(nameKey(name))),
   ];

@@ -34,7 +34,15 @@ export const clientReadNames = v.object({
     v.object({
       client: v.optional(readPerson),
       candidate: v.optional(readPerson),
-      parties: v.array(v.object({ name: v.string(), role: readRole, source: readSource })),
+      parties: v.array(
+        v.object({
+          name: v.string(),
+          role: readRole,
+          source: readSource,
+          /** Where a caption puts them: who the client is tells the sides apart. */
+          side: v.optional(oneOf("plaintiff", "defendant")),
+        }),
+      ),
     }),
   ),
 });

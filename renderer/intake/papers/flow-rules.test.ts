@@ -7,6 +7,7 @@ import {
   namesReadCoverage,
   openHits,
   type ReviewHit,
+  rolesBeside,
   rolesOnRecord,
   sameClientHits,
 } from "./flow-rules";
@@ -27,12 +28,24 @@ test("who may be the client", () => {
   expect(clientOptions({ parties, client: { name: "the client" } })).toEqual([
     { name: "the client", role: "client", quote: "words" },
   ]);
-  expect(checkedNames("the other", { parties })).toEqual([
+  expect(checkedNames("the other", parties)).toEqual([
     "the other",
     "the adverse",
     "the insurer",
     "the opposing_counsel",
   ]);
+});
+
+test("a caption that nobody of the firm signed shows the other side as soon as the client is chosen", () => {
+  const parties = [
+    { name: "Ann Lee", role: "other" as const, side: "plaintiff" as const, source },
+    { name: "Bo Lee", role: "adverse" as const, side: "plaintiff" as const, source },
+    { name: "Harlow Freight", role: "client" as const, side: "defendant" as const, source },
+  ];
+  expect(rolesBeside("ann lee", parties).map(({ role }) => role)).toEqual(["other", "other", "adverse"]);
+  expect(checkedNames("Ann Lee", parties)).toEqual(["Ann Lee", "Harlow Freight"]);
+  expect(checkedNames("Harlow Freight", parties)).toEqual(["Harlow Freight", "Ann Lee", "Bo Lee"]);
+  expect(checkedNames("Somebody Else", parties)).toEqual(["Somebody Else", "Ann Lee", "Bo Lee", "Harlow Freight"]);
 });
 
 test("that an existing client is a client is no conflict; what else they are is", () => {

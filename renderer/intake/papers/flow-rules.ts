@@ -2,6 +2,7 @@
 import type { FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
+import { normalizeName } from "../../../shared/party-names";
 import { type NamesProposal, type ReadRole, readRole } from "./read-roles";
 
 export type ReviewHit = FunctionReturnType<typeof backend.conflicts.review>["parties"][number];
@@ -50,11 +51,31 @@ export function clientOptions({ client, candidate, parties }: NamesProposal): Cl
     .map(({ rank, ...option }) => option);
 }
 
+type ReadParties = NamesProposal["parties"];
+
+const sideOf = (client: string, parties: ReadParties) =>
+  parties.find(({ name }) => normalizeName(name) === normalizeName(client))?.side;
+
+/** Who the others are once the client is known: whoever stands across from them in a caption is the other side. */
+export function rolesBeside(client: string, parties: ReadParties): ReadParties {
+  const own = sideOf(client, parties);
+  if (!own) return parties;
+  return parties.map((party) => {
+    if (!party.side) return party;
+    if (party.side !== own) return { ...party, role: "adverse" };
+    return party.role === "adverse" ? { ...party, role: "other" } : party;
+  });
+}
+
 /** The names that go through the conflict check, the client's first. */
-export const checkedNames = (client: string, { parties }: Pick<NamesProposal, "parties">): string[] => [
-  client,
-  ...parties.flatMap(({ name, role }) => (name !== client && readRole(role).isChecked ? [name] : [])),
-];
+export function checkedNames(client: string, parties: ReadParties): string[] {
+  const own = sideOf(client, parties);
+  const others = rolesBeside(client, parties).filter(
+    // A client whom no caption names may stand on either side.
+    ({ name, role, side }) => name !== client && (readRole(role).isChecked || (side !== undefined && !own)),
+  );
+  return [client, ...others.map(({ name }) => name)];
+}
 
 /** Clients on record who may be the one in the papers. */
 export const sameClientHits = (hits: readonly ReviewHit[], client: string): ReviewHit[] =>

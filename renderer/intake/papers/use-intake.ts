@@ -15,6 +15,7 @@ import {
   clientOptions,
   openHits,
   type ReviewHit,
+  rolesBeside,
   sameClientHits,
   stepOf,
 } from "./flow-rules";
@@ -62,7 +63,8 @@ export function useIntake({ organizationId, members, start, onDone, onCancelled 
   const [isDiscardOpen, setIsDiscardOpen] = useState(false);
   const isOpened = useRef(false);
 
-  const names = read?.names?.proposal;
+  const proposal = read?.names?.proposal;
+  const names = proposal && who ? { ...proposal, parties: rolesBeside(who.name, proposal.parties) } : proposal;
   const details = read?.details?.status === "ready" ? read.details.proposal : undefined;
   const isArriving = batches.length > 0 || uploads.some(({ status }) => status === "queued" || status === "uploading");
   const isSettled = read?.settled === true && !isArriving;
@@ -76,7 +78,7 @@ export function useIntake({ organizationId, members, start, onDone, onCancelled 
     setAutoPick(undefined);
   }
 
-  const checked = who && names ? checkedNames(who.name, names) : [];
+  const checked = who && names ? checkedNames(who.name, names.parties) : [];
   const review = useQuery(backend.conflicts.review, checked.length > 0 ? { organizationId, names: checked } : "skip");
   const matches = who && review ? sameClientHits(review.parties, who.name) : [];
   const existingPartyId = matchDecision === "existing" ? who?.existingPartyId : undefined;
