@@ -8,6 +8,7 @@ import { DesktopPlatformProvider } from "../platform/desktop-platform";
 import { SupportOpenLog } from "../platform/support-open-log";
 import { SignerDetailsHost } from "../settings/signer/signer-details-host";
 import { LockedPdfHost } from "../settings/unlock/locked-pdf-host";
+import { VoiceConfirmHost } from "../voice/confirmation/voice-confirm-host";
 import { AskHost } from "./ask/ask-host";
 import { CloseGuardHost } from "./close-guard-host";
 import { FeedbackLauncher } from "./feedback-launcher";
@@ -24,6 +25,7 @@ const HOSTS = {
   "signer-details": SignerDetailsHost,
   "locked-pdf": LockedPdfHost,
   ask: AskHost,
+  "voice-confirm": VoiceConfirmHost,
   "close-guard": CloseGuardHost,
   "upload-guard": UploadGuardBridge,
 };

@@ -99,6 +99,8 @@ type ConfirmModalProps = {
   busyLabel?: string;
   tone?: "primary" | "danger";
   zIndex?: SheetProps["zIndex"];
+  /** What it asks about is being done already, started elsewhere. */
+  isBusy?: boolean;
   /** Answers `false` when there is something to read first: the dialog stays. */
   onConfirm: () => unknown;
   onClose: () => void;
@@ -111,10 +113,11 @@ export function ConfirmModal(props: ConfirmModalProps) {
 function OpenConfirmModal(props: ConfirmModalProps) {
   const { confirmLabel = "Confirm", cancelLabel = "Cancel", busyLabel = "Working…", tone = "primary" } = props;
   const { isExiting, beginExit } = useModalExit(props.onClose);
-  const [isBusy, setIsBusy] = useState(false);
+  const [isConfirming, setIsConfirming] = useState(false);
+  const isBusy = isConfirming || props.isBusy === true;
   const [error, setError] = useState<string>();
   const confirm = async () => {
-    setIsBusy(true);
+    setIsConfirming(true);
     setError(undefined);
     try {
       if ((await props.onConfirm()) !== false) beginExit();
@@ -122,7 +125,7 @@ function OpenConfirmModal(props: ConfirmModalProps) {
       if (!isUserFacingBackendError(failure)) reportCaught("confirm-action", errName(failure));
       setError(extractError(failure) ?? "Something went wrong");
     } finally {
-      setIsBusy(false);
+      setIsConfirming(false);
     }
   };
   return (

@@ -1,0 +1,72 @@
+/** The one change that waits for the user's yes. Nothing that was only heard changes anything before. */
+import { errKind, extractError, isUserFacingBackendError, reportCaught } from "../../kit";
+import { createValueStore } from "../value-store";
+
+export type ConfirmRequest = {
+  title: string;
+  /** What will happen; lines stand one under another, and empty ones are left out. */
+  body: string | readonly string[];
+  confirmLabel?: string;
+  tone?: "primary" | "danger";
+  /** Said once it has happened. */
+  doneLine: string;
+  /** Fails with a sentence that can be said. */
+  run: () => Promise<void>;
+};
+/** To be shown and said. */
+export type ConfirmOutcome = { ok: boolean; message: string };
+export type PendingConfirm = ConfirmRequest & { askedAt: number };
+
+const pending = createValueStore<PendingConfirm | undefined>(undefined);
+/** What has been agreed to and is being done: whoever answers again gets the same outcome. */
+const running = new WeakMap<PendingConfirm, Promise<void>>();
+const isRunning = createValueStore(false);
+
+export const usePending = pending.use;
+export const useVoiceConfirmOpen = (): boolean => pending.use() !== undefined;
+export const voiceConfirmOpen = (): boolean => pending.get() !== undefined;
+export const useConfirmRunning = isRunning.use;
+/** When the question came up, so that nobody's earlier words answer it. */
+export const confirmAskedAt = (): number | undefined => pending.get()?.askedAt;
+
+/** Takes the place of a question that still waits. */
+export function askVoiceConfirm(request: ConfirmRequest): void {
+  pending.set({ ...request, askedAt: Date.now() });
+  isRunning.set(false);
+}
+
+export function clearConfirm(request: PendingConfirm): void {
+  if (pending.get() === request) pending.set(undefined);
+}
+
+/** Does what was agreed to, once; a failure can be tried again. */
+export function runConfirmed(request: PendingConfirm): Promise<void> {
+  const started = running.get(request);
+  if (started) return started;
+  const settle = () => {
+    if (pending.get() === request) isRunning.set(false);
+  };
+  isRunning.set(true);
+  const run = request.run().finally(settle);
+  running.set(request, run);
+  run.catch(() => running.delete(request));
+  return run;
+}
+
+export async function answerVoiceConfirm(isYes: boolean): Promise<ConfirmOutcome> {
+  const request = pending.get();
+  if (!request) return { ok: false, message: "Nothing is waiting for a yes." };
+  if (!isYes && !running.has(request)) {
+    clearConfirm(request);
+    return { ok: true, message: "Okay, I'll leave it." };
+  }
+  try {
+    await runConfirmed(request);
+    return { ok: true, message: request.doneLine };
+  } catch (error) {
+    if (!isUserFacingBackendError(error)) reportCaught("voice-confirm", errKind(error));
+    return { ok: false, message: extractError(error) ?? "That didn't work." };
+  } finally {
+    clearConfirm(request);
+  }
+}

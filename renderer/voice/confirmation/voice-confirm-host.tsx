@@ -1,0 +1,36 @@
+import { ConfirmModal } from "../../kit";
+import { clearConfirm, type PendingConfirm, runConfirmed, useConfirmRunning, usePending } from "./pending";
+
+/** Asks on the screen what the voice asks aloud: a click or a spoken word answers. */
+export function VoiceConfirmHost() {
+  const request = usePending();
+  const isRunning = useConfirmRunning();
+  if (!request) return null;
+  return (
+    <ConfirmModal
+      key={request.askedAt}
+      open
+      title={request.title}
+      body={<ConfirmBody request={request} />}
+      confirmLabel={request.confirmLabel}
+      tone={request.tone ?? "danger"}
+      isBusy={isRunning}
+      onConfirm={() => runConfirmed(request)}
+      onClose={() => clearConfirm(request)}
+    />
+  );
+}
+
+function ConfirmBody({ request: { body } }: { request: PendingConfirm }) {
+  const lines = (typeof body === "string" ? [body] : body).filter(Boolean);
+  return (
+    <>
+      {lines.map((line) => (
+        <p key={line} dir="auto">
+          {line}
+        </p>
+      ))}
+      <p className="mt-3 text-small text-muted">You can also say “yes” or “cancel”.</p>
+    </>
+  );
+}

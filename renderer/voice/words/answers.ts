@@ -1,0 +1,59 @@
+/** Reads short answers: yes, no, and which of several. In doubt an answer is none, and the question is asked again. */
+import { plainLetters } from "./plain-words";
+
+const MOST_WORDS = 6;
+const NO = /\b(?:no|nope|nah|cancel|don'?t|do not|stop|never ?mind|leave it|keep it)\b/;
+const NO_FIRST = new RegExp(`^${NO.source}`);
+const YES_FIRST = /^(?:yes|yeah|yep|yup|sure|ok|okay|confirm|confirmed|do it|go ahead|delete it|please do)\b/;
+/** "Okay, one moment", "yes, but the other one", "okay, what does it delete": nobody has agreed yet. */
+const DOUBT = new RegExp(
+  `\\b(?:${[
+    "wait|hold on|hang on|hold off|moment|minute|second|sec|later|first|not|never|but|unless|except|if|only",
+    "other|another|instead|actually|rather|wrong|what|which|who|whose|why|when|where|how|let me",
+  ].join("|")})\\b`,
+);
+
+const plainAnswer = (text: string): string =>
+  plainLetters(text)
+    .replace(/[^a-z']+/g, " ")
+    .trim();
+
+const hasNo = (plain: string): boolean => NO.test(plain);
+
+/** Whether a no stands anywhere in what was said. */
+export const saysNo = (text: string): boolean => hasNo(plainAnswer(text));
+
+export function confirmAnswer(text: string): "yes" | "no" | undefined {
+  const said = plainAnswer(text);
+  if (!said || said.split(" ").length > MOST_WORDS) return undefined;
+  if (NO_FIRST.test(said)) return "no";
+  if (said === "correct") return "yes";
+  return YES_FIRST.test(said) && !hasNo(said) && !DOUBT.test(said) ? "yes" : undefined;
+}
+
+/** What is on the screen is not what the user meant. */
+export const rejectsConfirm = (text: string): boolean =>
+  /^(?:no|nope|nah|wrong|not quite|not right|that's (?:wrong|not right)|that is (?:wrong|not right)|incorrect)\b/.test(
+    plainAnswer(text),
+  );
+
+/** The place of a row, counted from the front; -1 is the last. */
+export type Position = "either" | 0 | 1 | 2 | -1;
+
+const POSITIONS: readonly [RegExp, Position][] = [
+  [/\b(?:either|any|whichever|doesn't matter|does n't matter|don't care)\b/, "either"],
+  [/\b(?:first|1st|top|newer|newest|latest|most recent)\b/, 0],
+  [/\b(?:second|2nd)\b/, 1],
+  [/\b(?:third|3rd)\b/, 2],
+  [/\b(?:last|bottom|older|oldest)\b/, -1],
+];
+
+export function positionSaid(heard: string): Position | undefined {
+  const said = plainLetters(heard)
+    .replace(/[^a-z0-9']+/g, " ")
+    .trim();
+  if (!said || said.split(" ").length > MOST_WORDS) return undefined;
+  // "Not the first, the second."
+  const meant = said.replace(/\bnot the \w+\b/g, " ");
+  return POSITIONS.find(([words]) => words.test(meant))?.[1];
+}

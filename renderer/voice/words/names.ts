@@ -1,0 +1,139 @@
+/** Compares names as they are heard with names on file: spelled out, with numbers as words, with small mistakes. */
+import { levenshtein } from "../../../shared/party-names";
+import { spokenNumbers } from "./numbers";
+import { plainLetters } from "./plain-words";
+
+const SHORT_FORMS = new Map([
+  ["incorporated", "inc"],
+  ["incorporation", "inc"],
+  ["corporation", "corp"],
+  ["company", "co"],
+  ["limited", "ltd"],
+]);
+const FILLERS = new Set(["the", "a", "an", "client", "matter", "named", "called", "number"]);
+/** Words for a kind of thing, not for the thing. */
+export const KIND_WORDS: ReadonlySet<string> = new Set(["chat", "thread", "file", "document", "doc", "draft"]);
+
+export function nameWords(text: string): string[] {
+  const words = plainLetters(text)
+    .replace(/&/g, " and ")
+    .split(/[^a-z0-9]+/)
+    .filter((word) => word && word !== "dash" && word !== "hyphen");
+  return joinLetters(spokenNumbers(words))
+    .map((word) => SHORT_FORMS.get(word) ?? word)
+    .filter((word) => !FILLERS.has(word));
+}
+
+/** "r", "t", "k" were spelled, and are one word. */
+function joinLetters(words: readonly string[]): string[] {
+  const joined: string[] = [];
+  let isSpelling = false;
+  for (const word of words) {
+    const isLetter = /^[a-z]$/.test(word);
+    if (isLetter && isSpelling) joined[joined.length - 1] += word;
+    else joined.push(word);
+    isSpelling = isLetter;
+  }
+  return joined;
+}
+
+/** From 0 to 1, the same; words with different numbers have nothing in common. */
+export function wordScore(x: string, y: string): number {
+  const [inX, inY] = [x.replace(/\D/g, ""), y.replace(/\D/g, "")];
+  if (inX && inY && inX !== inY) return 0;
+  const longer = Math.max(x.length, y.length);
+  return longer === 0 ? 1 : 1 - levenshtein(x, y) / longer;
+}
+
+export const nameSimilarity = (heard: string, onFile: string): number =>
+  similarityOf(nameWords(heard), nameWords(onFile));
+
+function similarityOf(a: readonly string[], b: readonly string[]): number {
+  if (a.length === 0 || b.length === 0) return 0;
+  const sum = a.reduce((total, word) => total + Math.max(...b.map((other) => wordScore(word, other))), 0);
+  return Math.max(sum / Math.max(a.length, b.length), wordScore(a.join(""), b.join("")));
+}
+
+const soundsSame = (x: string, y: string): boolean =>
+  x === y || (x.length >= 4 && y.length >= 4 && wordScore(x, y) >= 0.8);
+
+/** Like `nameSimilarity`, but part of a title is enough to mean it. */
+export function titleSimilarity(heard: string, title: string): number {
+  const base = nameSimilarity(heard, title);
+  const a = nameWords(heard).filter((word) => !KIND_WORDS.has(word));
+  const b = nameWords(title);
+  if (a.length === 0 || b.length === 0) return base;
+  const start = b.findIndex((_, from) => a.every((word, place) => soundsSame(word, b[from + place] ?? "")));
+  if (start >= 0) return Math.max(base, start === 0 ? 0.9 : 0.88);
+  if (a.length > 1 && a.every((word) => b.some((other) => soundsSame(word, other)))) return Math.max(base, 0.8);
+  return Math.max(base, runTogether(a.join(""), b));
+}
+
+/** "casefile" for "Case File Notes". */
+export function runTogether(said: string, title: readonly string[]): number {
+  if (said.length < 4) return 0;
+  let best = 0;
+  for (let start = 0; start < title.length; start++) {
+    let run = "";
+    for (let place = start; place < title.length && run.length < said.length + 2; place++) {
+      run += title[place];
+      if (run === said) best = Math.max(best, start === 0 ? 0.9 : 0.88);
+      else if (wordScore(said, run) >= 0.8) best = Math.max(best, 0.85);
+      else if (/\d/.test(said) && run.startsWith(said)) best = Math.max(best, 0.75);
+    }
+  }
+  return best;
+}
+
+/** Whether the microphone has heard the assistant itself. */
+export function repeatsWhatWasSaid(heard: string, spoken: readonly string[]): boolean {
+  const words = nameWords(heard);
+  if (words.length < 2) return false;
+  const said = [...new Set(spoken.flatMap(nameWords))];
+  const found = words.filter((word) => said.some((other) => isEcho(word, other)));
+  return found.length / words.length >= 0.6;
+}
+
+function isEcho(word: string, said: string): boolean {
+  const shorter = Math.min(word.length, said.length);
+  return (
+    word === said ||
+    (shorter >= 3 && Math.abs(word.length - said.length) === 1 && levenshtein(word, said) === 1) ||
+    (shorter >= 4 && wordScore(word, said) >= 0.5)
+  );
+}
+
+type HeardWord = { gap: string; word: string; isSettled: boolean };
+
+/** The text with misheard names written as they are on file. */
+export function correctNames(text: string, names: readonly string[], floor = 0.8): string {
+  const words: HeardWord[] = [...text.matchAll(/(\s*)(\S+)/g)].map(([, gap = "", word = ""]) => ({
+    gap,
+    word,
+    isSettled: false,
+  }));
+  const candidates = [...new Set(names.map((name) => name.trim()))]
+    .map((name) => ({ name, words: nameWords(name) }))
+    .filter(({ words: own }) => own.length > 1 || (own[0]?.length ?? 0) >= 4)
+    .sort((a, b) => b.words.length - a.words.length);
+  const onFile = new Set(candidates.map(({ words: own }) => own.join(" ")));
+
+  for (const candidate of candidates) {
+    const length = candidate.words.length;
+    for (const span of [length, length + 1, length - 1].filter((each) => each > 0)) {
+      for (let start = 0; start + span <= words.length; start++) {
+        const said = words.slice(start, start + span);
+        if (said.some(({ isSettled }) => isSettled)) continue;
+        const heard = nameWords(said.map(({ word }) => word).join(" "));
+        if (span !== length && heard.length !== length) continue;
+        // Jon Smith stays Jon Smith, although there is a John Smith too.
+        if (onFile.has(heard.join(" "))) for (const word of said) word.isSettled = true;
+        else if (similarityOf(heard, candidate.words) >= floor) {
+          const end = /[.,;:!?)"'’]*$/.exec(said.at(-1)?.word ?? "")?.[0] ?? "";
+          words.splice(start, span, { gap: said[0]?.gap ?? "", word: candidate.name + end, isSettled: true });
+        }
+      }
+    }
+  }
+  return words.map(({ gap, word }) => gap + word).join("") + (/\s*$/.exec(text)?.[0] ?? "");
+}
