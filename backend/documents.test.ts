@@ -93,6 +93,7 @@ test("an uploaded file is read and described, and a repeated call adds nothing",
     status: "ready",
     pageCount: 1,
     proposedProvenance: "firm_work_product",
+    privilegeState: "proposed",
     manifestLite: { documentClass: "memo", dates: ["2026-03-03"] },
   });
   expect(document).not.toHaveProperty("storageKey");
@@ -126,6 +127,28 @@ test("the same file twice, and a locked one", async () => {
   expect(candidates).toMatchObject([
     { type: "duplicate_of", document: { filename: "Lease copy.zip" }, skipRecommended: true },
   ]);
+  const setArchived = (documentId: Id<"documents"> | undefined, archived: boolean) =>
+    as("lead").mutation(api.documents.setArchived, { matterId, documentIds: documentId ? [documentId] : [], archived });
+  const isOnFile = () => as("lead").query(api.documents.checkDuplicates, { matterId, contentHashes: ["aa"] });
+  const pairs = async () =>
+    (await as("lead").query(api.intake.dedup.listDuplicateCandidates, { matterId })).map(({ document, target }) => [
+      document.filename,
+      target.filename,
+    ]);
+  // The last copy in use is nobody's copy.
+  const [copy, original] = await list();
+  await setArchived(original?._id, true);
+  expect([await pairs(), await isOnFile()]).toMatchObject([[], [{ filename: "Lease copy.zip" }]]);
+  await upload("lead", "Lease again.pdf");
+  await settle();
+  expect(await pairs()).toEqual([["Lease again.pdf", "Lease copy.zip"]]);
+  await setArchived(copy?._id, true);
+  await setArchived((await list())[0]?._id, true);
+  expect([await pairs(), await isOnFile()]).toEqual([[], []]);
+  await setArchived(copy?._id, false);
+  await setArchived(original?._id, false);
+  expect(await pairs()).toEqual([["Lease copy.zip", "Lease.pdf"]]);
+
   contentHash = "";
   text = { code: "password_locked" };
   await upload("lead", "Locked.pdf");
@@ -142,6 +165,20 @@ test("a file that never reached the storage is not on file", async () => {
   await settle();
   expect(await list()).toMatchObject([{ status: "error", errorMessage: expect.stringContaining("didn't arrive") }]);
   expect(await isOnFile()).toEqual([]);
+});
+
+test("a link for outsiders ends with its matter, by the firm's own day", async () => {
+  const { as, matterId } = await openFiles();
+  vi.setSystemTime(Date.UTC(2027, 2, 9, 2));
+  const asked = { recipientName: "Ana", recipientEmail: "ana@x.example", expiryDays: 7 as const };
+  const { dropUrl } = await as("lead").mutation(api.fileRequests.create, { matterId, ...asked });
+  const secret = dropUrl.split("/").pop() ?? "";
+  const open = () => as("lead").query(internal.fileRequests.forVisitor, { secret });
+  expect(await open()).toMatchObject({ until: "March 15, 2027" });
+  await as("owner").mutation(api.projects.softDelete, { matterId });
+  expect(await open()).toBeNull();
+  await as("owner").mutation(api.projects.restore, { matterId });
+  expect(await open()).not.toBeNull();
 });
 
 test("a long scan waits until somebody confirms it", async () => {
@@ -196,8 +233,10 @@ test("a draft written again is a new version, and deleting it tells the other co
   const { as, matterId, settle, generate } = await openFiles();
   await generate("Generated Documents/Answer.docx", { draftStructure: { spec: "{}" } });
   await settle();
+  const [written] = await as("lead").query(api.documents.listGenerated, { matterId });
+  if (!written) return;
   await generate("Generated Documents/Answer.docx", {
-    revision: { oldTextExcerpt: "" },
+    revision: { documentId: written._id, oldTextExcerpt: "" },
     generatedFromChatId: "foreign",
   });
   await settle();
@@ -217,6 +256,29 @@ test("a draft written again is a new version, and deleting it tells the other co
   expect(await as("lead").mutation(api.documents.remove, { documentId: draft._id })).toBeNull();
   const state = await as("lead").query(api.documents.listGeneratedForReconcile, { matterId });
   expect(state).toMatchObject({ live: [], deleted: [{ sourcePath: "Generated Documents/Answer.docx" }] });
+});
+
+test("an edited copy goes to the paper it was made from, whatever else has its name", async () => {
+  const { as, matterId, settle, upload, generate, list } = await openFiles();
+  await upload("lead", "Memo.docx", { relativePath: "Drafts/Memo.docx" });
+  await settle();
+  const [own] = await list();
+  if (!own) return;
+  await as("lead").mutation(api.intake.provenance.confirmProvenance, {
+    documentId: own._id,
+    provenance: "firm_work_product",
+  });
+  const sourcePath = "Generated Documents/Memo.docx";
+  await generate(sourcePath);
+  await generate(sourcePath, { revision: { documentId: own._id, oldTextExcerpt: "" } });
+  await settle();
+  const papers = (await list()).map((paper) => [paper.sourcePath, paper.versionMeta?.versionNumber]);
+  expect(papers).toEqual([
+    [sourcePath, 1],
+    [undefined, 2],
+  ]);
+  const generated = (await as("lead").query(api.documents.listGenerated, { matterId }))[0];
+  expect(generated?.filename).toBe("Memo.docx");
 });
 
 test("two people who change the same version both keep theirs, also when one of the papers is deleted", async () => {

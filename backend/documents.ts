@@ -1,7 +1,7 @@
-import { paginationOptsValidator } from "convex/server";
+import { type FilterBuilder, type NamedTableInfo, paginationOptsValidator } from "convex/server";
 import { v } from "convex/values";
 import { cleanRelPath } from "../shared/workspace-paths";
-import type { Id } from "./_generated/dataModel";
+import type { DataModel, Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
 import {
   currentUser,
@@ -31,6 +31,7 @@ import {
   toDocumentRecord,
   toLiteRow,
 } from "./lib/documents";
+import { setAside } from "./lib/duplicates";
 import { saveStructure } from "./lib/editorStructures";
 import { invalid, notFound } from "./lib/errors";
 import { receiveExternal } from "./lib/externalVersions";
@@ -254,6 +255,7 @@ export const checkDuplicates = query({
       ctx.db
         .query("documents")
         .withIndex("by_matter_hash", (q) => q.eq("matterId", matter._id).eq("contentHash", hash))
+        .filter(isInUse)
         .first(),
     );
   },
@@ -268,10 +270,14 @@ export const checkClientDuplicates = query({
       ctx.db
         .query("documents")
         .withIndex("by_client_hash", (q) => q.eq("clientPartyId", client._id).eq("contentHash", hash))
+        .filter(isInUse)
         .first(),
     );
   },
 });
+
+/** What was put aside isn't on file: dropping its folder again brings it back. */
+const isInUse = (q: FilterBuilder<NamedTableInfo<DataModel, "documents">>) => q.eq(q.field("archivedAt"), undefined);
 
 async function findByHash(hashes: string[], find: (hash: string) => Promise<DocumentRow | null>) {
   const wanted = [...new Set(hashes)].slice(0, MAX_HASHES);
@@ -365,7 +371,8 @@ async function auditUpload(ctx: MutationCtx, id: Id<"documents">): Promise<void>
 /**
  * A file that the assistant or a member's computer wrote into the matter's folder: new, or a new version. The answer
  * names it as `listGeneratedForReconcile` does, so that the computer knows later which version its copy is. With `base`
- * a version that somebody else saved meanwhile is kept as a paper of its own.
+ * a version that somebody else saved meanwhile is kept as a paper of its own. A `revision` is somebody's edited copy of
+ * the paper it names, wherever that lies.
  */
 export const createGenerated = mutation({
   args: {
@@ -378,7 +385,7 @@ export const createGenerated = mutation({
     generatedFromMessageId: v.optional(v.string()),
     sourceDocumentIds: v.optional(texts),
     draftStructure: v.optional(editorStructure),
-    revision: v.optional(v.object({ oldTextExcerpt: v.string() })),
+    revision: v.optional(v.object({ documentId: v.id("documents"), oldTextExcerpt: v.string() })),
     base: v.optional(v.object({ contentUpdatedAt: v.number(), sentKeys: v.optional(texts), contentHash: maybeText })),
   },
   handler: async (
@@ -396,16 +403,18 @@ export const createGenerated = mutation({
     }
     const ticket = await consumeTicket(ctx, storageKey, user._id);
     if (ticket.matterId !== id || ticket.purpose !== "generated") return forbid("write");
-    const filename = baseName(sourcePath);
+    const known = revision
+      ? await requirePaper(ctx, id, revision.documentId)
+      : await findGenerated(ctx, id, sourcePath);
+    const filename = known?.filename ?? baseName(sourcePath);
     const kind = args.docType ?? docTypeOf(filename);
     const origin = await ownOrigin(ctx, id, args);
     const revisedBy = revision ? personName(user) : "Tolvo";
-    const known = (await findGenerated(ctx, id, sourcePath)) ?? (await findOwnWork(ctx, id, filename));
     const keptBeside = known && base && (await keepBeside(ctx, known, base));
 
     let registeredId = known?._id;
     if (known) {
-      await ctx.db.patch(known._id, { sourcePath, filename, docType: kind, reviewFlags: args.reviewFlags, ...origin });
+      await ctx.db.patch(known._id, { docType: kind, reviewFlags: args.reviewFlags, ...origin });
       await addVersion(
         ctx,
         known,
@@ -441,7 +450,7 @@ export const createGenerated = mutation({
     if (!registeredId) return null;
     await saveStructure(ctx, registeredId, draftStructure);
     await receiveExternal(ctx, registeredId);
-    await removeTombstone(ctx, id, sourcePath);
+    if (!revision) await removeTombstone(ctx, id, sourcePath);
     const versionNumber = (await latestVersion(ctx, registeredId))?.versionNumber;
     await audit(ctx, {
       action: known ? "doc.generated.revised" : "doc.generated",
@@ -478,13 +487,9 @@ async function ownOrigin(
   };
 }
 
-/** A draft the firm had uploaded itself never lay in the folder; an edited copy of it comes back by its name. */
-async function findOwnWork(ctx: QueryCtx, id: Id<"projects">, filename: string): Promise<DocumentRow | undefined> {
-  const named = await ctx.db
-    .query("documents")
-    .withIndex("by_matter_filename", (q) => q.eq("matterId", id).eq("filename", filename))
-    .take(100);
-  return named.find((document) => document.provenance === "firm_work_product" && !document.sourcePath);
+async function requirePaper(ctx: QueryCtx, id: Id<"projects">, documentId: Id<"documents">): Promise<DocumentRow> {
+  const paper = await ctx.db.get(documentId);
+  return paper?.matterId === id ? paper : notFound("This document is no longer there.");
 }
 
 export const renameGenerated = mutation({
@@ -658,7 +663,7 @@ async function requireDocuments(
 
 async function archive(ctx: MutationCtx, document: DocumentRow, archived: boolean): Promise<void> {
   if ((document.archivedAt !== undefined) === archived) return;
-  await ctx.db.patch(document._id, { archivedAt: archived ? Date.now() : undefined, ...touched() });
+  await setAside(ctx, document, archived);
   const { organizationId, matterId: ofMatter, clientPartyId, filename } = document;
   const where = { organizationId, matterId: ofMatter, partyId: clientPartyId, documentId: document._id };
   await audit(ctx, { action: "doc.archive", ...where, metadata: { filename, archived } });

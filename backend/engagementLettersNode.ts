@@ -6,6 +6,7 @@ import { findRecord } from "./access";
 import { invalid, notFound } from "./lib/errors";
 import { findLetterhead } from "./lib/letterheads";
 import { findLead } from "./lib/matters";
+import { dayOf } from "./lib/months";
 import { addressText, findPrimaryOffice } from "./lib/offices";
 import { fileNameFrom, saveFile } from "./lib/papers";
 import { personName } from "./lib/people";
@@ -23,6 +24,7 @@ type Facts = {
   fee: Doc<"feeArrangements">;
   caseNumber?: string;
   letterheadKey?: string;
+  timeZone?: string;
 };
 
 const letter = { engagementLetterId: v.id("engagementLetters") };
@@ -44,7 +46,7 @@ export const generate = action({
 
 async function writeLetter(facts: Facts): Promise<ArrayBuffer> {
   const { firmName, firmAddress, letterheadKey, clientName } = facts;
-  const date = new Date().toLocaleDateString("en-US", { dateStyle: "long", timeZone: "UTC" });
+  const date = dayOf(Date.now(), facts.timeZone);
   const letter = wordsOf(facts, date);
   if (!letterheadKey) {
     return writeWord([{ text: [firmName, firmAddress].filter(Boolean).join("\n"), bold: true }, ...letter]);
@@ -117,6 +119,7 @@ export const collect = internalQuery({
       matterName: matter.name,
       fee,
       caseNumber: matter.caseNumber,
+      timeZone: firm.timeZone,
       letterheadKey: letterhead?.enabled ? letterhead.storageKey : undefined,
       clientName: client.name,
       clientAddress: address?.value,

@@ -1,4 +1,5 @@
 import { v } from "convex/values";
+import { intakeVerdictFor } from "../shared/intake-rules";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { internalMutation, internalQuery, type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
@@ -6,6 +7,7 @@ import { findRecord, matterAccess, requireRecord, requireUser } from "./access";
 import { dropSecret, dropUrl, hashOf } from "./lib/dropLinks";
 import { cleanEmail } from "./lib/email";
 import { invalid, refuse } from "./lib/errors";
+import { dayOf } from "./lib/months";
 import { cleanFileName } from "./lib/paths";
 import { nameOfUser } from "./lib/people";
 import { matterFolder } from "./lib/storage";
@@ -117,13 +119,16 @@ export const expire = internalMutation({
   },
 });
 
+/** The request of a link that still works. Nobody would see what arrives in a deleted matter. */
 async function findLive(ctx: QueryCtx, secret: string): Promise<Doc<"fileRequests"> | null> {
   const tokenHash = await hashOf(secret);
   const request = await ctx.db
     .query("fileRequests")
     .withIndex("by_token", (q) => q.eq("tokenHash", tokenHash))
     .first();
-  return request?.state === "live" ? request : null;
+  if (request?.state !== "live") return null;
+  const matter = await ctx.db.get(request.matterId);
+  return matter && matter.status !== "deleted" ? request : null;
 }
 
 /** What the web site shows to whoever opens a link, and where it puts their files; null once the link has ended. */
@@ -134,9 +139,10 @@ export const forVisitor = internalQuery({
     const matter = request && (await ctx.db.get(request.matterId));
     const firm = matter && (await ctx.db.get(matter.organizationId));
     if (!firm) return null;
-    const { recipientName, note = null, expiresAt, createdByUserId } = request;
+    const { recipientName, note = null, createdByUserId } = request;
+    const until = dayOf(request.expiresAt, firm.timeZone);
     const sender = (await nameOfUser(ctx, createdByUserId)) ?? firm.name;
-    return { recipientName, note, expiresAt, sender, firmName: firm.name, folder: matterFolder(matter) };
+    return { recipientName, note, until, sender, firmName: firm.name, folder: matterFolder(matter) };
   },
 });
 
@@ -152,6 +158,8 @@ export const receive = internalMutation({
   handler: async (ctx, { secret, filename, ...upload }) => {
     const request = await findLive(ctx, secret);
     if (!request) return refuse("NOT_FOUND", "This link has ended.");
+    const refused = intakeVerdictFor(filename, upload.sizeBytes);
+    if (refused) return invalid(refused.message);
     const now = Date.now();
     await ctx.db.patch(request._id, { lastUploadAt: now });
     await ctx.db.insert("requestedUploads", {

@@ -5,8 +5,9 @@ import { type ActionCtx, internalAction, internalMutation, internalQuery, type M
 import { afterFile } from "./intake/clientRead";
 import { orderRendition } from "./intake/docxRender";
 import { noteForMap } from "./intake/mapMaker";
-import { addManifest, noteSameContent, noteSameName } from "./lib/afterIngest";
+import { addManifest } from "./lib/afterIngest";
 import { latestVersion, watchWork } from "./lib/documents";
+import { noteSameContent, noteSameName } from "./lib/duplicates";
 import { deleteFiles } from "./lib/erase";
 import { readPhotoFacts } from "./lib/exif";
 import {

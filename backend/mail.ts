@@ -3,6 +3,7 @@ import { internal } from "./_generated/api";
 import { internalAction, internalMutation, internalQuery } from "./_generated/server";
 import { matterAccess, teamMatterIds } from "./access";
 import { dropSecret, dropUrl } from "./lib/dropLinks";
+import { dayOf } from "./lib/months";
 import { nameOfUser } from "./lib/people";
 import { services } from "./lib/services";
 
@@ -55,9 +56,8 @@ export const fileRequest = internalAction({
   handler: async (ctx, args): Promise<void> => {
     const request = await ctx.runQuery(internal.mail.requestToMail, args);
     if (!request) return;
-    const { recipientEmail: to, recipientName, note, linkNumber, expiresAt, sender, firmName } = request;
+    const { recipientEmail: to, recipientName, note, linkNumber, until, sender, firmName } = request;
     const link = dropUrl(await dropSecret(args.requestId, linkNumber));
-    const until = new Date(expiresAt).toLocaleDateString("en-US", { dateStyle: "long", timeZone: "UTC" });
     const words = [`Dear ${recipientName},`, `${sender} of ${firmName} asks you for files.`, note ?? ""];
     const text = [...words, `Send them here until ${until}:\n${link}`].filter(Boolean).join("\n\n");
     await send({ to, subject: `${firmName} asks you for files`, text });
@@ -72,7 +72,8 @@ export const requestToMail = internalQuery({
     const firm = matter && (await ctx.db.get(matter.organizationId));
     if (!request || !firm) return null;
     const sender = (await nameOfUser(ctx, request.createdByUserId)) ?? "A lawyer";
-    return { ...request, sender, firmName: firm.name };
+    const until = dayOf(request.expiresAt, firm.timeZone);
+    return { ...request, until, sender, firmName: firm.name };
   },
 });
 

@@ -67,11 +67,7 @@ export const confirm = mutation({
       jurisdiction,
       setupConfirmedAt,
       team: (await teamOf(ctx, matterId)).map(({ userId, role }) => ({ userId, role })),
-      parties: (await linksOfMatter(ctx, matterId)).map(({ partyId, role, designation }) => ({
-        partyId,
-        role,
-        designation,
-      })),
+      parties: (await linksOfMatter(ctx, matterId)).map(({ _id, _creationTime, matterId: _, ...link }) => link),
     };
     const clientChanged = client._id !== matter.clientPartyId;
     if (clientChanged) await setClientOfRecord(ctx, matter, client._id);
@@ -112,14 +108,19 @@ export const undo = mutation({
     if (!confirmation) return refuse("NOT_FOUND", "There is no setup left to undo.");
     const { team, parties, ...fields } = confirmation.before;
     const now = Date.now();
-    const former = [...(await teamOf(ctx, matterId)), ...(await linksOfMatter(ctx, matterId))];
+    const links = await linksOfMatter(ctx, matterId);
+    // Who was there before and still is keeps what was written about them since.
+    const isSame = (a: (typeof parties)[number]) => (b: (typeof parties)[number]) =>
+      a.partyId === b.partyId && a.role === b.role;
+    const missing = parties.filter((link) => !links.some(isSame(link)));
+    const former = [...(await teamOf(ctx, matterId)), ...links.filter((link) => !parties.some(isSame(link)))];
     for (const row of former) await ctx.db.delete(row._id);
     for (const place of team) await ctx.db.insert("matterTeam", { matterId, ...place });
-    for (const link of parties) await ctx.db.insert("matterParties", { matterId, ...link });
+    for (const link of missing) await ctx.db.insert("matterParties", { matterId, ...link });
     const { clientPartyId, jurisdiction, setupConfirmedAt } = fields;
     await ctx.db.patch(matterId, { clientPartyId, jurisdiction, setupConfirmedAt, updatedAt: now });
     await ctx.db.patch(confirmation._id, { undoneAt: now });
-    const metadata = { restoredRows: team.length + parties.length, removedRows: former.length };
+    const metadata = { restoredRows: team.length + missing.length, removedRows: former.length };
     await audit(ctx, { action: "matter.setup_undo", matterId, metadata });
   },
 });

@@ -190,7 +190,7 @@ test("a removed date comes back whole, for an hour", async () => {
   expect(await codeOf(lead.mutation(api.matterCalendarEvents.restore, again))).toBe("NOT_FOUND");
 });
 
-test("a limitation date is computed for Florida only, and goes when the matter moves to another state", async () => {
+test("a limitation date is computed for Florida only, and goes alone when the matter moves to another state", async () => {
   const { as, matterId } = await openFirm();
   const lead = as("lead");
   const update = (fields: object) => lead.mutation(api.projects.update, { matterId, ...fields });
@@ -201,8 +201,32 @@ test("a limitation date is computed for Florida only, and goes when the matter m
   expect([await seed(), await days()]).toEqual(["INVALID", []]);
   await update({ jurisdiction: "FL" });
   expect([await seed(), await days()]).toEqual(["done", ["2028-05-04T00:00:00.000Z"]]);
+  const found = { title: "Tolling agreement ends", eventType: "statute_of_limitations" as const, date: "2027-09-01" };
+  await lead.mutation(api.matterCalendarEvents.proposeFromAgent, { matterId, events: [found] });
   await update({ jurisdiction: "TN" });
-  expect(await days()).toEqual([]);
+  expect(await days()).toEqual(["2027-09-01T00:00:00.000Z"]);
+});
+
+test("undoing a matter's setup brings its people back as they were, with what is noted about them", async () => {
+  const { backend, as, matterId, organizationId, partyId } = await openFirm();
+  const people = async () =>
+    (await as("lead").query(api.matterParties.list, { matterId }))
+      .map(({ role, matterNotes }) => [role, matterNotes])
+      .sort();
+  const newClient = await backend.run(async (ctx) => {
+    const party = { organizationId, entityType: "individual" as const };
+    const witness = await ctx.db.insert("parties", { ...party, name: "Ruth Adler" });
+    await ctx.db.insert("matterParties", { matterId, partyId: witness, role: "witness", matterNotes: "Saw it." });
+    for await (const link of ctx.db.query("matterParties").withIndex("by_party", (q) => q.eq("partyId", partyId))) {
+      await ctx.db.patch(link._id, { matterNotes: "Call after five." });
+    }
+    return ctx.db.insert("parties", { ...party, name: "Mara Velt", clientStatus: "active" });
+  });
+  const before = await people();
+  await as("lead").mutation(api.matterSetup.confirm, { matterId, clientPartyId: newClient });
+  expect(await people()).not.toEqual(before);
+  await as("owner").mutation(api.matterSetup.undo, { matterId });
+  expect(await people()).toEqual(before);
 });
 
 test("an engagement letter is marked as sent and signed by the firm, once it is written", async () => {

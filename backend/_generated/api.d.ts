@@ -80,6 +80,7 @@ import type * as lib_conflictNames from "../lib/conflictNames.js";
 import type * as lib_documents from "../lib/documents.js";
 import type * as lib_draftState from "../lib/draftState.js";
 import type * as lib_dropLinks from "../lib/dropLinks.js";
+import type * as lib_duplicates from "../lib/duplicates.js";
 import type * as lib_editorStructures from "../lib/editorStructures.js";
 import type * as lib_email from "../lib/email.js";
 import type * as lib_erase from "../lib/erase.js";
@@ -268,6 +269,7 @@ declare const fullApi: ApiFromModules<{
   "lib/documents": typeof lib_documents;
   "lib/draftState": typeof lib_draftState;
   "lib/dropLinks": typeof lib_dropLinks;
+  "lib/duplicates": typeof lib_duplicates;
   "lib/editorStructures": typeof lib_editorStructures;
   "lib/email": typeof lib_email;
   "lib/erase": typeof lib_erase;

@@ -3,6 +3,7 @@ import type { Doc, Id } from "../_generated/dataModel";
 import { type MutationCtx, mutation, query } from "../_generated/server";
 import { findRecord, requireRecord } from "../access";
 import { audit } from "../lib/audit";
+import { setAside } from "../lib/duplicates";
 import { duplicateDecision } from "../schema/documents";
 
 type Relation = Doc<"duplicateRelationships">;
@@ -92,7 +93,11 @@ async function eachOpen(
         .gt("_creationTime", Number(cursor) || 0),
     )
     .take(STEP);
-  for (const relation of relations) await act(relation);
+  for (const { _id } of relations) {
+    // A copy that was put aside before may have taken its own copies' pairs along.
+    const relation = await ctx.db.get(_id);
+    if (relation) await act(relation);
+  }
   const done = relations.length < STEP;
   return { done, cursor: done ? null : String(relations.at(-1)?._creationTime) };
 }
@@ -105,9 +110,7 @@ async function decide(
   await ctx.db.patch(relation._id, { decision });
   const document = await ctx.db.get(relation.documentId);
   if (!document) return;
-  const now = Date.now();
-  if (decision === "skip" && !document.archivedAt)
-    await ctx.db.patch(document._id, { archivedAt: now, updatedAt: now });
+  if (decision === "skip" && !document.archivedAt) await setAside(ctx, document, true);
   await audit(ctx, {
     action: "doc.dedup_resolve",
     matterId: relation.matterId,

@@ -3,6 +3,7 @@ import { internal } from "../_generated/api";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
 import { audit } from "./audit";
+import { setAside } from "./duplicates";
 import { eraseDocument } from "./erase";
 import { baseName, cleanReceivedPath } from "./paths";
 import { MIB } from "./storage";
@@ -163,6 +164,7 @@ export async function removeDocument(ctx: MutationCtx, document: DocumentRow): P
   for (const result of await results.collect()) await ctx.db.patch(result._id, { removedFromFiles: true });
   const drafts = ctx.db.query("workProduct").withIndex("by_document", (q) => q.eq("documentId", documentId));
   for (const draft of await drafts.collect()) await ctx.db.delete(draft._id);
+  if (!document.archivedAt) await setAside(ctx, document, true);
   await eraseDocument(ctx, document);
   await audit(ctx, {
     action: "doc.delete",

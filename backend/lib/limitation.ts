@@ -5,7 +5,7 @@ import type { MutationCtx } from "../_generated/server";
 /** Florida halved the period for negligence for everything that happened from this day on. */
 const SHORTER_SINCE = "2023-03-24";
 
-export const CAVEAT =
+const CAVEAT =
   "Computed from the incident date with Florida's general period. Verify it against the statute before relying on it.";
 
 /** When the claim runs out, for the kinds of matter that have one computed. */
@@ -29,15 +29,16 @@ export function isDay(text: string): boolean {
   return /^\d{4}-\d\d-\d\d$/.test(text) && new Date(`${text}T00:00:00Z`).toJSON()?.slice(0, 10) === text;
 }
 
-/** Puts the limitation date on the calendar for somebody to confirm, in place of one that nobody has confirmed. */
+/** Puts the limitation date on the calendar for somebody to confirm, in place of the last one that nobody has confirmed. */
 export async function renewLimitation(ctx: MutationCtx, matter: Doc<"projects">, incidentDate: string | undefined) {
   const events = await ctx.db
     .query("matterCalendarEvents")
     .withIndex("by_matter", (q) => q.eq("matterId", matter._id))
     .collect();
   for (const event of events) {
-    const isOpen = event.source === "ai_generated" && !event.confirmedAt;
-    if (isOpen && event.eventType === "statute_of_limitations") await ctx.db.delete(event._id);
+    // The assistant proposes such dates too, from what the papers say: they stay until somebody decides on them.
+    const isComputed = event.eventType === "statute_of_limitations" && event.caveat === CAVEAT;
+    if (isComputed && !event.confirmedAt) await ctx.db.delete(event._id);
   }
   const date = incidentDate && limitationDate(matter, incidentDate);
   if (!date) return;

@@ -74,11 +74,18 @@ export function proposalsFor(document: Document, pages: readonly string[]): Part
   const start = pages.slice(0, 2).join("\n").slice(0, 8000);
   const privilege = PRIVILEGE.find(([, pattern]) => pattern.test(start))?.[0];
   const isCourtPaper = !document.provenance && !document.proposedProvenance && COURT_PAPER.test(start);
+  const origin = isCourtPaper ? "court_filing" : document.proposedProvenance;
+  // Who wrote a paper is asked along with its privilege. What a court has is public; a firm's own paper may not be.
+  const flag = privilege ?? (origin && (origin === "court_filing" ? "none" : "maybe"));
   const title = isNameless(document.filename) ? headingOf(pages[0] ?? "") : undefined;
   return {
     injectionFlag: pages.some((page) => INSTRUCTIONS.test(page)) || undefined,
-    ...(privilege &&
-      !document.privilegeState && { privilegeFlag: privilege, privilegeConfidence: 0.9, privilegeState: "proposed" }),
+    ...(flag &&
+      !document.privilegeState && {
+        privilegeFlag: flag,
+        privilegeConfidence: privilege && 0.9,
+        privilegeState: "proposed",
+      }),
     ...(isCourtPaper && { proposedProvenance: "court_filing", provenanceConfidence: 0.7 }),
     ...(title && { suggestedTitle: title }),
   };

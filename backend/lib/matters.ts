@@ -106,11 +106,12 @@ export async function setClientOfRecord(
   matter: Doc<"projects">,
   clientPartyId: Id<"parties"> | undefined,
 ): Promise<void> {
-  for (const link of await linksOfMatter(ctx, matter._id)) {
-    const wasClient = link.partyId === matter.clientPartyId && link.role === "client";
-    if (wasClient || (link.partyId === clientPartyId && link.role === "client")) await ctx.db.delete(link._id);
+  const clients = (await linksOfMatter(ctx, matter._id)).filter(({ role }) => role === "client");
+  for (const link of clients) {
+    const wasClient = link.partyId === matter.clientPartyId && link.partyId !== clientPartyId;
+    if (wasClient) await ctx.db.delete(link._id);
   }
-  if (clientPartyId) {
+  if (clientPartyId && !clients.some(({ partyId }) => partyId === clientPartyId)) {
     await ctx.db.insert("matterParties", { matterId: matter._id, partyId: clientPartyId, role: "client" });
   }
   await ctx.db.patch(matter._id, { clientPartyId, updatedAt: Date.now() });

@@ -190,7 +190,7 @@ export const matters = {
       jurisdiction: maybeText,
       setupConfirmedAt: maybeNumber,
       team: v.array(v.object({ userId, role: teamRole })),
-      parties: v.array(v.object({ partyId, role: partyRole, designation: maybeText })),
+      parties: v.array(v.object({ partyId, role: partyRole, designation: maybeText, matterNotes: maybeText })),
     }),
   }).index("by_matter", ["matterId"]),
 

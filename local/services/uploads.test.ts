@@ -81,6 +81,7 @@ test("somebody outside sends a file over a link, until the link ends", async () 
     fetch(`${dropUrl}?name=${encodeURIComponent(name)}`, { method: "POST", body });
   expect((await send("../../Statement.txt", "I was there.")).status).toBe(200);
   expect((await send("Empty.txt", "")).status).toBe(400);
+  expect((await send("Photographs.pdf.exe", "MZ")).status).toBe(400);
   const { pending, requests } = await client.query(api.fileRequests.listByMatter, { matterId });
   expect(pending).toMatchObject([{ filename: "Statement.txt", fromName: "Ana <b>Reyes</b>", sizeBytes: 12 }]);
   const [upload] = pending;

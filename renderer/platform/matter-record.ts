@@ -1,6 +1,7 @@
 /** What the fields of a matter, and of a person's access to it, mean on every screen that reads them. */
 import type { FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../backend/_generated/api";
+import { isComputedState, isComputedType } from "../../shared/legal/limitation";
 
 /** Null stands for a matter that is gone or closed to the user; a query that has not answered gives undefined. */
 export type MatterRecord = NonNullable<FunctionReturnType<typeof backend.projects.get>>;
@@ -15,9 +16,15 @@ export const courtSystemOf = (matter: Pick<MatterRecord, "courtSystem">) => matt
 /** Health information is protected until somebody attests that there is none. */
 export const holdsPhi = (matter: Pick<MatterRecord, "phiStatus">): boolean => matter.phiStatus !== "none";
 
-/** A date of the incident starts the clock, whatever was waived before. */
-export const isLimitationWaived = (matter: Pick<MatterRecord, "solWaived" | "incidentDate">): boolean =>
-  matter.solWaived === true && !matter.incidentDate;
+type LimitationFacts = Pick<MatterRecord, "solWaived" | "incidentDate" | "matterType" | "jurisdiction">;
+
+/** A date from which the deadline follows starts the clock, whatever was waived before. */
+export const isLimitationWaived = (matter: LimitationFacts): boolean =>
+  matter.solWaived === true && !hasComputedLimitation(matter);
+
+/** An incident date alone gives a deadline only where one is computed from it. */
+export const hasComputedLimitation = ({ incidentDate, matterType, jurisdiction }: LimitationFacts): boolean =>
+  Boolean(incidentDate) && isComputedType(matterType) && isComputedState(jurisdiction);
 
 /** The word for a status; an archived matter is a closed file. */
 export const statusWord = (status: MatterRecord["status"]): string =>

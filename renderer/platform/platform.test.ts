@@ -11,7 +11,8 @@ test("each edition has its own words, and borrows the other's for what it lacks"
 
 test("what is not said about a matter counts as its careful reading", () => {
   expect([holdsPhi({}), holdsPhi({ phiStatus: "phi" }), holdsPhi({ phiStatus: "none" })]).toEqual([true, true, false]);
-  expect(isLimitationWaived({ solWaived: true, incidentDate: "2026-03-09" })).toBe(false);
+  const injury = { solWaived: true, incidentDate: "2026-03-09", matterType: "pi" as const };
+  expect(["FL", "TN"].map((jurisdiction) => isLimitationWaived({ ...injury, jurisdiction }))).toEqual([false, true]);
   expect([statusWord("archived"), statusWord("on_hold")]).toEqual(["closed", "on hold"]);
   expect([mayAsk(undefined), mayAsk(null), isMatterAdmin(null)]).toEqual([true, true, false]);
 });

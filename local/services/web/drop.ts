@@ -2,6 +2,7 @@
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { newKey } from "../../../backend/lib/storage";
+import { intakeVerdictFor } from "../../../shared/intake-rules";
 import type { Backend } from "../backend";
 import { projectFolder } from "../files";
 import { bodyOf, type Exchange, HttpError, sendJson } from "../http";
@@ -15,7 +16,7 @@ const MAX_FILE_BYTES = MAX_FILE_GB * 1024 ** 3;
 type FileRequest = {
   recipientName: string;
   note: string | null;
-  expiresAt: number;
+  until: string;
   sender: string;
   firmName: string;
   folder: string;
@@ -32,9 +33,10 @@ export function createDropBox(backend: Pick<Backend, "runInternal">, objects: Ob
     const filename = exchange.url.searchParams.get("name") ?? "";
     const storageKey = newKey(request.folder, filename);
     const { headers } = exchange.request;
+    requireWanted(filename, Number(headers["content-length"] ?? 1));
     const { size } = await objects.put(storageKey, limited(exchange), headers["content-type"] ?? "");
     try {
-      if (size === 0) throw new HttpError(400, "This file is empty.");
+      requireWanted(filename, size);
       // The link may have ended while a large file was on its way.
       if (!(await find(secret))) throw new HttpError(410, ENDED);
       const upload = { secret, filename, fromName: request.recipientName, sizeBytes: size, storageKey };
@@ -67,6 +69,11 @@ export function createDropBox(backend: Pick<Backend, "runInternal">, objects: Ob
 
 const ENDED = "This link has ended.";
 
+function requireWanted(filename: string, sizeBytes: number): void {
+  const refused = intakeVerdictFor(filename, sizeBytes);
+  if (refused) throw new HttpError(400, refused.message);
+}
+
 async function* limited({ request }: Exchange): AsyncGenerator<Buffer> {
   let size = 0;
   for await (const chunk of bodyOf(request)) {
@@ -82,8 +89,7 @@ const endedPage = html`
   <p>Ask the person who sent it to you for a new one. Files that you sent before have arrived.</p>
 </section>`;
 
-function dropPage({ recipientName, note, expiresAt, sender, firmName }: FileRequest): Markup {
-  const until = new Date(expiresAt).toLocaleDateString("en-US", { dateStyle: "long", timeZone: "UTC" });
+function dropPage({ recipientName, note, until, sender, firmName }: FileRequest): Markup {
   return html`
 <section class="narrow drop">
   <p class="caps">${firmName}</p>
@@ -93,7 +99,7 @@ function dropPage({ recipientName, note, expiresAt, sender, firmName }: FileRequ
   <label class="zone">
     <input type="file" multiple>
     <b>Choose files</b>
-    <span>or drop them here, up to ${MAX_FILE_GB} GB each</span>
+    <span>or drop them here, up to 500 MB each, video and audio up to ${MAX_FILE_GB} GB</span>
   </label>
   <ul class="card sent" aria-live="polite" hidden></ul>
   <p class="muted"><small>The link works until ${until}.</small></p>

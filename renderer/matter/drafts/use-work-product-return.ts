@@ -56,7 +56,7 @@ export function useWorkProductReturn() {
     const { uploadUrl, storageKey, requiredHeaders } = await requestUpload(upload);
     const put = await putSignedUrl(uploadUrl, requiredHeaders, await file.arrayBuffer());
     if (!put.ok) throw new Error(`Upload failed (${put.status})`);
-    const revision = { oldTextExcerpt };
+    const revision = { documentId: _id, oldTextExcerpt };
     await createGenerated({ matterId, filename, fileType, sizeBytes, storageKey, sourcePath, docType, revision });
   };
 

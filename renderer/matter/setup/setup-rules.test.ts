@@ -17,11 +17,14 @@ test.each([
   ["", undefined],
 ])("the amount %j is stored as %s", (typed, stored) => expect(hundredths(typed)).toBe(stored));
 
+const injury = { incidentDate: "2026-01-05", matterType: "pi" };
 const event = (fields: Partial<CalendarEvent>) => fields as CalendarEvent;
 
 test.each([
   ["nothing has come", {}, 0],
-  ["an incident date counts", { incidentDate: "2026-01-05" }, 1],
+  ["an incident date counts where the deadline follows from it", { ...injury, jurisdiction: "FL" }, 1],
+  ["elsewhere it doesn't", { ...injury, jurisdiction: "TN" }, 0],
+  ["and the step can be waived there", { ...injury, jurisdiction: "TN", solWaived: true }, 1],
   ["a waiver counts", { solWaived: true }, 1],
   ["a deadline that a lawyer entered counts", {}, 1, event({ source: "user_entered" })],
   ["one that nobody has checked does not", {}, 0, event({ source: "ai_generated" })],

@@ -3,7 +3,7 @@ import type { FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
 import { calendarDaysUntil } from "../../kit";
 import { type CalendarEvent, isUnconfirmed } from "../../platform/calendar-events";
-import { isLimitationWaived, type MatterRecord } from "../../platform/matter-record";
+import { hasComputedLimitation, isLimitationWaived, type MatterRecord } from "../../platform/matter-record";
 
 export type FeeArrangement = NonNullable<FunctionReturnType<typeof backend.feeArrangements.current>>;
 export type EngagementLetter = NonNullable<FunctionReturnType<typeof backend.engagementLetters.current>>;
@@ -72,7 +72,7 @@ export function setupProgress({ matter, fee, letter, limitation }: Setup) {
     clientDone: Boolean(matter?.clientPartyId),
     feeDone: Boolean(fee),
     engagementDone: letter?.status === "sent" || letter?.status === "signed",
-    solDone: Boolean(matter?.incidentDate) || (matter ? isLimitationWaived(matter) : false) || isOnCalendar,
+    solDone: isOnCalendar || (matter ? hasComputedLimitation(matter) || isLimitationWaived(matter) : false),
   };
   const total = Object.keys(items).length;
   const done = Object.values(items).filter(Boolean).length;

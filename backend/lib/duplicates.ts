@@ -1,0 +1,93 @@
+import type { Doc } from "../_generated/dataModel";
+import type { MutationCtx } from "../_generated/server";
+
+type Document = Doc<"documents">;
+
+/** Puts a document aside or brings it back. Who is asked about copies is asked only about those that are in use. */
+export async function setAside(ctx: MutationCtx, document: Document, aside: boolean): Promise<void> {
+  const now = Date.now();
+  await ctx.db.patch(document._id, { archivedAt: aside ? now : undefined, updatedAt: now });
+  if (!document.matterId) return;
+  if (aside) return leavePairs(ctx, document);
+  const back = { ...document, archivedAt: undefined };
+  await noteSameContent(ctx, back);
+  await noteSameName(ctx, back);
+}
+
+/** Without its original a copy is the last one, or the copy of another. */
+async function leavePairs(ctx: MutationCtx, { _id }: Document): Promise<void> {
+  const asCopy = ctx.db.query("duplicateRelationships").withIndex("by_document", (q) => q.eq("documentId", _id));
+  const asOriginal = ctx.db.query("duplicateRelationships").withIndex("by_target", (q) => q.eq("targetId", _id));
+  const isOpen = ({ decision }: Doc<"duplicateRelationships">) => decision === undefined;
+  const widowed = (await asOriginal.collect()).filter(isOpen);
+  for (const pair of [...(await asCopy.collect()).filter(isOpen), ...widowed]) await ctx.db.delete(pair._id);
+  for (const { documentId } of widowed) {
+    const copy = await ctx.db.get(documentId);
+    if (!copy || copy.archivedAt) continue;
+    await noteSameContent(ctx, copy);
+    await noteSameName(ctx, copy);
+  }
+}
+
+const withoutNumber = (filename: string) => filename.toLowerCase().replace(/ ?\(\d+\)(?=\.\w+$)/, "");
+
+/** Notes copies of one file for somebody to decide about: whichever of them was looked at first, the oldest stays. */
+export async function noteSameContent(ctx: MutationCtx, document: Document): Promise<void> {
+  const { matterId, contentHash } = document;
+  if (!matterId || !contentHash) return;
+  const oldest = await ctx.db
+    .query("documents")
+    .withIndex("by_matter_hash", (q) => q.eq("matterId", matterId).eq("contentHash", contentHash))
+    .filter((q) => q.eq(q.field("archivedAt"), undefined))
+    .take(10);
+  // Until a file has been looked at, its hash is only what its sender said.
+  const [original, ...others] = oldest.filter((each) => each.status !== "pending");
+  if (!original) return;
+  for (const copy of others.some(({ _id }) => _id === document._id) ? others : [...others, document]) {
+    if (copy._id === original._id || copy.source === "generated" || (await hasRelation(ctx, copy))) continue;
+    await ctx.db.insert("duplicateRelationships", {
+      matterId,
+      documentId: copy._id,
+      targetId: original._id,
+      type: "duplicate_of",
+      confidence: 1,
+      confidenceBand: "high",
+      skipRecommended: true,
+    });
+  }
+}
+
+async function hasRelation(ctx: MutationCtx, { _id }: Document): Promise<boolean> {
+  const relations = ctx.db.query("duplicateRelationships").withIndex("by_document", (q) => q.eq("documentId", _id));
+  return (await relations.first()) !== null;
+}
+
+/** Notes two files that seem to be states of one. */
+export async function noteSameName(ctx: MutationCtx, document: Document): Promise<void> {
+  const { _id: documentId, matterId, filename } = document;
+  if (!matterId || document.source === "generated" || (await hasRelation(ctx, document))) return;
+  const plainName = withoutNumber(filename);
+  const names =
+    plainName === filename.toLowerCase() ? [filename] : [filename, filename.replace(/ ?\(\d+\)(?=\.\w+$)/, "")];
+  for (const name of names) {
+    const sameName = await ctx.db
+      .query("documents")
+      .withIndex("by_matter_filename", (q) => q.eq("matterId", matterId).eq("filename", name))
+      .take(10);
+    const earlier = sameName.find(
+      (other) =>
+        other._id !== documentId && other.source !== "generated" && !other.archivedAt && isOlder(other, document),
+    );
+    if (!earlier) continue;
+    await ctx.db.insert("duplicateRelationships", {
+      matterId,
+      documentId,
+      targetId: earlier._id,
+      type: "version_of",
+      confidence: 0.6,
+    });
+    return;
+  }
+}
+
+const isOlder = (a: Document, b: Document) => a._creationTime < b._creationTime;
