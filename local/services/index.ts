@@ -7,6 +7,7 @@ import { type Backend, startBackend } from "./backend";
 import { type Clock, createClock } from "./clock";
 import { startGateway } from "./gateway";
 import { providerFrom } from "./gateway/provider";
+import { sourceSettings } from "./gateway/research/sources/settings";
 import { errorCode } from "./http";
 import { seedFirm } from "./seed";
 import { seededPeople } from "./seed/people";
@@ -49,6 +50,7 @@ export async function startServices(options: {
         verifyToken: web.verifyToken,
         serviceKey: gatewayKey,
         provider: providerFrom(process.env),
+        sources: sourceSettings(process.env),
         // Nobody calls before the backend is there: the gateway's address is told last.
         billing: {
           admit: (call) => books().runInternal("usage:admit", call) as Promise<Admission>,

@@ -14,7 +14,8 @@ import type { Billing, CallNames, Used } from "./billing";
 import { readCall } from "./call";
 import { answerOffline, type OfflineReply } from "./offline";
 import { type Provider, REVIEW_UNAVAILABLE, relayToProvider } from "./provider";
-import { answerResearch } from "./research";
+import { createResearch } from "./research";
+import type { SourceSettings } from "./research/sources/settings";
 import { createScript } from "./script";
 import { speakText } from "./speak";
 import { failCall, streamReply, tokensOf } from "./stream";
@@ -30,9 +31,11 @@ export function startGateway(options: {
   serviceKey?: string;
   provider?: Provider;
   billing?: Billing;
+  sources?: SourceSettings;
   port?: number;
 }): Promise<Server> {
   const script = createScript();
+  const answerResearch = createResearch(options.sources);
   /** Whoever calls is signed in, or is the backend with its own key, which names for whom it calls. */
   const findCaller = async (exchange: Exchange): Promise<Pick<CallNames, "subject" | "userId"> | undefined> => {
     const token = header(exchange, "authorization")?.replace(/^Bearer /i, "") ?? "";

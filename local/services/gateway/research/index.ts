@@ -4,23 +4,42 @@ import { findCaseByName, lookUpCitation, readOpinion, searchCases } from "./case
 import { type Corpus, openCorpus } from "./corpus";
 import { courtFormats } from "./court-formats";
 import { searchTexts } from "./search";
+import type { SourceSettings } from "./sources/settings";
+import { createWebSearch } from "./sources/web-search";
 import { confirmSection, coverage, lookUpSection, searchSections } from "./statutes";
+import { createWebPages } from "./web";
 
 type Answer = { status: number; body: unknown };
 type Request = { query: string; body: Record<string, unknown> };
 
-/** Answers one research post from the local corpus. A miss is a 404 or an empty list, never a failure. */
-export async function answerResearch(
-  exchange: Exchange,
-  connector: string,
-  scripted: ConnectorAnswer | undefined,
-): Promise<void> {
-  const body = await readJson(exchange);
-  if (scripted) return send(exchange, { status: scripted.status, body: scripted.body ?? failureText(scripted.status) });
-  const answer = CONNECTORS[connector];
-  if (!answer) throw new HttpError(404, `There is no research connector "${connector}".`, "not_found");
-  if (!isRecord(body)) throw new HttpError(400, "The request must be a record.", "bad_request");
-  send(exchange, answer(openCorpus(), { query: typeof body.query === "string" ? body.query : "", body }));
+/** Answers research posts from the public services that are switched on, else from the local corpus. */
+export function createResearch(settings: SourceSettings = {}) {
+  const sources = openSources(settings);
+  /** A miss is a 404 or an empty list, never a failure. */
+  return async (exchange: Exchange, connector: string, scripted: ConnectorAnswer | undefined): Promise<void> => {
+    const body = await readJson(exchange);
+    if (scripted) {
+      return send(exchange, { status: scripted.status, body: scripted.body ?? failureText(scripted.status) });
+    }
+    const [source, local] = [sources[connector], CONNECTORS[connector]];
+    if (!local) throw new HttpError(404, `There is no research connector "${connector}".`, "not_found");
+    if (!isRecord(body)) throw new HttpError(400, "The request must be a record.", "bad_request");
+    const request = { query: typeof body.query === "string" ? body.query : "", body };
+    send(exchange, source ? await source(request) : local(openCorpus(), request));
+  };
+}
+
+type Source = (request: Request) => Promise<Answer>;
+
+function openSources({ searchUrl, ownWeb }: SourceSettings): Record<string, Source> {
+  if (!searchUrl) return {};
+  const search = createWebSearch(searchUrl);
+  const pages = createWebPages(ownWeb);
+  return {
+    "web-search": async ({ query }) => found(await search(query)),
+    "web-fetch": async ({ body }) => found(await pages.fetch(String(body.url ?? ""))),
+    "web-capture": async ({ body }) => found(await pages.capture(String(body.url ?? ""))),
+  };
 }
 
 const CONNECTORS: Record<string, (corpus: Corpus, request: Request) => Answer> = {
@@ -52,6 +71,7 @@ const CONNECTORS: Record<string, (corpus: Corpus, request: Request) => Answer> =
   "irs-drop": outOfReach("IRS rulings"),
   "web-search": outOfReach("The web"),
   "web-fetch": outOfReach("The web"),
+  "web-capture": outOfReach("The web"),
   "business-lookup": outOfReach("The business directory"),
 };
 

@@ -1,0 +1,122 @@
+/** Takes an exact copy of a page of the public web, as it stands at that moment, in a browser that keeps nothing. */
+import { mkdtemp, rm, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import type { Browser, Page } from "playwright-core";
+import { findBrowser } from "../../../../shell/browser";
+import { HttpError } from "../../../http";
+import { readPdf } from "../../../texts/pdf";
+import { startGuard } from "./guard";
+import { requireShown, textOf } from "./page-text";
+import type { FindPlace } from "./places";
+import { MAX_FILE_BYTES, readWeb, type WebFile } from "./read";
+
+export type Capture = {
+  url: string;
+  title: string;
+  capturedAt: number;
+  text: string;
+  /** In base64. */
+  pdf?: string;
+  png?: string;
+};
+
+const CAPTURE_LIMIT_MS = 45_000;
+const LOAD_LIMIT_MS = 20_000;
+/** Pages go on loading things for ever; what shows by then is the page. */
+const REST_LIMIT_MS = 5_000;
+const MAX_TRAFFIC_BYTES = 60 * 1024 * 1024;
+const MAX_TEXT_LENGTH = 1_000_000;
+const WIDTH = 1280;
+const MAX_PICTURE_HEIGHT = 12_000;
+
+export async function captureWeb(address: string, findPlace: FindPlace): Promise<Capture> {
+  const file = await readWeb(address, findPlace);
+  requireShown(file);
+  if (file.type === "application/pdf") return capturePdf(file);
+  return captureInBrowser(file, findPlace);
+}
+
+/** A paper is its own exact copy: a browser would only draw its viewer around it. */
+async function capturePdf({ url, body }: WebFile): Promise<Capture> {
+  const capturedAt = Date.now();
+  if (!body.subarray(0, 1024).includes("%PDF-")) throw new HttpError(501, "The page is a damaged PDF.", "page_damaged");
+  const folder = await mkdtemp(join(tmpdir(), "tolvo-capture-"));
+  try {
+    const path = join(folder, "page.pdf");
+    await writeFile(path, body);
+    const pages = await readPdf(path).catch(() => []);
+    const text = pages
+      .map((page) => (typeof page === "string" ? page : ""))
+      .join("\n\n")
+      .trim();
+    const title = decodeURIComponent(new URL(url).pathname.split("/").at(-1) ?? "").replace(/\.pdf$/i, "");
+    return { url, title, capturedAt, text: text.slice(0, MAX_TEXT_LENGTH), pdf: body.toString("base64") };
+  } finally {
+    await rm(folder, { recursive: true, force: true });
+  }
+}
+
+async function captureInBrowser(file: WebFile, findPlace: FindPlace): Promise<Capture> {
+  const guard = await startGuard(findPlace, MAX_TRAFFIC_BYTES);
+  let browser: Browser | undefined;
+  let timer: NodeJS.Timeout | undefined;
+  try {
+    const { chromium } = await import("playwright-core");
+    browser = await chromium.launch({
+      executablePath: findBrowser(),
+      proxy: { server: guard.url },
+      chromiumSandbox: process.getuid?.() !== 0,
+      args: [
+        "--disable-background-networking",
+        "--disable-sync",
+        "--no-first-run",
+        "--disable-quic",
+        // The one way around a proxy.
+        "--force-webrtc-ip-handling-policy=disable_non_proxied_udp",
+      ],
+    });
+    const started = browser;
+    const tooLong = new Promise<never>((_, fail) => {
+      const end = () => fail(new HttpError(501, "The page took too long to draw.", "page_unreachable"));
+      timer = setTimeout(end, CAPTURE_LIMIT_MS);
+    });
+    const context = await started.newContext({
+      viewport: { width: WIDTH, height: 860 },
+      acceptDownloads: false,
+      serviceWorkers: "block",
+      permissions: [],
+    });
+    const page = await context.newPage();
+    context.on("page", (other) => other !== page && other.close().catch(() => {}));
+    return await Promise.race([take(page, file), tooLong]);
+  } finally {
+    clearTimeout(timer);
+    await browser?.close().catch(() => {});
+    guard.stop();
+  }
+}
+
+async function take(page: Page, file: WebFile): Promise<Capture> {
+  const response = await page.goto(file.url, { timeout: LOAD_LIMIT_MS, waitUntil: "domcontentloaded" }).catch(() => {
+    throw new HttpError(501, "The page couldn't be drawn.", "page_unreachable");
+  });
+  if (response) requireShown({ status: response.status(), type: file.type });
+  await page.waitForLoadState("networkidle", { timeout: REST_LIMIT_MS }).catch(() => {});
+  const capturedAt = Date.now();
+  const text = await page.evaluate<unknown>("document.body?.innerText").catch(() => "");
+  const height = await page.evaluate<unknown>("document.documentElement.scrollHeight").catch(() => 0);
+  const area = { x: 0, y: 0, width: WIDTH, height: Math.min(Math.max(Number(height) || 0, 860), MAX_PICTURE_HEIGHT) };
+  const png = await page.screenshot({ fullPage: true, clip: area, animations: "disabled" });
+  // As on the screen: many sites leave out half of the page when it is printed.
+  await page.emulateMedia({ media: "screen" });
+  const pdf = await page.pdf({ printBackground: true, format: "Letter", scale: 0.7 });
+  return {
+    url: page.url(),
+    title: (await page.title().catch(() => "")).slice(0, 300),
+    capturedAt,
+    text: (String(text ?? "").trim() || textOf(file).text).slice(0, MAX_TEXT_LENGTH),
+    ...(pdf.length <= MAX_FILE_BYTES && { pdf: pdf.toString("base64") }),
+    ...(png.length <= MAX_FILE_BYTES && { png: png.toString("base64") }),
+  };
+}

@@ -1,0 +1,29 @@
+/** Pages of the public web as the research routes answer them. */
+import { HttpError } from "../../../http";
+import { captureWeb } from "./capture";
+import { requireShown, textOf } from "./page-text";
+import { createFindPlace } from "./places";
+import { readWeb } from "./read";
+
+const MAX_LINKS = 1_000;
+
+export function createWebPages(ownWeb?: string) {
+  const findPlace = createFindPlace(ownWeb);
+  return {
+    /** The page's words and where its links lead, for readers that want no picture of it. */
+    fetch: async (address: string) => {
+      const file = await readWeb(address, findPlace);
+      requireShown(file);
+      if (file.type === "application/pdf") {
+        throw new HttpError(
+          501,
+          "The page has an unsupported content type: application/pdf.",
+          "unsupported_content_type",
+        );
+      }
+      const { title, text, links } = textOf(file);
+      return { url: file.url, title, text, links: links.slice(0, MAX_LINKS) };
+    },
+    capture: (address: string) => captureWeb(address, findPlace),
+  };
+}
