@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { afterEach, expect, test, vi } from "vitest";
+import type { UnsavedEdits } from "../editor";
 import { DocActionsSplit } from "./doc-actions";
 import { SaveBlockedError, saveDocumentBytes } from "./save-document";
 import { type DocHandlers, PrintPendingError } from "./use-doc-handlers";
@@ -8,11 +9,12 @@ import { type DocHandlers, PrintPendingError } from "./use-doc-handlers";
 afterEach(cleanup);
 
 const done = async () => {};
-const show = (filename: string, handlers: Partial<DocHandlers> = {}) =>
+const show = (filename: string, handlers: Partial<DocHandlers> = {}, unsavedEdits?: UnsavedEdits) =>
   render(
     <DocActionsSplit
       filename={filename}
       reportIds={{}}
+      {...(unsavedEdits && { unsavedEdits })}
       handlers={{ download: done, print: done, system: done, ...handlers }}
     />,
   );
@@ -48,4 +50,22 @@ test.each([
 test("a place that refuses the file is named as such", async () => {
   const saveFileAs = () => Promise.reject(new Error("SAVE_TARGET_BLOCKED: EBUSY"));
   await expect(saveDocumentBytes({ saveFileAs }, "https://x.test", "a.pdf")).rejects.toBeInstanceOf(SaveBlockedError);
+});
+
+test("a file that lacks what was written since is handed out only when asked for", async () => {
+  localStorage.clear();
+  const download = vi.fn(done);
+  const save = vi.fn<UnsavedEdits["save"]>(async () => "Not saved: no connection.");
+  show("Motion.docx", { download }, { find: async () => ({ canSave: true }), save });
+  await press("button", "Download as DOCX");
+  expect(download).not.toHaveBeenCalled();
+  await press("button", "Save, then download");
+  expect(screen.getByRole("alert").textContent).toContain("no connection");
+  expect(download).not.toHaveBeenCalled();
+  save.mockResolvedValue(undefined);
+  await press("button", "Save, then download");
+  expect([download.mock.calls.length, screen.queryByRole("dialog")]).toEqual([1, null]);
+  await press("button", "Download as DOCX");
+  await press("button", "Download the last saved version");
+  expect([download.mock.calls.length, save.mock.calls.length]).toEqual([2, 2]);
 });

@@ -1,6 +1,7 @@
 /** One compact control for a document: the action that the user prefers, and the others in a menu. */
 import { ChevronDown, Download, ExternalLink, type LucideIcon, Printer } from "lucide-react";
 import { useEffect, useState } from "react";
+import { type UnsavedEdits, useUnsavedEdits } from "../editor";
 import {
   errName,
   MenuSurface,
@@ -17,6 +18,7 @@ import type { WordOnlyNotice } from "./court/word-only";
 import { fileExt, isPrintable, kindLabel } from "./doc-kinds";
 import type { DocumentId } from "./document-record";
 import { SaveBlockedError } from "./save-document";
+import { UnsavedWarning } from "./unsaved-warning";
 import { type DocHandlers, PrintPendingError, useDocHandlers } from "./use-doc-handlers";
 import { useLocalDocHandlers } from "./use-local-doc-handlers";
 
@@ -31,6 +33,7 @@ export function DocActionsButton(props: { documentId: string; filename: string; 
   const documentId = props.documentId as DocumentId;
   const handlers = useDocHandlers(documentId, filename);
   const wordOnly = useWordRequiredNotice(documentId, filename);
+  const unsavedEdits = useUnsavedEdits(documentId);
   return (
     <DocActionsSplit
       filename={filename}
@@ -38,6 +41,7 @@ export function DocActionsButton(props: { documentId: string; filename: string; 
       handlers={handlers}
       reportIds={{ documentId }}
       wordOnlyNotice={wordOnly}
+      unsavedEdits={unsavedEdits}
     />
   );
 }
@@ -60,9 +64,10 @@ export function DocActionsSplit(props: {
   handlers: DocHandlers;
   reportIds: ReportIds;
   wordOnlyNotice?: WordOnlyNotice | undefined;
+  unsavedEdits?: UnsavedEdits;
 }) {
-  const { filename, handlers, size = "md", wordOnlyNotice } = props;
-  const { isBusy, note, run } = useRunning(handlers, props.reportIds, wordOnlyNotice);
+  const { filename, handlers, size = "md", wordOnlyNotice, unsavedEdits } = props;
+  const { isBusy, note, asked, leave, run } = useRunning(props);
   const [isWarning, setIsWarning] = useState(false);
   const [preferred, setPreferred] = useState(readPreference);
   const [isMenuOpen, setIsMenuOpen] = useState(false);
@@ -141,6 +146,15 @@ export function DocActionsSplit(props: {
           onClose={() => setIsWarning(false)}
         />
       )}
+      {asked && unsavedEdits && (
+        <UnsavedWarning
+          verb={VERBS[asked.action]}
+          canSave={asked.canSave}
+          onSave={unsavedEdits.save}
+          onGoOn={() => void run(asked.action, true)}
+          onClose={leave}
+        />
+      )}
       {note && (
         <span
           role={note.tone === "error" ? "alert" : "status"}
@@ -193,6 +207,13 @@ const GLYPHS: Record<DocAction, LucideIcon> = {
   system: ExternalLink,
 };
 
+const VERBS: Record<DocAction, string> = {
+  download: "Download",
+  downloadPdf: "Download",
+  print: "Print",
+  system: "Open",
+};
+
 function ActionItem(props: { action: DocAction; label: string; onChoose: (action: DocAction) => void }) {
   const Glyph = GLYPHS[props.action];
   return (
@@ -204,20 +225,24 @@ function ActionItem(props: { action: DocAction; label: string; onChoose: (action
   );
 }
 
-/** One action at a time, and what came of the last. */
-function useRunning(handlers: DocHandlers, reportIds: ReportIds, wordOnlyNotice: WordOnlyNotice | undefined) {
+/** One action at a time, and what came of the last. Before a file lacks somebody's words, it asks. */
+function useRunning({ handlers, reportIds, wordOnlyNotice, unsavedEdits }: Parameters<typeof DocActionsSplit>[0]) {
   const [isBusy, setIsBusy] = useState(false);
   const [note, setNote] = useState<Note>();
+  const [asked, setAsked] = useState<{ action: DocAction; canSave: boolean }>();
   useEffect(() => {
     if (!note || note.stays) return;
     const timer = setTimeout(() => setNote(undefined), NOTE_MS);
     return () => clearTimeout(timer);
   }, [note]);
-  const run = async (action: DocAction) => {
+  const run = async (action: DocAction, isSavedEnough = false) => {
     if (isBusy) return;
     setIsBusy(true);
     setNote(undefined);
+    setAsked(undefined);
     try {
+      const edits = isSavedEnough ? undefined : await unsavedEdits?.find();
+      if (edits) return setAsked({ action, ...edits });
       await handlers[action]?.();
       if (action === "download" && wordOnlyNotice) setNote({ text: wordOnlyNotice.afterDownload, tone: "info" });
     } catch (error) {
@@ -226,7 +251,7 @@ function useRunning(handlers: DocHandlers, reportIds: ReportIds, wordOnlyNotice:
       setIsBusy(false);
     }
   };
-  return { isBusy, note, run };
+  return { isBusy, note, asked, leave: () => setAsked(undefined), run };
 }
 
 function noteOn(action: DocAction, error: unknown, reportIds: ReportIds): Note {

@@ -1,0 +1,35 @@
+import { useAction, useConvex } from "convex/react";
+import { api } from "../../../backend/_generated/api";
+import { hasOwnUnsavedEdits } from "../sync/open-drafts";
+import { runSave } from "./save";
+
+export type UnsavedEdits = {
+  /** Nothing when the stored file says all that the draft does. */
+  find: () => Promise<{ canSave: boolean } | undefined>;
+  /** Saves them as a new version; answers why that could not be. */
+  save: () => Promise<string | undefined>;
+};
+
+/** For whoever hands out the file of a draft, which knows only what was saved. */
+export function useUnsavedEdits(documentId: string): UnsavedEdits {
+  const client = useConvex();
+  const saveVersion = useAction(api.liveDraftsNode.saveVersion);
+  return {
+    async find() {
+      const draft = await client.query(api.liveDrafts.forDocument, { documentId });
+      if (draft?.state !== "live" || !(draft.unsavedEdits || hasOwnUnsavedEdits(documentId))) return undefined;
+      return { canSave: draft.canEdit };
+    },
+    async save() {
+      let reasons: string[] = [];
+      let problem: string | undefined;
+      const isSaved = await runSave(
+        saveVersion,
+        documentId,
+        (issues) => (reasons = issues?.failures.map(({ message }) => message) ?? []),
+        (message) => (problem = message),
+      );
+      return isSaved ? undefined : [problem ?? "Not saved.", ...reasons].join(" ");
+    },
+  };
+}
