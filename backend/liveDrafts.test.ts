@@ -126,7 +126,11 @@ test("a save makes a version, unless it breaks the court's rules or somebody typ
   expect(await state()).toMatchObject({ unsavedEdits: false, savedSyncVersion: 2 });
   expect(await versions()).toHaveLength(2);
   await type(" Dropped.");
-  await as("lead").mutation(api.liveDrafts.discardEdits, { documentId });
+  await type(" A colleague's.", "paralegal");
+  const own = { documentId, clientIds: ["lead"] };
+  expect(await as("lead").mutation(api.liveDrafts.discardEdits, own)).toBe(false);
+  expect((await textOf()).at(-1)).toContain("A colleague's.");
+  expect(await as("lead").mutation(api.liveDrafts.discardEdits, { documentId })).toBe(true);
   expect(await textOf()).toEqual(["MOTION", "Text. More. Late."]);
   expect(await state()).toMatchObject({ unsavedEdits: false });
 });

@@ -136,13 +136,17 @@ async function requireDraft(ctx: MutationCtx, documentId: Id<"documents">): Prom
   return (await findDraft(ctx, documentId)) ?? notFound("This draft isn't open for editing.");
 }
 
+/** With `clientIds` only what these editors wrote is dropped: false when others have written, too. */
 export const discardEdits = mutation({
-  args: ofDocument,
-  handler: async (ctx, { documentId }) => {
+  args: { ...ofDocument, clientIds: v.optional(v.array(v.string())) },
+  handler: async (ctx, { documentId, clientIds }): Promise<boolean> => {
     const draft = await requireDraft(ctx, documentId);
+    const unsaved = clientIds ? await stepsBetween(ctx, draft.syncId, draft.savedSyncVersion, draft.latestVersion) : [];
+    if (unsaved.some(({ clientId }) => !clientIds?.includes(clientId))) return false;
     const saved = await savedDocument(ctx, draft);
     if (!saved) return invalid("The last saved version can't be opened here.");
     await ctx.db.patch(draft._id, { savedSyncVersion: await replaceDraft(ctx, draft, saved) });
+    return true;
   },
 });
 

@@ -16,7 +16,8 @@ import {
   SteadyLabel,
   useModalExit,
 } from "../../kit";
-import { hasOthersUnsavedEdits, sendOwnEdits } from "../sync/open-drafts";
+import { isOnline } from "../../platform/session/connection-health";
+import { dropOwnEdits, hasOthersUnsavedEdits, sendOwnEdits } from "../sync/open-drafts";
 import { DangerBand } from "./controls";
 import type { SaveIssues } from "./state";
 import { useRun } from "./use-run";
@@ -37,6 +38,8 @@ export async function runSave(
   let isSaved = false;
   await guardAction(
     async () => {
+      // A call without a connection would wait for it, and the user with it.
+      if (!isOnline()) throw new Error("There is no connection.");
       // The backend saves what it has: this window's last words go first.
       await sendOwnEdits(documentId);
       const { failures = [], checkedAgainst, superseded } = await save({ documentId: documentId as Id<"documents"> });
@@ -99,25 +102,36 @@ export function SaveBeforeClose({ documentId, onClosed, onCancel, onSaveIssues }
   const { run, running, error, setError } = useRun(documentId);
   const [closes, setCloses] = useState(false);
   const { isExiting, beginExit } = useModalExit(() => (closes ? onClosed() : onCancel()));
-  const [isShared] = useState(() => hasOthersUnsavedEdits(documentId));
+  const [isShared, setIsShared] = useState(() => hasOthersUnsavedEdits(documentId));
   const end = (isClosing: boolean) => {
     setCloses(isClosing);
     beginExit();
   };
   const dropEdits = async () => {
     // A colleague's edits can't be told from these any more: they all stay, and nothing of theirs is lost.
-    const drop = async () => {
-      await sendOwnEdits(documentId);
-      if (!isShared) await discard({ documentId: documentId as Id<"documents"> });
-    };
-    if (await run("live-draft-discard-on-close", drop)) end(true);
+    if (isShared) return end(true);
+    let isDropped = false;
+    const isAnswered = await run("live-draft-discard-on-close", async () => {
+      const id = documentId as Id<"documents">;
+      isDropped = await dropOwnEdits(documentId, (clientIds) => discard({ documentId: id, clientIds }));
+    });
+    if (isDropped) return end(true);
+    if (!isAnswered) return;
+    setIsShared(true);
+    setError("Somebody else has just written in this draft. Nothing was dropped.");
   };
   const saveEdits = async () => {
     let isSaved = false;
+    let isRefused = false;
+    const onIssues = (issues: SaveIssues | null) => {
+      isRefused = issues !== null;
+      onSaveIssues(issues);
+    };
     await run("live-draft-save", async () => {
-      isSaved = await runSave(save, documentId, onSaveIssues, setError);
+      isSaved = await runSave(save, documentId, onIssues, setError);
     });
-    end(isSaved);
+    // What the court's rules have against it stands above the draft; every other failure can be read only here.
+    if (isSaved || isRefused) end(isSaved);
   };
   const isBusy = running !== undefined;
   const isDiscarding = running === "live-draft-discard-on-close";

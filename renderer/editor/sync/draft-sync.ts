@@ -33,6 +33,7 @@ export type DraftSync = {
   flush: () => Promise<void>;
   /** From now on nothing more is sent. */
   stop: () => void;
+  resume: () => void;
 };
 
 export function createDraftSync(options: {
@@ -99,6 +100,11 @@ export function createDraftSync(options: {
     },
     stop() {
       isStopped = true;
+    },
+    resume() {
+      isStopped = false;
+      // A failure shows when the next change is sent.
+      sync().catch(() => {});
     },
   };
 }

@@ -168,6 +168,7 @@ function liveSync({ client, transport, syncId, userId, version, entry, report }:
     let isForgotten = false;
     const disconnect = entry.connect(
       sync,
+      clientId,
       () => editor.state,
       () => {
         isForgotten = true;

@@ -22,6 +22,8 @@ export function useConnectionHealth(): ConnectionHealth {
   return health;
 }
 
+export const isOnline = (): boolean => readHealth().online;
+
 function readHealth(): ConnectionHealth {
   const { isWebSocketConnected, hasEverConnected } = syncClient.connectionState();
   return { online: isWebSocketConnected, everConnected: hasEverConnected };
