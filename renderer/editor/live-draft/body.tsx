@@ -28,7 +28,8 @@ export function LiveDraftBody({ documentId, state, saveIssues, onDirtyChange, hi
   const { syncId, savedSyncVersion, unsavedEdits, canEdit, courtCaution, externalVersion } = state;
   const { user } = useUser();
   const userId = user?._id ?? "nobody";
-  const { sync, trouble, startAfresh } = useDraftSync({ documentId, syncId, userId, canEdit, savedSyncVersion });
+  const request = { documentId, syncId, userId, canEdit, savedSyncVersion };
+  const { sync, trouble, startAfresh, stranded, dropStranded } = useDraftSync(request);
   const isUnsent = useLasting(trouble === "unsent", TROUBLE_SHOWN_AFTER_MS);
   // A new object with the same page must not make a new editor.
   const court = useSteady(state.court, (before, after) => JSON.stringify(before) === JSON.stringify(after));
@@ -78,6 +79,17 @@ export function LiveDraftBody({ documentId, state, saveIssues, onDirtyChange, hi
           Your last words don't fit the draft any more and can't be saved. Copy them, then{" "}
           <LinkButton onClick={startAfresh}>open the draft as it is saved</LinkButton>.
         </p>
+      )}
+      {stranded.length > 0 && (
+        <div role="alert" className="flex-none border-b border-danger-line bg-danger-soft px-5 py-1.5 text-ui">
+          <p>
+            Words that you typed here earlier have no place in the draft any more. Copy what you need, then{" "}
+            <LinkButton onClick={dropStranded}>remove them</LinkButton>.
+          </p>
+          <p className="max-h-24 overflow-y-auto font-serif whitespace-pre-wrap select-text">
+            {stranded.map(({ text }) => text).join("\n")}
+          </p>
+        </div>
       )}
       <DocumentEditor
         docId={syncId}

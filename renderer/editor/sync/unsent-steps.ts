@@ -3,7 +3,7 @@ import { EditorState, type Transaction } from "@tiptap/pm/state";
 import { Step } from "@tiptap/pm/transform";
 import { collab } from "prosemirror-collab";
 import { paperSchema } from "../../../shared/editor/schema";
-import { errName, reportCaught } from "../../kit";
+import { errKind, errName, reportCaught } from "../../kit";
 import { createDraftSync, type DraftTransport, type PendingSteps } from "./draft-sync";
 
 const PREFIX = "tolvo-law.draft-steps.";
@@ -33,23 +33,58 @@ export function openUnsentSteps(syncId: string, clientId: string): UnsentSteps {
   };
 }
 
+/** Words that were typed in an earlier window and have no place in the draft any more. */
+export type StrandedWords = { text: string; drop: () => void };
+
 /** Sends what this person typed into the draft in a window that was closed or ended too early. */
-export async function sendForgottenSteps(syncId: string, userId: string, transport: DraftTransport): Promise<void> {
+export async function sendForgottenSteps(
+  syncId: string,
+  userId: string,
+  transport: DraftTransport,
+): Promise<StrandedWords[]> {
   const start = `${PREFIX}${syncId}.${userId}`;
+  const stranded: StrandedWords[] = [];
   for (const key of Object.keys(localStorage).filter((each) => each.startsWith(start))) {
     await navigator.locks.request(key, { ifAvailable: true }, async (lock) => {
-      const text = lock && localStorage.getItem(key);
-      if (!text) return;
-      await resend(JSON.parse(text), transport);
-      localStorage.removeItem(key);
+      const kept = lock ? readKept(key) : undefined;
+      if (!kept) return;
+      const drop = () => localStorage.removeItem(key);
+      try {
+        if (await resend(kept, transport)) drop();
+      } catch (error) {
+        // The others may still find their place.
+        reportCaught("live-draft-unsent", errKind(error));
+        const text = kept.steps.flatMap((step) => wordsIn(JSON.parse(step))).join(" ");
+        if (text.trim()) stranded.push({ text, drop });
+        else drop();
+      }
     });
+  }
+  return stranded;
+}
+
+/** The words of a step: text of the paper, or a value of a court block. */
+function wordsIn(value: unknown, isText = false): string[] {
+  if (typeof value === "string") return isText ? [value] : [];
+  if (typeof value !== "object" || value === null) return [];
+  return Object.entries(value).flatMap(([key, part]) => wordsIn(part, isText || key === "text" || key === "after"));
+}
+
+function readKept(key: string): PendingSteps | undefined {
+  try {
+    return JSON.parse(localStorage.getItem(key) ?? "null") ?? undefined;
+  } catch {
+    return undefined;
   }
 }
 
-/** An editor without a window: begins where the steps were made and brings them up to date as any editor does. */
-export async function resend({ version, clientId, steps }: PendingSteps, transport: DraftTransport): Promise<void> {
+/**
+ * An editor without a window: begins where the steps were made and brings them up to date as any editor does. False when
+ * the draft can't be read now, as after signing out: then the steps have to wait.
+ */
+export async function resend({ version, clientId, steps }: PendingSteps, transport: DraftTransport): Promise<boolean> {
   const { doc } = (await loadDocument(transport, version)) ?? {};
-  if (!doc) return;
+  if (!doc) return false;
   let state = EditorState.create({ doc, plugins: [collab({ version, clientID: clientId })] });
   const change = state.tr;
   for (const step of steps) change.step(Step.fromJSON(paperSchema, JSON.parse(step)));
@@ -59,6 +94,7 @@ export async function resend({ version, clientId, steps }: PendingSteps, transpo
   };
   const editor = { state: () => state, dispatch };
   await createDraftSync({ editor, transport, keepPending: () => {} }).flush();
+  return true;
 }
 
 /** The text as it is now, or as it was at that version. */

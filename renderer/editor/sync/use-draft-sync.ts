@@ -8,7 +8,7 @@ import type { Id } from "../../../backend/_generated/dataModel";
 import { errKind, refusalCode, reportCaught } from "../../kit";
 import { createDraftSync, type DraftTransport, pendingSteps } from "./draft-sync";
 import { type OpenDraft, openDraft } from "./open-drafts";
-import { loadDocument, openUnsentSteps, resend, sendForgottenSteps } from "./unsent-steps";
+import { loadDocument, openUnsentSteps, resend, type StrandedWords, sendForgottenSteps } from "./unsent-steps";
 
 const SNAPSHOT_AFTER_MS = 1000;
 const RETRY_AFTER_MS = 2000;
@@ -28,13 +28,22 @@ export type DraftHandle = {
 /** "unsent": the connection is to blame. "refused": the backend can't place what was typed here, now or later. */
 export type SyncTrouble = "unsent" | "refused" | undefined;
 
-export function useDraftSync(request: Request): { sync: DraftHandle; trouble: SyncTrouble; startAfresh: () => void } {
+type SyncedDraft = {
+  sync: DraftHandle;
+  trouble: SyncTrouble;
+  startAfresh: () => void;
+  stranded: StrandedWords[];
+  dropStranded: () => void;
+};
+
+export function useDraftSync(request: Request): SyncedDraft {
   const client = useConvex();
   const { documentId, syncId, userId, canEdit, savedSyncVersion } = request;
   const [opened, setOpened] = useState<{ extension: AnyExtension; content: JSONContent | null }>();
   const [trouble, setTrouble] = useState<SyncTrouble>();
   const [openings, setOpenings] = useState(0);
   const [draft, setDraft] = useState<OpenDraft>();
+  const [stranded, setStranded] = useState<StrandedWords[]>([]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: what was saved later reaches the draft below
   useEffect(() => {
@@ -42,11 +51,10 @@ export function useDraftSync(request: Request): { sync: DraftHandle; trouble: Sy
     setOpened(undefined);
     const transport = transportFor(client, syncId);
     const begin = async () => {
-      await sendForgottenSteps(syncId, userId, transport).catch((error) =>
-        reportCaught("live-draft-sync", errKind(error), { documentId }),
-      );
+      const left = await sendForgottenSteps(syncId, userId, transport);
       const loaded = await loadDocument(transport);
       if (isGone) return;
+      setStranded(left);
       const entry = openDraft(documentId, savedSyncVersion, loaded?.version ?? 0);
       setDraft(entry);
       const report = (error?: unknown) => {
@@ -87,7 +95,11 @@ export function useDraftSync(request: Request): { sync: DraftHandle; trouble: Sy
     setTrouble(undefined);
     setOpenings(openings + 1);
   };
-  return { sync, trouble, startAfresh };
+  const dropStranded = () => {
+    for (const { drop } of stranded) drop();
+    setStranded([]);
+  };
+  return { sync, trouble, startAfresh, stranded, dropStranded };
 }
 
 const SLOW = "slow";
@@ -187,7 +199,9 @@ function liveSync({ client, transport, syncId, userId, version, entry, report }:
         unwatch();
         disconnect();
         // Without its editor, the last words are sent from the disk; if that fails, by the next opening of the draft.
-        const sent = pending ? resend(pending, transport).then(() => unsent.keep(undefined)) : Promise.resolve();
+        const sent: Promise<unknown> = pending
+          ? resend(pending, transport).then((isSent) => isSent && unsent.keep(undefined))
+          : Promise.resolve();
         sent.catch(report).finally(unsent.release);
       },
     };

@@ -1,0 +1,48 @@
+// @vitest-environment happy-dom
+import type { Node } from "@tiptap/pm/model";
+import { Transform } from "@tiptap/pm/transform";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { paperSchema } from "../../../shared/editor/schema";
+import type { DraftTransport } from "./draft-sync";
+import { sendForgottenSteps } from "./unsent-steps";
+
+beforeEach(() => {
+  const request = (_key: string, _options: object, run: (lock: object) => unknown) => run({});
+  vi.stubGlobal("navigator", { locks: { request } });
+});
+afterEach(() => {
+  vi.unstubAllGlobals();
+  localStorage.clear();
+});
+
+const doc = paperSchema.topNodeType.createAndFill() as Node;
+function keep(editor: string, words: string): void {
+  const steps = new Transform(doc).insert(1, paperSchema.text(words)).steps.map((step) => JSON.stringify(step));
+  const pending = { version: 0, clientId: `me.${editor}`, steps };
+  localStorage.setItem(`tolvo-law.draft-steps.draft.me.${editor}`, JSON.stringify(pending));
+}
+
+test("words that can't be sent stay on disk, and those that don't fit are shown", async () => {
+  keep("1", "First");
+  keep("2", "Second");
+  const sent: string[] = [];
+  let snapshot: { version: number; content: string } | null = null;
+  const transport: DraftTransport = {
+    getSnapshot: async () => snapshot,
+    getSteps: async () => ({ steps: [], clientIds: [] }),
+    async submitSteps({ clientId, steps }) {
+      if (clientId === "me.1") throw new Error("It doesn't fit.");
+      sent.push(...steps);
+      return { ok: true, version: 1 };
+    },
+  };
+  // Signed out, nobody can read the draft.
+  expect(await sendForgottenSteps("draft", "me", transport)).toEqual([]);
+  expect(localStorage.length).toBe(2);
+
+  snapshot = { version: 0, content: JSON.stringify(doc) };
+  const [stranded, ...others] = await sendForgottenSteps("draft", "me", transport);
+  expect([stranded?.text, others, sent.length, localStorage.length]).toEqual(["First", [], 1, 1]);
+  stranded?.drop();
+  expect(localStorage.length).toBe(0);
+});
