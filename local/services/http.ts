@@ -1,9 +1,12 @@
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
+import type { Duplex } from "node:stream";
 import { isSentTo } from "../../shared/own-address";
 
 export type Exchange = { request: IncomingMessage; response: ServerResponse; url: URL };
 export type Route = (exchange: Exchange) => unknown;
+/** Takes a connection that wants to become a socket. */
+export type Upgrade = (request: IncomingMessage, socket: Duplex, head: Buffer) => unknown;
 export type Server = { url: string; stop: () => Promise<void> };
 
 /** A refusal that the caller should read: thrown anywhere in a route, answered as JSON. */
@@ -18,7 +21,7 @@ export class HttpError extends Error {
 }
 
 /** Serves `route` on loopback. `name` is how the service is called in the log, such as "the gateway". */
-export async function serve(name: string, route: Route, port = 0): Promise<Server> {
+export async function serve(name: string, route: Route, port = 0, upgrade?: Upgrade): Promise<Server> {
   const server = createServer(async (request, response) => {
     try {
       if (!isSentTo("localhost", request)) throw new HttpError(421, "This service answers only to its own address.");
@@ -31,6 +34,14 @@ export async function serve(name: string, route: Route, port = 0): Promise<Serve
   });
   // Uploads of many gigabytes may take longer than the five minutes a request gets by default.
   server.requestTimeout = 0;
+  const sockets = new Set<Duplex>();
+  if (upgrade) {
+    server.on("upgrade", (request, socket, head) => {
+      sockets.add(socket);
+      socket.once("close", () => sockets.delete(socket));
+      upgrade(request, socket, head);
+    });
+  }
   await new Promise<void>((done, fail) => {
     server.once("error", fail);
     server.listen(port, "localhost", done);
@@ -41,6 +52,7 @@ export async function serve(name: string, route: Route, port = 0): Promise<Serve
       new Promise((done) => {
         server.close(() => done());
         server.closeAllConnections();
+        for (const socket of sockets) socket.destroy();
       }),
   };
 }

@@ -10,7 +10,7 @@ import {
   serve,
 } from "../http";
 import type { VerifyToken } from "../web/tokens";
-import type { Billing, CallNames, Used } from "./billing";
+import type { Account, Billing, CallNames, Used } from "./billing";
 import { readCall } from "./call";
 import { answerOffline, type OfflineReply } from "./offline";
 import { type Provider, REVIEW_UNAVAILABLE, relayToProvider } from "./provider";
@@ -19,6 +19,7 @@ import type { SourceSettings } from "./research/sources/settings";
 import { createScript } from "./script";
 import { speakText } from "./speak";
 import { failCall, streamReply, tokensOf } from "./stream";
+import { createVoice } from "./voice";
 
 const CONTEXT_BUDGET_TOKENS = 200_000;
 const OFFLINE_FAMILY = "0ff11e";
@@ -121,6 +122,16 @@ export function startGateway(options: {
     exchange.response.writeHead(200, { "content-type": type, "content-length": bytes.length }).end(bytes);
   };
 
+  const voice = createVoice<Account | undefined>({
+    script: script.voice,
+    findPartner: () => "Talking and dictating need a speech service, and none is set up on this computer.",
+  });
+  const giveTicket = async (exchange: Exchange) => {
+    const caller = await findCaller(exchange);
+    if (!caller) throw new HttpError(401, "Your sign-in has run out. Sign in again.", "unauthenticated");
+    sendJson(exchange, voice.ticketFor(await requireAccount(caller, "voice")));
+  };
+
   /** Who pays; nobody, when no firm can be found. A disabled account is sent away. */
   const requireAccount = async (caller: CallNames, role: string) => {
     const admission = await options.billing?.admit({ ...caller, role });
@@ -131,7 +142,8 @@ export function startGateway(options: {
   const changeScript = async (exchange: Exchange) => {
     requireProgram(exchange);
     if (exchange.request.method === "DELETE") script.clear();
-    sendJson(exchange, { queued: exchange.request.method === "POST" ? script.add(await readJson(exchange)) : 0 });
+    const queued = exchange.request.method === "POST" ? script.add(await readJson(exchange)) : 0;
+    sendJson(exchange, { queued, voice: script.voice.received() });
   };
 
   return serve(
@@ -143,12 +155,11 @@ export function startGateway(options: {
       const connector = /^\/v1\/research\/([\w-]+)$/.exec(pathname)?.[1];
       if (exchange.request.method === "POST" && connector) return research(exchange, connector);
       if (exchange.request.method === "POST" && pathname === "/v1/voice/speak") return speak(exchange);
-      if (pathname.startsWith("/v1/voice/")) {
-        throw new HttpError(503, "Voice is not available from the local gateway.", "voice_unavailable");
-      }
+      if (exchange.request.method === "POST" && pathname === "/v1/voice/ticket") return giveTicket(exchange);
       throw new HttpError(404, "The gateway has no such route.", "not_found");
     },
     options.port,
+    voice.upgrade,
   );
 }
 

@@ -1,15 +1,6 @@
 import { HttpError, isRecord } from "../http";
-
-/** One thing the scripted model does, in order. */
-export type Step =
-  | { text: string }
-  | { tool: string; input: Record<string, unknown> }
-  /** Milliseconds of silence. */
-  | { wait: number }
-  /** Fails the call: before anything was sent as this HTTP status, later as an error inside the stream. */
-  | { status: number; body?: unknown }
-  /** Closes the connection in the middle. */
-  | { cut: true };
+import { isStatus, isStep, type Step } from "./steps";
+import { createVoiceScript, isVoiceEntry, type VoiceEntry } from "./voice/script";
 
 export type Reply = { steps: Step[]; role?: string };
 
@@ -20,16 +11,20 @@ export type ConnectorAnswer = { connector: string; status: number; body?: unknow
 export function createScript() {
   let replies: Reply[] = [];
   let answers: ConnectorAnswer[] = [];
+  const voice = createVoiceScript();
   return {
+    voice,
     add(body: unknown): number {
       const added = checkScript(body);
       replies = [...replies, ...added.filter(isReply)];
       answers = [...answers, ...added.filter(isAnswer)];
-      return replies.length + answers.length;
+      voice.add(added.filter(isVoiceEntry));
+      return replies.length + answers.length + voice.size();
     },
     clear(): void {
       replies = [];
       answers = [];
+      voice.clear();
     },
     takeAnswer(connector: string): ConnectorAnswer | undefined {
       const at = answers.findIndex((answer) => answer.connector === connector);
@@ -43,11 +38,11 @@ export function createScript() {
   };
 }
 
-function checkScript(body: unknown): (Reply | ConnectorAnswer)[] {
-  if (Array.isArray(body) && body.every((each) => isReply(each) || isAnswer(each))) return body;
+function checkScript(body: unknown): (Reply | ConnectorAnswer | VoiceEntry)[] {
+  if (Array.isArray(body) && body.every((each) => isReply(each) || isAnswer(each) || isVoiceEntry(each))) return body;
   throw new HttpError(
     400,
-    'A script is a list of replies such as {"steps": [{"text": "…"}, {"tool": "readFile", "input": {…}}], "role": "…"} and answers such as {"connector": "statutes-lookup", "status": 500}.',
+    'A script is a list of replies such as {"steps": [{"text": "…"}, {"tool": "readFile", "input": {…}}], "role": "…"}, answers such as {"connector": "statutes-lookup", "status": 500}, and turns of a spoken conversation such as {"voice": {"heard": "…", "steps": [{"text": "…"}]}}.',
     "bad_script",
   );
 }
@@ -59,17 +54,4 @@ function isReply(value: unknown): value is Reply {
 
 function isAnswer(value: unknown): value is ConnectorAnswer {
   return isRecord(value) && typeof value.connector === "string" && isStatus(value.status);
-}
-
-const isStatus = (value: unknown) => typeof value === "number" && Number.isInteger(value) && value > 199 && value < 600;
-
-function isStep(step: unknown): step is Step {
-  if (!isRecord(step)) return false;
-  return (
-    typeof step.text === "string" ||
-    (typeof step.tool === "string" && isRecord(step.input)) ||
-    typeof step.wait === "number" ||
-    isStatus(step.status) ||
-    step.cut === true
-  );
 }

@@ -3,7 +3,7 @@
  * tools, but from a text that is laid out for one matter of the example firm.
  */
 import type { Content } from "../call";
-import type { Step } from "../script";
+import type { Step } from "../steps";
 import type { Finding } from "./conversation";
 import letter from "./demonstrations/letter.json";
 import motion from "./demonstrations/motion.json";

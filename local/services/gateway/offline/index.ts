@@ -1,6 +1,6 @@
 import { isRecord } from "../../http";
 import type { ModelCall } from "../call";
-import type { Step } from "../script";
+import type { Step } from "../steps";
 import { type Finding, readTurn } from "./conversation";
 import {
   continueDemonstration,

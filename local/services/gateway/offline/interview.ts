@@ -1,6 +1,6 @@
 /** The interview about how somebody works, so far as it goes without a real model: fixed questions, and a profile of the answers. */
 import { isRecord } from "../../http";
-import type { Step } from "../script";
+import type { Step } from "../steps";
 import type { Finding } from "./conversation";
 
 const option = (label: string, description: string) => ({ label, description });

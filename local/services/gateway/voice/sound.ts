@@ -1,0 +1,59 @@
+/** Sound as it travels: 16-bit mono samples, 16,000 a second from the microphone and 24,000 from the partner. */
+export const HEARD_RATE = 16_000;
+export const SPOKEN_RATE = 24_000;
+export const BYTES_A_MS = (HEARD_RATE * 2) / 1000;
+
+const SPEECH_DB = -45;
+
+/** Louder than a quiet room. */
+export function isLoud(pcm: Buffer): boolean {
+  const samples = Math.floor(pcm.length / 2);
+  let sum = 0;
+  for (let at = 0; at < samples; at++) sum += (pcm.readInt16LE(at * 2) / 32768) ** 2;
+  return samples > 0 && 10 * Math.log10(sum / samples) > SPEECH_DB;
+}
+
+export const isSilent = (pcm: Buffer) => pcm.every((byte) => byte === 0);
+
+const RELEASE_FRAME_BYTES = 1024;
+const RELEASE_FRAMES = 25;
+const RELEASE_MS = 400;
+
+/**
+ * Tells when the talk key was released: the window then sends half a second or more of silence at once, while a silent
+ * room takes its time.
+ */
+export function createReleaseWatch(now = () => performance.now()) {
+  let times: number[] = [];
+  let isReleased = false;
+  return (pcm: Buffer): boolean => {
+    if (pcm.length !== RELEASE_FRAME_BYTES || !isSilent(pcm)) {
+      times = [];
+      isReleased = false;
+      return false;
+    }
+    times = [...times, now()].slice(-RELEASE_FRAMES);
+    const wasReleased = isReleased;
+    const [first = 0] = times;
+    isReleased = times.length === RELEASE_FRAMES && now() - first < RELEASE_MS;
+    return isReleased && !wasReleased;
+  };
+}
+
+/** A WAV file around heard samples, which speech services take. */
+export function wavOf(pcm: Buffer): Buffer {
+  const head = Buffer.alloc(44);
+  head.write("RIFF", 0);
+  head.writeUInt32LE(36 + pcm.length, 4);
+  head.write("WAVEfmt ", 8);
+  head.writeUInt32LE(16, 16);
+  head.writeUInt16LE(1, 20);
+  head.writeUInt16LE(1, 22);
+  head.writeUInt32LE(HEARD_RATE, 24);
+  head.writeUInt32LE(HEARD_RATE * 2, 28);
+  head.writeUInt16LE(2, 32);
+  head.writeUInt16LE(16, 34);
+  head.write("data", 36);
+  head.writeUInt32LE(pcm.length, 40);
+  return Buffer.concat([head, pcm]);
+}
