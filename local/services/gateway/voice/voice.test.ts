@@ -39,7 +39,8 @@ async function talk() {
   const connection = await connect("/v1/voice/session?transcript=1");
   const send = (name: string, body: object) => connection.socket.send(JSON.stringify({ event: { [name]: body } }));
   const sound = (pcm: Buffer) => send("audioInput", { content: pcm.toString("base64") });
-  const events = () => connection.received.map((text) => Object.entries<Body>(JSON.parse(text).event)[0] ?? ["", {}]);
+  const events = () =>
+    connection.received.flatMap((text) => Object.entries(JSON.parse(text).event as Record<string, Body>));
   return {
     ...connection,
     send,
