@@ -7,8 +7,8 @@ import { findMembership } from "./lib/people";
 
 /** What the caller may do on a matter; a record's right is that of the matter it belongs to. */
 export type MatterRight = "read" | "ask" | "write" | "firm" | "filing" | "matterAdmin";
-/** What the caller may do in an organisation. */
-export type OrgRight = "member" | "orgAdmin" | "orgOwner";
+/** What the caller may do in an organisation. A visitor sees that it is there, and those of its matters open to them. */
+export type OrgRight = "visitor" | "member" | "orgAdmin" | "orgOwner";
 export type Right = MatterRight | OrgRight;
 
 export type MatterAccess = { level: 1 | 2 | 3; source: "team" | "guest" | "support"; canAsk: boolean };
@@ -28,10 +28,14 @@ const MATTER_RIGHTS: Record<MatterRight, (access: MatterAccess) => boolean> = {
 };
 
 const ORG_RIGHTS: Record<OrgRight, (seat: Seat) => boolean> = {
-  member: () => true,
+  visitor: () => true,
+  member: (seat) => !isLimited(seat),
   orgAdmin: ({ role }) => role !== "member",
   orgOwner: ({ role }) => role === "owner",
 };
+
+/** Support staff who were let into some matters only, and into nothing else of the firm. */
+const isLimited = (seat: Seat) => seat.support && seat.matterIds !== undefined;
 
 const REFUSALS: Record<Right, string> = {
   read: "You don't have access to this.",
@@ -40,6 +44,7 @@ const REFUSALS: Record<Right, string> = {
   firm: "Only the firm's own people who work on this matter can do this.",
   filing: "Only the firm's own people can decide this.",
   matterAdmin: "Only matter admins can change this.",
+  visitor: "You are not a member of this firm.",
   member: "You are not a member of this firm.",
   orgAdmin: "Only the firm's owners and admins can do this.",
   orgOwner: "Only an owner of the firm can do this.",
@@ -115,6 +120,12 @@ export async function findSeat(
     role: "member",
     ...(!isWholeFirm && { matterIds: grants.flatMap((grant) => grant.matterIds ?? []) }),
   };
+}
+
+/** Whether the person has a seat from which the whole firm can be seen: not for guests, nor for limited support. */
+export async function isOfFirm(ctx: QueryCtx, user: Doc<"users">, organizationId: Id<"organizations">) {
+  const seat = await findSeat(ctx, user, organizationId);
+  return seat !== null && ORG_RIGHTS.member(seat);
 }
 
 /** Where the person works: the organisation they chose, while they have a seat in it, else their own. */
@@ -260,7 +271,7 @@ export async function libraryAccess(
 ): Promise<boolean> {
   const party = await ctx.db.get(clientPartyId);
   const seat = party && (await findSeat(ctx, user, party.organizationId));
-  if (seat && (right === "read" || seat.role !== "member")) return true;
+  if (seat && ORG_RIGHTS[right === "read" ? "member" : "orgAdmin"](seat)) return true;
   const matters = await ctx.db
     .query("projects")
     .withIndex("by_client", (q) => q.eq("clientPartyId", clientPartyId))

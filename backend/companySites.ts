@@ -2,7 +2,7 @@ import { v } from "convex/values";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
-import { currentUser, findRecord, findSeat, matterAccess, requireRecord } from "./access";
+import { currentUser, findRecord, isOfFirm, matterAccess, requireRecord } from "./access";
 import { invalid, notFound } from "./lib/errors";
 import { linksOfMatter } from "./lib/parties";
 import { sitesOfParty, websiteBrief } from "./lib/siteBriefs";
@@ -24,7 +24,7 @@ export const forCompany = query({
     const party = id && (await ctx.db.get(id));
     const user = party && (await currentUser(ctx));
     if (!user) return null;
-    const canDecide = (await findSeat(ctx, user, party.organizationId)) !== null;
+    const canDecide = await isOfFirm(ctx, user, party.organizationId);
     if (!canDecide && !(await readsForClient(ctx, user, party._id))) return null;
     const sites = (await sitesOfParty(ctx, party._id)).map(({ brief, held, ...site }) => {
       const place = site.url.replace(/^https:\/\//, "");

@@ -69,36 +69,6 @@ test("a new person signs in, is invited, joins the firm and leaves it", async ()
   await nora.action(sync, {});
 });
 
-test("whoever is suspended finds no other way back in", async () => {
-  const { backend, people, as, organizationId, matterId } = await openFirm();
-  const [owner, guest] = [as("owner"), as("guest")];
-  const invited = { organizationId, email: "guest@firm.example", role: "member" as const };
-  await guest.mutation(api.joinRequests.ask, { handle: "whitcombe" });
-  await owner.mutation(api.teamInvites.create, invited);
-  await owner.mutation(api.joinRequests.approve, { organizationId, userId: people.guest });
-  expect((await guest.query(api.users.me, {}))?.onboardingCompletedAt).toBeDefined();
-  const [left] = await guest.query(api.teamInvites.listMyPending, {});
-  const members = await owner.query(api.organizationMembers.list, { organizationId });
-  const memberId = members.find(({ userId }) => userId === people.guest)?._id;
-  if (!left || !memberId) throw new Error("The guest did not join.");
-  await owner.mutation(api.organizationMembers.remove, { organizationId, memberId });
-  expect(await guest.query(api.projects.get, { matterId })).toBeNull();
-  expect(await codeOf(guest.mutation(api.teamInvites.acceptOwn, { inviteId: left._id }))).toBe("NOT_FOUND");
-
-  // Nor does the firm pay for what they go on to ask.
-  const admit = () => backend.query(internal.usage.admit, { subject: "subject-guest", matterId });
-  expect(await admit()).toBeNull();
-  await backend.run((ctx) => ctx.db.patch(people.guest, { accountStatus: "disabled" }));
-  expect(await admit()).toMatchObject({ refused: "This account has been disabled." });
-
-  // A new invitation lets them in again.
-  await backend.run((ctx) => ctx.db.patch(people.guest, { accountStatus: "active" }));
-  await owner.mutation(api.teamInvites.create, invited);
-  const [again] = await guest.query(api.teamInvites.listMyPending, {});
-  if (again) await guest.mutation(api.teamInvites.acceptOwn, { inviteId: again._id });
-  expect(await guest.query(api.organizationMembers.myRole, { organizationId })).toBe("member");
-});
-
 test("offices: one of them is always the firm's address", async () => {
   const { as, organizationId } = await openFirm();
   const owner = as("owner");
@@ -151,6 +121,19 @@ test("a signature block that was read fills what is missing, as far as the perso
   expect(await lead.query(api.users.me, {})).toMatchObject({ barAdmissions: [{ state: "FL", number: "12345" }] });
   expect(await lead.query(api.signerDetails.pending, { organizationId })).toBeNull();
   expect(await as("owner").query(api.firmLocations.list, { organizationId })).toEqual([]);
+
+  const shared = { ...block, blockLines: ["/s/ Lea", "eservice@firm.example"], email: "eservice@firm.example" };
+  await as("owner").mutation(api.signerDetails.propose, shared);
+  const ofFirm = await as("owner").query(api.signerDetails.pending, { organizationId });
+  expect(ofFirm?.rows.map((row) => row.field)).toEqual(["phone", "firmEmail"]);
+  if (ofFirm) {
+    await as("owner").mutation(api.signerDetails.resolve, {
+      ...save,
+      proposalId: ofFirm.proposalId,
+      save: ["firmEmail"],
+    });
+  }
+  expect(await lead.query(api.users.signerContext, { organizationId })).toMatchObject({ serviceEmail: shared.email });
 
   // Whoever read a colleague's paper is offered the firm's data in it, never the colleague's own.
   await as("owner").mutation(api.signerDetails.propose, block);
@@ -214,6 +197,12 @@ test("three departures from one clause make a proposal, and its text becomes the
   expect(await lead.query(api.playbookEvolution.positionsForMatter, { matterId })).toMatchObject([
     { label: "Liability cap" },
   ]);
+  expect(await as("owner").query(api.playbookEvolution.listProposals, { organizationId })).toEqual([]);
+
+  // The next departure is one from the new wording, and the first of its kind.
+  vi.advanceTimersByTime(1000);
+  await lead.mutation(api.playbookEvolution.logDeviation, { matterId, ...departure });
+  await backend.finishAllScheduledFunctions(vi.runAllTimers);
   expect(await as("owner").query(api.playbookEvolution.listProposals, { organizationId })).toEqual([]);
 });
 

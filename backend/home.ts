@@ -129,7 +129,7 @@ type Home = Awaited<ReturnType<typeof openHome>>;
 
 /** What the caller works on in the organisation; all of it empty for strangers. */
 async function openHome(ctx: QueryCtx, id: string) {
-  const found = await findOrg(ctx, "member", id);
+  const found = await findOrg(ctx, "visitor", id);
   const user = found && (await currentUser(ctx));
   const matters = found ? await readableMatters(ctx, found._id, ["active", "on_hold"]) : [];
   const names = new Map<string, string>(matters.map((matter) => [matter._id, matter.name]));

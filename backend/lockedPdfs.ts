@@ -1,6 +1,6 @@
 import { v } from "convex/values";
 import { mutation, query } from "./_generated/server";
-import { currentUser, requireUser } from "./access";
+import { currentUser, findRecord, requireUser } from "./access";
 
 export const mine = query({
   args: {},
@@ -11,14 +11,17 @@ export const mine = query({
       .query("documents")
       .withIndex("by_uploader_locked", (q) => q.eq("uploadedBy", user._id).eq("passwordLocked", true))
       .take(1000);
-    return Promise.all(
+    const shown = await Promise.all(
       locked
         .filter((document) => !document.unlockDeclined)
         .map(async ({ _id, filename, matterId, clientPartyId }) => {
+          // Whoever uploaded a file may have left the firm, or the matter, since.
+          if (!(await findRecord(ctx, "write", "documents", _id))) return [];
           const place = matterId ? await ctx.db.get(matterId) : clientPartyId && (await ctx.db.get(clientPartyId));
-          return { _id, filename, where: place ? place.name : undefined };
+          return [{ _id, filename, where: place ? place.name : undefined }];
         }),
     );
+    return shown.flat();
   },
 });
 

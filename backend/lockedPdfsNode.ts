@@ -22,7 +22,14 @@ export const unlock = action({
     if ("reason" in begun) return { ok: false, reason: begun.reason };
     const { storageKey } = begun;
     const targetKey = `${storageKey.slice(0, storageKey.lastIndexOf("/"))}/${crypto.randomUUID()}.pdf`;
-    const refusal = await unlockPdf({ storageKey, targetKey, password });
+    let refusal: Awaited<ReturnType<typeof unlockPdf>>;
+    try {
+      refusal = await unlockPdf({ storageKey, targetKey, password });
+    } catch (error) {
+      // Nobody looked at the password, so it doesn't count.
+      await ctx.runMutation(internal.lockedPdfsNode.forgetTry, { documentId });
+      throw error;
+    }
     if (refusal) return { ok: false, reason: refusal };
     await ctx.runMutation(internal.lockedPdfsNode.replace, { documentId, storageKey, targetKey });
     return { ok: true };
@@ -41,6 +48,14 @@ export const countTry = internalMutation({
     if (count >= MAX_TRIES) return { reason: "too_many_tries" };
     await ctx.db.patch(documentId, { unlockTries: { count: count + 1, at: now } });
     return { storageKey };
+  },
+});
+
+export const forgetTry = internalMutation({
+  args: { documentId: v.id("documents") },
+  handler: async (ctx, { documentId }) => {
+    const tries = (await ctx.db.get(documentId))?.unlockTries;
+    if (tries) await ctx.db.patch(documentId, { unlockTries: { ...tries, count: Math.max(0, tries.count - 1) } });
   },
 });
 

@@ -5,7 +5,7 @@ import {
   currentUser,
   findOrg,
   findRecord,
-  findSeat,
+  isOfFirm,
   matterAccess,
   requireOrg,
   requireRecord,
@@ -39,7 +39,7 @@ export const listForLoop = query({
     const matter = await findRecord(ctx, "read", "projects", matterId);
     const user = matter && (await currentUser(ctx));
     if (!user) return { user: [], organization: [], matter: [], isFirmMember: false };
-    const isFirmMember = (await findSeat(ctx, user, matter.organizationId)) !== null;
+    const isFirmMember = await isOfFirm(ctx, user, matter.organizationId);
     const toNote = ({ _id, content, category, writtenBy, byGuest }: Memory) => ({
       _id,
       content,

@@ -190,6 +190,7 @@ export const addAlias = mutation({
     const party = await findKeptParty(ctx, partyId);
     const name = alias.trim();
     if (party?.organizationId !== matter.organizationId) return invalid("This party belongs to another firm.");
+    await requireRecord(ctx, "member", party._id);
     if (!name || namesOf(party).includes(name.toLowerCase())) return;
     await ctx.db.patch(party._id, { aliases: [...(party.aliases ?? []), name] });
     const metadata = { partyName: party.name, alias: name };

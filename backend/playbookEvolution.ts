@@ -17,6 +17,8 @@ const MONTH_MS = 30.44 * 24 * 3600_000;
 const MIN_POSITION_LENGTH = 10;
 const MAX_PAPERS = 1000;
 const PAGES_AT_ONCE = 50;
+/** A check that has not got on for so long has broken off. */
+const STALLED_MS = 2 * 60_000;
 
 export const positionsForMatter = query({
   args: { matterId: v.string() },
@@ -64,7 +66,9 @@ export const logDeviation = mutation({
 export const derive = internalMutation({
   args: { organizationId: v.id("organizations"), clauseKey: v.string() },
   handler: async (ctx, { organizationId, clauseKey }) => {
-    const since = Date.now() - WINDOW_MONTHS * MONTH_MS;
+    // What departed from an earlier wording says nothing about the one that came out of it.
+    const { adoptedAt = 0 } = (await findPosition(ctx, { organizationId, clauseKey })) ?? {};
+    const since = Math.max(adoptedAt, Date.now() - WINDOW_MONTHS * MONTH_MS);
     const logged = await ctx.db
       .query("clauseDeviations")
       .withIndex("by_org_clause", (q) => q.eq("organizationId", organizationId).eq("clauseKey", clauseKey))
@@ -87,9 +91,9 @@ export const derive = internalMutation({
         .withIndex("by_org_state", (q) => q.eq("organizationId", organizationId))
         .collect();
       const known = proposals.filter((row) => row.clauseKey === clauseKey && row.direction === direction);
-      const open = known.find((row) => row.state === "open");
+      const open = known.find((row) => isUndecided(row));
       // What somebody has decided on comes back only with further departures.
-      const decided = known.some((row) => row.state !== "open" && row.count >= same.length);
+      const decided = known.some((row) => row._creationTime > since && row.count >= same.length);
       if (open) await ctx.db.patch(open._id, pattern);
       else if (!decided) {
         const recommendation = direction === "conceded_beyond_standard" ? ("revise" as const) : ("clarify" as const);
@@ -99,6 +103,8 @@ export const derive = internalMutation({
     }
   },
 });
+
+const isUndecided = ({ state }: Doc<"playbookProposals">) => state === "open" || state === "verifying";
 
 function countBases(rows: Deviation[]): { basis: Deviation["basis"]; count: number }[] {
   const counts = new Map<Deviation["basis"], number>();
@@ -196,14 +202,18 @@ export const resolve = mutation({
       await ctx.db.patch(proposalId, { refusal: { message, text } });
       return {};
     }
-    await ctx.db.patch(proposalId, { state: "verifying", refusal: undefined });
+    await ctx.db.patch(proposalId, { state: "verifying", refusal: undefined, check: { text, at: Date.now() } });
+    await ctx.scheduler.runAfter(STALLED_MS, internal.playbookEvolution.reopenStalled, { proposalId });
     const matterIds = await mattersBehind(ctx, proposal);
     await ctx.scheduler.runAfter(0, internal.playbookEvolution.verify, { proposalId, text, matterIds });
     return {};
   },
 });
 
-const findPosition = (ctx: QueryCtx, { organizationId, clauseKey }: Doc<"playbookProposals">) =>
+const findPosition = (
+  ctx: QueryCtx,
+  { organizationId, clauseKey }: Pick<Doc<"playbookProposals">, "organizationId" | "clauseKey">,
+) =>
   ctx.db
     .query("clausePositions")
     .withIndex("by_org", (q) => q.eq("organizationId", organizationId).eq("clauseKey", clauseKey))
@@ -231,13 +241,16 @@ export const verify = internalMutation({
   handler: async (ctx, { proposalId, text, matterIds, documentIds, fromPage = 0 }): Promise<void> => {
     const proposal = await ctx.db.get(proposalId);
     if (proposal?.state !== "verifying") return;
-    const refuse = (message: string) => ctx.db.patch(proposalId, { state: "open", refusal: { message, text } });
+    const refuse = (message: string) =>
+      ctx.db.patch(proposalId, { state: "open", refusal: { message, text }, check: undefined });
     const next = async (rest: {
       matterIds: Id<"projects">[];
       documentIds?: Id<"documents">[];
       fromPage?: number;
-    }): Promise<void> =>
-      void (await ctx.scheduler.runAfter(0, internal.playbookEvolution.verify, { proposalId, text, ...rest }));
+    }): Promise<void> => {
+      await ctx.db.patch(proposalId, { check: { text, at: Date.now() } });
+      await ctx.scheduler.runAfter(0, internal.playbookEvolution.verify, { proposalId, text, ...rest });
+    };
     const [matterId, ...otherMatters] = matterIds;
     const position = await findPosition(ctx, proposal);
     if (!matterId) return applyPosition(ctx, proposal, position, text);
@@ -277,17 +290,34 @@ export const verify = internalMutation({
   },
 });
 
+/** Gives the proposal back when its check broke off: nobody could decide on it any more. */
+export const reopenStalled = internalMutation({
+  args: { proposalId: v.id("playbookProposals") },
+  handler: async (ctx, { proposalId }): Promise<void> => {
+    const proposal = await ctx.db.get(proposalId);
+    if (proposal?.state !== "verifying" || !proposal.check) return;
+    const { text, at } = proposal.check;
+    if (Date.now() - at < STALLED_MS) {
+      await ctx.scheduler.runAfter(STALLED_MS, internal.playbookEvolution.reopenStalled, { proposalId });
+      return;
+    }
+    const message = "The check of this text broke off. Your text is kept: accept it again.";
+    await ctx.db.patch(proposalId, { state: "open", refusal: { message, text }, check: undefined });
+  },
+});
+
 async function applyPosition(
   ctx: MutationCtx,
   { _id, organizationId, clauseKey }: Doc<"playbookProposals">,
   position: Doc<"clausePositions"> | null,
   standardPosition: string,
 ): Promise<void> {
-  if (position) await ctx.db.patch(position._id, { standardPosition });
+  const adoptedAt = Date.now();
+  if (position) await ctx.db.patch(position._id, { standardPosition, adoptedAt });
   else {
     const label = clauseKey.replaceAll("_", " ").replace(/^./, (letter) => letter.toUpperCase());
     const lists = { acceptableFallbacks: [], neverAccept: [] };
-    await ctx.db.insert("clausePositions", { organizationId, clauseKey, label, standardPosition, ...lists });
+    await ctx.db.insert("clausePositions", { organizationId, clauseKey, label, standardPosition, adoptedAt, ...lists });
   }
-  await ctx.db.patch(_id, { state: "applied" });
+  await ctx.db.patch(_id, { state: "applied", check: undefined });
 }

@@ -1,7 +1,7 @@
 import { v } from "convex/values";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
-import { currentUser, findOrg, findRecord, findSeat, requireOrg, requireRecord, requireUser } from "./access";
+import { currentUser, findOrg, findRecord, isOfFirm, requireOrg, requireRecord, requireUser } from "./access";
 import { invalid } from "./lib/errors";
 import { oneOf } from "./schema/fields";
 
@@ -34,7 +34,7 @@ export const getForMatter = query({
     const user = matter && (await currentUser(ctx));
     if (!user) return { firmPlaybook: null, personalPlaybook: null };
     const { organizationId } = matter;
-    const isMember = (await findSeat(ctx, user, organizationId)) !== null;
+    const isMember = await isOfFirm(ctx, user, organizationId);
     return {
       firmPlaybook: isMember ? await textOf(ctx, { organizationId }) : null,
       personalPlaybook: await textOf(ctx, { userId: user._id }),

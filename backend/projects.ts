@@ -62,7 +62,7 @@ export const myAccess = query({
 export const list = query({
   args: { organizationId: v.string() },
   handler: async (ctx, args) => {
-    const organization = await findOrg(ctx, "member", args.organizationId);
+    const organization = await findOrg(ctx, "visitor", args.organizationId);
     const user = organization && (await currentUser(ctx));
     if (!user) return [];
     const matters = await readableMatters(ctx, organization._id, [...OPEN]);
@@ -95,7 +95,7 @@ export async function mattersAsGuest(ctx: QueryCtx, user: Doc<"users">): Promise
 export const listArchived = query({
   args: { organizationId: v.string() },
   handler: async (ctx, args) => {
-    const organization = await findOrg(ctx, "member", args.organizationId);
+    const organization = await findOrg(ctx, "visitor", args.organizationId);
     const matters = organization ? await readableMatters(ctx, organization._id, [...CLOSED]) : [];
     return matters.map(toShelfRow).sort((a, b) => (b.archivedAt ?? b.updatedAt) - (a.archivedAt ?? a.updatedAt));
   },
@@ -113,7 +113,7 @@ export const listDeleted = query({
 export const businessUnits = query({
   args: { organizationId: v.string() },
   handler: async (ctx, args) => {
-    const organization = await findOrg(ctx, "member", args.organizationId);
+    const organization = await findOrg(ctx, "visitor", args.organizationId);
     if (!organization) return [];
     const matters = await readableMatters(ctx, organization._id, [...OPEN, ...CLOSED]);
     const units = matters.flatMap((matter) => matter.businessUnit ?? []);

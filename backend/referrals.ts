@@ -10,7 +10,7 @@ import {
   query,
 } from "./_generated/server";
 import { currentUser, findSeat, requireUser } from "./access";
-import { cleanEmail } from "./lib/email";
+import { cleanEmail, firmDomain } from "./lib/email";
 import { invalid, refuse } from "./lib/errors";
 import { changes, trimmed } from "./lib/patch";
 import { personName } from "./lib/people";
@@ -23,6 +23,7 @@ type Account = Doc<"referralAccounts">;
 /** The longest a signed address may live. */
 const CARD_ADDRESS_S = 7 * 24 * 3600;
 const MAX_INTRO = 300;
+const MAX_COLLEAGUES = 50;
 
 function findAccount(ctx: QueryCtx, userId: Id<"users">): Promise<Account | null> {
   return ctx.db
@@ -49,9 +50,15 @@ function currentTerms(ctx: QueryCtx): Promise<Doc<"referralTerms"> | null> {
 /** The firm whose credit a referral could go to: the active one, when the person runs it. */
 async function activeFirm(ctx: QueryCtx, user: Doc<"users">) {
   const firm = user.activeOrganizationId && (await ctx.db.get(user.activeOrganizationId));
-  if (!firm || firm.isPersonal) return { firm: null, runsFirm: false };
-  const seat = await findSeat(ctx, user, firm._id);
-  return { firm, runsFirm: seat !== null && seat.role !== "member" };
+  const seat = firm && !firm.isPersonal && (await findSeat(ctx, user, firm._id));
+  return seat ? { firm, runsFirm: seat.role !== "member" } : { firm: null, runsFirm: false };
+}
+
+/** The firm that earns the next referral's fee: the one it was agreed for, as long as the person works and decides there. */
+async function creditedFirm(ctx: QueryCtx, user: Doc<"users">, account: Account | null) {
+  if (account?.payoutMode !== "firm_credit") return undefined;
+  const { firm, runsFirm } = await activeFirm(ctx, user);
+  return runsFirm && firm?._id === account.creditTo ? account.creditTo : undefined;
 }
 
 export const mine = query({
@@ -69,15 +76,18 @@ export const mine = query({
           .order("desc")
           .take(1000)
       : [];
-    const items = referrals.map(({ _id, _creationTime, firmName, contactName, stage, closerName, payTo }) => ({
-      id: _id,
-      firmName,
-      contactName,
-      createdAt: _creationTime,
-      stage,
-      closerName,
-      payTo,
-    }));
+    const items = await Promise.all(
+      referrals.map(async ({ _id, _creationTime, firmName, contactName, stage, closerName, payTo, creditTo }) => ({
+        id: _id,
+        firmName,
+        contactName,
+        createdAt: _creationTime,
+        stage,
+        closerName,
+        payTo,
+        creditedFirm: creditTo && (await ctx.db.get(creditTo))?.name,
+      })),
+    );
     const { title = "", version = "" } = terms ?? {};
     const accepted = terms !== null && account?.acceptedTermsVersion === version;
     const firmName = firm?.name ?? "";
@@ -99,7 +109,7 @@ export const mine = query({
       cardDefaults,
       payout: {
         noFee: settings.referralsNoFee,
-        mode: account?.payoutMode ?? ("cash" as const),
+        mode: user && (await creditedFirm(ctx, user, account)) ? ("firm_credit" as const) : ("cash" as const),
         canChooseFirmCredit: runsFirm,
       },
       vcardUrl: account?.vcardKey
@@ -135,10 +145,10 @@ export const acceptTerms = mutation({
 export const setPayout = mutation({
   args: { mode: oneOf("cash", "firm_credit") },
   handler: async (ctx, { mode }) => {
-    const { runsFirm } = await activeFirm(ctx, await requireUser(ctx));
+    const { firm, runsFirm } = await activeFirm(ctx, await requireUser(ctx));
     if (mode === "firm_credit" && !runsFirm)
       return refuse("FORBIDDEN", "Only a firm's owners and admins can choose firm credit.");
-    await patchAccount(ctx, { payoutMode: mode });
+    await patchAccount(ctx, { payoutMode: mode, creditTo: mode === "firm_credit" ? firm?._id : undefined });
   },
 });
 
@@ -167,7 +177,7 @@ export const refer = mutation({
     if ((introLine?.length ?? 0) > MAX_INTRO) return invalid("The introduction has at most 300 characters.");
     const email = cleanEmail(contactEmail);
     const isKnown = await isKnownFirm(ctx, firmName, email);
-    const payTo = isKnown ? "none" : account.payoutMode === "firm_credit" ? "firm" : "user";
+    const creditTo = isKnown ? undefined : await creditedFirm(ctx, user, account);
     await ctx.db.insert("referrals", {
       userId: user._id,
       firmName,
@@ -177,26 +187,42 @@ export const refer = mutation({
       introRequested,
       ...changes({ ...facts, introLine }),
       stage: isKnown ? "known" : "with_tolvo",
-      payTo,
+      payTo: isKnown ? "none" : creditTo ? "firm" : "user",
+      ...(creditTo && { creditTo }),
     });
     return { status: isKnown ? "known" : "received" };
   },
 });
 
-const OPEN_MAIL = /@(?:gmail|outlook|hotmail|yahoo|icloud|aol|proton(?:mail)?)\./;
-
 /** A customer already, or somebody else's referral. */
 async function isKnownFirm(ctx: QueryCtx, firmName: string, email: string): Promise<boolean> {
   const name = firmName.toLowerCase();
-  const domain = OPEN_MAIL.test(email) ? undefined : email.slice(email.indexOf("@"));
+  const domain = firmDomain(email);
+  const isThere = (address = "") => domain !== undefined && firmDomain(address) === domain;
   for await (const firm of ctx.db.query("organizations")) {
     if (firm.isPersonal) continue;
-    if (firm.name.toLowerCase() === name || (domain && firm.email?.toLowerCase().endsWith(domain))) return true;
+    if (firm.name.toLowerCase() === name || isThere(firm.email)) return true;
   }
+  const colleagues = domain
+    ? await ctx.db
+        .query("users")
+        .withIndex("by_mail_domain", (q) => q.eq("mailDomain", domain))
+        .take(MAX_COLLEAGUES)
+    : [];
+  for (const { _id } of colleagues) if (await worksInFirm(ctx, _id)) return true;
   for await (const other of ctx.db.query("referrals")) {
-    if (other.firmName.toLowerCase() === name || (domain && other.contactEmail.endsWith(domain))) return true;
+    if (other.firmName.toLowerCase() === name || isThere(other.contactEmail)) return true;
   }
   return false;
+}
+
+async function worksInFirm(ctx: QueryCtx, userId: Id<"users">): Promise<boolean> {
+  const seats = await ctx.db
+    .query("organizationMembers")
+    .withIndex("by_user", (q) => q.eq("userId", userId))
+    .collect();
+  const firms = await Promise.all(seats.map((seat) => ctx.db.get(seat.organizationId)));
+  return firms.some((firm) => firm && !firm.isPersonal);
 }
 
 export const emailMyPhoneLink = mutation({

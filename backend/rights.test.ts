@@ -69,13 +69,23 @@ test("what is closed to somebody stays closed, whichever function is called with
       await ctx.db.insert("matterTeam", { matterId, userId, role: "lead_attorney" });
       return { organizations: firmId, users: userId, parties: clientPartyId, projects: matterId } as Ids;
     };
+    const secondClient = await ctx.db.insert("parties", { organizationId, name: "own" });
+    const helped = await openMatter(people.support, organizationId, secondClient);
     return {
+      support: helped,
       outsider: await openMatter(people.outsider, organizationId, partyId),
       stranger: await openMatter(people.stranger, otherFirm, otherClient),
     };
   });
   await addRows(backend, own.outsider, () => ({ text: "own" }));
   await addRows(backend, own.stranger, () => ({ text: "own" }));
+  await addRows(backend, own.support, () => ({ text: "own" }));
+  await backend.run(async (ctx) => {
+    const { organizationMembers, supportGrants, projects } = own.support;
+    await ctx.db.delete(organizationMembers as Id<"organizationMembers">);
+    const grant = { status: "active" as const, expiresAt: undefined, matterIds: [projects as Id<"projects">] };
+    await ctx.db.patch(supportGrants as Id<"supportGrants">, grant);
+  });
 
   /** Calls it and takes back what it wrote. */
   const attempt = async (
@@ -120,6 +130,7 @@ test("what is closed to somebody stays closed, whichever function is called with
     ["who left the firm", as("paralegal"), everything, /sealed|internal/, undefined],
     ["a guest who may only look", as("guest"), everything, undefined, undefined],
     ["the owner of another firm", as("stranger"), everything, /sealed|internal/, own.stranger],
+    ["support staff let into another matter", as("support"), everything, /sealed|internal/, own.support],
     ["who leads another matter of the firm", as("outsider"), ofMatter, /sealed/, own.outsider],
   ] as [string, Caller, Set<string>, RegExp | undefined, Ids | undefined][]) {
     const faults: string[] = [];

@@ -3,6 +3,7 @@ import { barLabelForState } from "../shared/legal/bar-labels";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
 import { currentUser, findOrg, forbid, requireOrg, requireUser } from "./access";
+import { isSharedEmail } from "./lib/email";
 import { notFound } from "./lib/errors";
 import { addressText, findPrimaryOffice } from "./lib/offices";
 import { changes, trimmed } from "./lib/patch";
@@ -51,7 +52,9 @@ async function differences(ctx: QueryCtx, proposal: Proposal, user: Doc<"users">
   const isAdmin = firm && (await findOrg(ctx, "orgAdmin", firm._id));
   const office = firm ? await findPrimaryOffice(ctx, firm._id) : undefined;
   const { nameAsSigned, email, barState, barNumber, phone, fax } = proposal;
-  const isFirmEmail = email !== undefined && email.toLowerCase() === firm?.email?.toLowerCase();
+  const isOnFile = email !== undefined && email.toLowerCase() === firm?.email?.toLowerCase();
+  // Only admins can put the firm's shared address on file for everybody; others may want it on their own papers.
+  const isFirmEmail = isOnFile || (isAdmin !== null && isSharedEmail(email ?? ""));
   const bar = user.barAdmissions?.find((admission) => admission.state === barState);
   const personal: [Field, string | undefined, string | undefined][] = [
     ["nameAsSigned", nameAsSigned, user.displayName],
@@ -63,6 +66,7 @@ async function differences(ctx: QueryCtx, proposal: Proposal, user: Doc<"users">
     ["address", address, office && addressText(office)],
     ["phone", phone, office?.phone],
     ["fax", fax, firm?.fax],
+    ["firmEmail", isFirmEmail ? email : undefined, firm?.email],
   ];
   const toRows = (entries: typeof personal, scope: Row["scope"]) =>
     entries.flatMap(([field, value, onFile]): Row[] => {

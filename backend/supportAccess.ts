@@ -89,7 +89,7 @@ export const propose = mutation({
       initiatedBy: "staff",
       reason: reason.trim(),
       status: "pending",
-      ...(days !== undefined && { expiresAt: Date.now() + days * 24 * 3600_000 }),
+      ...(days !== undefined && { days }),
     });
   },
 });
@@ -99,8 +99,9 @@ export const approveByFirm = mutation({
   handler: async (ctx, { grantId }) => {
     const grant = await requireRecord(ctx, "orgAdmin", grantId);
     if (grant.status !== "pending" || grant.initiatedBy !== "staff") return;
-    await ctx.db.patch(grantId, { status: "active" });
-    if (grant.expiresAt) await ctx.scheduler.runAt(grant.expiresAt, internal.supportAccess.expire, { grantId });
+    const expiresAt = grant.days === undefined ? grant.expiresAt : Date.now() + grant.days * 24 * 3600_000;
+    await ctx.db.patch(grantId, { status: "active", expiresAt });
+    if (expiresAt) await ctx.scheduler.runAt(expiresAt, internal.supportAccess.expire, { grantId });
     await auditGrant(ctx, "support.access_approved", grant);
   },
 });

@@ -91,9 +91,11 @@ test("every call is billed once, to its person, matter and kind of work, and an 
     { name: "Harlow v. Ostrava", monthCents: 550 },
     { name: "Outside matters", monthCents: 15 },
   ]);
-  for (const who of ["lead", "stranger"] as const) {
+  for (const who of ["lead", "stranger", "support"] as const) {
     expect(await codeOf(as(who).action(api.usageBilling.firmUsageReport, span))).toBe("FORBIDDEN");
   }
+  const grant = { organizationId, staffUserId: people.support, initiatedBy: "staff" as const, reason: "a bill" };
+  await backend.run((ctx) => ctx.db.insert("supportGrants", { ...grant, status: "active" }));
   expect((await as("support").action(api.usageBilling.firmUsageReport, span)).turns).toBe(2);
 });
 

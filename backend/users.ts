@@ -2,6 +2,7 @@ import { v } from "convex/values";
 import { internalMutation, mutation, query } from "./_generated/server";
 import { currentUser, findOrg, requireOrg, requireUser } from "./access";
 import { findUser } from "./lib/caller";
+import { firmDomain } from "./lib/email";
 import { deleteFiles } from "./lib/erase";
 import { invalid, refuse } from "./lib/errors";
 import { addressText, findPrimaryOffice } from "./lib/offices";
@@ -61,6 +62,7 @@ export const sync = internalMutation({
         ...profile,
         email,
         isEmailVerified,
+        mailDomain: firmDomain(email),
         role: "user",
         accountStatus: "active",
       }));
@@ -90,6 +92,7 @@ export const sync = internalMutation({
     const firm = seats.find((seat) => seat.status === "active" && seat.organizationId !== personal?._id);
     const changed = {
       ...(user.email !== email && { email }),
+      ...(user.mailDomain !== firmDomain(email) && { mailDomain: firmDomain(email) }),
       ...((user.isEmailVerified ?? false) !== isEmailVerified && { isEmailVerified }),
       // What the person wrote into the profile stays; the provider only fills what is empty.
       ...(!user.firstName && profile.firstName && { firstName: profile.firstName }),
@@ -131,7 +134,7 @@ export const updateProfile = mutation({
 export const setActiveOrganization = mutation({
   args: { organizationId: v.id("organizations") },
   handler: async (ctx, { organizationId }) => {
-    await requireOrg(ctx, "member", organizationId);
+    await requireOrg(ctx, "visitor", organizationId);
     const user = await requireUser(ctx);
     await ctx.db.patch(user._id, { activeOrganizationId: organizationId });
   },

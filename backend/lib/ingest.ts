@@ -102,15 +102,19 @@ export async function buildPaper(request: { spec: string; title: string; targetK
 export const copyKey = (storageKey: string, extension: "pdf" | "jpg") =>
   `${storageKey.slice(0, storageKey.lastIndexOf("/"))}/${crypto.randomUUID()}.${extension}`;
 
-/** Stores a readable copy of a locked PDF under the new key, or says why not. */
+const UNLOCK_REFUSALS = ["wrong_password", "not_locked", "unsupported"] as const;
+
+/** Stores a readable copy of a locked PDF under the new key, or says why not. A fault says nothing about the file. */
 export async function unlockPdf(request: {
   storageKey: string;
   targetKey: string;
   password: string;
-}): Promise<"wrong_password" | "not_locked" | "unsupported" | undefined> {
+}): Promise<(typeof UNLOCK_REFUSALS)[number] | undefined> {
   const { response, code } = await ask("unlock", request);
   if (response.ok) return undefined;
-  return code === "wrong_password" || code === "not_locked" ? code : "unsupported";
+  const refusal = UNLOCK_REFUSALS.find((each) => each === code);
+  if (!refusal) throw new Error(`The service that unlocks files answered ${response.status}.`);
+  return refusal;
 }
 
 const METHODS: Partial<Record<FileType, Method>> = {

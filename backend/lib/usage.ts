@@ -71,12 +71,10 @@ const isCounted = async (ctx: QueryCtx, replyId: string) =>
 
 const startOfDay = (time: number) => Math.floor(time / DAY_MS) * DAY_MS;
 
-/** What the firm spends is open to its admins, and to the product's staff, who answer questions about bills. */
+/** What the firm spends is open to its admins, and to support staff whom it has let in, who explain its bills. */
 export async function findBilledOrg(ctx: QueryCtx, organizationId: string): Promise<Doc<"organizations"> | null> {
   const user = await currentUser(ctx);
-  const id = ctx.db.normalizeId("organizations", organizationId);
-  if (user && isStaff(user) && id) return ctx.db.get(id);
-  return findOrg(ctx, "orgAdmin", organizationId);
+  return findOrg(ctx, user && isStaff(user) ? "member" : "orgAdmin", organizationId);
 }
 
 /** The firm's work from one moment to another, both included: whole days as their sums, the rest piece by piece. */

@@ -205,6 +205,8 @@ export const knowledge = {
     clauseKey: v.string(),
     label: v.string(),
     standardPosition: v.string(),
+    /** Since then the firm's reviews are held against this wording. */
+    adoptedAt: maybeNumber,
     acceptableFallbacks: texts,
     neverAccept: texts,
   }).index("by_org", ["organizationId", "clauseKey"]),
@@ -232,6 +234,8 @@ export const knowledge = {
     deviationIds: v.array(v.id("clauseDeviations")),
     state: oneOf("open", "verifying", "applied", "rejected", "deferred"),
     refusal: v.optional(v.object({ message: v.string(), text: v.string() })),
+    /** The text that is being checked, and when the check last got on. */
+    check: v.optional(v.object({ text: v.string(), at: v.number() })),
     views: v.number(),
   }).index("by_org_state", ["organizationId", "state"]),
 };

@@ -73,6 +73,8 @@ export const people = {
     email: v.string(),
     /** As the latest token says it. What is meant for an address is open only to those who have proven it theirs. */
     isEmailVerified: maybeFlag,
+    /** What stands behind the "@", unless anybody can have an address there. */
+    mailDomain: maybeText,
     name: maybeText,
     ...ownProfile,
     serviceEmail: maybeText,
@@ -90,7 +92,8 @@ export const people = {
     voiceBlockedMessage: maybeText,
   })
     .index("by_subject", ["subject"])
-    .index("by_email", ["email"]),
+    .index("by_email", ["email"])
+    .index("by_mail_domain", ["mailDomain"]),
 
   /** Apart from `users`: these change at every beat, and a person's own record is watched by every screen. */
   userStates: defineTable({
@@ -173,6 +176,8 @@ export const people = {
     initiatedBy: oneOf("staff", "firm"),
     reason: v.string(),
     status: oneOf("pending", "active", "declined", "ended"),
+    /** For how long the firm opens itself; they count from its consent. */
+    days: maybeNumber,
     expiresAt: maybeNumber,
     /** Absent or empty: the whole firm. */
     matterIds: v.optional(v.array(v.id("projects"))),
@@ -255,6 +260,8 @@ export const people = {
     interested: v.boolean(),
     acceptedTermsVersion: maybeText,
     payoutMode: oneOf("cash", "firm_credit"),
+    /** The firm for which credit was agreed. */
+    creditTo: v.optional(organizationId),
     card: v.optional(contactCard),
     vcardKey: maybeText,
     linkMailedAt: maybeNumber,
@@ -276,6 +283,8 @@ export const people = {
     stage: oneOf("with_tolvo", "known", "lead", "demo", "sent", "trial", "paying", "closed"),
     closerName: maybeText,
     payTo: oneOf("none", "firm", "user"),
+    /** The firm that gets the credit. */
+    creditTo: v.optional(organizationId),
   }).index("by_user", ["userId"]),
 
   referralTerms: defineTable({

@@ -27,8 +27,8 @@ export const totalsOf = (items: readonly { stage: string }[]) => ({
 export const helperOf = ({ stage, closerName }: ReferralItem): string =>
   stage === "known" ? "Already working with Tolvo" : closerName || "Being assigned";
 
-export function earnerOf({ stage, payTo }: ReferralItem, firmName: string): string {
+export function earnerOf({ stage, payTo, creditedFirm }: ReferralItem, firmName: string): string {
   if (stage === "known") return "—";
   if (payTo === "none") return "No fee";
-  return payTo === "firm" ? `${firmName} credit` : "You";
+  return payTo === "firm" ? `${creditedFirm ?? firmName} credit` : "You";
 }

@@ -1,0 +1,154 @@
+// @vitest-environment edge-runtime
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { api, internal } from "./_generated/api";
+import { codeOf, openFirm } from "./firm.fixture";
+
+const origin = "http://localhost:9000";
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: Date.UTC(2027, 2, 8, 9) });
+  const storageKeys = { accessKeyId: "LOCAL", secretAccessKey: "secret", region: "local" };
+  const services = { backend: origin, gateway: origin, web: origin, storage: origin, storageKeys, gatewayKey: "key" };
+  vi.stubGlobal("tolvoServices", services);
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+test("whoever is suspended finds no other way back in", async () => {
+  const { backend, people, as, organizationId, matterId } = await openFirm();
+  const [owner, guest] = [as("owner"), as("guest")];
+  const invited = { organizationId, email: "guest@firm.example", role: "member" as const };
+  await guest.mutation(api.joinRequests.ask, { handle: "whitcombe" });
+  await owner.mutation(api.teamInvites.create, invited);
+  await owner.mutation(api.joinRequests.approve, { organizationId, userId: people.guest });
+  expect((await guest.query(api.users.me, {}))?.onboardingCompletedAt).toBeDefined();
+  const [left] = await guest.query(api.teamInvites.listMyPending, {});
+  const members = await owner.query(api.organizationMembers.list, { organizationId });
+  const memberId = members.find(({ userId }) => userId === people.guest)?._id;
+  if (!left || !memberId) throw new Error("The guest did not join.");
+  await owner.mutation(api.organizationMembers.remove, { organizationId, memberId });
+  expect(await guest.query(api.projects.get, { matterId })).toBeNull();
+  expect(await codeOf(guest.mutation(api.teamInvites.acceptOwn, { inviteId: left._id }))).toBe("NOT_FOUND");
+
+  // Nor does the firm pay for what they go on to ask.
+  const admit = () => backend.query(internal.usage.admit, { subject: "subject-guest", matterId });
+  expect(await admit()).toBeNull();
+  await backend.run((ctx) => ctx.db.patch(people.guest, { accountStatus: "disabled" }));
+  expect(await admit()).toMatchObject({ refused: "This account has been disabled." });
+
+  // A new invitation lets them in again.
+  await backend.run((ctx) => ctx.db.patch(people.guest, { accountStatus: "active" }));
+  await owner.mutation(api.teamInvites.create, invited);
+  const [again] = await guest.query(api.teamInvites.listMyPending, {});
+  if (again) await guest.mutation(api.teamInvites.acceptOwn, { inviteId: again._id });
+  expect(await guest.query(api.organizationMembers.myRole, { organizationId })).toBe("member");
+});
+
+test("a check that breaks off gives its proposal back, with the text", async () => {
+  const { backend, as, organizationId } = await openFirm();
+  const proposalId = await backend.run((ctx) =>
+    ctx.db.insert("playbookProposals", {
+      organizationId,
+      clauseKey: "liability_cap",
+      recommendation: "revise",
+      direction: "conceded_beyond_standard",
+      count: 3,
+      windowMonths: 12,
+      matterCount: 3,
+      basisCounts: [],
+      deviationIds: [],
+      state: "verifying",
+      check: { text: "Cap liability at twice the fees.", at: Date.now() },
+      views: 0,
+    }),
+  );
+  await backend.mutation(internal.playbookEvolution.reopenStalled, { proposalId });
+  await backend.finishAllScheduledFunctions(vi.runAllTimers);
+  expect(await as("owner").query(api.playbookEvolution.listProposals, { organizationId })).toMatchObject([
+    { verifying: false, refusal: { text: "Cap liability at twice the fees." } },
+  ]);
+});
+
+test("the days of support access begin with the firm's consent, and reach the matters it names", async () => {
+  const { as, backend, organizationId, matterId } = await openFirm();
+  const DAY = 24 * 3600_000;
+  const support = as("support");
+  await support.mutation(api.supportAccess.propose, { handle: "whitcombe", reason: "A scan stays unread.", days: 2 });
+  vi.setSystemTime(Date.now() + 5 * DAY);
+  const [grant] = await as("owner").query(api.supportAccess.listForFirm, { organizationId });
+  if (grant?.kind !== "grant") throw new Error("The proposal is missing.");
+  await as("owner").mutation(api.supportAccess.approveByFirm, { grantId: grant._id });
+  expect(await support.query(api.projects.get, { matterId })).not.toBeNull();
+  await backend.run((ctx) => ctx.db.patch(grant._id, { matterIds: [matterId] }));
+  expect(await support.query(api.projects.list, { organizationId })).toMatchObject([{ _id: matterId }]);
+  expect(await support.query(api.clients.list, { organizationId })).toEqual([]);
+  vi.setSystemTime(Date.now() + 2 * DAY);
+  expect(await support.query(api.projects.get, { matterId })).toBeNull();
+});
+
+test("credit for a referral goes to the firm it was agreed for, while the person runs it", async () => {
+  const { backend, as, people, organizationId } = await openFirm();
+  const owner = as("owner");
+  await backend.run(async (ctx) => {
+    await ctx.db.insert("referralTerms", { title: "Terms", version: "1", text: "…", current: true });
+    await ctx.db.patch(people.lead, { mailDomain: "firm.example" });
+  });
+  await owner.mutation(api.users.setActiveOrganization, { organizationId });
+  await owner.mutation(api.referrals.acceptTerms, {});
+  await owner.mutation(api.referrals.setPayout, { mode: "firm_credit" });
+  const refer = (firmName: string, contactEmail: string) =>
+    owner.mutation(api.referrals.refer, {
+      firmName,
+      contactEmail,
+      contactName: "Ana",
+      consent: true,
+      introRequested: false,
+    });
+  expect(await refer("Cole PLLC", "ana@cole.example")).toEqual({ status: "received" });
+  // A customer is known by the addresses of its people.
+  expect(await refer("Somebody new", "ana@firm.example")).toEqual({ status: "known" });
+  await backend.run(async (ctx) => {
+    const seats = await ctx.db.query("organizationMembers").collect();
+    const own = seats.find(({ userId }) => userId === people.owner);
+    if (own) await ctx.db.patch(own._id, { role: "member" });
+  });
+  await refer("Dale PLLC", "ana@dale.example");
+  const { items, payout } = await owner.query(api.referrals.mine, {});
+  expect(items.map(({ payTo, creditedFirm }) => [payTo, creditedFirm])).toEqual([
+    ["user", undefined],
+    ["none", undefined],
+    ["firm", "Whitcombe & Okafor"],
+  ]);
+  expect(payout.mode).toBe("cash");
+});
+
+test("whoever has left sees no names of locked files, and a fault of the service costs no try", async () => {
+  const { backend, as, people, matterId, organizationId } = await openFirm();
+  const documentId = await backend.run((ctx) =>
+    ctx.db.insert("documents", {
+      organizationId,
+      matterId,
+      filename: "Sealed.pdf",
+      fileType: "pdf",
+      sizeBytes: 1,
+      storageKey: "m/sealed.pdf",
+      status: "error",
+      source: "upload",
+      uploadedBy: people.paralegal,
+      passwordLocked: true,
+      updatedAt: 1,
+    }),
+  );
+  expect(await as("paralegal").query(api.lockedPdfs.mine, {})).toMatchObject([{ filename: "Sealed.pdf" }]);
+  vi.stubGlobal("fetch", async () => new Response("{}", { status: 503 }));
+  const unlock = as("paralegal").action(api.lockedPdfsNode.unlock, { documentId, password: "x" });
+  await expect(unlock).rejects.toThrow("503");
+  expect((await backend.run((ctx) => ctx.db.get(documentId)))?.unlockTries?.count).toBe(0);
+
+  const members = await as("owner").query(api.organizationMembers.list, { organizationId });
+  const memberId = members.find(({ userId }) => userId === people.paralegal)?._id;
+  if (memberId) await as("owner").mutation(api.organizationMembers.remove, { organizationId, memberId });
+  expect(await as("paralegal").query(api.lockedPdfs.mine, {})).toEqual([]);
+});
