@@ -5,7 +5,7 @@ import {
   primeMicrophonePermission,
   readVoiceDeviceId,
   writeVoiceDeviceId,
-} from "../../voice/microphone-choice";
+} from "../../voice/audio/microphone-choice";
 import { useMicrophoneTest } from "./use-microphone-test";
 
 type Inputs = Awaited<ReturnType<typeof listAudioInputs>>;

@@ -43,7 +43,9 @@ export function closeError({ code, reason }: { code: number; reason: string }): 
 export function micError(failure: unknown): VoiceSessionError {
   if (isSessionError(failure)) return failure;
   const isRefused = ["NotAllowedError", "SecurityError"].includes(nameOf(failure) ?? "");
-  return new VoiceSessionError(isRefused ? "mic-permission" : "mic-device", messageOf(failure), { cause: failure });
+  // A chosen microphone that is not there any more is refused without a word.
+  const message = messageOf(failure) || "The microphone could not be opened.";
+  return new VoiceSessionError(isRefused ? "mic-permission" : "mic-device", message, { cause: failure });
 }
 
 export function asSessionError(failure: unknown): VoiceSessionError {

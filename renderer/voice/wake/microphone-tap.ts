@@ -13,6 +13,7 @@ const SILENCE_DB = -120; // silence has no level, and a room's floor has to stay
 let isFeeding = false;
 let batch: Uint8Array[] = [];
 let recent: Uint8Array[] = [];
+let recentBytes = 0;
 let forward: ((frame: Uint8Array) => void) | undefined;
 let floor = QUIET_ROOM_DB;
 const frameListeners = new Set<(frame: Uint8Array) => void>();
@@ -23,7 +24,7 @@ export function setWakeListening(on: boolean): void {
   if (on === isFeeding) return;
   isFeeding = on;
   batch = [];
-  recent = [];
+  takeRecent(0);
   if (on) api.voice.wake.start();
   else api.voice.wake.stop();
 }
@@ -37,7 +38,11 @@ export function tapMic(heard: Uint8Array): void {
   if (!isFeeding) return;
   const frame = heard.slice();
   recent.push(frame);
-  while (recent.length > 1 && bytesOf(recent.slice(1)) >= REPLAY_BYTES) recent.shift();
+  recentBytes += frame.byteLength;
+  for (let [oldest] = recent; oldest && recentBytes - oldest.byteLength >= REPLAY_BYTES; [oldest] = recent) {
+    recentBytes -= oldest.byteLength;
+    recent.shift();
+  }
   for (const listener of Array.from(frameListeners)) listener(frame);
 
   batch.push(frame);
@@ -61,6 +66,7 @@ export function replayRecent(ms: number): void {
 export function takeRecent(ms: number): Uint8Array[] {
   const heard = recent;
   recent = [];
+  recentBytes = 0;
   let at = heard.length;
   let bytes = 0;
   while (at > 0 && bytes < ms * BYTES_PER_MS) bytes += heard[--at]?.byteLength ?? 0;

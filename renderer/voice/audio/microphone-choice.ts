@@ -1,5 +1,5 @@
 /** Which microphone Tolvo listens to on this computer. */
-import { errName, readStored, reportCaught, writeStored } from "../kit";
+import { errName, readStored, reportCaught, writeStored } from "../../kit";
 
 const KEY = "tolvo.voice.inputDeviceId";
 
