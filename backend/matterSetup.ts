@@ -4,7 +4,7 @@ import { mutation, type QueryCtx, query } from "./_generated/server";
 import { findRecord, requireRecord, requireUser } from "./access";
 import { audit } from "./lib/audit";
 import { refuse } from "./lib/errors";
-import { SHELF_MS, setClientOfRecord, teamOf } from "./lib/matters";
+import { changeClient, SHELF_MS, teamOf } from "./lib/matters";
 import { nameForCheck, standings } from "./lib/names";
 import { linksOfMatter, requireLivingParty } from "./lib/parties";
 import { activeMembers } from "./lib/people";
@@ -70,7 +70,7 @@ export const confirm = mutation({
       parties: (await linksOfMatter(ctx, matterId)).map(({ _id, _creationTime, matterId: _, ...link }) => link),
     };
     const clientChanged = client._id !== matter.clientPartyId;
-    if (clientChanged) await setClientOfRecord(ctx, matter, client._id);
+    if (clientChanged) await changeClient(ctx, matter, client);
     if (leadUserId) {
       await assignToMatter(ctx, matter, { userId: leadUserId, role: "lead_attorney", via: "setup_confirm" });
     }

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { api } from "./_generated/api";
+import type { Id } from "./_generated/dataModel";
 import { codeOf, openFirm } from "./firm.fixture";
 
 test("whoever is named on the other side of a new matter is found by the next check", async () => {
@@ -57,6 +58,25 @@ test("a client without a matter is found, so that nobody becomes a client twice"
   expect(again).toMatchObject({ conflicts: [{ matchedPartyName: "Amara Nwosu", matchedRole: "client" }] });
 });
 
+test("a client is found as one beside what else they are, and after their matters are gone", async () => {
+  const { backend, as, organizationId, partyId, matterId } = await openFirm();
+  const owner = as("owner");
+  const rolesOf = async (name: string) =>
+    (await owner.query(api.conflicts.review, { organizationId, names: [name] })).parties.map(({ roles }) => roles);
+  const prospect = { organizationId, name: "Amara Nwosu", entityType: "individual", clientStatus: "prospect" } as const;
+  const made = await owner.mutation(api.clients.createWithOptionalMatter, prospect);
+  if (!("partyId" in made)) throw new Error("Nobody has this name yet.");
+  await owner.mutation(api.matterParties.add, { matterId, partyId: made.partyId, role: "witness" });
+  expect(await rolesOf("Amara Nwosu")).toEqual([["witness", "client"]]);
+
+  // The client of this matter was never marked as one.
+  await owner.mutation(api.projects.softDelete, { matterId });
+  expect(await rolesOf("Harlow Freight")).toEqual([["client"]]);
+  await backend.run((ctx) => ctx.db.patch(partyId, { clientOfFirm: undefined, clientStatus: undefined }));
+  await owner.mutation(api.projects.purgeNow, { matterId });
+  expect(await rolesOf("Harlow Freight")).toEqual([["client"]]);
+});
+
 test("'the same client' doesn't settle that the firm is against them elsewhere", async () => {
   const { as, organizationId, partyId } = await openFirm();
   const lead = as("lead");
@@ -78,6 +98,31 @@ test("'the same client' doesn't settle that the firm is against them elsewhere",
   expect(await lead.mutation(api.clients.createWithOptionalMatter, again)).toHaveProperty("conflicts");
   const settled = { ...again, conflictResolution: "Waived by both in writing." };
   expect(await lead.mutation(api.clients.createWithOptionalMatter, settled)).toEqual({ partyId });
+});
+
+test("another client of a matter is checked as the first one was, under all their names", async () => {
+  const { as, organizationId, partyId, matterId } = await openFirm();
+  const lead = as("lead");
+  const open = (clientPartyId: Id<"parties">, more = {}) =>
+    lead.mutation(api.projects.create, {
+      organizationId,
+      clientPartyId,
+      name: "New",
+      conflictsAsResult: true,
+      ...more,
+    });
+  await open(partyId, { opposingPartyNames: ["Lamont Bakery"] });
+  const hartwell = await lead.mutation(api.parties.create, { organizationId, name: "Hartwell Holdings LLC" });
+  await lead.mutation(api.parties.update, { partyId: hartwell, aliases: ["Lamont Bakery"] });
+
+  expect(await open(hartwell)).toMatchObject({ conflicts: [{ matchedRole: "opposing_party" }] });
+  const move = { matterId, clientPartyId: hartwell };
+  expect(await codeOf(lead.mutation(api.projects.reassignClient, move))).toBe("CONFLICT_REVIEW_REQUIRED");
+  expect(await codeOf(lead.mutation(api.matterSetup.confirm, move))).toBe("CONFLICT_REVIEW_REQUIRED");
+  await lead.mutation(api.projects.reassignClient, { ...move, conflictResolution: "The bakery changed hands." });
+  const [latest] = await as("owner").query(api.conflicts.listForOrg, { organizationId });
+  expect(latest).toMatchObject({ matterId, status: "waived", resolution: "The bakery changed hands." });
+  expect((await lead.query(api.projects.get, { matterId }))?.clientPartyId).toBe(hartwell);
 });
 
 test("a conflict check never names a matter to somebody who can't open it", async () => {

@@ -20,16 +20,16 @@ import { invalid, refuse } from "./lib/errors";
 import { favoritesOf, toggleFavorite as toggleStar } from "./lib/favorites";
 import { isDay, renewLimitation } from "./lib/limitation";
 import {
+  changeClient,
   deleteMatter,
   openMatter,
   recordConflictCheck,
   restoreMatter,
-  setClientOfRecord,
   toMatterListRow,
   toMatterRecord,
   toShelfRow,
 } from "./lib/matters";
-import { type ConflictHit, conflictHits, type PartyRole } from "./lib/names";
+import { type ConflictHit, clientConflicts } from "./lib/names";
 import { requireLivingParty, takeOpposingParty } from "./lib/parties";
 import { changes, trimmed } from "./lib/patch";
 import { courtSystem, matterType, maybeFlag, maybeText, oneOf, texts } from "./schema/fields";
@@ -155,9 +155,8 @@ export const create = mutation({
     const resolution = conflictResolution?.trim().slice(0, MAX_RESOLUTION_LENGTH);
 
     const opposing = [...new Set(opposingPartyNames.map((typed) => typed.trim()).filter(Boolean))];
-    const names = [client.name, ...opposing];
     const checks = organization.edition === "firm";
-    const hits = checks ? await newMatterConflicts(ctx, client, names) : [];
+    const { names, hits } = checks ? await clientConflicts(ctx, client, opposing) : { names: [], hits: [] };
     if (hits.length > 0 && !resolution) {
       if (conflictsAsResult) return { conflicts: hits };
       return refuse("CONFLICT_REVIEW_REQUIRED", "Please review possible conflicts before this matter is opened.", {
@@ -184,16 +183,6 @@ export const create = mutation({
     return { matterId: id };
   },
 });
-
-/** That the client stands elsewhere as the firm's client, or beside it, is no conflict. */
-async function newMatterConflicts(ctx: QueryCtx, client: Doc<"parties">, names: string[]): Promise<ConflictHit[]> {
-  const harmless: PartyRole[] = ["client", "co_counsel", "witness", "expert", "other"];
-  const hits = await conflictHits(ctx, client.organizationId, names);
-  return hits.filter(
-    (hit) =>
-      hit.matchedPartyId !== client._id || hit.matchedQueryName !== client.name || !harmless.includes(hit.matchedRole),
-  );
-}
 
 function cleanJurisdiction(text: string | undefined): string | undefined {
   const clean = text?.trim();
@@ -241,11 +230,12 @@ export const update = mutation({
 });
 
 export const reassignClient = mutation({
-  args: { matterId: v.id("projects"), clientPartyId: v.id("parties") },
-  handler: async (ctx, { matterId, clientPartyId }) => {
+  args: { matterId: v.id("projects"), clientPartyId: v.id("parties"), conflictResolution: maybeText },
+  handler: async (ctx, { matterId, clientPartyId, conflictResolution }) => {
     const matter = await requireRecord(ctx, "matterAdmin", matterId);
     const client = await requireLivingParty(ctx, clientPartyId, matter.organizationId);
-    if (client._id !== matter.clientPartyId) await setClientOfRecord(ctx, matter, client._id);
+    const resolution = conflictResolution?.trim().slice(0, MAX_RESOLUTION_LENGTH);
+    if (client._id !== matter.clientPartyId) await changeClient(ctx, matter, client, resolution);
   },
 });
 

@@ -74,6 +74,7 @@ import type * as lib_audit from "../lib/audit.js";
 import type * as lib_caller from "../lib/caller.js";
 import type * as lib_chatSummary from "../lib/chatSummary.js";
 import type * as lib_citeReview from "../lib/citeReview.js";
+import type * as lib_clientMark from "../lib/clientMark.js";
 import type * as lib_clientReading from "../lib/clientReading.js";
 import type * as lib_clientReadingModel from "../lib/clientReadingModel.js";
 import type * as lib_conflictNames from "../lib/conflictNames.js";
@@ -263,6 +264,7 @@ declare const fullApi: ApiFromModules<{
   "lib/caller": typeof lib_caller;
   "lib/chatSummary": typeof lib_chatSummary;
   "lib/citeReview": typeof lib_citeReview;
+  "lib/clientMark": typeof lib_clientMark;
   "lib/clientReading": typeof lib_clientReading;
   "lib/clientReadingModel": typeof lib_clientReadingModel;
   "lib/conflictNames": typeof lib_conflictNames;

@@ -3,12 +3,13 @@ import type { Id } from "../_generated/dataModel";
 import { type MutationCtx, mutation } from "../_generated/server";
 import { requireUser } from "../access";
 import { audit } from "../lib/audit";
+import { markAsClient } from "../lib/clientMark";
 import { cleanEmail } from "../lib/email";
 import { invalid } from "../lib/errors";
 import { isDay, renewLimitation } from "../lib/limitation";
 import { recordConflictCheck } from "../lib/matters";
-import { conflictHits, foldHits } from "../lib/names";
-import { markAsClient, requireLivingParty, takeOpposingParty } from "../lib/parties";
+import { allNamesOf, conflictHits, foldHits } from "../lib/names";
+import { requireLivingParty, takeOpposingParty } from "../lib/parties";
 import { changes, trimmed } from "../lib/patch";
 import { assignToMatter } from "../matterTeam";
 import { courtSystem, matterType, maybeText, oneOf, partyRole } from "../schema/fields";
@@ -58,7 +59,10 @@ export const confirm = mutation({
     if (incidentDate && !isDay(incidentDate)) return invalid("The incident date is not a date.");
 
     const named = others.filter((party) => party.name.trim() !== "");
-    const names = [client.name.trim(), ...named.map((party) => party.name.trim())];
+    const known = client.existingPartyId && (await requireLivingParty(ctx, client.existingPartyId, organizationId));
+    const names = [
+      ...new Set([client.name.trim(), ...(known ? allNamesOf(known) : []), ...named.map((party) => party.name.trim())]),
+    ];
     const hits = await conflictHits(ctx, organizationId, names);
     const seen = new Set<string>(conflictAcknowledged);
     const unseen = foldHits(hits).filter(({ matchedPartyId, roles }) => {

@@ -2,6 +2,7 @@ import { internal } from "../_generated/api";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
 import { audit } from "./audit";
+import { markClientsOf } from "./clientMark";
 
 /** Rows of a document, by the index that finds them. */
 const OF_DOCUMENT = [
@@ -52,6 +53,7 @@ const STEP = 100;
 
 /** Removes the matter at once, and everything that hangs on it in steps that follow. */
 export async function eraseMatter(ctx: MutationCtx, matter: Doc<"projects">): Promise<void> {
+  await markClientsOf(ctx, matter);
   await ctx.db.delete(matter._id);
   await audit(ctx, {
     action: "matter.purge",

@@ -1,8 +1,10 @@
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
-import { currentUser, findSeat, matterAccess } from "../access";
+import { currentUser, findSeat, matterAccess, requireUser } from "../access";
 import { audit } from "./audit";
-import type { ConflictHit } from "./names";
+import { markClientsOf } from "./clientMark";
+import { refuse } from "./errors";
+import { type ConflictHit, clientConflicts } from "./names";
 import { linksOfMatter } from "./parties";
 import { initials, personName } from "./people";
 
@@ -100,8 +102,30 @@ export async function openMatter(ctx: MutationCtx, user: Doc<"users">, fields: N
   return matterId;
 }
 
+/** Gives the matter another client, after the same look at conflicts as a new matter gets. */
+export async function changeClient(
+  ctx: MutationCtx,
+  matter: Doc<"projects">,
+  client: Doc<"parties">,
+  resolution?: string,
+): Promise<void> {
+  const { _id: matterId, organizationId, clientPartyId: former } = matter;
+  if ((await ctx.db.get(organizationId))?.edition === "firm") {
+    const found = await clientConflicts(ctx, client);
+    // Whoever makes room on this matter is no reason against the next.
+    const hits = found.hits.filter((hit) => hit.matchedMatterId !== matterId || hit.matchedPartyId !== former);
+    if (hits.length > 0 && !resolution) {
+      const message = `Please review possible conflicts before ${client.name} becomes the client.`;
+      return refuse("CONFLICT_REVIEW_REQUIRED", message, { hits });
+    }
+    const { _id: userId } = await requireUser(ctx);
+    await recordConflictCheck(ctx, { organizationId, matterId, names: found.names, hits, resolution, userId });
+  }
+  await setClientOfRecord(ctx, matter, client._id);
+}
+
 /** Changes the client of record, whose place among the matter's people always goes along. */
-export async function setClientOfRecord(
+async function setClientOfRecord(
   ctx: MutationCtx,
   matter: Doc<"projects">,
   clientPartyId: Id<"parties"> | undefined,
@@ -154,6 +178,7 @@ export async function deleteMatter(
 ): Promise<void> {
   if (matter.status === "deleted") return;
   const now = Date.now();
+  await markClientsOf(ctx, matter);
   await ctx.db.patch(matter._id, {
     status: "deleted",
     statusBeforeDelete: matter.status,

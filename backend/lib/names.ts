@@ -47,7 +47,8 @@ export async function conflictHits(
     const places: Pick<ConflictHit, "matchedRole" | "matchedMatterId">[] = (await standings(ctx, party._id)).map(
       ({ link, matter }) => ({ matchedRole: link.role, matchedMatterId: matter._id }),
     );
-    if (places.length === 0 && (party.clientOfFirm || party.clientStatus)) places.push({ matchedRole: "client" });
+    const isMarked = party.clientOfFirm !== undefined || party.clientStatus !== undefined;
+    if (isMarked && places.every(({ matchedRole }) => matchedRole !== "client")) places.push({ matchedRole: "client" });
     for (const match of matches) {
       for (const place of places) {
         hits.push({ matchedPartyId: party._id, matchedPartyName: party.name, ...match, ...place });
@@ -55,6 +56,29 @@ export async function conflictHits(
     }
   }
   return hits;
+}
+
+/** Every name that somebody goes by: who is known under one of them may stand on file under another. */
+export const allNamesOf = ({ name, legalName, aliases = [] }: Doc<"parties">): string[] => [
+  ...new Set([name, ...(legalName ? [legalName] : []), ...aliases]),
+];
+
+/**
+ * What stands in the way of being for this client and against the others. That the client stands elsewhere as the
+ * firm's client, or beside it, is no conflict.
+ */
+export async function clientConflicts(
+  ctx: QueryCtx,
+  client: Doc<"parties">,
+  opposing: readonly string[] = [],
+): Promise<{ names: string[]; hits: ConflictHit[] }> {
+  const own = allNamesOf(client).filter((name) => !opposing.includes(name));
+  const names = [...own, ...opposing];
+  const hits = (await conflictHits(ctx, client.organizationId, names)).filter(
+    ({ matchedPartyId, matchedQueryName, matchedRole }) =>
+      matchedPartyId !== client._id || !own.includes(matchedQueryName) || OTHER_SIDE.includes(matchedRole),
+  );
+  return { names, hits };
 }
 
 /** The hits as a person reviews them: one for each party and asked name. */

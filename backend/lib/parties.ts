@@ -72,20 +72,6 @@ export function linksOfMatter(ctx: QueryCtx, matterId: Id<"projects">): Promise<
     .collect();
 }
 
-/** Puts the client mark on a party, once. */
-export async function markAsClient(
-  ctx: MutationCtx,
-  party: Doc<"parties">,
-  { userId, source, status }: { userId: Id<"users">; source: string; status?: Doc<"parties">["clientStatus"] },
-): Promise<boolean> {
-  if (party.clientOfFirm) return false;
-  await ctx.db.patch(party._id, {
-    clientOfFirm: { since: Date.now(), byUserId: userId, source },
-    clientStatus: party.clientStatus ?? status ?? "active",
-  });
-  return true;
-}
-
 /**
  * The record of somebody who is named on the other side of a new matter. An organisation keeps its one record; a person
  * of the same name who stands elsewhere may be somebody else, and two records are sooner mended than two lives in one.

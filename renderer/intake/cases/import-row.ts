@@ -1,7 +1,8 @@
 /** Brings one case folder in: its client, its matter, its files. Whatever breaks off is taken up by the next import. */
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { describeMutationError, errName, isUserFacingBackendError, refusalCode, reportCaught } from "../../kit";
+import { describeMutationError, errName, reportCaught } from "../../kit";
+import { nameConflictsFromError } from "../../people/name-conflicts";
 import type { TeamRole } from "../../people/team-roles";
 import type { ConflictHit } from "../new-client/client-form";
 import { existingClient, type ImportRow, newKeyIn, partyIdIn } from "./import-rows";
@@ -135,8 +136,9 @@ async function createMatter(
       ...(importSource && { importSource }),
     });
   } catch (error) {
-    if (refusalCode(error) !== "CONFLICT_REVIEW_REQUIRED") throw error;
-    answer = { conflicts: hitsOf(error) };
+    const conflicts = nameConflictsFromError(error);
+    if (!conflicts) throw error;
+    answer = { conflicts };
   }
   if ("conflicts" in answer) {
     change({ runState: "conflicts", runNote: "Needs conflict review", conflictHits: answer.conflicts });
@@ -147,11 +149,6 @@ async function createMatter(
   if (importSource) remember(setup, importSource.fingerprint, matterId, row.matterName);
   return matterId;
 }
-
-const hitsOf = (error: unknown): readonly ConflictHit[] => {
-  const hits = isUserFacingBackendError(error) && "hits" in error.data ? error.data.hits : undefined;
-  return Array.isArray(hits) ? hits : [];
-};
 
 /** Somebody else may have brought the same folder in since it was chosen here. */
 async function refuseSecondMatter(row: ImportRow, setup: ImportSetup): Promise<void> {

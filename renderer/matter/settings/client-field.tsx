@@ -3,6 +3,7 @@ import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { describeMutationError, Field, PlainButton, SecondaryButton } from "../../kit";
+import { type ConflictHit, NameConflicts, nameConflictsFromError } from "../../people/name-conflicts";
 import { PartyPicker } from "../../people/party-picker";
 import type { MatterRecord } from "../../platform/matter-record";
 
@@ -31,6 +32,8 @@ export function ClientField({ matter }: { matter: MatterRecord }) {
 function ClientMove({ matter, onDone }: { matter: MatterRecord; onDone: () => void }) {
   const reassign = useMutation(backend.projects.reassignClient);
   const [picked, setPicked] = useState<{ id: Id<"parties">; name: string }>();
+  const [hits, setHits] = useState<readonly ConflictHit[]>();
+  const [resolution, setResolution] = useState("");
   const [isBusy, setIsBusy] = useState(false);
   const [error, setError] = useState<string>();
   const move = async () => {
@@ -38,11 +41,15 @@ function ClientMove({ matter, onDone }: { matter: MatterRecord; onDone: () => vo
     setIsBusy(true);
     setError(undefined);
     try {
-      await reassign({ matterId: matter._id, clientPartyId: picked.id });
+      const conflictResolution = hits && resolution.trim();
+      await reassign({ matterId: matter._id, clientPartyId: picked.id, conflictResolution });
       onDone();
     } catch (failure) {
       const ids = { matterId: matter._id };
-      setError(describeMutationError("matter-client-reassign", failure, ids, "Couldn't move the matter — try again."));
+      const found = nameConflictsFromError(failure);
+      const fallback = "Couldn't move the matter — try again.";
+      if (found) setHits(found);
+      else setError(describeMutationError("matter-client-reassign", failure, ids, fallback));
       setIsBusy(false);
     }
   };
@@ -60,8 +67,14 @@ function ClientMove({ matter, onDone }: { matter: MatterRecord; onDone: () => vo
             roleFilter="client"
             autoFocus
             value={picked?.id}
-            onChange={(id, name) => setPicked({ id, name })}
+            onChange={(id, name) => {
+              setPicked({ id, name });
+              // What was found about one client says nothing about the next.
+              setHits(undefined);
+              setResolution("");
+            }}
           />
+          {hits && <NameConflicts hits={hits} resolution={resolution} onResolution={setResolution} />}
           <div className="flex flex-wrap justify-end gap-2">
             <PlainButton onClick={onDone} disabled={isBusy}>
               Cancel
@@ -70,7 +83,7 @@ function ClientMove({ matter, onDone }: { matter: MatterRecord; onDone: () => vo
               size="sm"
               className="max-w-full truncate"
               onClick={move}
-              disabled={isBusy || !picked || picked.id === matter.clientPartyId}
+              disabled={isBusy || !picked || picked.id === matter.clientPartyId || (hits && !resolution.trim())}
             >
               {isBusy ? "Moving…" : picked ? `Move matter to ${picked.name}` : "Move matter"}
             </SecondaryButton>

@@ -50,7 +50,10 @@ export function useAddParty(props: AddPartyProps, close: () => void) {
   const { directory, current } = useDirectory(organizationId);
   const matter = useQuery(backend.projects.get, { matterId });
   const clientId = matter?.clientPartyId;
-  const client = useQuery(backend.parties.get, clientId ? { partyId: clientId } : "skip") ?? undefined;
+  const clientRecord = useQuery(backend.parties.get, clientId ? { partyId: clientId } : "skip");
+  const client = clientRecord ?? undefined;
+  /** Until it is, another name of the client would become a second client. */
+  const isClientKnown = matter !== undefined && (!clientId || clientRecord !== undefined);
   const recent = useQuery(backend.matterParties.recentForClient, { matterId });
   const createParty = useMutation(backend.parties.create);
   const addAlias = useMutation(backend.parties.addAlias);
@@ -65,29 +68,34 @@ export function useAddParty(props: AddPartyProps, close: () => void) {
   const [candidates, setCandidates] = useState<PartyRecord[]>();
   // A record that was made before its place on the matter was refused serves the next try.
   const made = useRef<Picked>(undefined);
+  /** Whom the typed name turned out to be. */
+  const taken = useRef<Id<"parties">>(undefined);
 
+  /** What was found for one person on one side says nothing about others: a reason for it must not go along. */
+  const dropConflict = () => {
+    setConflict(undefined);
+    setReason("");
+  };
   const go = (next: Step, seed = "", isAlias = false) => {
     setStep(next);
     setForm(emptyForm(seed, isAlias));
     setError(undefined);
-    setConflict(undefined);
-    setReason("");
+    dropConflict();
+    taken.current = undefined;
     setCandidates(undefined);
   };
   const change = (changed: Partial<PartyForm>) => {
     setForm((before) => ({ ...before, ...changed }));
+    const isSomebodyElse = changed.name !== undefined && changed.name.trim() !== name;
     if (changed.name !== undefined) setCandidates(undefined);
-    if (changed.role !== undefined && changed.role !== form.role) {
-      // What was found for one side says nothing about another: a reason for it must not go along.
-      setConflict(undefined);
-      setReason("");
-    }
+    if (isSomebodyElse) taken.current = undefined;
+    if (isSomebodyElse || (changed.role !== undefined && changed.role !== form.role)) dropConflict();
   };
 
   const name = form.name.trim();
   const isAlias = form.role === "client" && client !== undefined && form.isAlias;
   /** Until the directory is here, nobody could be asked about a record that the firm has already. */
-  const canCreate = name.length >= 2 && directory !== undefined && matter !== undefined && !isBusy;
+  const canCreate = name.length >= 2 && directory !== undefined && isClientKnown && !isBusy;
 
   const send = async (work: () => Promise<unknown>) => {
     setIsBusy(true);
@@ -153,12 +161,16 @@ export function useAddParty(props: AddPartyProps, close: () => void) {
     submitNew: () => {
       if (!canCreate) return;
       if (isAlias) return void send(() => addAlias({ partyId: client._id, alias: name, matterId }));
+      const known = taken.current;
+      if (known) return void send(() => place(known));
       const near = made.current?.name === name ? [] : nearMatches(name, directory);
       if (near.length > 0) setCandidates(near);
       else void send(async () => place(await makeParty(false)));
     },
     takeExisting: (partyId: Id<"parties">) => {
-      if (!isBusy) void send(() => place(partyId));
+      if (isBusy) return;
+      taken.current = partyId;
+      void send(() => place(partyId));
     },
     insistOnNew: () => {
       if (canCreate) void send(async () => place(await makeParty(true)));

@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useRef, useState } from "react";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { CAPS, INPUT, Notice, PlainButton, SecondaryButton, Select, SteadyLabel } from "../../kit";
+import { NameConflicts } from "../name-conflicts";
 import { PartyPicker } from "../party-picker";
 import { personName } from "../team-roles";
 import type { NewMatter } from "./use-new-matter";
@@ -62,10 +63,12 @@ function Row(props: { flow: NewMatter; team: NewTeam; row: SetupRow; label: stri
 function OpenRow({ flow, team, row, label }: { flow: NewMatter; team: NewTeam; row: SetupRow; label: string }) {
   const [name, setName] = useState(team.name);
   const [client, setClient] = useState<{ id: Id<"parties">; name: string }>();
+  const [resolution, setResolution] = useState("");
   const [lead, setLead] = useState(team.lead);
   const editor = useRef<HTMLDivElement>(null);
   useEffect(() => editor.current?.querySelector<HTMLElement>("input, select")?.focus(), []);
-  const save = () => team.saveChange(row, { name, client: client?.id, clientName: client?.name, lead });
+  const save = () => team.saveChange(row, { name, client: client?.id, clientName: client?.name, resolution, lead });
+  const hits = row === "client" ? team.clientHits : undefined;
   const editors = {
     matter: (
       <input
@@ -86,7 +89,11 @@ function OpenRow({ flow, team, row, label }: { flow: NewMatter; team: NewTeam; r
         ariaLabel={label}
         organizationId={flow.organizationId}
         value={client?.id ?? flow.client}
-        onChange={(id, chosen) => setClient({ id, name: chosen })}
+        onChange={(id, chosen) => {
+          setClient({ id, name: chosen });
+          setResolution("");
+          team.forgetHits();
+        }}
         roleFilter="client"
       />
     ),
@@ -103,8 +110,9 @@ function OpenRow({ flow, team, row, label }: { flow: NewMatter; team: NewTeam; r
     <RowFrame label={label}>
       <div ref={editor} className="grid grid-cols-[minmax(0,1fr)] gap-2 font-normal">
         {editors[row]}
+        {hits && <NameConflicts hits={hits} resolution={resolution} onResolution={setResolution} />}
         <div className="flex gap-1">
-          <SecondaryButton size="sm" onClick={save} disabled={flow.isBusy}>
+          <SecondaryButton size="sm" onClick={save} disabled={flow.isBusy || (hits && !resolution.trim())}>
             <SteadyLabel show={flow.isBusy ? "Saving…" : "Save"} labels={["Save", "Saving…"]} />
           </SecondaryButton>
           <PlainButton size="sm" onClick={() => team.open(undefined)} disabled={flow.isBusy}>

@@ -8,8 +8,8 @@ import {
   SectionErrorBoundary,
   useModalExit,
 } from "../../kit";
+import { NameConflicts } from "../name-conflicts";
 import { ConfirmStep } from "./confirm-step";
-import { ConflictReview } from "./conflict-review";
 import { DetailsForm } from "./details-form";
 import { TeamStep } from "./team-step";
 import { type NewMatterProps, useNewMatter } from "./use-new-matter";
@@ -67,7 +67,14 @@ export function NewMatterModal(props: NewMatterProps) {
           {next("Record & create matter", "Creating…", flow.resolution.trim() !== "")}
         </>
       ),
-      children: <ConflictReview flow={flow} hits={hits ?? []} />,
+      children: (
+        <NameConflicts
+          hits={hits ?? []}
+          opposing={flow.opposing}
+          resolution={flow.resolution}
+          onResolution={flow.setResolution}
+        />
+      ),
     },
     attorneys: {
       eyebrow: "Team",

@@ -1,5 +1,6 @@
 import { describe, expect, test } from "vitest";
-import { type ConflictHit, changeForm, type MatterForm, roleConflictOf, teamChanges, toCreateArgs } from "./rules";
+import { type ConflictHit, sidesClash } from "../name-conflicts";
+import { changeForm, type MatterForm, teamChanges, toCreateArgs } from "./rules";
 
 const form: MatterForm = {
   name: " Reyes v. Capital ",
@@ -54,7 +55,7 @@ test.each([
   ["Ruben Salcido", "opposing_party", undefined],
 ])("%s, elsewhere %s, is a conflict of roles: %s", (matchedQueryName, matchedRole, sentence) => {
   const hit = { matchedQueryName, matchedRole } as ConflictHit;
-  const conflict = roleConflictOf(hit, "Elena Reyes ", ["Ruben Salcido"]);
+  const conflict = sidesClash(hit, ["Ruben Salcido "]);
   if (sentence) expect(conflict).toMatch(sentence);
   else expect(conflict).toBeUndefined();
 });

@@ -1,5 +1,5 @@
 /** Limits, choices and decisions of the form that opens a matter. */
-import type { FunctionArgs, FunctionReturnType } from "convex/server";
+import type { FunctionArgs } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
 import { STATES } from "../../../shared/legal/courts/forum-rows";
 import { stateCodeFor } from "../../../shared/legal/courts/forums";
@@ -7,12 +7,7 @@ import type { SearchSelectOption } from "../../kit";
 import { type Edition, showsForum } from "../../platform/editions";
 
 export const NAME_MAX = 120;
-export const RESOLUTION_MAX = 2000;
 export const LAST_JURISDICTION_KEY = "tolvo.lastJurisdiction";
-
-/** Roles in which somebody stands against the firm on a matter, and with it. */
-export const ADVERSE_ROLE_NAMES: readonly string[] = ["opposing_party", "opposing_counsel"];
-export const FRIENDLY_ROLE_NAMES: readonly string[] = ["client", "co_counsel"];
 
 /** Who else works on a matter; its lead has a field of their own. */
 export const TEAM_ROLES = [
@@ -23,15 +18,7 @@ export const TEAM_ROLES = [
 ] as const;
 export type TeamRole = (typeof TEAM_ROLES)[number]["id"];
 
-/** A role as a conflict names it in a sentence. */
-export const roleLabel = (role: string): string => role.replaceAll("_", " ");
-
 type CreateArgs = FunctionArgs<typeof backend.projects.create>;
-export type ConflictHit = Extract<
-  FunctionReturnType<typeof backend.projects.create>,
-  { conflicts: unknown }
->["conflicts"][number];
-
 export type MatterForm = {
   name: string;
   firmRole: "counsel" | "observer";
@@ -96,21 +83,6 @@ export function jurisdictionOptions(jurisdiction: string, firmDefault: string | 
   const isUnknown = jurisdiction.trim() !== "" && !stateCodeFor(jurisdiction);
   return isUnknown ? [{ id: jurisdiction, label: jurisdiction }, ...states] : states;
 }
-
-const AGAINST_CLIENT =
-  "The firm is against this person on another matter. Naming them the client here is a role conflict, not just a name match.";
-const AGAINST_OPPOSING =
-  "This person is the firm's client on another matter. Naming them the opposing party here is a role conflict, not just a name match.";
-
-/** Why a hit is worse than a name that sounds alike; nothing when it is no more than that. */
-export function roleConflictOf(hit: ConflictHit, clientName: string | undefined, opposing: readonly string[]) {
-  const asked = plain(hit.matchedQueryName);
-  if (clientName && plain(clientName) === asked && ADVERSE_ROLE_NAMES.includes(hit.matchedRole)) return AGAINST_CLIENT;
-  const isOpposing = opposing.some((name) => plain(name) === asked);
-  return isOpposing && FRIENDLY_ROLE_NAMES.includes(hit.matchedRole) ? AGAINST_OPPOSING : undefined;
-}
-
-const plain = (name: string) => name.trim().toLowerCase();
 
 /** What has to be sent so that the matter's team is as chosen, given what this dialog stored before. */
 export function teamChanges<UserId extends string>(

@@ -3,11 +3,12 @@ import { useMutation } from "convex/react";
 import { useEffect, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { describeMutationError, readStored, refusalCode, reportOnly, writeStored } from "../../kit";
+import { describeMutationError, readStored, reportOnly, writeStored } from "../../kit";
 import { useEdition } from "../../platform/firm";
 import { useUser } from "../../platform/session/user";
 import { useDirectory } from "../directory";
-import { type ConflictHit, changeForm, LAST_JURISDICTION_KEY, type MatterForm, namesIn, toCreateArgs } from "./rules";
+import { type ConflictHit, nameConflictsFromError } from "../name-conflicts";
+import { changeForm, LAST_JURISDICTION_KEY, type MatterForm, namesIn, toCreateArgs } from "./rules";
 
 export type NewMatterProps = {
   organizationId: Id<"organizations">;
@@ -109,8 +110,9 @@ export function useNewMatter(props: NewMatterProps, onMade: (matterId: Id<"proje
         setStep("attorneys");
       },
       (failure) => {
-        if (refusalCode(failure) === "CONFLICT_REVIEW_REQUIRED") {
-          setHits(hitsOf(failure));
+        const found = nameConflictsFromError(failure);
+        if (found) {
+          setHits(found);
           return undefined;
         }
         return describeMutationError("matter-create", failure, {}, "Could not create the matter — try again.");
@@ -157,9 +159,3 @@ export function useNewMatter(props: NewMatterProps, onMade: (matterId: Id<"proje
 }
 
 export type NewMatter = ReturnType<typeof useNewMatter>;
-
-function hitsOf(failure: unknown): ConflictHit[] {
-  const data = failure instanceof Error && "data" in failure ? failure.data : undefined;
-  const found = typeof data === "object" && data !== null && "hits" in data ? data.hits : undefined;
-  return Array.isArray(found) ? found : [];
-}

@@ -4,6 +4,7 @@ import { useRef, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { errKind, reportCaught } from "../../kit";
+import { type ConflictHit, nameConflictsFromError } from "../name-conflicts";
 import { type TeamRole, teamChanges } from "./rules";
 import type { NewMatter } from "./use-new-matter";
 
@@ -23,6 +24,7 @@ export function useNewTeam(flow: NewMatter, close: () => void) {
   const [others, setOthers] = useState<ReadonlyMap<UserId, TeamRole | "">>(new Map());
   const [savedName, setSavedName] = useState<string>();
   const [openRow, setOpenRow] = useState<SetupRow>();
+  const [clientHits, setClientHits] = useState<readonly ConflictHit[]>();
   const lead = chosenLead ?? userId;
   // Whoever opens a matter leads it.
   const stored = useRef<{ lead: UserId | undefined; assigned: Set<UserId> }>({ lead: undefined, assigned: new Set() });
@@ -61,7 +63,7 @@ export function useNewTeam(flow: NewMatter, close: () => void) {
 
   const saveChange = (
     row: SetupRow,
-    value: { name: string; client?: Id<"parties">; clientName?: string; lead?: UserId },
+    value: { name: string; client?: Id<"parties">; clientName?: string; resolution: string; lead?: UserId },
   ) => {
     if (!matterId || flow.isBusy) return;
     const save = async () => {
@@ -71,7 +73,8 @@ export function useNewTeam(flow: NewMatter, close: () => void) {
         setSavedName(typed);
       }
       if (row === "client" && value.client && value.client !== flow.client) {
-        await reassignClient({ matterId, clientPartyId: value.client });
+        const conflictResolution = clientHits && value.resolution.trim();
+        await reassignClient({ matterId, clientPartyId: value.client, conflictResolution });
         flow.pickClient(value.client, value.clientName ?? "");
       }
       if (row === "lead" && value.lead && value.lead !== lead) {
@@ -84,7 +87,12 @@ export function useNewTeam(flow: NewMatter, close: () => void) {
       setOpenRow(undefined);
     };
     const text = "Couldn't save that change — try again, or fix it from the matter's Settings.";
-    void run(save, sentence("matter-wizard-confirm", text));
+    void run(save, (failure) => {
+      const found = row === "client" ? nameConflictsFromError(failure) : undefined;
+      if (!found) return sentence("matter-wizard-confirm", text)(failure);
+      setClientHits(found);
+      return undefined;
+    });
   };
 
   const confirmAndOpen = async () => {
@@ -110,8 +118,12 @@ export function useNewTeam(flow: NewMatter, close: () => void) {
     setRole: (member: UserId, role: TeamRole | "") => setOthers((before) => new Map(before).set(member, role)),
     name,
     openRow,
+    clientHits,
+    /** What was found about one client says nothing about the next. */
+    forgetHits: () => setClientHits(undefined),
     open: (row: SetupRow | undefined) => {
       flow.setError(undefined);
+      setClientHits(undefined);
       setOpenRow(row);
     },
     saveAttorneys,

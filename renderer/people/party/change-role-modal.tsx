@@ -78,6 +78,7 @@ export function ChangeRoleModal(props: {
         onChange={(chosen) => {
           setRole(chosen);
           setConflict(undefined);
+          setReason("");
         }}
         options={ROLES.map(({ id, label, hint }) => ({
           value: id,
