@@ -2,7 +2,7 @@ import { v } from "convex/values";
 import type { Doc } from "./_generated/dataModel";
 import { type QueryCtx, query } from "./_generated/server";
 import { findRecord, matterAccess } from "./access";
-import { standings } from "./lib/names";
+import { mayKnowMatter, standings } from "./lib/names";
 import { nameOfUser } from "./lib/people";
 
 const MAX_LISTED = 100;
@@ -24,19 +24,36 @@ export const listForParty = query({
   handler: async (ctx, { partyId, limit }) => {
     const party = await findRecord(ctx, "member", "parties", partyId);
     if (!party) return [];
-    const entries = await ctx.db
-      .query("auditEntries")
-      .withIndex("by_party", (q) => q.eq("partyId", party._id))
-      .order("desc")
-      .take(clamp(limit));
+    const isOpen = rememberAccess(ctx);
+    const entries: Doc<"auditEntries">[] = [];
+    const ofParty = ctx.db.query("auditEntries").withIndex("by_party", (q) => q.eq("partyId", party._id));
+    for await (const entry of ofParty.order("desc")) {
+      // What happened on a matter, the reason for a conflict among it, is for those who may open the matter.
+      if (!entry.matterId || (await isOpen(entry.matterId))) entries.push(entry);
+      if (entries.length === clamp(limit)) break;
+    }
     for (const { matter } of await standings(ctx, party._id)) {
-      if (await matterAccess(ctx, matter)) entries.push(...(await newestOf(ctx, matter._id, clamp(limit))));
+      if (await isOpen(matter._id)) entries.push(...(await newestOf(ctx, matter._id, clamp(limit))));
     }
     const unique = [...new Map(entries.map((entry) => [entry._id, entry])).values()];
     const newest = unique.sort((a, b) => b.timestamp - a.timestamp).slice(0, clamp(limit));
     return Promise.all(newest.map((entry) => toAuditEntry(ctx, entry)));
   },
 });
+
+function rememberAccess(ctx: QueryCtx): (matterId: string) => Promise<boolean> {
+  const known = new Map<string, Promise<boolean>>();
+  const look = async (matterId: string) => {
+    const id = ctx.db.normalizeId("projects", matterId);
+    const matter = id && (await ctx.db.get(id));
+    return matter !== null && mayKnowMatter(ctx, matter);
+  };
+  return (matterId) => {
+    const isOpen = known.get(matterId) ?? look(matterId);
+    known.set(matterId, isOpen);
+    return isOpen;
+  };
+}
 
 const clamp = (limit: number) => Math.min(Math.max(Math.floor(limit) || 1, 1), MAX_LISTED);
 

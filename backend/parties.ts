@@ -7,7 +7,7 @@ import { cleanEmail } from "./lib/email";
 import { invalid, refuse } from "./lib/errors";
 import { isDay } from "./lib/limitation";
 import { deleteMatter, restoreMatter, SHELF_MS } from "./lib/matters";
-import { standings } from "./lib/names";
+import { nameForCheck, standings } from "./lib/names";
 import {
   checkRelationshipAttorney,
   eraseParty,
@@ -63,30 +63,49 @@ async function standsWhereCallerReads(ctx: QueryCtx, id: Id<"parties">): Promise
   return false;
 }
 
-/** Every member sees on which matters a party stands, also on those they may not open: conflicts are everybody's duty. */
+type PartyMatter = {
+  matterPartyId: Id<"matterParties">;
+  role: Doc<"matterParties">["role"];
+  clientOfRecord: boolean;
+  matterName: string;
+  observed: boolean;
+  matterId?: Id<"projects">;
+  matterType?: Doc<"projects">["matterType"];
+  matterStatus?: Doc<"projects">["status"];
+  updatedAt?: number;
+  clientOfRecordName?: string;
+};
+
+/**
+ * Every member sees how often and as what a party stands on the firm's matters: conflicts are everybody's duty. Of those
+ * that are closed to them they learn no more.
+ */
 export const listMatters = query({
   args: { partyId: v.string() },
   handler: async (ctx, { partyId }) => {
     const party = await findRecord(ctx, "member", "parties", partyId);
     if (!party) return [];
     const rows = await Promise.all(
-      (await standings(ctx, party._id)).map(async ({ link, matter }) => {
+      (await standings(ctx, party._id)).map(async ({ link, matter }): Promise<PartyMatter> => {
+        const clientOfRecord = matter.clientPartyId === party._id && link.role === "client";
+        const place = { matterPartyId: link._id, role: link.role, clientOfRecord };
+        if (!(await matterAccess(ctx, matter))) {
+          return { ...place, matterName: "A matter that you can't open", observed: false };
+        }
         const client = matter.clientPartyId && (await ctx.db.get(matter.clientPartyId));
         return {
-          matterPartyId: link._id,
+          ...place,
           matterId: matter._id,
           matterName: matter.name,
           matterType: matter.matterType,
           matterStatus: matter.status,
           observed: matter.firmRole === "observer",
           updatedAt: matter.updatedAt,
-          role: link.role,
-          clientOfRecord: matter.clientPartyId === party._id && link.role === "client",
           clientOfRecordName: client ? client.name : undefined,
         };
       }),
     );
-    return rows.sort((a, b) => b.updatedAt - a.updatedAt);
+    return rows.sort((a, b) => (b.updatedAt ?? 0) - (a.updatedAt ?? 0));
   },
 });
 
@@ -289,7 +308,12 @@ export const deleteBlockers = query({
   handler: async (ctx, { partyId }) => {
     const party = await findRecord(ctx, "member", "parties", partyId);
     const matters = party ? await mattersOfClient(ctx, party._id) : [];
-    return matters.map(({ _id, name, status }) => ({ matterId: _id, name, status, sweeps: status !== "deleted" }));
+    return Promise.all(
+      matters.map(async (matter) => {
+        const { _id: matterId, status } = matter;
+        return { matterId, name: await nameForCheck(ctx, matter), status, sweeps: status !== "deleted" };
+      }),
+    );
   },
 });
 

@@ -149,6 +149,24 @@ test("a conflict check never names a matter to somebody who can't open it", asyn
   );
 });
 
+test("a party's page tells a member no more than the role on matters that are closed to them", async () => {
+  const { as, organizationId, partyId, matterId } = await openFirm();
+  const lead = as("lead");
+  const witness = await lead.mutation(api.parties.create, { organizationId, name: "Amara Nwosu" });
+  const party = { matterId, partyId: witness, role: "opposing_party", roleConflictReason: "Their secret." } as const;
+  await lead.mutation(api.matterParties.add, party);
+  const toldTo = async (person: "lead" | "outsider") =>
+    JSON.stringify([
+      await as(person).query(api.parties.listMatters, { partyId: witness }),
+      await as(person).query(api.audit.listForParty, { partyId: witness, limit: 20 }),
+      await as(person).query(api.parties.deleteBlockers, { partyId }),
+    ]);
+  expect(await toldTo("lead")).toMatch(/Harlow v. Ostrava.*Their secret.*Harlow v. Ostrava/);
+  const told = await toldTo("outsider");
+  expect(told).toContain("opposing_party");
+  expect(told).not.toMatch(/Ostrava|secret/);
+});
+
 test("the directory holds everybody of a large firm", async () => {
   const { backend, as, organizationId } = await openFirm();
   await backend.run(async (ctx) => {

@@ -115,6 +115,12 @@ export async function roleConflicts(
     .map(({ link, matter }) => ({ matter, role: link.role }));
 }
 
+/** Whether the caller may open the matter, or could before it was deleted. */
+export async function mayKnowMatter(ctx: QueryCtx, matter: Doc<"projects">): Promise<boolean> {
+  const status = matter.status === "deleted" ? (matter.statusBeforeDelete ?? "active") : matter.status;
+  return (await matterAccess(ctx, { ...matter, status })) !== null;
+}
+
 /** What a conflict check may call a matter: the names of those that are closed to the caller stay with their teams. */
 export const nameForCheck = async (ctx: QueryCtx, matter: Doc<"projects">): Promise<string> =>
-  (await matterAccess(ctx, matter)) ? matter.name : "a matter that you can't open";
+  (await mayKnowMatter(ctx, matter)) ? matter.name : "a matter that you can't open";

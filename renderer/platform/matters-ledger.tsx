@@ -9,14 +9,15 @@ export type MatterStatus = MatterRecord["status"];
 
 export type LedgerMatterRow = {
   key: string;
-  matterId: string;
+  /** Nothing for a matter that is closed to the user. */
+  matterId?: string;
   matterName: string;
   /** Under the name. */
   subline?: ReactNode;
   /** How it belongs to what the page is about. */
   connection?: ReactNode;
   matterType?: string;
-  matterStatus: MatterStatus;
+  matterStatus?: MatterStatus;
   /** In place of the status. */
   statusLabel?: string;
   observed: boolean;
@@ -79,7 +80,7 @@ export function MattersLedger(props: {
       {(index) => {
         const row = rows[index];
         if (!row) return null;
-        const { matterType, matterStatus, updatedAt, connection } = row;
+        const { matterId, matterType, matterStatus, updatedAt, connection } = row;
         const facts = connection ? (
           <>
             <span className="mr-1.5 @4xl:hidden">{connection}</span>
@@ -90,13 +91,19 @@ export function MattersLedger(props: {
         );
         return (
           <ListRow lines={2} className={columns}>
-            <RowName name={row.matterName} onOpen={() => navigate(`/matters/${row.matterId}`)} facts={facts} />
+            <RowName
+              name={row.matterName}
+              onOpen={matterId ? () => navigate(`/matters/${matterId}`) : undefined}
+              facts={facts}
+            />
             {!isPlain && <span className={CONNECTION}>{connection}</span>}
             <span className={`${practice} truncate text-ui text-soft`}>
               {matterType ? (PRACTICE_LABEL[matterType] ?? matterType) : "—"}
             </span>
             <span className="grid justify-items-start gap-1">
-              <Stamp tone={MATTER_STATUS_TONE[matterStatus]}>{row.statusLabel ?? statusWord(matterStatus)}</Stamp>
+              {matterStatus && (
+                <Stamp tone={MATTER_STATUS_TONE[matterStatus]}>{row.statusLabel ?? statusWord(matterStatus)}</Stamp>
+              )}
               {row.observed && <ObservedStamp />}
             </span>
             <span className={`${activity} text-small text-muted`}>

@@ -23,17 +23,23 @@ export function ClientMatterRows({ partyId, onOpenMatter }: ClientMatterRowsProp
         <li key={matterPartyId}>
           <ListRow className="flex min-h-10! border-t-0! pl-22!">
             <Icon name="matters" className="icon-sm flex-none text-muted" />
-            <button
-              type="button"
-              dir="auto"
-              title={matterName}
-              onClick={() => onOpenMatter(matterId)}
-              className="opens min-w-0 truncate text-left text-ui"
-            >
-              {matterName}
-            </button>
-            {matterStatus !== "active" && <Stamp tone="plain">{matterStatus.replace("_", " ")}</Stamp>}
-            <span className="ml-auto flex-none pl-3 text-small text-muted">{relTime(updatedAt)}</span>
+            {matterId ? (
+              <button
+                type="button"
+                dir="auto"
+                title={matterName}
+                onClick={() => onOpenMatter(matterId)}
+                className="opens min-w-0 truncate text-left text-ui"
+              >
+                {matterName}
+              </button>
+            ) : (
+              <span className="min-w-0 truncate text-ui text-muted">{matterName}</span>
+            )}
+            {matterStatus && matterStatus !== "active" && <Stamp tone="plain">{matterStatus.replace("_", " ")}</Stamp>}
+            {updatedAt !== undefined && (
+              <span className="ml-auto flex-none pl-3 text-small text-muted">{relTime(updatedAt)}</span>
+            )}
           </ListRow>
         </li>
       ))}

@@ -131,9 +131,8 @@ function ClientMatters({ matters, isCompany, onChangeRole }: ClientMattersProps)
   const { navigate } = usePlatform();
   const rows = matters.map((matter): LedgerMatterRow => {
     const { matterPartyId, matterId, clientOfRecord } = matter;
-    const change = clientOfRecord
-      ? () => navigate(`/matters/${matterId}?section=settings`)
-      : onChangeRole && (() => onChangeRole(matter));
+    const toSettings = () => navigate(`/matters/${matterId}?section=settings`);
+    const change = matterId && (clientOfRecord ? toSettings : onChangeRole && (() => onChangeRole(matter)));
     return {
       ...matter,
       key: matterPartyId,

@@ -355,7 +355,6 @@ const Details = ({ form, change }: PartProps) => (
 
 function Matters({ partyId, onFollow }: { partyId: Id<"parties">; onFollow: () => void }) {
   const matters = useQuery(backend.parties.listMatters, { partyId });
-  const { Link } = usePlatform();
   return (
     <section className="grid grid-cols-[minmax(0,1fr)] gap-1">
       <h3 className="text-ui font-semibold">Matters</h3>
@@ -367,20 +366,39 @@ function Matters({ partyId, onFollow }: { partyId: Id<"parties">; onFollow: () =
         <ul>
           {matters.map(({ matterPartyId, matterId, matterName, role }) => (
             <li key={matterPartyId} className="border-t border-line first:border-t-0">
-              <Link
-                href={`/matters/${matterId}`}
-                onClick={onFollow}
-                className="flex min-h-9 items-center gap-3 no-underline hover:underline"
-              >
-                <span dir="auto" className="min-w-0 flex-1 truncate text-left" title={matterName}>
-                  {matterName}
-                </span>
-                <Stamp tone="plain">{partyRoleLabel(role)}</Stamp>
-              </Link>
+              <MatterLine
+                href={matterId && `/matters/${matterId}`}
+                onFollow={onFollow}
+                name={matterName}
+                role={partyRoleLabel(role)}
+              />
             </li>
           ))}
         </ul>
       )}
     </section>
+  );
+}
+
+/** A matter that is closed to the user has no address here. */
+function MatterLine(props: { href: string | undefined; onFollow: () => void; name: string; role: string }) {
+  const { Link } = usePlatform();
+  const line = (
+    <>
+      <span dir="auto" className="min-w-0 flex-1 truncate text-left" title={props.name}>
+        {props.name}
+      </span>
+      <Stamp tone="plain">{props.role}</Stamp>
+    </>
+  );
+  if (!props.href) return <div className="flex min-h-9 items-center gap-3 text-muted">{line}</div>;
+  return (
+    <Link
+      href={props.href}
+      onClick={props.onFollow}
+      className="flex min-h-9 items-center gap-3 no-underline hover:underline"
+    >
+      {line}
+    </Link>
   );
 }
