@@ -1,8 +1,12 @@
 /** The running application as a road uses it. */
+import { execFileSync } from "node:child_process";
 import { mkdirSync } from "node:fs";
+import { join } from "node:path";
 import { type Browser, chromium, type Page } from "playwright-core";
 import { afterAll, inject, onTestFinished } from "vitest";
 import type { ConnectorAnswer, Reply } from "../local/services/gateway/script";
+import type { VoiceEntry } from "../local/services/gateway/voice/script";
+import { MICROPHONE_FILE } from "../local/shell/microphone";
 import type { Asked, Order } from "../local/shell/script";
 import type { Addresses, HowToEnd } from "./start";
 
@@ -52,8 +56,8 @@ export async function addresses(): Promise<Addresses> {
   return (await connect()).addresses;
 }
 
-/** Lays out what the model says next, or a research source; each reply is used once. */
-export async function scriptModel(...replies: (Reply | ConnectorAnswer)[]): Promise<void> {
+/** Lays out what the model says next, a research source, or the partner of a spoken conversation; each is used once. */
+export async function scriptModel(...replies: (Reply | ConnectorAnswer | VoiceEntry)[]): Promise<void> {
   const { gateway } = await addresses();
   const response = await fetch(`${gateway}/local/script`, { method: "POST", body: JSON.stringify(replies) });
   if (!response.ok) throw new Error(`The gateway refused the script: ${await response.text()}`);
@@ -83,6 +87,12 @@ export const answerDialog = (dialog: string, ...replies: unknown[]) => direct({ 
 export const takeAsked = (window?: Page) => direct({ takeAsked: true }, window) as Promise<Asked[]>;
 
 export const clickMenu = (...labels: string[]) => direct({ clickMenu: labels });
+
+/** What the window's microphone hears from its next opening on, from the beginning, and then silence. */
+export async function speakIntoMicrophone(words: string): Promise<void> {
+  const file = join((await addresses()).data, "home/Tolvo Law", MICROPHONE_FILE);
+  execFileSync("espeak-ng", ["-v", "en-us", "-w", file, words]);
+}
 
 /** Ends the application, with a warning or without, and starts it again on the same data. */
 export async function restart(how: HowToEnd = "restart"): Promise<void> {

@@ -17,6 +17,17 @@ const INSTALLED = [
   "C:\\Program Files (x86)\\Microsoft\\Edge\\Application\\msedge.exe",
 ];
 
+type BrowserOptions = {
+  profile: string;
+  headless: boolean;
+  page?: string;
+  isFirst?: boolean;
+  /** The switch that opens the debugging port, where somebody asked for one. */
+  port?: string | undefined;
+  /** A WAV file that a browser without a window hears instead of this machine's microphone. */
+  microphone?: string;
+};
+
 type Message = {
   id?: number;
   method?: string;
@@ -35,7 +46,7 @@ export class Browser extends EventEmitter {
 
   constructor(
     readonly program: string,
-    options: { profile: string; headless: boolean; page?: string; port?: string | undefined },
+    options: BrowserOptions,
   ) {
     super();
     this.setMaxListeners(0);
@@ -106,14 +117,7 @@ export function findBrowser(): string {
   return found;
 }
 
-function browserArguments(options: {
-  profile: string;
-  headless: boolean;
-  page?: string;
-  isFirst?: boolean;
-  /** The switch that opens the debugging port, where somebody asked for one. */
-  port?: string | undefined;
-}): string[] {
+function browserArguments(options: BrowserOptions): string[] {
   return [
     `--user-data-dir=${options.profile}`,
     ...(options.page ? [`--app=${options.page}`] : []),
@@ -124,13 +128,23 @@ function browserArguments(options: {
     "--disable-sync",
     "--disable-features=Translate,MediaRouter",
     "--hide-crash-restore-bubble",
+    // A reply may be read aloud before anybody has clicked, as in Electron.
+    "--autoplay-policy=no-user-gesture-required",
     "--password-store=basic",
     "--use-mock-keychain",
     // With the pipe the browser ends when this process does, however that happened.
     ...(options.isFirst === false ? [] : ["--remote-debugging-pipe"]),
     ...(options.port ? [options.port] : []),
     ...(options.headless ? ["--headless=new", `--screen-info={${HEADLESS_SCREEN}}`, "--hide-scrollbars=false"] : []),
+    ...(options.headless && options.microphone ? fakeMicrophone(options.microphone) : []),
     // The second keeps the browser from warning about the first on every window.
     ...(process.getuid?.() === 0 ? ["--no-sandbox", "--test-type"] : []),
   ];
 }
+
+/** It begins at the file's start with each opening of the microphone, and is silent after its end. */
+const fakeMicrophone = (file: string): string[] => [
+  "--use-fake-device-for-media-stream",
+  "--use-fake-ui-for-media-stream",
+  `--use-file-for-fake-audio-capture=${file}%noloop`,
+];

@@ -1,8 +1,9 @@
 /** The browser and the page server that every window of the stand-in shell shares, started when first needed. */
-import { mkdirSync, readlinkSync, rmSync } from "node:fs";
+import { mkdirSync, readlinkSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { isAlive } from "./alive";
 import { Browser, findBrowser } from "./browser";
+import { MICROPHONE_FILE, SILENCE } from "./microphone";
 import { type PageServer, type PageServerOptions, startPageServer } from "./page-server";
 
 const PROFILE_WAIT_MS = 5_000;
@@ -52,9 +53,12 @@ export async function startHost(options: {
   const profile = join(options.userData, "browser");
   const headless = isHeadless();
   await releaseProfile(profile);
+  const microphone = join(options.userData, MICROPHONE_FILE);
+  if (headless) writeFileSync(microphone, SILENCE);
   const browser = new Browser(findBrowser(), {
     profile,
     headless,
+    microphone,
     page: server.blankPage,
     port: process.argv.find((argument) => argument.startsWith("--remote-debugging-port=")),
   });

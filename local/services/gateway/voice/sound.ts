@@ -39,21 +39,3 @@ export function createReleaseWatch(now = () => performance.now()) {
     return isReleased && !wasReleased;
   };
 }
-
-/** A WAV file around heard samples, which speech services take. */
-export function wavOf(pcm: Buffer): Buffer {
-  const head = Buffer.alloc(44);
-  head.write("RIFF", 0);
-  head.writeUInt32LE(36 + pcm.length, 4);
-  head.write("WAVEfmt ", 8);
-  head.writeUInt32LE(16, 16);
-  head.writeUInt16LE(1, 20);
-  head.writeUInt16LE(1, 22);
-  head.writeUInt32LE(HEARD_RATE, 24);
-  head.writeUInt32LE(HEARD_RATE * 2, 28);
-  head.writeUInt16LE(2, 32);
-  head.writeUInt16LE(16, 34);
-  head.write("data", 36);
-  head.writeUInt32LE(pcm.length, 40);
-  return Buffer.concat([head, pcm]);
-}

@@ -1,0 +1,5 @@
+import { wavOf } from "../wav";
+
+/** In the folder of the window's data: what a browser without a display hears each time its microphone opens. */
+export const MICROPHONE_FILE = "microphone.wav";
+export const SILENCE = wavOf(Buffer.alloc(9600), 48_000);
