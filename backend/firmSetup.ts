@@ -1,7 +1,7 @@
 import { v } from "convex/values";
 import type { Doc } from "./_generated/dataModel";
 import { mutation, type QueryCtx, query } from "./_generated/server";
-import { findOrg, requireOrg } from "./access";
+import { findOrg, isStaff, requireOrg } from "./access";
 import { findLetterhead } from "./lib/letterheads";
 import { findPrimaryOffice } from "./lib/offices";
 import { activeMembers } from "./lib/people";
@@ -132,7 +132,11 @@ async function accountOf(ctx: QueryCtx, firm: Doc<"organizations">, step: Step["
       return playbook?.markdown ? "" : undefined;
     }
     case "team": {
-      const { length } = await activeMembers(ctx, organizationId);
+      const users = await Promise.all(
+        (await activeMembers(ctx, organizationId)).map((seat) => ctx.db.get(seat.userId)),
+      );
+      // Tolvo's own staff help the firm; they are not its team.
+      const { length } = users.filter((user) => user && !isStaff(user));
       if (length > 1) return `${length} people`;
       const invites = await ctx.db
         .query("teamInvites")

@@ -55,9 +55,34 @@ test("the week and what is overdue are counted in the caller's own days", async 
   const deadlines = await as("lead").query(api.home.deadlinesAll, { organizationId, today: newYork.today });
   expect(deadlines.filter(({ isOverdue }) => isOverdue).map(({ title }) => title)).toEqual(["Sunday before"]);
 
+  // What was shared with a guest stands in the guest's own organisation, dates included.
+  const ownId = await backend.run(async (ctx) => {
+    const own = { name: "guest", isPersonal: true, ownerUserId: people.guest, slug: "guest", edition: "firm" as const };
+    const id = await ctx.db.insert("organizations", own);
+    const seat = { organizationId: id, userId: people.guest, role: "owner" as const, status: "active" as const };
+    await ctx.db.insert("organizationMembers", seat);
+    return id;
+  });
+  const ofGuest = await as("guest").query(api.home.deadlinesAll, { organizationId: ownId, today: newYork.today });
+  expect(ofGuest.map(({ title, matterName }) => [title, matterName])).toEqual(
+    deadlines.map(({ title, matterName }) => [title, matterName]),
+  );
+
   // Somebody of the firm who is not on the matter sees none of it.
   const outsider = await as("outsider").query(api.home.overview, { organizationId, days: newYork });
   expect([outsider.weekEvents, outsider.activity, outsider.kpis.activeMatters]).toEqual([[], [], 0]);
+});
+
+test("an open task outlasts a thousand done ones, and stays with whoever asked for it", async () => {
+  const { backend, as, organizationId, matterId, people } = await openFirm();
+  await backend.run(async (ctx) => {
+    const task = { organizationId, matterId, createdBy: people.lead, kind: "todo", priority: "normal" } as const;
+    await ctx.db.insert("tasks", { ...task, title: "Serve", status: "open", assigneeId: people.paralegal });
+    for (let number = 0; number < 1001; number++) await ctx.db.insert("tasks", { ...task, title: "x", status: "done" });
+  });
+  for (const who of ["lead", "paralegal"] as const) {
+    expect((await as(who).query(api.home.tasksAll, { organizationId }))[0]).toMatchObject({ title: "Serve" });
+  }
 });
 
 test("drafts of the assistant are counted and listed for those who work on their matters", async () => {

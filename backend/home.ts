@@ -14,6 +14,8 @@ const organization = { organizationId: v.string() };
 const FEW_MATTERS = 50;
 /** Of a large firm's newest entries, for somebody who works on few of its matters. */
 const MOST_LOOKED_THROUGH = 3000;
+/** Of each state. */
+const MOST_TASKS = 1000;
 const EVENT_KINDS = {
   deposition: "depo",
   hearing: "hearing",
@@ -131,7 +133,10 @@ type Home = Awaited<ReturnType<typeof openHome>>;
 async function openHome(ctx: QueryCtx, id: string) {
   const found = await findOrg(ctx, "visitor", id);
   const user = found && (await currentUser(ctx));
-  const matters = found ? await readableMatters(ctx, found._id, ["active", "on_hold"]) : [];
+  const own = found ? await readableMatters(ctx, found._id, ["active", "on_hold"]) : [];
+  // A guest belongs to no firm: matters of others that were shared with them stand in their own organisation.
+  const shared = user && found.isPersonal ? await mattersAsGuest(ctx, user) : [];
+  const matters = [...own, ...shared];
   const names = new Map<string, string>(matters.map((matter) => [matter._id, matter.name]));
   const nameOf = (matterId: string | undefined) => (matterId ? names.get(matterId) : undefined);
   const tasks = user ? await tasksOf(ctx, user._id) : [];
@@ -139,6 +144,7 @@ async function openHome(ctx: QueryCtx, id: string) {
     organization: found,
     user,
     matters,
+    shared,
     nameOf,
     // Personal tasks go with the person into every organisation.
     tasks: tasks.filter((task) => !task.matterId || names.has(task.matterId)),
@@ -153,31 +159,32 @@ async function openHome(ctx: QueryCtx, id: string) {
     }),
     async eventsBetween(from: number, to: number): Promise<CalendarEvent[]> {
       if (!found) return [];
-      if (matters.length <= FEW_MATTERS) {
-        const events = matters.map((matter) =>
-          ctx.db
-            .query("matterCalendarEvents")
-            .withIndex("by_matter", (q) => q.eq("matterId", matter._id).gte("startAt", from).lt("startAt", to))
-            .collect(),
-        );
-        return (await Promise.all(events)).flat().sort((a, b) => a.startAt - b.startAt);
+      const isFew = own.length <= FEW_MATTERS;
+      const asked = (isFew ? matters : shared).map((matter) =>
+        ctx.db
+          .query("matterCalendarEvents")
+          .withIndex("by_matter", (q) => q.eq("matterId", matter._id).gte("startAt", from).lt("startAt", to))
+          .collect(),
+      );
+      const events = (await Promise.all(asked)).flat();
+      if (!isFew) {
+        const ofFirm = await ctx.db
+          .query("matterCalendarEvents")
+          .withIndex("by_org", (q) => q.eq("organizationId", found._id).gte("startAt", from).lt("startAt", to))
+          .collect();
+        events.push(...ofFirm.filter((event) => names.has(event.matterId)));
       }
-      const events = await ctx.db
-        .query("matterCalendarEvents")
-        .withIndex("by_org", (q) => q.eq("organizationId", found._id).gte("startAt", from).lt("startAt", to))
-        .collect();
-      return events.filter((event) => names.has(event.matterId));
+      return events.sort((a, b) => a.startAt - b.startAt);
     },
   };
 }
 
 /** The matters that the caller marked, and the few that were last worked on. */
-async function mattersOf(ctx: QueryCtx, { organization, user, matters }: Home) {
+async function mattersOf(ctx: QueryCtx, { user, matters }: Home) {
   if (!user) return { total: 0, favorites: [], recent: [] };
-  const all = organization?.isPersonal ? [...matters, ...(await mattersAsGuest(ctx, user))] : matters;
   const marked = await favoritesOf(ctx, user._id, "matter");
   const activityAt = (matter: Doc<"projects">) => matter.lastActivityAt ?? matter.updatedAt;
-  const sorted = all.toSorted((a, b) => activityAt(b) - activityAt(a));
+  const sorted = matters.toSorted((a, b) => activityAt(b) - activityAt(a));
   const toRow = (matter: Doc<"projects">) => ({
     _id: matter._id,
     name: matter.name,
@@ -185,7 +192,7 @@ async function mattersOf(ctx: QueryCtx, { organization, user, matters }: Home) {
     activityAt: activityAt(matter),
   });
   return {
-    total: all.length,
+    total: matters.length,
     favorites: sorted.filter(({ _id }) => marked.has(_id)).map(toRow),
     recent: sorted
       .filter(({ _id }) => !marked.has(_id))
@@ -194,19 +201,24 @@ async function mattersOf(ctx: QueryCtx, { organization, user, matters }: Home) {
   };
 }
 
+/** What the person has to do, or has asked of others. */
 async function tasksOf(ctx: QueryCtx, userId: Id<"users">): Promise<Task[]> {
-  const created = await ctx.db
-    .query("tasks")
-    .withIndex("by_creator", (q) => q.eq("createdBy", userId))
-    .order("desc")
-    .take(1000);
-  const assigned = await ctx.db
-    .query("tasks")
-    .withIndex("by_assignee", (q) => q.eq("assigneeId", userId))
-    .order("desc")
-    .take(1000);
-  const own = [...assigned, ...created.filter((task) => task.assigneeId === undefined || task.assigneeId === userId)];
-  return [...new Map(own.map((task) => [task._id, task])).values()];
+  // By state, so that the many that are done never push out what is still open.
+  const found = await Promise.all(
+    (["open", "in_progress", "done"] as const).flatMap((status) => [
+      ctx.db
+        .query("tasks")
+        .withIndex("by_creator", (q) => q.eq("createdBy", userId).eq("status", status))
+        .order("desc")
+        .take(MOST_TASKS),
+      ctx.db
+        .query("tasks")
+        .withIndex("by_assignee", (q) => q.eq("assigneeId", userId).eq("status", status))
+        .order("desc")
+        .take(MOST_TASKS),
+    ]),
+  );
+  return [...new Map(found.flat().map((task) => [task._id, task])).values()];
 }
 
 const isOpen = (task: Task) => task.status === "open" || task.status === "in_progress";
@@ -226,7 +238,7 @@ function byDueDate(a: Task, b: Task): number {
 }
 
 /** What was drafted on the caller's matters, the newest first. */
-async function workProductOf(ctx: QueryCtx, { organization, matters, nameOf }: Home) {
+async function workProductOf(ctx: QueryCtx, { organization, matters, shared, nameOf }: Home) {
   if (!organization || matters.length === 0) return [];
   const documents = await ctx.db
     .query("documents")
@@ -236,6 +248,14 @@ async function workProductOf(ctx: QueryCtx, { organization, matters, nameOf }: H
     .query("workProduct")
     .withIndex("by_desk", (q) => q.eq("organizationId", organization._id))
     .collect();
+  for (const { _id: matterId } of shared) {
+    const generated = ctx.db
+      .query("documents")
+      .withIndex("by_matter_source", (q) => q.eq("matterId", matterId).eq("source", "generated"));
+    documents.push(...(await generated.collect()));
+    const written = ctx.db.query("workProduct").withIndex("by_matter", (q) => q.eq("matterId", matterId));
+    drafts.push(...(await written.collect()));
+  }
   const rows = [
     ...documents
       .filter((document) => !document.archivedAt)
