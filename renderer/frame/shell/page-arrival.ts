@@ -9,6 +9,8 @@ const CONTENT_MS = 5000; // a list has its rows by then, or never gets as long a
 const TITLE_MS = 400;
 
 const mainOf = () => document.querySelector<HTMLElement>("#root main");
+/** What moves when the page scrolls: a page with a pane beside it says which part of it that is. */
+const scrollerOf = () => document.querySelector<HTMLElement>("#root main [data-page-scroll]") ?? mainOf();
 
 export function usePageArrival(): void {
   const location = useLocation();
@@ -20,7 +22,8 @@ export function usePageArrival(): void {
 
   useEffect(() => {
     const remember = ({ target }: Event) => {
-      if (target instanceof HTMLElement && target === mainOf()) tops.current.set(here.current.key, target.scrollTop);
+      if (target instanceof HTMLElement && target === scrollerOf())
+        tops.current.set(here.current.key, target.scrollTop);
     };
     document.addEventListener("scroll", remember, true);
     return () => document.removeEventListener("scroll", remember, true);
@@ -36,7 +39,8 @@ export function usePageArrival(): void {
     if (last.page === page) return;
     const top = isReturn ? (tops.current.get(key) ?? 0) : 0;
     const main = mainOf();
-    if (main) main.scrollTop = 0;
+    const scroller = scrollerOf();
+    if (scroller) scroller.scrollTop = 0;
     const stopScrolling = top > 0 ? scrollOnceThere(top) : undefined;
     // The entry that led here would keep the focus, and the next Tab would go on through the navigation.
     const focused = document.activeElement;
@@ -97,9 +101,9 @@ function scrollOnceThere(top: number): () => void {
   };
   const timer = setTimeout(stop, CONTENT_MS);
   const scroll = () => {
-    const main = mainOf();
-    if (!main || main.scrollHeight - main.clientHeight < top - 1) return;
-    main.scrollTop = top;
+    const scroller = scrollerOf();
+    if (!scroller || scroller.scrollHeight - scroller.clientHeight < top - 1) return;
+    scroller.scrollTop = top;
     stop();
   };
   const root = document.getElementById("root");
