@@ -100,7 +100,7 @@ test("a new matter is held back while somebody on it stands on the firm's other 
 });
 
 test("deleting, restoring and erasing a client with its matter", async () => {
-  const { backend, as, organizationId, partyId, matterId } = await openFirm();
+  const { backend, people, as, organizationId, partyId, matterId } = await openFirm();
   const owner = as("owner");
   expect(await codeOf(as("lead").mutation(api.parties.remove, { partyId }))).toBe("FORBIDDEN");
   await owner.mutation(api.parties.remove, { partyId });
@@ -110,6 +110,11 @@ test("deleting, restoring and erasing a client with its matter", async () => {
   expect((await owner.query(api.projects.get, { matterId }))?.status).toBe("active");
 
   await as("lead").mutation(api.chats.createChat, { matterId });
+  await backend.run(async (ctx) => {
+    const { direction, basis } = { direction: "conceded_beyond_standard", basis: "client_instruction" } as const;
+    const what = { clauseKey: "indemnity", direction, basis, detail: "Harlow asked for it." };
+    await ctx.db.insert("clauseDeviations", { organizationId, matterId, userId: people.lead, ...what });
+  });
   await owner.mutation(api.parties.remove, { partyId });
   vi.advanceTimersByTime(31 * 24 * 3600_000);
   await backend.mutation(internal.retention.erase, {});
@@ -118,9 +123,16 @@ test("deleting, restoring and erasing a client with its matter", async () => {
     chats: await ctx.db.query("chats").collect(),
     matters: await ctx.db.query("projects").collect(),
     parties: await ctx.db.query("parties").collect(),
+    deviations: await ctx.db.query("clauseDeviations").collect(),
     entries: (await ctx.db.query("auditEntries").collect()).filter((entry) => entry.matterId === matterId),
   }));
-  expect(left).toMatchObject({ chats: [], matters: [], parties: [], entries: [{ action: "matter.purge" }] });
+  expect(left).toMatchObject({
+    chats: [],
+    matters: [],
+    parties: [],
+    deviations: [],
+    entries: [{ action: "matter.purge" }],
+  });
   for (const _computer of ["laptop", "desktop"]) {
     expect(await as("lead").query(api.projects.localMirrorStates, { matterIds: [matterId, "unknown"] })).toEqual([
       { matterId, state: "reclaim", isErased: true },

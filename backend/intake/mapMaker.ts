@@ -1,10 +1,24 @@
 import { v } from "convex/values";
 import { internal } from "../_generated/api";
-import type { Doc } from "../_generated/dataModel";
-import { internalAction, internalMutation, internalQuery, type MutationCtx } from "../_generated/server";
+import type { Doc, Id } from "../_generated/dataModel";
+import {
+  type ActionCtx,
+  internalAction,
+  internalMutation,
+  internalQuery,
+  type MutationCtx,
+} from "../_generated/server";
 import type { ReadPage } from "../lib/clientReading";
 import { askModel } from "../lib/gateway";
-import { MAP_PROMPT, type MapContent, type MappedFile, mapByRules, parseMap } from "../lib/matterMapping";
+import {
+  isExhibitName,
+  MAP_PROMPT,
+  type MapContent,
+  type MappedFile,
+  mapByRules,
+  missingExhibits,
+  parseMap,
+} from "../lib/matterMapping";
 import { findMap } from "./matterMap";
 
 /** The map is made again when the files have grown by a fifth. */
@@ -14,6 +28,8 @@ const QUIET_MS = 20_000;
 const PATIENCE_MS = 10 * 60_000;
 const MAX_FILES = 300;
 const MAX_PAGES = 40;
+const MAX_PAPER_PAGES = 200;
+const MAX_MISSING = 60;
 
 const matter = { matterId: v.id("projects") };
 
@@ -24,26 +40,27 @@ export async function noteForMap(ctx: MutationCtx, document: Doc<"documents">): 
   if ((await ctx.db.get(matterId))?.status === "draft") return;
   const map = await findMap(ctx, matterId);
   const now = Date.now();
-  // A reading that was cut off doesn't hold up the next one for ever.
-  if (map?.status === "pending" && (map.requestedAt ?? 0) > now - PATIENCE_MS) return;
-  const ready = await ctx.db
-    .query("documents")
-    .withIndex("by_matter_status", (q) => q.eq("matterId", matterId).eq("status", "ready"))
-    .take(10_000);
-  if (ready.length < (map?.docCountAtRun ?? 0) * GROWTH) return;
-  if (map) await ctx.db.patch(map._id, { status: "pending", requestedAt: now });
-  else await ctx.db.insert("matterMaps", { matterId, status: "pending", requestedAt: now });
+  if (map) {
+    const { status, requestedAt = 0, docCountAtRun = 0, readSince = 0 } = map;
+    await ctx.db.patch(map._id, { readSince: readSince + 1 });
+    // A reading that was cut off doesn't hold up the next one for ever.
+    if (status === "pending" && requestedAt > now - PATIENCE_MS) return;
+    if (readSince + 1 < docCountAtRun * (GROWTH - 1)) return;
+    await ctx.db.patch(map._id, { status: "pending", requestedAt: now });
+  } else await ctx.db.insert("matterMaps", { matterId, status: "pending", requestedAt: now });
   await ctx.scheduler.runAfter(QUIET_MS, internal.intake.mapMaker.make, { matterId });
 }
 
-type Material = { files: MappedFile[]; pages: ReadPage[]; firmName: string; count: number };
+type Material = { files: (MappedFile & { documentId: Id<"documents"> })[]; pages: ReadPage[]; firmName: string };
+type Part = { count: number; exhibits: string[]; readSince: number; next: string | null };
 
 export const make = internalAction({
   args: matter,
   handler: async (ctx, { matterId }): Promise<void> => {
     const material = await ctx.runQuery(internal.intake.mapMaker.gather, { matterId });
     if (!material) return;
-    const { files, pages, firmName, count } = material;
+    const { files, pages, firmName } = material;
+    const { count, exhibits, readBefore } = await countFiles(ctx, matterId);
     const prompt = files
       .map(
         ({ filename, documentClass = "", summary }) =>
@@ -58,8 +75,68 @@ export const make = internalAction({
       prompt,
       maxTokens: 4000,
     }).catch(() => undefined);
-    const content = parseMap(answer) ?? mapByRules(files, pages, firmName);
-    await ctx.runMutation(internal.intake.mapMaker.store, { matterId, docCountAtRun: count, content });
+    const content = parseMap(answer) ?? {
+      ...mapByRules(files, pages, firmName),
+      missingDocs: await findMissing(ctx, files, exhibits),
+    };
+    await ctx.runMutation(internal.intake.mapMaker.store, { matterId, docCountAtRun: count, readBefore, content });
+  },
+});
+
+/** How many files there are, and which of them are exhibits by their names. */
+async function countFiles(ctx: ActionCtx, matterId: Id<"projects">) {
+  const exhibits: string[] = [];
+  let [count, readBefore] = [0, 0];
+  for (let cursor: string | null = null, isFirst = true; isFirst || cursor; isFirst = false) {
+    const part: Part = await ctx.runQuery(internal.intake.mapMaker.countSome, { matterId, cursor });
+    if (isFirst) readBefore = part.readSince;
+    count += part.count;
+    exhibits.push(...part.exhibits);
+    cursor = part.next;
+  }
+  return { count, exhibits, readBefore };
+}
+
+export const countSome = internalQuery({
+  args: { ...matter, cursor: v.union(v.string(), v.null()) },
+  handler: async (ctx, { matterId, cursor }): Promise<Part> => {
+    const { page, isDone, continueCursor } = await ctx.db
+      .query("documents")
+      .withIndex("by_matter_status", (q) => q.eq("matterId", matterId).eq("status", "ready"))
+      .paginate({ numItems: 1000, cursor });
+    const received = page.filter(({ source }) => source !== "generated");
+    return {
+      count: received.length,
+      exhibits: received.map(({ filename }) => filename).filter(isExhibitName),
+      readSince: (await findMap(ctx, matterId))?.readSince ?? 0,
+      next: isDone ? null : continueCursor,
+    };
+  },
+});
+
+async function findMissing(ctx: ActionCtx, files: Material["files"], exhibits: string[]) {
+  const missing: { description: string }[] = [];
+  for (const { documentId, filename } of files) {
+    const labels: string[] = await ctx.runQuery(internal.intake.mapMaker.exhibitsWanted, { documentId, exhibits });
+    missing.push(...labels.map((label) => ({ description: `Exhibit ${label} to “${filename}”` })));
+  }
+  return missing.slice(0, MAX_MISSING);
+}
+
+export const exhibitsWanted = internalQuery({
+  args: { documentId: v.id("documents"), exhibits: v.array(v.string()) },
+  handler: async (ctx, { documentId, exhibits }): Promise<string[]> => {
+    const pages = await ctx.db
+      .query("documentPages")
+      .withIndex("by_document", (q) => q.eq("documentId", documentId))
+      .take(MAX_PAPER_PAGES + 1);
+    // What was not read to its end may hold them.
+    return pages.length > MAX_PAPER_PAGES
+      ? []
+      : missingExhibits(
+          pages.map(({ text = "" }) => text),
+          exhibits,
+        );
   },
 });
 
@@ -68,13 +145,11 @@ export const gather = internalQuery({
   handler: async (ctx, { matterId }): Promise<Material | null> => {
     const found = await ctx.db.get(matterId);
     if (!found) return null;
-    const ready = await ctx.db
+    const files = await ctx.db
       .query("documents")
       .withIndex("by_matter_status", (q) => q.eq("matterId", matterId).eq("status", "ready"))
-      .take(10_000);
-    const files = ready
-      .filter((document) => document.source !== "generated" && document.manifestLite)
-      .slice(0, MAX_FILES);
+      .filter((q) => q.and(q.neq(q.field("source"), "generated"), q.neq(q.field("manifestLite"), undefined)))
+      .take(MAX_FILES);
     const pages: ReadPage[] = [];
     for (const { _id: documentId } of files.slice(0, MAX_PAGES)) {
       const first = await ctx.db
@@ -84,7 +159,8 @@ export const gather = internalQuery({
       if (first?.text) pages.push({ documentId, page: first.pageNumber, text: first.text.slice(0, 8000) });
     }
     return {
-      files: files.map(({ filename, manifestLite }) => ({
+      files: files.map(({ _id: documentId, filename, manifestLite }) => ({
+        documentId,
         filename,
         documentClass: manifestLite?.documentClass,
         summary: manifestLite?.summary ?? "",
@@ -92,15 +168,17 @@ export const gather = internalQuery({
       })),
       pages,
       firmName: (await ctx.db.get(found.organizationId))?.name ?? "",
-      count: ready.length,
     };
   },
 });
 
 export const store = internalMutation({
-  args: { ...matter, docCountAtRun: v.number(), content: v.any() },
-  handler: async (ctx, { matterId, docCountAtRun, content }) => {
+  args: { ...matter, docCountAtRun: v.number(), readBefore: v.number(), content: v.any() },
+  handler: async (ctx, { matterId, docCountAtRun, readBefore, content }) => {
     const map = await findMap(ctx, matterId);
-    if (map) await ctx.db.replace(map._id, { matterId, status: "ready", docCountAtRun, ...(content as MapContent) });
+    if (!map) return;
+    const readSince = Math.max((map.readSince ?? 0) - readBefore, 0);
+    const made = { matterId, status: "ready" as const, docCountAtRun, readSince };
+    await ctx.db.replace(map._id, { ...made, ...(content as MapContent) });
   },
 });

@@ -31,7 +31,11 @@ export const getMatterMap = query({
   args: { matterId: v.string() },
   handler: async (ctx, { matterId }) => {
     const matter = await findRecord(ctx, "read", "projects", matterId);
-    return matter && findMap(ctx, matter._id);
+    const map = matter && (await findMap(ctx, matter._id));
+    if (!map) return null;
+    // Counted with every file that is read: whoever looks at the map needn't hear of each.
+    const { readSince, ...shown } = map;
+    return shown;
   },
 });
 

@@ -1,6 +1,6 @@
 import { v } from "convex/values";
 import { query } from "../_generated/server";
-import { findRecord } from "../access";
+import { findRecord, matterAccess } from "../access";
 import { countMissing } from "./matterMap";
 
 const MAX_COUNTED = 50;
@@ -10,7 +10,7 @@ export const count = query({
   args: { matterId: v.string() },
   handler: async (ctx, { matterId }) => {
     const matter = await findRecord(ctx, "read", "projects", matterId);
-    if (!matter) return { total: 0, capped: false, duplicates: 0, privilege: 0 };
+    if (!matter) return { total: 0, capped: false, duplicates: 0, privilege: 0, missing: 0, setup: 0 };
     const open = await ctx.db
       .query("duplicateRelationships")
       .withIndex("by_matter_decision", (q) => q.eq("matterId", matter._id).eq("decision", undefined))
@@ -22,6 +22,8 @@ export const count = query({
     const counts = [open.length, proposed.length, await countMissing(ctx, matter._id)];
     const [duplicates = 0, privilege = 0, missing = 0] = counts.map((each) => Math.min(each, MAX_COUNTED));
     const capped = counts.some((each) => each > MAX_COUNTED);
-    return { total: duplicates + privilege + missing, capped, duplicates, privilege };
+    const isTeam = (await matterAccess(ctx, matter))?.source !== "guest";
+    const setup = isTeam && matter.clientPartyId && !matter.setupConfirmedAt ? 1 : 0;
+    return { total: duplicates + privilege + missing + setup, capped, duplicates, privilege, missing, setup };
   },
 });

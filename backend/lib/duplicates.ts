@@ -20,7 +20,8 @@ async function leavePairs(ctx: MutationCtx, { _id }: Document): Promise<void> {
   const asOriginal = ctx.db.query("duplicateRelationships").withIndex("by_target", (q) => q.eq("targetId", _id));
   const isOpen = ({ decision }: Doc<"duplicateRelationships">) => decision === undefined;
   const widowed = (await asOriginal.collect()).filter(isOpen);
-  for (const pair of [...(await asCopy.collect()).filter(isOpen), ...widowed]) await ctx.db.delete(pair._id);
+  const pairs = [...(await asCopy.collect()).filter(isOpen), ...widowed];
+  for (const pairId of new Set(pairs.map((pair) => pair._id))) await ctx.db.delete(pairId);
   for (const { documentId } of widowed) {
     const copy = await ctx.db.get(documentId);
     if (!copy || copy.archivedAt) continue;

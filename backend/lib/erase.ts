@@ -1,5 +1,5 @@
 import { internal } from "../_generated/api";
-import type { Doc, Id } from "../_generated/dataModel";
+import type { Doc, Id, TableNames } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
 import { audit } from "./audit";
 import { markClientsOf } from "./clientMark";
@@ -19,34 +19,58 @@ const OF_DOCUMENT = [
   ["documentPages", "by_document"],
 ] as const;
 
-const OF_MATTER = [
-  ["matterParties", "by_matter"],
-  ["matterTeam", "by_matter"],
-  ["projectMembers", "by_matter"],
-  ["projectInvites", "by_matter_status"],
-  ["matterPresence", "by_matter"],
-  ["matterAgentLocks", "by_matter_user"],
-  ["feeArrangements", "by_matter"],
-  ["engagementLetters", "by_matter"],
-  ["filingForms", "by_matter_state"],
-  ["setupConfirmations", "by_matter"],
-  ["tasks", "by_matter_status"],
-  ["matterCalendarEvents", "by_matter"],
-  ["removedCalendarEvents", "by_matter"],
-  ["documentSets", "by_matter"],
-  ["generatedTombstones", "by_matter"],
-  ["uploadConsents", "by_matter"],
-  ["fileRequests", "by_matter"],
-  ["corpusCiteChecks", "by_matter_file"],
-  ["workProduct", "by_matter"],
-  ["investigations", "by_matter"],
-  ["investigationQueries", "by_matter"],
-  ["statuteCheckTotals", "by_matter_jurisdiction"],
-  ["unresolvedCitations", "by_matter_pattern"],
-  ["clientReads", "by_matter"],
-  ["matterMaps", "by_matter"],
-  ["missingDocReviews", "by_matter_key"],
-] as const;
+/** Tables with rows of a matter. */
+type OfMatter = { [Table in TableNames]: "matterId" extends keyof Doc<Table> ? Table : never }[TableNames];
+/** Rows that go with their document or chat. */
+type OfPart =
+  | "documents"
+  | "documentManifests"
+  | "documentSetMembers"
+  | "documentViews"
+  | "docQuality"
+  | "duplicateRelationships"
+  | "partyDocuments"
+  | "liveDrafts"
+  | "chats"
+  | "chatMessages"
+  | "chatSummaries";
+/** Rows that the last step looks at one by one. */
+type LooseEnd =
+  "requestedUploads" | "uploadTickets" | "feedback" | "investigationResults" | "webEvidence" | "auditEntries";
+/** What the firm was billed for, its record of conflict checks, and which computers have cleared their copies. */
+type Staying = "usageDays" | "usageEvents" | "usageTotals" | "conflictChecks" | "reclaimAcks";
+
+/** The index that finds a matter's rows. A new table doesn't compile until it is said here how its rows go. */
+const OF_MATTER: Readonly<Record<Exclude<OfMatter, OfPart | LooseEnd | Staying>, string>> = {
+  matterParties: "by_matter",
+  matterTeam: "by_matter",
+  projectMembers: "by_matter",
+  projectInvites: "by_matter_status",
+  matterPresence: "by_matter",
+  matterAgentLocks: "by_matter_user",
+  feeArrangements: "by_matter",
+  engagementLetters: "by_matter",
+  filingForms: "by_matter_state",
+  setupConfirmations: "by_matter",
+  tasks: "by_matter_status",
+  matterCalendarEvents: "by_matter",
+  removedCalendarEvents: "by_matter",
+  documentSets: "by_matter",
+  generatedTombstones: "by_matter",
+  uploadConsents: "by_matter",
+  fileRequests: "by_matter",
+  corpusCiteChecks: "by_matter_file",
+  workProduct: "by_matter",
+  investigations: "by_matter",
+  investigationQueries: "by_matter",
+  statuteCheckTotals: "by_matter_jurisdiction",
+  unresolvedCitations: "by_matter_pattern",
+  clientReads: "by_matter",
+  matterMaps: "by_matter",
+  missingDocReviews: "by_matter_key",
+  clauseDeviations: "by_matter",
+  investigationLog: "by_matter",
+};
 
 /** So many rows go in one step: large matters must not outgrow a transaction. */
 const STEP = 100;
@@ -81,7 +105,7 @@ export async function eraseSomeMatterRows(ctx: MutationCtx, matterId: Id<"projec
     await eraseChatStep(ctx, chat._id);
     return true;
   }
-  for (const [table, index] of OF_MATTER) {
+  for (const [table, index] of Object.entries(OF_MATTER)) {
     // Every one of these indexes begins with the matter.
     const rows = await ctx.db
       .query(table as "matterParties")
@@ -126,6 +150,17 @@ async function eraseLooseEnds(ctx: MutationCtx, matterId: Id<"projects">): Promi
     keys.push(...captures.flatMap((capture) => Object.values(capture.keys).filter((key) => key !== undefined)));
     for (const capture of captures) await ctx.db.delete(capture._id);
   }
+  // Files that were sent and never taken into the matter.
+  const tickets = await ctx.db
+    .query("uploadTickets")
+    .withIndex("by_matter_state", (q) => q.eq("matterId", matterId))
+    .take(STEP);
+  keys.push(...tickets.filter((ticket) => ticket.state === "issued").map((ticket) => ticket.storageKey));
+  const reports = await ctx.db
+    .query("feedback")
+    .withIndex("by_matter", (q) => q.eq("matterId", matterId))
+    .take(STEP);
+  keys.push(...reports.flatMap(({ screenshotKey }) => screenshotKey ?? []));
   await deleteFiles(ctx, keys);
 
   const links = [
@@ -147,7 +182,7 @@ async function eraseLooseEnds(ctx: MutationCtx, matterId: Id<"projects">): Promi
     .withIndex("by_matter", (q) => q.eq("matterId", matterId))
     .filter((q) => q.neq(q.field("action"), "matter.purge"))
     .take(STEP);
-  const rows = [...uploads, ...results, ...links, ...notes, ...entries];
+  const rows = [...uploads, ...results, ...tickets, ...reports, ...links, ...notes, ...entries];
   for (const row of rows) await ctx.db.delete(row._id);
   return rows.length > 0;
 }

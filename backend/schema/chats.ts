@@ -153,7 +153,7 @@ export const chats = {
     includeThread: maybeFlag,
     screenshotKey: maybeText,
     failedTurn: v.optional(v.any()),
-  }),
+  }).index("by_matter", ["matterId"]),
 
   featureRequests: defineTable({
     userId,
@@ -220,7 +220,9 @@ export const knowledge = {
     basis: deviationBasis,
     excludeFromPatterns: maybeFlag,
     detail: maybeText,
-  }).index("by_org_clause", ["organizationId", "clauseKey"]),
+  })
+    .index("by_org_clause", ["organizationId", "clauseKey"])
+    .index("by_matter", ["matterId"]),
 
   playbookProposals: defineTable({
     organizationId: v.id("organizations"),

@@ -329,7 +329,9 @@ export const documents = {
     sizeBytes: v.number(),
     uploadId: maybeText,
     state: oneOf("issued", "registered", "aborted"),
-  }).index("by_key", ["storageKey"]),
+  })
+    .index("by_key", ["storageKey"])
+    .index("by_matter_state", ["matterId", "state"]),
 
   uploadConsents: defineTable({
     matterId,

@@ -160,7 +160,9 @@ export const research = {
     event: oneOf("sent", "confirmed", "refused", "opened", "accepted", "rejected", "stopped"),
     text: maybeText,
     hits: v.optional(texts),
-  }).index("by_investigation", ["investigationId"]),
+  })
+    .index("by_investigation", ["investigationId"])
+    .index("by_matter", ["matterId"]),
 
   /** Court opinions that were read before; their text lies in object storage. */
   opinions: defineTable({
@@ -201,6 +203,8 @@ export const research = {
     status: oneOf("pending", "ready", "error"),
     requestedAt: maybeNumber,
     docCountAtRun: maybeNumber,
+    /** How many documents have been read since the map's own reading. */
+    readSince: maybeNumber,
     matterType: maybeText,
     summary: maybeText,
     cast: v.optional(v.array(v.object({ name: v.string(), role: maybeText }))),

@@ -2,7 +2,8 @@
 import { CircleCheck, CircleX, X } from "lucide-react";
 import { useEffect, useRef, useState, useSyncExternalStore } from "react";
 import { createPortal } from "react-dom";
-import { extractError } from "./errors";
+import { describeMutationError, extractError } from "./errors";
+import type { ReportIds } from "./report";
 import { SteadyLabel } from "./steady-label";
 
 const SHOWN_MS = 6000;
@@ -37,6 +38,11 @@ export function notify(
   const { undo, action = undo && { label: "Undo", run: undo }, tone = "good" } = options;
   count += 1;
   change([...notices, { id: count, text, tone, action }].slice(-SHOWN_AT_ONCE));
+}
+
+/** A failure handler for a press in a row or a menu, beside which nothing can be written. */
+export function tellFailure(area: string, ids?: ReportIds, fallback?: string): (error: unknown) => void {
+  return (error) => notify(describeMutationError(area, error, ids, fallback), { tone: "bad" });
 }
 
 const leave = (id: number) => change(notices.filter((notice) => notice.id !== id));

@@ -7,7 +7,7 @@ import { focusComposer } from "../chat/compose/matter-compose";
 import { ChatCenter } from "../chat/thread/chat-center";
 import type { ChatId } from "../chat/turn/turn-writers";
 import type { MatterId } from "../chat/turn/use-matter-send";
-import { Bones, reportOnly, Spinner, useLasting, useLatest, WithViewer } from "../kit";
+import { Bones, Spinner, tellFailure, useLasting, useLatest, WithViewer } from "../kit";
 import { WebCaptureViewer } from "../knowledge/capture/web-capture-viewer";
 import { CorpusLiteProvider } from "../platform/lite-docs";
 import { type MatterRecord, mayAsk } from "../platform/matter-record";
@@ -174,7 +174,7 @@ function MatterMain(props: MatterMainProps) {
       />
     );
   }
-  const begin = () => void createChat({ matterId }).then(onCreatedThread, reportOnly("chat-create", { matterId }));
+  const begin = () => void createChat({ matterId }).then(onCreatedThread, tellFailure("chat-create", { matterId }));
   return (
     <MatterOverview {...shared} matter={matter} mayAsk={mayAsk(access)} onAskTolvo={onAskTolvo} onNewThread={begin} />
   );

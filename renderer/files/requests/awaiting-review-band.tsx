@@ -6,7 +6,6 @@ import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import {
   ConfirmModal,
-  errKind,
   errName,
   extractError,
   FileTypeIcon,
@@ -17,6 +16,7 @@ import {
   reportCaught,
   Spinner,
   SteadyLabel,
+  tellFailure,
   WaitingBand,
   Waits,
 } from "../../kit";
@@ -68,7 +68,8 @@ function OpenRequest({ request, canWrite }: { request: FileRequest; canWrite: bo
     try {
       await copy("link", (await rotate({ requestId })).dropUrl);
     } catch (error) {
-      reportCaught("file-requests", errKind(error), { requestId, op: "copy-link" });
+      const fallback = "The link could not be copied. Try again.";
+      tellFailure("file-requests", { requestId, op: "copy-link" }, fallback)(error);
     } finally {
       setIsIssuing(false);
     }

@@ -6,7 +6,6 @@ import type { Id } from "../../../backend/_generated/dataModel";
 import {
   BaseModal,
   Choices,
-  errName,
   extractError,
   Field,
   formatDate,
@@ -15,12 +14,12 @@ import {
   ModalSubmitButton,
   PlainButton,
   PrimaryButton,
-  reportCaught,
   SecondaryButton,
   Stamp,
   SteadyLabel,
   TextAreaField,
   TextField,
+  tellFailure,
   useModalExit,
 } from "../../kit";
 import { RevokeModal } from "./revoke-modal";
@@ -161,7 +160,9 @@ export function RequestFilesModal({ matterId, onClose }: { matterId: Id<"project
 function SentLink({ email, link }: { email: string; link: string }) {
   const { copied, copy } = useCopied();
   const copyLink = () =>
-    copy("link", link).catch((error) => reportCaught("request-files", errName(error), { op: "copy-link" }));
+    copy("link", link).catch(
+      tellFailure("request-files", { op: "copy-link" }, "The link could not be copied. Select it and copy it by hand."),
+    );
   return (
     <div className="grid grid-cols-[minmax(0,1fr)] gap-3">
       <div role="status">

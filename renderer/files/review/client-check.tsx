@@ -1,7 +1,7 @@
 import { useMutation, useQuery } from "convex/react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
-import { isUserFacingBackendError, PrimaryButton, reportOnly, SecondaryButton } from "../../kit";
+import { isUserFacingBackendError, PrimaryButton, SecondaryButton, tellFailure } from "../../kit";
 import type { MatterRecord } from "../../platform/matter-record";
 import { usePlatform } from "../../platform/platform";
 
@@ -22,8 +22,8 @@ export function ClientCheck({ matter, clientName }: { matter: MatterRecord; clie
     try {
       await confirmSetup({ matterId, clientPartyId, leadUserId });
     } catch (error) {
-      reportOnly("review-setup-confirm", { matterId })(error);
       if (isUserFacingBackendError(error)) setRefusal(error.data.message);
+      else tellFailure("review-setup-confirm", { matterId })(error);
     } finally {
       setIsBusy(false);
     }

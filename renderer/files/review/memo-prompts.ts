@@ -1,23 +1,23 @@
 /** What the assistant is asked for from the review page. */
 const REVIEW_MEMO_BASE =
-  "Draft an initial matter review memo and save it as a Word document in the matter's work product. Base it on your full read of the corpus and the Review data, and cover, in this order: the matter in brief; the cast and each person's role; the key timeline with dates; the documents we hold and anything that seems missing; duplicate or version issues worth flagging; potential privilege concerns; and the open questions to investigate next. Cite documents by name where it matters.";
+  "Draft an initial matter review memo and save it as a Word document in the matter's work product. Base it on your full read of the corpus and the Review data. Cover, in order: the matter in brief; the cast and their roles; the key timeline with dates; the documents we hold and anything that seems missing; duplicate or version issues worth flagging; potential privilege concerns; and the open questions to investigate next. Cite documents by name where it matters.";
 
 const REVIEW_MEMO_FOCUS: Readonly<Record<string, string>> = {
-  pi: "This is a personal injury matter — focus on: the incident and liability theory with likely defenses; injuries and treatment so far; insurance coverage, carriers and limits; medical specials and the damages posture; and the statute of limitations and pre-suit deadlines.",
+  pi: "This is a personal injury matter — focus on: the incident and liability theory with likely defenses; injuries and treatment so far; insurance coverage, carriers and limits; medical specials and the damages posture; and the statute of limitations and pre-suit notice deadlines.",
   family:
-    "This is a family law matter — focus on: the parties and any children; assets, debts and the state of financial disclosure; custody and support posture; any need for temporary relief; and upcoming hearings.",
+    "This is a family law matter — focus on: the parties and any children; assets, debt and state of financial disclosure; custody and support posture; any need for temporary relief; and upcoming hearings.",
   civil:
-    "This is civil litigation — focus on: claims and defenses; procedural posture and deadlines; the state of discovery; strengths and gaps of the evidence; and exposure and settlement posture.",
+    "This is civil litigation — focus on: claims and defenses; procedural posture and deadlines; status of discovery; strengths and gaps of the evidence; and exposure and settlement posture.",
   contract:
-    "This is a contract matter — focus on: the operative agreements and their versions; key obligations and deadlines; performance or breach; risk allocation (indemnity, liability caps, termination rights); and open negotiation points.",
+    "This is a contract matter — focus on: the operative agreements and their versions; key obligations and deadlines; performance or breach so far; risk allocation (indemnity, liability caps, termination rights); and open negotiation points.",
   criminal:
-    "This is a criminal matter — focus on: the charges and exposure; procedural posture and critical dates; the State's evidence; defense theories; and suppression or speedy-trial issues.",
+    "This is a criminal matter — focus on: the charges and exposure; procedural posture and critical dates; the State's evidence; the defense theories; and suppression or speedy-trial issues.",
   employment:
-    "This is an employment matter — focus on: the employment timeline and current status; claims and defenses; wage-and-hour arithmetic where it applies; key policies and communications; and administrative deadlines (EEOC and state equivalents).",
+    "This is an employment matter — focus on: the employment timeline and current status; claims and defenses; wage-and-hour arithmetic where relevant; key policies and communications; and administrative deadlines (EEOC and state equivalents).",
   real_estate:
     "This is a real estate matter — focus on: the property and interests at stake; the operative instruments (deeds, leases, contracts); title or survey issues; the closing or dispute timeline; and recording and notice deadlines.",
   estate:
-    "This is an estate/probate matter — focus on: the decedent or testator and the family map; the instruments (wills, trusts, codicils) and validity questions; the assets and how they are titled; creditor claims and their deadlines; and the administration steps ahead.",
+    "This is an estate/probate matter — focus on: the decedent or testator and the family map; the instruments (wills, trusts, codicils) and validity questions; the assets and how they are titled; the creditor claims and their deadlines; and the administration steps ahead.",
   immigration:
     "This is an immigration matter — focus on: current status and history; the relief or petition sought; eligibility issues; evidence gaps; and filing deadlines.",
   ip: "This is an intellectual property matter — focus on: the assets (marks, patents, copyrights, trade secrets) and their registrations; ownership and chain of title; the infringement or licensing posture; and prosecution or enforcement deadlines.",
@@ -29,7 +29,7 @@ export function reviewMemoPrompt(matterType?: string): string {
 }
 
 export const PEOPLE_MEMO_PROMPT =
-  "Draft a memo on the people and entities in this matter and save it as a Word document in the matter's work product. For each person or entity you found reading the file, give who they are, their role, any aliases or former names, their relationship to the client and to each other, and the documents they appear in. Cite documents by name.";
+  "Draft a memo on the people and entities in this matter and save it as a Word document in the matter's work product. For each person or entity found reading the file, give who they are, their role, any aliases or former names, their relationship to the client and each other, and the documents they appear in. Cite documents by name.";
 
 export const TIMELINE_MEMO_PROMPT =
-  "Draft a chronology memo and save it as a Word document in the matter's work product. List every dated event of the file in order, with its date, what happened, who was involved and the document it comes from. Flag date conflicts between documents, and gaps where something must have happened that no document shows. Cite documents by name.";
+  "Draft a chronology memo and save it as a Word document in the matter's work product. List every dated event of the file in order, with its date, what happened, who was involved and the document it comes from. Flag any date conflicts between documents, and any gaps where something must have happened that no document shows. Cite documents by name.";

@@ -4,7 +4,7 @@ import { Check } from "lucide-react";
 import { type FormEvent, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { INPUT, Paper, PlainButton, reportOnly, SecondaryButton, SteadyLabel } from "../../kit";
+import { INPUT, Paper, PlainButton, reportOnly, SecondaryButton, SteadyLabel, tellFailure } from "../../kit";
 import type { MatterMap } from "./matter-map";
 import { missingDocKey, percent } from "./review-rules";
 import { TaskQuickAdd } from "./task-quick-add";
@@ -228,7 +228,7 @@ function Answered({
                 size="xs"
                 aria-label={`Undo the answer on ${description}`}
                 onClick={() =>
-                  void reopen({ matterId, description }).catch(reportOnly("review", { action: "reopenMissingDoc" }))
+                  void reopen({ matterId, description }).catch(tellFailure("review", { action: "reopenMissingDoc" }))
                 }
               >
                 Undo

@@ -2,7 +2,7 @@ import { useMutation } from "convex/react";
 import type { FunctionReturnType } from "convex/server";
 import { type ReactNode, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
-import { PlainButton, reportOnly, ToolSelect } from "../../kit";
+import { PlainButton, ToolSelect, tellFailure } from "../../kit";
 import type { OpenDocument } from "../../platform/open-document";
 import { DocName } from "./doc-name";
 import { isAuthored, PRIVILEGE_OPTIONS, PROVENANCE_OPTIONS, type Provenance } from "./privilege-words";
@@ -25,7 +25,7 @@ export function PrivilegeRow(props: { p: PrivilegeReviewItem; canConfirm: boolea
       if (asksAuthor) await confirmProvenance({ documentId: p.id, provenance });
       await confirmPrivilege({ documentId: p.id, flag });
     } catch (error) {
-      reportOnly("privilege-confirm", { documentId: p.id })(error);
+      tellFailure("privilege-confirm", { documentId: p.id })(error);
     } finally {
       setIsBusy(false);
     }

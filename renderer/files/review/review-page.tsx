@@ -30,14 +30,15 @@ export function ReviewPage({ matterId, onOpenDocument, onAskTolvo }: SectionPage
 
   const readyMap = map?.status === "ready" ? map : undefined;
   const setupPending = Boolean(matter?.clientPartyId && !matter.setupConfirmedAt && access && !isGuest(access));
-  const waiting = (duplicates?.length ?? 0) + (privilege?.length ?? 0) + (setupPending ? 1 : 0);
-  const nothingPending = Boolean(readyMap && duplicates?.length === 0 && privilege?.length === 0 && !setupPending);
   const canDecide = mayWork(access) && !isGuest(access);
   const memo = findReviewMemo(documents ?? [], workProduct ?? []);
   const added = memo ? (documents ?? []).filter((row) => isProvided(row) && row.createdAt > memo.time).length : 0;
   const sure = privilege?.filter(({ privilegeFlag }) => privilegeFlag !== "maybe").length ?? 0;
   const answered = new Set(answers.map(({ key }) => key));
   const openDocs = readyMap?.missingDocs?.filter(({ description }) => !answered.has(missingDocKey(description))) ?? [];
+  // The same as the tab's count.
+  const waiting = (duplicates?.length ?? 0) + (privilege?.length ?? 0) + openDocs.length + (setupPending ? 1 : 0);
+  const nothingPending = Boolean(readyMap && duplicates && privilege && waiting === 0);
   const clientName = parties?.find(({ partyId }) => partyId === matter?.clientPartyId)?.party?.name;
   return (
     <div className="@container pt-5">

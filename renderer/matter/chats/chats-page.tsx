@@ -12,6 +12,7 @@ import {
   relativeTime,
   reportOnly,
   ToolSearch,
+  tellFailure,
 } from "../../kit";
 import type { SectionPageProps } from "../../platform/matter-view";
 import { MatterPage } from "../matter-page";
@@ -29,7 +30,7 @@ export function ChatsPage({ matterId, onActiveChat, onCreatedThread }: ChatsPage
   const [showsAll, setShowsAll] = useState(false);
   const needle = useDeferredValue(search);
   const isStarting = useFirstChat(matterId, book, onActiveChat);
-  const begin = () => void book.create().then(onCreatedThread, reportOnly("chat-create", { matterId }));
+  const begin = () => void book.create().then(onCreatedThread, tellFailure("chat-create", { matterId }));
 
   const groups = chats && groupChats(chats, { search: needle, most: showsAll ? chats.length : RECENT.page });
   const canFold = !needle.trim() && (groups?.hasMore || showsAll);

@@ -6,9 +6,9 @@ import {
   BaseModal,
   ModalCancelButton,
   PrimaryButton,
-  reportOnly,
   SteadyLabel,
   TextField,
+  tellFailure,
   useModalExit,
 } from "../../kit";
 
@@ -22,7 +22,7 @@ export function NameThreadModal({ chatId, onClose }: { chatId: ChatId; onClose: 
   const save = async () => {
     if (!title || isBusy) return;
     setIsBusy(true);
-    await rename({ chatId, title }).catch(reportOnly("chat-rename", { chatId }));
+    await rename({ chatId, title }).catch(tellFailure("chat-rename", { chatId }));
     beginExit();
   };
   return (

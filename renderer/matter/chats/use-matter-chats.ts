@@ -3,7 +3,7 @@ import { useEffect, useMemo, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { ChatId } from "../../chat/turn/turn-writers";
 import type { MatterId } from "../../chat/turn/use-matter-send";
-import { errKind, reportCaught, reportOnly, swapView } from "../../kit";
+import { swapView, tellFailure } from "../../kit";
 import { mayAsk } from "../../platform/matter-record";
 import type { ChatRow } from "./chat-rules";
 
@@ -41,14 +41,14 @@ export function useMatterChats(matterId: MatterId) {
     toggleFavorite: ({ _id: chatId, favorite }: ChatRow) => {
       star(chatId, !favorite);
       toggle({ chatId }).catch((error) => {
-        reportCaught("chat-favorite", errKind(error), { chatId });
+        tellFailure("chat-favorite", { chatId })(error);
         star(chatId, favorite);
       });
     },
     rename: (chatId: ChatId, title: string) =>
-      void rename({ chatId, title }).catch(reportOnly("chat-rename", { chatId })),
+      void rename({ chatId, title }).catch(tellFailure("chat-rename", { chatId })),
     setArchived: (chatId: ChatId, archived: boolean) =>
-      void archive({ chatId, archived }).catch(reportOnly("chats", { action: "setChatArchived" })),
+      void archive({ chatId, archived }).catch(tellFailure("chats", { action: "setChatArchived" })),
     remove: (chatId: ChatId) => remove({ chatId }),
   };
 }

@@ -2,7 +2,7 @@ import { useAction, useMutation } from "convex/react";
 import { Trash2 } from "lucide-react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
-import { FileTypeIcon, formatDate, ListRow, PlainButton, RowActions, reportOnly, Stamp } from "../../kit";
+import { FileTypeIcon, formatDate, ListRow, PlainButton, RowActions, Stamp, tellFailure } from "../../kit";
 import type { OpenDocument } from "../../platform/open-document";
 import { DeleteDocModal } from "./delete-doc-modal";
 import { COLUMNS, CREATED, FIGURE } from "./draft-columns";
@@ -28,7 +28,7 @@ export function DraftRow({ draft, mayWrite, onOpen }: DraftRowProps) {
   const flip = async (status: "final" | "draft") => {
     if (isToggling) return;
     setIsToggling(true);
-    await setStatus({ workProductId, status }).catch(reportOnly("work-product-status", { workProductId }));
+    await setStatus({ workProductId, status }).catch(tellFailure("work-product-status", { workProductId }));
     setIsToggling(false);
   };
   return (

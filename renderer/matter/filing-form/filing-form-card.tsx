@@ -1,7 +1,7 @@
 import { useMutation, useQuery } from "convex/react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
-import { Paper, PlainButton, reportOnly, SecondaryButton } from "../../kit";
+import { Paper, PlainButton, SecondaryButton, tellFailure } from "../../kit";
 import type { SectionPageProps } from "../../platform/matter-view";
 import { FilingFormModal } from "./filing-form-modal";
 
@@ -15,7 +15,7 @@ export function FilingFormCard({ matterId, canChange }: Pick<SectionPageProps, "
   const [isOpen, setIsOpen] = useState(false);
   const stopUsing = async () => {
     setIsStopping(true);
-    await stop({ matterId }).catch(reportOnly("filing-form-stop", { matterId }));
+    await stop({ matterId }).catch(tellFailure("filing-form-stop", { matterId }));
     setIsStopping(false);
   };
   const confirmed = form?.decidedAt ? `Confirmed ${DAY.format(form.decidedAt)}. ` : "";

@@ -31,9 +31,9 @@ export function ToSection({ section, children }: { section: Section; children: R
 export function ReviewDoor({ matterId }: Pick<DoorProps, "matterId">) {
   const platform = usePlatform();
   const waiting = useQuery(backend.intake.reviewQueue.count, { matterId });
-  const { total = 0, capped = false, duplicates = 0, privilege = 0 } = waiting ?? {};
-  const missing = total - duplicates - privilege;
+  const { total = 0, capped = false, duplicates = 0, privilege = 0, missing = 0, setup = 0 } = waiting ?? {};
   const rows = [
+    setup > 0 && "The client to confirm",
     duplicates > 0 && `${duplicates} possible duplicate${duplicates === 1 ? "" : "s"}`,
     privilege > 0 && `${privilege} privilege check${privilege === 1 ? "" : "s"}`,
     missing > 0 && `${missing} missing document${missing === 1 ? "" : "s"}`,

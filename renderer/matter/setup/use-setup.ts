@@ -1,7 +1,7 @@
 import { useMutation, useQuery } from "convex/react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { reportOnly } from "../../kit";
+import { tellFailure } from "../../kit";
 import { upcomingEvents } from "../details/record-rules";
 import { setupProgress } from "./setup-rules";
 
@@ -20,6 +20,6 @@ export function useSetup(matterId: Id<"projects">) {
     limitation,
     progress: setupProgress({ matter, fee, letter, limitation }),
     setWaived: (solWaived: boolean) =>
-      void update({ matterId, solWaived }).catch(reportOnly("matter-setup", { action: "updateMatter" })),
+      void update({ matterId, solWaived }).catch(tellFailure("matter-setup", { action: "updateMatter" })),
   };
 }

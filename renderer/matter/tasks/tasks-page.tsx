@@ -11,9 +11,9 @@ import {
   PrimaryButton,
   RowActions,
   Rows,
-  reportOnly,
   Stamp,
   startOfLocalDay,
+  tellFailure,
 } from "../../kit";
 import type { SectionPageProps } from "../../platform/matter-view";
 import { MatterPage } from "../matter-page";
@@ -39,7 +39,7 @@ export function TasksPage({ matterId }: Pick<SectionPageProps, "matterId">) {
   const { mayWrite } = useMayWrite(matterId);
   const [isAdding, setIsAdding] = useState(false);
   const close = (id: MatterTask["_id"]) => (status: Closed) =>
-    void setStatus({ id, status }).catch(reportOnly("tasks", { action: "setStatus" }));
+    void setStatus({ id, status }).catch(tellFailure("tasks", { action: "setStatus" }));
   return (
     <MatterPage
       eyebrow="To-do"
