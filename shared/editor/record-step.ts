@@ -1,4 +1,7 @@
-/** A change of one value inside a court block's record: a step like any other, that leaves the other values alone. */
+/**
+ * A change of one value inside a court block's record, or inside a list that a form block holds: a step like any other,
+ * that leaves the other values alone.
+ */
 import { type Node, Slice } from "@tiptap/pm/model";
 import { type Mappable, Step, StepMap, StepResult } from "@tiptap/pm/transform";
 import { isObject } from "./json-attribute";
@@ -10,16 +13,18 @@ export class RecordStep extends Step {
   constructor(
     readonly position: number,
     readonly change: Change,
+    /** Where the block keeps the record. */
+    readonly attribute = "data",
   ) {
     super();
   }
 
   override apply(doc: Node): StepResult {
     const block = doc.nodeAt(this.position);
-    if (!block || !("data" in block.attrs)) return StepResult.fail("There is no court block any more.");
+    if (!block?.isAtom || !(this.attribute in block.attrs)) return StepResult.fail("There is no such block any more.");
     const { path, before, after } = this.change;
-    const data = changeAt(block.attrs.data, path, (current) => mergeChange(before, after, current));
-    const changed = block.type.create({ ...block.attrs, data }, null, block.marks);
+    const value = changeAt(block.attrs[this.attribute], path, (current) => mergeChange(before, after, current));
+    const changed = block.type.create({ ...block.attrs, [this.attribute]: value }, null, block.marks);
     const slice = new Slice(block.content.cut(0, 0).addToStart(changed), 0, 0);
     return StepResult.fromReplace(doc, this.position, this.position + block.nodeSize, slice);
   }
@@ -31,43 +36,51 @@ export class RecordStep extends Step {
   /** Undoes what the step does to this very document, which may not be the one that it was made for. */
   override invert(doc: Node): Step {
     const { path, before, after } = this.change;
-    const current = valueAt(doc.nodeAt(this.position)?.attrs.data, path);
-    return new RecordStep(this.position, { path, before: mergeChange(before, after, current), after: current });
+    const current = valueAt(doc.nodeAt(this.position)?.attrs[this.attribute], path);
+    const undone = { path, before: mergeChange(before, after, current), after: current };
+    return new RecordStep(this.position, undone, this.attribute);
   }
 
   override map(mapping: Mappable): Step | null {
     const { pos, deletedAfter } = mapping.mapResult(this.position, 1);
-    return deletedAfter ? null : new RecordStep(pos, this.change);
+    return deletedAfter ? null : new RecordStep(pos, this.change, this.attribute);
   }
 
   /** Letters typed one after the other are one change, so that they are sent and undone together. */
   override merge(other: Step): Step | null {
     if (!(other instanceof RecordStep) || other.position !== this.position) return null;
-    const isSamePlace = isSameValue(other.change.path, this.change.path);
+    const isSamePlace = other.attribute === this.attribute && isSameValue(other.change.path, this.change.path);
     if (!isSamePlace || !isSameValue(this.change.after, other.change.before)) return null;
-    return new RecordStep(this.position, { ...this.change, after: other.change.after });
+    return new RecordStep(this.position, { ...this.change, after: other.change.after }, this.attribute);
   }
 
   override toJSON(): object {
     const { path, before = null, after = null } = this.change;
-    return { stepType: "courtRecord", position: this.position, path, before, after };
+    const { position, attribute } = this;
+    return { stepType: "courtRecord", position, path, before, after, ...(attribute !== "data" && { attribute }) };
   }
 
   static override fromJSON(_schema: unknown, json: Record<string, unknown>): RecordStep {
-    const { position, path, before, after } = json;
+    const { position, path, before, after, attribute = "data" } = json;
     const isPath = Array.isArray(path) && path.every((key) => typeof key === "string" && key !== "__proto__");
-    if (typeof position !== "number" || !isPath) throw new RangeError("Invalid input for RecordStep.fromJSON");
+    if (typeof position !== "number" || !isPath || typeof attribute !== "string")
+      throw new RangeError("Invalid input for RecordStep.fromJSON");
     // A missing value travels as null, which no record holds.
-    return new RecordStep(position, { path, before: before ?? undefined, after: after ?? undefined });
+    return new RecordStep(position, { path, before: before ?? undefined, after: after ?? undefined }, attribute);
   }
 }
 
 Step.jsonID("courtRecord", RecordStep);
 
 /** The step that makes `after` of the record before it; nothing when they are alike. */
-export function recordStep(position: number, before: unknown, after: unknown): RecordStep | undefined {
+export function recordStep(
+  position: number,
+  before: unknown,
+  after: unknown,
+  attribute?: string,
+): RecordStep | undefined {
   const change = smallestChange(before, after, []);
-  return change && new RecordStep(position, change);
+  return change && new RecordStep(position, change, attribute);
 }
 
 /** Only keys lead to a value: places in a list move when somebody else adds an item. */

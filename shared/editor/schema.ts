@@ -18,8 +18,9 @@ import {
   PageBreak,
 } from "./blocks";
 import { Citation, SuggestionDelete, SuggestionInsert } from "./text-marks";
-// Whoever reads the steps of a paper has to know this kind of step.
+// Whoever reads the steps of a paper has to know these kinds of steps.
 import "./record-step";
+import "./swap-step";
 
 export function documentExtensions(options: { citations?: boolean; extra?: Extensions } = {}): Extensions {
   const { citations = true, extra = [] } = options;

@@ -24,6 +24,25 @@ export type BlockEdit = {
 
 type BlockProps = { node: Node; editor: Editor; getPos: () => number | undefined };
 
+/**
+ * Changes one list or text of a form block, and leaves alone what a colleague changes in it at the same moment. `typed`
+ * is what stands in the field now, and `field` its number: a word is taken back whole.
+ */
+export function changeAttribute(
+  { node, editor, getPos }: BlockProps,
+  attribute: string,
+  after: unknown,
+  typed?: { field: number; text: string },
+): void {
+  const position = getPos();
+  if (position === undefined || editor.state.doc.nodeAt(position)?.type !== node.type) return;
+  const step = recordStep(position, node.attrs[attribute], after, attribute);
+  if (!step) return;
+  const transaction = editor.state.tr.step(step);
+  const burst = typed && [position, attribute, typed.field, typed.text.split(/\s+/).length].join("/");
+  editor.view.dispatch(burst ? transaction.setMeta("composition", burst) : transaction);
+}
+
 export function useBlockEdit({ node, editor, getPos }: BlockProps): BlockEdit {
   const pending = useRef<{ key: string; offset: number }>(undefined);
   const find = (): { position: number; block: Node } | undefined => {

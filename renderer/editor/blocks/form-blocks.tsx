@@ -3,6 +3,7 @@ import { NodeViewWrapper, type ReactNodeViewProps } from "@tiptap/react";
 import { X } from "lucide-react";
 import type { ReactNode } from "react";
 import type { AuthorityItem, FieldItem } from "../../../shared/editor/records";
+import { changeAttribute } from "./block-edit";
 
 /** Two pairs share a row only where no label takes more than a quarter of it. */
 const ROW_CHARS = 100;
@@ -14,13 +15,16 @@ export const fieldGridPairs = (columns: number | null, labels: string[]): 1 | 2 
 export const checkboxColumns = (columns: number | null, options: number): number =>
   columns && columns > 0 ? columns : Math.min(4, Math.max(1, options));
 
-export function FieldGridView({ node, editor, updateAttributes }: ReactNodeViewProps) {
+export function FieldGridView(props: ReactNodeViewProps) {
+  const { node, editor } = props;
   const items: FieldItem[] = node.attrs.items ?? [];
   const labels = items.map(({ label }) => label);
   const pairs = fieldGridPairs(node.attrs.columns, labels);
   const labelEm = Math.max(8, 0.55 * Math.max(0, ...labels.map((label) => label.length)));
-  const change = (index: number, part: Partial<FieldItem>) =>
-    updateAttributes({ items: items.with(index, { ...(items[index] as FieldItem), ...part }) });
+  const change = (index: number, key: "label" | "value", text: string) => {
+    const changed = items.with(index, { ...(items[index] as FieldItem), [key]: text });
+    changeAttribute(props, "items", changed, { field: 2 * index + Number(key === "value"), text });
+  };
   const readOnly = !editor.isEditable;
   return (
     <NodeViewWrapper
@@ -37,7 +41,7 @@ export function FieldGridView({ node, editor, updateAttributes }: ReactNodeViewP
             aria-label={`Label ${index + 1}`}
             readOnly={readOnly}
             value={label}
-            onChange={(event) => change(index, { label: event.target.value })}
+            onChange={(event) => change(index, "label", event.target.value)}
           />
           <input
             className="tde-field-line"
@@ -45,15 +49,17 @@ export function FieldGridView({ node, editor, updateAttributes }: ReactNodeViewP
             readOnly={readOnly}
             value={value}
             style={full && pairs > 1 ? { gridColumn: "span 3" } : {}}
-            onChange={(event) => change(index, { value: event.target.value })}
+            onChange={(event) => change(index, "value", event.target.value)}
           />
         </div>
       ))}
       {!readOnly && (
         <FormTools>
-          <FormTool onClick={() => updateAttributes({ items: [...items, { label: "New field" }] })}>+ field</FormTool>
+          <FormTool onClick={() => changeAttribute(props, "items", [...items, { label: "New field" }])}>
+            + field
+          </FormTool>
           {items.length > 0 && (
-            <FormTool onClick={() => updateAttributes({ items: items.slice(0, -1) })}>− last field</FormTool>
+            <FormTool onClick={() => changeAttribute(props, "items", items.slice(0, -1))}>− last field</FormTool>
           )}
         </FormTools>
       )}
@@ -61,7 +67,8 @@ export function FieldGridView({ node, editor, updateAttributes }: ReactNodeViewP
   );
 }
 
-export function CheckboxGroupView({ node, editor, updateAttributes }: ReactNodeViewProps) {
+export function CheckboxGroupView(props: ReactNodeViewProps) {
+  const { node, editor } = props;
   const {
     label,
     options = [],
@@ -83,7 +90,7 @@ export function CheckboxGroupView({ node, editor, updateAttributes }: ReactNodeV
           readOnly={readOnly}
           placeholder={readOnly ? undefined : "Group label (optional)"}
           value={label ?? ""}
-          onChange={(event) => updateAttributes({ label: event.target.value || null })}
+          onChange={({ target: { value: text } }) => changeAttribute(props, "label", text || null, { field: 0, text })}
         />
       )}
       <div
@@ -99,7 +106,9 @@ export function CheckboxGroupView({ node, editor, updateAttributes }: ReactNodeV
               readOnly={readOnly}
               value={option}
               style={{ width: `${Math.min(40, Math.max(4, option.length * 0.6))}em` }}
-              onChange={(event) => updateAttributes({ options: options.with(index, event.target.value) })}
+              onChange={({ target: { value: text } }) =>
+                changeAttribute(props, "options", options.with(index, text), { field: index, text })
+              }
             />
             {!readOnly && (
               <button
@@ -107,7 +116,7 @@ export function CheckboxGroupView({ node, editor, updateAttributes }: ReactNodeV
                 title="Remove option"
                 aria-label="Remove option"
                 className="tde-remove"
-                onClick={() => updateAttributes({ options: options.toSpliced(index, 1) })}
+                onClick={() => changeAttribute(props, "options", options.toSpliced(index, 1))}
               >
                 <X className="icon" />
               </button>
@@ -117,14 +126,15 @@ export function CheckboxGroupView({ node, editor, updateAttributes }: ReactNodeV
       </div>
       {!readOnly && (
         <FormTools>
-          <FormTool onClick={() => updateAttributes({ options: [...options, "New option"] })}>+ option</FormTool>
+          <FormTool onClick={() => changeAttribute(props, "options", [...options, "New option"])}>+ option</FormTool>
         </FormTools>
       )}
     </NodeViewWrapper>
   );
 }
 
-export function AuthoritiesView({ node, editor, updateAttributes }: ReactNodeViewProps) {
+export function AuthoritiesView(props: ReactNodeViewProps) {
+  const { node, editor } = props;
   const items: AuthorityItem[] = node.attrs.items ?? [];
   return (
     <NodeViewWrapper className="tde-authorities" data-suggestion={node.attrs.suggestion}>
@@ -139,7 +149,7 @@ export function AuthoritiesView({ node, editor, updateAttributes }: ReactNodeVie
               aria-label="Remove this authority"
               title="Remove this authority"
               className="tde-remove"
-              onClick={() => updateAttributes({ items: items.toSpliced(index, 1) })}
+              onClick={() => changeAttribute(props, "items", items.toSpliced(index, 1))}
             >
               <X className="icon" />
             </button>

@@ -1,7 +1,6 @@
 import type { Editor } from "@tiptap/core";
-import { Fragment, Slice } from "@tiptap/pm/model";
 import { TextSelection } from "@tiptap/pm/state";
-import { ReplaceStep } from "@tiptap/pm/transform";
+import { SwapStep } from "../../../shared/editor/swap-step";
 import { isSuggestionMark } from "../suggestions/find";
 
 /** Trades the places of the block with the caret and its neighbour above or below. */
@@ -10,10 +9,11 @@ export function moveBlock(editor: Editor, direction: -1 | 1): void {
   const index = selection.$from.index(0);
   const target = index + direction;
   if (target < 0 || target >= doc.childCount) return;
-  const [first, second] = [doc.child(Math.min(index, target)), doc.child(Math.max(index, target))];
-  const start = doc.children.slice(0, Math.min(index, target)).reduce((sum, block) => sum + block.nodeSize, 0);
-  const swapped = new Slice(Fragment.from([second, first]), 0, 0);
-  tr.step(new ReplaceStep(start, start + first.nodeSize + second.nodeSize, swapped));
+  const upper = Math.min(index, target);
+  const [first, second] = [doc.child(upper), doc.child(upper + 1)];
+  const start = doc.children.slice(0, upper).reduce((sum, block) => sum + block.nodeSize, 0);
+  const middle = start + first.nodeSize;
+  tr.step(new SwapStep(start, middle, middle + second.nodeSize));
   const moved = direction < 0 ? start : start + second.nodeSize;
   editor.view.dispatch(tr.setSelection(TextSelection.near(tr.doc.resolve(moved + 1))).scrollIntoView());
   editor.view.focus();

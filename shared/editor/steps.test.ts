@@ -1,0 +1,45 @@
+import { Transform } from "@tiptap/pm/transform";
+import { expect, test } from "vitest";
+import { recordStep } from "./record-step";
+import { paperSchema } from "./schema";
+import { SwapStep } from "./swap-step";
+
+const paragraph = (text: string) => ({ type: "paragraph", content: [{ type: "text", text }] });
+const docOf = (...content: object[]) => paperSchema.nodeFromJSON({ type: "doc", content });
+
+test("blocks trade places with the words that a colleague types into them, whoever comes first", () => {
+  const doc = docOf(paragraph("one"), paragraph("two"), paragraph("end"));
+  const swap = new SwapStep(0, 5, 10);
+  const typed = new Transform(doc).insert(4, paperSchema.text("+")).insert(10, paperSchema.text("-"));
+  const wanted = ["two-", "one+", "end"];
+  const texts = (change: Transform) => change.doc.children.map((block) => block.textContent);
+
+  const late = new Transform(typed.doc).step(swap.map(typed.mapping) as SwapStep);
+  const early = new Transform(doc).step(swap);
+  const [first, second] = typed.steps;
+  early.step(first?.map(early.mapping) as never);
+  const back = typed.mapping.slice(0, 1).invert();
+  early.step(second?.map(back)?.map(early.mapping) as never);
+  expect([texts(late), texts(early)]).toEqual([wanted, wanted]);
+  expect(early.doc.eq(late.doc)).toBe(true);
+  expect(
+    new Transform(late.doc).step(SwapStep.fromJSON(0, swap.map(typed.mapping)?.toJSON() as never).invert()).doc,
+  ).toEqual(typed.doc);
+});
+
+test("two people fill in one form, and neither loses a line", () => {
+  const before = [{ label: "Name", value: "" }, { label: "City" }];
+  const doc = docOf({ type: "fieldGrid", attrs: { columns: 2, items: before } });
+  const own = recordStep(0, before, before.with(0, { label: "Name", value: "Reyes" }), "items");
+  const theirs = recordStep(
+    0,
+    before,
+    [...before.with(1, { label: "City", value: "Miami" }), { label: "Date" }],
+    "items",
+  );
+  const both = new Transform(doc).step(own as never).step(theirs as never);
+  const filled = [{ label: "Name", value: "Reyes" }, { label: "City", value: "Miami" }, { label: "Date" }];
+  expect(both.doc.firstChild?.attrs.items).toEqual(filled);
+  const undone = both.step((own as NonNullable<typeof own>).invert(doc));
+  expect(undone.doc.firstChild?.attrs.items).toEqual([before[0], ...filled.slice(1)]);
+});
