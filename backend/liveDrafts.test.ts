@@ -197,3 +197,30 @@ test("a paper that is too large for the editor is refused, and no later version 
     ok: false,
   });
 });
+
+test("undecided proposals outlive the next versions, and none comes unseen while a draft is saved", async () => {
+  const { as, documentId, state, generate, read, type, textOf, save, versions } =
+    await openDraft("One two three four.");
+  await type(" Mine.");
+  await generate({ draftStructure: { spec: specOf("One 2 three four.") } });
+  expect(await save()).toEqual({ superseded: false });
+  await generate({ draftStructure: { spec: specOf("One two three five. Mine.") } });
+  const words = (await read()).lastChild?.children.map(
+    ({ text, marks }) => `${marks[0]?.type.name.slice(10) ?? ""} ${text}`,
+  );
+  expect(words).toEqual([" One ", "Delete two", "Insert 2", "  three ", "Delete four", "Insert five", " . Mine."]);
+
+  const [newest] = await versions();
+  const restore = () => as("lead").mutation(api.documents.restoreVersion, { versionId: newest?._id as never });
+  await type(" More.");
+  whileBuilding = restore;
+  expect(await save()).toEqual({ superseded: true });
+  expect(await state()).toMatchObject({ externalVersion: { versionNumber: 5, reason: "unsaved-edits" } });
+  whileBuilding = undefined;
+  expect(await save()).toEqual({ superseded: false });
+  await restore();
+  expect(await state()).toMatchObject({ externalVersion: { reason: "undecided" } });
+  expect((await textOf()).at(-1)).toContain("More.");
+  await as("lead").mutation(api.liveDrafts.discardEditsForExternal, { documentId });
+  expect((await state())?.externalVersion).toBeUndefined();
+});

@@ -102,10 +102,10 @@ type Saved = { failures?: { message: string }[]; checkedAgainst?: string; supers
 export const saveVersion = action({
   args: ofDocument,
   handler: async (ctx, { documentId }): Promise<Saved> => {
-    const { version, ...paper } = await ctx.runMutation(internal.liveDraftsNode.beginSave, { documentId });
+    const { version, newestId, ...paper } = await ctx.runMutation(internal.liveDraftsNode.beginSave, { documentId });
     const { failures, checkedAgainst, sizeBytes } = await buildPaper(paper);
     const { targetKey: storageKey, spec } = paper;
-    const saved = { documentId, version, spec, storageKey, sizeBytes };
+    const saved = { documentId, version, newestId, spec, storageKey, sizeBytes };
     if (failures.length > 0) {
       await ctx.runMutation(internal.liveDraftsNode.dropSave, { storageKey });
       return { failures, ...(checkedAgainst && { checkedAgainst }), superseded: false };
@@ -114,7 +114,13 @@ export const saveVersion = action({
   },
 });
 
-type PaperToBuild = { version: number; spec: string; title: string; targetKey: string };
+type PaperToBuild = {
+  version: number;
+  newestId?: Id<"documentVersions">;
+  spec: string;
+  title: string;
+  targetKey: string;
+};
 
 export const beginSave = internalMutation({
   args: ofDocument,
@@ -132,6 +138,7 @@ export const beginSave = internalMutation({
     }
     return {
       version: draft.latestVersion,
+      newestId: (await latestVersion(ctx, documentId))?._id,
       spec: edited,
       title: baseName(document.filename).replace(/\.[^.]+$/, ""),
       targetKey: newKey(document.storageKey.split("/").slice(0, 2).join("/"), document.filename),
@@ -144,14 +151,21 @@ export const dropSave = internalMutation({
   handler: async (ctx, { storageKey }) => deleteFiles(ctx, [storageKey]),
 });
 
-/** False when the draft has changed since its text was taken. */
+/** False when the draft has changed since its text was taken, or another version has come that nobody was told of. */
 export const finishSave = internalMutation({
-  args: { ...ofDocument, version: v.number(), spec: v.string(), storageKey: v.string(), sizeBytes: v.number() },
-  handler: async (ctx, { documentId, version, spec, storageKey, sizeBytes }): Promise<boolean> => {
+  args: {
+    ...ofDocument,
+    version: v.number(),
+    newestId: v.optional(v.id("documentVersions")),
+    spec: v.string(),
+    storageKey: v.string(),
+    sizeBytes: v.number(),
+  },
+  handler: async (ctx, { documentId, version, newestId, spec, storageKey, sizeBytes }): Promise<boolean> => {
     const document = await requireRecord(ctx, "write", documentId);
     const user = await requireUser(ctx);
     const draft = await findDraft(ctx, documentId);
-    if (draft?.latestVersion !== version) {
+    if (draft?.latestVersion !== version || (await latestVersion(ctx, documentId))?._id !== newestId) {
       await deleteFiles(ctx, [storageKey]);
       return false;
     }

@@ -1,18 +1,9 @@
 /** Versions that were made outside the editor while a draft is open in it. */
-import { suggestChanges } from "../../shared/editor/suggest-changes";
+import { hasSuggestions, suggestChanges } from "../../shared/editor/suggest-changes";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
 import { latestVersion } from "./documents";
-import {
-  appendSteps,
-  docOfPaper,
-  documentAt,
-  findDraft,
-  type LiveDraft,
-  paperOf,
-  replaceDraft,
-  savedDocument,
-} from "./liveDrafts";
+import { appendSteps, docOfPaper, documentAt, findDraft, type LiveDraft, paperOf, replaceDraft } from "./liveDrafts";
 
 /**
  * Brings the newest version into the open draft, so that its next save doesn't undo it. What the assistant saves while
@@ -24,16 +15,21 @@ export async function receiveExternal(ctx: MutationCtx, documentId: Id<"document
   if (!draft || !version || version._id === draft.baseVersionId) return;
   const wanted = docOfPaper(await paperOf(ctx, version));
   if (!wanted) return hold(ctx, draft, version, "no-structure");
+  const current = await documentAt(ctx, draft.syncId, draft.latestVersion);
   const isDirty = draft.latestVersion > draft.savedSyncVersion;
   const isOpen = (draft.openUntil ?? 0) > Date.now();
-  if (!version.byAgent && isDirty) return hold(ctx, draft, version, "edits-refused", "unsaved-edits");
-  if (!isDirty && !(version.byAgent && isOpen)) return void (await loadExternal(ctx, draft));
+  const isUndecided = hasSuggestions(current);
+  if (!version.byAgent && (isDirty || isUndecided)) {
+    return hold(ctx, draft, version, "edits-refused", isDirty ? "unsaved-edits" : "undecided");
+  }
+  if (!isDirty && !isUndecided && !(version.byAgent && isOpen)) return void (await loadExternal(ctx, draft));
 
-  const saved = await savedDocument(ctx, draft);
-  const current = await documentAt(ctx, draft.syncId, draft.latestVersion);
+  // The assistant began with the stored file, which knows nothing of what is only proposed.
+  const base = await ctx.db.get(draft.baseVersionId);
+  const before = base && docOfPaper(await paperOf(ctx, base));
   const { doc, steps } = suggestChanges({
     current,
-    before: saved ?? current,
+    before: before ?? current,
     after: wanted,
     suggestionId: version._id,
   });
@@ -46,7 +42,7 @@ function hold(
   draft: LiveDraft,
   { versionNumber }: Doc<"documentVersions">,
   held: "no-structure" | "edits-refused",
-  reason?: "unsaved-edits",
+  reason?: "unsaved-edits" | "undecided",
 ): Promise<void> {
   return ctx.db.patch(draft._id, { externalVersion: { versionNumber, held, reason } });
 }

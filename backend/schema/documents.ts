@@ -455,7 +455,14 @@ export const documents = {
         versionNumber: v.number(),
         held: oneOf("no-structure", "edits-refused", "load-failed"),
         reason: v.optional(
-          oneOf("no-structure", "filing-awaits-editor-update", "too-large", "not-editable", "unsaved-edits"),
+          oneOf(
+            "no-structure",
+            "filing-awaits-editor-update",
+            "too-large",
+            "not-editable",
+            "unsaved-edits",
+            "undecided",
+          ),
         ),
       }),
     ),

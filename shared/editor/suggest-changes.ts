@@ -1,10 +1,10 @@
 /** Puts what the assistant changed in a paper into the draft that people are editing, as proposals to decide on. */
-import type { Mark, Node } from "@tiptap/pm/model";
-import type { Step } from "@tiptap/pm/transform";
+import type { Node } from "@tiptap/pm/model";
 import { Transform } from "@tiptap/pm/transform";
-import { alignBlocks } from "./align-blocks";
-import { differences } from "./difference";
+import { alignBlocks, type BlockPair } from "./align-blocks";
+import { mergeChange } from "./merge";
 import { paperSchema } from "./schema";
+import { addition, isSuggestion, removal, suggestText } from "./suggest-text";
 
 type Request = {
   /** What people see now. */
@@ -15,120 +15,126 @@ type Request = {
   suggestionId: string;
 };
 
-export function suggestChanges({ current, before, after, suggestionId }: Request): { doc: Node; steps: Step[] } {
+export function suggestChanges({ current, before, after, suggestionId }: Request): Transform {
   const change = new Transform(current);
-  /** Where each block of the assistant's first version stands now; what people have removed has no place. */
-  const places = new Map<Node, { position: number; block: Node }>();
-  let position = 0;
-  for (const { before: old, after: now } of alignBlocks(before.children, current.children)) {
-    if (old && now) places.set(old, { position, block: now });
-    position += now?.nodeSize ?? 0;
-  }
   let number = 0;
   const nextId = () => `${suggestionId}-${++number}`;
-  const mapped = (place: number, side = 1) => change.mapping.map(place, side);
+  const [now, old, wanted] = [current, before, after].map((doc) => doc.children.map(unnumbered)) as [
+    Node[],
+    Node[],
+    Node[],
+  ];
+  suggestBlocks({ change, nextId }, 0, now, old, wanted);
+  return change;
+}
 
-  let end = 0;
+/** Whether somebody still has to decide on something in the draft. */
+export function hasSuggestions(doc: Node): boolean {
+  let isFound = false;
+  doc.descendants((node) => {
+    isFound ||= Boolean(node.attrs.suggestion) || node.marks.some(isSuggestion);
+    return !isFound;
+  });
+  return isFound;
+}
+
+/** Sections are counted through: a new one in front renames all others, which changes nothing in them. */
+function unnumbered(block: Node): Node {
+  if (!block.attrs.section) return block;
+  const { id: _id, ...settings } = block.attrs.section;
+  const section = Object.keys(settings).length > 0 ? settings : null;
+  return block.type.create({ ...block.attrs, section }, block.content, block.marks);
+}
+
+type Blocks = readonly Node[];
+type Work = { change: Transform; nextId: () => string };
+
+/** `start`: where the first of the present blocks stood before any change. */
+function suggestBlocks(work: Work, start: number, now: Blocks, before: Blocks, after: Blocks): void {
+  const { change, nextId } = work;
+  /** Where each block of the assistant's first version stands now; what people have removed has no place. */
+  const places = new Map<Node, { position: number; block: Node }>();
+  let position = start;
+  for (const { before: old, after: present } of pairsOf(before, now)) {
+    if (old && present) places.set(old, { position, block: present });
+    position += present?.nodeSize ?? 0;
+  }
+  const mapped = (place: number) => change.mapping.map(place);
+
+  let end = start;
   /** Removed and added in one place, they are one proposal. */
   let open: string | undefined;
-  for (const { before: old, after: wanted } of alignBlocks(before.children, after.children)) {
+  for (const { before: old, after: wanted } of pairsOf(before, after)) {
     const place = old && places.get(old);
+    /** Only what is in it has changed. */
+    const kept = place && old && wanted?.sameMarkup(old) && place.block.type === old.type ? wanted : undefined;
     if (old && wanted?.eq(old)) {
       open = undefined;
-    } else if (place && old && wanted && old.isTextblock && wanted.type === old.type) {
-      suggestText(change, { ...place, position: mapped(place.position) }, old, wanted, nextId);
+    } else if (place && old && kept?.isTextblock) {
+      const isProposal = place.block.attrs.suggestion === "insert";
+      const at = { ...place, position: mapped(place.position) };
+      suggestText(change, at, old, kept, isProposal ? () => undefined : nextId);
+      open = undefined;
+    } else if (place && old && kept && isSameShape(place.block, old, kept)) {
+      suggestBlocks(work, place.position + 1, place.block.children, old.children, kept.children);
       open = undefined;
     } else {
       open ??= nextId();
-      if (place) markRemoved(change, mapped(place.position), open);
       const at = place ? mapped(place.position) + place.block.nodeSize : mapped(end);
-      if (wanted) change.insert(at, asProposal(wanted, open));
+      if (wanted) {
+        const block = place && old ? withOwnWords(place.block, old, wanted) : wanted;
+        // A section keeps its settings with its first block, unless it gets other ones.
+        const opens = Boolean(old?.attrs.section || wanted.attrs.section);
+        change.insert(at, asProposal(block, open, opens ? { ...wanted.attrs.section, id: open } : null));
+      }
+      if (place && old) markRemoved(change, mapped(place.position), old, open);
     }
     if (place) end = place.position + place.block.nodeSize;
   }
-  return { doc: change.doc, steps: change.steps };
 }
 
-function markRemoved(change: Transform, position: number, id: string): void {
+/** The cells of a row stand in their columns, whatever they say. */
+function pairsOf(before: Blocks, after: Blocks): BlockPair[] {
+  const isRow = [before, after].every(([first]) => first?.type.spec.tableRole?.endsWith("cell"));
+  if (!isRow || before.length !== after.length) return alignBlocks(before, after);
+  return before.map((cell, column) => ({ before: cell, after: after[column] as Node }));
+}
+
+/** Whether the changes inside a list, quotation or table can be told one by one. */
+function isSameShape(...blocks: Node[]): boolean {
+  if (blocks.some((block) => block.isAtom)) return false;
+  const rows = blocks.flatMap((block) => (block.type.name === "table" ? block.children : [])).concat(blocks);
+  const widths = rows.filter((row) => row.type.name === "tableRow").map((row) => row.childCount);
+  return new Set(widths).size <= 1;
+}
+
+/** What the assistant wants of a block, with what people have changed in it meanwhile. */
+function withOwnWords(now: Node, old: Node, wanted: Node): Node {
+  if (now.type !== old.type || wanted.type !== old.type) return wanted;
+  if (wanted.isAtom) return wanted.type.create(mergeChange(old.attrs, wanted.attrs, now.attrs) as Node["attrs"]);
+  if (!wanted.isTextblock) return wanted;
+  const text = new Transform(paperSchema.topNodeType.create(null, now));
+  suggestText(text, { position: 0, block: now }, old, wanted, () => undefined);
+  return wanted.type.create(wanted.attrs, text.doc.firstChild?.content);
+}
+
+const takesSuggestion = ({ type }: Node) => type.spec.attrs !== undefined && "suggestion" in type.spec.attrs;
+
+function markRemoved(change: Transform, position: number, old: Node, id: string): void {
   const block = change.doc.nodeAt(position);
   if (!block) return;
-  if (block.type.spec.attrs && "suggestion" in block.type.spec.attrs) {
+  if (block.attrs.suggestion === "insert") {
+    // The assistant takes back what it had proposed itself, unless somebody has written in it.
+    if (block.textContent === old.textContent) change.delete(position, position + block.nodeSize);
+  } else if (takesSuggestion(block)) {
     change.setNodeAttribute(position, "suggestion", "delete").setNodeAttribute(position, "suggestionId", id);
   } else change.addMark(position, position + block.nodeSize, removal(id));
 }
 
-/** The section's mark stays with the block that people have. */
-function asProposal(block: Node, id: string): Node {
-  if (!(block.type.spec.attrs && "suggestion" in block.type.spec.attrs)) {
+function asProposal(block: Node, id: string, section: object | null): Node {
+  if (!takesSuggestion(block)) {
     const marked = new Transform(paperSchema.topNodeType.create(null, block));
     return marked.addMark(0, block.nodeSize, addition(id)).doc.child(0);
   }
-  return block.type.create({ ...block.attrs, section: null, suggestion: "insert", suggestionId: id }, block.content);
-}
-
-const addition = (suggestionId: string) => paperSchema.mark("suggestionInsert", { suggestionId });
-const removal = (suggestionId: string) => paperSchema.mark("suggestionDelete", { suggestionId });
-
-/** One letter or leaf of the text, with its look. */
-type Piece = { text: string; size: number; node: Node };
-
-/** Whole words: nobody wants to decide on single letters. */
-function wordsOf(block: Node): Piece[] {
-  const pieces: Piece[] = [];
-  block.forEach((node) => {
-    const words = node.text?.match(/\s+|[\p{L}\p{N}]+|[^\s\p{L}\p{N}]/gu) ?? [""];
-    let at = 0;
-    for (const text of words) {
-      const size = text.length || 1;
-      pieces.push({ text, size, node: node.isText ? node.cut(at, at + size) : node });
-      at += size;
-    }
-  });
-  return pieces;
-}
-
-const isSuggestion = ({ type }: Mark) => type.name === "suggestionInsert" || type.name === "suggestionDelete";
-const lookOf = ({ text, node }: Piece) =>
-  `${node.type.name} ${node.marks.flatMap((mark) => (isSuggestion(mark) ? [] : mark.type.name))} ${text}`;
-
-function suggestText(
-  change: Transform,
-  { position, block }: { position: number; block: Node },
-  before: Node,
-  after: Node,
-  nextId: () => string,
-): void {
-  const [old, now, wanted] = [before, block, after].map(wordsOf) as [Piece[], Piece[], Piece[]];
-  const since = differences(old.map(lookOf), now.map(lookOf));
-  const startOf = (index: number) => now.slice(0, index).reduce((sum, { size }) => sum + size, position + 1);
-  for (const { from, to, start, end } of joinNear(differences(old.map(lookOf), wanted.map(lookOf)), old).reverse()) {
-    const id = nextId();
-    const [first, last] = [placeNow(since, from, false), placeNow(since, to, true)];
-    const added = wanted.slice(start, end).map(({ node }) => node.mark(addition(id).addToSet(node.marks)));
-    if (added.length > 0) change.insert(startOf(last), added);
-    if (to > from && last > first) change.addMark(startOf(first), startOf(last), removal(id));
-  }
-}
-
-/** Changes that only a blank parts read as one. */
-function joinNear(hunks: ReturnType<typeof differences>, old: Piece[]) {
-  const joined: typeof hunks = [];
-  for (const hunk of hunks) {
-    const last = joined.at(-1);
-    const between = last && old.slice(last.to, hunk.from);
-    if (last && between?.every(({ text }) => text.trim() === "")) Object.assign(last, { to: hunk.to, end: hunk.end });
-    else joined.push({ ...hunk });
-  }
-  return joined;
-}
-
-/** Where a place in the old words lies among the present ones. */
-function placeNow(hunks: ReturnType<typeof differences>, place: number, isEnd: boolean): number {
-  let shift = 0;
-  for (const { from, to, start, end } of hunks) {
-    if (isEnd ? place <= from : place < from || (place === from && from < to)) break;
-    if (place < to) return isEnd ? end : start;
-    shift = end - to;
-  }
-  return place + shift;
+  return block.type.create({ ...block.attrs, section, suggestion: "insert", suggestionId: id }, block.content);
 }

@@ -25,7 +25,7 @@ export function ExternalVersionNotice({ documentId, versionNumber, held, canEdit
   const discard = useMutation(api.liveDrafts.discardEditsForExternal);
   const retry = useMutation(api.liveDrafts.retryExternalVersion);
   const args = { documentId: documentId as Id<"documents"> };
-  const canDiscard = held === "edits-refused" || held === "unsaved-edits";
+  const canDiscard = ["edits-refused", "unsaved-edits", "undecided"].includes(held);
   const isBusy = running !== undefined;
   const pressDiscard = async () => {
     if (!isAsking) return setIsAsking(true);

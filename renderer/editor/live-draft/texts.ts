@@ -37,6 +37,12 @@ const HELD_COPY: Partial<Record<string, HeldCopy>> = {
     viewingLead: (version) => `This is the newest version (v${version}).`,
     viewingNext: "Go back to the draft you were editing to save or discard your edits.",
   },
+  undecided: {
+    lead: (version) => `A newer version (v${version}) was saved while this draft has suggestions to decide on.`,
+    next: "It's in History. Keep editing and your next save becomes the newest version, or drop the suggestions to load it.",
+    viewingLead: (version) => `This is the newest version (v${version}).`,
+    viewingNext: "Go back to the draft you were editing to decide on its suggestions.",
+  },
   "not-editable": {
     ...NO_STRUCTURE,
     lead: (version) => `Tolvo saved a newer version (v${version}) that can't be edited here.`,

@@ -1,0 +1,92 @@
+/** Puts changed words into a paragraph, as proposals beside the old ones. */
+import type { Mark, Node } from "@tiptap/pm/model";
+import type { Transform } from "@tiptap/pm/transform";
+import { differences } from "./difference";
+import { paperSchema } from "./schema";
+
+export const addition = (suggestionId: string) => paperSchema.mark("suggestionInsert", { suggestionId });
+export const removal = (suggestionId: string) => paperSchema.mark("suggestionDelete", { suggestionId });
+
+/** One letter or leaf of the text, with its look. */
+type Piece = { text: string; size: number; node: Node };
+
+/** Whole words: nobody wants to decide on single letters. */
+function wordsOf(block: Node): Piece[] {
+  const pieces: Piece[] = [];
+  block.forEach((node) => {
+    const words = node.text?.match(/\s+|[\p{L}\p{N}]+|[^\s\p{L}\p{N}]/gu) ?? [""];
+    let at = 0;
+    for (const text of words) {
+      const size = text.length || 1;
+      pieces.push({ text, size, node: node.isText ? node.cut(at, at + size) : node });
+      at += size;
+    }
+  });
+  return pieces;
+}
+
+export const isSuggestion = ({ type }: Mark) => type.name === "suggestionInsert" || type.name === "suggestionDelete";
+const lookOf = ({ text, node }: Piece) =>
+  `${node.type.name} ${node.marks.flatMap((mark) => (isSuggestion(mark) ? [] : mark.type.name))} ${text}`;
+
+/** Without an id the change is made at once, in a text that is itself a proposal. */
+export function suggestText(
+  change: Transform,
+  { position, block }: { position: number; block: Node },
+  before: Node,
+  after: Node,
+  nextId: () => string | undefined,
+): void {
+  const [old, now, wanted] = [before, block, after].map(wordsOf) as [Piece[], Piece[], Piece[]];
+  const since = differences(old.map(lookOf), now.map(lookOf));
+  const startOf = (index: number) => now.slice(0, index).reduce((sum, { size }) => sum + size, position + 1);
+  for (const { from, to, start, end } of joinNear(differences(old.map(lookOf), wanted.map(lookOf)), old).reverse()) {
+    const id = nextId();
+    const [first, last] = [placeNow(since, from, false), placeNow(since, to, true)];
+    const added = wanted
+      .slice(start, end)
+      .map(({ node }) => (id ? node.mark(addition(id).addToSet(node.marks)) : node));
+    if (added.length > 0) change.insert(startOf(last), added);
+    if (to > from && last > first) {
+      const isUntouched = textOf(old.slice(from, to)) === textOf(now.slice(first, last));
+      remove(change, startOf(first), startOf(last), id, isUntouched);
+    }
+  }
+}
+
+const textOf = (pieces: Piece[]) => pieces.map(({ text }) => text).join("");
+
+/** What was only proposed goes at once, unless somebody has written in it: marked as removed, it would pass for old text. */
+function remove(change: Transform, from: number, to: number, id: string | undefined, isUntouched: boolean): void {
+  const proposed: [number, number][] = [];
+  change.doc.nodesBetween(from, to, (node, position) => {
+    const place: [number, number] = [Math.max(from, position), Math.min(to, position + node.nodeSize)];
+    if (!node.isInline) return;
+    if (node.marks.some(({ type }) => type.name === "suggestionInsert") || !id) proposed.push(place);
+    else change.addMark(...place, removal(id));
+  });
+  if (isUntouched || !id) for (const place of proposed.reverse()) change.delete(...place);
+}
+
+/** Changes that only a blank parts read as one. */
+function joinNear(hunks: ReturnType<typeof differences>, old: Piece[]) {
+  const joined: typeof hunks = [];
+  for (const hunk of hunks) {
+    const last = joined.at(-1);
+    const between = last && old.slice(last.to, hunk.from);
+    if (last && between?.every(({ text }) => text.trim() === "")) Object.assign(last, { to: hunk.to, end: hunk.end });
+    else joined.push({ ...hunk });
+  }
+  return joined;
+}
+
+/** Where a place in the old words lies among the present ones. */
+function placeNow(hunks: ReturnType<typeof differences>, place: number, isEnd: boolean): number {
+  let shift = 0;
+  for (const { from, to, start, end } of hunks) {
+    if (isEnd ? place <= from : place < from || (place === from && from < to)) break;
+    if (place < to) return isEnd ? end : start;
+    shift = end - to;
+  }
+  return place + shift;
+}
