@@ -22,7 +22,8 @@ import { outliveStrayErrors } from "./shell/stray-errors";
 import { bringForward, createWindow } from "./shell/window";
 import { initAutoUpdater } from "./updater";
 import { initClientPolicy } from "./updater/policy";
-import { registerVoiceHandlers, registerWakeWordHandlers } from "./voice/handlers";
+import { registerVoiceHandlers } from "./voice/handlers";
+import { registerWakeWordHandlers } from "./voice/wake";
 import { registerFilesystemHandlers } from "./workspace/handlers";
 import {
   registerCaseImportHandlers,

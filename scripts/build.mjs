@@ -44,6 +44,7 @@ const APPLICATION = {
         main: "main/main.ts",
         "draft-worker": "main/legal/citations/draft-worker.ts",
         "check-thread": "main/legal/checks/check-thread.ts",
+        "wake-word-worker": "main/voice/wake/listener.ts",
       },
       "es",
       !isPackaged,

@@ -11,5 +11,6 @@ export { type IpcMainEvent, type IpcMainInvokeEvent, ipcMain } from "./ipc";
 export * from "./menu";
 export { type NativeImage, nativeImage } from "./native-image";
 export { type Session, session } from "./session";
+export { type UtilityProcess, utilityProcess } from "./utility-process";
 export type { WebContents, WebFrameMain } from "./web-contents";
 export { BrowserWindow } from "./window";

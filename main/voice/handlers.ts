@@ -3,7 +3,7 @@ import { app } from "electron";
 import { channels } from "../../bridge/channels";
 import { getFreshAccessToken } from "../account";
 import { modelBase } from "../account/endpoints";
-import { handle, listen, listenFrom, send } from "../shell/channels";
+import { handle, listen } from "../shell/channels";
 import { createVoiceLog } from "./log";
 import { createVoice } from "./voice";
 
@@ -12,9 +12,4 @@ export function registerVoiceHandlers(): void {
   const voice = createVoice({ getAccessToken: getFreshAccessToken, modelBase });
   handle(channels.voice.getSessionPass, voice.sessionPass);
   handle(channels.voice.speak, voice.speak);
-}
-
-/** This build has no detector for the wake phrase, and says so to whoever starts it. */
-export function registerWakeWordHandlers(): void {
-  listenFrom(channels.voice.wake.start, (window) => send(window, channels.voice.wake.onUnavailable));
 }
