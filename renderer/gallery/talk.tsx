@@ -7,9 +7,9 @@ import { Specimen, Wide } from "./specimen";
 const TOOLS: VoiceTool[] = [
   {
     name: "count_letters",
-    description: "Counts the letters of a word.",
+    description: "Counts the letters of a word. Arguments: word.",
     inputSchema: { type: "object" },
-    handler: (input) => ({ letters: JSON.stringify(input).replace(/[^a-z]/gi, "").length }),
+    handler: (input) => ({ letters: String((input as { word?: unknown }).word).length }),
   },
 ];
 
