@@ -131,7 +131,6 @@ function EditControl(props: EditableFieldProps & { edit: Editing; draft: Edit })
     placeholder: props.placeholder,
     "aria-invalid": edit.error ? (true as const) : undefined,
     onBlur: ({ target }: { target: HTMLInputElement | HTMLTextAreaElement }) =>
-      // A date that is only half there reads as none.
       target.validity.badInput ? edit.end() : edit.commit(target.value),
   };
   const onKeyDown = (press: KeyboardEvent<HTMLInputElement | HTMLTextAreaElement>) => {
@@ -151,12 +150,19 @@ function EditControl(props: EditableFieldProps & { edit: Editing; draft: Edit })
       />
     );
   }
+  const noteHalf = ({ currentTarget }: { currentTarget: HTMLInputElement }) => {
+    edit.isHalfTyped.current = currentTarget.validity.badInput;
+  };
   return (
     <input
       {...typed}
       type={kind === "date" ? "date" : "text"}
       inputMode={kind === "email" ? "email" : undefined}
-      onChange={({ target }) => edit.type(target.value)}
+      onChange={(event) => {
+        noteHalf(event);
+        edit.type(event.target.value);
+      }}
+      onKeyUp={noteHalf}
       onKeyDown={onKeyDown}
       className={`field-sizing-content min-w-10 ${look}`}
     />
@@ -171,11 +177,14 @@ function useEdit(props: EditableFieldProps, value: string) {
   const [saves, setSaves] = useState(0);
   const opener = useRef<HTMLButtonElement>(null);
   const takesFocusBack = useRef(false);
+  /** A date that is only half there reads as none, and looks like one that was taken away. */
+  const isHalfTyped = useRef(false);
   const latest = useLatest({ ...props, value, draft, isBusy });
 
   const begin = () => {
     if (!canEdit || draft) return;
     setError(undefined);
+    isHalfTyped.current = false;
     setDraft({ text: value, from: value });
   };
   // biome-ignore lint/correctness/useExhaustiveDependencies: opened once each time that it turns true
@@ -225,7 +234,7 @@ function useEdit(props: EditableFieldProps, value: string) {
   useEffect(
     () => () => {
       const { draft: left, isBusy: isSaving, value: stored, onSave } = latest.current;
-      if (!left || isSaving) return;
+      if (!left || isSaving || isHalfTyped.current) return;
       const result = checkEdit(left, { value: stored, required, kind });
       if (result.step !== "save") return;
       const save = () => onSave(result.text);
@@ -235,5 +244,5 @@ function useEdit(props: EditableFieldProps, value: string) {
     },
     [latest, required, kind, label],
   );
-  return { draft, isBusy, error, saves, opener, begin, end, commit, type };
+  return { draft, isBusy, error, saves, opener, isHalfTyped, begin, end, commit, type };
 }
