@@ -97,10 +97,17 @@ export const channels = {
     scanRoot: request<() => R.CaseFolderScan | null>("import:scanRoot"),
     scanFolder: request<(absPath: string) => R.CaseFolderFiles | null>("import:scanFolder"),
     hashFiles: request<(folder: string, relativePaths: string[]) => Record<string, string>>("import:hashFiles"),
+    /** With a `part`, only those bytes go, and their ETag comes back. */
     uploadFile:
-      request<(folder: string, relativePath: string, url: string, headers: Record<string, string>) => R.HttpResult>(
-        "import:uploadFile",
-      ),
+      request<
+        (
+          folder: string,
+          relativePath: string,
+          url: string,
+          headers: Record<string, string>,
+          part?: R.FilePart,
+        ) => R.HttpResult & { etag?: string | null }
+      >("import:uploadFile"),
   },
   workspace: {
     resolve: request<(matterId: string) => { root: string; sources: string; generated: string }>("workspace:resolve"),

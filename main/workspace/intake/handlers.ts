@@ -26,6 +26,7 @@ export function registerClipboardFilesHandler(): void {
 
 export function registerCaseImportHandlers(): void {
   const cases = createCaseImport(reportCaught);
+  const steadily = createSteadyUploads();
   const { caseImport } = channels;
 
   handleFrom(caseImport.chooseRoot, async (window) => {
@@ -41,10 +42,14 @@ export function registerCaseImportHandlers(): void {
   handle(caseImport.scanRoot, cases.scanRoot);
   handle(caseImport.scanFolder, cases.scanFolder);
   handle(caseImport.hashFiles, cases.hashFiles);
-  handle(caseImport.uploadFile, async (path, relativePath, url, headers) => {
+  handle(caseImport.uploadFile, async (path, relativePath, url, headers, part?) => {
     const folder = await cases.acceptFolder(path);
     if (!folder) return { ok: false, status: 0 };
-    return uploadFile(url, headers, resolveInRoot(folder, relativePath));
+    const file = resolveInRoot(folder, relativePath);
+    if (!part) return steadily(file, undefined, () => uploadFile(url, headers, file));
+    const { start, end, fileSize } = part;
+    if (![start, end, fileSize].every(Number.isSafeInteger)) return { ok: false, status: 0 };
+    return steadily(file, { start, fileSize }, () => uploadFileRange(url, headers, file, start, end));
   });
 }
 

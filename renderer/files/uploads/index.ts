@@ -50,4 +50,4 @@ export {
   type UploadRow,
   type UploadRun,
 } from "./queue";
-export { isNativeRef, type UploadCallers, xhrPut } from "./transfer";
+export { isNativeRef, PARTS, storeFile, type UploadCallers, xhrPut } from "./transfer";

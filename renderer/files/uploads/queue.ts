@@ -3,16 +3,7 @@ import type { Id } from "../../../backend/_generated/dataModel";
 import { contentTypeFor } from "../../../shared/content-types";
 import { errName, reportCaught } from "../../kit";
 import { uploadRefusal } from "../upload-gate";
-import {
-  isNativeRef,
-  PARTS,
-  type Put,
-  type UploadCallers,
-  type UploadFile,
-  uploadViaMultipart,
-  uploadWhole,
-  xhrPut,
-} from "./transfer";
+import { isNativeRef, PARTS, type Put, storeFile, type UploadCallers, type UploadFile, xhrPut } from "./transfer";
 
 type MatterId = Id<"projects">;
 
@@ -169,10 +160,7 @@ export function createUploadQueue({ put = xhrPut as Put, wait = pause, refusal =
     const contentType = contentTypeFor(file.name) ?? (file.type || "application/octet-stream");
     const onFraction = (fraction: number) => patch(id, { progress: PROGRESS.ticket + PROGRESS.transfer * fraction });
     const transfer = { matterId, file, contentType, callers, onFraction, put, wait, partBytes: parts.sizeBytes };
-    const stored =
-      file.size > parts.thresholdBytes
-        ? await uploadViaMultipart(transfer)
-        : await uploadWhole(transfer, () => patch(id, { progress: PROGRESS.ticket }));
+    const stored = await storeFile(transfer, parts.thresholdBytes, () => patch(id, { progress: PROGRESS.ticket }));
     await callers.createDocument({
       matterId,
       filename: file.name,

@@ -54,7 +54,11 @@ export type Transfer = {
 };
 type Stored = { storageKey: string; fileType: FunctionReturnType<typeof backend.storage.requestUploadUrl>["fileType"] };
 
-export async function uploadWhole(transfer: Transfer, onTicket: () => void): Promise<Stored> {
+/** Stores a file, a large one in parts; the storage takes no others whole. */
+export const storeFile = (transfer: Transfer, thresholdBytes: number, onTicket: () => void): Promise<Stored> =>
+  transfer.file.size > thresholdBytes ? uploadViaMultipart(transfer) : uploadWhole(transfer, onTicket);
+
+async function uploadWhole(transfer: Transfer, onTicket: () => void): Promise<Stored> {
   const { matterId, file, contentType, callers, onFraction, put } = transfer;
   const ticket = await callers.requestUpload({ matterId, filename: file.name, contentType, sizeBytes: file.size });
   onTicket();
@@ -69,7 +73,7 @@ export async function uploadWhole(transfer: Transfer, onTicket: () => void): Pro
   return { storageKey: ticket.storageKey, fileType: ticket.fileType };
 }
 
-export async function uploadViaMultipart(transfer: Transfer): Promise<Stored> {
+async function uploadViaMultipart(transfer: Transfer): Promise<Stored> {
   const { matterId, file, contentType, callers, partBytes } = transfer;
   const start = { matterId, filename: file.name, contentType, sizeBytes: file.size };
   const { uploadId, storageKey, fileType } = await callers.startMultipart(start);

@@ -4,6 +4,7 @@ import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { contentTypeFor } from "../../../shared/content-types";
 import { blockedKindFor, MAX_UPLOAD_BYTES } from "../../../shared/intake-rules";
+import { PARTS, storeFile, type UploadCallers, xhrPut } from "../../files/uploads";
 import { errName, isUserFacingBackendError, reportCaught } from "../../kit";
 import { fetchAllLiteDocs } from "../../platform/lite-docs";
 
@@ -30,6 +31,8 @@ export type InitialIngestOptions = {
   matterId: Id<"projects">;
   folderPath: string;
   onProgress?: (done: number, total: number) => void;
+  /** Tests use small files. */
+  parts?: typeof PARTS;
 };
 
 const baseName = (relativePath: string) => relativePath.slice(relativePath.lastIndexOf("/") + 1);
@@ -77,19 +80,9 @@ export async function runInitialIngest(options: InitialIngestOptions): Promise<I
   for (const [place, { relativePath, size: sizeBytes }] of selected.entries()) {
     try {
       const filename = baseName(relativePath);
-      const { uploadUrl, requiredHeaders, storageKey, fileType } = await client.action(
-        backend.storage.requestUploadUrl,
-        {
-          matterId,
-          filename,
-          contentType: contentTypeFor(filename) ?? "application/octet-stream",
-          sizeBytes,
-        },
-      );
-      const { ok, status } = await cases.uploadFile(folderPath, relativePath, uploadUrl, requiredHeaders);
-      if (!ok) throw new Error(`upload rejected (HTTP ${status})`);
+      const stored = await storeCaseFile(options, relativePath, sizeBytes);
       const contentHash = hashes[relativePath];
-      const document = { matterId, filename, fileType, sizeBytes, storageKey, relativePath, contentHash };
+      const document = { matterId, filename, sizeBytes, ...stored, relativePath, contentHash };
       await client.mutation(backend.documents.create, document);
       uploaded++;
     } catch (error) {
@@ -106,6 +99,37 @@ export async function runInitialIngest(options: InitialIngestOptions): Promise<I
     truncated: scan.truncated,
     problems,
   };
+}
+
+/** The road of every upload, large files in parts; but here only the desktop process reads the disk. */
+function storeCaseFile(options: InitialIngestOptions, relativePath: string, fileSize: number) {
+  const { cases, client, folderPath, matterId, parts = PARTS } = options;
+  const name = baseName(relativePath);
+  const callers: UploadCallers = {
+    requestUpload: (args) => client.action(backend.storage.requestUploadUrl, args),
+    startMultipart: (args) => client.action(backend.storage.startMultipartUpload, args),
+    signPart: (args) => client.action(backend.storage.signUploadPart, args),
+    completeMultipart: (args) => client.action(backend.storage.completeMultipartUpload, args),
+    abortMultipart: (args) => client.action(backend.storage.abortMultipartUpload, args),
+    createDocument: (args) => client.mutation(backend.documents.create, args),
+    nativePut: async ({ url, headers, start, end }) => {
+      const part = start === undefined || end === undefined ? undefined : { start, end, fileSize };
+      const { ok, status, etag = null } = await cases.uploadFile(folderPath, relativePath, url, headers, part);
+      if (!ok) throw new Error(`upload rejected (HTTP ${status})`);
+      return { ok, status, etag };
+    },
+  };
+  const transfer = {
+    matterId,
+    file: { native: true, absPath: relativePath, name, size: fileSize, type: "" } as const,
+    contentType: contentTypeFor(name) ?? "application/octet-stream",
+    callers,
+    onFraction: () => undefined,
+    put: xhrPut,
+    wait: (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms)),
+    partBytes: parts.sizeBytes,
+  };
+  return storeFile(transfer, parts.thresholdBytes, () => undefined);
 }
 
 const UNREADABLE_FOLDER = "couldn't read the case folder";
