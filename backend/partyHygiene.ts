@@ -4,7 +4,7 @@ import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { internalMutation, mutation, type QueryCtx, query } from "./_generated/server";
 import { findOrg, requireOrg } from "./access";
-import { standings } from "./lib/names";
+import { OTHER_SIDE, standings } from "./lib/names";
 import { groupBy } from "./lib/usage";
 
 const MAX_ENTRIES = 200;
@@ -93,7 +93,7 @@ function findFaults(
     })),
     roleConflicts: each.flatMap(({ party, own }) => {
       const clientOn = own.filter(({ link }) => link.role === "client");
-      const adverseOn = own.filter(({ link }) => link.role === "opposing_party");
+      const adverseOn = own.filter(({ link }) => OTHER_SIDE.includes(link.role));
       if (clientOn.length === 0 || adverseOn.length === 0) return [];
       const adverse = adverseOn.map((place) => ({ ...toMatter(place), role: place.link.role }));
       return [{ partyId: party._id, name: party.name, clientOn: clientOn.map(toMatter), adverseOn: adverse }];

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { api } from "./_generated/api";
+import { api, internal } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
 import { codeOf, openFirm } from "./firm.fixture";
 
@@ -147,6 +147,24 @@ test("a conflict check never names a matter to somebody who can't open it", asyn
   expect(await codeOf(outsider.mutation(api.matterParties.add, { ...place, roleConflictReason: "Cleared" }))).toBe(
     "done",
   );
+});
+
+test("the firm's report names a client who is the other side's lawyer elsewhere", async () => {
+  const { backend, as, organizationId, partyId } = await openFirm();
+  const owner = as("owner");
+  const client = await owner.mutation(api.parties.create, { organizationId, name: "Zenith" });
+  const made = await owner.mutation(api.projects.create, {
+    organizationId,
+    clientPartyId: client,
+    name: "Zenith v. X",
+  });
+  if (!("matterId" in made)) throw new Error("Nobody is in the way of this matter.");
+  const place = { ...made, partyId, role: "opposing_counsel", roleConflictReason: "For this test." } as const;
+  await owner.mutation(api.matterParties.add, place);
+  await backend.mutation(internal.partyHygiene.compute, { organizationId });
+  expect(await owner.query(api.partyHygiene.forOrg, { organizationId })).toMatchObject({
+    roleConflicts: [{ partyId, adverseOn: [{ role: "opposing_counsel" }] }],
+  });
 });
 
 test("a party's page tells a member no more than the role on matters that are closed to them", async () => {

@@ -7,7 +7,7 @@ export type PartyRole = Doc<"matterParties">["role"];
 export type ConflictHit = Doc<"conflictChecks">["hits"][number];
 
 const OUR_SIDE: PartyRole[] = ["client", "co_counsel"];
-const OTHER_SIDE: PartyRole[] = ["opposing_party", "opposing_counsel"];
+export const OTHER_SIDE: PartyRole[] = ["opposing_party", "opposing_counsel"];
 
 /** Where the party stands: its links to matters of the firm that are neither deleted nor still being taken in. */
 export async function standings(ctx: QueryCtx, partyId: Id<"parties">) {

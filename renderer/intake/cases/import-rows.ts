@@ -34,6 +34,8 @@ export type ImportRow = {
   runState?: "waiting" | "working" | "conflicts" | "error" | "done";
   runNote?: string;
   conflictHits?: readonly ConflictHit[];
+  /** How the conflict is settled, as far as it is written. */
+  conflictNote?: string;
   importedInto?: Id<"projects">;
   outcome?: IngestOutcome;
 };

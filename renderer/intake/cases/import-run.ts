@@ -26,6 +26,11 @@ export function createImportRun() {
     for (const listener of listeners) listener();
   };
   const patch = (changed: Partial<ImportRun>) => run && set({ ...run, ...changed });
+  const patchRow = (place: number, changed: Partial<ImportRow>) =>
+    patch({ rows: run?.rows.map((row, at) => (at === place ? { ...row, ...changed } : row)) ?? [] });
+  const placeOf = (absPath: string) => run?.rows.findIndex((row) => row.absPath === absPath) ?? -1;
+  /** A matter that was held back is still to be copied when all others are done. */
+  const isBusy = () => run !== undefined && (!run.isDone || run.rows.some(({ runState }) => runState === "working"));
 
   async function importOne(place: number, made: ImportSetup["made"], resolution?: string): Promise<void> {
     const row = run?.rows[place];
@@ -34,7 +39,7 @@ export function createImportRun() {
     await importRow(
       row,
       { ...setup, newClients, made, onFiles: (files) => patch({ files }) },
-      (changed) => patch({ rows: run?.rows.map((each, at) => (at === place ? { ...each, ...changed } : each)) ?? [] }),
+      (changed) => patchRow(place, changed),
       resolution,
     );
   }
@@ -45,13 +50,13 @@ export function createImportRun() {
       return () => listeners.delete(listener);
     },
     get: () => run,
-    isBusy: () => run !== undefined && !run.isDone,
+    isBusy,
     /** Forgets an import that has ended. */
     close(): void {
-      if (run?.isDone) set(undefined);
+      if (!isBusy()) set(undefined);
     },
     async start(rows: readonly ImportRow[], chosen: Setup): Promise<void> {
-      if (run && !run.isDone) return;
+      if (isBusy()) return;
       setup = chosen;
       const waiting = rows
         .filter(({ include }) => include)
@@ -64,12 +69,16 @@ export function createImportRun() {
       }
       patch({ isDone: true });
     },
-    /** Opens a matter that the conflict check held back. */
-    async resolve(absPath: string, note: string): Promise<void> {
-      const place = run?.rows.findIndex((row) => row.absPath === absPath) ?? -1;
-      if (run?.rows[place]?.runState !== "conflicts" || !note.trim()) return;
+    /** The note lives here, not in its field, which goes when the list is scrolled. */
+    write: (absPath: string, conflictNote: string): void => void patchRow(placeOf(absPath), { conflictNote }),
+    /** Opens a matter that the conflict check held back, with the note written for it. */
+    async resolve(absPath: string): Promise<void> {
+      const place = placeOf(absPath);
+      const row = run?.rows[place];
+      const note = row?.conflictNote?.trim();
+      if (!run || row?.runState !== "conflicts" || !note) return;
       const matters = new Set(run.rows.flatMap(({ importedInto }) => importedInto ?? []));
-      await importOne(place, { clients: new Map(), matters }, note.trim());
+      await importOne(place, { clients: new Map(), matters }, note);
     },
   };
 }

@@ -51,8 +51,8 @@ const Intro = ({ children }: { children: ReactNode }) => (
 );
 
 function PickStage({ wizard }: { wizard: ImportWizard }) {
-  const { isScanning, isReady, root, note, run } = wizard;
-  const isElsewhere = run !== undefined && !run.isDone;
+  const { isScanning, isReady, root, note } = wizard;
+  const isElsewhere = wizard.isRunning;
   return (
     <>
       <Intro>
@@ -148,7 +148,7 @@ function RunStage({ run, wizard }: { run: ImportRun; wizard: ImportWizard }) {
           You can leave this page; re-running the import later resumes where it left off.
         </StatusLine>
       )}
-      <RunList rows={rows} isDone={isDone} onResolve={wizard.resolve} />
+      <RunList rows={rows} isDone={isDone} onWrite={wizard.write} onResolve={wizard.resolve} />
       {isDone && (
         <div>
           <PrimaryButton onClick={() => navigate("/matters")}>Go to Matters</PrimaryButton>

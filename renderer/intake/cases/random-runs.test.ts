@@ -71,8 +71,13 @@ test.each(Array.from({ length: RUNS }, (_, run) => FIRST_SEED + run))("an import
     const run = createImportRun();
     await run.start(wanted, { organizationId, cases: world.files, client: world.client, team: new Map() });
     for (const row of run.get()?.rows ?? []) {
-      if (row.runState === "conflicts") await run.resolve(row.absPath, "Looked at: somebody else.");
+      if (row.runState !== "conflicts") continue;
+      run.write(row.absPath, "Looked at: somebody else.");
+      const resolved = run.resolve(row.absPath);
+      expect(run.isBusy()).toBe(true);
+      await resolved;
     }
+    expect(run.isBusy()).toBe(false);
     return { rows: run.get()?.rows ?? [], isBroken: world.isBroken() };
   };
 

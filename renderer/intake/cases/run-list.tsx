@@ -24,22 +24,23 @@ const GLYPH = {
 type RunListProps = {
   rows: readonly ImportRow[];
   isDone: boolean;
-  onResolve: (absPath: string, note: string) => Promise<void>;
+  onWrite: (absPath: string, note: string) => void;
+  onResolve: (absPath: string) => Promise<void>;
 };
 
 /** How each case folder fares, and why something of it was left out. */
-export const RunList = ({ rows, isDone, onResolve }: RunListProps) => (
+export const RunList = ({ rows, ...more }: RunListProps) => (
   <Paper>
     <LongList count={rows.length} rowHeight={() => 53} keyOf={(place) => rows[place]?.absPath ?? ""}>
       {(place) => {
         const row = rows[place];
-        return row && <RunRow row={row} isDone={isDone} onResolve={onResolve} />;
+        return row && <RunRow row={row} {...more} />;
       }}
     </LongList>
   </Paper>
 );
 
-function RunRow({ row, isDone, onResolve }: { row: ImportRow } & Omit<RunListProps, "rows">) {
+function RunRow({ row, isDone, onWrite, onResolve }: { row: ImportRow } & Omit<RunListProps, "rows">) {
   const [isOpen, setIsOpen] = useState(false);
   const { runState = "waiting", outcome, conflictHits } = row;
   const problems = (isDone && outcome?.problems) || [];
@@ -99,7 +100,12 @@ function RunRow({ row, isDone, onResolve }: { row: ImportRow } & Omit<RunListPro
         </div>
       )}
       {isDone && runState === "conflicts" && conflictHits && (
-        <ConflictPanel hits={conflictHits} onResolve={(note) => onResolve(row.absPath, note)} />
+        <ConflictPanel
+          hits={conflictHits}
+          note={row.conflictNote ?? ""}
+          onWrite={(note) => onWrite(row.absPath, note)}
+          onResolve={() => onResolve(row.absPath)}
+        />
       )}
     </>
   );
@@ -110,9 +116,11 @@ const roleLabel = (role: string) => ROLE_LABELS[role] ?? role.replaceAll("_", " 
 
 function ConflictPanel(props: {
   hits: NonNullable<ImportRow["conflictHits"]>;
-  onResolve: (note: string) => Promise<void>;
+  note: string;
+  onWrite: (note: string) => void;
+  onResolve: () => Promise<void>;
 }) {
-  const [note, setNote] = useState("");
+  const { note } = props;
   return (
     <div className="grid gap-3 border-t border-line bg-accent-soft py-3.5 pr-4 pl-12">
       <p className="max-w-thread text-ui text-soft">
@@ -124,8 +132,8 @@ function ConflictPanel(props: {
         {props.hits.map((hit, place) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: the rows never change places
           <li key={place} className="wrap-anywhere">
-            <strong className="font-semibold">{hit.matchedPartyName}</strong> — {roleLabel(hit.matchedRole)} on another
-            matter
+            <strong className="font-semibold">{hit.matchedPartyName}</strong> — {roleLabel(hit.matchedRole)}{" "}
+            {hit.matchedMatterId ? "on another matter" : "of the firm, without a matter yet"}
             <span className="block text-small text-muted">
               matches “{hit.matchedQueryName}” ({Math.round(hit.score * 100)}% {hit.matchType})
             </span>
@@ -138,11 +146,11 @@ function ConflictPanel(props: {
         maxLength={NOTE_MAX}
         placeholder="How is this resolved? e.g. Prior matter closed 2023, no substantial relationship, cleared by D. Okafor"
         value={note}
-        onChange={(event) => setNote(event.target.value)}
+        onChange={(event) => props.onWrite(event.target.value)}
         className={`max-w-thread resize-y py-2 ${INPUT}`}
       />
       <div className="flex flex-wrap items-center gap-3">
-        <PrimaryButton size="sm" disabled={!note.trim()} onClick={() => void props.onResolve(note)}>
+        <PrimaryButton size="sm" disabled={!note.trim()} onClick={() => void props.onResolve()}>
           Record & import matter
         </PrimaryButton>
         <span className="text-small text-muted">Recorded to the matter’s conflict-check audit trail.</span>

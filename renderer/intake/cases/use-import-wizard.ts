@@ -100,6 +100,7 @@ export function useImportWizard(organizationId: Id<"organizations">) {
     clients: clients ?? [],
     inHouse,
     run,
+    isRunning: importRun.isBusy(),
     root,
     isScanning,
     note,
@@ -151,6 +152,7 @@ export function useImportWizard(organizationId: Id<"organizations">) {
         ...(!includesSelf && user && { leaves: user._id }),
       });
     },
+    write: importRun.write,
     resolve: importRun.resolve,
   };
 }
