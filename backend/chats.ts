@@ -258,7 +258,8 @@ export const renameChat = mutation({
     await requireRecord(ctx, "ask", chatId);
     const name = cleanTitle(title);
     if (!name) invalid("The chat needs a name.");
-    await ctx.db.patch(chatId, { title: name, updatedAt: Date.now() });
+    // Nothing was said: the chat keeps its place in the lists.
+    await ctx.db.patch(chatId, { title: name });
   },
 });
 

@@ -167,6 +167,37 @@ test("a file that never reached the storage is not on file", async () => {
   expect(await isOnFile()).toEqual([]);
 });
 
+test("a folder of any size is put aside, and nothing beside it", async () => {
+  const { as, backend, matterId, organizationId, people } = await openFiles();
+  await backend.run(async (ctx) => {
+    for (const folder of [...Array(450).fill("Scans/2026"), "Scans 2", "Scan"]) {
+      const file = {
+        filename: "a.pdf",
+        fileType: "pdf" as const,
+        sizeBytes: 1,
+        storageKey: "k",
+        status: "ready" as const,
+      };
+      const origin = { source: "upload" as const, uploadedBy: people.lead, updatedAt: 1 };
+      await ctx.db.insert("documents", {
+        organizationId,
+        matterId,
+        ...file,
+        ...origin,
+        relativePath: `${folder}/a.pdf`,
+      });
+    }
+  });
+  let cursor: string | null = null;
+  do cursor = (await as("lead").mutation(api.documents.removeFolder, { matterId, folderPath: "Scans", cursor })).cursor;
+  while (cursor);
+  const left = await backend.run((ctx) => ctx.db.query("documents").collect());
+  expect(left.flatMap(({ archivedAt, relativePath }) => (archivedAt ? [] : [relativePath]))).toEqual([
+    "Scans 2/a.pdf",
+    "Scan/a.pdf",
+  ]);
+});
+
 test("a link for outsiders ends with its matter, by the firm's own day", async () => {
   const { as, matterId } = await openFiles();
   vi.setSystemTime(Date.UTC(2027, 2, 9, 2));
@@ -410,6 +441,8 @@ test("what a paper's checks found stands below the reply that wrote it, until th
 
   await save([{ pattern: "quote_not_in_record", match: "ten\ndays", unit: 4 }]);
   expect(await notes()).toEqual([]);
+  const [motion] = await lead.query(api.documents.listGenerated, { matterId });
+  expect(motion?.generatedFromMessageId).toBe(turn.assistantMessageId);
   await deliver(turn.assistantMessageId, "Motion.docx");
   const header = "⚠ **Motion.docx** was delivered with";
   const quote = "- paragraph 4 · quoted words not found in the file: ten days";

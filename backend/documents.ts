@@ -48,6 +48,7 @@ const MAX_HASHES = 100;
 const MAX_SOURCES = 200;
 const MAX_TEXT_PAGES = 400;
 const MAX_GATE_LIST = 50;
+const FOLDER_STEP = 200;
 const BUSY = ["pending", "processing", "processing_ocr", "processing_transcribe"] as const;
 
 // Reading
@@ -475,6 +476,8 @@ async function ownOrigin(
   const messageId = args.generatedFromMessageId && ctx.db.normalizeId("chatMessages", args.generatedFromMessageId);
   const isOwnChat = chatId && (await ctx.db.get(chatId))?.matterId === id;
   const isOwnMessage = messageId && (await ctx.db.get(messageId))?.matterId === id;
+  // A computer knows the chat of a running turn, not its message.
+  const reply = isOwnMessage ? messageId : isOwnChat ? await newestReply(ctx, chatId) : undefined;
   const sources: Id<"documents">[] = [];
   for (const text of (args.sourceDocumentIds ?? []).slice(0, MAX_SOURCES)) {
     const source = ctx.db.normalizeId("documents", text);
@@ -482,9 +485,18 @@ async function ownOrigin(
   }
   return {
     ...(isOwnChat && { generatedFromChatId: chatId }),
-    ...(isOwnMessage && { generatedFromMessageId: messageId }),
+    ...(reply && { generatedFromMessageId: reply }),
     ...(sources.length > 0 && { sourceDocumentIds: sources }),
   };
+}
+
+async function newestReply(ctx: QueryCtx, chatId: Id<"chats">): Promise<Id<"chatMessages"> | undefined> {
+  const newest = await ctx.db
+    .query("chatMessages")
+    .withIndex("by_chat", (q) => q.eq("chatId", chatId))
+    .order("desc")
+    .take(20);
+  return newest.find(({ role, stopReason }) => role === "assistant" && stopReason !== "delivery_gate_note")?._id;
 }
 
 async function requirePaper(ctx: QueryCtx, id: Id<"projects">, documentId: Id<"documents">): Promise<DocumentRow> {
@@ -628,15 +640,22 @@ export const setArchived = mutation({
   },
 });
 
+/** One step through a folder, which may hold thousands of files; called again with the cursor until there is none. */
 export const removeFolder = mutation({
-  args: { matterId: v.id("projects"), folderPath: v.string() },
-  handler: async (ctx, { matterId, folderPath }) => {
+  args: { matterId: v.id("projects"), folderPath: v.string(), cursor: v.optional(v.union(v.string(), v.null())) },
+  handler: async (ctx, { matterId, folderPath, cursor = null }): Promise<{ cursor: string | null }> => {
     await requireRecord(ctx, "write", matterId);
     const folder = cleanRelPath(folderPath);
     if (!folder) return invalid("The folder has no name.");
-    for (const document of await documentsOf(ctx, matterId).collect()) {
-      if (document.relativePath?.startsWith(`${folder}/`)) await archive(ctx, document, true);
-    }
+    const { page, isDone, continueCursor } = await ctx.db
+      .query("documents")
+      // "0" comes right after "/".
+      .withIndex("by_matter_place", (q) =>
+        q.eq("matterId", matterId).gt("relativePath", `${folder}/`).lt("relativePath", `${folder}0`),
+      )
+      .paginate({ numItems: FOLDER_STEP, cursor });
+    for (const document of page) await archive(ctx, document, true);
+    return { cursor: isDone ? null : continueCursor };
   },
 });
 

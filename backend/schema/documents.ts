@@ -217,6 +217,7 @@ export const documents = {
     .index("by_matter_hash", ["matterId", "contentHash"])
     .index("by_matter_path", ["matterId", "sourcePath"])
     .index("by_matter_filename", ["matterId", "filename"])
+    .index("by_matter_place", ["matterId", "relativePath"])
     .index("by_client", ["clientPartyId"])
     .index("by_client_hash", ["clientPartyId", "contentHash"])
     .index("by_client_status", ["clientPartyId", "status"])

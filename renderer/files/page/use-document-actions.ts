@@ -105,7 +105,11 @@ export function useDocumentActions(matterId: MatterId, selection: Ticks) {
     /** Fail in their dialogs. */
     move: (ids: DocumentId[], folder: string) =>
       runBar(() => inSlices(ids, (documentIds) => moveToFolder({ matterId, documentIds, folder }))),
-    removeFolder: (folderPath: string) => removeFolder({ matterId, folderPath }),
+    async removeFolder(folderPath: string) {
+      let cursor: string | null = null;
+      do cursor = (await removeFolder({ matterId, folderPath, cursor })).cursor;
+      while (cursor);
+    },
   };
 }
 

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { type Draft, draftChangedElsewhere, draftSwitchDecision, newestDraft } from "./follow-rules";
+import { areOfOneTurn, type Draft, draftChangedElsewhere, draftSwitchDecision, newestDraft } from "./follow-rules";
 
 const draft = (_id: string, revisedAt: number, revisedBy = "Tolvo") =>
   ({ _id, filename: `${_id}.docx`, createdAt: 1, versionMeta: { versionNumber: 2, revisedBy, revisedAt } }) as Draft;
@@ -20,6 +20,22 @@ test.each([
   [{ openId: "b", candidateId: "declined", pref: "ask" }, "none"],
 ] as const)("%j: %s", (facts, decision) => {
   expect(draftSwitchDecision({ ...facts, declined: ["declined"] })).toBe(decision);
+});
+
+test("only papers that came of one turn belong together", () => {
+  const made = (_id: string, generatedFromMessageId?: string) =>
+    ({ ...draft(_id, 1), generatedFromMessageId }) as Draft;
+  const drafts = [made("motion", "m1"), made("order", "m1"), made("memo", "m2"), made("old"), made("older")];
+  const pairs = [
+    ["motion", "order"],
+    ["motion", "memo"],
+    ["old", "older"],
+    [undefined, "motion"],
+  ];
+  expect(pairs.map((pair) => areOfOneTurn(drafts, pair))).toEqual([true, false, false, false]);
+  expect(
+    draftSwitchDecision({ openId: "motion", candidateId: "order", pref: "ask", declined: [], isSameTurn: true }),
+  ).toBe("none");
 });
 
 test("of drafts made at the same moment the earlier in the list is the newest", () => {

@@ -2,7 +2,7 @@
 import { errName, readStored, reportCaught } from "../../../kit";
 import type { DocumentId, DocumentRecord } from "../../../viewer/document-record";
 
-export type Draft = Pick<DocumentRecord, "_id" | "filename" | "createdAt" | "versionMeta">;
+export type Draft = Pick<DocumentRecord, "_id" | "filename" | "createdAt" | "versionMeta" | "generatedFromMessageId">;
 export type Candidate = { documentId: DocumentId; filename: string };
 export type FollowPref = "always" | "ask";
 
@@ -46,14 +46,21 @@ export function draftChangedElsewhere(facts: {
   return latest && { documentId: latest._id, filename: latest.filename };
 }
 
+/** Papers of one turn belong together: whoever reads one has not lost the assistant's thread. */
+export function areOfOneTurn(drafts: readonly Draft[], ids: readonly (string | undefined)[]): boolean {
+  const turns = new Set(ids.map((id) => drafts.find(({ _id }) => _id === id)?.generatedFromMessageId));
+  return turns.size === 1 && !turns.has(undefined);
+}
+
 export function draftSwitchDecision(facts: {
   openId: string | undefined;
   candidateId: string;
   pref: FollowPref;
   declined: readonly string[];
+  isSameTurn?: boolean;
 }): "none" | "open" | "ask" {
-  const { openId, candidateId, pref, declined } = facts;
+  const { openId, candidateId, pref, declined, isSameTurn } = facts;
   if (candidateId === openId) return "none";
   if (!openId || pref === "always") return "open";
-  return declined.includes(candidateId) ? "none" : "ask";
+  return isSameTurn || declined.includes(candidateId) ? "none" : "ask";
 }

@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from "react";
 import { useLatest } from "../../../kit";
 import type { DocumentId } from "../../../viewer/document-record";
 import {
+  areOfOneTurn,
   type Candidate,
   type Draft,
   draftChangedElsewhere,
@@ -41,7 +42,8 @@ export function useDraftFollowing(options: Options) {
   const offer = useLatest((candidate: Candidate) => {
     if (declined.current.openId !== openId) declined.current = { openId, ids: [] };
     const candidateId = candidate.documentId;
-    const decision = draftSwitchDecision({ openId, candidateId, pref, declined: declined.current.ids });
+    const isSameTurn = areOfOneTurn(drafts ?? [], [openId, candidateId]);
+    const decision = draftSwitchDecision({ openId, candidateId, pref, declined: declined.current.ids, isSameTurn });
     if (decision === "ask") setQuestion(candidate);
     if (decision !== "open") return;
     if (openId) setSwitched({ to: candidateId, from: openId as DocumentId, filename: nameOf(openId) });
