@@ -48,6 +48,7 @@ export function useFileSources(matterId: Id<"projects">, initial?: HandOver) {
   const choose = async (kind: "files" | "folder") => {
     const picked = await intake.pick(kind, matterId).catch((error: unknown) => {
       reportCaught("upload-pick", errName(error), { matterId });
+      setHint("The file chooser did not open. Drop the files here instead.");
       return null;
     });
     if (!picked) return;
