@@ -22,7 +22,7 @@ const ROOMS = {
   viewer: ["editor"],
   files: ["viewer", "people"],
   chat: ["viewer", "files"],
-  voice: ["chat"],
+  voice: ["chat", "intake"],
   knowledge: ["viewer", "people", "chat"],
   firm: ["people", "files", "chat", "viewer"],
   intake: ["people", "files", "firm"],

@@ -2,7 +2,10 @@
 import { useSyncExternalStore } from "react";
 
 export type FeedbackVariant = "up" | "down" | "bug" | "contact";
-export type FeedbackCategory = "ui-bug" | "wrong-behavior" | "not-correct" | "incomplete" | "other";
+const CATEGORIES = ["ui-bug", "wrong-behavior", "not-correct", "incomplete", "other"] as const;
+export type FeedbackCategory = (typeof CATEGORIES)[number];
+export const isFeedbackCategory = (text: string): text is FeedbackCategory =>
+  (CATEGORIES as readonly string[]).includes(text);
 
 export type FeedbackRequest = { variant: FeedbackVariant; details?: string; category?: FeedbackCategory };
 export type FeedbackChange = { details?: string; category?: FeedbackCategory; screenshot?: boolean };

@@ -1,7 +1,8 @@
 import { BandCard, GroupLabel, ListRow, RowName, Rows } from "../../kit";
+import { dayOf } from "../../platform/own-days";
 import { usePlatform } from "../../platform/platform";
 import { CardLink, CardNote } from "./card-parts";
-import { agendaSpan, dayOf } from "./days";
+import { agendaSpan } from "./days";
 import type { HomeEvent } from "./week-strip";
 
 export const EV_KIND_LABEL: Record<string, string> = {

@@ -1,5 +1,6 @@
 import { afterEach, expect, test } from "vitest";
-import { agendaSpan, dayOf, fmtAgendaTime, fmtChipTime, homeDays, mondayOf, weekRange } from "./days";
+import { dayOf, homeDays, mondayOf } from "../../platform/own-days";
+import { agendaSpan, fmtAgendaTime, fmtChipTime, weekRange } from "./days";
 import { groupTasks, taskGroupOf } from "./task-groups";
 
 const zone = process.env.TZ;

@@ -1,27 +1,7 @@
-/** The days and times of the home screens. Events have a date and a clock time without a zone; tasks are due at a moment. */
-import { localDayOfCalendarDay, startOfLocalDay, startOfTodayUtc } from "../../kit";
-
-/** An entry of the week: a task, or an event of the calendar. */
-export type Entry = { startAt: number; isTask: boolean };
+/** How the home screens write days and times. */
+import { addDays, type Entry } from "../../platform/own-days";
 
 export const WEEKDAY_ABBR = ["Mon", "Tue", "Wed", "Thu", "Fri", "Sat", "Sun"] as const;
-
-export const dayOf = ({ startAt, isTask }: Entry): number =>
-  isTask ? startOfLocalDay(startAt) : localDayOfCalendarDay(startAt);
-
-/** The local midnight that many days on; a day can have 23 or 25 hours. */
-export function addDays(time: number, days: number): number {
-  const date = new Date(time);
-  return new Date(date.getFullYear(), date.getMonth(), date.getDate() + days).getTime();
-}
-
-export const mondayOf = (time: number): number => addDays(time, -((new Date(time).getDay() + 6) % 7));
-
-/** What the backend has to know of the user's own days. */
-export function homeDays(midnight: number) {
-  const monday = mondayOf(midnight);
-  return { today: startOfTodayUtc(midnight), monday, midnight, nextMonday: addDays(monday, 7) };
-}
 
 export function greeting(now = new Date()): string {
   if (now.getHours() < 12) return "Good morning";

@@ -1,5 +1,5 @@
 import { startOfLocalDay } from "../../kit";
-import { addDays } from "./days";
+import { addDays } from "../../platform/own-days";
 
 export const TGROUPS = [
   { id: "today", name: "Today" },

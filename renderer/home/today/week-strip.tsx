@@ -1,7 +1,8 @@
 import { BandCard } from "../../kit";
+import { addDays, dayOf, type Entry, mondayOf } from "../../platform/own-days";
 import { usePlatform } from "../../platform/platform";
 import { CardLink } from "./card-parts";
-import { addDays, dayOf, type Entry, fmtChipTime, mondayOf, WEEKDAY_ABBR, weekRange } from "./days";
+import { fmtChipTime, WEEKDAY_ABBR, weekRange } from "./days";
 
 export type HomeEvent = Entry & {
   id: string;

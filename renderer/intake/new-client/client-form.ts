@@ -74,10 +74,11 @@ export const isRoleConflict = ({ matchedRole }: ConflictHit): boolean => ADVERSE
 export const hitsBesides = (hits: readonly ConflictHit[], partyId: string): ConflictHit[] =>
   hits.filter((hit) => hit.matchedPartyId !== partyId || hit.matchedRole !== "client");
 
-/** People whose name can be put beside a client: those who left can't take one on. */
+/** Those who left can't take a client on. */
+export const mayLead = ({ status }: FirmMember): boolean => status !== "suspended";
+
+/** People whose name can be put beside a client. */
 export const leadOptions = (members: readonly FirmMember[], none: string) => [
   { value: "", label: none },
-  ...members
-    .filter(({ status }) => status !== "suspended")
-    .map(({ userId, name, email }) => ({ value: userId, label: name || email })),
+  ...members.filter(mayLead).map(({ userId, name, email }) => ({ value: userId, label: name || email })),
 ];

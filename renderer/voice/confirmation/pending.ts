@@ -15,6 +15,7 @@ export type ConfirmRequest = {
 };
 /** To be shown and said. */
 export type ConfirmOutcome = { ok: boolean; message: string };
+/** With the time it came up, so that nobody's earlier words answer it. */
 export type PendingConfirm = ConfirmRequest & { askedAt: number };
 
 const pending = createValueStore<PendingConfirm | undefined>(undefined);
@@ -26,8 +27,7 @@ export const usePending = pending.use;
 export const useVoiceConfirmOpen = (): boolean => pending.use() !== undefined;
 export const voiceConfirmOpen = (): boolean => pending.get() !== undefined;
 export const useConfirmRunning = isRunning.use;
-/** When the question came up, so that nobody's earlier words answer it. */
-export const confirmAskedAt = (): number | undefined => pending.get()?.askedAt;
+export const pendingConfirm = pending.get;
 
 /** Takes the place of a question that still waits. */
 export function askVoiceConfirm(request: ConfirmRequest): void {

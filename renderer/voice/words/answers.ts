@@ -5,13 +5,14 @@ const MOST_WORDS = 6;
 const NO = /\b(?:no|nope|nah|cancel|don'?t|do not|stop|never ?mind|leave it|keep it)\b/;
 const NO_FIRST = new RegExp(`^${NO.source}`);
 const YES_FIRST = /^(?:yes|yeah|yep|yup|sure|ok|okay|confirm|confirmed|do it|go ahead|delete it|please do)\b/;
-/** "Okay, one moment", "yes, but the other one", "okay, what does it delete": nobody has agreed yet. */
-const DOUBT = new RegExp(
-  `\\b(?:${[
-    "wait|hold on|hang on|hold off|moment|minute|second|sec|later|first|not|never|but|unless|except|if|only",
-    "other|another|instead|actually|rather|wrong|what|which|who|whose|why|when|where|how|let me",
-  ].join("|")})\\b`,
+const anyOf = (...words: string[]) => new RegExp(`\\b(?:${words.join("|")})\\b`);
+/** "Okay, one moment", "yes, but the other one": nobody has agreed yet. */
+const HOLD = anyOf(
+  "wait|hold on|hang on|hold off|moment|minute|second|sec|later|not|never|but|unless|except",
+  "other|another|instead|actually|rather|wrong",
 );
+/** "Okay, what does it delete?" */
+const QUESTION = anyOf("first|if|only|what|which|who|whose|why|when|where|how|let me");
 
 const plainAnswer = (text: string): string =>
   plainLetters(text)
@@ -23,12 +24,29 @@ const hasNo = (plain: string): boolean => NO.test(plain);
 /** Whether a no stands anywhere in what was said. */
 export const saysNo = (text: string): boolean => hasNo(plainAnswer(text));
 
+const AGREEMENT = anyOf(
+  "yes|yeah|yep|yup|sure|ok|okay|confirm|confirmed|do it|do that|go ahead|go for it|please|mm+ ?hmm|uh huh|mhm",
+  "correct|right|exactly|absolutely|definitely|of course|perfect|great|good|fine|works|let's",
+  "create|add|delete|remove|archive|save|update|change|start|send|submit|ask",
+);
+
+/** Whether somebody agrees in words of their own, and neither asks nor holds anything back. */
+export function isAgreement(text: string): boolean {
+  const said = plainAnswer(text);
+  return AGREEMENT.test(said) && !hasNo(said) && !HOLD.test(said) && !QUESTION.test(said);
+}
+
+/** Whether the assistant reports a yes. */
+export const agreesWith = (answer: string): boolean =>
+  /^(?:yes|y|yeah|yep|yup|confirm|confirmed|ok|okay|sure|do it|go ahead|delete|start)\b/.test(plainAnswer(answer)) &&
+  !saysNo(answer);
+
 export function confirmAnswer(text: string): "yes" | "no" | undefined {
   const said = plainAnswer(text);
   if (!said || said.split(" ").length > MOST_WORDS) return undefined;
   if (NO_FIRST.test(said)) return "no";
   if (said === "correct") return "yes";
-  return YES_FIRST.test(said) && !hasNo(said) && !DOUBT.test(said) ? "yes" : undefined;
+  return YES_FIRST.test(said) && isAgreement(said) ? "yes" : undefined;
 }
 
 /** What is on the screen is not what the user meant. */

@@ -1,0 +1,26 @@
+/** What the firm's conflict check says, in one sentence to be read out. */
+import { api as backend } from "../../../backend/_generated/api";
+import type { VoiceWorld } from "./world";
+
+type Hit = { matchedPartyName: string; matchedRole: string };
+export type ConflictSummary = { conflicts: number; spoken: string };
+
+const MOST_NAMED = 5;
+
+export function conflictSummary(hits: readonly Hit[]): ConflictSummary {
+  if (hits.length === 0) return { conflicts: 0, spoken: "Conflicts: none found." };
+  const named = hits
+    .slice(0, MOST_NAMED)
+    .map((hit) => `${hit.matchedPartyName} (${hit.matchedRole.replaceAll("_", " ")} on another matter)`);
+  const more = hits.length > MOST_NAMED ? `, and ${hits.length - MOST_NAMED} more` : "";
+  return { conflicts: hits.length, spoken: `Possible conflicts: ${named.join("; ")}${more}.` };
+}
+
+export const REVIEW_LINE = "Creating it records that you reviewed these and chose to proceed.";
+
+/** What is recorded when the user has heard of the conflicts and said yes all the same. */
+export const resolutionOf = ({ conflicts, spoken }: ConflictSummary): string | undefined =>
+  conflicts > 0 ? `Reviewed in Talk to Tolvo: ${spoken} The attorney chose to proceed.` : undefined;
+
+export const previewConflicts = ({ server }: VoiceWorld, organizationId: string, names: string[]) =>
+  server.query(backend.conflicts.preview, { organizationId, names });

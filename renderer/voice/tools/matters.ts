@@ -1,0 +1,87 @@
+/** Opens a new matter, once the user has heard what the conflict check says and agreed. */
+import { api as backend } from "../../../backend/_generated/api";
+import { isInTheWay } from "../../../shared/new-matter-conflicts";
+import { askVoiceConfirm } from "../confirmation/pending";
+import { nameOf, rank } from "./choose";
+import { type ConflictSummary, conflictSummary, previewConflicts, REVIEW_LINE, resolutionOf } from "./conflicts";
+import type { Finder } from "./finder";
+import { matterAddress } from "./screen";
+import type { Handlers, ToolAnswer } from "./table";
+import type { VoiceWorld } from "./world";
+
+type Client = { _id: string; name: string };
+
+export function createMatterTools(world: VoiceWorld, finder: Finder): Handlers<"create_matter"> {
+  const { server, screen, go } = world;
+
+  const findClient = async (heard: string) => {
+    const clients = await finder.records.clients();
+    const refuse = (refusal: ToolAnswer) => ({ refusal: { ok: false, ...refusal } });
+    if (!heard) {
+      const shown = clients.find(({ _id }) => _id === screen().clientId);
+      return shown ? { client: shown } : refuse({ message: "Ask which client the matter is for." });
+    }
+    const match = finder.choose(rank(heard, clients, nameOf));
+    if (match.kind === "one") return { client: match.row };
+    return match.kind === "tie"
+      ? refuse({ askWhich: match.rows.map(nameOf), message: "More than one client fits. Ask which one." })
+      : refuse({ message: `No client sounds like "${heard}". Offer to create the client first.` });
+  };
+
+  /** What stands in the way of the matter; a legal department checks nothing. */
+  const checkConflicts = async (organizationId: string, client: Client, opposing: string): Promise<ConflictSummary> => {
+    const seat = await server.query(backend.organizationMembers.mySeat, { organizationId });
+    if (seat?.edition === "in_house") return { conflicts: 0, spoken: "" };
+    const hits = await previewConflicts(world, organizationId, [client.name, ...(opposing ? [opposing] : [])]);
+    return conflictSummary(hits.filter((hit) => isInTheWay(hit, client)));
+  };
+
+  return {
+    async create_matter({ clientName, matterName, opposingParty, description }) {
+      const organizationId = world.organizationId();
+      if (!organizationId) return { ok: false, message: "No firm is active." };
+      const found = await findClient(clientName);
+      if (!("client" in found)) return found.refusal;
+      const { client } = found;
+      const versus = opposingParty && `${client.name} v. ${opposingParty}`;
+      const name = matterName || versus || description || `${client.name} matter`;
+      const summary = await checkConflicts(organizationId, client, opposingParty);
+      const conflictResolution = resolutionOf(summary);
+      askVoiceConfirm({
+        title: `Create matter "${name}"?`,
+        body: [
+          `Client: ${client.name}`,
+          opposingParty && `Opposing party: ${opposingParty}`,
+          description && `About: ${description}`,
+          summary.spoken,
+          conflictResolution ? REVIEW_LINE : "",
+        ],
+        confirmLabel: "Create matter",
+        doneLine: "Done. The matter is open.",
+        async run() {
+          const made = await server.mutation(backend.projects.create, {
+            organizationId,
+            name,
+            clientPartyId: client._id,
+            ...(description && { description }),
+            ...(opposingParty && { opposingPartyNames: [opposingParty] }),
+            ...(conflictResolution && { conflictResolution }),
+            conflictsAsResult: true,
+          });
+          if (!("matterId" in made)) {
+            throw new Error("New possible conflicts turned up. Open New matter on screen to review them.");
+          }
+          go(matterAddress(made.matterId));
+        },
+      });
+      return {
+        ok: true,
+        awaiting: "confirm",
+        matter: name,
+        client: client.name,
+        ...summary,
+        note: "A confirm is on screen. Read the conflict result briefly and ask whether to create the matter; when they answer, call confirm.",
+      };
+    },
+  };
+}

@@ -1,0 +1,90 @@
+/** The firm's records, asked for anew at every use: what the user may not see, the backend does not name. */
+import type { FunctionReturnType } from "convex/server";
+import { api as backend } from "../../../backend/_generated/api";
+import type { Id } from "../../../backend/_generated/dataModel";
+import type { VoiceWorld } from "./world";
+
+export type Client = FunctionReturnType<typeof backend.clients.list>[number];
+export type Matter = { _id: Id<"projects">; name: string; clientPartyId?: Id<"parties">; leadName?: string };
+export type Chat = FunctionReturnType<typeof backend.chats.listChats>[number];
+export type MatterItem = { kind: "chat" | "file"; _id: string; name: string; matterId: string; at?: number };
+export type Records = ReturnType<typeof createRecords>;
+
+const MOST_FILES = 500;
+
+export function createRecords({ server, organizationId }: Pick<VoiceWorld, "server" | "organizationId">) {
+  const clients = async (): Promise<Client[]> => {
+    const firm = organizationId();
+    return firm ? server.query(backend.clients.list, { organizationId: firm }) : [];
+  };
+  const matters = async (): Promise<Matter[]> => {
+    const firm = organizationId();
+    return firm ? server.query(backend.projects.list, { organizationId: firm }) : [];
+  };
+  const chats = (matterId: string): Promise<Chat[]> => server.query(backend.chats.listChats, { matterId });
+
+  return {
+    clients,
+    matters,
+    chats,
+    /** What the client's page lists, also matters that are closed or closed to the user. */
+    async clientMatters(partyId: string) {
+      const rows = await server.query(backend.parties.listMatters, { partyId });
+      return rows.map(({ matterId, matterName, role, matterStatus, matterType, updatedAt }) => ({
+        id: matterId,
+        name: matterName,
+        role: role.replaceAll("_", " "),
+        status: matterStatus,
+        type: matterType,
+        lastActivity: dayText(updatedAt),
+      }));
+    },
+    /** Those of the client's matters that the user can open. */
+    async openableMatters(partyId: string, known: readonly Matter[]): Promise<Matter[]> {
+      const listed = await server.query(backend.parties.listMatters, { partyId });
+      const isKnown = (id: string) => known.some(({ _id }) => _id === id);
+      const firm = organizationId();
+      const closed =
+        firm && listed.some(({ matterId }) => !isKnown(matterId))
+          ? await server.query(backend.projects.listArchived, { organizationId: firm })
+          : [];
+      const openable = new Map([...known, ...closed].map((matter) => [matter._id, matter]));
+      return [...new Set(listed.map(({ matterId }) => matterId))].flatMap((id) => openable.get(id) ?? []);
+    },
+    /** Its chats, the newest first, and then its documents. */
+    async matterItems(matterId: string): Promise<MatterItem[]> {
+      const paginationOpts = { numItems: MOST_FILES, cursor: null };
+      const [talks, drafts, files] = await Promise.all([
+        chats(matterId),
+        server.query(backend.documents.listGenerated, { matterId }),
+        server.query(backend.documents.listLite, { matterId, paginationOpts }),
+      ]);
+      const documents = new Map<string, string>(drafts.map(({ _id, filename }) => [_id, filename]));
+      for (const { _id, filename, archivedAt } of files.page) if (!archivedAt) documents.set(_id, filename);
+      return [
+        ...talks.map((chat) => ({
+          kind: "chat" as const,
+          _id: chat._id,
+          name: titleOf(chat),
+          matterId,
+          at: chat.updatedAt,
+        })),
+        ...Array.from(documents, ([_id, filename]) => ({
+          kind: "file" as const,
+          _id,
+          name: filename.replace(/\.[a-z0-9]{2,5}$/i, ""),
+          matterId,
+        })),
+      ].filter(({ name }) => name);
+    },
+  };
+}
+
+export const titleOf = ({ title }: { title?: string }): string => title || "Untitled chat";
+
+/** "Wed Nov 05 2026" */
+export const dayText = (time: number): string => new Date(time).toDateString();
+
+/** "Nov 5, 2:05 PM", which tells things of one name apart. */
+export const whenOf = (time: number): string =>
+  new Date(time).toLocaleString(undefined, { month: "short", day: "numeric", hour: "numeric", minute: "2-digit" });

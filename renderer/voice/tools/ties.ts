@@ -1,0 +1,50 @@
+/** Several things fitted and the user was asked which: their next words may be "the second one". */
+import { type Position, positionSaid } from "../words/answers";
+import type { ToolAnswer } from "./table";
+import type { VoiceWorld } from "./world";
+
+export type TiedPlace = { label: string; open: () => void };
+export type Ties = ReturnType<typeof createTies>;
+
+const TIE_MS = 120_000;
+export const TIE_HELP =
+  "than one fits. Say the names in askWhich, in that order; names that are the same are told apart by their times. They can answer the first, the second, or either.";
+export const TIE_MESSAGE = `Nothing was opened: more ${TIE_HELP}`;
+
+export function createTies({ said }: Pick<VoiceWorld, "said">) {
+  let tie: { places: readonly TiedPlace[]; at: number } | undefined;
+  let asked: { ids: string; at: number } | undefined;
+
+  /** Only the first words after the question answer it; "open my last chat" is a request of its own. */
+  const answeredSince = (at: number): Position | undefined => {
+    const since = said().filter((words) => words.at > at);
+    return since.length === 1 ? positionSaid(since[0]?.text ?? "") : undefined;
+  };
+
+  return {
+    remember(places: readonly TiedPlace[]): void {
+      tie = { places, at: Date.now() };
+    },
+    /** Opens the place that the user has chosen; nothing when they speak of something else. */
+    open(which: string): ToolAnswer | undefined {
+      if (!tie || Date.now() - tie.at > TIE_MS) return undefined;
+      const { places, at } = tie;
+      const position = positionSaid(which) ?? answeredSince(at);
+      if (position === undefined || places.length === 0) return undefined;
+      const place = places.at(position === "either" ? 0 : position);
+      if (!place) return { ok: false, message: `There are only ${places.length}. Ask which one.` };
+      tie = undefined;
+      place.open();
+      return { ok: true, opened: place.label };
+    },
+    /** The row that the user has chosen since they were asked about these very rows; otherwise they are asked now. */
+    settle<Row extends { _id: string }>(rows: readonly Row[]): Row | undefined {
+      const ids = rows.map(({ _id }) => _id).join(" ");
+      const before = asked;
+      asked = { ids, at: Date.now() };
+      if (before?.ids !== ids || asked.at - before.at > TIE_MS) return undefined;
+      const position = answeredSince(before.at);
+      return typeof position === "number" ? rows.at(position) : undefined;
+    },
+  };
+}
