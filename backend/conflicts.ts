@@ -1,7 +1,7 @@
 import { v } from "convex/values";
 import { query } from "./_generated/server";
-import { findOrg } from "./access";
-import { conflictHits, foldHits } from "./lib/names";
+import { findOrg, findRecord } from "./access";
+import { clientConflicts, conflictHits, foldHits } from "./lib/names";
 import { texts } from "./schema/fields";
 import { conflictStatus } from "./schema/matters";
 
@@ -12,6 +12,16 @@ export const preview = query({
   handler: async (ctx, args) => {
     const firm = await findOrg(ctx, "member", args.organizationId);
     return firm ? conflictHits(ctx, firm._id, args.names) : [];
+  },
+});
+
+/** What `projects.create` would hold a new matter back for; null where nothing is checked, as in a legal department. */
+export const previewMatter = query({
+  args: { clientPartyId: v.string(), opposingPartyNames: texts },
+  handler: async (ctx, { clientPartyId, opposingPartyNames }) => {
+    const client = await findRecord(ctx, "member", "parties", clientPartyId);
+    if (!client || (await ctx.db.get(client.organizationId))?.edition !== "firm") return null;
+    return (await clientConflicts(ctx, client, opposingPartyNames)).hits;
   },
 });
 

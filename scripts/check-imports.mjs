@@ -46,7 +46,7 @@ const MAY_IMPORT_IN_WINDOW = {
 
 const files = execFileSync("git", ["ls-files", "-co", "--exclude-standard", "*.ts", "*.tsx"], { encoding: "utf8" })
   .split("\n")
-  .filter((file) => file && !/\.test\.tsx?$|_generated\//.test(file));
+  .filter((file) => file && !/\.(?:test|fixture)\.tsx?$|_generated\//.test(file));
 
 const IMPORT =
   /(?:^|\s)(?:import|export)\s[^"';]*?from\s*["'](\.[^"']+)["']|import\(\s*["'](\.[^"']+)["']\s*\)|import\s+["'](\.[^"']+)["']/g;

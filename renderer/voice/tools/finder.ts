@@ -1,5 +1,4 @@
 /** Turns loosely spoken words into one client or matter, or into what the model has to ask. */
-import type { Id } from "../../../backend/_generated/dataModel";
 import { meansAnyMatter, meansTheOneOnScreen, meansWhereTheyWere } from "../words/references";
 import { type Match, nameOf, pick, type Ranked, rank } from "./choose";
 import { type Chat, type Client, createRecords, type Matter, titleOf, whenOf } from "./records";
@@ -37,8 +36,8 @@ export function createFinder(world: VoiceWorld) {
     };
   };
 
-  const mattersOf = async (partyId: Id<"parties">, known: readonly Matter[]): Promise<Match<Matter>> => {
-    const rows = await openableMatters(partyId, known);
+  const mattersOf = async (partyId: string): Promise<Match<Matter>> => {
+    const rows = await openableMatters(partyId);
     const [only] = rows;
     if (!only) return { kind: "none" };
     if (rows.length === 1) return { kind: "one", row: only };
@@ -56,14 +55,14 @@ export function createFinder(world: VoiceWorld) {
     }
     if (!name) {
       const { clientId, matterId } = world.screen();
-      if (clientId) return mattersOf(clientId, known);
+      if (clientId) return mattersOf(clientId);
       const open = known.find(({ _id }) => _id === matterId);
       return open ? { kind: "one", row: open } : { kind: "none" };
     }
     const named = choose(rank(name, known, nameOf));
     if (named.kind !== "none") return named;
     const client = pick(rank(name, await clients(), nameOf));
-    return client.kind === "one" ? mattersOf(client.row._id, known) : { kind: "none" };
+    return client.kind === "one" ? mattersOf(client.row._id) : { kind: "none" };
   };
 
   /** Names of another kind that sound like the heard one: "I have no chat of that name, but a matter". */
@@ -93,7 +92,7 @@ export function createFinder(world: VoiceWorld) {
   const scope = async (): Promise<string[]> => {
     const { matterId, clientId } = world.screen();
     if (matterId) return [matterId];
-    return clientId ? (await openableMatters(clientId, await matters())).map(({ _id }) => _id) : [];
+    return clientId ? (await openableMatters(clientId)).map(({ _id }) => _id) : [];
   };
   const scopeItems = async () => (await scope()).map(records.matterItems);
 
@@ -105,7 +104,7 @@ export function createFinder(world: VoiceWorld) {
     const offered = await offerOtherKinds(name, kind, kind === "chat" ? "item" : kind);
     if (offered) return offered;
     const { clientId } = world.screen();
-    const here = kind === "matter" && clientId ? await openableMatters(clientId, await matters()) : [];
+    const here = kind === "matter" && clientId ? await openableMatters(clientId) : [];
     if (here.length > 0) {
       return {
         ok: false,

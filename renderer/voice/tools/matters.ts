@@ -1,15 +1,12 @@
 /** Opens a new matter, once the user has heard what the conflict check says and agreed. */
 import { api as backend } from "../../../backend/_generated/api";
-import { isInTheWay } from "../../../shared/new-matter-conflicts";
 import { askVoiceConfirm } from "../confirmation/pending";
 import { nameOf, rank } from "./choose";
-import { type ConflictSummary, conflictSummary, previewConflicts, REVIEW_LINE, resolutionOf } from "./conflicts";
+import { conflictSummary, REVIEW_LINE, resolutionOf } from "./conflicts";
 import type { Finder } from "./finder";
 import { matterAddress } from "./screen";
 import type { Handlers, ToolAnswer } from "./table";
 import type { VoiceWorld } from "./world";
-
-type Client = { _id: string; name: string };
 
 export function createMatterTools(world: VoiceWorld, finder: Finder): Handlers<"create_matter"> {
   const { server, screen, go } = world;
@@ -28,14 +25,6 @@ export function createMatterTools(world: VoiceWorld, finder: Finder): Handlers<"
       : refuse({ message: `No client sounds like "${heard}". Offer to create the client first.` });
   };
 
-  /** What stands in the way of the matter; a legal department checks nothing. */
-  const checkConflicts = async (organizationId: string, client: Client, opposing: string): Promise<ConflictSummary> => {
-    const seat = await server.query(backend.organizationMembers.mySeat, { organizationId });
-    if (seat?.edition === "in_house") return { conflicts: 0, spoken: "" };
-    const hits = await previewConflicts(world, organizationId, [client.name, ...(opposing ? [opposing] : [])]);
-    return conflictSummary(hits.filter((hit) => isInTheWay(hit, client)));
-  };
-
   return {
     async create_matter({ clientName, matterName, opposingParty, description }) {
       const organizationId = world.organizationId();
@@ -45,7 +34,12 @@ export function createMatterTools(world: VoiceWorld, finder: Finder): Handlers<"
       const { client } = found;
       const versus = opposingParty && `${client.name} v. ${opposingParty}`;
       const name = matterName || versus || description || `${client.name} matter`;
-      const summary = await checkConflicts(organizationId, client, opposingParty);
+      const opposingPartyNames = opposingParty ? [opposingParty] : [];
+      const hits = await server.query(backend.conflicts.previewMatter, {
+        clientPartyId: client._id,
+        opposingPartyNames,
+      });
+      const summary = hits ? conflictSummary(hits) : { conflicts: 0, spoken: "" };
       const conflictResolution = resolutionOf(summary);
       askVoiceConfirm({
         title: `Create matter "${name}"?`,
@@ -64,7 +58,7 @@ export function createMatterTools(world: VoiceWorld, finder: Finder): Handlers<"
             name,
             clientPartyId: client._id,
             ...(description && { description }),
-            ...(opposingParty && { opposingPartyNames: [opposingParty] }),
+            opposingPartyNames,
             ...(conflictResolution && { conflictResolution }),
             conflictsAsResult: true,
           });

@@ -27,7 +27,7 @@ export function createRecords({ server, organizationId }: Pick<VoiceWorld, "serv
     clients,
     matters,
     chats,
-    /** What the client's page lists, also matters that are closed or closed to the user. */
+    /** As on the client's page; of those that are closed to the user only their role. */
     async clientMatters(partyId: string) {
       const rows = await server.query(backend.parties.listMatters, { partyId });
       return rows.map(({ matterId, matterName, role, matterStatus, matterType, updatedAt }) => ({
@@ -36,20 +36,14 @@ export function createRecords({ server, organizationId }: Pick<VoiceWorld, "serv
         role: role.replaceAll("_", " "),
         status: matterStatus,
         type: matterType,
-        lastActivity: dayText(updatedAt),
+        lastActivity: updatedAt && dayText(updatedAt),
       }));
     },
     /** Those of the client's matters that the user can open. */
-    async openableMatters(partyId: string, known: readonly Matter[]): Promise<Matter[]> {
-      const listed = await server.query(backend.parties.listMatters, { partyId });
-      const isKnown = (id: string) => known.some(({ _id }) => _id === id);
-      const firm = organizationId();
-      const closed =
-        firm && listed.some(({ matterId }) => !isKnown(matterId))
-          ? await server.query(backend.projects.listArchived, { organizationId: firm })
-          : [];
-      const openable = new Map([...known, ...closed].map((matter) => [matter._id, matter]));
-      return [...new Set(listed.map(({ matterId }) => matterId))].flatMap((id) => openable.get(id) ?? []);
+    async openableMatters(partyId: string): Promise<Matter[]> {
+      const rows = await server.query(backend.parties.listMatters, { partyId });
+      const names = new Map(rows.flatMap(({ matterId, matterName }) => (matterId ? [[matterId, matterName]] : [])));
+      return Array.from(names, ([_id, name]) => ({ _id, name }));
     },
     /** Its chats, the newest first, and then its documents. */
     async matterItems(matterId: string): Promise<MatterItem[]> {
