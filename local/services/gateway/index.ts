@@ -9,6 +9,7 @@ import {
   sendJson,
   serve,
 } from "../http";
+import { speechFrom } from "../texts/speech";
 import type { VerifyToken } from "../web/tokens";
 import type { Account, Billing, CallNames, Used } from "./billing";
 import { readCall } from "./call";
@@ -20,6 +21,7 @@ import { createScript } from "./script";
 import { speakText } from "./speak";
 import { failCall, streamReply, tokensOf } from "./stream";
 import { createVoice } from "./voice";
+import { partnerFrom } from "./voice/services";
 
 const CONTEXT_BUDGET_TOKENS = 200_000;
 const OFFLINE_FAMILY = "0ff11e";
@@ -124,7 +126,10 @@ export function startGateway(options: {
 
   const voice = createVoice<Account | undefined>({
     script: script.voice,
-    findPartner: () => "Talking and dictating need a speech service, and none is set up on this computer.",
+    findPartner: (purpose, account) =>
+      partnerFrom(purpose, speechFrom(process.env), options.provider, (used) => {
+        if (account && Object.keys(used).length > 0) options.billing?.record(account, used).catch(reportUnbilled);
+      }),
   });
   const giveTicket = async (exchange: Exchange) => {
     const caller = await findCaller(exchange);

@@ -4,7 +4,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { HttpError } from "../http";
 import { MissingProgram, runProgram } from "../texts/programs";
-import { speechFrom } from "../texts/speech";
+import { type SpeechService, speechFrom } from "../texts/speech";
 
 export type Sound = { type: string; bytes: Buffer };
 
@@ -15,18 +15,25 @@ const WORDS_A_MINUTE = 165;
 export async function speakText(text: string, variables = process.env): Promise<Sound> {
   const service = speechFrom(variables);
   if (!service) return speakHere(text);
-  const { TOLVO_SPEECH_VOICE: voice = "alloy" } = variables;
-  const response = await fetch(`${service.url}/v1/audio/speech`, {
-    method: "POST",
-    headers: {
-      "content-type": "application/json",
-      ...(service.key && { authorization: `Bearer ${service.key}` }),
-    },
-    body: JSON.stringify({ model: SPEAKING_MODEL, voice, input: text, response_format: "mp3" }),
-    signal: AbortSignal.timeout(PATIENCE_MS),
-  });
+  const response = await askForSpeech(service, text, "mp3", AbortSignal.timeout(PATIENCE_MS), variables);
   if (!response.ok) throw new HttpError(502, "The speech service refused.", "speech_refused");
   return { type: "audio/mpeg", bytes: Buffer.from(await response.arrayBuffer()) };
+}
+
+/** Sound in the form asked for: "pcm" has 24,000 samples a second. */
+export function askForSpeech(
+  service: SpeechService,
+  text: string,
+  response_format: "mp3" | "pcm",
+  signal: AbortSignal,
+  { TOLVO_SPEECH_VOICE: voice = "alloy" } = process.env,
+): Promise<Response> {
+  return fetch(`${service.url}/v1/audio/speech`, {
+    method: "POST",
+    headers: { "content-type": "application/json", ...(service.key && { authorization: `Bearer ${service.key}` }) },
+    body: JSON.stringify({ model: SPEAKING_MODEL, voice, input: text, response_format }),
+    signal,
+  });
 }
 
 async function speakHere(text: string): Promise<Sound> {

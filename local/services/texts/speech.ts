@@ -35,7 +35,8 @@ export async function transcribe(
     const piece = join(folder, `${randomUUID()}.mp3`);
     const part = ["-ss", String(fromSecond), "-t", String(PIECE_S), "-i", path];
     outputOf(await runProgram("ffmpeg", ["-v", "error", "-y", ...part, ...SOUND, piece], { seconds: 300 }));
-    const segments = await hear(service, piece);
+    const sound = new Blob([await readFile(piece)], { type: "audio/mpeg" });
+    const segments = await writeDown(service, sound, "recording.mp3", AbortSignal.timeout(PATIENCE_MS));
     const end = fromSecond + PIECE_S;
     const isLastPiece = end >= seconds;
     // The cut goes through somebody's words: what began last is heard again, whole, in the next piece.
@@ -57,9 +58,14 @@ async function probe(path: string): Promise<{ hasSound: boolean; seconds: number
 
 type Segment = { start: number; text: string };
 
-async function hear({ url, key, model }: SpeechService, piece: string): Promise<Segment[]> {
+export async function writeDown(
+  { url, key, model }: SpeechService,
+  sound: Blob,
+  name: string,
+  signal: AbortSignal,
+): Promise<Segment[]> {
   const form = new FormData();
-  form.set("file", new Blob([await readFile(piece)], { type: "audio/mpeg" }), "recording.mp3");
+  form.set("file", sound, name);
   form.set("model", model);
   form.set("response_format", "verbose_json");
   form.append("timestamp_granularities[]", "segment");
@@ -67,7 +73,7 @@ async function hear({ url, key, model }: SpeechService, piece: string): Promise<
     method: "POST",
     headers: key ? { authorization: `Bearer ${key}` } : {},
     body: form,
-    signal: AbortSignal.timeout(PATIENCE_MS),
+    signal,
   });
   if (!response.ok) throw new HttpError(502, `The speech service answered ${response.status}.`);
   const answer: unknown = await response.json();

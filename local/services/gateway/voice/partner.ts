@@ -2,7 +2,6 @@
 export type Partner = {
   /** Hears one turn of the person. `onWords` gets everything understood so far. */
   listen(onWords: (text: string) => void): Ear;
-  /** Without it the partner only takes dictation. */
   answer(turn: Turn): AsyncIterable<Deed>;
   /** The words as sound for the window. */
   speak(text: string, signal: AbortSignal): AsyncIterable<Buffer>;

@@ -1,0 +1,74 @@
+/** Hears by a service that takes whole pieces of sound: what was said between two pauses. */
+import { wavOf } from "../../../wav";
+import { type SpeechService, writeDown } from "../../texts/speech";
+import { type Ear, PartnerTrouble } from "./partner";
+import { BYTES_A_MS, HEARD_RATE, isLoud } from "./sound";
+
+const PAUSE_MS = 600;
+/** A click or a breath is no word, and services make words up for it. */
+const LEAST_SPEECH_MS = 80;
+/** Kept from before the first loud sound: words begin softly. */
+const LEAD_BYTES = 300 * BYTES_A_MS;
+/** Somebody who never pauses still sees their words, and no piece grows without end. */
+const LONGEST_BYTES = 30_000 * BYTES_A_MS;
+const PATIENCE_MS = 20_000;
+
+export function listenWith(service: SpeechService, onWords: (text: string) => void): Ear {
+  let piece: Buffer[] = [];
+  let speechMs = 0;
+  let quietMs = 0;
+  const texts: Promise<string>[] = [];
+
+  const closePiece = () => {
+    const sound = Buffer.concat(piece);
+    const hasSpeech = speechMs >= LEAST_SPEECH_MS;
+    piece = [];
+    speechMs = 0;
+    quietMs = 0;
+    if (!hasSpeech) return;
+    const text = wordsOf(service, sound);
+    texts.push(text);
+    // A failure is told at the end, where somebody waits for the words.
+    Promise.all(texts).then(
+      (heard) => onWords(joined(heard)),
+      () => {},
+    );
+  };
+
+  return {
+    take(pcm) {
+      const ms = pcm.length / BYTES_A_MS;
+      piece.push(pcm);
+      if (isLoud(pcm)) {
+        speechMs += ms;
+        quietMs = 0;
+      } else quietMs += ms;
+      if (speechMs === 0) piece = lastOf(piece, LEAD_BYTES);
+      else if (quietMs >= PAUSE_MS || sizeOf(piece) >= LONGEST_BYTES) closePiece();
+    },
+    async finish() {
+      closePiece();
+      return joined(await Promise.all(texts));
+    },
+  };
+}
+
+async function wordsOf(service: SpeechService, pcm: Buffer): Promise<string> {
+  const sound = new Blob([new Uint8Array(wavOf(pcm, HEARD_RATE))], { type: "audio/wav" });
+  try {
+    const segments = await writeDown(service, sound, "speech.wav", AbortSignal.timeout(PATIENCE_MS));
+    return joined(segments.map(({ text }) => text));
+  } catch (error) {
+    console.error("[gateway] speech could not be written down:", error);
+    throw new PartnerTrouble("The speech service doesn't answer. Try again in a moment.");
+  }
+}
+
+const joined = (texts: string[]) => texts.filter(Boolean).join(" ");
+const sizeOf = (pieces: Buffer[]) => pieces.reduce((sum, { length }) => sum + length, 0);
+
+function lastOf(pieces: Buffer[], bytes: number): Buffer[] {
+  let from = pieces.length;
+  for (let kept = 0; from > 0 && kept < bytes; ) kept += pieces[--from]?.length ?? 0;
+  return pieces.slice(from);
+}

@@ -1,0 +1,45 @@
+/** A partner made of services: one that hears and speaks, and a model that thinks. */
+import type { SpeechService } from "../../texts/speech";
+import type { Used } from "../billing";
+import type { Provider } from "../provider";
+import { askForSpeech } from "../speak";
+import { listenWith } from "./listening";
+import { type Partner, PartnerTrouble } from "./partner";
+import { createThinking } from "./thinking";
+
+const NO_SPEECH = "Talking and dictating need a speech service, and none is set up on this computer.";
+const NO_MODEL = "Talking with Tolvo needs a model, and none is set up on this computer.";
+
+/** Somebody to talk with, or to dictate to, or why there is nobody. */
+export function partnerFrom(
+  purpose: "talk" | "dictate",
+  speech: SpeechService | undefined,
+  provider: Provider | undefined,
+  record: (used: Used) => void,
+): Partner | string {
+  if (!speech) return NO_SPEECH;
+  if (purpose === "talk" && !provider) return NO_MODEL;
+  return {
+    listen: (onWords) => listenWith(speech, onWords),
+    answer: provider ? createThinking(provider, record) : async function* () {},
+    speak: (text, signal) => speakWith(speech, text, signal),
+  };
+}
+
+/** Passes the sound on as it comes, in whole samples. */
+async function* speakWith(service: SpeechService, text: string, signal: AbortSignal): AsyncGenerator<Buffer> {
+  const response = await askForSpeech(service, text, "pcm", signal).catch((error) => {
+    if (signal.aborted) throw error;
+    return undefined;
+  });
+  if (!response?.ok || !response.body) {
+    throw new PartnerTrouble("The speech service doesn't speak. Try again in a moment.");
+  }
+  let rest: Buffer = Buffer.alloc(0);
+  for await (const chunk of response.body) {
+    const sound = Buffer.concat([rest, chunk]);
+    const whole = sound.length & ~1;
+    if (whole > 0) yield sound.subarray(0, whole);
+    rest = sound.subarray(whole);
+  }
+}
