@@ -1,50 +1,19 @@
 import { v } from "convex/values";
-import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
-import {
-  internalAction,
-  internalMutation,
-  internalQuery,
-  type MutationCtx,
-  mutation,
-  type QueryCtx,
-  query,
-} from "./_generated/server";
+import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
 import { findOrg, findRecord, forbid, matterAccess, requireOrg, requireRecord, requireUser } from "./access";
+import { begin } from "./investigationRuns";
 import { invalid, refuse } from "./lib/errors";
-import { askResearch } from "./lib/gateway";
+import { type Investigation, insertQuery, queriesOf, resultsOf, watch } from "./lib/investigations";
 import { platformSettings } from "./lib/platform";
-import {
-  availabilityOf,
-  countWebUse,
-  type FoundPage,
-  type NameHit,
-  readFoundPages,
-  screenWords,
-  webUsageOf,
-} from "./lib/webSearch";
-import { maybeText, texts } from "./schema/fields";
+import { availabilityOf, type NameHit, screenWords, webUsageOf } from "./lib/webSearch";
+import { texts } from "./schema/fields";
 import { cadence, sourceId } from "./schema/research";
 
-type Investigation = Doc<"investigations">;
-type Query = Doc<"investigationQueries">;
 type SendAnswer =
   | { investigationId: Id<"investigations"> }
   | { refused: string }
   | { needsConfirmation: { reason: string; hits: NameHit[] } };
-
-const DAY_MS = 24 * 3600_000;
-const PAUSE_MS: Record<"daily" | "weekly" | "monthly", number> = {
-  daily: DAY_MS,
-  weekly: 7 * DAY_MS,
-  monthly: 30 * DAY_MS,
-};
-const MAX_FAILED_RUNS = 3;
-const CONNECTORS: Record<Query["source"], string> = {
-  web: "web-search",
-  records: "web-search",
-  dockets: "courtlistener",
-};
 
 // Reading
 
@@ -115,13 +84,6 @@ export const countsForMatter = query({
 const isWaiting = (result: Doc<"investigationResults">, search: Investigation) =>
   result.state === "ready" || (result.state === "new" && result.fresh && result.foundAt > (search.seenAt ?? 0));
 
-function resultsOf(ctx: QueryCtx, id: Id<"investigations">): Promise<Doc<"investigationResults">[]> {
-  return ctx.db
-    .query("investigationResults")
-    .withIndex("by_investigation", (q) => q.eq("investigationId", id))
-    .take(1000);
-}
-
 export const queriesFor = query({
   args: { investigationId: v.string() },
   handler: async (ctx, { investigationId }) => {
@@ -143,13 +105,6 @@ export const queriesFor = query({
     );
   },
 });
-
-function queriesOf(ctx: QueryCtx, id: Id<"investigations">): Promise<Query[]> {
-  return ctx.db
-    .query("investigationQueries")
-    .withIndex("by_investigation", (q) => q.eq("investigationId", id))
-    .take(1000);
-}
 
 export const resultsFor = query({
   args: { investigationId: v.string() },
@@ -224,7 +179,7 @@ export const start = mutation({
       refinements: [],
       createdBy: user._id,
     });
-    await runPlan(ctx, id, ask, confirmKeys);
+    await send(ctx, id, ask, { words: ask }, confirmKeys);
     return { investigationId: id };
   },
 });
@@ -240,7 +195,7 @@ export const runSuggestion = mutation({
     const held = await holdBack(ctx, matter, ask, confirmKeys);
     if (held) return held;
     await ctx.db.patch(investigationId, { status: "running", goal: ask, title: titleOf(ask) });
-    await runPlan(ctx, investigationId, ask, confirmKeys);
+    await send(ctx, investigationId, ask, { words: ask }, confirmKeys);
     return { investigationId };
   },
 });
@@ -254,8 +209,8 @@ export const addQuery = mutation({
     await requireSearch(ctx, matter);
     const held = await holdBack(ctx, matter, text, confirmKeys);
     if (held) return held;
-    await insertQuery(ctx, search, { text, source, by: "attorney" });
-    await run(ctx, investigationId, text, confirmKeys);
+    const queryId = await insertQuery(ctx, search, { text, source, by: "attorney" });
+    await send(ctx, investigationId, text, { queryIds: [queryId] }, confirmKeys);
     return { investigationId };
   },
 });
@@ -272,7 +227,7 @@ export const refine = mutation({
     const held = await holdBack(ctx, matter, words, confirmKeys);
     if (held) return held;
     await ctx.db.patch(investigationId, { refinements: [...search.refinements, text] });
-    await runPlan(ctx, investigationId, words, confirmKeys);
+    await send(ctx, investigationId, words, { words }, confirmKeys);
     return { investigationId };
   },
 });
@@ -322,24 +277,15 @@ async function holdBack(
   return "ok" in screening ? undefined : screening;
 }
 
-/** Searches the words in each of the search's sources. */
-async function runPlan(ctx: MutationCtx, id: Id<"investigations">, words: string, keys?: string[]): Promise<void> {
-  const search = await ctx.db.get(id);
-  for (const source of search?.sources ?? [])
-    if (search) await insertQuery(ctx, search, { text: words, source, by: "tolvo" });
-  await run(ctx, id, words, keys);
-}
-
-async function insertQuery(ctx: MutationCtx, search: Investigation, asked: Pick<Query, "text" | "source" | "by">) {
-  const { _id, matterId } = search;
-  const state = { status: "pending" as const, resultCount: 0, hidden: false };
-  await ctx.db.insert("investigationQueries", { investigationId: _id, matterId, ...asked, ...state });
-}
-
-async function run(ctx: MutationCtx, id: Id<"investigations">, words: string, keys?: string[]): Promise<void> {
-  await ctx.db.patch(id, { status: "running" });
+async function send(
+  ctx: MutationCtx,
+  id: Id<"investigations">,
+  words: string,
+  work: Parameters<typeof begin>[2],
+  keys?: string[],
+): Promise<void> {
   await log(ctx, id, keys?.length ? "confirmed" : "sent", words, keys);
-  await ctx.scheduler.runAfter(0, internal.investigations.search, { investigationId: id });
+  await begin(ctx, id, work);
 }
 
 export async function log(
@@ -355,133 +301,6 @@ export async function log(
   const entry = { investigationId: id, matterId: search.matterId, at: Date.now(), userId: user._id, event };
   await ctx.db.insert("investigationLog", { ...entry, text, ...(hits?.length && { hits }) });
 }
-
-// Running, in the background
-
-export const search = internalAction({
-  args: { investigationId: v.id("investigations"), isRerun: v.optional(v.literal(true)) },
-  handler: async (ctx, { investigationId, isRerun }): Promise<void> => {
-    const pending = await ctx.runQuery(internal.investigations.pendingQueries, { investigationId });
-    for (const { _id: queryId, text, source } of pending) {
-      const refusal = await ctx.runMutation(internal.investigations.countQuery, { queryId });
-      if (refusal) continue;
-      const answer = await askResearch(CONNECTORS[source], { query: text });
-      const found = answer.ok ? { pages: readFoundPages(answer.body) } : { reason: "The source couldn't be reached." };
-      await ctx.runMutation(internal.investigations.storeFound, { queryId, isRerun, ...found });
-    }
-    await ctx.runMutation(internal.investigations.settle, { investigationId, isRerun });
-  },
-});
-
-export const pendingQueries = internalQuery({
-  args: { investigationId: v.id("investigations") },
-  handler: async (ctx, { investigationId }): Promise<Query[]> =>
-    (await queriesOf(ctx, investigationId)).filter((row) => row.status === "pending"),
-});
-
-/** Notes that a search goes out; answers true when it may not, because the month is used up or it was stopped. */
-export const countQuery = internalMutation({
-  args: { queryId: v.id("investigationQueries") },
-  handler: async (ctx, { queryId }): Promise<boolean> => {
-    const row = await ctx.db.get(queryId);
-    const matter = row && (await ctx.db.get(row.matterId));
-    const investigation = row && (await ctx.db.get(row.investigationId));
-    if (!matter || investigation?.status === "stopped") {
-      if (row) await ctx.db.patch(queryId, { status: "refused", reason: "The search was stopped." });
-      return true;
-    }
-    if (await countWebUse(ctx, matter, "queries", investigation?.createdBy)) return false;
-    await ctx.db.patch(queryId, { status: "refused", reason: "The firm has used up its searches for this month." });
-    return true;
-  },
-});
-
-const foundPage = v.object({
-  title: v.string(),
-  snippet: maybeText,
-  url: v.string(),
-  host: v.string(),
-  publishedAt: maybeText,
-  tier: v.union(v.literal("official"), v.literal("news"), v.literal("review_social_forum")),
-});
-
-export const storeFound = internalMutation({
-  args: {
-    queryId: v.id("investigationQueries"),
-    pages: v.optional(v.array(foundPage)),
-    reason: maybeText,
-    isRerun: v.optional(v.literal(true)),
-  },
-  handler: async (ctx, { queryId, pages, reason, isRerun }) => {
-    const row = await ctx.db.get(queryId);
-    if (!row) return;
-    if (!pages) return void (await ctx.db.patch(queryId, { status: "failed", reason }));
-    const known = new Set((await resultsOf(ctx, row.investigationId)).map((page) => page.url));
-    const unknown = pages.filter((page, index) => {
-      return !known.has(page.url) && pages.findIndex((other) => other.url === page.url) === index;
-    });
-    for (const page of unknown) await insertResult(ctx, row, page, isRerun ?? false);
-    await ctx.db.patch(queryId, { status: "sent", resultCount: pages.length, reason: undefined });
-  },
-});
-
-async function insertResult(ctx: MutationCtx, row: Query, page: FoundPage, fresh: boolean): Promise<void> {
-  await ctx.db.insert("investigationResults", {
-    investigationId: row.investigationId,
-    queryId: row._id,
-    matterId: row.matterId,
-    ...page,
-    fresh,
-    foundAt: Date.now(),
-    state: "new",
-    canRetry: false,
-    removedFromFiles: false,
-  });
-}
-
-export const settle = internalMutation({
-  args: { investigationId: v.id("investigations"), isRerun: v.optional(v.literal(true)) },
-  handler: async (ctx, { investigationId, isRerun }) => {
-    const found = await ctx.db.get(investigationId);
-    if (!found || (found.status !== "running" && found.status !== "monitoring")) return;
-    const queries = await queriesOf(ctx, investigationId);
-    const hasFailed = queries.length > 0 && queries.every((row) => row.status === "failed");
-    const failedRuns = isRerun && hasFailed ? (found.failedRuns ?? 0) + 1 : 0;
-    if (failedRuns >= MAX_FAILED_RUNS && found.monitoring) {
-      const monitoring = { ...found.monitoring, on: false };
-      const monitorPausedReason = "The last three runs couldn't reach their sources.";
-      return void (await ctx.db.patch(investigationId, {
-        status: "done",
-        monitoring,
-        monitorPausedReason,
-        failedRuns: 0,
-      }));
-    }
-    await ctx.db.patch(investigationId, { status: "done", failedRuns });
-    if (found.monitoring?.on) await watch(ctx, investigationId, found.monitoring.cadence);
-  },
-});
-
-async function watch(ctx: MutationCtx, id: Id<"investigations">, pace: keyof typeof PAUSE_MS): Promise<void> {
-  const nextRunAt = Date.now() + PAUSE_MS[pace];
-  await ctx.db.patch(id, { status: "monitoring", nextRunAt });
-  await ctx.scheduler.runAt(nextRunAt, internal.investigations.monitor, { investigationId: id, nextRunAt });
-}
-
-/** Asks everything once more; pages that weren't there before are marked as new. */
-export const monitor = internalMutation({
-  args: { investigationId: v.id("investigations"), nextRunAt: v.number() },
-  handler: async (ctx, { investigationId, nextRunAt }) => {
-    const found = await ctx.db.get(investigationId);
-    // Another schedule set meanwhile has a run of its own.
-    if (found?.status !== "monitoring" || found.nextRunAt !== nextRunAt) return;
-    for (const page of await resultsOf(ctx, investigationId))
-      if (page.fresh) await ctx.db.patch(page._id, { fresh: false });
-    for (const row of await queriesOf(ctx, investigationId))
-      if (!row.hidden) await ctx.db.patch(row._id, { status: "pending" });
-    await ctx.scheduler.runAfter(0, internal.investigations.search, { investigationId, isRerun: true });
-  },
-});
 
 // Steering
 

@@ -11,11 +11,15 @@ import { askResearch } from "./lib/gateway";
 import { fileNameFrom, savePaper } from "./lib/papers";
 import { personName } from "./lib/people";
 import { fileTypeOf, writeObject } from "./lib/storage";
-import { countWebUse } from "./lib/webSearch";
+import { availabilityOf, countWebUse } from "./lib/webSearch";
 import type { Paragraph } from "./lib/word";
+import { hashes } from "./schema/research";
 
 /** Statuses with which a site says that it won't be read; asking again changes nothing. */
-const REFUSALS = [401, 403, 404, 410, 451];
+const REFUSALS = [400, 401, 403, 404, 410, 451];
+/** Far more than any capture takes; by then nobody works on it any more. */
+const GIVE_UP_MS = 5 * 60_000;
+const UNREACHED = "The page couldn't be reached. Try again later.";
 
 // Capturing a page
 
@@ -25,42 +29,73 @@ export const openResult = action({
     const begun = await ctx.runMutation(internal.investigationsNode.beginCapture, args);
     if (!begun) return {};
     if ("failed" in begun) return begun;
-    const answer = await askResearch("web-fetch", { url: begun.url });
-    const page = answer.ok ? (answer.body as { text?: unknown; url?: unknown }) : undefined;
-    if (typeof page?.text !== "string" || page.text.trim() === "") {
-      const isFinal = !answer.ok && REFUSALS.includes(answer.status);
-      const failed = isFinal
-        ? "This site doesn't let its pages be captured."
-        : "The page couldn't be reached. Try again later.";
-      await ctx.runMutation(internal.investigationsNode.failCapture, { ...args, failed, canRetry: !isFinal });
+    const fail = async (failed: string, canRetry: boolean) => {
+      await ctx.runMutation(internal.investigationsNode.failCapture, { ...args, failed, canRetry });
       return { failed };
-    }
-    const capturedAt = Date.now();
-    const finalUrl = typeof page.url === "string" ? page.url : begun.url;
-    const record = {
-      title: begun.title,
-      requestedUrl: begun.url,
-      finalUrl,
-      capturedAt: new Date(capturedAt).toISOString(),
     };
-    const json = JSON.stringify({ ...record, textSha256: await sha256(page.text) }, null, 2);
-    await writeObject(`${begun.folder}/page.txt`, page.text, "text/plain; charset=utf-8");
-    await writeObject(`${begun.folder}/capture.json`, json, "application/json");
-    const hashes = { txt: await sha256(page.text), json: await sha256(json) };
-    await ctx.runMutation(internal.investigationsNode.finishCapture, {
-      ...args,
-      capturedAt,
-      finalUrl,
-      folder: begun.folder,
-      sha256: hashes,
-      sizeBytes: new TextEncoder().encode(page.text).length,
-    });
-    return {};
+    try {
+      const answer = await askResearch("web-capture", { url: begun.url });
+      if (!answer.ok) {
+        const isFinal = REFUSALS.includes(answer.status);
+        return await fail(
+          isFinal ? "This site doesn't let its pages be captured." : (answer.reason ?? UNREACHED),
+          !isFinal,
+        );
+      }
+      const page = answer.body as CapturedPage;
+      if (!page.pdf && !page.text?.trim()) return await fail("The page is empty.", true);
+      await ctx.runMutation(internal.investigationsNode.finishCapture, {
+        ...args,
+        ...(await storeCapture(begun, page)),
+      });
+      return {};
+    } catch (error) {
+      console.error("[capture] a page couldn't be kept:", error);
+      return fail(UNREACHED, true);
+    }
   },
 });
 
-async function sha256(text: string): Promise<string> {
-  const digest = await crypto.subtle.digest("SHA-256", new TextEncoder().encode(text));
+/** What the gateway took of a page; the PDF and the picture in base64. */
+type CapturedPage = { url: string; title: string; capturedAt: number; text: string; pdf?: string; png?: string };
+const FILES = { pdf: "application/pdf", png: "image/png", txt: "text/plain; charset=utf-8" } as const;
+
+/** Keeps each file with its SHA-256, and a record that names them all. */
+async function storeCapture(
+  { url: requestedUrl, title, folder }: { url: string; title: string; folder: string },
+  page: CapturedPage,
+) {
+  const { url: finalUrl, capturedAt } = page;
+  const contents = {
+    pdf: page.pdf && bytesOf(page.pdf),
+    png: page.png && bytesOf(page.png),
+    txt: page.text.trim() && new TextEncoder().encode(page.text),
+  };
+  const files: Partial<Record<keyof typeof FILES, { name: string; bytes: number; sha256: string }>> = {};
+  for (const [kind, type] of Object.entries(FILES) as [keyof typeof FILES, string][]) {
+    const bytes = contents[kind];
+    if (!bytes) continue;
+    files[kind] = { name: `page.${kind}`, bytes: bytes.length, sha256: await sha256(bytes) };
+    await writeObject(`${folder}/page.${kind}`, bytes.buffer, type);
+  }
+  const record = { title: page.title || title, requestedUrl, finalUrl, capturedAt: new Date(capturedAt).toISOString() };
+  const json = new TextEncoder().encode(JSON.stringify({ ...record, files: Object.values(files) }, null, 2));
+  await writeObject(`${folder}/capture.json`, json.buffer, "application/json");
+  const hashes = Object.fromEntries(Object.entries(files).map(([kind, file]) => [kind, file.sha256]));
+  return {
+    capturedAt,
+    finalUrl,
+    folder,
+    sizeBytes: (files.pdf ?? files.txt)?.bytes ?? 0,
+    sha256: { ...hashes, json: await sha256(json) },
+  };
+}
+
+const bytesOf = (base64: string): Uint8Array<ArrayBuffer> =>
+  Uint8Array.from(atob(base64), (character) => character.charCodeAt(0));
+
+async function sha256(bytes: Uint8Array<ArrayBuffer>): Promise<string> {
+  const digest = await crypto.subtle.digest("SHA-256", bytes);
   return Array.from(new Uint8Array(digest), (byte) => byte.toString(16).padStart(2, "0")).join("");
 }
 
@@ -73,20 +108,34 @@ export const beginCapture = internalMutation({
     if (result.state !== "new" && !(result.state === "failed" && result.canRetry)) return null;
     const matter = await ctx.db.get(result.matterId);
     if (!matter) return notFound();
+    const { offReason } = await availabilityOf(ctx, matter);
+    if (offReason) return { failed: offReason };
     if (!(await countWebUse(ctx, matter, "pages", (await requireUser(ctx))._id))) {
       return { failed: "The firm has used up its page captures for this month." };
     }
-    await ctx.db.patch(result._id, { state: "capturing", failure: undefined });
+    const capture = crypto.randomUUID();
+    await ctx.db.patch(result._id, { state: "capturing", failure: undefined, captureRun: capture });
+    await ctx.scheduler.runAfter(GIVE_UP_MS, internal.investigationsNode.giveUpCapture, { resultId, capture });
     await log(ctx, result.investigationId, "opened", result.url);
-    const folder = `org_${matter.organizationId}/matter_${matter._id}/web/${crypto.randomUUID()}`;
+    const folder = `org_${matter.organizationId}/matter_${matter._id}/web/${capture}`;
     return { url: result.url, title: result.title, folder };
+  },
+});
+
+/** Ends a capture that the backend was torn away from, as by a power failure. */
+export const giveUpCapture = internalMutation({
+  args: { resultId: v.id("investigationResults"), capture: v.string() },
+  handler: async (ctx, { resultId, capture }) => {
+    const result = await ctx.db.get(resultId);
+    if (result?.state !== "capturing" || result.captureRun !== capture) return;
+    await ctx.db.patch(resultId, { state: "failed", failure: "The capture was interrupted.", canRetry: true });
   },
 });
 
 export const failCapture = internalMutation({
   args: { resultId: v.id("investigationResults"), failed: v.string(), canRetry: v.boolean() },
   handler: async (ctx, { resultId, failed, canRetry }) => {
-    await ctx.db.patch(resultId, { state: "failed", failure: failed, canRetry });
+    if (await ctx.db.get(resultId)) await ctx.db.patch(resultId, { state: "failed", failure: failed, canRetry });
   },
 });
 
@@ -97,7 +146,7 @@ export const finishCapture = internalMutation({
     finalUrl: v.string(),
     folder: v.string(),
     sizeBytes: v.number(),
-    sha256: v.object({ txt: v.string(), json: v.string() }),
+    sha256: hashes,
   },
   handler: async (ctx, { folder, ...capture }) => {
     const result = await ctx.db.get(capture.resultId);
@@ -106,13 +155,16 @@ export const finishCapture = internalMutation({
       .query("webEvidence")
       .withIndex("by_result", (q) => q.eq("resultId", result._id))
       .collect();
+    const names = { pdf: "page.pdf", png: "page.png", txt: "page.txt", json: "capture.json" };
     const evidenceId = await ctx.db.insert("webEvidence", {
       ...capture,
       matterId: result.matterId,
       version: former.length + 1,
-      hasPdf: false,
+      hasPdf: capture.sha256.pdf !== undefined,
       itemId: former[0]?.itemId ?? `WEB-${result._id.slice(-6).toUpperCase()}`,
-      keys: { txt: `${folder}/page.txt`, json: `${folder}/capture.json` },
+      keys: Object.fromEntries(
+        Object.keys(capture.sha256).map((kind) => [kind, `${folder}/${names[kind as keyof typeof names]}`]),
+      ),
     });
     await ctx.db.patch(result._id, { state: "ready", evidenceId, canRetry: false });
   },

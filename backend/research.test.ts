@@ -4,9 +4,6 @@ import { api } from "./_generated/api";
 import { codeOf, openFirm } from "./firm.fixture";
 
 const origin = "http://localhost:9000";
-const asked: string[] = [];
-const found = { web: { results: [{ title: "Permit", url: "https://city.gov/permit", description: "Issued" }] } };
-
 const STORED = { fileType: "pdf", sizeBytes: 10, contentHash: "aa" };
 
 beforeEach(() => {
@@ -14,69 +11,11 @@ beforeEach(() => {
   const storageKeys = { accessKeyId: "LOCAL", secretAccessKey: "secret", region: "local" };
   const services = { backend: origin, gateway: origin, web: origin, storage: origin, storageKeys, gatewayKey: "key" };
   vi.stubGlobal("tolvoServices", services);
-  asked.length = 0;
-  vi.stubGlobal("fetch", async (address: string, request?: RequestInit) => {
-    if (address.endsWith("/web-search")) {
-      asked.push(JSON.parse(String(request?.body)).query);
-      return Response.json(found);
-    }
-    if (address.endsWith("/web-fetch"))
-      return Response.json({ text: "The permit was issued.", url: "https://city.gov/p" });
-    return Response.json({ pages: ["The permit was issued."], pageCount: 1, ...STORED });
-  });
+  vi.stubGlobal("fetch", async () => Response.json({ pages: ["The permit was issued."], pageCount: 1, ...STORED }));
 });
 afterEach(() => {
   vi.useRealTimers();
   vi.unstubAllGlobals();
-});
-
-test("a search goes out only when each name close to the matter is confirmed", async () => {
-  const { backend, as, matterId } = await openFirm();
-  const lead = as("lead");
-  const settle = async () => {
-    vi.advanceTimersByTime(1);
-    await backend.finishInProgressScheduledFunctions();
-  };
-  const start = (ask: string, confirmKeys?: string[]) =>
-    lead.mutation(api.investigations.start, { matterId, ask, sources: [], confirmKeys });
-  expect(await start("Who has SSN 123-45-6789")).toHaveProperty("refused");
-  const held = await start("permits of Harlow  Freight Lines");
-  if (!("needsConfirmation" in held)) throw new Error("The client's name went out unasked.");
-  expect(held.needsConfirmation.hits).toMatchObject([{ text: "Harlow  Freight Lines", why: "client" }]);
-  const keys = held.needsConfirmation.hits.map((hit) => hit.confirmKey);
-  // The word stands for these very words, not for others with the same name in them.
-  expect(await start("lawsuits of Harlow Freight Lines", keys)).toHaveProperty("needsConfirmation");
-  await settle();
-  expect(asked).toEqual([]);
-  const sent = await start("permits of Harlow  Freight Lines", keys);
-  if (!("investigationId" in sent)) throw new Error("The confirmed search was held back.");
-  await settle();
-  expect(asked).toEqual(["permits of Harlow  Freight Lines"]);
-
-  const { investigationId } = sent;
-  const [result] = await lead.query(api.investigations.resultsFor, { investigationId });
-  expect(result).toMatchObject({ title: "Permit", tier: "official", state: "new" });
-  if (!result) return;
-  expect(await lead.action(api.investigationsNode.openResult, { resultId: result.id })).toEqual({});
-  await lead.action(api.investigationsNode.accept, { resultId: result.id });
-  await lead.action(api.investigationsNode.accept, { resultId: result.id });
-  const filed = await lead.query(api.investigations.result, { resultId: result.id });
-  expect(filed).toMatchObject({ state: "accepted", capture: { finalUrl: "https://city.gov/p", version: 1 } });
-  const page = { matterId, paginationOpts: { numItems: 10, cursor: null } };
-  expect((await lead.query(api.documents.listPage, page)).page).toMatchObject([{ relativePath: "Web/Permit.txt" }]);
-  expect(await as("guest").query(api.investigations.listForMatter, { matterId })).toEqual([]);
-
-  await as("owner").mutation(api.investigations.setFirmWebSearch, {
-    organizationId: (await openOrg())._id,
-    enabled: false,
-  });
-  expect(await codeOf(start("weather"))).toBe("WEB_SEARCH_OFF");
-
-  async function openOrg() {
-    const [firm] = await lead.query(api.organizations.listForUser, {});
-    if (!firm) throw new Error("The firm is missing.");
-    return firm;
-  }
 });
 
 test("files of a joined matter are read along once a conflict across clients is reviewed", async () => {

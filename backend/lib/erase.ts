@@ -190,8 +190,10 @@ async function eraseLooseEnds(ctx: MutationCtx, matterId: Id<"projects">): Promi
 /** Removes a document for good. What only its own screens read, and its files, go right after. */
 export async function eraseDocument(ctx: MutationCtx, document: Doc<"documents">): Promise<void> {
   await ctx.db.delete(document._id);
-  const { _id: documentId, storageKey, pdfRenditionKey, imageRenditionKey, sidecar } = document;
-  const own = (await isKeptElsewhere(ctx, storageKey, documentId)) ? undefined : storageKey;
+  const { _id: documentId, storageKey, pdfRenditionKey, imageRenditionKey, sidecar, webCapture } = document;
+  // The capture of a filed web page stays as evidence, with the file that both have in common.
+  const isEvidence = webCapture?.evidenceId !== undefined && (await ctx.db.get(webCapture.evidenceId)) !== null;
+  const own = isEvidence || (await isKeptElsewhere(ctx, storageKey, documentId)) ? undefined : storageKey;
   const keys = [own, pdfRenditionKey, imageRenditionKey, ...(sidecar?.audioKeys ?? [])];
   await deleteFiles(
     ctx,

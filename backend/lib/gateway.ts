@@ -16,12 +16,21 @@ function post(path: string, payload: unknown, headers: Record<string, string> = 
   });
 }
 
-export type ResearchAnswer = { ok: true; body: unknown } | { ok: false; status: number };
+/** `reason` is a sentence for the user, where the source gave one. */
+export type ResearchAnswer = { ok: true; body: unknown } | { ok: false; status: number; reason?: string };
 
 /** Asks one of the gateway's sources. That it has nothing, or can't be reached, is an answer. */
 export async function askResearch(connector: string, payload: Record<string, unknown>): Promise<ResearchAnswer> {
-  const response = await post(`/research/${connector}`, payload);
-  return response.ok ? { ok: true, body: await response.json() } : { ok: false, status: response.status };
+  try {
+    const response = await post(`/research/${connector}`, payload);
+    if (response.ok) return { ok: true, body: await response.json() };
+    const answer = (await response.json().catch(() => undefined)) as { error?: unknown } | undefined;
+    const reason = typeof answer?.error === "string" ? answer.error : undefined;
+    return { ok: false, status: response.status, ...(reason && { reason }) };
+  } catch (error) {
+    console.warn(`[gateway] ${connector} gave no answer:`, error);
+    return { ok: false, status: 503 };
+  }
 }
 
 /** The sources of the law, for checks of citations here as on a person's computer. */
@@ -50,14 +59,16 @@ export async function askModel(call: {
   const { role, payer, system, prompt, maxTokens } = call;
   const messages = [{ role: "user", content: prompt }];
   const request = { model: MODEL, system, messages, max_tokens: maxTokens, stream: true };
-  const response = await post("/messages", request, {
+  const text = await post("/messages", request, {
     "x-tolvo-role": role,
     ...(payer.organizationId && { "x-tolvo-firm": payer.organizationId }),
     ...(payer.matterId && { "x-tolvo-matter": payer.matterId }),
     ...(payer.userId && { "x-tolvo-person": payer.userId }),
-  });
-  if (!response.ok) return undefined;
-  const frames = (await response.text()).split(/\r?\n\r?\n/).map(parseFrame);
+  })
+    .then((response) => (response.ok ? response.text() : undefined))
+    .catch((error) => void console.warn("[gateway] a model gave no answer:", error));
+  if (text === undefined) return undefined;
+  const frames = text.split(/\r?\n\r?\n/).map(parseFrame);
   // A reply that was cut off on its way is no reply.
   if (!frames.some((frame) => frame?.type === "message_stop")) return undefined;
   return (

@@ -1,5 +1,6 @@
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
+import { createNameFinder } from "./conflictNames";
 import { monthOf } from "./months";
 import { linksOfMatter } from "./parties";
 import { activeMembers, personName } from "./people";
@@ -45,9 +46,8 @@ export async function screenWords(
   const refused = FORBIDDEN.find(([pattern]) => pattern.test(words))?.[1];
   if (refused) return { refused };
   const hits: NameHit[] = [];
-  for (const { name, why } of await closeNames(ctx, matter)) {
-    const text = findName(words, name);
-    if (!text || hits.some((hit) => hit.text.toLowerCase() === text.toLowerCase())) continue;
+  for (const { text, why } of namesIn(words, await closeNames(ctx, matter))) {
+    if (hits.some((hit) => hit.text.toLowerCase() === text.toLowerCase())) continue;
     hits.push({ text, why, confirmKey: await keyOf(text, why, words) });
   }
   const open = hits.filter((hit) => !confirmKeys.includes(hit.confirmKey));
@@ -56,13 +56,25 @@ export async function screenWords(
   return { needsConfirmation: { reason, hits } };
 }
 
-async function closeNames(ctx: QueryCtx, matter: Doc<"projects">): Promise<{ name: string; why: NameHit["why"] }[]> {
+/**
+ * Returns a test for searches that were planned from `words`: they may name nobody close to the matter who isn't named
+ * there, because nobody has been asked about them.
+ */
+export async function staysWithin(ctx: QueryCtx, matter: Doc<"projects">, words: string) {
+  const names = await closeNames(ctx, matter);
+  const named = new Set(namesIn(words, names).map((found) => found.name));
+  return (text: string) =>
+    !FORBIDDEN.some(([pattern]) => pattern.test(text)) && namesIn(text, names).every((found) => named.has(found.name));
+}
+
+type CloseName = { name: Pick<Doc<"parties">, "name" | "aliases" | "legalName">; why: NameHit["why"] };
+
+async function closeNames(ctx: QueryCtx, matter: Doc<"projects">): Promise<CloseName[]> {
   const links = await linksOfMatter(ctx, matter._id);
   const ofParties = await Promise.all(
-    links.map(async (link) => {
-      const party = await ctx.db.get(link.partyId);
-      const why: NameHit["why"] = link.role === "client" ? "client" : "matter";
-      return party ? [party.name, ...(party.aliases ?? [])].map((name) => ({ name, why })) : [];
+    links.map(async ({ partyId, role }): Promise<CloseName[]> => {
+      const name = await ctx.db.get(partyId);
+      return name ? [{ name, why: role === "client" ? "client" : "matter" }] : [];
     }),
   );
   const firm = await ctx.db.get(matter.organizationId);
@@ -71,18 +83,19 @@ async function closeNames(ctx: QueryCtx, matter: Doc<"projects">): Promise<{ nam
   );
   return [
     ...ofParties.flat().sort((a, b) => Number(b.why === "client") - Number(a.why === "client")),
-    ...(firm ? [{ name: firm.name, why: "firm" as const }] : []),
-    ...members.flatMap((user) => (user ? [{ name: personName(user), why: "firm_member" as const }] : [])),
-    { name: matter.name, why: "matter" },
+    ...(firm ? [{ name: firm, why: "firm" as const }] : []),
+    ...members.flatMap((user) => (user ? [{ name: { name: personName(user) }, why: "firm_member" as const }] : [])),
+    { name: matter, why: "matter" },
   ];
 }
 
-/** The name as it stands in the words, whatever stands between its parts. */
-function findName(words: string, name: string): string | undefined {
-  const parts = name.match(/[\p{L}\p{N}]+/gu) ?? [];
-  if (parts.join("").length < 3) return undefined;
-  const pattern = `(?<![\\p{L}\\p{N}])${parts.join("[^\\p{L}\\p{N}]+")}(?![\\p{L}\\p{N}])`;
-  return new RegExp(pattern, "iu").exec(words)?.[0];
+/** Who is named in the words, however they are written there, with the words that name them. */
+function namesIn(words: string, names: readonly CloseName[]): (CloseName & { text: string })[] {
+  const find = createNameFinder(words);
+  return names.flatMap((close) => {
+    const text = find(close.name);
+    return text && text.length > 2 ? [{ ...close, text }] : [];
+  });
 }
 
 async function keyOf(...parts: string[]): Promise<string> {

@@ -72,7 +72,7 @@ export const clientReadDetails = v.object({
   ),
 });
 
-const hashes = v.object({ pdf: maybeText, png: maybeText, txt: maybeText, json: maybeText });
+export const hashes = v.object({ pdf: maybeText, png: maybeText, txt: maybeText, json: maybeText });
 
 /** Searches outside the firm, what was read from files, and the counts behind bills and statistics. */
 export const research = {
@@ -88,6 +88,8 @@ export const research = {
     monitorPausedReason: maybeText,
     createdBy: userId,
     seenAt: maybeNumber,
+    /** Of the run that is under way, or the last one. */
+    startedAt: maybeNumber,
     nextRunAt: maybeNumber,
     failedRuns: maybeNumber,
   }).index("by_matter", ["matterId"]),
@@ -125,6 +127,8 @@ export const research = {
     removedFromFiles: v.boolean(),
     documentId: v.optional(v.id("documents")),
     evidenceId: v.optional(v.id("webEvidence")),
+    /** Which capture is under way, or was the last. */
+    captureRun: maybeText,
   })
     .index("by_investigation", ["investigationId"])
     .index("by_matter_state", ["matterId", "state"])

@@ -1,0 +1,205 @@
+// @vitest-environment edge-runtime
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { api, internal } from "./_generated/api";
+import { codeOf, openFirm } from "./firm.fixture";
+
+const origin = "http://localhost:9000";
+const WEEK_MS = 7 * 24 * 3600_000;
+const STORED = { fileType: "pdf", sizeBytes: 4, contentHash: "aa" };
+const asked: { connector: string; query: string }[] = [];
+const stored = new Map<string, string>();
+/** What the web holds, and what becomes of whoever asks. */
+let web: { title: string; url: string; description: string }[] = [];
+let plan: unknown;
+let isDown = false;
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: Date.UTC(2027, 2, 8, 9) });
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  const storageKeys = { accessKeyId: "LOCAL", secretAccessKey: "secret", region: "local" };
+  const services = { backend: origin, gateway: origin, web: origin, storage: origin, storageKeys, gatewayKey: "key" };
+  vi.stubGlobal("tolvoServices", services);
+  asked.length = 0;
+  [plan, isDown] = [undefined, false];
+  web = [{ title: "Permit", url: "https://city.gov/permit", description: "Issued" }];
+  vi.stubGlobal("fetch", async (address: string, { method, body }: { method?: string; body?: BodyInit } = {}) => {
+    const { pathname } = new URL(address);
+    if (method === "PUT") {
+      stored.set(pathname.split("/").at(-1) ?? "", await new Response(body).text());
+      return new Response();
+    }
+    if (pathname.endsWith("/messages")) {
+      if (!plan) return new Response("", { status: 400 });
+      const frames = [{ delta: { text: JSON.stringify(plan) } }, { type: "message_stop" }];
+      return new Response(frames.map((frame) => `data: ${JSON.stringify(frame)}\n\n`).join(""));
+    }
+    const connector = /\/research\/([\w-]+)$/.exec(pathname)?.[1];
+    if (connector && isDown) throw new TypeError("fetch failed");
+    if (connector === "web-capture") {
+      const page = {
+        url: "https://city.gov/p",
+        title: "Permit",
+        capturedAt: Date.now(),
+        text: "The permit was issued.",
+      };
+      return Response.json({ ...page, pdf: btoa("%PDF"), png: btoa("PNG") });
+    }
+    if (connector) {
+      asked.push({ connector, query: JSON.parse(String(body)).query });
+      return Response.json({ web: { results: web } });
+    }
+    return Response.json({ pages: ["The permit was issued."], pageCount: 1, ...STORED });
+  });
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+  vi.restoreAllMocks();
+});
+
+async function openSearches() {
+  const firm = await openFirm();
+  const lead = firm.as("lead");
+  const settle = async (waitMs = 1) => {
+    vi.advanceTimersByTime(waitMs);
+    for (let round = 0; round < 4; round++) {
+      await firm.backend.finishInProgressScheduledFunctions();
+      vi.advanceTimersByTime(1);
+    }
+  };
+  const start = (ask: string, sources: ("web" | "records" | "dockets")[] = [], confirmKeys?: string[]) =>
+    lead.mutation(api.investigations.start, { matterId: firm.matterId, ask, sources, confirmKeys });
+  const search = async (ask: string, sources?: ("web" | "records" | "dockets")[]) => {
+    const sent = await start(ask, sources);
+    if (!("investigationId" in sent)) throw new Error("The search was held back.");
+    await settle();
+    return { investigationId: sent.investigationId };
+  };
+  const status = async () =>
+    (await lead.query(api.investigations.listForMatter, { matterId: firm.matterId }))[0]?.status;
+  return { ...firm, lead, settle, start, search, status };
+}
+
+test("a search goes out only when each name close to the matter is confirmed", async () => {
+  const { as, settle, start, matterId, organizationId } = await openSearches();
+  expect(await start("Who has SSN 123-45-6789")).toHaveProperty("refused");
+  const held = await start("permits of harlow freight");
+  if (!("needsConfirmation" in held)) throw new Error("The client's name went out unasked.");
+  expect(held.needsConfirmation.hits).toMatchObject([{ text: "harlow freight", why: "client" }]);
+  const keys = held.needsConfirmation.hits.map((hit) => hit.confirmKey);
+  // The word stands for these very words, not for others with the same name in them.
+  expect(await start("lawsuits of harlow freight", [], keys)).toHaveProperty("needsConfirmation");
+  await settle();
+  expect(asked).toEqual([]);
+  expect(await start("permits of harlow freight", [], keys)).toHaveProperty("investigationId");
+  await settle();
+  expect(asked).toEqual([{ connector: "web-search", query: "permits harlow freight" }]);
+  expect(await as("guest").query(api.investigations.listForMatter, { matterId })).toEqual([]);
+
+  await as("owner").mutation(api.investigations.setFirmWebSearch, { organizationId, enabled: false });
+  expect(await codeOf(start("weather"))).toBe("WEB_SEARCH_OFF");
+});
+
+test("a model plans the searches, but names nobody whom the user hasn't named", async () => {
+  const { search } = await openSearches();
+  plan = [
+    { source: "web", text: "roof permits Utah" },
+    { source: "web", text: "Harlow Freight Lines roof" },
+    { source: "dockets", text: "Utah Roofers" },
+    { source: "records", text: "not asked for" },
+  ];
+  await search("Who gives roof permits in Utah?", ["web", "dockets"]);
+  expect(asked).toEqual([
+    { connector: "web-search", query: "roof permits Utah" },
+    { connector: "court-dockets", query: "Utah Roofers" },
+  ]);
+});
+
+test("a page is captured with its files and their hashes, and filed once", async () => {
+  const { lead, search, matterId } = await openSearches();
+  const [result] = await lead.query(api.investigations.resultsFor, await search("roof permits"));
+  expect(result).toMatchObject({ title: "Permit", tier: "official", state: "new" });
+  if (!result) return;
+  const place = { resultId: result.id };
+  isDown = true;
+  expect(await lead.action(api.investigationsNode.openResult, place)).toHaveProperty("failed");
+  expect(await lead.query(api.investigations.result, place)).toMatchObject({ state: "failed", canRetry: true });
+  isDown = false;
+  expect(await lead.action(api.investigationsNode.openResult, place)).toEqual({});
+  await lead.action(api.investigationsNode.accept, place);
+  await lead.action(api.investigationsNode.accept, place);
+  const filed = await lead.query(api.investigations.result, place);
+  expect(filed).toMatchObject({
+    state: "accepted",
+    capture: { finalUrl: "https://city.gov/p", version: 1, hasPdf: true },
+  });
+  const record = JSON.parse(stored.get("capture.json") ?? "");
+  expect(record.files.map((file: { name: string }) => file.name)).toEqual(["page.pdf", "page.png", "page.txt"]);
+  expect(record.files[0].sha256).toBe(filed?.capture?.sha256.pdf);
+  const page = { matterId, paginationOpts: { numItems: 10, cursor: null } };
+  expect((await lead.query(api.documents.listPage, page)).page).toMatchObject([{ relativePath: "Web/Permit.pdf" }]);
+});
+
+test("a watched search marks what is new until somebody has seen it, and rests while search is off", async () => {
+  const { backend, lead, settle, search, status } = await openSearches();
+  const place = await search("roof permits");
+  const titles = async () => {
+    const results = await lead.query(api.investigations.resultsFor, place);
+    return results.filter((result) => result.fresh).map((result) => result.title);
+  };
+  await lead.mutation(api.investigations.setMonitoring, { ...place, on: true, cadence: "weekly" });
+  web.push({ title: "Fine", url: "https://city.gov/fine", description: "" });
+  await settle(WEEK_MS);
+  expect(await titles()).toEqual(["Fine"]);
+  web.push({ title: "Appeal", url: "https://city.gov/appeal", description: "" });
+  await settle(WEEK_MS);
+  expect(await titles()).toEqual(["Fine", "Appeal"]);
+  await lead.mutation(api.investigations.markSeen, place);
+  await settle(WEEK_MS);
+  expect(await titles()).toEqual([]);
+
+  const before = asked.length;
+  await backend.run(async (ctx) => {
+    const webCeilings = { queries: 1000, pages: 2000 };
+    const rest = {
+      promptEnhancer: true,
+      voice: true,
+      referralsOpen: true,
+      referralsSoon: false,
+      referralsNoFee: false,
+    };
+    await ctx.db.insert("platformSettings", { ...rest, webCeilings, webSearchKilled: true });
+  });
+  await settle(WEEK_MS);
+  expect([asked.length, await status()]).toEqual([before, "monitoring"]);
+});
+
+test("a search ends also when its sources can't be reached, or its work is lost", async () => {
+  const { backend, lead, settle, search, status } = await openSearches();
+  isDown = true;
+  const place = await search("roof permits");
+  expect(await status()).toBe("done");
+  const [query] = await lead.query(api.investigations.queriesFor, place);
+  expect(query).toMatchObject({ status: "failed", reason: "The source couldn't be reached." });
+
+  // A removed search no longer counts: what is left has failed, three times over.
+  isDown = false;
+  await lead.mutation(api.investigations.addQuery, { ...place, source: "web", text: "roof fines" });
+  await settle();
+  const added = (await lead.query(api.investigations.queriesFor, place)).at(-1);
+  if (added) await lead.mutation(api.investigations.hideQuery, { queryId: added.id, hidden: true });
+  isDown = true;
+  await lead.mutation(api.investigations.setMonitoring, { ...place, on: true, cadence: "daily" });
+  for (let day = 0; day < 3; day++) await settle(WEEK_MS / 7);
+  expect(await status()).toBe("done");
+
+  await backend.run(async (ctx) => {
+    await ctx.db.patch(place.investigationId, { status: "running", startedAt: 1 });
+    if (query) await ctx.db.patch(query.id, { status: "pending" });
+    await ctx.scheduler.runAfter(0, internal.investigationRuns.giveUp, { ...place, startedAt: 1 });
+  });
+  await settle();
+  expect(await status()).toBe("done");
+  const [lost] = await lead.query(api.investigations.queriesFor, place);
+  expect(lost).toMatchObject({ status: "failed", reason: "The search was interrupted. Add it again." });
+});
