@@ -1,7 +1,8 @@
 import { expect, test } from "vitest";
 import { expectAccessible } from "./accessible";
-import { openWindow, scriptModel } from "./application";
+import { moveClock, openWindow } from "./application";
 import { openMatter } from "./matter";
+import { putPages } from "./small-web";
 
 test("what a matter knows: notes, a pool with another client's matter, and a company's web site", async () => {
   const page = await openMatter(await openWindow("/matters"));
@@ -34,37 +35,70 @@ test("what a matter knows: notes, a pool with another client's matter, and a com
   await expectAccessible(page, "the knowledge");
 });
 
+const NOTICE = `<title>Notice</title><h1>Order to repair the roof</h1><p>Replace the roof of 1418 Lamont Street.</p>`;
+const HOSTILE = `<h1>Your session has ended</h1><form>Password <input></form>
+  <script>alert("Sign in again"); window.open("/"); setInterval(() => location.reload(), 300)</script>`;
+
 test("a page from the web is found, captured and filed, and nothing in it acts", async () => {
+  await putPages(
+    {
+      url: "http://permits.example/4417",
+      title: "Notice of <b>violation</b> &amp; order",
+      description: "Roof covering",
+      body: NOTICE,
+    },
+    {
+      url: "http://evil.example/",
+      title: "<img src=x onerror=document.title='owned'>Sign in",
+      description: "<iframe src='https://evil.example'></iframe>Your violation was seen",
+      body: HOSTILE,
+    },
+  );
   const page = await openMatter(await openWindow("/matters"));
   await page.getByRole("button", { name: /^Search/ }).click();
-  const results = [
-    {
-      title: "Notice of <b>violation</b> &amp; order",
-      url: "https://permits.dc.gov/4417",
-      description: "Roof covering",
-    },
-    {
-      title: "<img src=x onerror=document.title='owned'>Sign in",
-      url: "https://evil.example/",
-      description: "<iframe src='https://evil.example'></iframe>Your session has ended",
-    },
-  ];
-  await scriptModel(
-    { connector: "web-search", status: 200, body: { web: { results } } },
-    { connector: "web-fetch", status: 200, body: { text: "Replace the roof.", url: "https://permits.dc.gov/4417" } },
-  );
   await page.getByLabel("What to search the web for").fill("code violations of Hartwell Bakehouse LLC");
   await page.keyboard.press("Enter");
   await expectAccessible(page, "the question");
   await page.getByRole("button", { name: "Search anyway" }).click();
   await page.getByRole("button", { name: "Sign in", exact: true }).waitFor();
+  await page.getByText('"Hartwell Bakehouse LLC" code violations').first().waitFor();
   expect(await page.locator("main img, main iframe").count()).toBe(0);
   await expectAccessible(page, "the search");
 
+  await page.getByRole("button", { name: "Sign in", exact: true }).click();
+  const viewer = page.getByRole("region", { name: "Web page viewer" });
+  await viewer.getByText("Your session has ended").waitFor();
+  await viewer.getByRole("button", { name: "Reject" }).click();
+  await viewer.getByRole("button", { name: "Restore" }).waitFor();
+
   await page.getByRole("button", { name: "Notice of violation & order" }).click();
-  await page.getByRole("button", { name: "Add to Files" }).click();
+  await viewer.getByText("Replace the roof of 1418 Lamont Street.").waitFor();
+  await viewer.getByRole("button", { name: "Download the capture's files" }).click();
+  expect(await page.getByRole("menuitem").allInnerTexts()).toEqual([
+    "Page (PDF)",
+    "Screenshot (PNG)",
+    "Page text (TXT)",
+    "Capture record (JSON)",
+  ]);
+  await page.keyboard.press("Escape");
+  await viewer.getByRole("button", { name: "Add to Files" }).click();
   await expectAccessible(page, "the capture");
-  await page.getByRole("button", { name: "Open in Files" }).click();
+  await viewer.getByRole("button", { name: "Open in Files" }).click();
   await page.getByRole("heading", { name: /^Notice of violation & order/ }).waitFor();
-  await page.getByText("Replace the roof.").waitFor();
+  await page.getByText("Replace the roof of 1418 Lamont Street.").first().waitFor();
+});
+
+test("a watched search brings what is new", async () => {
+  await putPages({ url: "http://permits.example/1", title: "Elevator permits", body: NOTICE });
+  const page = await openMatter(await openWindow("/matters"));
+  await page.getByRole("button", { name: /^Search/ }).click();
+  await page.getByLabel("What to search the web for").fill("elevator permits");
+  await page.keyboard.press("Enter");
+  await page.getByRole("button", { name: "Elevator permits" }).waitFor();
+  await page.getByRole("radiogroup", { name: "Monitoring" }).getByText("On", { exact: true }).click();
+  await page.getByText("Watching").first().waitFor();
+  await putPages({ url: "http://permits.example/2", title: "Elevator inspection", body: NOTICE });
+  await moveClock(7.01 * 24 * 3600_000);
+  await page.getByRole("button", { name: "Elevator inspection" }).waitFor();
+  expect(await page.getByText("New", { exact: true }).count()).toBe(1);
 });

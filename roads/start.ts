@@ -6,6 +6,7 @@ import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { TestProject } from "vitest/node";
+import { startSmallWeb } from "./small-web";
 
 /** Orderly, like a power failure, or with the launcher killed and everybody else left to notice. */
 export type HowToEnd = "restart" | "kill" | "orphan";
@@ -21,14 +22,17 @@ declare module "vitest" {
 
 export default async function start(project: TestProject): Promise<() => Promise<void>> {
   const data = mkdtempSync(join(tmpdir(), "tolvo-roads-"));
-  let running = await startApplication(data);
+  const web = await startSmallWeb();
+  project.provide("smallWeb", web.url);
+  const settings = { TOLVO_SCRIPTED: "1", TOLVO_SEARCH_URL: web.url, TOLVO_TRY_WEB: web.url };
+  let running = await startApplication(data, settings);
 
   const control = createServer(async (request, response) => {
     const order = request.url?.split("?")[1];
     try {
       if (order) {
         await stop(running.child, order as HowToEnd);
-        running = await startApplication(data);
+        running = await startApplication(data, settings);
       }
       response.end(JSON.stringify(running.addresses));
     } catch (error) {
@@ -40,6 +44,7 @@ export default async function start(project: TestProject): Promise<() => Promise
 
   return async () => {
     control.close();
+    web.stop();
     await stop(running.child, "restart");
     rmSync(data, { recursive: true, force: true, maxRetries: 5, retryDelay: 200 });
   };
