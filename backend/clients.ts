@@ -3,7 +3,7 @@ import type { Doc, Id } from "./_generated/dataModel";
 import { mutation, type QueryCtx, query } from "./_generated/server";
 import { currentUser, findOrg, requireOrg, requireRecord, requireUser, teamMatterIds } from "./access";
 import { audit } from "./lib/audit";
-import { markAsClient } from "./lib/clientMark";
+import { markAsClient, reopenClient } from "./lib/clientMark";
 import { cleanEmail } from "./lib/email";
 import { invalid } from "./lib/errors";
 import { favoritesOf, toggleFavorite as toggleStar } from "./lib/favorites";
@@ -179,6 +179,7 @@ export const createWithOptionalMatter = mutation({
       status: fields.clientStatus,
     });
     if (isNewClient) await audit(ctx, { action: "client.mark", ...entry });
+    await reopenClient(ctx, partyId);
 
     const matterId = opensMatter
       ? await openMatter(ctx, user, {

@@ -235,6 +235,23 @@ export const unarchive = mutation({
   },
 });
 
+/** What the kept record takes over where it says nothing itself. Whatever else was written stays on the closed one. */
+const KNOWN_ONCE = [
+  "phones",
+  "addresses",
+  "email",
+  "notes",
+  "knowledgeNote",
+  "primaryContact",
+  "preferredContactMethod",
+  "employer",
+  "dateOfBirth",
+  "legalName",
+  "legalForm",
+  "stateOfOrganization",
+  "relationshipAttorneyId",
+] as const;
+
 /** Makes two records of one person or organisation one. */
 export const merge = mutation({
   args: { keepId: v.id("parties"), mergeId: v.id("parties") },
@@ -255,8 +272,10 @@ export const merge = mutation({
       else await ctx.db.patch(site._id, { partyId: keepId });
     }
     const isOrganisation = (keep.entityType ?? "individual") !== "individual";
+    const missing = KNOWN_ONCE.filter((field) => !keep[field]?.length && merged[field]?.length);
     const names = uniqueNames([...(keep.aliases ?? []), merged.name, ...(merged.aliases ?? [])]);
     await ctx.db.patch(keepId, {
+      ...Object.fromEntries(missing.map((field) => [field, merged[field]])),
       aliases: names.filter((name) => name.toLowerCase() !== keep.name.toLowerCase()),
       ...(isOrganisation && { websites: sites.filter((site, i) => sites.findIndex((s) => s.url === site.url) === i) }),
       clientOfFirm: keep.clientOfFirm ?? merged.clientOfFirm,

@@ -167,6 +167,33 @@ test("the firm's report names a client who is the other side's lawyer elsewhere"
   });
 });
 
+test("a merged record leaves what only it knew, and nothing over what the kept one says", async () => {
+  const { as, organizationId } = await openFirm();
+  const lead = as("lead");
+  const [keepId, mergeId] = await Promise.all(
+    ["Elena Reyes", "E. Reyes"].map((name) => lead.mutation(api.parties.create, { organizationId, name })),
+  );
+  if (!keepId || !mergeId) throw new Error();
+  const phones = [{ kind: "cell" as const, number: "+12025550117", preferred: true }];
+  await lead.mutation(api.parties.update, { partyId: keepId, email: "elena@mail.example" });
+  await lead.mutation(api.parties.update, { partyId: mergeId, email: "old@mail.example", phones, notes: "Call late." });
+  await lead.mutation(api.parties.merge, { keepId, mergeId });
+  expect(await lead.query(api.parties.get, { partyId: keepId })).toMatchObject({
+    aliases: ["E. Reyes"],
+    email: "elena@mail.example",
+    phones,
+    notes: "Call late.",
+  });
+});
+
+test("a closed client comes back with a new matter", async () => {
+  const { as, organizationId, partyId } = await openFirm();
+  const lead = as("lead");
+  await lead.mutation(api.parties.archive, { partyId });
+  await lead.mutation(api.projects.create, { organizationId, clientPartyId: partyId, name: "Once more" });
+  expect(await lead.query(api.clients.list, { organizationId })).toMatchObject([{ _id: partyId, activeMatters: 2 }]);
+});
+
 test("a party's page tells a member no more than the role on matters that are closed to them", async () => {
   const { as, organizationId, partyId, matterId } = await openFirm();
   const lead = as("lead");

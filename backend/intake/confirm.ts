@@ -3,7 +3,7 @@ import type { Id } from "../_generated/dataModel";
 import { type MutationCtx, mutation } from "../_generated/server";
 import { requireUser } from "../access";
 import { audit } from "../lib/audit";
-import { markAsClient } from "../lib/clientMark";
+import { markAsClient, reopenClient } from "../lib/clientMark";
 import { cleanEmail } from "../lib/email";
 import { invalid } from "../lib/errors";
 import { isDay, renewLimitation } from "../lib/limitation";
@@ -148,5 +148,6 @@ async function takeClient(
     const metadata = { partyName: party.name };
     await audit(ctx, { action: "client.mark", organizationId, partyId: party._id, metadata });
   }
+  await reopenClient(ctx, party._id);
   return party._id;
 }

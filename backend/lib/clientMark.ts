@@ -23,6 +23,11 @@ export async function markAsClient(
   return true;
 }
 
+/** Whoever comes back as a client stands among the firm's clients again. */
+export async function reopenClient(ctx: MutationCtx, partyId: Id<"parties">): Promise<void> {
+  if ((await ctx.db.get(partyId))?.archivedAt) await ctx.db.patch(partyId, { archivedAt: undefined });
+}
+
 /** Who stood on a matter as client was one, also when nothing but the mark will tell so: conflict checks ask for it. */
 export async function markClientsOf(ctx: MutationCtx, matter: Doc<"projects">): Promise<void> {
   if (matter.firmRole === "observer") return;

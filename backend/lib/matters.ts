@@ -2,7 +2,7 @@ import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
 import { currentUser, findSeat, matterAccess, requireUser } from "../access";
 import { audit } from "./audit";
-import { markClientsOf } from "./clientMark";
+import { markClientsOf, reopenClient } from "./clientMark";
 import { refuse } from "./errors";
 import { type ConflictHit, clientConflicts } from "./names";
 import { linksOfMatter } from "./parties";
@@ -89,6 +89,7 @@ export async function openMatter(ctx: MutationCtx, user: Doc<"users">, fields: N
     updatedAt: Date.now(),
   });
   await ctx.db.insert("matterParties", { matterId, partyId: fields.clientPartyId, role: "client" });
+  await reopenClient(ctx, fields.clientPartyId);
   // Support staff who set a matter up for the firm don't become its lawyers.
   if (!(await findSeat(ctx, user, fields.organizationId))?.support) {
     await ctx.db.insert("matterTeam", { matterId, userId: user._id, role: "lead_attorney" });
@@ -122,6 +123,7 @@ export async function changeClient(
     await recordConflictCheck(ctx, { organizationId, matterId, names: found.names, hits, resolution, userId });
   }
   await setClientOfRecord(ctx, matter, client._id);
+  await reopenClient(ctx, client._id);
 }
 
 /** Changes the client of record, whose place among the matter's people always goes along. */

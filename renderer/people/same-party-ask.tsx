@@ -2,7 +2,7 @@ import type { ComponentProps } from "react";
 import type { Id } from "../../backend/_generated/dataModel";
 import { LINK, PrimaryButton, SteadyLabel } from "../kit";
 
-type Candidate = { _id: Id<"parties">; name: string };
+type Candidate = { _id: Id<"parties">; name: string; archivedAt?: number };
 
 /** Asks whether a name that is about to become a new party is one that the firm already has. */
 export function SamePartyAsk<Party extends Candidate>(props: {
@@ -33,7 +33,10 @@ export function SamePartyAsk<Party extends Candidate>(props: {
           {...answerProps(party._id)}
           className="max-w-full aria-selected:outline-2 aria-selected:outline-offset-2 aria-selected:outline-focus"
         >
-          <span className="truncate py-1">Yes — use {party.name}</span>
+          <span className="truncate py-1">
+            Yes — use {party.name}
+            {party.archivedAt !== undefined && " (closed)"}
+          </span>
         </PrimaryButton>
       ))}
       <button

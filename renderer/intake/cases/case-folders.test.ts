@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { clientKeyOf, detectLayout, looksLikeCategoryFolder, nestedMatterName, parseCaseFolder } from "./case-folders";
+import { type Client, proposeRows } from "./import-rows";
 import {
   choiceOptions,
   decideAll,
@@ -31,6 +32,19 @@ test.each([
   ["Ann Lee", "Annual review", "Annual review"],
   ["Al Bo", "Claim", "Al Bo - Claim"],
 ])("in the folder of %s the case %s", (client, folder, name) => expect(nestedMatterName(client, folder)).toBe(name));
+
+test("a folder of a closed client brings them back, unless the firm has somebody of that name today", () => {
+  const folder = { name: "Ann Lee - Lease", absPath: "/a", fileCount: 1, totalBytes: 1, truncated: false };
+  const scan = { folders: [{ ...folder, directFileCount: 1, subdirs: [] }], looseFiles: 0, capped: false };
+  const closed = { _id: "old" as Id<"parties">, name: "Ann Lee", isClosed: true };
+  const current = { _id: "new" as Id<"parties">, name: "Ann Lee" };
+  const chosen = (...clients: Client[]) => proposeRows(scan, "flat", clients)[0]?.clientChoice;
+  expect([chosen(closed), chosen(closed, current), chosen(current, closed)]).toEqual([
+    "existing:old",
+    "existing:new",
+    "existing:new",
+  ]);
+});
 
 test("top folders vote on whether they are clients or cases", () => {
   const folder = (...subdirNames: string[]) => ({ subdirNames });

@@ -10,14 +10,18 @@ export function ClientCombo({ row, wizard }: { row: ImportRow; wizard: ImportWiz
   const { clients, groups } = wizard;
   const { absPath, clientChoice } = row;
   const key = newKeyIn(clientChoice);
+  const chosen = clients.find(({ _id }) => _id === partyIdIn(clientChoice));
   const shown =
     key === undefined
-      ? (clients.find(({ _id }) => _id === partyIdIn(clientChoice))?.name ?? "…")
+      ? chosen
+        ? `${chosen.name}${chosen.isClosed ? " (closed, will be reopened)" : ""}`
+        : "…"
       : `New client: ${groups.get(key)?.name ?? row.newClientName}`;
 
-  const toEntry = ({ _id, name }: (typeof clients)[number]): Entry => ({
+  const toEntry = ({ _id, name, isClosed }: (typeof clients)[number]): Entry => ({
     key: _id,
     label: name,
+    ...(isClosed && { facts: "closed, will be reopened" }),
     onPick: () => wizard.pickClient(absPath, _id),
   });
   const exact = (typed: string) => clients.find(({ name }) => name.trim().toLowerCase() === typed.toLowerCase());

@@ -40,7 +40,12 @@ export type ImportRow = {
   outcome?: IngestOutcome;
 };
 
-export type Client = { _id: Id<"parties">; name: string };
+export type Client = {
+  _id: Id<"parties">;
+  name: string;
+  /** Comes back with a new matter. */
+  isClosed?: boolean;
+};
 
 const EXISTING = "existing:";
 const NEW = "new:";
@@ -62,7 +67,11 @@ export function proposeRows(
   /** The one client of a legal department. */
   company?: Id<"parties">,
 ): ImportRow[] {
-  const known = new Map(clients.map(({ _id, name }) => [clientKeyOf(name), _id]));
+  const known = new Map<string, Id<"parties">>();
+  for (const { _id, name, isClosed } of clients) {
+    // Where two are called the same, the one that the firm works for now is meant.
+    if (!isClosed || !known.has(clientKeyOf(name))) known.set(clientKeyOf(name), _id);
+  }
   const toRow = (folder: Folder, guess: string, matterName: string, band?: string): ImportRow => {
     const { name, absPath, fileCount, totalBytes, truncated, fingerprint, anchors } = folder;
     const clientKey = clientKeyOf(guess);

@@ -1,6 +1,6 @@
 /** The choice of the folder and of what is brought in from it. */
 import { useConvex, useQuery } from "convex/react";
-import { useEffect, useState, useSyncExternalStore } from "react";
+import { useEffect, useMemo, useState, useSyncExternalStore } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import type { CaseFolderScan } from "../../../bridge/records";
@@ -12,6 +12,7 @@ import { useUser } from "../../platform/session/user";
 import { clientKeyOf, type Layout } from "./case-folders";
 import { decideRows } from "./decide-rows";
 import {
+  type Client,
   existingClient,
   type ImportRow,
   layoutOf,
@@ -29,7 +30,13 @@ export function useImportWizard(organizationId: Id<"organizations">) {
   const client = useConvex();
   const { user } = useUser();
   const { inHouse, companyPartyId, loading } = useEdition(organizationId);
-  const clients = useQuery(backend.clients.list, { organizationId });
+  const current = useQuery(backend.clients.list, { organizationId });
+  const closed = useQuery(backend.clients.list, { organizationId, view: "archived" });
+  const clients = useMemo(
+    (): Client[] | undefined =>
+      current && closed && [...closed.map((client) => ({ ...client, isClosed: true })), ...current],
+    [current, closed],
+  );
   const members = useQuery(backend.organizationMembers.list, { organizationId });
   const run = useSyncExternalStore(importRun.subscribe, importRun.get);
   useEffect(() => importRun.close(), []);
