@@ -31,7 +31,7 @@ export type LinkHost = {
   onClosed: () => void;
   onRecovering: () => void;
   onReopened: () => void;
-  settle: () => void;
+  settle: () => unknown;
   end: () => void;
   fail: (error: VoiceSessionError) => void;
 };
@@ -44,7 +44,10 @@ export type LinksOptions = Pick<LinkOptions, "address" | "protocol" | "timeoutMs
 };
 
 const RECOVERY_WINDOW_MS = 30_000;
-/** A link that a network has swallowed does not close by itself for minutes; nobody is left waiting that long. */
+/**
+ * A link that the network has swallowed does not close by itself for minutes; nobody is left waiting that long. After
+ * a gap of some seconds it goes on by itself, and with it the answer.
+ */
 const ANSWER_LIMIT_MS = 15_000;
 
 export class Links {

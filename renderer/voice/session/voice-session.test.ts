@@ -84,6 +84,12 @@ test("whoever speaks over an answer is heard at once, and hears no more of it", 
   gateway().sounds();
   expect(speakers.isPlaying).toBe(false);
   expect(session.transcript.at(-1)).toMatchObject({ text: "The lease begins", interrupted: true });
+  gateway().answers("Shall I go on?");
+  session.pressToTalk(); // only to have it silent
+  session.releaseToTalk();
+  expect(session.state).toBe("user-speaking");
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(session.state).toBe("listening");
 });
 
 test("a link rests when nobody talks, and the first words of the next question wait for it", async () => {

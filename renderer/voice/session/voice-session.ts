@@ -1,7 +1,6 @@
 /** One spoken conversation between the user and the assistant: who speaks, what is awaited, and when it ends. */
 import { TypedEmitter } from "../audio/emitter";
 import { pcmMs } from "../audio/pcm";
-import { SpeechDetector } from "../audio/speech-detector";
 import type {
   AudioUsage,
   BargeInCause,
@@ -10,6 +9,7 @@ import type {
   VoiceSessionEvent,
   VoiceSessionState,
 } from "./config";
+import { Ear } from "./ear";
 import { asSessionError, isPolicyError, VoiceSessionError } from "./errors";
 import { Links } from "./links";
 import { novaSonicProtocol } from "./nova-sonic";
@@ -35,15 +35,9 @@ export class VoiceSession extends TypedEmitter<VoiceSessionEvent> {
   readonly #transcript: Transcript;
   readonly #links: Links;
   readonly #sound: SessionSound;
-  readonly #bargeInDetector: SpeechDetector | undefined;
-  readonly #speechDetector: SpeechDetector;
+  readonly #ear: Ear;
   readonly #timers = new Timers<"release">();
   #state: VoiceSessionState = "idle";
-  #mode: TurnTakingMode;
-  #isMuted = false;
-  #isTalkHeld = false;
-  /** The microphone has heard speech of which the gateway has not shown any sign yet. */
-  #hasSpoken = false;
   /** The model takes what it hears for a turn of the user. */
   #isUserTurnOpen = false;
   #assistantTurn: string | undefined;
@@ -74,13 +68,8 @@ export class VoiceSession extends TypedEmitter<VoiceSessionEvent> {
       },
       slowNoticeMs: config.slowToolNoticeMs,
     });
-    this.#mode = config.turnTaking?.mode ?? "open-mic";
     this.#transcript = new Transcript(config.history);
-
-    const { enabled = true, thresholdDb = -35, minSpeechMs = 200 } = config.audio?.localBargeIn ?? {};
-    const hearing = { sampleRate: this.#protocol.inputSampleRate, thresholdDb, minSpeechMs };
-    this.#bargeInDetector = enabled ? new SpeechDetector(hearing) : undefined;
-    this.#speechDetector = new SpeechDetector(hearing);
+    this.#ear = new Ear(config, this.#protocol.inputSampleRate);
     this.#sound = new SessionSound({
       audio: config.audio,
       inputRate: this.#protocol.inputSampleRate,
@@ -95,11 +84,11 @@ export class VoiceSession extends TypedEmitter<VoiceSessionEvent> {
         isFinished: () => this.#isFinished,
         isAtTurnBoundary: () => this.#isAtTurnBoundary(),
         isToolRunning: () => this.toolsRunning > 0,
-        isTalkReleased: () => this.#mode === "push-to-talk" && !this.#isTalkHeld,
-        isBusy: () => this.#isTalkHeld || this.#sound.isPlaying || this.toolsRunning > 0,
+        isTalkReleased: () => this.#ear.mode === "push-to-talk" && !this.#ear.isTalkHeld,
+        isBusy: () => this.#ear.isTalkHeld || this.#sound.isPlaying || this.toolsRunning > 0,
         owed: () => {
           if (this.#state === "thinking" || this.#isUserTurnOpen) return "answer";
-          return this.#hasSpoken ? "sign" : undefined;
+          return this.#ear.hasSpoken ? "sign" : undefined;
         },
         noteCount: () => this.#transcript.noteCount,
         setup: (waiting) => ({
@@ -113,8 +102,8 @@ export class VoiceSession extends TypedEmitter<VoiceSessionEvent> {
         onClosed: () => {
           this.#transcript.closeDrafts();
           this.#isUserTurnOpen = false;
-          this.#hasSpoken = false;
-          this.#speechDetector.reset();
+          this.#ear.hasSpoken = false;
+          this.#ear.forget();
           if (!this.#sound.isPlaying) this.#assistantTurn = undefined;
         },
         onRecovering: () => this.#setState("reconnecting"),
@@ -124,7 +113,7 @@ export class VoiceSession extends TypedEmitter<VoiceSessionEvent> {
           if (this.#sound.isPlaying) this.#setState("speaking");
           else this.#settle();
         },
-        settle: () => this.#settle(),
+        settle: () => this.#state !== "connecting" && this.#settle(),
         end: () => void this.stop(),
         fail: (error) => this.#fail(error),
       },
@@ -157,10 +146,10 @@ export class VoiceSession extends TypedEmitter<VoiceSessionEvent> {
     return this.#transcript.interim;
   }
   get mode(): TurnTakingMode {
-    return this.#mode;
+    return this.#ear.mode;
   }
   get isMuted(): boolean {
-    return this.#isMuted;
+    return this.#ear.isMuted;
   }
   get toolsRunning(): number {
     return this.#tools.count();
@@ -198,32 +187,33 @@ export class VoiceSession extends TypedEmitter<VoiceSessionEvent> {
   }
 
   pressToTalk(): void {
-    if (this.#isFinished || this.#mode !== "push-to-talk") return;
-    this.#isTalkHeld = true;
+    if (this.#isFinished || this.#ear.mode !== "push-to-talk") return;
+    this.#ear.isTalkHeld = true;
     this.#timers.clear("release");
     if (this.#sound.isPlaying) this.#bargeIn("manual");
     this.#links.wake("wake");
   }
 
   releaseToTalk(): void {
-    if (!this.#isTalkHeld) return;
-    this.#isTalkHeld = false;
+    if (!this.#ear.isTalkHeld) return;
+    this.#ear.isTalkHeld = false;
     this.#links.connection?.endUserAudio?.();
     this.#links.watch();
     // A new connection now would cut off the sentence that the model is about to take up.
-    this.#timers.set("release", RELEASE_LIMIT_MS, () => this.#links.refresh());
+    this.#timers.set("release", RELEASE_LIMIT_MS, () => {
+      // Pressed only to silence an answer, the key is followed by nothing.
+      if (this.#state === "user-speaking" && !this.#ear.hasSpoken && !this.#isUserTurnOpen) this.#settle();
+      else this.#links.refresh();
+    });
   }
 
   setMode(mode: TurnTakingMode): void {
-    this.#mode = mode;
-    this.#isTalkHeld = false;
+    this.#ear.mode = mode;
+    this.#ear.isTalkHeld = false;
   }
 
   setMuted(isMuted: boolean): void {
-    this.#isMuted = isMuted;
-    if (!isMuted) return;
-    this.#bargeInDetector?.reset();
-    this.#speechDetector.reset();
+    this.#ear.isMuted = isMuted;
   }
 
   /** As if the user had said it. */
@@ -246,14 +236,11 @@ export class VoiceSession extends TypedEmitter<VoiceSessionEvent> {
   }
 
   #onHeard(frame: Uint8Array): void {
-    const isPushToTalk = this.#mode === "push-to-talk";
-    if (this.#isFinished || this.#isMuted || (isPushToTalk && !this.#isTalkHeld)) return;
-    const isSpeech = this.#speechDetector.feed(frame);
-    if (isPushToTalk && isSpeech) this.#hasSpoken = true;
-    if (!this.#sound.isPlaying) this.#bargeInDetector?.reset();
-    else if (this.#bargeInDetector?.feed(frame)) this.#bargeIn("local");
+    const heard = this.#isFinished ? undefined : this.#ear.hear(frame, this.#sound.isPlaying);
+    if (!heard) return;
+    if (heard.isBargeIn) this.#bargeIn("local");
     this.#links.sendSound(frame);
-    if (this.#links.state === "dormant" && (isPushToTalk || isSpeech)) {
+    if (this.#links.state === "dormant" && heard.isSpeech) {
       this.#setState("user-speaking");
       this.#links.wake("wake");
     }
@@ -264,11 +251,11 @@ export class VoiceSession extends TypedEmitter<VoiceSessionEvent> {
     const turn = this.#assistantTurn;
     if (turn !== undefined && this.#transcript.isCut(turn)) return;
     this.#sound.silence();
-    this.#bargeInDetector?.reset();
+    this.#ear.forget();
     if (turn !== undefined) this.#transcript.cut(turn);
     if (cause !== "model") this.#links.connection?.interrupt();
     this.#publish("bargeIn", { cause });
-    this.#setState(cause === "local" || this.#isTalkHeld ? "user-speaking" : "listening");
+    this.#setState(cause === "local" || this.#ear.isTalkHeld ? "user-speaking" : "listening");
     this.#links.refresh();
   }
 
@@ -276,7 +263,7 @@ export class VoiceSession extends TypedEmitter<VoiceSessionEvent> {
     // What still arrives of an answer that the user spoke over is neither heard nor a sign of life.
     if (event.type === "audio" && this.#transcript.isCut(event.turnId)) return;
     if (event.type !== "usage" && event.type !== "error") {
-      this.#hasSpoken = false;
+      this.#ear.hasSpoken = false;
       this.#links.touch();
     }
     switch (event.type) {
@@ -353,7 +340,7 @@ export class VoiceSession extends TypedEmitter<VoiceSessionEvent> {
   }
 
   #isAtTurnBoundary(): boolean {
-    const isTalking = this.#isTalkHeld || this.#timers.isRunning("release") || this.#isUserTurnOpen;
+    const isTalking = this.#ear.isTalkHeld || this.#timers.isRunning("release") || this.#isUserTurnOpen;
     const isAnswering = this.#sound.isPlaying || this.#tools.count("blocking") > 0;
     return this.#state === "listening" && !isTalking && !isAnswering;
   }
@@ -368,7 +355,7 @@ export class VoiceSession extends TypedEmitter<VoiceSessionEvent> {
 
   #finish(): void {
     this.#isFinished = true;
-    this.#isTalkHeld = false;
+    this.#ear.isTalkHeld = false;
     this.#timers.clearAll();
     this.#tools.stop();
     this.#links.close();
