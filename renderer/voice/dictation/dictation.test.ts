@@ -1,0 +1,116 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, test, vi } from "vitest";
+import { playedSound } from "../testing";
+import { startDictation } from "./dictation";
+import { dictationTarget } from "./target";
+
+const sound = playedSound();
+const notices: string[] = [];
+vi.mock("../../kit", async (original) => ({
+  ...(await original<object>()),
+  notify: (text: string) => notices.push(text),
+}));
+
+beforeEach(() => {
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  notices.length = 0;
+  document.body.innerHTML = "<textarea></textarea>";
+  // Where the browser can't type, the words are put in.
+  document.execCommand = () => false;
+  vi.stubGlobal("api", {
+    voice: { getSessionPass: async () => ({ ticket: "t", url: "wss://gate.example/v1/voice/session" }), log() {} },
+  });
+});
+
+/** Somebody dictates where "|" stands. */
+async function dictate(text: string) {
+  const field = document.querySelector("textarea") as HTMLTextAreaElement;
+  field.value = text.replace("|", "");
+  field.focus();
+  field.setSelectionRange(text.indexOf("|"), text.indexOf("|"));
+  const sent: string[] = [];
+  const socket = { send: (what: unknown) => sent.push(typeof what === "string" ? what : "sound"), close() {} } as never;
+  const gateway = socket as WebSocket;
+  let address = "";
+  const { stop } = startDictation(
+    field,
+    { matterId: "m 1" },
+    {
+      createCapture: sound.createCapture,
+      createSocket: (to) => {
+        address = to;
+        return gateway;
+      },
+    },
+  );
+  await vi.waitFor(() => expect(address).toBe("wss://gate.example/v1/voice/dictate?matter=m%201"));
+  return {
+    sent,
+    stop,
+    open: () => gateway.onopen?.(new Event("open")),
+    hear: (words: string, done = false) =>
+      gateway.onmessage?.(new MessageEvent("message", { data: JSON.stringify({ text: words, done }) })),
+    close: (code: number, reason = "") => gateway.onclose?.({ code, reason } as CloseEvent),
+    /** Types where the old text stands. */
+    edit: (old: string, by: string) =>
+      field.setRangeText(by, field.value.indexOf(old), field.value.indexOf(old) + old.length),
+    moveCaret: (to: number) => field.setSelectionRange(to, to),
+    text: () => `${field.value.slice(0, field.selectionStart)}|${field.value.slice(field.selectionStart)}`,
+  };
+}
+
+type Dictated = Awaited<ReturnType<typeof dictate>>;
+
+test.each<[string, string, (field: Dictated) => void, string]>([
+  ["an empty field", "|", () => {}, "I move to dismiss|"],
+  ["after a word, before a point", "Dear Judge|.", () => {}, "Dear Judge I move to dismiss|."],
+  ["after a blank", "Judge |", () => {}, "Judge I move to dismiss|"],
+  [
+    "while the caret is elsewhere",
+    "Judge | Thanks",
+    ({ moveCaret }) => moveCaret(2),
+    "Ju|dge I move to dismiss Thanks",
+  ],
+  [
+    "while something before it changes",
+    "Judge |",
+    ({ edit }) => edit("Judge", "Your Honor"),
+    "Your Honor I move to dismiss|",
+  ],
+  ["when the user has changed the words", "|", ({ edit }) => edit("move", "MOVE"), "I |MOVE"],
+  ["when the same words stand twice", "A |", ({ edit }) => edit("A ", "I move I move"), "I move I moveI move|"],
+])("words dictated into %s", async (_where, text, meanwhile, result) => {
+  const field = await dictate(text);
+  field.hear("I");
+  field.hear("I move");
+  meanwhile(field);
+  field.hear("I move to dismiss", true);
+  expect(field.text()).toBe(result);
+  expect(sound.microphone.isOpen).toBe(false);
+});
+
+test("what was said while the connection opened is heard, also when the key is up by then", async () => {
+  const field = await dictate("|");
+  sound.microphone.hear(new Uint8Array(64));
+  field.stop();
+  expect(sound.microphone.isOpen).toBe(false);
+  field.open();
+  expect(field.sent).toEqual(["sound", "end"]);
+  field.hear("Yes.", true);
+  expect(field.text()).toBe("Yes.|");
+});
+
+test("a broken dictation keeps its words and says what happened", async () => {
+  const field = await dictate("|");
+  field.hear("I move");
+  field.close(4003, "Voice is off for this account.");
+  expect(field.text()).toBe("I move|");
+  expect(notices).toEqual(["Voice is off for this account."]);
+});
+
+test("only what takes plain words is a target, and no chat's message box", () => {
+  document.body.innerHTML = `<input><input type="search"><input type="email"><input type="password"><input readonly>
+    <textarea disabled></textarea><div data-voice-chat><textarea></textarea></div><button></button>`;
+  const found = [...document.querySelectorAll("input, textarea, button")].map((each) => !!dictationTarget(each));
+  expect(found).toEqual([true, true, false, false, false, false, false, false]);
+});

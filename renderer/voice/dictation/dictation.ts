@@ -1,0 +1,161 @@
+/** One dictation: from the microphone to the gateway, and as words into the field where the caret was. */
+import { errName, notify, reportCaught, reportError } from "../../kit";
+import { createMicrophoneCapture } from "../audio/capture";
+import { readVoiceDeviceId } from "../audio/microphone-choice";
+import { MICROPHONE_RATE } from "../audio/pcm";
+import { micError } from "../session/errors";
+import { vlog } from "../voice-log";
+import { stripWakePhrase } from "../words/requests";
+import { fieldInbox } from "./field-inbox";
+
+/** How long the last words may take after the user has stopped. */
+const DRAIN_MS = 4000;
+/** Ten seconds of sound, while the connection opens. */
+const MAX_QUEUED_BYTES = 320_000;
+const NORMAL_CLOSE = 1000;
+const AREA = "voice-dictation";
+const LOST = "Dictation ended: the connection was lost. What was heard is in the text.";
+const REFUSED = "Dictation needs the microphone. Allow Tolvo Law to use it, then try again.";
+const NO_MICROPHONE = "The microphone doesn't work. Choose another one in Settings, under Voice.";
+
+/** Sound of a microphone that is open already. */
+export type DictationSource = {
+  /** What was heard just before somebody was noticed to speak. */
+  replay: readonly Uint8Array[];
+  subscribe: (take: (pcm: Uint8Array) => void) => () => void;
+};
+export type DictationHandle = { stop: () => void };
+export type DictationOptions = { source?: DictationSource; matterId?: string };
+
+/** What a test gives in place of this computer's sound and the network. */
+export type DictationEquipment = {
+  createCapture?: typeof createMicrophoneCapture;
+  createSocket?: (address: string, protocols: string[]) => WebSocket;
+};
+
+export function startDictation(
+  element: HTMLElement,
+  { source, matterId }: DictationOptions = {},
+  equipment: DictationEquipment = {},
+): DictationHandle {
+  const { createCapture = createMicrophoneCapture, createSocket = (...to) => new WebSocket(...to) } = equipment;
+  const inbox = fieldInbox(element);
+  const startedAt = performance.now();
+  let socket: WebSocket | undefined;
+  let isOpen = false;
+  let isStopped = false;
+  let isFinished = false;
+  let words = "";
+  let updates = 0;
+  const queue: Uint8Array[] = [];
+  let drain: ReturnType<typeof setTimeout> | undefined;
+
+  const take = (pcm: Uint8Array) => {
+    if (isStopped || isFinished) return;
+    if (isOpen) return socket?.send(pcm.slice());
+    const queued = queue.reduce((sum, { byteLength }) => sum + byteLength, 0);
+    if (queued + pcm.byteLength <= MAX_QUEUED_BYTES) queue.push(pcm.slice());
+  };
+
+  const failMicrophone = (error: unknown) => {
+    const { code } = micError(error);
+    fail(errName(error), code === "mic-permission" ? REFUSED : NO_MICROPHONE);
+  };
+  const listen = (): (() => void) => {
+    if (source) {
+      source.replay.forEach(take);
+      return source.subscribe(take);
+    }
+    const deviceId = readVoiceDeviceId();
+    const options = { sampleRate: MICROPHONE_RATE, ...(deviceId && { deviceId }), onAudio: take };
+    const microphone = createCapture({ ...options, onError: failMicrophone });
+    microphone.start().catch(failMicrophone);
+    return () => void microphone.stop();
+  };
+
+  const finish = (reason: string) => {
+    if (isFinished) return;
+    isFinished = true;
+    clearTimeout(drain);
+    stopListening();
+    inbox.setVoice("off");
+    try {
+      if (words) inbox.keep(words);
+      else inbox.clear();
+    } catch (error) {
+      reportError(AREA, error);
+    }
+    inbox.release();
+    vlog("dictation", { reason, chars: words.length, updates, ms: Math.round(performance.now() - startedAt) });
+    socket?.close();
+  };
+
+  /** What was heard until then stays. */
+  const fail = (reason: string, told: string) => {
+    if (isFinished) return;
+    reportCaught(AREA, reason);
+    finish(reason);
+    notify(told, { tone: "bad" });
+  };
+
+  const hear = (message: unknown) => {
+    const { text, done } = readAnswer(message);
+    if (text) {
+      words = source ? stripWakePhrase(text) : text;
+      updates += 1;
+      inbox.show(words);
+    }
+    if (done) finish("done");
+  };
+
+  const connect = async () => {
+    const pass = await api.voice.getSessionPass();
+    if (isFinished) return;
+    if ("error" in pass) return fail(pass.code || "no-pass", pass.error);
+    const address = pass.url.replace(/\/session$/, "/dictate");
+    const matter = matterId ? `?matter=${encodeURIComponent(matterId)}` : "";
+    const opened = createSocket(address + matter, ["bearer", pass.ticket]);
+    socket = opened;
+    opened.binaryType = "arraybuffer";
+    opened.onopen = () => {
+      isOpen = true;
+      for (const pcm of queue.splice(0)) opened.send(pcm.slice());
+      if (isStopped) opened.send("end");
+    };
+    opened.onmessage = ({ data }) => {
+      if (!isFinished) hear(data);
+    };
+    opened.onclose = ({ code, reason }) => {
+      if (code === NORMAL_CLOSE) finish("closed");
+      else fail(`closed-${code}`, reason || LOST);
+    };
+  };
+
+  let stopListening = () => {};
+  inbox.setVoice("hearing");
+  vlog("dictation", { source: source ? "open-mic" : "mic" });
+  stopListening = listen();
+  connect().catch((error) => fail(errName(error), LOST));
+
+  return {
+    stop() {
+      if (isStopped || isFinished) return;
+      isStopped = true;
+      stopListening();
+      inbox.setVoice("off");
+      if (isOpen) socket?.send("end");
+      drain = setTimeout(() => finish("drain-timeout"), DRAIN_MS);
+    },
+  };
+}
+
+/** Everything heard so far, and whether that is all. */
+function readAnswer(message: unknown): { text?: string; done?: boolean } {
+  if (typeof message !== "string") return {};
+  try {
+    const { text, done } = Object(JSON.parse(message)) as { text?: unknown; done?: unknown };
+    return { ...(typeof text === "string" && { text: text.trim() }), done: done === true };
+  } catch {
+    return {};
+  }
+}

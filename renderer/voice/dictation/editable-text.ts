@@ -1,0 +1,82 @@
+/** Places words in a text with formats, such as a paper: where its caret is, or was before it went elsewhere. */
+import type { Editor } from "@tiptap/core";
+import { joinerAfter } from "./text-field";
+
+type Span = { start: number; end: number };
+
+export function createEditableWords(element: HTMLElement) {
+  let caret = caretIn(element);
+  const remember = () => {
+    caret = caretIn(element) ?? caret;
+  };
+  document.addEventListener("selectionchange", remember);
+
+  return {
+    place(text: string): boolean {
+      if (!element.isConnected) return false;
+      if (element.contains(document.activeElement)) return typeHere(text);
+      // An editor knows its caret better than the page does: it moves with what others write.
+      const { editor } = element as HTMLElement & { editor?: Editor };
+      if (editor) return insertInto(editor, text);
+      return caret !== undefined && typeAt(element, caret, text);
+    },
+    release: () => document.removeEventListener("selectionchange", remember),
+  };
+}
+
+function typeHere(text: string): boolean {
+  const range = rangeOf(getSelection());
+  const before = range?.startContainer.textContent?.slice(0, range.startOffset) ?? "";
+  return document.execCommand("insertText", false, joinerAfter(before) + text);
+}
+
+function insertInto({ view }: Editor, text: string): boolean {
+  const { $from } = view.state.selection;
+  const before = $from.parent.textBetween(0, $from.parentOffset, "\n", " ");
+  view.dispatch(view.state.tr.insertText(joinerAfter(before) + text));
+  return true;
+}
+
+/** Borrows the focus for the moment of typing. */
+function typeAt(element: HTMLElement, caret: Span, text: string): boolean {
+  const selection = getSelection();
+  const focused = document.activeElement;
+  const selected = rangeOf(selection)?.cloneRange();
+  element.focus({ preventScroll: true });
+  const [start, end] = [pointAt(element, caret.start), pointAt(element, caret.end)];
+  selection?.setBaseAndExtent(...start, ...end);
+  const isTyped = typeHere(text);
+  element.blur();
+  if (!(focused instanceof HTMLElement)) return isTyped;
+  focused.focus({ preventScroll: true });
+  if (selected && focused.isContentEditable) {
+    selection?.removeAllRanges();
+    selection?.addRange(selected);
+  }
+  return isTyped;
+}
+
+const rangeOf = (selection: Selection | null): Range | undefined =>
+  selection && selection.rangeCount > 0 ? selection.getRangeAt(0) : undefined;
+
+/** Counted in letters: the elements around them are drawn anew when the focus comes and goes. */
+function caretIn(element: HTMLElement): Span | undefined {
+  const range = rangeOf(getSelection());
+  if (!range || !element.contains(range.commonAncestorContainer)) return undefined;
+  const before = document.createRange();
+  before.selectNodeContents(element);
+  before.setEnd(range.startContainer, range.startOffset);
+  const start = before.toString().length;
+  return { start, end: start + range.toString().length };
+}
+
+function pointAt(element: HTMLElement, place: number): [Node, number] {
+  const texts = document.createTreeWalker(element, NodeFilter.SHOW_TEXT);
+  let left = place;
+  for (let text = texts.nextNode(); text; text = texts.nextNode()) {
+    const length = text.textContent?.length ?? 0;
+    if (left <= length) return [text, left];
+    left -= length;
+  }
+  return [element, element.childNodes.length];
+}

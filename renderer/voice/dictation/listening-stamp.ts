@@ -1,0 +1,55 @@
+/** Says at a field without a status of its own that it listens, for as long as it does. */
+const INSET_PX = 8;
+const FADE_MS = 150;
+
+export function listeningStamp(field: HTMLElement) {
+  let stamp: HTMLElement | undefined;
+  let following = 0;
+  let leaving: ReturnType<typeof setTimeout> | undefined;
+
+  const follow = () => {
+    if (!stamp) return;
+    const { right, bottom } = field.getBoundingClientRect();
+    stamp.style.right = `${Math.max(0, innerWidth - right) + INSET_PX}px`;
+    // The end of a long paper lies below the window.
+    stamp.style.bottom = `${Math.max(0, innerHeight - bottom) + INSET_PX}px`;
+    following = requestAnimationFrame(follow);
+  };
+
+  return {
+    show(): void {
+      clearTimeout(leaving);
+      if (!stamp) {
+        stamp = drawStamp();
+        document.body.append(stamp);
+        follow();
+      }
+      const drawn = stamp;
+      requestAnimationFrame(() => {
+        drawn.style.opacity = "1";
+      });
+    },
+    hide(): void {
+      if (!stamp) return;
+      stamp.style.opacity = "0";
+      clearTimeout(leaving);
+      leaving = setTimeout(() => {
+        cancelAnimationFrame(following);
+        stamp?.remove();
+        stamp = undefined;
+      }, FADE_MS);
+    },
+  };
+}
+
+function drawStamp(): HTMLElement {
+  const stamp = document.createElement("div");
+  stamp.setAttribute("role", "status");
+  stamp.className =
+    "pointer-events-none fixed z-(--z-notice) flex items-center gap-2 rounded-sm border border-line bg-surface px-2 py-1 font-mono text-stamp font-medium tracking-[0.04em] text-muted uppercase opacity-0 transition-opacity duration-150";
+  const dot = document.createElement("span");
+  dot.setAttribute("aria-hidden", "true");
+  dot.className = "size-2 animate-wait rounded-full bg-danger";
+  stamp.append(dot, "Listening");
+  return stamp;
+}
