@@ -1,11 +1,13 @@
 import { ConfirmModal } from "../../kit";
+import { useQuietMoment } from "../../platform/quiet-keyboard";
 import { clearConfirm, type PendingConfirm, runConfirmed, useConfirmRunning, usePending } from "./pending";
 
 /** Asks on the screen what the voice asks aloud: a click or a spoken word answers. */
 export function VoiceConfirmHost() {
   const request = usePending();
   const isRunning = useConfirmRunning();
-  if (!request) return null;
+  const mayAskNow = useQuietMoment(request !== undefined);
+  if (!request || !mayAskNow) return null;
   return (
     <ConfirmModal
       key={request.askedAt}

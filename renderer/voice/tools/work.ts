@@ -59,7 +59,8 @@ export function createWorkTool(world: VoiceWorld, finder: Finder): Handlers<"sta
         .slice(0, 3)
         .map(titleOf);
       const where = chat ? `the “${titleOf(chat)}” chat` : "a new chat";
-      const hint = `To use another, say its name: ${others.join(", ")}${chat ? ", or a new chat" : ""}.`;
+      const names = others.join(", ") + (chat ? ", or a new chat" : "");
+      const hint = `To use another, say its name: ${names}${/[.!?]$/.test(names) ? "" : "."}`;
       askVoiceConfirm({
         tone: "primary",
         title: chat ? `Ask in “${titleOf(chat)}”?` : `Ask in a new chat on ${name}?`,

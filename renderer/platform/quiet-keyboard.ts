@@ -5,7 +5,12 @@ export const TYPING_QUIET_MS = 3000;
 const LOOK_AGAIN_MS = 1500;
 
 let lastKeyAt = 0;
-window.addEventListener("keydown", () => (lastKeyAt = Date.now()), { capture: true, passive: true });
+const noteWriting = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent) => {
+  // Commands and the key that is held to talk put nothing into a text.
+  if (key.length > 1 && key !== "Enter" && key !== "Backspace") return;
+  if (!ctrlKey && !altKey && !metaKey) lastKeyAt = Date.now();
+};
+window.addEventListener("keydown", noteWriting, { capture: true, passive: true });
 
 const isTyping = (): boolean => Date.now() - lastKeyAt < TYPING_QUIET_MS;
 
