@@ -1,5 +1,9 @@
-import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
+import { afterAll, afterEach, beforeAll, expect, onTestFinished, test } from "vitest";
 import { WebSocket } from "ws";
+import type { VoiceSocket } from "../../../../renderer/voice/session/link";
+import type { VoiceTool } from "../../../../renderer/voice/session/tools";
+import { createVoiceSession } from "../../../../renderer/voice/session/voice-session";
+import { playedSound, SPEECH } from "../../../../renderer/voice/testing";
 import type { Server } from "../../http";
 import { startGateway } from "../index";
 
@@ -10,8 +14,6 @@ beforeAll(async () => {
 });
 afterAll(() => gateway.stop());
 afterEach(() => script("DELETE"));
-
-type Body = Record<string, string>;
 
 async function script(method: "GET" | "POST" | "DELETE", entries?: object[]) {
   const body = entries && { body: JSON.stringify(entries) };
@@ -34,76 +36,93 @@ async function connect(path: string, ticket?: string) {
   return { socket, received, closed, ticket: pass };
 }
 
-/** A window that talks: what it got, one line for each event that counts. */
-async function talk() {
-  const connection = await connect("/v1/voice/session?transcript=1");
-  const send = (name: string, body: object) => connection.socket.send(JSON.stringify({ event: { [name]: body } }));
-  const sound = (pcm: Buffer) => send("audioInput", { content: pcm.toString("base64") });
-  const events = () =>
-    connection.received.flatMap((text) => Object.entries(JSON.parse(text).event as Record<string, Body>));
-  return {
-    ...connection,
-    send,
-    speak: (ms: number) => {
-      for (let at = 0; at < ms; at += 20) sound(Buffer.alloc(640, Buffer.from([0, 32, 0, 224])));
-    },
-    release: () => {
-      for (let at = 0; at < 50; at++) sound(Buffer.alloc(1024));
-    },
-    toolUse: () => events().find(([name]) => name === "toolUse")?.[1],
-    lines: () =>
-      events().flatMap(([name, { text, role, content, stopReason }]) => {
-        if (name === "tolvoUserTranscript") return `hears ${text}`;
-        if (name === "textOutput") return `${role} ${content}`;
-        return stopReason && stopReason !== "PARTIAL_TURN" ? stopReason : [];
-      }),
+/** The window's own conversation, with a microphone to speak into and what it showed. */
+async function talk(tools: VoiceTool[] = []) {
+  const { microphone, speakers, createCapture, createPlayer } = playedSound();
+  const session = createVoiceSession({
+    gatewayUrl: `${gateway.url.replace("http", "ws")}/v1/voice/session`,
+    tokenProvider: async () => (await (await post()).json()).ticket,
+    instructions: "The gateway knows.",
+    liveTranscript: true,
+    turnTaking: { mode: "push-to-talk" },
+    tools,
+    webSocketFactory: (address, protocols) => new WebSocket(address, protocols) as unknown as VoiceSocket,
+    audio: { createCapture, createPlayer },
+  });
+  onTestFinished(() => session.stop());
+  const shown: string[] = [];
+  session.on("transcript", ({ role, text, final }) => shown.push(`${role}${final ? "" : " …"} ${text}`));
+  session.on("turn", ({ role, phase, interrupted }) => {
+    if (role === "assistant" && phase === "end") shown.push(interrupted ? "interrupted" : "end");
+  });
+  await session.start();
+  const speak = (ms: number) => {
+    for (let at = 0; at < ms; at += 100) microphone.hear(SPEECH.subarray(0, 3200));
   };
+  return { session, shown, speak, speakers };
 }
 
 test("a spoken turn is heard word by word, does what it asks for, and is answered", async () => {
-  await script("POST", [
-    {
-      voice: {
-        heard: "Open the lease",
-        steps: [{ tool: "go_to", input: { matter: "lease" } }, { text: "It's open." }],
-      },
-    },
+  const steps = [{ tool: "go_to", input: { matter: "lease" } }, { text: "It's open." }];
+  await script("POST", [{ voice: { heard: "Open the lease", steps } }]);
+  const opened: unknown[] = [];
+  const handler = async (input: unknown) => {
+    opened.push(input);
+    return { ok: true };
+  };
+  const tool = { name: "go_to", description: "Open a matter.", inputSchema: { type: "object" as const }, handler };
+  const { session, shown, speak, speakers } = await talk([tool]);
+  session.pressToTalk();
+  speak(700);
+  session.releaseToTalk();
+  await expect.poll(() => shown.at(-1)).toBe("end");
+  expect(shown.filter((line) => !line.startsWith("user …"))).toEqual([
+    "user Open the lease",
+    "assistant … It's open.",
+    "assistant It's open.",
+    "end",
   ]);
-  const window = await talk();
-  window.speak(650);
-  window.release();
-  await expect.poll(window.toolUse).toMatchObject({ toolName: "go_to", content: '{"matter":"lease"}' });
-  const toolUseId = window.toolUse()?.toolUseId;
-  window.send("contentStart", { contentName: "r", role: "TOOL", toolResultInputConfiguration: { toolUseId } });
-  window.send("toolResult", { contentName: "r", content: '{"ok":true}' });
-  await expect
-    .poll(window.lines)
-    .toEqual([
-      "hears Open",
-      "hears Open the",
-      "hears Open the lease",
-      "USER Open the lease",
-      "ASSISTANT It's open.",
-      "ASSISTANT It's open.",
-      "END_TURN",
-    ]);
-  expect((await script("GET")).voice).toMatchObject([{ words: "Open the lease" }, { result: '{"ok":true}' }]);
-  window.socket.close();
+  expect(shown.slice(0, 2)).toEqual(["user … Open", "user … Open the"]);
+  expect([opened, speakers.isPlaying, session.state]).toEqual([[{ matter: "lease" }], true, "speaking"]);
+  speakers.finish();
+  expect(session.state).toBe("listening");
+  const { voice } = await script("GET");
+  expect(voice).toMatchObject([{ tools: ["go_to"] }, { words: "Open the lease" }, { result: '{"ok":true}' }]);
 });
 
 test("somebody who speaks up cuts the reply short", async () => {
   const steps = [{ text: "First." }, { wait: 60_000 }, { text: "Never said." }];
   await script("POST", [{ voice: { heard: "Read it", steps } }, { voice: { heard: "Stop", steps: [] } }]);
-  const window = await talk();
-  window.speak(100);
-  window.release();
-  await expect.poll(window.lines).toContain("ASSISTANT First.");
-  window.speak(300);
-  await expect.poll(window.lines).toContain("INTERRUPTED");
-  window.release();
-  await expect.poll(() => window.lines().slice(-2)).toEqual(["USER Stop", "END_TURN"]);
-  expect(window.lines()).not.toContain("ASSISTANT Never said.");
-  window.socket.close();
+  const { session, shown, speak } = await talk();
+  session.pressToTalk();
+  speak(100);
+  session.releaseToTalk();
+  await expect.poll(() => shown).toContain("assistant First.");
+  session.pressToTalk();
+  speak(300);
+  session.releaseToTalk();
+  await expect.poll(() => shown).toContain("user Stop");
+  await expect.poll(() => session.state).toBe("listening");
+  expect(shown.join()).toContain("interrupted");
+  expect(shown.join()).not.toContain("Never");
+});
+
+test("what the application types is answered too, after a broken connection on the next one", async () => {
+  await script("POST", [
+    { voice: { steps: [{ text: "Noted." }, { cut: true }] } },
+    { voice: { steps: [{ text: "Still here." }] } },
+  ]);
+  const { session, shown, speakers } = await talk();
+  const links: string[] = [];
+  session.on("connection", ({ status, reason }) => links.push(`${status} ${reason}`));
+  session.sendText("The lease is signed.");
+  await expect.poll(() => shown).toContain("assistant Noted.");
+  await expect.poll(() => links).toEqual(["reopening recover", "open recover"]);
+  speakers.finish();
+  session.sendText("Are you there?");
+  await expect.poll(() => shown).toContain("assistant Still here.");
+  const { voice } = await script("GET");
+  expect(voice).toContainEqual({ history: "The lease is signed.", role: "USER" });
 });
 
 test("dictated words grow, and are whole at the end", async () => {
