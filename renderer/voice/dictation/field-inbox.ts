@@ -25,6 +25,6 @@ export function fieldInbox(element: HTMLElement): FieldInbox {
       else stamp.hide();
     },
     names: [],
-    release: () => text?.release(),
+    release: () => (field ?? text)?.release(),
   };
 }

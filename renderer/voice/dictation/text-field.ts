@@ -10,6 +10,14 @@ export function createFieldWords(field: TextField) {
   /** The user has changed the words, or two places look like them: from then on the text is the user's alone. */
   let isDetached = false;
 
+  /** Changes of ours that the browser can take back, with nobody else's after them, and what stood there before. */
+  let undoable = { steps: 0, at: 0, shown: "" };
+  let isChanging = false;
+  const noticeOthers = () => {
+    if (!isChanging) undoable.steps = 0;
+  };
+  field.addEventListener("input", noticeOthers);
+
   const find = (): number | undefined => {
     const { value } = field;
     if (at === undefined || value.startsWith(shown, at)) return at;
@@ -17,64 +25,81 @@ export function createFieldWords(field: TextField) {
     return found >= 0 && found === value.lastIndexOf(shown) ? found : undefined;
   };
 
-  const replace = (text: string, change: (start: number, end: number, text: string) => void): boolean => {
+  const write = (text: string, isFinal: boolean): boolean => {
     if (isDetached || !field.isConnected) return false;
-    if (at === undefined) {
-      at = field.selectionStart ?? field.value.length;
-      shown = "";
-    } else at = find();
+    if (at === undefined) at = field.selectionStart ?? field.value.length;
+    else at = find();
     if (at === undefined) {
       isDetached = true;
       return false;
     }
     const words = text && joinerAfter(field.value.slice(0, at)) + text;
-    change(at, at + shown.length, words);
-    shown = words;
+    if (words === shown && !(isFinal && undoable.steps > 1)) return true;
+    isChanging = true;
+    try {
+      change(at, words, isFinal);
+    } finally {
+      isChanging = false;
+    }
     return true;
+  };
+
+  const change = (start: number, words: string, isFinal: boolean) => {
+    const restoreCaret = holdCaret(field, start, start + shown.length, words.length);
+    if (undoable.steps === 0) undoable = { steps: 0, at: start, shown };
+    // All the steps in which the words were heard are one for whoever takes them back.
+    else if (isFinal && document.activeElement === field) {
+      for (let step = 0; step < undoable.steps; step++) document.execCommand("undo");
+      ({ at, shown } = undoable);
+      undoable.steps = 0;
+    }
+    const from = at ?? start;
+    if (typeOver(field, from, from + shown.length, words)) undoable.steps += 1;
+    else {
+      field.setRangeText(words, from, from + shown.length);
+      field.dispatchEvent(new InputEvent("input", { bubbles: true, inputType: "insertText", data: words }));
+      undoable.steps = 0;
+    }
+    shown = words;
+    restoreCaret();
   };
 
   const forget = () => {
     at = undefined;
     shown = "";
+    undoable.steps = 0;
   };
 
   return {
-    show: (text: string): boolean =>
-      replace(text, (start, end, words) => {
-        if (field.value.slice(start, end) !== words) replaceRange(field, start, end, words);
-      }),
-    /** For good, and in a way that can be undone. */
+    show: (text: string): boolean => write(text, false),
     place(text: string): boolean {
-      const isPlaced = replace(text, (start, end, words) => typeRange(field, start, end, words));
+      const isPlaced = write(text, true);
       forget();
       return isPlaced;
     },
     clear(): void {
-      if (at !== undefined) replace("", (start, end, words) => replaceRange(field, start, end, words));
+      if (at !== undefined) write("", true);
       forget();
     },
+    release: () => field.removeEventListener("input", noticeOthers),
   };
 }
 
-/** The caret goes along only where it stood behind the words: letters typed elsewhere must not land among them. */
-function replaceRange(field: TextField, start: number, end: number, text: string): void {
-  const move = (place: number) =>
-    place >= end ? place + text.length - (end - start) : Math.min(place, start + text.length);
-  const { selectionStart, selectionEnd, selectionDirection } = field;
-  field.setRangeText(text, start, end, "preserve");
-  if (selectionStart !== null && selectionEnd !== null) {
-    field.setSelectionRange(move(selectionStart), move(selectionEnd), selectionDirection ?? "none");
-  }
-  field.dispatchEvent(new InputEvent("input", { bubbles: true, inputType: "insertText", data: text }));
+/** As if typed, so that the browser can take it back. It types only where the focus is. */
+function typeOver(field: TextField, start: number, end: number, text: string): boolean {
+  if (document.activeElement !== field) return false;
+  field.setSelectionRange(start, end);
+  return text ? document.execCommand("insertText", false, text) : start === end || document.execCommand("delete");
 }
 
-/** As if typed at one stroke, which the browser can take back; it types only where the focus is. */
-function typeRange(field: TextField, start: number, end: number, text: string): void {
-  const caret = [field.selectionStart ?? end, field.selectionEnd ?? end] as const;
-  replaceRange(field, start, end, "");
-  field.setSelectionRange(start, start);
-  const isTyped = document.activeElement === field && document.execCommand("insertText", false, text);
-  if (!isTyped) replaceRange(field, start, start, text);
-  const move = (place: number) => (place >= end ? place + text.length - (end - start) : place);
-  field.setSelectionRange(move(caret[0]), move(caret[1]));
+/** The caret goes along only where it stood behind the words: letters typed elsewhere must not land among them. */
+function holdCaret(field: TextField, start: number, end: number, length: number): () => void {
+  const { selectionStart, selectionEnd, selectionDirection, scrollTop } = field;
+  const move = (place: number) => (place >= end ? place + length - (end - start) : Math.min(place, start + length));
+  const isBehind = selectionStart === end && selectionEnd === end;
+  return () => {
+    if (selectionStart === null || selectionEnd === null) return;
+    field.setSelectionRange(move(selectionStart), move(selectionEnd), selectionDirection ?? "none");
+    if (!isBehind) field.scrollTop = scrollTop;
+  };
 }
