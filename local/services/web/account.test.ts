@@ -56,6 +56,12 @@ test("one founds a firm, another asks to join it and gets in once that is approv
   expect(await colleague.client.query(api.users.me, {})).toMatchObject({ activeOrganizationId: firm._id });
 
   expect(await colleague.refresh()).toBe(200);
-  await colleague.send("/settings", {});
+  const [, signIn = ""] = /name="signIn" value="(\w+)"/.exec(await colleague.read("/settings")) ?? [];
+  await founder.send("/settings", { signIn });
+  expect([await colleague.refresh(), await founder.refresh()]).toEqual([200, 200]);
+  await colleague.send("/settings", { signIn });
   expect([await colleague.refresh(), await founder.refresh()]).toEqual([401, 200]);
+  await founder.send("/settings", {});
+  expect(await founder.refresh()).toBe(401);
+  expect(await founder.read("/settings")).toContain("This browser");
 });

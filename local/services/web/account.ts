@@ -6,9 +6,17 @@ import { periodBounds } from "../../../shared/billing-period";
 import { STATES } from "../../../shared/legal/courts/forum-rows";
 import { type Exchange, readBody } from "../http";
 import { html, type Markup } from "./html";
-import type { Person } from "./people";
+import type { Person, SignIn } from "./people";
 
-type Visit = { client: ConvexHttpClient; person: Person; problem?: string; isDone: boolean };
+type Visit = {
+  client: ConvexHttpClient;
+  person: Person;
+  problem?: string;
+  isDone: boolean;
+  signIns: () => SignIn[];
+  /** One of them, or all but this one. */
+  endSignIns: (id?: string) => void;
+};
 type Page = {
   title: string;
   show: (visit: Visit) => Promise<Markup> | Markup;
@@ -25,11 +33,12 @@ export type AccountPages = {
 export function createAccountPages(options: {
   backend: string;
   tokenFor: (email: string) => Promise<string>;
-  signOutEverywhere: (person: Person) => void;
+  signIns: (exchange: Exchange, person: Person) => SignIn[];
+  endSignIns: (exchange: Exchange, person: Person, id?: string) => void;
 }): AccountPages {
   const pages: Record<string, Page> = {
     "/welcome": welcomePage,
-    "/settings": { ...settingsPage, take: async ({ person }) => options.signOutEverywhere(person) },
+    "/settings": settingsPage,
     "/usage": usagePage,
     "/refer": referPage,
     "/staff": staffPage,
@@ -43,7 +52,13 @@ export function createAccountPages(options: {
       client.setAuth(await options.tokenFor(person.email));
       // Whoever comes here first has no account yet.
       await client.action(api.usersNode.syncFromWorkos, {});
-      const visit: Visit = { client, person, isDone: exchange.url.searchParams.has("done") };
+      const visit: Visit = {
+        client,
+        person,
+        isDone: exchange.url.searchParams.has("done"),
+        signIns: () => options.signIns(exchange, person),
+        endSignIns: (id) => options.endSignIns(exchange, person, id),
+      };
       if (exchange.request.method === "POST" && page.take) {
         const form = new URLSearchParams((await readBody(exchange)).toString("utf8"));
         try {
@@ -107,20 +122,31 @@ const welcomePage: Page = {
   },
 };
 
+const day = (time: number) => new Date(time).toLocaleString("en-US", { dateStyle: "medium", timeStyle: "short" });
+
 const settingsPage: Page = {
   title: "Your account",
-  show: ({ person, isDone }) => html`
+  show: ({ person, isDone, signIns }) => html`
 <section class="narrow">
   <h1>Your account</h1>
   <p>${person.firstName} ${person.lastName}<br><span class="muted">${person.email}</span></p>
-  <h2 id="security">Security</h2>
-  ${
-    isDone
-      ? html`<p>You are signed out everywhere else. Windows of Tolvo Law notice it within five minutes.</p>`
-      : html`<p>Ends every sign-in of yours, in browsers and in the application, on all computers.</p>`
-  }
-  <form method="post"><button class="button second">Sign out everywhere</button></form>
+  <h2 id="security">Where you are signed in</h2>
+  ${isDone && html`<p role="status">Signed out there. An open window of Tolvo Law notices it within five minutes.</p>`}
+  <ul class="card sent">${signIns().map(
+    ({ id, device, since, usedAt, isThis }) => html`<li>
+      <span><b>${device}</b><br><small>Since ${day(since)}, last used ${day(usedAt)}</small></span>
+      ${
+        isThis
+          ? html`<small>This browser</small>`
+          : html`<form method="post"><button class="button second" name="signIn" value="${id}" aria-label="Sign out ${device}, since ${day(since)}">Sign out</button></form>`
+      }
+    </li>`,
+  )}</ul>
+  <form method="post"><button class="button second">Sign out everywhere else</button></form>
+  <h2>Delete</h2>
+  <p>This is the local web site of a development start: it deletes no firm and no account. All they hold lies in the folder that <code>--data</code> names; end Tolvo Law and delete that folder.</p>
 </section>`,
+  take: async ({ endSignIns }, field) => endSignIns(field("signIn") || undefined),
 };
 
 const usagePage: Page = {

@@ -53,16 +53,17 @@ export async function startWebSite(options: {
     const known = people.list().map((each) => each.email);
     throw new HttpError(404, `Nobody signs in as ${email}. Known: ${known.join(", ")}.`);
   };
-  const tokenPair = async (person: Person, spent?: string) => ({
+  const tokenPair = async (person: Person, device: string, spent?: string) => ({
     // First, so that nobody can spend the old one again while the other token is made.
-    refreshToken: people.grant(person, spent),
+    refreshToken: people.grant(person, device, spent),
     accessToken: await tokens.issue(person),
     user: { id: person.id, email: person.email, firstName: person.firstName, lastName: person.lastName },
   });
-  const visitor = ({ request }: Exchange): Person | undefined => {
+  const secretOf = ({ request }: Exchange): string => {
     const cookie = request.headers.cookie?.split("; ").find((each) => each.startsWith(`${SESSION_COOKIE}=`));
-    return people.whoHolds(cookie?.slice(SESSION_COOKIE.length + 1) ?? "");
+    return cookie?.slice(SESSION_COOKIE.length + 1) ?? "";
   };
+  const visitor = (exchange: Exchange): Person | undefined => people.whoHolds(secretOf(exchange));
 
   const showSignIn = (exchange: Exchange) => {
     const returnTo = localPath(exchange.url.searchParams.get("returnTo"));
@@ -97,15 +98,16 @@ export async function startWebSite(options: {
     letIn(exchange, person, returnTo);
   };
 
-  const letIn = ({ response }: Exchange, person: Person, returnTo: string) => {
-    const cookie = `${SESSION_COOKIE}=${people.grant(person)}; Path=/; HttpOnly; SameSite=Lax; Max-Age=2592000`;
-    response.writeHead(303, { location: returnTo, "set-cookie": cookie }).end();
+  const letIn = (exchange: Exchange, person: Person, returnTo: string) => {
+    const secret = people.grant(person, `Browser on ${systemOf(exchange)}`);
+    const cookie = `${SESSION_COOKIE}=${secret}; Path=/; HttpOnly; SameSite=Lax; Max-Age=2592000`;
+    exchange.response.writeHead(303, { location: returnTo, "set-cookie": cookie }).end();
   };
 
-  const signOut = ({ request, response }: Exchange) => {
-    const cookie = request.headers.cookie?.match(new RegExp(`${SESSION_COOKIE}=([\\w-]+)`))?.[1];
-    if (cookie) people.revoke(cookie);
-    response.writeHead(303, { location: "/", "set-cookie": `${SESSION_COOKIE}=; Path=/; Max-Age=0` }).end();
+  const signOut = (exchange: Exchange) => {
+    const secret = secretOf(exchange);
+    if (secret) people.revoke(secret);
+    exchange.response.writeHead(303, { location: "/", "set-cookie": `${SESSION_COOKIE}=; Path=/; Max-Age=0` }).end();
   };
 
   /** Hands the token pair to the application that asked: by its loopback port, or by a link of its own scheme. */
@@ -119,7 +121,9 @@ export async function startWebSite(options: {
     if (port !== null && !/^[1-9]\d{0,4}$/.test(port)) throw new HttpError(400, "The callback port is not a port.");
     const query = new URLSearchParams({
       state: searchParams.get("state") ?? "",
-      tokens: Buffer.from(JSON.stringify(await tokenPair(person))).toString("base64url"),
+      tokens: Buffer.from(JSON.stringify(await tokenPair(person, `Tolvo Law on ${systemOf(exchange)}`))).toString(
+        "base64url",
+      ),
     });
     if (port !== null) return redirect(exchange, `http://127.0.0.1:${port}/auth/callback?${query}`);
     sendPage(exchange, "Signed in", handOverPage(`tolvo-law://auth/callback?${query}`), { person });
@@ -130,7 +134,7 @@ export async function startWebSite(options: {
     const secret = isRecord(body) && typeof body.refreshToken === "string" ? body.refreshToken : "";
     const person = people.whoHolds(secret);
     if (!person) throw new HttpError(401, "This sign-in is no longer good. Sign in again.", "invalid_grant");
-    sendJson(exchange, await tokenPair(person, secret));
+    sendJson(exchange, await tokenPair(person, `Tolvo Law on ${systemOf(exchange)}`, secret));
   };
 
   const sendFeed = async (exchange: Exchange) => {
@@ -211,7 +215,8 @@ export async function startWebSite(options: {
       accountPages = createAccountPages({
         backend,
         tokenFor: (email) => tokens.issue(requirePerson(email)),
-        signOutEverywhere: people.revokeAll,
+        signIns: (exchange, person) => people.signIns(person, secretOf(exchange)),
+        endSignIns: (exchange, person, id) => people.endSignIns(person, secretOf(exchange), id),
       });
     },
     verifyToken: tokens.verify,
@@ -240,6 +245,18 @@ function sendFont({ response }: Exchange): void {
   const file = "node_modules/@fontsource-variable/ibm-plex-sans/files/ibm-plex-sans-latin-wght-normal.woff2";
   response.writeHead(200, { "content-type": "font/woff2", "cache-control": "max-age=86400" });
   response.end(readFileSync(join(projectFolder, file)));
+}
+
+/** The browser that signs somebody in to the application runs on the same computer. */
+function systemOf({ request }: Exchange): string {
+  const agent = request.headers["user-agent"] ?? "";
+  return /Windows/.test(agent)
+    ? "Windows"
+    : /Mac OS/.test(agent)
+      ? "macOS"
+      : /Linux/.test(agent)
+        ? "Linux"
+        : "a computer";
 }
 
 function redirect({ response }: Exchange, location: string): void {

@@ -10,7 +10,15 @@ type Grant = {
   endsAt: number;
   /** The secret it was bought with. */
   boughtWith?: string;
+  /** The same for all secrets that one sign-in has been renewed with. */
+  signIn?: string;
+  /** Where that was, and when. */
+  device?: string;
+  since?: number;
+  usedAt?: number;
 };
+/** A place at which somebody is signed in. */
+export type SignIn = { id: string; device: string; since: number; usedAt: number; isThis: boolean };
 type Stored = { added: Person[]; grants: Record<string, Grant> };
 
 const GRANT_MS = 30 * 24 * 3600_000;
@@ -32,6 +40,8 @@ export function openPeople(folder: string, seeded: Person[], clock: Clock) {
     return grant && grant.endsAt >= clock.now() ? list().find((person) => person.id === grant.person) : undefined;
   };
 
+  const signInOf = (secret: string) => stored.grants[hashOf(secret)]?.signIn;
+
   const grantsWithout = (isOver: (hash: string, grant: Grant) => boolean) =>
     Object.fromEntries(
       Object.entries(stored.grants).filter(([hash, grant]) => !isOver(hash, grant) && grant.endsAt >= clock.now()),
@@ -52,21 +62,46 @@ export function openPeople(folder: string, seeded: Person[], clock: Clock) {
      * A new secret that stands for the person, in place of the one that is spent for it. That one stays good until the
      * new one is used: an answer that never arrived would otherwise sign the person out.
      */
-    grant(person: Person, spent?: string): string {
+    grant(person: Person, device: string, spent?: string): string {
       const secret = randomBytes(32).toString("base64url");
       const boughtWith = spent === undefined ? undefined : hashOf(spent);
+      const renewed = boughtWith === undefined ? undefined : stored.grants[boughtWith];
       const received = boughtWith && stored.grants[boughtWith]?.boughtWith;
       const grants = grantsWithout((hash, grant) => {
         const isOfLastPurchase = hash === received || grant.boughtWith === received;
         return received !== undefined && isOfLastPurchase && hash !== boughtWith;
       });
-      const grant = { person: person.id, endsAt: clock.now() + GRANT_MS, ...(boughtWith && { boughtWith }) };
+      const now = clock.now();
+      const grant: Grant = {
+        person: person.id,
+        endsAt: now + GRANT_MS,
+        ...(boughtWith && { boughtWith }),
+        signIn: renewed?.signIn ?? randomBytes(12).toString("hex"),
+        device: renewed?.device ?? device,
+        since: renewed?.since ?? now,
+        usedAt: now,
+      };
       store({ ...stored, grants: { ...grants, [hashOf(secret)]: grant } });
       return secret;
     },
 
-    revokeAll: (person: Person) =>
-      store({ ...stored, grants: grantsWithout((_, grant) => grant.person === person.id) }),
+    /** Where the person is signed in, the latest first. `secret`: what they came with. */
+    signIns(person: Person, secret: string): SignIn[] {
+      const found = new Map<string, SignIn>();
+      for (const { signIn: id, device, since, usedAt, ...grant } of Object.values(stored.grants)) {
+        if (grant.person !== person.id || grant.endsAt < clock.now() || id === undefined) continue;
+        const last = Math.max(usedAt ?? 0, found.get(id)?.usedAt ?? 0);
+        found.set(id, { id, device: device ?? "", since: since ?? 0, usedAt: last, isThis: id === signInOf(secret) });
+      }
+      return [...found.values()].sort((a, b) => b.usedAt - a.usedAt);
+    },
+
+    /** Ends one sign-in, or all but the one that the person came with. */
+    endSignIns(person: Person, secret: string, id?: string): void {
+      const own = signInOf(secret);
+      const isEnded = (grant: Grant) => (id === undefined ? grant.signIn !== own : grant.signIn === id);
+      store({ ...stored, grants: grantsWithout((_, grant) => grant.person === person.id && isEnded(grant)) });
+    },
 
     revoke: (secret: string) => store({ ...stored, grants: grantsWithout((hash) => hash === hashOf(secret)) }),
   };
