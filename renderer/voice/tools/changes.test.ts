@@ -59,6 +59,28 @@ test("only what was said is changed, and each change is shown with what stood th
   });
 });
 
+test("of two whose names sound the same, the user says which", async () => {
+  const { talk, as, organizationId } = await openSpokenFirm();
+  const namesake = { organizationId, name: "Jon Smith", entityType: "individual", clientStatus: "active" } as const;
+  await as("lead").mutation(backend.clients.createWithOptionalMatter, { ...namesake, conflictResolution: "Another." });
+  const { call, hear, end } = talk("/today");
+  await hear("Delete John Smith.");
+  const asked = await call("delete_client", { client: "John Smith" });
+  expect(asked.askWhich).toEqual([
+    expect.stringMatching(/^John Smith \(client since /),
+    expect.stringMatching(/^Jon Smith \(client since /),
+  ]);
+  expect(pendingConfirm()).toBeUndefined();
+  await hear("The second one.");
+  await call("delete_client", { client: "Jon Smith" });
+  expect(pendingConfirm()?.title).toBe("Delete Jon Smith?");
+  await end();
+  await hear("No, John with an H.");
+  await call("delete_client", { client: "John Smith" });
+  expect(pendingConfirm()?.title).toBe("Delete John Smith?");
+  await end();
+});
+
 test("a deletion names the matters that go along, and says when it is somebody else's to do", async () => {
   const { talk } = await openSpokenFirm();
   const { call, hear } = talk("/clients/Jane Smith");

@@ -2,7 +2,7 @@
 import { titleSimilarity } from "../words/names";
 
 export type Match<Row> = { kind: "one"; row: Row } | { kind: "tie"; rows: Row[] } | { kind: "none" };
-export type Ranked<Row> = { row: Row; score: number };
+export type Ranked<Row> = { row: Row; name: string; score: number };
 
 const MATCH_FLOOR = 0.6;
 const CLOSE_FLOOR = 0.3;
@@ -16,7 +16,8 @@ export const rank = <Row>(
   floor = MATCH_FLOOR,
 ): Ranked<Row>[] =>
   rows
-    .map((row) => ({ row, score: titleSimilarity(heard, nameOf(row)) }))
+    .map((row) => ({ row, name: nameOf(row) }))
+    .map((named) => ({ ...named, score: titleSimilarity(heard, named.name) }))
     .filter(({ score }) => score >= floor)
     .sort((a, b) => b.score - a.score);
 

@@ -1,6 +1,6 @@
 /** Carries the user's yes or no to the question on the screen. The model's word alone is none. */
 import { answerVoiceConfirm, pendingConfirm } from "../confirmation/pending";
-import { agreesWith, isAgreement } from "../words/answers";
+import { isAgreement, reportsYes } from "../words/answers";
 import type { Handlers } from "./table";
 import type { VoiceWorld } from "./world";
 
@@ -8,7 +8,7 @@ export function createConfirmTool({ said }: VoiceWorld): Handlers<"confirm"> {
   return {
     async confirm({ answer }) {
       const askedAt = pendingConfirm()?.askedAt;
-      const isYes = agreesWith(answer);
+      const isYes = reportsYes(answer);
       const heard = said().findLast(({ at }) => askedAt !== undefined && at > askedAt);
       if (askedAt !== undefined && isYes && !(heard && isAgreement(heard.text))) {
         return { ok: false, message: "Ask the user first." };

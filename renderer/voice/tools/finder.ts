@@ -1,4 +1,5 @@
 /** Turns loosely spoken words into one client or matter, or into what the model has to ask. */
+import { soundAlike } from "../words/names";
 import { meansAnyMatter, meansTheOneOnScreen, meansWhereTheyWere } from "../words/references";
 import { type Match, nameOf, pick, type Ranked, rank } from "./choose";
 import { type Chat, type Client, createRecords, type Matter, titleOf, whenOf } from "./records";
@@ -6,6 +7,7 @@ import type { ToolAnswer } from "./table";
 import { createTies, TIE_HELP } from "./ties";
 import type { VoiceWorld } from "./world";
 
+type Named = { name: string };
 export type Kind = "client" | "matter" | "chat";
 export type Finder = ReturnType<typeof createFinder>;
 
@@ -14,11 +16,19 @@ export function createFinder(world: VoiceWorld) {
   const ties = createTies(world);
   const { clients, matters, openableMatters } = records;
 
-  /** A tie that the user was asked about is settled by "the second one". */
+  /**
+   * One of those that fit. A tie that the user was asked about is settled by "the second one". Names that sound alike
+   * are asked about too, but only once: then the model has heard which.
+   */
   const choose = <Row extends { _id: string }>(ranked: readonly Ranked<Row>[]): Match<Row> => {
     const match = pick(ranked);
-    const chosen = match.kind === "tie" ? ties.settle(match.rows) : undefined;
-    return chosen ? { kind: "one", row: chosen } : match;
+    const best = ranked[0]?.name ?? "";
+    const alike = ranked.filter(({ name }) => soundAlike(name, best)).map(({ row }) => row);
+    const rows = match.kind === "tie" ? match.rows : alike;
+    if (rows.length < 2) return match;
+    const { chosen, isAskedAgain } = ties.settle(rows);
+    if (chosen) return { kind: "one", row: chosen };
+    return match.kind === "one" && isAskedAgain ? match : { kind: "tie", rows };
   };
 
   /** The client and the matter before the one on the screen. */
@@ -41,7 +51,7 @@ export function createFinder(world: VoiceWorld) {
     const [only] = rows;
     if (!only) return { kind: "none" };
     if (rows.length === 1) return { kind: "one", row: only };
-    const chosen = ties.settle(rows);
+    const { chosen } = ties.settle(rows);
     return chosen ? { kind: "one", row: chosen } : { kind: "tie", rows };
   };
 
@@ -97,8 +107,8 @@ export function createFinder(world: VoiceWorld) {
   const scopeItems = async () => (await scope()).map(records.matterItems);
 
   /** What to say when the words did not give exactly one. */
-  const refuse = async (match: Match<{ name: string }>, kind: Kind, heard: string): Promise<ToolAnswer> => {
-    if (match.kind === "tie") return { ok: false, askWhich: match.rows.map(nameOf), message: `More ${TIE_HELP}` };
+  const refuse = async (match: Match<Named>, kind: Kind, heard: string): Promise<ToolAnswer> => {
+    if (match.kind === "tie") return { ok: false, askWhich: tellApart(match.rows), message: `More ${TIE_HELP}` };
     const name = kind === "matter" && meansAnyMatter(heard) ? "" : heard;
     if (!name) return { ok: false, message: `No ${kind} is open on screen. Ask which one.` };
     const offered = await offerOtherKinds(name, kind, kind === "chat" ? "item" : kind);
@@ -150,3 +160,11 @@ export function createFinder(world: VoiceWorld) {
 
   return { records, ties, choose, wasOn, findMatter, findClient, findChat, refuse, offerOtherKinds, scope };
 }
+
+/** Clients whose names sound the same get what else is known of them. */
+export const tellApart = (rows: readonly (Named & Partial<Pick<Client, "lead" | "since">>)[]): string[] =>
+  rows.map((row) => {
+    const isAlone = !row.since || rows.every((other) => other === row || !soundAlike(other.name, row.name));
+    const lead = row.lead ? `lead ${row.lead.name}, ` : "";
+    return isAlone ? row.name : `${row.name} (${lead}client since ${row.since})`;
+  });

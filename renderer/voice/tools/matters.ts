@@ -3,7 +3,7 @@ import { api as backend } from "../../../backend/_generated/api";
 import { askVoiceConfirm } from "../confirmation/pending";
 import { nameOf, rank } from "./choose";
 import { conflictSummary, REVIEW_LINE, resolutionOf } from "./conflicts";
-import type { Finder } from "./finder";
+import { type Finder, tellApart } from "./finder";
 import { matterAddress } from "./screen";
 import type { Handlers, ToolAnswer } from "./table";
 import type { VoiceWorld } from "./world";
@@ -21,7 +21,7 @@ export function createMatterTools(world: VoiceWorld, finder: Finder): Handlers<"
     const match = finder.choose(rank(heard, clients, nameOf));
     if (match.kind === "one") return { client: match.row };
     return match.kind === "tie"
-      ? refuse({ askWhich: match.rows.map(nameOf), message: "More than one client fits. Ask which one." })
+      ? refuse({ askWhich: tellApart(match.rows), message: "More than one client fits. Ask which one." })
       : refuse({ message: `No client sounds like "${heard}". Offer to create the client first.` });
   };
 

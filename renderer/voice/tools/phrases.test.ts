@@ -70,7 +70,7 @@ const CONVERSATIONS = `
   Yes. | confirm answer: yes | Nothing is waiting for a yes.
 [/today] Add a client. | create_client | Ask for the client's full name.
 [/today] Open a matter for Nwosu against Meridian Foods. | create_matter clientName: nwosu; opposingParty: Meridian Foods | Create matter "Amara Nwosu v. Meridian Foods"?
-  Yes, go ahead. | confirm answer: Yes, go ahead | changed projects:create
+  Sounds good. | confirm answer: Sounds good | changed projects:create
 [/today] Open a matter for Smith. | create_matter clientName: smith | which? Jane Smith / John Smith
 [/matters/Harlow v. Ostrava] Open a new matter. | create_matter | Ask which client the matter is for.
 [/today] Delete Smith. | delete_client client: smith | which? Jane Smith / John Smith

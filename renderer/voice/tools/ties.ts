@@ -13,7 +13,7 @@ export const TIE_MESSAGE = `Nothing was opened: more ${TIE_HELP}`;
 
 export function createTies({ said }: Pick<VoiceWorld, "said">) {
   let tie: { places: readonly TiedPlace[]; at: number } | undefined;
-  let asked: { ids: string; at: number } | undefined;
+  let asked: { ids: string[]; at: number } | undefined;
 
   /** Only the first words after the question answer it; "open my last chat" is a request of its own. */
   const answeredSince = (at: number): Position | undefined => {
@@ -37,14 +37,20 @@ export function createTies({ said }: Pick<VoiceWorld, "said">) {
       place.open();
       return { ok: true, opened: place.label };
     },
-    /** The row that the user has chosen since they were asked about these very rows; otherwise they are asked now. */
-    settle<Row extends { _id: string }>(rows: readonly Row[]): Row | undefined {
-      const ids = rows.map(({ _id }) => _id).join(" ");
+    /**
+     * Asks about these rows, or tells which of them the user has chosen since they were asked about the same ones. What
+     * they were told was "the second" then stays the second.
+     */
+    settle<Row extends { _id: string }>(rows: readonly Row[]): { chosen?: Row; isAskedAgain: boolean } {
+      const ids = rows.map(({ _id }) => _id);
       const before = asked;
       asked = { ids, at: Date.now() };
-      if (before?.ids !== ids || asked.at - before.at > TIE_MS) return undefined;
+      const isSame = before?.ids.length === ids.length && ids.every((id) => before.ids.includes(id));
+      if (!isSame || asked.at - before.at > TIE_MS) return { isAskedAgain: false };
+      asked.ids = before.ids;
       const position = answeredSince(before.at);
-      return typeof position === "number" ? rows.at(position) : undefined;
+      const chosenId = typeof position === "number" ? before.ids.at(position) : undefined;
+      return { chosen: rows.find(({ _id }) => _id === chosenId), isAskedAgain: true };
     },
   };
 }

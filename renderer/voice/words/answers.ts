@@ -36,10 +36,12 @@ export function isAgreement(text: string): boolean {
   return AGREEMENT.test(said) && !hasNo(said) && !HOLD.test(said) && !QUESTION.test(said);
 }
 
-/** Whether the assistant reports a yes. */
-export const agreesWith = (answer: string): boolean =>
-  /^(?:yes|y|yeah|yep|yup|confirm|confirmed|ok|okay|sure|do it|go ahead|delete|start)\b/.test(plainAnswer(answer)) &&
-  !saysNo(answer);
+/** Whether the assistant reports a yes, in its own words or the user's. */
+export function reportsYes(answer: string): boolean {
+  const given = plainAnswer(answer);
+  const isListed = /^(?:yes|y|yeah|yep|yup|confirm|confirmed|ok|okay|sure|do it|go ahead|delete|start)\b/.test(given);
+  return (isListed || isAgreement(given)) && !hasNo(given);
+}
 
 export function confirmAnswer(text: string): "yes" | "no" | undefined {
   const said = plainAnswer(text);

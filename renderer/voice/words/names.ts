@@ -57,6 +57,23 @@ function similarityOf(a: readonly string[], b: readonly string[]): number {
 const soundsSame = (x: string, y: string): boolean =>
   x === y || (x.length >= 4 && y.length >= 4 && wordScore(x, y) >= 0.8);
 
+/** John and Jon, Stephen and Steven: whoever only hears them can't tell them apart. */
+export function soundAlike(x: string, y: string): boolean {
+  const [a, b] = [nameWords(x), nameWords(y)];
+  return a.length === b.length && a.every((word, place) => isHomophone(word, b[place] ?? ""));
+}
+
+const isHomophone = (x: string, y: string): boolean =>
+  x === y || (wordScore(x, y) >= 0.7 && consonantsOf(x) === consonantsOf(y));
+
+const consonantsOf = (word: string): string =>
+  word
+    .replace(/ph|v/g, "f")
+    .replace(/ck|[cq]/g, "k")
+    .replace(/z/g, "s")
+    .replace(/[aeiouyhw]/g, "")
+    .replace(/([a-z])\1+/g, "$1");
+
 /** Like `nameSimilarity`, but part of a title is enough to mean it. */
 export function titleSimilarity(heard: string, title: string): number {
   const base = nameSimilarity(heard, title);

@@ -1,6 +1,14 @@
 import { describe, expect, test } from "vitest";
 import { confirmAnswer, positionSaid, rejectsConfirm } from "./answers";
-import { correctNames, nameSimilarity, nameWords, repeatsWhatWasSaid, titleSimilarity, wordScore } from "./names";
+import {
+  correctNames,
+  nameSimilarity,
+  nameWords,
+  repeatsWhatWasSaid,
+  soundAlike,
+  titleSimilarity,
+  wordScore,
+} from "./names";
 import { spokenNumbers } from "./numbers";
 import {
   asksForAChat,
@@ -51,6 +59,16 @@ test.each([
   ["write to ann", ["Ana"], "write to ann"],
   ["the garcia nunes file", ["García Núñez"], "the García Núñez file"],
 ])("%j with %j on file", (heard, names, written) => expect(correctNames(heard, names)).toBe(written));
+
+test("names that only spelling tells apart", () => {
+  const pairs = [
+    ["John Smith", "Jon Smyth"],
+    ["Stephen", "Steven"],
+    ["Jane Smith", "John Smith"],
+    ["Unit 12", "Unit 13"],
+  ] as const;
+  expect(pairs.map(([x, y]) => soundAlike(x, y))).toEqual([true, true, false, false]);
+});
 
 test("the assistant's own voice is told from the user's", () => {
   const spoken = ["The hearing in the Harlow matter is on Tuesday at nine."];
