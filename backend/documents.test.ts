@@ -198,6 +198,19 @@ test("a folder of any size is put aside, and nothing beside it", async () => {
   ]);
 });
 
+test("a numbered copy is taken for a revision, whichever of the two came first", async () => {
+  const { as, matterId, settle, upload } = await openFiles();
+  for (const name of ["Lease (1).pdf", "Lease.pdf", "Answer.pdf", "Answer (2).pdf"]) {
+    await upload("lead", name);
+    await settle();
+  }
+  const pairs = await as("lead").query(api.intake.dedup.listDuplicateCandidates, { matterId });
+  expect(pairs.map(({ document, target }) => [document.filename, target.filename]).sort()).toEqual([
+    ["Answer (2).pdf", "Answer.pdf"],
+    ["Lease (1).pdf", "Lease.pdf"],
+  ]);
+});
+
 test("a link for outsiders ends with its matter, by the firm's own day", async () => {
   const { as, matterId } = await openFiles();
   vi.setSystemTime(Date.UTC(2027, 2, 9, 2));

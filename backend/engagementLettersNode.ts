@@ -87,7 +87,7 @@ function wordsOf({ matterName, clientName, clientAddress, firmName, signer, fee 
 
 function feeText(fee: Doc<"feeArrangements">): string {
   const dollars = (cents = 0) => (cents / 100).toLocaleString("en-US", { style: "currency", currency: "USD" });
-  const percent = `${((fee.contingencyBps ?? 0) / 100).toLocaleString("en-US")} %`;
+  const percent = `${((fee.contingencyBps ?? 0) / 100).toLocaleString("en-US")}%`;
   const parts = [
     fee.contingencyBps === undefined
       ? ""

@@ -30,7 +30,7 @@ async function leavePairs(ctx: MutationCtx, { _id }: Document): Promise<void> {
   }
 }
 
-const withoutNumber = (filename: string) => filename.toLowerCase().replace(/ ?\(\d+\)(?=\.\w+$)/, "");
+const COPY_NUMBER = / ?\(\d+\)(?=\.\w+$)/;
 
 /** Notes copies of one file for somebody to decide about: whichever of them was looked at first, the oldest stays. */
 export async function noteSameContent(ctx: MutationCtx, document: Document): Promise<void> {
@@ -63,31 +63,32 @@ async function hasRelation(ctx: MutationCtx, { _id }: Document): Promise<boolean
   return (await relations.first()) !== null;
 }
 
-/** Notes two files that seem to be states of one. */
+/** Notes two files that seem to be states of one: of the same name, or one with the number that computers give copies. */
 export async function noteSameName(ctx: MutationCtx, document: Document): Promise<void> {
-  const { _id: documentId, matterId, filename } = document;
-  if (!matterId || document.source === "generated" || (await hasRelation(ctx, document))) return;
-  const plainName = withoutNumber(filename);
-  const names =
-    plainName === filename.toLowerCase() ? [filename] : [filename, filename.replace(/ ?\(\d+\)(?=\.\w+$)/, "")];
-  for (const name of names) {
-    const sameName = await ctx.db
+  const { matterId, filename } = document;
+  if (!matterId || document.source === "generated") return;
+  const othersNamed = async (name: string) => {
+    const found = await ctx.db
       .query("documents")
       .withIndex("by_matter_filename", (q) => q.eq("matterId", matterId).eq("filename", name))
       .take(10);
-    const earlier = sameName.find(
-      (other) =>
-        other._id !== documentId && other.source !== "generated" && !other.archivedAt && isOlder(other, document),
-    );
-    if (!earlier) continue;
-    await ctx.db.insert("duplicateRelationships", {
-      matterId,
-      documentId,
-      targetId: earlier._id,
-      type: "version_of",
-      confidence: 0.6,
-    });
-    return;
+    return found.filter(({ _id, source, archivedAt }) => _id !== document._id && source !== "generated" && !archivedAt);
+  };
+  const note = async (copy: Document, original: Document) => {
+    if (await hasRelation(ctx, copy)) return;
+    const pair = { matterId, documentId: copy._id, targetId: original._id };
+    await ctx.db.insert("duplicateRelationships", { ...pair, type: "version_of", confidence: 0.6 });
+  };
+  const plainName = filename.replace(COPY_NUMBER, "");
+  const isCopy = plainName !== filename;
+  const original =
+    (await othersNamed(filename)).find((other) => isOlder(other, document)) ??
+    (isCopy ? (await othersNamed(plainName))[0] : undefined);
+  if (original) return note(document, original);
+  if (isCopy) return;
+  // In the order of the alphabet the numbered one arrives first.
+  for (const name of [" (1)", "(1)", " (2)"].map((number) => filename.replace(/(?=\.\w+$)/, number))) {
+    for (const copy of await othersNamed(name)) await note(copy, document);
   }
 }
 

@@ -10,6 +10,6 @@ export function html(parts: TemplateStringsArray, ...values: unknown[]): Markup 
 function markupOf(value: unknown): string {
   if (value instanceof Markup) return value.text;
   if (Array.isArray(value)) return value.map(markupOf).join("");
-  if (value === undefined || value === false) return "";
+  if (value === undefined || value === null || value === false) return "";
   return String(value).replace(/[&<>"']/g, (c) => `&#${c.charCodeAt(0)};`);
 }

@@ -55,7 +55,7 @@ export function MissingDocuments(props: {
           <div className={`grid gap-x-6 px-4 py-2 text-small text-muted ${COLUMNS}`}>
             <span>Document Tolvo saw referenced</span>
             <span className="hidden @3xl:block">Likely missing</span>
-            <span className="w-56">{canAnswer && "Your answer"}</span>
+            <span className="w-68">{canAnswer && "Your answer"}</span>
           </div>
           <ul className="divide-y divide-line border-t border-line">
             {open.map(({ description, confidence }) => {
@@ -73,7 +73,7 @@ export function MissingDocuments(props: {
                       </>
                     )}
                   </span>
-                  <span className="flex w-56 justify-end">
+                  <span className="flex w-68 justify-end">
                     {canAnswer && (
                       <Answers
                         description={description}
@@ -119,7 +119,7 @@ function Answers(props: {
   onTodo: () => void;
   onVerdict: (verdict: Verdict) => void;
 }) {
-  const look = "h-7 px-3 text-ui font-medium not-disabled:hover:bg-hover";
+  const look = "h-7 px-3 text-ui font-medium whitespace-nowrap not-disabled:hover:bg-hover";
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset can't be laid out as a row of joined buttons
     <span

@@ -36,7 +36,7 @@ export function PrivilegeRow(props: { p: PrivilegeReviewItem; canConfirm: boolea
       <div className="flex min-h-8 min-w-0 items-center">
         <DocName id={p.id} name={p.filename} onOpenDocument={props.onOpenDocument} />
       </div>
-      <div className="order-last col-span-2 grid gap-x-4 gap-y-2 @2xl:grid-cols-[minmax(0,2fr)_minmax(0,3fr)] @4xl:order-none @4xl:col-span-1">
+      <div className="order-last col-span-2 grid gap-x-4 gap-y-2 items-start @2xl:grid-cols-[17rem_minmax(0,1fr)] @4xl:order-none @4xl:col-span-1">
         <Call sure={p.privilegeConfidence}>
           <fieldset disabled={isBusy || !canConfirm} className="contents">
             <ToolSelect

@@ -56,11 +56,13 @@ export function useDraftFollowing(options: Options) {
   const newest = drafts && newestDraft(drafts.filter(isByTolvo));
   if (drafts && firstNewest.current === undefined) firstNewest.current = newest?.createdAt ?? 0;
   useEffect(() => {
+    // Whoever has opened it by hand knows it.
+    if (newest && newest._id === openId) lastOffered.current = newest._id;
     if (!chatId || !newest || newest.createdAt <= (firstNewest.current ?? Number.POSITIVE_INFINITY)) return;
     if (newest._id === lastOffered.current) return;
     lastOffered.current = newest._id;
     offer.current({ documentId: newest._id, filename: newest.filename || "a new draft" });
-  }, [chatId, newest, offer]);
+  }, [chatId, openId, newest, offer]);
 
   // A draft that was revised while another one is open.
   const revisions = useRef<{ openId: string; at: number }>(undefined);
