@@ -155,6 +155,8 @@ test("the client's place in a caption shows the other side, whoever signed it", 
   expect(rolesFor("Tomas Herrera")).toMatchObject({ "Capital Couriers, Inc.": "adverse" });
   expect(rolesFor("Capital Couriers")).toMatchObject({ "Tomás Herrera": "adverse" });
   expect(rolesFor("Lucía Vega")).toMatchObject({ "Tomás Herrera": "other", "Capital Couriers, Inc.": "other" });
+  const nameFor = (client: string) => readDetails(pages, client, FIRM, OWN).suggested.matterName;
+  expect(nameFor("Capital Couriers, Inc.")).toBe("Herrera v. Capital Couriers, Inc.");
   const answer = JSON.stringify({
     parties: [{ name: "Capital Couriers, Inc.", role: "other", paper: 1, quote: "CAPITAL COURIERS, INC." }],
   });

@@ -382,6 +382,9 @@ export function readDetails(
   const value = (key: string) => fields.find((field) => field.key === key)?.value;
   const numbers = new Set(captions.flatMap(({ caseNumber }) => (caseNumber ? [nameKey(caseNumber.value ?? "")] : [])));
   const adverse = others.find(({ role }) => role === "adverse");
+  // A matter is called as its caption is, whichever side the client stands on.
+  const sides = [clientName, adverse?.name ?? ""];
+  if (sideOf(clientName, parties) === "defendant") sides.reverse();
   const text = pages.map((page) => page.text).join("\n");
   const isInjury =
     value("matter.incidentDate") !== undefined && /\b(?:injur(?:y|ies|ed)|struck|collision)\b/i.test(text);
@@ -389,7 +392,7 @@ export function readDetails(
   return {
     fields,
     suggested: {
-      matterName: adverse ? `${shortName(clientName)} v. ${shortName(adverse.name)}` : clientName,
+      matterName: adverse ? sides.map(shortName).join(" v. ") : clientName,
       ...(isInjury && { matterType: "pi" }),
       ...(court && { courtSystem: /united states|federal/i.test(court) ? "federal" : "state" }),
       ...(/\b(?:diagnos[ie]s|discharge summary|treatment plan|radiology|chief complaint)\b/i.test(text) && {

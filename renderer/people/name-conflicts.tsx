@@ -51,8 +51,8 @@ const ConflictRow = ({ hit, conflict }: { hit: ConflictHit; conflict: string | u
       conflict ? "before:absolute before:inset-y-0 before:left-0 before:w-[3px] before:bg-danger" : ""
     }`}
   >
-    <div className="flex items-start gap-3">
-      <p className="min-w-0 flex-1 wrap-anywhere text-soft">
+    <div className="flex flex-wrap items-start gap-x-3">
+      <p className="min-w-0 flex-[1_1_14rem] wrap-anywhere text-soft">
         <strong className="font-semibold text-ink">{hit.matchedPartyName}</strong> —{" "}
         {hit.matchedRole.replaceAll("_", " ")}{" "}
         {hit.matchedMatterId ? "on another matter" : "of the firm, without a matter yet"}

@@ -46,6 +46,22 @@ test("a folder of a closed client brings them back, unless the firm has somebody
   ]);
 });
 
+test("the number of a client's folder is no part of their name", () => {
+  const folder = { absPath: "/a", fileCount: 1, totalBytes: 1, truncated: false };
+  const scan = {
+    folders: [
+      { ...folder, name: "0341 Birch Supply, Inc.", directFileCount: 0, subdirs: [{ ...folder, name: "Estate" }] },
+    ],
+    looseFiles: 0,
+    capped: false,
+  };
+  const birch = { _id: "birch" as Id<"parties">, name: "Birch Supply, Inc." };
+  expect(proposeRows(scan, "nested", [birch])[0]).toMatchObject({
+    band: "0341 Birch Supply, Inc.",
+    clientChoice: "existing:birch",
+  });
+});
+
 test("top folders vote on whether they are clients or cases", () => {
   const folder = (...subdirNames: string[]) => ({ subdirNames });
   const [client, aCase] = [folder("Lease", "Estate"), folder("Pleadings", "Smith v. Jones")];

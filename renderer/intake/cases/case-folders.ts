@@ -23,7 +23,7 @@ const wordsOf = (text: string): string[] =>
 const cleanName = (folderName: string): string => folderName.normalize("NFC").trim();
 
 /** Firms number their folders; a matter's name starts behind that. */
-function withoutNumbers(folderName: string): string {
+export function withoutNumbers(folderName: string): string {
   const whole = cleanName(folderName);
   let name = whole;
   for (let pass = 0; pass < 3; pass++) name = name.replace(/^\d{2,6}[-_. ]+\s*/, "").trim();

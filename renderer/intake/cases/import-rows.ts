@@ -3,7 +3,14 @@
 import type { Id } from "../../../backend/_generated/dataModel";
 import type { CaseFolder, CaseFolderScan } from "../../../bridge/records";
 import type { ConflictHit } from "../new-client/client-form";
-import { clientKeyOf, detectLayout, type Layout, nestedMatterName, parseCaseFolder } from "./case-folders";
+import {
+  clientKeyOf,
+  detectLayout,
+  type Layout,
+  nestedMatterName,
+  parseCaseFolder,
+  withoutNumbers,
+} from "./case-folders";
 import type { ImportDecision, TargetChoice } from "./import-target";
 import type { IngestOutcome } from "./ingest";
 
@@ -100,9 +107,10 @@ export function proposeRows(
   if (layout === "flat") return scan.folders.map((folder) => asCase(folder));
   return scan.folders.flatMap((folder) => {
     const band = folder.name.normalize("NFC").trim();
-    return folder.subdirs.length === 0
-      ? [asCase(folder, band)]
-      : folder.subdirs.map((subdir) => toRow(subdir, band, nestedMatterName(band, subdir.name), band));
+    if (folder.subdirs.length === 0) return [asCase(folder, band)];
+    // With the folder's number in their name, neither a client on file nor a conflict would be recognised.
+    const client = withoutNumbers(band);
+    return folder.subdirs.map((subdir) => toRow(subdir, client, nestedMatterName(band, subdir.name), band));
   });
 }
 
