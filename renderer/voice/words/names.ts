@@ -14,7 +14,20 @@ const FILLERS = new Set(["the", "a", "an", "client", "matter", "named", "called"
 /** Words for a kind of thing, not for the thing. */
 export const KIND_WORDS: ReadonlySet<string> = new Set(["chat", "thread", "file", "document", "doc", "draft"]);
 
-export function nameWords(text: string): string[] {
+const MOST_KEPT = 50_000;
+const kept = new Map<string, readonly string[]>();
+
+/** Read once for each text: a firm has thousands of names, and each question goes through all of them. */
+export function nameWords(text: string): readonly string[] {
+  const known = kept.get(text);
+  if (known) return known;
+  if (kept.size >= MOST_KEPT) kept.clear();
+  const words = readNameWords(text);
+  kept.set(text, words);
+  return words;
+}
+
+function readNameWords(text: string): string[] {
   const words = plainLetters(text)
     .replace(/&/g, " and ")
     .split(/[^a-z0-9]+/)
@@ -39,10 +52,9 @@ function joinLetters(words: readonly string[]): string[] {
 
 /** From 0 to 1, the same; words with different numbers have nothing in common. */
 export function wordScore(x: string, y: string): number {
-  const [inX, inY] = [x.replace(/\D/g, ""), y.replace(/\D/g, "")];
-  if (inX && inY && inX !== inY) return 0;
-  const longer = Math.max(x.length, y.length);
-  return longer === 0 ? 1 : 1 - levenshtein(x, y) / longer;
+  if (x === y) return 1;
+  if (/\d/.test(x) && /\d/.test(y) && x.replace(/\D/g, "") !== y.replace(/\D/g, "")) return 0;
+  return 1 - levenshtein(x, y) / Math.max(x.length, y.length);
 }
 
 export const nameSimilarity = (heard: string, onFile: string): number =>
@@ -50,12 +62,21 @@ export const nameSimilarity = (heard: string, onFile: string): number =>
 
 function similarityOf(a: readonly string[], b: readonly string[]): number {
   if (a.length === 0 || b.length === 0) return 0;
-  const sum = a.reduce((total, word) => total + Math.max(...b.map((other) => wordScore(word, other))), 0);
-  return Math.max(sum / Math.max(a.length, b.length), wordScore(a.join(""), b.join("")));
+  const sum = a.reduce((total, word) => total + bestScore(word, b), 0);
+  return bestScore(a.join(""), [b.join("")], sum / Math.max(a.length, b.length));
 }
 
-const soundsSame = (x: string, y: string): boolean =>
-  x === y || (x.length >= 4 && y.length >= 4 && wordScore(x, y) >= 0.8);
+/** What two words can score at most, by their lengths alone: few are worth comparing letter by letter. */
+const mostScore = (x: string, y: string): number => Math.min(x.length, y.length) / Math.max(x.length, y.length, 1);
+
+const scoresAtLeast = (x: string, y: string, least: number): boolean =>
+  mostScore(x, y) >= least && wordScore(x, y) >= least;
+
+const bestScore = (word: string, others: readonly string[], least = 0): number =>
+  others.reduce(
+    (best, other) => (mostScore(word, other) > best ? Math.max(best, wordScore(word, other)) : best),
+    least,
+  );
 
 /** John and Jon, Stephen and Steven: whoever only hears them can't tell them apart. */
 export function soundAlike(x: string, y: string): boolean {
@@ -64,7 +85,7 @@ export function soundAlike(x: string, y: string): boolean {
 }
 
 const isHomophone = (x: string, y: string): boolean =>
-  x === y || (wordScore(x, y) >= 0.7 && consonantsOf(x) === consonantsOf(y));
+  x === y || (scoresAtLeast(x, y, 0.7) && consonantsOf(x) === consonantsOf(y));
 
 const consonantsOf = (word: string): string =>
   word
@@ -73,6 +94,9 @@ const consonantsOf = (word: string): string =>
     .replace(/z/g, "s")
     .replace(/[aeiouyhw]/g, "")
     .replace(/([a-z])\1+/g, "$1");
+
+const soundsSame = (x: string, y: string): boolean =>
+  x === y || (x.length >= 4 && y.length >= 4 && scoresAtLeast(x, y, 0.8));
 
 /** Like `nameSimilarity`, but part of a title is enough to mean it. */
 export function titleSimilarity(heard: string, title: string): number {
@@ -95,7 +119,7 @@ export function runTogether(said: string, title: readonly string[]): number {
     for (let place = start; place < title.length && run.length < said.length + 2; place++) {
       run += title[place];
       if (run === said) best = Math.max(best, start === 0 ? 0.9 : 0.88);
-      else if (wordScore(said, run) >= 0.8) best = Math.max(best, 0.85);
+      else if (scoresAtLeast(said, run, 0.8)) best = Math.max(best, 0.85);
       else if (/\d/.test(said) && run.startsWith(said)) best = Math.max(best, 0.75);
     }
   }
