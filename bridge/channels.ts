@@ -225,6 +225,8 @@ export const channels = {
     speak: request<(text: string) => R.VoiceSpeakResult>("voice:speak"),
     log: oneWay<[line: string]>("voice:log"),
     wake: {
+      /** Whether this installation has what it takes to recognize the phrase. */
+      isInstalled: request<() => boolean>("voice:wake-installed"),
       start: oneWay<[]>("voice:wake-start"),
       stop: oneWay<[]>("voice:wake-stop"),
       audio: oneWay<[bytes: Uint8Array]>("voice:wake-audio"),

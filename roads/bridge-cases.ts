@@ -360,13 +360,14 @@ export const bridgeCases = ({
       pendingQuestions: async (ask) => expect([await ask(matterId, "walk"), await ask.wrongly()]).toEqual([[], []]),
     },
     voice: {
-      getSessionPass: async (ask) => expect(await ask()).toMatchObject({ code: "unavailable" }),
+      getSessionPass: async (ask) => expect(await ask()).toMatchObject({ ticket: expect.any(String) }),
       speak: async (ask) => {
         expect(await ask("Notice is timely.")).toMatchObject({ audio: expect.any(Uint8Array) });
         expect(await ask.wrongly(5)).toMatchObject({ code: "bad_request" });
       },
       log: async (ask) => expect([await ask("{}"), await ask.wrongly(5)]).toEqual([undefined, undefined]),
       wake: {
+        isInstalled: async (ask) => expect(await ask()).toBe(false),
         onWake: quiet,
         onUnavailable: async (hear) => {
           const heard = await hear();

@@ -3,7 +3,7 @@ import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { app, type BrowserWindow, utilityProcess } from "electron";
 import { channels } from "../../../bridge/channels";
-import { listenFrom, send } from "../../shell/channels";
+import { handle, listenFrom, send } from "../../shell/channels";
 import { reportCaught } from "../../shell/report";
 import { createWakeHost } from "./host";
 
@@ -22,6 +22,7 @@ export function registerWakeWordHandlers(): void {
     tell: (window, what) => send(window, what === "wake" ? wake.onWake : wake.onUnavailable),
     report: (reason) => reportCaught("wake-word", reason),
   });
+  handle(wake.isInstalled, () => findModel() !== undefined);
   const watched = new WeakSet<BrowserWindow>();
   listenFrom(wake.start, (window) => {
     if (!watched.has(window)) window.once("closed", () => host.stop(window));

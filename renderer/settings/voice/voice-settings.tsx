@@ -1,9 +1,9 @@
 /** Everything about the voice is decided for one computer; the account only allows it. */
 import { useQuery } from "convex/react";
 import { Check, Volume2, VolumeX } from "lucide-react";
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
-import { Collapse, Paper, PlainButton, SettingRow, Subject, Switch } from "../../kit";
+import { Collapse, Paper, PlainButton, SettingRow, Subject, Switch, tellFailure } from "../../kit";
 import { cuesEnabled, playStartCue, setCuesEnabled } from "../../voice/cues";
 import { setVoiceEnabled, setVoiceMuted, useReadAloudOn, useVoiceEnabled } from "../../voice/voice-switches";
 import { MicrophoneRow } from "./microphone-row";
@@ -36,6 +36,7 @@ export function VoiceSettings() {
         <Subject isLabel title="Listening">
           <Paper>
             <ShortcutRow />
+            <MissingWakeWordRow />
           </Paper>
         </Subject>
         <Subject isLabel title="Tolvo’s voice">
@@ -75,6 +76,23 @@ function aboutVoice(access: { conversation: boolean; blocked?: { message: string
     return access.blocked ? `Voice is paused. ${access.blocked.message}` : "Voice isn’t available for your account.";
   }
   return `Turns on voice on ${here}: hold the shortcut to talk, or click the microphone in the header to turn on Hey Tolvo and talk hands-free. Off, Tolvo never listens and the header buttons aren’t shown.`;
+}
+
+/** Only where the phrase can't be recognized: elsewhere its switch is the microphone in the header. */
+function MissingWakeWordRow() {
+  const [isMissing, setIsMissing] = useState(false);
+  useEffect(() => {
+    api.voice.wake.isInstalled().then((isInstalled) => setIsMissing(!isInstalled), tellFailure("wake-word-installed"));
+  }, []);
+  if (!isMissing) return null;
+  return (
+    <SettingRow
+      id="wake-word"
+      title="Hey Tolvo"
+      about="The speech model that recognizes “Hey Tolvo” isn’t installed on this computer. Hold the shortcut to talk."
+      control={<span className="text-ui text-muted">Not installed</span>}
+    />
+  );
 }
 
 function ReadAloudRow() {
