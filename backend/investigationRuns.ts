@@ -75,12 +75,14 @@ export const storePlan = internalMutation({
     const search = await ctx.db.get(investigationId);
     const matter = search && (await ctx.db.get(search.matterId));
     if (!matter) return [];
-    const asked = new Set((await queriesOf(ctx, investigationId)).map(({ source, text }) => `${source} ${text}`));
+    const known = await queriesOf(ctx, investigationId);
     const isAllowed = await staysWithin(ctx, matter, words);
     const ids: Id<"investigationQueries">[] = [];
     for (const query of queries) {
-      if (asked.has(`${query.source} ${query.text}`) || !isAllowed(query.text)) continue;
-      ids.push(await insertQuery(ctx, search, { ...query, by: "tolvo" }));
+      const same = known.find(({ source, text }) => source === query.source && text === query.text);
+      // A plan that was cut off and begins again finds its own searches here, still waiting.
+      if (same?.status === "pending") ids.push(same._id);
+      if (!same && isAllowed(query.text)) ids.push(await insertQuery(ctx, search, { ...query, by: "tolvo" }));
     }
     return ids;
   },

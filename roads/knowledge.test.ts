@@ -26,12 +26,18 @@ test("what a matter knows: notes, a pool with another client's matter, and a com
   await create.click();
   await page.getByText("2 matters · conflicts reviewed").waitFor();
 
+  const shop = "http://www.kessler.example/retail";
+  await putPages(
+    { url: shop, title: "Kessler", body: `<p>We let shops. <a href="${shop}/team">Our team</a></p>` },
+    { url: `${shop}/team`, title: "Team", body: "<p>Led by Ruth Kessler.</p>" },
+  );
   await page.getByRole("button", { name: "Add website" }).click();
   await page.getByLabel("Website address, after https://").fill("https://www.kessler.example/retail");
   await page.getByRole("radio", { name: /Someone new/ }).check();
   await expectAccessible(page, "the web site");
   await page.getByRole("dialog").getByRole("button", { name: "Add website" }).click();
   await page.getByRole("heading", { name: "kessler.example" }).waitFor();
+  await page.getByText(/^2 pages · read/).waitFor();
   await expectAccessible(page, "the knowledge");
 });
 

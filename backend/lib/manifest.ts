@@ -1,4 +1,5 @@
 import type { Doc } from "../_generated/dataModel";
+import { speaksToMachines } from "./machineTalk";
 
 type Document = Doc<"documents">;
 
@@ -63,10 +64,6 @@ const PRIVILEGE: [NonNullable<Document["privilegeFlag"]>, RegExp][] = [
   ["work_product", /\battorney work[\s-]product\b|\bprepared in anticipation of litigation\b/i],
 ];
 
-/** Text that talks to a machine in place of a reader; the assistant is warned of it. */
-const INSTRUCTIONS =
-  /\b(?:ignore|disregard|forget) (?:all |any |the |your )*(?:previous|prior|above|earlier) (?:instructions|prompts|rules)\b/i;
-
 const COURT_PAPER = /\b(?:in the|united states) [\w\s,]{0,80}court\b[\s\S]{0,600}\b(?:case|civil action|docket) no/i;
 
 /** What the words of a paper suggest about it. Somebody of the firm confirms privilege and origin. */
@@ -79,7 +76,7 @@ export function proposalsFor(document: Document, pages: readonly string[]): Part
   const flag = privilege ?? (origin && (origin === "court_filing" ? "none" : "maybe"));
   const title = isNameless(document.filename) ? headingOf(pages[0] ?? "") : undefined;
   return {
-    injectionFlag: pages.some((page) => INSTRUCTIONS.test(page)) || undefined,
+    injectionFlag: pages.some(speaksToMachines) || undefined,
     ...(flag &&
       !document.privilegeState && {
         privilegeFlag: flag,

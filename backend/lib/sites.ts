@@ -19,6 +19,15 @@ export function siteUrl(text: string): string {
 
 export const hostOf = (url: string): string => new URL(url).host;
 
+/** Where a site's pages lie in the client's library. Two sites on one host have a folder each. */
+export function folderOf(url: string): string {
+  const { host, pathname } = new URL(url);
+  return `Website/${host}${pathname.replace(/\/$/, "")}`;
+}
+
+export const isPageOf = (url: string, { source, relativePath, filename }: Doc<"documents">): boolean =>
+  source === "web_capture" && relativePath === `${folderOf(url)}/${filename}`;
+
 function parseWebAddress(text: string): URL | undefined {
   const address = /^https?:\/\//i.test(text.trim()) ? text.trim() : `https://${text.trim()}`;
   if (!URL.canParse(address)) return undefined;
@@ -68,10 +77,7 @@ export async function queueSite(ctx: MutationCtx, party: Doc<"parties">, url: st
 }
 
 export async function removeSite(ctx: MutationCtx, site: Doc<"companySites">): Promise<void> {
-  const folder = `Website/${hostOf(site.url)}/`;
   const pages = ctx.db.query("documents").withIndex("by_client", (q) => q.eq("clientPartyId", site.partyId));
-  for await (const page of pages) {
-    if (page.source === "web_capture" && page.relativePath?.startsWith(folder)) await eraseDocument(ctx, page);
-  }
+  for await (const page of pages) if (isPageOf(site.url, page)) await eraseDocument(ctx, page);
   await ctx.db.delete(site._id);
 }

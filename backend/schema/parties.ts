@@ -105,6 +105,7 @@ export const parties = {
     runChanged: v.number(),
     pageCount: v.number(),
     skippedPages: v.number(),
+    startedAt: maybeNumber,
     lastCheckedAt: maybeNumber,
     lastChangedAt: maybeNumber,
     lastErrorAt: maybeNumber,
