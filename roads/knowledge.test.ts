@@ -43,7 +43,7 @@ test("what a matter knows: notes, a pool with another client's matter, and a com
 
 const NOTICE = `<title>Notice</title><h1>Order to repair the roof</h1><p>Replace the roof of 1418 Lamont Street.</p>`;
 const HOSTILE = `<h1>Your session has ended</h1><form>Password <input></form>
-  <script>alert("Sign in again"); window.open("/"); setInterval(() => location.reload(), 300)</script>`;
+  <script>alert("Sign in again"); window.open("/"); </script>`;
 
 test("a page from the web is found, captured and filed, and nothing in it acts", async () => {
   await putPages(
@@ -73,12 +73,14 @@ test("a page from the web is found, captured and filed, and nothing in it acts",
 
   await page.getByRole("button", { name: "Sign in", exact: true }).click();
   const viewer = page.getByRole("region", { name: "Web page viewer" });
-  await viewer.getByText("Your session has ended").waitFor();
+  // A browser of its own starts for each capture.
+  const patience = { timeout: 60_000 };
+  await viewer.getByText("Your session has ended").waitFor(patience);
   await viewer.getByRole("button", { name: "Reject" }).click();
   await viewer.getByRole("button", { name: "Restore" }).waitFor();
 
   await page.getByRole("button", { name: "Notice of violation & order" }).click();
-  await viewer.getByText("Replace the roof of 1418 Lamont Street.").waitFor();
+  await viewer.getByText("Replace the roof of 1418 Lamont Street.").waitFor(patience);
   await viewer.getByRole("button", { name: "Download the capture's files" }).click();
   expect(await page.getByRole("menuitem").allInnerTexts()).toEqual([
     "Page (PDF)",
@@ -100,7 +102,7 @@ test("a watched search brings what is new", async () => {
   await page.getByRole("button", { name: /^Search/ }).click();
   await page.getByLabel("What to search the web for").fill("elevator permits");
   await page.keyboard.press("Enter");
-  await page.getByRole("button", { name: "Elevator permits" }).waitFor();
+  await page.getByRole("button", { name: "Elevator permits", exact: true }).waitFor();
   await page.getByRole("radiogroup", { name: "Monitoring" }).getByText("On", { exact: true }).click();
   await page.getByText("Watching").first().waitFor();
   await putPages({ url: "http://permits.example/2", title: "Elevator inspection", body: NOTICE });

@@ -90,6 +90,10 @@ async function captureInBrowser(file: WebFile, findPlace: FindPlace): Promise<Ca
     const page = await context.newPage();
     context.on("page", (other) => other !== page && other.close().catch(() => {}));
     return await Promise.race([take(page, file), tooLong]);
+  } catch (error) {
+    if (error instanceof HttpError) throw error;
+    console.error("[gateway] a page couldn't be captured:", error);
+    throw new HttpError(501, "The page couldn't be drawn.", "page_unreachable");
   } finally {
     clearTimeout(timer);
     await browser?.close().catch(() => {});
@@ -103,6 +107,10 @@ async function take(page: Page, file: WebFile): Promise<Capture> {
   });
   if (response) requireShown({ status: response.status(), type: file.type });
   await page.waitForLoadState("networkidle", { timeout: REST_LIMIT_MS }).catch(() => {});
+  // From here on the page stands still: its text, its picture and its print show the same moment.
+  const session = await page.context().newCDPSession(page);
+  await session.send("Emulation.setScriptExecutionDisabled", { value: true });
+  await session.send("Page.stopLoading");
   const capturedAt = Date.now();
   const text = await page.evaluate<unknown>("document.body?.innerText").catch(() => "");
   const height = await page.evaluate<unknown>("document.documentElement.scrollHeight").catch(() => 0);

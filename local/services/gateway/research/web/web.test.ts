@@ -38,9 +38,9 @@ beforeAll(async () => {
   const inside = `localhost:${portOf(secret)}`;
   const hostile = `<title>Notice</title><h1>Unpaid fines</h1><img src="http://127.0.0.1:${portOf(secret)}/picture">
     <iframe src="http://${inside}/frame"></iframe><iframe src="http://[::1]:${portOf(secret)}/six"></iframe>
-    <script>document.title="Notice "+(document.cookie?"again":"once");document.cookie="a=1";alert("stay");open("http://${inside}/popup");
+    <script>alert("stay");open("http://${inside}/popup");
     fetch("http://${inside}/script",{mode:"no-cors"}).catch(()=>{});
-    new WebSocket("ws://${inside}/socket");onbeforeunload=()=>"stay"</script>`;
+    new WebSocket("ws://${inside}/socket");onbeforeunload=()=>"stay";setInterval(()=>location.reload(),200)</script>`;
   web = await open(({ url, headers }, response) => {
     const redirects: Record<string, string> = { "/moved": "/page", "/inside": `http://${inside}/redirect` };
     const to = redirects[url ?? ""];
@@ -50,6 +50,10 @@ beforeAll(async () => {
     if (url === "/gone") return response.writeHead(404).end();
     if (url === "/huge") {
       return response.writeHead(200, { "content-encoding": "gzip" }).end(gzipSync(Buffer.alloc(20 * 1024 * 1024)));
+    }
+    if (url === "/cookie") {
+      const script = "document.title = document.cookie ? 'again' : 'once'; document.cookie = 'seen=1'";
+      return response.writeHead(200, { "content-type": "text/html" }).end(`<p>Hello</p><script>${script}</script>`);
     }
     if (url === "/hostile") return response.writeHead(200, { "content-type": "text/html" }).end(hostile);
     response.end(`<title>Permits</title><p>Asked for ${headers.host}</p><a href="/gone">more</a>`);
@@ -103,21 +107,21 @@ test("a page is read with its links, also behind a redirect, but never from insi
 });
 
 test("a hostile page is captured whole, reaches nothing inside and leaves no cookie", async () => {
-  const first = await pages.capture("http://city.example/hostile");
-  const second = await pages.capture("http://city.example/hostile");
-  expect(first.text).toContain("Unpaid fines");
-  expect([first.title, second.title]).toEqual(["Notice once", "Notice once"]);
+  const { text, pdf, png } = await pages.capture("http://city.example/hostile");
+  expect(text).toContain("Unpaid fines");
   expect(
-    Buffer.from(first.pdf ?? "", "base64")
+    Buffer.from(pdf ?? "", "base64")
       .subarray(0, 5)
       .toString(),
   ).toBe("%PDF-");
   expect(
-    Buffer.from(first.png ?? "", "base64")
+    Buffer.from(png ?? "", "base64")
       .subarray(1, 4)
       .toString(),
   ).toBe("PNG");
   expect(asked).toEqual([]);
+  await pages.capture("http://city.example/cookie");
+  expect((await pages.capture("http://city.example/cookie")).title).toBe("once");
 });
 
 test("a paper on the web is captured as it is", async () => {
