@@ -48,6 +48,7 @@ test("a new person signs in, is invited, joins the firm and leaves it", async ()
   if (!pending) throw new Error("The invitation did not arrive.");
   // Whoever signs up with an invited address has yet to show that it is theirs.
   expect(await codeOf(nora.mutation(api.teamInvites.acceptOwn, { inviteId: pending._id }))).toBe("FORBIDDEN");
+  expect(await codeOf(nora.mutation(api.joinRequests.ask, { handle: "whitcombe" }))).toBe("FORBIDDEN");
   await backend.withIdentity({ ...identity, emailVerified: true }).action(sync, {});
   await nora.mutation(api.teamInvites.acceptOwn, { inviteId: pending._id });
   expect(await nora.query(api.users.me, {})).toMatchObject({ activeOrganizationId: organizationId });

@@ -3,7 +3,7 @@ import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, query } from "./_generated/server";
 import { currentUser, findOrg, requireOrg, requireUser } from "./access";
 import { notFound, refuse } from "./lib/errors";
-import { isMember, joinFirm, personName } from "./lib/people";
+import { isMember, joinFirm, personName, requireVerifiedEmail } from "./lib/people";
 import { findBySlug } from "./lib/slugs";
 
 const person = { organizationId: v.id("organizations"), userId: v.id("users") };
@@ -46,6 +46,8 @@ export const ask = mutation({
     const user = await requireUser(ctx);
     const firm = await findBySlug(ctx, handle);
     if (!firm || firm.isPersonal) return notFound("There is no firm with this handle. Ask a colleague for it.");
+    // The firm decides by the address it is shown.
+    requireVerifiedEmail(user);
     if (await isMember(ctx, firm._id, user._id)) return refuse("ALREADY_THERE", "You are a member of this firm.");
     if (await findOpen(ctx, firm._id, user._id)) return;
     await ctx.db.insert("joinRequests", { organizationId: firm._id, userId: user._id, status: "open" });

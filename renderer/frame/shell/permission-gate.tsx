@@ -79,7 +79,7 @@ export function PermissionModal({ request, onSettle }: PermissionModalProps) {
       }
     >
       {subject && (
-        <pre className="max-h-60 overflow-y-auto rounded-control border border-line bg-sunken px-3 py-2 font-mono text-small break-all whitespace-pre-wrap">
+        <pre className="max-h-60 overflow-y-auto rounded-control border border-line bg-sunken px-3 py-2 font-mono text-small wrap-anywhere whitespace-pre-wrap">
           {subject}
         </pre>
       )}
