@@ -1,15 +1,19 @@
 import { paginationOptsValidator } from "convex/server";
 import { v } from "convex/values";
 import { cleanRelPath } from "../shared/workspace-paths";
+import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
-import { type MutationCtx, mutation, query } from "./_generated/server";
-import { findRecord, forbid, requireRecord } from "./access";
+import { internalMutation, type MutationCtx, mutation, query } from "./_generated/server";
+import { findRecord, forbid, requireRecord, requireUser } from "./access";
 import { audit } from "./lib/audit";
+import { documentsBelow, filedAs } from "./lib/documents";
 import { invalid } from "./lib/errors";
 import { evidenceStatus, setKind } from "./schema/documents";
 import { maybeText, oneOf } from "./schema/fields";
 
 const MAX_ADDED = 200;
+/** So many documents are sorted in one step. */
+const AT_ONCE = 500;
 
 export const listForMatter = query({
   args: { matterId: v.string() },
@@ -84,9 +88,20 @@ export const deleteSet = mutation({
   handler: async (ctx, args) => {
     if (!(await ctx.db.get(args.setId))) return;
     await requireRecord(ctx, "write", args.setId);
-    const members = ctx.db.query("documentSetMembers").withIndex("by_set_document", (q) => q.eq("setId", args.setId));
-    for await (const member of members) await ctx.db.delete(member._id);
     await ctx.db.delete(args.setId);
+    await ctx.scheduler.runAfter(0, internal.documentSets.forgetMembers, args);
+  },
+});
+
+export const forgetMembers = internalMutation({
+  args: { setId: v.id("documentSets") },
+  handler: async (ctx, args) => {
+    const members = await ctx.db
+      .query("documentSetMembers")
+      .withIndex("by_set_document", (q) => q.eq("setId", args.setId))
+      .take(AT_ONCE);
+    for (const member of members) await ctx.db.delete(member._id);
+    if (members.length === AT_ONCE) await ctx.scheduler.runAfter(0, internal.documentSets.forgetMembers, args);
   },
 });
 
@@ -154,31 +169,65 @@ export const applyFolderMapping = mutation({
     await requireRecord(ctx, "write", matterId);
     const marksWork = mappings.some((mapping) => mapping.action === "firm_work_product");
     if (marksWork && !(await findRecord(ctx, "firm", "projects", matterId))) return forbid("firm");
-    const documents = await ctx.db
-      .query("documents")
-      .withIndex("by_matter", (q) => q.eq("matterId", matterId))
-      .collect();
-    const now = Date.now();
+    const { _id: userId } = await requireUser(ctx);
+    let room = AT_ONCE;
     for (const { folder, action, setName, setKind: kind = "custom", existingSetId } of mappings) {
-      const inside = documents.filter((document) => document.relativePath?.startsWith(`${cleanRelPath(folder)}/`));
-      let set: Doc<"documentSets"> | null = null;
+      let setId: Id<"documentSets"> | undefined;
       if (action === "existing_set") {
-        set = existingSetId ? await ctx.db.get(existingSetId) : null;
-        if (set?.matterId !== matterId) return invalid("That set is no longer there.");
+        setId = existingSetId;
+        if (!setId || (await ctx.db.get(setId))?.matterId !== matterId) return invalid("That set is no longer there.");
       }
       if (action === "create_set") {
-        const name = cleanName(setName ?? folder);
-        set = await ctx.db.get(await ctx.db.insert("documentSets", { matterId, name, kind }));
+        setId = await ctx.db.insert("documentSets", { matterId, name: cleanName(setName ?? folder), kind });
       }
-      for (const { _id: documentId, filename } of inside) {
-        const isWork = action === "firm_work_product";
-        const provenance = isWork ? ({ provenance: "firm_work_product", proposedProvenance: undefined } as const) : {};
-        await ctx.db.patch(documentId, { folderMappingAppliedAt: now, updatedAt: now, ...provenance });
-        if (set) await addMember(ctx, set, documentId);
-        if (!isWork) continue;
-        const metadata = { provenance: "firm_work_product", filename };
-        await audit(ctx, { action: "doc.provenance", matterId, documentId, metadata });
+      const place = cleanRelPath(folder);
+      if (!place) continue;
+      const job = { matterId, folder: place, setId, isWork: action === "firm_work_product", userId };
+      const inside = await documentsBelow(ctx, matterId, place).take(room + 1);
+      if (inside.length > room) {
+        // Thousands of files outgrow one step: this folder goes on by itself.
+        await ctx.scheduler.runAfter(0, internal.documentSets.sortFolder, { ...job, cursor: null });
+        continue;
       }
+      for (const document of inside) await sort(ctx, job, document);
+      room -= inside.length;
     }
   },
 });
+
+type Job = {
+  matterId: Id<"projects">;
+  folder: string;
+  setId?: Id<"documentSets">;
+  isWork: boolean;
+  userId: Id<"users">;
+};
+
+export const sortFolder = internalMutation({
+  args: {
+    matterId: v.id("projects"),
+    folder: v.string(),
+    setId: v.optional(v.id("documentSets")),
+    isWork: v.boolean(),
+    userId: v.id("users"),
+    cursor: v.union(v.string(), v.null()),
+  },
+  handler: async (ctx, { cursor, ...job }) => {
+    const found = await documentsBelow(ctx, job.matterId, job.folder).paginate({ numItems: AT_ONCE, cursor });
+    for (const document of found.page) await sort(ctx, job, document);
+    if (found.isDone) return;
+    await ctx.scheduler.runAfter(0, internal.documentSets.sortFolder, { ...job, cursor: found.continueCursor });
+  },
+});
+
+async function sort(ctx: MutationCtx, { matterId, setId, isWork, userId }: Job, document: Doc<"documents">) {
+  const { _id: documentId, filename } = document;
+  const now = Date.now();
+  const provenance = isWork ? filedAs("firm_work_product") : {};
+  await ctx.db.patch(documentId, { folderMappingAppliedAt: now, updatedAt: now, ...provenance });
+  const set = setId && (await ctx.db.get(setId));
+  if (set) await addMember(ctx, set, documentId);
+  if (!isWork) return;
+  const metadata = { provenance: "firm_work_product", filename };
+  await audit(ctx, { action: "doc.provenance", matterId, documentId, actorUserId: userId, metadata });
+}

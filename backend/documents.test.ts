@@ -167,10 +167,10 @@ test("a file that never reached the storage is not on file", async () => {
   expect(await isOnFile()).toEqual([]);
 });
 
-test("a folder of any size is put aside, and nothing beside it", async () => {
-  const { as, backend, matterId, organizationId, people } = await openFiles();
+test("a folder of any size is sorted into a set and put aside, and nothing beside it", async () => {
+  const { as, backend, matterId, organizationId, people, settle } = await openFiles();
   await backend.run(async (ctx) => {
-    for (const folder of [...Array(450).fill("Scans/2026"), "Scans 2", "Scan"]) {
+    for (const folder of [...Array(1050).fill("Scans/2026"), "Scans 2", "Scan"]) {
       const file = {
         filename: "a.pdf",
         fileType: "pdf" as const,
@@ -188,11 +188,27 @@ test("a folder of any size is put aside, and nothing beside it", async () => {
       });
     }
   });
+  const mappings = ["Scan", "Scans", "Scans 2"].map((folder) => ({ folder, action: "create_set" as const }));
+  await as("lead").mutation(api.documentSets.applyFolderMapping, { matterId, mappings });
+  await settle();
+  const sets = await as("lead").query(api.documentSets.listForMatter, { matterId });
+  expect(sets.map(({ name, count }) => [name, count])).toEqual([
+    ["Scan", 1],
+    ["Scans", 1050],
+    ["Scans 2", 1],
+  ]);
+  // A draft of the firm's has left the folder, whatever path it came by.
+  const draft = await backend.run(async (ctx) => {
+    const [first] = await ctx.db.query("documents").take(1);
+    if (first) await ctx.db.patch(first._id, { provenance: "firm_work_product" });
+    return first?.relativePath;
+  });
   let cursor: string | null = null;
   do cursor = (await as("lead").mutation(api.documents.removeFolder, { matterId, folderPath: "Scans", cursor })).cursor;
   while (cursor);
   const left = await backend.run((ctx) => ctx.db.query("documents").collect());
   expect(left.flatMap(({ archivedAt, relativePath }) => (archivedAt ? [] : [relativePath]))).toEqual([
+    draft,
     "Scans 2/a.pdf",
     "Scan/a.pdf",
   ]);

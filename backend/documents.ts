@@ -19,6 +19,7 @@ import {
   contentTimeOf,
   type DocumentRow,
   docTypeOf,
+  documentsBelow,
   findGenerated,
   isSitePage,
   latestVersion,
@@ -647,14 +648,11 @@ export const removeFolder = mutation({
     await requireRecord(ctx, "write", matterId);
     const folder = cleanRelPath(folderPath);
     if (!folder) return invalid("The folder has no name.");
-    const { page, isDone, continueCursor } = await ctx.db
-      .query("documents")
-      // "0" comes right after "/".
-      .withIndex("by_matter_place", (q) =>
-        q.eq("matterId", matterId).gt("relativePath", `${folder}/`).lt("relativePath", `${folder}0`),
-      )
-      .paginate({ numItems: FOLDER_STEP, cursor });
-    for (const document of page) await archive(ctx, document, true);
+    const found = documentsBelow(ctx, matterId, folder);
+    const { page, isDone, continueCursor } = await found.paginate({ numItems: FOLDER_STEP, cursor });
+    // What was moved to Drafts keeps the path it came by, and isn't in the folder that the user sees.
+    const inCaseFile = page.filter(({ provenance }) => provenance !== "firm_work_product");
+    for (const document of inCaseFile) await archive(ctx, document, true);
     return { cursor: isDone ? null : continueCursor };
   },
 });

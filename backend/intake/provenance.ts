@@ -2,6 +2,7 @@ import { v } from "convex/values";
 import { mutation } from "../_generated/server";
 import { requireRecord } from "../access";
 import { audit } from "../lib/audit";
+import { filedAs } from "../lib/documents";
 import { provenance } from "../schema/documents";
 import { oneOf } from "../schema/fields";
 
@@ -9,8 +10,7 @@ export const confirmProvenance = mutation({
   args: { documentId: v.id("documents"), provenance },
   handler: async (ctx, { documentId, provenance: origin }) => {
     const { matterId, organizationId, filename } = await requireRecord(ctx, "firm", documentId);
-    const settled = { proposedProvenance: undefined, provenanceConfidence: undefined };
-    await ctx.db.patch(documentId, { provenance: origin, ...settled, updatedAt: Date.now() });
+    await ctx.db.patch(documentId, { ...filedAs(origin), updatedAt: Date.now() });
     const metadata = { provenance: origin, filename };
     await audit(ctx, { action: "doc.provenance", organizationId, matterId, documentId, metadata });
   },
@@ -26,7 +26,7 @@ export const setShelf = mutation({
       const document = await ctx.db.get(documentId);
       if (document?.matterId !== matterId || document.source === "generated" || document.provenance === origin)
         continue;
-      await ctx.db.patch(documentId, { provenance: origin, proposedProvenance: undefined, updatedAt: Date.now() });
+      await ctx.db.patch(documentId, { ...filedAs(origin), updatedAt: Date.now() });
       const metadata = { provenance: origin, filename: document.filename };
       await audit(ctx, { action: "doc.provenance", matterId, documentId, metadata });
     }

@@ -200,6 +200,22 @@ export function findGenerated(
     .first();
 }
 
+/** Somebody has said whose paper it is: nothing is proposed any more. */
+export const filedAs = <Origin extends NonNullable<DocumentRow["provenance"]>>(provenance: Origin) => ({
+  provenance,
+  proposedProvenance: undefined,
+  provenanceConfidence: undefined,
+});
+
+/** Everything in a folder of the case file, at any depth. */
+export const documentsBelow = (ctx: QueryCtx, matterId: Id<"projects">, folder: string) =>
+  ctx.db
+    .query("documents")
+    // "0" comes right after "/".
+    .withIndex("by_matter_place", (q) =>
+      q.eq("matterId", matterId).gt("relativePath", `${folder}/`).lt("relativePath", `${folder}0`),
+    );
+
 export const isCaptured = (document: DocumentRow) => document.source === "web_capture";
 
 /** Pages read from a client's web sites lie in the library too, and aren't shown among its files. */

@@ -27,6 +27,7 @@ const rows = [
   paper("Photo.jpg"),
   paper("Copy.pdf", { archivedAt: 5 }),
   paper("Copy 2.pdf", { archivedAt: 9 }),
+  paper("Old draft.docx", { provenance: "firm_work_product", archivedAt: 2 }),
 ];
 const all = { designation: "all" } as const;
 const shown = (view: Parameters<typeof layOutRows>[0]) =>
@@ -45,6 +46,7 @@ test("the case file is what the firm received, newest first, with the archive at
     "archive",
     "Copy 2.pdf",
     "Copy.pdf",
+    "Old draft.docx",
   ]);
 });
 

@@ -36,11 +36,12 @@ export type CaseFile = {
 
 /** `rows` come in the order in which they were added. */
 export function openCaseFile(rows: readonly LiteDoc[], filter: CaseFileFilter): CaseFile {
-  const received = rows.filter(isReceived).reverse();
-  const listed = received.filter((row) => !row.archivedAt && passes(row, filter));
+  const listed = rows.filter((row) => isInCaseFile(row) && passes(row, filter)).reverse();
+  // A draft of the firm that was archived shows nowhere else, and could not be restored.
+  const archived = rows.filter(({ archivedAt, source }) => archivedAt && source !== "generated");
   return {
     listed,
-    archived: received.filter(({ archivedAt }) => archivedAt).sort((a, b) => (b.archivedAt ?? 0) - (a.archivedAt ?? 0)),
+    archived: archived.reverse().sort((a, b) => (b.archivedAt ?? 0) - (a.archivedAt ?? 0)),
     ingesting: listed.filter(isIngesting),
     tree: buildFolderTree(listed),
   };

@@ -52,7 +52,7 @@ export function OpenDialog(props: {
         />
       );
     case "delete-folder": {
-      const count = file.rows?.filter(({ relativePath }) => relativePath?.startsWith(`${open.path}/`)).length ?? 0;
+      const count = file.whole?.filter(({ relativePath }) => relativePath?.startsWith(`${open.path}/`)).length ?? 0;
       return (
         <ConfirmModal
           open

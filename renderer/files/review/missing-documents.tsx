@@ -119,7 +119,7 @@ function Answers(props: {
   onTodo: () => void;
   onVerdict: (verdict: Verdict) => void;
 }) {
-  const look = "h-7 px-3 text-ui font-medium whitespace-nowrap not-disabled:hover:bg-hover";
+  const look = "h-7 px-3 text-ui font-medium whitespace-nowrap not-disabled:not-aria-pressed:hover:bg-hover";
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset can't be laid out as a row of joined buttons
     <span
