@@ -25,16 +25,26 @@ const block = (type: string, attrs?: Record<string, unknown>, content?: EditorNo
 });
 
 function blocksOf(section: SpecSection): EditorNode[] {
-  const { heading, headingLevel = 2, content, caption, citations, wherefore, bullets, numbered } = section;
+  const {
+    heading,
+    headingLevel: level = 2,
+    headingAlign: textAlign,
+    content,
+    caption,
+    citations,
+    wherefore,
+    bullets,
+    numbered,
+  } = section;
   const { fields, checkboxes, table, quote, signature, certificateOfService } = section;
   return [
     caption && block("courtCaption", { data: caption }),
-    heading && block("heading", { level: headingLevel }, inline(heading)),
+    heading && block("heading", { level, ...(textAlign && { textAlign }) }, inline(heading)),
     ...content.map(paragraph),
     citations && block("authorities", { items: citations }),
     wherefore && block("courtWherefore", { data: wherefore }),
     bullets && list("bulletList", bullets),
-    numbered && list("orderedList", numbered),
+    numbered && list("orderedList", numbered, section.numberedStart && { start: section.numberedStart }),
     fields && block("fieldGrid", { columns: fields.columns ?? null, items: fields.items }),
     checkboxes &&
       block("checkboxGroup", {
@@ -58,10 +68,10 @@ function paragraph(text: string): EditorNode {
 
 const lines = (text: string) => text.split("\n").map((line) => block("paragraph", undefined, inline(line)));
 
-const list = (type: string, items: string[]) =>
+const list = (type: string, items: string[], attrs?: Record<string, unknown> | 0) =>
   block(
     type,
-    undefined,
+    attrs || undefined,
     // A list without an item can't stand in the document.
     (items.length > 0 ? items : [""]).map((item) => block("listItem", undefined, lines(item))),
   );

@@ -51,6 +51,11 @@ test.each<[string, EditorNode[], unknown[]]>([
   ["an empty paper", [p("")], []],
   ["two empty paragraphs", [p(""), p("")], [section("", ["", ""])]],
   ["text behind a list", [list(item(p("a"))), p("b")], [section("", [], { bullets: ["a"] }), section("", ["b"])]],
+  [
+    "a numbered list in a list",
+    [list(item(p("a"), block("orderedList", [item(p("b")), item(p("c"))], { start: 3 })))],
+    [section("", [], { bullets: ["a\n3. b\n4. c"] })],
+  ],
   ["a list in a list", [list(item(p("a"), list(item(p("b")))))], [section("", [], { bullets: ["a\n• b"] })]],
   [
     "a caption with its heading",
@@ -94,8 +99,10 @@ test("a paper that nobody changed stays the same through the editor", () => {
       },
       {
         heading: "Facts",
+        headingAlign: "right",
         content: [],
         numbered: ["First", "Second\nline"],
+        numberedStart: 5,
         table: { headers: ["A", "**B**"], rows: [["1", ""]], widths: [2, 1], caption: "Payments *2025*" },
       },
       { heading: "", content: [], quote: "Said\nso" },

@@ -24,6 +24,7 @@ export type SpecSection = {
   heading: string;
   content: string[];
   headingLevel?: number;
+  headingAlign?: string;
   pageBreak?: boolean;
   tight?: boolean;
   caption?: CaptionRecord;
@@ -31,6 +32,8 @@ export type SpecSection = {
   wherefore?: WhereforeRecord;
   bullets?: string[];
   numbered?: string[];
+  /** Only outside court papers, whose numbers run through the whole paper. */
+  numberedStart?: number;
   fields?: { columns?: number; items: FieldItem[] };
   checkboxes?: { label?: string; options: string[]; columns?: number };
   table?: { headers: string[]; rows: string[][]; widths?: number[]; caption?: string };
@@ -38,7 +41,10 @@ export type SpecSection = {
   signature?: SignatureRecord;
   certificateOfService?: CertificateRecord;
 };
-type Member = Exclude<keyof SpecSection, "heading" | "content" | "headingLevel" | "pageBreak" | "tight">;
+type Member = Exclude<
+  keyof SpecSection,
+  "heading" | "content" | "headingLevel" | "headingAlign" | "numberedStart" | "pageBreak" | "tight"
+>;
 
 export const PAGE_BREAK = "<<page-break>>";
 
@@ -119,6 +125,7 @@ function walk(blocks: EditorNode[]): SpecSection[] {
       const isUntouched = current && current.rank === -1 && current.section.heading === "";
       const target = current && (opens || current.isOpen || isUntouched) ? current : begin();
       target.section.heading = inlineText(block);
+      if (block.attrs?.textAlign) target.section.headingAlign = String(block.attrs.textAlign);
       if (level !== (target.section.headingLevel ?? 2)) target.section.headingLevel = level;
       Object.assign(target, { rank: 0, isOpen: false });
     } else if (isCaptionOf(block, blocks[index + 1])) {
@@ -161,9 +168,11 @@ function addBlock(block: EditorNode, place: (type: string) => SpecSection, capti
     case "bulletList":
       place(type).bullets = listItems(block);
       break;
-    case "orderedList":
-      place(type).numbered = listItems(block);
+    case "orderedList": {
+      const start = startOf(block);
+      Object.assign(place(type), { numbered: listItems(block), ...(start !== 1 && { numberedStart: start }) });
       break;
+    }
     case "fieldGrid":
       place(type).fields = { ...columnsOf(attrs), items: (attrs.items ?? []) as FieldItem[] };
       break;
@@ -239,6 +248,8 @@ function paragraphText(paragraph: EditorNode): string {
 const listItems = ({ content = [] }: EditorNode): string[] =>
   content.filter((item) => !isPendingInsert(item)).map(innerText);
 
+const startOf = ({ attrs }: EditorNode): number => Number(attrs?.start ?? 1);
+
 /** All lines of a list item, quotation or cell; a list inside it keeps its marks, since the paper has no place for it. */
 function innerText({ content = [] }: EditorNode): string {
   return content
@@ -249,6 +260,6 @@ function innerText({ content = [] }: EditorNode): string {
 
 function linesOf(block: EditorNode): string[] {
   if (block.type === "bulletList") return listItems(block).map((item) => `• ${item}`);
-  if (block.type === "orderedList") return listItems(block).map((item, index) => `${index + 1}. ${item}`);
+  if (block.type === "orderedList") return listItems(block).map((item, index) => `${startOf(block) + index}. ${item}`);
   return block.type === "paragraph" || block.type === "heading" ? [inlineText(block)] : [innerText(block)];
 }

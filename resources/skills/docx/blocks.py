@@ -156,7 +156,7 @@ def heading(body, block):
     marked = (
         f'<w:bookmarkStart w:id="{place}" w:name="{name}"/>{body.text(block["text"])}<w:bookmarkEnd w:id="{place}"/>'
     )
-    body.add(paragraph(marked, f"Heading{level}"))
+    body.add(paragraph(marked, f"Heading{level}", align=block.get("align")))
 
 
 def text_paragraph(body, block):
@@ -173,7 +173,9 @@ def bullets(body, block):
 
 
 def numbered(body, block):
-    write_list(body, block["items"], "ListNumber", "paragraphs" if body.page.court else "numbers")
+    start = int(block.get("start") or 1)
+    own = f"numbers:{start}" if start > 1 else "numbers"
+    write_list(body, block["items"], "ListNumber", "paragraphs" if body.page.court else own)
 
 
 def write_list(body, items, style, form):

@@ -22,13 +22,14 @@ def reference(place):
 
 
 def definitions(forms):
-    """What each list looks like, and the lists themselves; Word wants them in this order."""
+    """What each list looks like, and the lists themselves; Word wants them in this order. "numbers:5" begins at 5."""
     kinds, lists = [], []
     for place, form in enumerate(forms, 1):
         number = FIRST_ID + place
-        style, text, where = FORMS[form]
+        name, _, start = form.partition(":")
+        style, text, where = FORMS[name]
         level = (
-            f'<w:lvl w:ilvl="0"><w:start w:val="1"/><w:numFmt w:val="{style}"/><w:lvlText w:val="{text}"/>'
+            f'<w:lvl w:ilvl="0"><w:start w:val="{start or 1}"/><w:numFmt w:val="{style}"/><w:lvlText w:val="{text}"/>'
             f'<w:lvlJc w:val="left"/><w:pPr>{where}</w:pPr></w:lvl>'
         )
         kinds.append(

@@ -75,6 +75,8 @@ def to_sections(blocks):
             sections[-1]["heading"] = block["text"]
             if (level := block.get("level", 2)) != 2:
                 sections[-1]["headingLevel"] = level
+            if block.get("align"):
+                sections[-1]["headingAlign"] = block["align"]
             rank = 0
             continue
         if kind not in RANKS:
@@ -85,6 +87,8 @@ def to_sections(blocks):
         rank = own_rank
         if member:
             sections[-1][member] = value_of(kind, block)
+            if kind == "numbered" and block.get("start"):
+                sections[-1]["numberedStart"] = block["start"]
         else:
             align = f"::{block['align']}:: " if block.get("align") else ""
             sections[-1]["content"].append("<<page-break>>" if kind == "page_break" else align + block["text"])
@@ -107,7 +111,8 @@ def to_blocks(sections):
         if "caption" in section:
             blocks.append({"type": "caption", **section["caption"]})
         if section.get("heading"):
-            blocks.append({"type": "heading", "level": section.get("headingLevel", 2), "text": section["heading"]})
+            heading = {"type": "heading", "level": section.get("headingLevel", 2), "text": section["heading"]}
+            blocks.append({**heading, **({"align": section["headingAlign"]} if "headingAlign" in section else {})})
         for text in section.get("content", []):
             align = re.match(r"::(left|center|right):: ?", text)
             if text == "<<page-break>>":
@@ -121,5 +126,7 @@ def to_blocks(sections):
                 value = section[member]
                 if kind in ("bullets", "numbered", "authorities"):
                     value = {"items": value}
+                if kind == "numbered" and "numberedStart" in section:
+                    value["start"] = section["numberedStart"]
                 blocks.append({"type": kind, **({"text": value} if kind == "quote" else value)})
     return blocks
