@@ -84,3 +84,17 @@ test("a second look of the assistant leaves its undecided proposals, and takes b
   const { doc } = suggestChanges({ current: proposed, before: second, after: third, suggestionId: "v3" });
   expect(proposalsOf(doc)).toEqual(["Delete two", "Insert 2", "Delete a", "Insert this"]);
 });
+
+test("what people have written into a removed passage is no part of its removal", () => {
+  const before = docOf({ content: ["One two three four five.", "Six seven."] });
+  const current = docOf({ content: ["One two three MINE four five.", "Six OWN seven."] });
+  const after = docOf({ content: ["One five.", "Another text."] });
+  const { doc } = suggestChanges({ current, before, after, suggestionId: "v2" });
+  expect(proposalsOf(doc)).toEqual([
+    "Delete two three ",
+    "Delete four ",
+    "Delete Six ",
+    "Delete seven.",
+    "insert paragraph Another text.",
+  ]);
+});

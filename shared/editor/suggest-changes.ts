@@ -126,6 +126,9 @@ function markRemoved(change: Transform, position: number, old: Node, id: string)
   if (block.attrs.suggestion === "insert") {
     // The assistant takes back what it had proposed itself, unless somebody has written in it.
     if (block.textContent === old.textContent) change.delete(position, position + block.nodeSize);
+  } else if (block.isTextblock && block.type === old.type && block.textContent !== old.textContent) {
+    // What people have written into it stays when the removal is accepted.
+    suggestText(change, { position, block }, old, old.copy(), () => id);
   } else if (takesSuggestion(block)) {
     change.setNodeAttribute(position, "suggestion", "delete").setNodeAttribute(position, "suggestionId", id);
   } else change.addMark(position, position + block.nodeSize, removal(id));

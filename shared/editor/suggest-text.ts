@@ -1,7 +1,7 @@
 /** Puts changed words into a paragraph, as proposals beside the old ones. */
 import type { Mark, Node } from "@tiptap/pm/model";
 import type { Transform } from "@tiptap/pm/transform";
-import { differences } from "./difference";
+import { differences, type Hunk } from "./difference";
 import { paperSchema } from "./schema";
 
 export const addition = (suggestionId: string) => paperSchema.mark("suggestionInsert", { suggestionId });
@@ -47,11 +47,24 @@ export function suggestText(
       .slice(start, end)
       .map(({ node }) => (id ? node.mark(addition(id).addToSet(node.marks)) : node));
     if (added.length > 0) change.insert(startOf(last), added);
-    if (to > from && last > first) {
-      const isUntouched = textOf(old.slice(from, to)) === textOf(now.slice(first, last));
-      remove(change, startOf(first), startOf(last), id, isUntouched);
+    if (to === from || last <= first) continue;
+    const isUntouched = textOf(old.slice(from, to)) === textOf(now.slice(first, last));
+    for (const [start, end] of withoutOwnWords(since, first, last).reverse()) {
+      remove(change, startOf(start), startOf(end), id, isUntouched);
     }
   }
+}
+
+/** Between the words that the assistant removes, those that people have put there meanwhile stay. */
+function withoutOwnWords(since: Hunk[], first: number, last: number): [number, number][] {
+  const kept: [number, number][] = [];
+  let start = first;
+  for (const { from, to, start: ownStart, end: ownEnd } of since) {
+    if (from !== to || ownStart < start || ownEnd > last) continue;
+    if (ownStart > start) kept.push([start, ownStart]);
+    start = ownEnd;
+  }
+  return start < last ? [...kept, [start, last]] : kept;
 }
 
 const textOf = (pieces: Piece[]) => pieces.map(({ text }) => text).join("");
