@@ -4,8 +4,22 @@ import { differences } from "./difference";
 
 export type BlockPair = { before?: Node; after?: Node };
 
+/** The cells of a row stand in their columns, whatever they say. */
+export function pairBlocks(before: readonly Node[], after: readonly Node[]): BlockPair[] {
+  const isRow = [before, after].every(([first]) => first?.type.spec.tableRole?.endsWith("cell"));
+  if (!isRow || before.length !== after.length) return alignBlocks(before, after);
+  return before.map((cell, column) => ({ before: cell, after: after[column] as Node }));
+}
+
+/** Whether tables have as many columns: otherwise they can't be changed cell by cell. */
+export function isSameShape(...blocks: Node[]): boolean {
+  const rows = blocks.flatMap((block) => (block.type.name === "table" ? block.children : [block]));
+  const widths = rows.filter((row) => row.type.name === "tableRow").map((row) => row.childCount);
+  return new Set(widths).size <= 1;
+}
+
 /** Every block of both, in reading order; what has no counterpart stands alone. */
-export function alignBlocks(before: readonly Node[], after: readonly Node[]): BlockPair[] {
+function alignBlocks(before: readonly Node[], after: readonly Node[]): BlockPair[] {
   const names = new Map<string, number>();
   const nameOf = (block: Node) => {
     const text = JSON.stringify(block.toJSON());
@@ -64,7 +78,7 @@ function share(one: Node, other: Node): number {
 const known = new WeakMap<Node, Set<string>>();
 
 function wordsOf(block: Node): Set<string> {
-  const words = known.get(block) ?? new Set(block.textBetween(0, block.content.size, " ").split(/\s+/).filter(Boolean));
+  const words = known.get(block) ?? new Set(block.textBetween(0, block.content.size, " ").match(/[\p{L}\p{N}]+/gu));
   known.set(block, words);
   return words;
 }

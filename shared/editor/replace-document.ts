@@ -1,6 +1,10 @@
-import { type Node, Slice } from "@tiptap/pm/model";
-import { ReplaceStep, type Step } from "@tiptap/pm/transform";
-import { alignBlocks } from "./align-blocks";
+import { Fragment, type Node, Slice } from "@tiptap/pm/model";
+import { AttrStep, ReplaceStep, type Step } from "@tiptap/pm/transform";
+import { isSameShape, pairBlocks } from "./align-blocks";
+import { differences } from "./difference";
+import { isSameValue } from "./merge";
+import { recordStep } from "./record-step";
+import { type Piece, wordsOf } from "./suggest-text";
 
 /**
  * The steps that turn one document into another. They touch only what differs, so that what somebody types elsewhere
@@ -8,35 +12,56 @@ import { alignBlocks } from "./align-blocks";
  */
 export function replaceDocument(doc: Node, wanted: Node): Step[] {
   const steps: Step[] = [];
-  let position = 0;
-  for (const { before, after } of alignBlocks(doc.children, wanted.children)) {
-    const end = position + (before?.nodeSize ?? 0);
-    if (before && after?.sameMarkup(before) && before.isTextblock)
-      steps.push(...replaceText(before, after, position + 1));
-    else if (!(before && after?.eq(before))) {
-      const slice = after ? new Slice(wanted.content.cut(0, 0).addToEnd(after), 0, 0) : Slice.empty;
-      steps.push(new ReplaceStep(position, end, slice));
+  replaceBlocks(steps, 0, doc.children, wanted.children);
+  return steps;
+}
+
+function replaceBlocks(steps: Step[], start: number, before: readonly Node[], after: readonly Node[]): void {
+  let position = start;
+  // What goes and what comes in its place are one step: a document or list is never without a block.
+  let gone = 0;
+  let come: Node[] = [];
+  const exchange = () => {
+    const content = Fragment.from(come);
+    if (gone > 0 || content.size > 0) {
+      steps.push(new ReplaceStep(position, position + gone, new Slice(content, 0, 0)));
     }
-    position += after?.nodeSize ?? 0;
+    position += content.size;
+    [gone, come] = [0, []];
+  };
+  for (const { before: old, after: now } of pairBlocks(before, after)) {
+    if (old && now?.type === old.type && isSameShape(old, now)) {
+      exchange();
+      replaceInside(steps, position, old, now);
+      position += now.nodeSize;
+    } else {
+      gone += old?.nodeSize ?? 0;
+      if (now) come.push(now);
+    }
   }
-  // A document always holds a block, also between two steps: what comes is put in before anything goes.
-  return isApplicable(doc, steps)
-    ? steps
-    : [new ReplaceStep(0, doc.content.size, wanted.slice(0, wanted.content.size))];
+  exchange();
 }
 
+function replaceInside(steps: Step[], position: number, old: Node, now: Node): void {
+  for (const [name, value] of Object.entries(now.attrs)) {
+    if (isSameValue(old.attrs[name], value)) continue;
+    const step = now.isAtom ? recordStep(position, old.attrs[name], value, name) : undefined;
+    steps.push(step ?? new AttrStep(position, name, value));
+  }
+  if (now.isTextblock) steps.push(...replaceText(old, now, position + 1));
+  else replaceBlocks(steps, position + 1, old.children, now.children);
+}
+
+/** Word by word, the last one first, so that the places of the others hold. */
 function replaceText(before: Node, after: Node, start: number): Step[] {
-  const from = before.content.findDiffStart(after.content);
-  const end = before.content.findDiffEnd(after.content);
-  if (from === null || !end) return [];
-  // Where a letter is doubled, both searches may count it.
-  const overlap = Math.max(0, from - Math.min(end.a, end.b));
-  const slice = after.slice(from, end.b + overlap);
-  return [new ReplaceStep(start + from, start + end.a + overlap, slice)];
+  const [old, now] = [wordsOf(before), wordsOf(after)];
+  const sizeOf = (pieces: Piece[]) => pieces.reduce((sum, { size }) => sum + size, 0);
+  const changes = differences(old.map(fullLookOf), now.map(fullLookOf)).reverse();
+  return changes.map((hunk) => {
+    const from = start + sizeOf(old.slice(0, hunk.from));
+    const content = Fragment.from(now.slice(hunk.start, hunk.end).map(({ node }) => node));
+    return new ReplaceStep(from, from + sizeOf(old.slice(hunk.from, hunk.to)), new Slice(content, 0, 0));
+  });
 }
 
-function isApplicable(doc: Node, steps: readonly Step[]): boolean {
-  let current: Node | null = doc;
-  for (const step of steps) current = current && step.apply(current).doc;
-  return current !== null;
-}
+const fullLookOf = ({ node }: Piece) => JSON.stringify(node.toJSON());

@@ -13,9 +13,13 @@ function proposalsOf(doc: Node): string[] {
   doc.descendants((node) => {
     const { suggestion, textAlign, level, section } = node.attrs;
     const setting = [textAlign, level, section?.tight && "tight"].filter(Boolean).join(" ");
-    if (suggestion) found.push(`${suggestion} ${node.type.name} ${setting} ${node.textContent}`.replace("  ", " "));
+    if (suggestion) {
+      found.push(`${suggestion} ${node.type.name} ${setting} ${node.textContent}`.replace("  ", " "));
+      return false;
+    }
     for (const { type } of node.marks)
       if (type.name.startsWith("sugg")) found.push(`${type.name.slice(10)} ${node.text}`);
+    return true;
   });
   return found;
 }
@@ -93,8 +97,7 @@ test("what people have written into a removed passage is no part of its removal"
   expect(proposalsOf(doc)).toEqual([
     "Delete two three ",
     "Delete four ",
-    "Delete Six ",
-    "Delete seven.",
+    "delete paragraph Six OWN seven.",
     "insert paragraph Another text.",
   ]);
 });

@@ -1,10 +1,10 @@
 /** Puts what the assistant changed in a paper into the draft that people are editing, as proposals to decide on. */
 import type { Node } from "@tiptap/pm/model";
 import { Transform } from "@tiptap/pm/transform";
-import { alignBlocks, type BlockPair } from "./align-blocks";
+import { isSameShape, pairBlocks } from "./align-blocks";
 import { mergeChange } from "./merge";
 import { paperSchema } from "./schema";
-import { addition, isSuggestion, removal, suggestText } from "./suggest-text";
+import { addition, isSuggestion, suggestText } from "./suggest-text";
 
 type Request = {
   /** What people see now. */
@@ -55,7 +55,7 @@ function suggestBlocks(work: Work, start: number, now: Blocks, before: Blocks, a
   /** Where each block of the assistant's first version stands now; what people have removed has no place. */
   const places = new Map<Node, { position: number; block: Node }>();
   let position = start;
-  for (const { before: old, after: present } of pairsOf(before, now)) {
+  for (const { before: old, after: present } of pairBlocks(before, now)) {
     if (old && present) places.set(old, { position, block: present });
     position += present?.nodeSize ?? 0;
   }
@@ -64,7 +64,7 @@ function suggestBlocks(work: Work, start: number, now: Blocks, before: Blocks, a
   let end = start;
   /** Removed and added in one place, they are one proposal. */
   let open: string | undefined;
-  for (const { before: old, after: wanted } of pairsOf(before, after)) {
+  for (const { before: old, after: wanted } of pairBlocks(before, after)) {
     const place = old && places.get(old);
     /** Only what is in it has changed. */
     const kept = place && old && wanted?.sameMarkup(old) && place.block.type === old.type ? wanted : undefined;
@@ -75,7 +75,7 @@ function suggestBlocks(work: Work, start: number, now: Blocks, before: Blocks, a
       const at = { ...place, position: mapped(place.position) };
       suggestText(change, at, old, kept, isProposal ? () => undefined : nextId);
       open = undefined;
-    } else if (place && old && kept && isSameShape(place.block, old, kept)) {
+    } else if (place && old && kept && !old.isAtom && isSameShape(place.block, old, kept)) {
       suggestBlocks(work, place.position + 1, place.block.children, old.children, kept.children);
       open = undefined;
     } else {
@@ -87,25 +87,12 @@ function suggestBlocks(work: Work, start: number, now: Blocks, before: Blocks, a
         const opens = Boolean(old?.attrs.section || wanted.attrs.section);
         change.insert(at, asProposal(block, open, opens ? { ...wanted.attrs.section, id: open } : null));
       }
-      if (place && old) markRemoved(change, mapped(place.position), old, open);
+      // A paragraph that only gets another form has everybody's words in its new form, too.
+      const isCopied = old?.isTextblock && wanted?.type === old.type && place?.block.type === old.type;
+      if (place && old) markRemoved(change, mapped(place.position), isCopied ? place.block : old, open);
     }
     if (place) end = place.position + place.block.nodeSize;
   }
-}
-
-/** The cells of a row stand in their columns, whatever they say. */
-function pairsOf(before: Blocks, after: Blocks): BlockPair[] {
-  const isRow = [before, after].every(([first]) => first?.type.spec.tableRole?.endsWith("cell"));
-  if (!isRow || before.length !== after.length) return alignBlocks(before, after);
-  return before.map((cell, column) => ({ before: cell, after: after[column] as Node }));
-}
-
-/** Whether the changes inside a list, quotation or table can be told one by one. */
-function isSameShape(...blocks: Node[]): boolean {
-  if (blocks.some((block) => block.isAtom)) return false;
-  const rows = blocks.flatMap((block) => (block.type.name === "table" ? block.children : [])).concat(blocks);
-  const widths = rows.filter((row) => row.type.name === "tableRow").map((row) => row.childCount);
-  return new Set(widths).size <= 1;
 }
 
 /** What the assistant wants of a block, with what people have changed in it meanwhile. */
@@ -126,12 +113,25 @@ function markRemoved(change: Transform, position: number, old: Node, id: string)
   if (block.attrs.suggestion === "insert") {
     // The assistant takes back what it had proposed itself, unless somebody has written in it.
     if (block.textContent === old.textContent) change.delete(position, position + block.nodeSize);
-  } else if (block.isTextblock && block.type === old.type && block.textContent !== old.textContent) {
-    // What people have written into it stays when the removal is accepted.
-    suggestText(change, { position, block }, old, old.copy(), () => id);
-  } else if (takesSuggestion(block)) {
+    return;
+  }
+  if (takesSuggestion(block)) {
     change.setNodeAttribute(position, "suggestion", "delete").setNodeAttribute(position, "suggestionId", id);
-  } else change.addMark(position, position + block.nodeSize, removal(id));
+  }
+  markWords(change, position, block, old, id);
+}
+
+/** Word by word, so that what people write into a removed block, now or later, outlives the removal. */
+function markWords(change: Transform, position: number, block: Node, old: Node, id: string): void {
+  if (block.isTextblock) {
+    suggestText(change, { position, block }, old, old.copy(), () => id);
+    return;
+  }
+  let at = position + 1;
+  for (const { before, after } of pairBlocks(old.children, block.children)) {
+    if (before && after && before.type === after.type) markWords(change, at, after, before, id);
+    at += after?.nodeSize ?? 0;
+  }
 }
 
 function asProposal(block: Node, id: string, section: object | null): Node {

@@ -8,10 +8,10 @@ export const addition = (suggestionId: string) => paperSchema.mark("suggestionIn
 export const removal = (suggestionId: string) => paperSchema.mark("suggestionDelete", { suggestionId });
 
 /** One letter or leaf of the text, with its look. */
-type Piece = { text: string; size: number; node: Node };
+export type Piece = { text: string; size: number; node: Node };
 
 /** Whole words: nobody wants to decide on single letters. */
-function wordsOf(block: Node): Piece[] {
+export function wordsOf(block: Node): Piece[] {
   const pieces: Piece[] = [];
   block.forEach((node) => {
     const words = node.text?.match(/\s+|[\p{L}\p{N}]+|[^\s\p{L}\p{N}]/gu) ?? [""];
@@ -49,22 +49,31 @@ export function suggestText(
     if (added.length > 0) change.insert(startOf(last), added);
     if (to === from || last <= first) continue;
     const isUntouched = textOf(old.slice(from, to)) === textOf(now.slice(first, last));
-    for (const [start, end] of withoutOwnWords(since, first, last).reverse()) {
+    const own = since.filter((hunk) => !isCorrected(textOf(old.slice(hunk.from, hunk.to)), now, hunk));
+    for (const [start, end] of withoutOwnWords(own, first, last).reverse()) {
       remove(change, startOf(start), startOf(end), id, isUntouched);
     }
   }
 }
 
 /** Between the words that the assistant removes, those that people have put there meanwhile stay. */
-function withoutOwnWords(since: Hunk[], first: number, last: number): [number, number][] {
+function withoutOwnWords(added: Hunk[], first: number, last: number): [number, number][] {
   const kept: [number, number][] = [];
   let start = first;
-  for (const { from, to, start: ownStart, end: ownEnd } of since) {
-    if (from !== to || ownStart < start || ownEnd > last) continue;
+  for (const { start: ownStart, end: ownEnd } of added) {
+    if (ownStart < start || ownEnd > last) continue;
     if (ownStart > start) kept.push([start, ownStart]);
     start = ownEnd;
   }
   return start < last ? [...kept, [start, last]] : kept;
+}
+
+/** Nothing new, or one word that has kept most of its letters. */
+function isCorrected(before: string, now: Piece[], { start, end }: Hunk): boolean {
+  const after = textOf(now.slice(start, end));
+  if (!/[\p{L}\p{N}]/u.test(after)) return true;
+  const kept = after.length - differences(before, after).reduce((sum, hunk) => sum + hunk.end - hunk.start, 0);
+  return !/\s/.test(after.trim()) && 2 * kept >= Math.max(before.length, after.length);
 }
 
 const textOf = (pieces: Piece[]) => pieces.map(({ text }) => text).join("");

@@ -1,5 +1,6 @@
 /** Taking up and turning down what the assistant proposes. Each decision is one change of the document. */
 import type { Editor } from "@tiptap/core";
+import type { Mark, Node } from "@tiptap/pm/model";
 import type { Transaction } from "@tiptap/pm/state";
 import { hits, isSuggestionMark, type SuggestionHit, type SuggestionKind } from "./find";
 
@@ -38,6 +39,28 @@ function decide(editor: Editor, decision: Decision, parts: SuggestionHit[]): voi
   if (tr.docChanged) editor.view.dispatch(tr);
 }
 
+/** The words that go with a removed block, and whether people have written others between them. */
+function removedWords(block: Node, position: number, doc: Node) {
+  const parts: { from: number; to: number; mark: Mark }[] = [];
+  let hasOwnWords = false;
+  block.descendants((node, offset) => {
+    const from = position + 1 + offset;
+    const mark = node.marks.find((each) => each.type.name === "suggestionDelete");
+    if (mark) parts.push({ from, to: from + node.nodeSize, mark });
+    else if (node.text?.trim()) hasOwnWords ||= !node.marks.some(isSuggestionMark);
+  });
+  // Without a marked word anywhere, the removal means the block with all that is in it.
+  let isWordByWord = parts.length > 0;
+  doc.descendants(({ marks }) => {
+    isWordByWord ||= marks.some(({ type, attrs }) => type.name === "suggestionDelete" && isSameProposal(attrs, block));
+    return !isWordByWord;
+  });
+  return { parts, hasOwnWords: hasOwnWords && isWordByWord };
+}
+
+const isSameProposal = ({ suggestionId }: Mark["attrs"], { attrs }: Node) =>
+  suggestionId !== null && suggestionId === attrs.suggestionId;
+
 function settle(tr: Transaction, { from, to, node, mark }: SuggestionHit, decision: Decision): void {
   const kind: SuggestionKind = node
     ? node.attrs.suggestion
@@ -45,9 +68,14 @@ function settle(tr: Transaction, { from, to, node, mark }: SuggestionHit, decisi
       ? "insert"
       : "delete";
   const goes = (kind === "delete") === (decision === "accept");
-  if (!goes) {
+  const removed = node && kind === "delete" ? removedWords(node, from, tr.before) : undefined;
+  if (!goes || removed?.hasOwnWords) {
     if (mark) tr.removeMark(from, to, mark);
     else tr.setNodeAttribute(from, "suggestion", null).setNodeAttribute(from, "suggestionId", null);
+    for (const part of removed?.parts.reverse() ?? []) {
+      if (goes) tr.delete(part.from, part.to);
+      else tr.removeMark(part.from, part.to, part.mark);
+    }
     return;
   }
   const next = node?.attrs.section ? tr.doc.nodeAt(to) : null;

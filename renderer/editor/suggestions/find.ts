@@ -34,11 +34,17 @@ export function findSuggestions(doc: Node): SuggestionSpan[] {
     span[kind === "insert" ? "added" : "removed"] += text;
     spans.set(suggestionId, span);
   };
-  doc.descendants((node) => {
-    if (node.attrs.suggestion)
+  /** The block whose text has been told already. */
+  let told = { id: "", end: 0 };
+  doc.descendants((node, position) => {
+    if (node.attrs.suggestion) {
       add(idOf(node.attrs), node.attrs.suggestion, node.textContent.slice(0, BLOCK_TEXT_CHARS));
-    if (node.isText)
-      for (const mark of node.marks) if (isSuggestionMark(mark)) add(idOf(mark.attrs), kindOf(mark), node.text ?? "");
+      told = { id: idOf(node.attrs), end: position + node.nodeSize };
+    }
+    for (const mark of node.isText ? node.marks : []) {
+      const isTold = position < told.end && idOf(mark.attrs) === told.id;
+      if (isSuggestionMark(mark) && !isTold) add(idOf(mark.attrs), kindOf(mark), node.text ?? "");
+    }
   });
   return [...spans.values()];
 }

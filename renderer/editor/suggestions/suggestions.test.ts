@@ -71,6 +71,18 @@ test("words typed beside a proposal, into a removal or below a proposed paragrap
   expect(kept).toEqual(["a oZldX b Y", "Below."]);
   acceptAll(editor);
   expect(words()).toEqual(["a ZnewX b moreY", "Added.", "Below."]);
+  editor.destroy();
+  const removed = p([text("Old ", "Delete", "4"), text("own "), text("words.", "Delete", "4")], {
+    suggestion: "delete",
+  });
+  for (const [decide, left] of [
+    [acceptAll, "own "],
+    [rejectAll, "Old own words."],
+  ] as const) {
+    decide(open(removed));
+    expect([words(), findSuggestions(editor.state.doc)]).toEqual([[left], []]);
+    if (decide === acceptAll) editor.destroy();
+  }
 });
 
 test("blocks come and go whole, and what replaces a section's first block begins the section", () => {

@@ -4,6 +4,7 @@
  */
 import type { EditorState, Transaction } from "@tiptap/pm/state";
 import { Step } from "@tiptap/pm/transform";
+import { putBack, swallowedWords } from "./rescue";
 import "./undo-of-splits";
 import { getVersion, receiveTransaction, sendableSteps } from "prosemirror-collab";
 
@@ -51,10 +52,16 @@ export function createDraftSync(options: {
   let isStopped = false;
 
   const receive = ({ steps, clientIds }: StepBatch) => {
-    const { schema } = editor.state();
+    const before = editor.state();
+    const { schema } = before;
     const parsed = steps.map((step) => Step.fromJSON(schema, JSON.parse(step)));
-    const transaction = receiveTransaction(editor.state(), parsed, clientIds, { mapSelectionBackward: true });
+    const transaction = receiveTransaction(before, parsed, clientIds, { mapSelectionBackward: true });
+    const own = sendableSteps(before);
+    const firstOfOthers = clientIds.findIndex((id) => id !== own?.clientID);
+    const confirmed = firstOfOthers < 0 ? clientIds.length : firstOfOthers;
+    const lost = swallowedWords(transaction, own?.steps.slice(confirmed) ?? [], clientIds.length - confirmed);
     editor.dispatch(transaction);
+    if (lost.length > 0) editor.dispatch(putBack(editor.state().tr, lost));
     onReceived?.({ steps, clientIds });
   };
 

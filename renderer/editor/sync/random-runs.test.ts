@@ -8,8 +8,10 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { api } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { openFirm } from "../../../backend/firm.fixture";
-import { recordStep } from "../../../shared/editor/record-step";
+import { docToPaper, type PaperSpec } from "../../../shared/editor/paper";
+import { acceptAll, rejectAll } from "../suggestions/decide";
 import { createDraftSync, type DraftTransport, type PendingSteps } from "./draft-sync";
+import { decideOnSomething, editorOf, moveSomething, type Random, randomFrom, write } from "./random-edits.fixture";
 import { loadDocument, resend } from "./unsent-steps";
 
 const RUNS = Number(process.env.RUNS ?? (process.env.npm_lifecycle_event === "test:drafts" ? 1000 : 12));
@@ -29,60 +31,53 @@ beforeEach(() => {
     gatewayKey: "",
   };
   vi.stubGlobal("tolvoServices", services);
-  vi.stubGlobal("fetch", async () => Response.json({ pages: [""], pageCount: 1 }));
+  const answer = { pages: [""], pageCount: 1, sizeBytes: 900, failures: [] };
+  vi.stubGlobal("fetch", async () => Response.json(answer));
 });
 afterEach(() => {
   vi.useRealTimers();
   vi.unstubAllGlobals();
 });
 
-function randomFrom(seed: number) {
-  let state = seed * 2654435761;
-  const next = () => {
-    state = (state + 0x6d2b79f5) | 0;
-    let mixed = Math.imul(state ^ (state >>> 15), 1 | state);
-    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed;
-    return ((mixed ^ (mixed >>> 14)) >>> 0) / 4294967296;
-  };
-  const below = (end: number) => Math.floor(next() * end);
-  return {
-    below,
-    chance: (share: number) => next() < share,
-    pick: <T>(items: readonly T[]) => items[below(items.length)] as T,
-  };
-}
-type Random = ReturnType<typeof randomFrom>;
-
 const caption = { court: ["COURT"], first: { names: ["ANN"], label: "Plaintiff" }, caseLines: ["CASE 1"] };
-const specOf = (sentences: string[]) =>
-  JSON.stringify({
-    sections: [
-      { heading: "MOTION", content: sentences, caption },
-      { heading: "Facts", content: ["End."] },
-    ],
-  });
+const TABLE = { headers: ["Day", "Sum"], rows: [["May 1", "$2"]] };
+const PAPER: PaperSpec = {
+  sections: [
+    { heading: "MOTION", content: ["One two three.", "Four five six."], caption },
+    { heading: "Facts", content: [], numbered: ["First.", "Second."], table: { ...TABLE, caption: "Sums" } },
+  ],
+};
+
+/** The assistant writes something else between the words that people have saved. */
+function rewrite(paper: PaperSpec, random: Random, words: string): PaperSpec {
+  const sections = paper.sections.map((section) => ({ ...section, content: [...section.content] }));
+  const { content } = random.pick(sections.filter((section) => section.content.length > 0));
+  const place = random.below(content.length);
+  content[place] = (content[place] ?? "").replace(/(^|>)[^<>]*/, `$1${words}`);
+  return { ...paper, sections };
+}
 
 async function openPaper() {
   const { as, matterId } = await openFirm();
   const size = { filename: "Motion.docx", sizeBytes: 500 };
-  const save = async (sentences: string[]) => {
+  const save = async (spec: PaperSpec) => {
     const upload = { ...size, contentType: "application/x", kind: "generated" as const };
     const { storageKey, fileType } = await as("lead").action(api.storage.requestUploadUrl, { matterId, ...upload });
     const file = { ...size, fileType, storageKey, sourcePath: "Generated Documents/Motion.docx" };
     await as("lead").mutation(api.documents.createGenerated, {
       matterId,
       ...file,
-      draftStructure: { spec: specOf(sentences) },
+      draftStructure: { spec: JSON.stringify(spec) },
     });
   };
-  await save(["One two three.", "Four five six."]);
+  await save(PAPER);
   const [row] = await as("lead").query(api.documents.listGenerated, { matterId });
   const documentId = row?._id as Id<"documents">;
   await as("lead").action(api.liveDraftsNode.openForEditing, { documentId });
   await as("lead").mutation(api.liveDrafts.keepOpen, { documentId });
   const state = await as("lead").query(api.liveDrafts.forDocument, { documentId });
   const syncId = state?.state === "live" ? state.syncId : "";
-  return { as, syncId, save };
+  return { as, syncId, documentId, save };
 }
 type Paper = Awaited<ReturnType<typeof openPaper>>;
 
@@ -117,38 +112,12 @@ async function openWindow(reliable: DraftTransport, transport: DraftTransport, c
     pending = steps;
   };
   const editor = { state: () => state, dispatch };
-  return { editor, pending: () => pending, sync: createDraftSync({ editor, transport, keepPending }) };
+  return { editor, clientId, pending: () => pending, sync: createDraftSync({ editor, transport, keepPending }) };
 }
 type Window = Awaited<ReturnType<typeof openWindow>>;
 type Connection = Record<"breaking" | "reliable", DraftTransport>;
 
-/** Nobody types into another's word here, so that each can be looked for. */
-function textPlaces(doc: Node): number[] {
-  const places: number[] = [];
-  doc.descendants((node, position) => {
-    const text = node.isTextblock ? `>${node.textContent}` : "";
-    for (let at = 0; at < text.length; at++) {
-      if (text.lastIndexOf("<", at) < text.lastIndexOf(">", at)) places.push(position + 1 + at);
-    }
-  });
-  return places;
-}
-
-/** Something that a person does; the word is theirs alone. */
-function edit({ editor }: Window, random: Random, word: string): void {
-  const { doc, tr } = editor.state();
-  const place = random.pick(textPlaces(doc));
-  const block = doc.child(0);
-  if (random.chance(0.25) && block.type.name === "courtCaption") {
-    const { data } = block.attrs;
-    const names = random.chance(0.5)
-      ? [...data.first.names, word]
-      : [`${data.first.names[0]}${word}`, ...data.first.names.slice(1)];
-    const step = recordStep(0, data, { ...data, first: { ...data.first, names } });
-    if (step) editor.dispatch(tr.step(step));
-  } else if (random.chance(0.15)) editor.dispatch(tr.insertText(word, place).split(place));
-  else editor.dispatch(tr.insertText(word, place));
-}
+type Typed = { word: string; clientId: string; isOwn: boolean; isSaved?: boolean; isDropped?: boolean };
 
 const allText = (doc: Node) => JSON.stringify(doc.toJSON());
 const lettersOf = (doc: Node) => {
@@ -158,6 +127,19 @@ const lettersOf = (doc: Node) => {
   });
   return text;
 };
+
+/** Of blocks that go as a whole, which happens when one person divides a block while another decides on it. */
+function struckText(doc: Node): string {
+  let text = "";
+  doc.forEach((block) => {
+    let hasMarks = false;
+    block.descendants(({ marks }) => {
+      hasMarks ||= marks.length > 0;
+    });
+    if (block.attrs.suggestion === "delete" && !hasMarks) text += block.textContent;
+  });
+  return text;
+}
 
 test("everybody ends with the same text, and no word is lost", { timeout: 2000 * RUNS + 20_000 }, async () => {
   for (let seed = FIRST_SEED; seed < FIRST_SEED + RUNS; seed++) {
@@ -174,17 +156,18 @@ test("everybody ends with the same text, and no word is lost", { timeout: 2000 *
       return openWindow(reliable, breaking, `${people[index]}.${count}`);
     };
     const windows: [Window, Window] = [await open(0, 0), await open(1, 0)];
-    const typed: string[] = [];
+    const typed: Typed[] = [];
     const forgotten: { pending: PendingSteps; transport: DraftTransport }[] = [];
-    const sentences = ["One two three.", "Four five six."];
+    let saved = PAPER;
 
     for (let move = 0; move < MOVES; move++) {
       const index = random.below(2);
+      const person = people[index] as (typeof people)[number];
       const window = windows[index] as Window;
-      const what = random.below(20);
+      const what = random.below(25);
       if (what === 0) {
-        sentences[random.below(2)] = `Tolvo writes ${move} here.`;
-        await paper.save([...sentences]);
+        saved = rewrite(saved, random, `Tolvo writes ${move} here.`);
+        await paper.save(saved);
       } else if (what === 1) {
         // The window is killed: what was on its way lies on disk.
         await window.sync.sync().catch(() => {});
@@ -192,11 +175,35 @@ test("everybody ends with the same text, and no word is lost", { timeout: 2000 *
         const pending = window.pending();
         if (pending) forgotten.push({ pending, transport: connections[index]?.reliable as DraftTransport });
         windows[index] = await open(index, move + 1);
-      } else if (what < 7) await window.sync.sync().catch(() => {});
+      } else if (what === 2) {
+        await window.sync.sync().catch(() => {});
+        window.sync.stop();
+        const own = { documentId: paper.documentId, clientIds: [window.clientId] };
+        if (await paper.as(person).mutation(api.liveDrafts.discardEdits, own)) {
+          for (const each of typed) each.isDropped ||= each.clientId === window.clientId && !each.isSaved;
+          windows[index] = await open(index, move + 1);
+        } else window.sync.resume();
+      } else if (what === 3) {
+        const ofDocument = { documentId: paper.documentId };
+        if ((await paper.as(person).action(api.liveDraftsNode.saveVersion, ofDocument)).superseded) continue;
+        const state = await paper.as(person).query(api.liveDrafts.forDocument, ofDocument);
+        const version = state?.state === "live" ? state.savedSyncVersion : 0;
+        const { doc } = (await loadDocument(connections[0].reliable, version)) ?? {};
+        if (!doc) continue;
+        saved = docToPaper(doc, saved);
+        for (const each of typed) each.isSaved ||= allText(doc).includes(each.word);
+      } else if (what === 4) moveSomething(window.editor, random);
+      else if (what === 5) {
+        const before = allText(window.editor.state().doc);
+        decideOnSomething(window.editor, random);
+        const after = allText(window.editor.state().doc);
+        // Somebody has seen them in a proposal and turned it down.
+        for (const each of typed) each.isDropped ||= before.includes(each.word) && !after.includes(each.word);
+      } else if (what < 12) await window.sync.sync().catch(() => {});
       else {
-        const word = `<${people[index]?.[0]}${move}>`;
-        typed.push(word);
-        edit(window, random, word);
+        const word = `${person[0]}${move}z`;
+        const isOwn = write(window.editor, random, `<${word}>`);
+        typed.push({ word, isOwn, clientId: window.clientId });
         if (random.chance(0.5)) void window.sync.sync().catch(() => {});
       }
     }
@@ -208,8 +215,21 @@ test("everybody ends with the same text, and no word is lost", { timeout: 2000 *
     const stored = (await loadDocument(connections[0].reliable))?.doc;
     const texts = windows.map(({ editor }) => allText(editor.state().doc));
     expect([seed, ...texts]).toEqual([seed, ...texts.map(() => stored && allText(stored))]);
-    const text = stored ? lettersOf(stored) : "";
-    expect([seed, typed.filter((word) => text.split(word).length !== 2)]).toEqual([seed, []]);
+    const words = typed.filter(({ isOwn, isDropped }) => isOwn && !isDropped).map(({ word }) => word);
+    const wrong = (paper: Node | undefined, isRight: (count: number) => boolean) => {
+      const filed = paper ? JSON.stringify(docToPaper(paper, saved)) : "";
+      return words.filter((word) => !isRight(filed.split(word).length - 1));
+    };
+    expect([seed, wrong(stored, (count) => count === 1)]).toEqual([seed, []]);
+
+    // However the assistant's proposals are decided, people's words stay, unless they were shown struck through.
+    const struck = stored ? struckText(stored) : "";
+    for (const decide of [acceptAll, rejectAll]) {
+      let { state } = { state: windows[0].editor.state() };
+      decide(editorOf({ state: () => state, dispatch: (transaction) => (state = state.apply(transaction)) }));
+      const lost = wrong(state.doc, (count) => count > 0).filter((word) => !struck.includes(word));
+      expect([seed, decide.name, lost]).toEqual([seed, decide.name, []]);
+    }
 
     // Whoever takes back all of their own changes takes back nobody else's.
     const [own, other] = windows;
@@ -217,6 +237,6 @@ test("everybody ends with the same text, and no word is lost", { timeout: 2000 *
     await own.sync.flush();
     await other.sync.sync();
     const left = lettersOf(other.editor.state().doc);
-    expect([seed, typed.filter((word) => word.startsWith("<p") && !left.includes(word))]).toEqual([seed, []]);
+    expect([seed, words.filter((word) => word.startsWith("p") && !left.includes(word))]).toEqual([seed, []]);
   }
 });
