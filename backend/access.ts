@@ -128,15 +128,18 @@ export async function isOfFirm(ctx: QueryCtx, user: Doc<"users">, organizationId
   return seat !== null && ORG_RIGHTS.member(seat);
 }
 
-/** Where the person works: the organisation they chose, while they have a seat in it, else their own. */
+/** Where the person works: the organisation they chose, while they have a seat in it. Else a firm comes before their own. */
 export async function workingOrg(ctx: QueryCtx, user: Doc<"users">): Promise<Id<"organizations"> | undefined> {
   const chosen = user.activeOrganizationId;
   if (chosen && (await findSeat(ctx, user, chosen))) return chosen;
-  const own = await ctx.db
-    .query("organizations")
-    .withIndex("by_owner", (q) => q.eq("ownerUserId", user._id))
-    .first();
-  return own?._id;
+  const seats = await ctx.db
+    .query("organizationMembers")
+    .withIndex("by_user", (q) => q.eq("userId", user._id))
+    .collect();
+  const open = await Promise.all(
+    seats.filter(({ status }) => status === "active").map((seat) => ctx.db.get(seat.organizationId)),
+  );
+  return (open.find((each) => each && !each.isPersonal) ?? open.find((each) => each))?._id;
 }
 
 export async function activeGrants(ctx: QueryCtx, staffUserId: Id<"users">): Promise<Doc<"supportGrants">[]> {

@@ -1,7 +1,7 @@
 import { v } from "convex/values";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, query } from "./_generated/server";
-import { currentUser, findOrg, requireOrg, requireUser } from "./access";
+import { currentUser, findOrg, requireOrg, requireUser, workingOrg } from "./access";
 import { notFound, refuse } from "./lib/errors";
 import { isMember, joinFirm, personName, requireVerifiedEmail } from "./lib/people";
 import { findBySlug } from "./lib/slugs";
@@ -61,10 +61,11 @@ export const approve = mutation({
     const request = await findOpen(ctx, organizationId, userId);
     if (!request) return;
     await ctx.db.patch(request._id, { status: "approved" });
-    await joinFirm(ctx, organizationId, userId, "member");
     // They waited for this firm; whoever works in another one meanwhile stays there.
     const user = await ctx.db.get(userId);
-    const place = user?.activeOrganizationId && (await ctx.db.get(user.activeOrganizationId));
+    const placeId = user && (await workingOrg(ctx, user));
+    const place = placeId && (await ctx.db.get(placeId));
+    await joinFirm(ctx, organizationId, userId, "member");
     if (!place || place.isPersonal) await ctx.db.patch(userId, { activeOrganizationId: organizationId });
   },
 });

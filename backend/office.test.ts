@@ -38,8 +38,20 @@ test("whoever is suspended finds no other way back in", async () => {
   await backend.run((ctx) => ctx.db.patch(people.guest, { accountStatus: "disabled" }));
   expect(await admit()).toMatchObject({ refused: "This account has been disabled." });
 
+  // Another firm that lets them in is where they work then, whatever they had chosen before.
+  const secondId = await backend.run(async (ctx) => {
+    const id = await ctx.db.insert("organizations", { name: "Lind", isPersonal: false, slug: "lind", edition: "firm" });
+    await ctx.db.patch(people.guest, { accountStatus: "active", activeOrganizationId: organizationId });
+    const seat = { organizationId: id, userId: people.owner, role: "owner" as const, status: "active" as const };
+    await ctx.db.insert("organizationMembers", seat);
+    return id;
+  });
+  await guest.mutation(api.joinRequests.ask, { handle: "lind" });
+  await owner.mutation(api.joinRequests.approve, { organizationId: secondId, userId: people.guest });
+  expect(await guest.query(api.users.me, {})).toMatchObject({ activeOrganizationId: secondId });
+  expect(await admit()).toMatchObject({ account: { organizationId: secondId } });
+
   // A new invitation lets them in again.
-  await backend.run((ctx) => ctx.db.patch(people.guest, { accountStatus: "active" }));
   await owner.mutation(api.teamInvites.create, invited);
   const [again] = await guest.query(api.teamInvites.listMyPending, {});
   if (again) await guest.mutation(api.teamInvites.acceptOwn, { inviteId: again._id });

@@ -17,7 +17,7 @@ export function InHousePrivilegeNotice({ organizationId }: { organizationId?: Pa
     writeStored(keyOf(organizationId), "1");
   };
   return (
-    <Collapse open={inHouse && !isDismissed}>
+    <Collapse open={inHouse && !isDismissed} appear>
       <section className="flex flex-wrap items-center justify-center gap-x-16 gap-y-3 rounded-card border border-t-2 border-line border-t-accent bg-surface px-4 py-3.5">
         <div className="flex-[1_1_28rem]">
           <h2 className="mb-1 font-semibold">How Tolvo marks privilege for in-house counsel</h2>
