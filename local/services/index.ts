@@ -50,7 +50,7 @@ export async function startServices(options: {
         verifyToken: web.verifyToken,
         serviceKey: gatewayKey,
         provider: providerFrom(process.env),
-        sources: sourceSettings(process.env),
+        sources: { ...sourceSettings(process.env), folder: join(data, "research") },
         // Nobody calls before the backend is there: the gateway's address is told last.
         billing: {
           admit: (call) => books().runInternal("usage:admit", call) as Promise<Admission>,

@@ -4,6 +4,8 @@ import { findCaseByName, lookUpCitation, readOpinion, searchCases } from "./case
 import { type Corpus, openCorpus } from "./corpus";
 import { courtFormats } from "./court-formats";
 import { searchTexts } from "./search";
+import { createLaw, type Source } from "./sources/law";
+import { Outage } from "./sources/service";
 import type { SourceSettings } from "./sources/settings";
 import { createWebSearch } from "./sources/web-search";
 import { confirmSection, coverage, lookUpSection, searchSections } from "./statutes";
@@ -25,17 +27,31 @@ export function createResearch(settings: SourceSettings = {}) {
     if (!local) throw new HttpError(404, `There is no research connector "${connector}".`, "not_found");
     if (!isRecord(body)) throw new HttpError(400, "The request must be a record.", "bad_request");
     const request = { query: typeof body.query === "string" ? body.query : "", body };
-    send(exchange, source ? await source(request) : local(openCorpus(), request));
+    const answer = await source?.(request).catch((error) => answerInstead(error, () => local(openCorpus(), request)));
+    send(exchange, answer ?? local(openCorpus(), request));
   };
 }
 
-type Source = (request: Request) => Promise<Answer>;
+/** While a service is out of reach, the corpus tells what it has. What it lacks says nothing: that stays an outage. */
+export function answerInstead(error: unknown, ask: () => Answer): Answer {
+  if (!(error instanceof Outage)) throw error;
+  try {
+    const { status, body } = ask();
+    const isEmpty = isRecord(body) && Array.isArray(body.results) && body.results.length === 0;
+    if (status === 200 && !isEmpty) return { status, body };
+  } catch (inner) {
+    if (!(inner instanceof HttpError)) throw inner;
+  }
+  throw error;
+}
 
-function openSources({ searchUrl, ownWeb }: SourceSettings): Record<string, Source> {
-  if (!searchUrl) return {};
+function openSources({ lawToken, searchUrl, ownWeb, folder }: SourceSettings): Record<string, Source> {
+  const law = lawToken && folder ? createLaw({ token: lawToken, folder }) : {};
+  if (!searchUrl) return law;
   const search = createWebSearch(searchUrl);
   const pages = createWebPages(ownWeb);
   return {
+    ...law,
     "web-search": async ({ query }) => found(await search(query)),
     "web-fetch": async ({ body }) => found(await pages.fetch(String(body.url ?? ""))),
     "web-capture": async ({ body }) => found(await pages.capture(String(body.url ?? ""))),
@@ -68,6 +84,7 @@ const CONNECTORS: Record<string, (corpus: Corpus, request: Request) => Answer> =
   "ecfr-section": (corpus, { query }) => confirmSection(corpus, "regulations", query),
   "citation-forms": () => found({ version: "local", forms: [] }),
   "court-format": (_, { query }) => courtFormats(query),
+  "court-dockets": outOfReach("Court dockets"),
   "irs-drop": outOfReach("IRS rulings"),
   "web-search": outOfReach("The web"),
   "web-fetch": outOfReach("The web"),

@@ -15,20 +15,11 @@ export type Ask = (
 
 const LIMIT_MS = 25_000;
 const DEFAULT_PAUSE_MS = 60_000;
-const MINUTE_MS = 60_000;
 
-export function createService(name: string, { perMinute = 60, now = Date.now } = {}): Ask {
+export function createService(name: string, now = Date.now): Ask {
   let pausedUntil = 0;
-  let recent: number[] = [];
-  const requireFree = () => {
-    recent = recent.filter((at) => now() - at < MINUTE_MS);
-    if (now() < pausedUntil || recent.length >= perMinute) {
-      throw new Outage(`${name} takes no more questions at the moment. Try again in a few minutes.`);
-    }
-    recent.push(now());
-  };
   return async (address, { headers, form } = {}) => {
-    requireFree();
+    if (now() < pausedUntil) throw new Outage(`${name} takes no more questions at the moment. Try again later.`);
     const response = await fetch(address, {
       headers: { "user-agent": "TolvoLaw/1.0", ...headers },
       signal: AbortSignal.timeout(LIMIT_MS),

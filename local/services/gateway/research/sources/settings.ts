@@ -4,6 +4,8 @@ export type SourceSettings = {
   searchUrl?: string;
   /** A small web on this machine that answers for every name ending in ".example", for trying things. */
   ownWeb?: string;
+  /** Where answers are kept. */
+  folder?: string;
 };
 
 export function sourceSettings(variables: Record<string, string | undefined>): SourceSettings {
