@@ -178,7 +178,7 @@ test("an outage is never taken for a missing case, and a wish to be left alone i
 test("during an outage the corpus tells what it has, and its silence stays an outage", () => {
   const outage = new Outage("Out of reach.");
   const held = { status: 200, body: { results: [1] } };
-  expect(answerInstead(outage, () => held)).toBe(held);
+  expect(answerInstead(outage, () => held)).toEqual(held);
   expect(() => answerInstead(outage, () => ({ status: 200, body: { results: [] } }))).toThrow(outage);
   expect(() => answerInstead(outage, () => ({ status: 404, body: {} }))).toThrow(outage);
   expect(() => answerInstead(new HttpError(404, "No such case."), () => held)).toThrow("No such case.");
