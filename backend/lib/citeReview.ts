@@ -1,6 +1,7 @@
 import { needleMatches, normalizeForQuoteMatch } from "../../shared/legal/quote-text";
 import { claimedRecordQuotes } from "../../shared/legal/record-quotes/claimed-quotes";
 import type { CitationVerdict } from "../../shared/legal/verifier/verdict";
+import { citationBrackets } from "../../shared/source-citations";
 import { AUTHORITY_NEEDED } from "../../shared/work-product";
 import type { Doc, Id } from "../_generated/dataModel";
 
@@ -9,8 +10,6 @@ export type RecordCite = Report["recordCites"][number];
 export type LegalCite = Report["legalCites"][number];
 export type NamedCite = { raw: string; filename: string; page?: number; quote?: string };
 
-const RECORD_CITE =
-  /\[([^\]\n"]+?\.\w{2,5})(?:,? *(?:at )?p(?:p|gs?|ages?)?\.? *(\d+)[^\]:"\n]*)?(?: *: *"([^"\n]+)")?\](?!\()/g;
 const PLACEHOLDER = new RegExp(`\\[${AUTHORITY_NEEDED}[^\\]]*\\]`, "gi");
 const CASE_SITE = "https://www.courtlistener.com";
 const MAX_QUOTES = 100;
@@ -22,13 +21,16 @@ const QUOTED_BEFORE = /["“]([^"“”\n]{8,1000})["”][.,;]? ?$/;
 
 /** The places of the matter's own documents that a draft cites, each once. */
 export function findRecordCites(text: string): NamedCite[] {
-  const cites = [...text.matchAll(RECORD_CITE)].map((found) => {
-    const [raw, path = "", page, ownQuote] = found;
-    const quote = ownQuote ?? QUOTED_BEFORE.exec(text.slice(Math.max(0, found.index - 1100), found.index))?.[1];
-    const filename = path.slice(path.lastIndexOf("/") + 1);
-    return { raw, filename, ...(page && { page: Number(page) }), ...(quote && { quote }) };
+  const cites = [...citationBrackets(text)].flatMap(({ start, end, citations }) => {
+    const raw = text.slice(start, end);
+    let filename = "";
+    return citations.map(({ name, page, quote: ownQuote }, at) => {
+      if (name) filename = name.slice(name.lastIndexOf("/") + 1);
+      const quote = ownQuote ?? (at === 0 ? QUOTED_BEFORE.exec(text.slice(Math.max(0, start - 1100), start))?.[1] : "");
+      return { raw, filename, ...(page && { page: Number(page) }), ...(quote && { quote }) };
+    });
   });
-  return [...new Map(cites.map((cite) => [`${cite.raw} ${cite.quote}`, cite])).values()];
+  return [...new Map(cites.map((cite) => [`${cite.raw} ${cite.filename} ${cite.page} ${cite.quote}`, cite])).values()];
 }
 
 /** Holds a cite against the document's own pages. */

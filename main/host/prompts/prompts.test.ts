@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { findRecordCites } from "../../../backend/lib/citeReview";
-import { CITATION_RE, TIMESTAMP_CITE_RE } from "../../../renderer/chat/reply/citations";
+import { citationBrackets } from "../../../shared/source-citations";
 import { RECORD_CITE, TRANSCRIPT_CITE } from "../../../shared/work-product";
 import { buildTool } from "../../agent/tool";
 import { ToolRegistry } from "../../agent/tool-registry";
@@ -162,11 +162,10 @@ test("the application reads what the assistant is told to write", () => {
     .replace("<N>", "4")
     .replace("<exact quote>", "sixty days");
   expect(matterPrompt()).toContain(RECORD_CITE);
-  expect([...cite.matchAll(CITATION_RE)].map((match) => match.slice(1))).toEqual([
-    ["sources/Lease (2).pdf", "4", "sixty days"],
-  ]);
+  const readBack = (text: string) => [...citationBrackets(text)].map(({ citations }) => citations);
+  expect(readBack(cite)).toEqual([[{ name: "sources/Lease (2).pdf", page: "4", quote: "sixty days" }]]);
   expect(findRecordCites(cite)).toMatchObject([{ filename: "Lease (2).pdf", page: 4, quote: "sixty days" }]);
-  expect(TRANSCRIPT_CITE.replace("HH:MM:SS", "01:02:03")).toMatch(new RegExp(TIMESTAMP_CITE_RE.source));
+  expect(readBack(TRANSCRIPT_CITE.replace("HH:MM:SS", "01:02:03"))).toMatchObject([[{ time: [1, 2, 3] }]]);
 });
 
 test.each([

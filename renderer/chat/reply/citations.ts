@@ -1,31 +1,16 @@
 /** Turns what a reply cites in brackets into links that open the document at the cited words. */
 import { documentHref } from "../../../shared/cite-link";
 import { normalizeFilename } from "../../../shared/file-names";
+import { type CitationBracket, citationBrackets, type SourceCitation } from "../../../shared/source-citations";
 
 /** From the normalised file name to the document's id. */
 export type DocumentMap = ReadonlyMap<string, string>;
 
-const PAGE_MARK = "p\\.?p?\\.?";
-const QUOTE = '(?:\\s*:\\s*"([^"\\r\\n]+)")?';
-
-/** `[sources/Lease.pdf p. 12–14: "words"]` */
-export const CITATION_RE = new RegExp(
-  `\\[([^[\\]\\r\\n"]+?\\.[A-Za-z0-9]{2,5})(?:\\s+(?:${PAGE_MARK}|pages?)\\s*(\\d+)(?:\\s*[-–]\\s*\\d+)?)?${QUOTE}\\](?!\\()`,
-  "g",
-);
-
-/** `[Hearing.mp4 @ 01:02: "words"]`, or without the name for the recording named before. */
-export const TIMESTAMP_CITE_RE = new RegExp(
-  `\\[(?:([^[\\]\\r\\n"@]+?\\.[A-Za-z0-9]{2,5})\\s*)?@\\s*(\\d{1,2}):(\\d{2})(?::(\\d{2}))?\\s*${QUOTE}\\](?!\\()`,
-  "g",
-);
-
 export const MD_LINK_RE = /(!?)\[([^[\]]+)\]\(\s*(?:<([^<>\r\n]*)>|([^\s()<>]+))\s*\)/g;
 export const CITE_LINK_RE = /\[([^[\]]*)\]\(tolvo-cite:(?!case[?)])([a-z0-9]+)(?:\?[^)]*)?\)/g;
 
-const ANY_CITATION = /\[[^[\]\r\n]*(?:\.[A-Za-z0-9]{2,5}|@\s*\d{1,2}:\d{2})[^\]\r\n]*\](?!\()/g;
 const QUOTE_BEFORE = /["“]([^"“”\r\n]{12,300})["”][.,;:]?[ \t\u00a0—–-]*$/;
-const PAGE_OR_TIME_AT_END = new RegExp(`\\s+(?:${PAGE_MARK}\\s*\\d+(?:\\s*[-–]\\s*\\d+)?|@\\s*[\\d:]+)$`, "i");
+const PAGE_OR_TIME_AT_END = /\s+(?:p\.?p?\.?\s*\d+(?:\s*[-–]\s*\d+)?|@\s*[\d:]+)$/i;
 /** Not the space after a list's number, and not before a citation that has its line to itself. */
 const SPACE_BEFORE_MARK =
   /(?<=[\p{L}\p{N}.,;:!?"”’')…])(?<!^\s*\d+[.)]) (?=\[[^[\]\n]*\]\(tolvo-cite:(?!case\?)(?![^)]*as=)[^)\s]*\))/gmu;
@@ -38,8 +23,30 @@ export const preprocessCitations = (text: string, documents: DocumentMap): strin
 export type LinkedText = { text: string; recording?: string };
 
 export function linkCitations(text: string, documents: DocumentMap, earlierRecording?: string): LinkedText {
-  const timed = linkRecordings(text, documents, earlierRecording);
-  return { ...timed, text: bindRelativeFileLinks(linkDocuments(timed.text, documents), documents) };
+  const brackets = [...citationBrackets(text)];
+  let recording = earlierRecording;
+  let linked = "";
+  let copiedTo = 0;
+  for (const { start, end, citations } of brackets) {
+    let document: Cited | undefined;
+    const links = citations.map((citation, at) => {
+      const { name, time } = citation;
+      if (name) document = findCited(name, documents);
+      if (name && time && document) recording = document.id;
+      if (time) return recordingLink(citation, name ? document?.id : recording);
+      return documentLink(citation, document, {
+        quoteBefore: at === 0 ? adjacentQuoteBefore(text, start) : undefined,
+        isNamed: citeStandsAlone(text, start, brackets),
+      });
+    });
+    // One that names nothing here stays as it was written, beside those that do.
+    const isAnyFound = links.some((link) => link !== undefined);
+    const shown = links.map((link, at) => link ?? `[${asWritten(citations[at])}]`).join(" ");
+    linked += text.slice(copiedTo, start) + (isAnyFound ? shown : text.slice(start, end));
+    copiedTo = end;
+  }
+  linked += text.slice(copiedTo);
+  return { text: bindRelativeFileLinks(linked, documents), ...(recording && { recording }) };
 }
 
 /** Keeps the mark of a source on the line of the words that it stands behind. */
@@ -69,42 +76,37 @@ export function citeTitle(label: string): string {
   return title || label;
 }
 
-function linkRecordings(text: string, documents: DocumentMap, earlierRecording?: string): LinkedText {
-  let recording = earlierRecording;
-  const linked = text.replace(
-    TIMESTAMP_CITE_RE,
-    (asWritten, name: string | undefined, first: string, second: string, third?: string, quote?: string) => {
-      const [hours, minutes, seconds] = third ? [+first, +second, +third] : [0, +first, +second];
-      if (minutes >= 60 || seconds >= 60) return asWritten;
-      if (name) {
-        const documentId = findDocument(name, documents);
-        if (!documentId) return asWritten;
-        recording = documentId;
-      }
-      if (!recording) return asWritten;
-      const time = [hours, minutes, seconds].map((part) => String(part).padStart(2, "0")).join(":");
-      const page = Math.floor((hours * 3600 + minutes * 60 + seconds) / PAGE_SECONDS) + 1;
-      const label = name ? `${sourceName(name)} @ ${time}` : `@ ${time}`;
-      return `[${label}](${documentHref(recording, { page: String(page), quote: quote ?? time })})`;
-    },
-  );
-  return { text: linked, recording };
+type Cited = { id: string; name: string };
+
+function findCited(name: string, documents: DocumentMap): Cited | undefined {
+  const id = findDocument(name, documents);
+  return id === undefined ? undefined : { id, name: sourceName(name) };
 }
 
-function linkDocuments(text: string, documents: DocumentMap): string {
-  return text.replace(
-    CITATION_RE,
-    (asWritten: string, name: string, page: string | undefined, quote: string | undefined, offset: number) => {
-      const documentId = findDocument(name, documents);
-      if (!documentId) return asWritten;
-      const href = documentHref(documentId, {
-        page,
-        quote: quote ?? adjacentQuoteBefore(text, offset),
-        isNamed: citeStandsAlone(text, offset),
-      });
-      return `[${sourceName(name)}${page ? ` p.${page}` : ""}](${href})`;
-    },
-  );
+function recordingLink({ name, time, quote }: SourceCitation, documentId: string | undefined): string | undefined {
+  const [hours = 0, minutes = 0, seconds = 0] = time ?? [];
+  if (!documentId || minutes >= 60 || seconds >= 60) return undefined;
+  const at = [hours, minutes, seconds].map((part) => String(part).padStart(2, "0")).join(":");
+  const page = String(Math.floor((hours * 3600 + minutes * 60 + seconds) / PAGE_SECONDS) + 1);
+  return `[${name ? `${sourceName(name)} ` : ""}@ ${at}](${documentHref(documentId, { page, quote: bare(quote) ?? at })})`;
+}
+
+function documentLink(
+  { page, quote }: SourceCitation,
+  document: Cited | undefined,
+  { quoteBefore, isNamed }: { quoteBefore: string | undefined; isNamed: boolean },
+): string | undefined {
+  if (!document) return undefined;
+  const href = documentHref(document.id, { page, quote: bare(quote) ?? quoteBefore, isNamed });
+  return `[${document.name}${page ? ` p.${page}` : ""}](${href})`;
+}
+
+/** Quoted words in which a case was linked before are the document's words all the same. */
+const bare = (quote: string | undefined) => quote?.replace(/\[([^[\]]*)\]\(tolvo-cite:[^)]*\)/g, "$1");
+
+function asWritten({ name, page, time, quote }: SourceCitation = {}): string {
+  const place = [name, page && `p.${page}`, time && `@ ${time.map((part) => String(part).padStart(2, "0")).join(":")}`];
+  return place.filter(Boolean).join(" ") + (quote ? `: "${quote}"` : "");
 }
 
 /** The quotation that ends right before a citation is what the citation vouches for. */
@@ -113,15 +115,20 @@ export function adjacentQuoteBefore(text: string, offset: number): string | unde
 }
 
 /** Alone on its line a citation is read as a name; inside a sentence it is only a mark. */
-function citeStandsAlone(text: string, offset: number): boolean {
+function citeStandsAlone(text: string, offset: number, brackets: readonly CitationBracket[]): boolean {
   const start = text.lastIndexOf("\n", offset - 1) + 1;
-  const end = text.indexOf("\n", offset);
-  const rest = text
-    .slice(start, end < 0 ? undefined : end)
-    .replace(ANY_CITATION, "")
-    .replace(/^\s*(?:[-*+]|\d+[.)])\s+/, "")
-    .replace(/[\s*_~`>|;,.:()–—-]/g, "");
-  return rest === "";
+  const lineEnd = text.indexOf("\n", offset);
+  const end = lineEnd < 0 ? text.length : lineEnd;
+  let rest = "";
+  let from = start;
+  for (const bracket of brackets) {
+    if (bracket.start < start || bracket.start >= end) continue;
+    if (bracket.citations.some(({ time }) => time)) return false;
+    rest += text.slice(from, bracket.start);
+    from = bracket.end;
+  }
+  rest += text.slice(from, end);
+  return rest.replace(/^\s*(?:[-*+]|\d+[.)])\s+/, "").replace(/[\s*_~`>|;,.:()–—-]/g, "") === "";
 }
 
 function findDocument(name: string, documents: DocumentMap): string | undefined {

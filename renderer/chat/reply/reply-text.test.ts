@@ -36,6 +36,18 @@ describe("citations", () => {
       "the [lease](<sources/Lease%20Pier 9.pdf>) and [notes](notes.md)",
       "the [lease](tolvo-cite:lease1?as=named) and notes",
     ],
+    [
+      'It ends [Lease Pier 9.pdf p. 2: "Acme ("Landlord"), and B ("Tenant")"] then',
+      "It ends [Lease Pier 9.pdf p.2](tolvo-cite:lease1?page=2&q=Acme+%28%22Landlord%22%29%2C+and+B+%28%22Tenant%22%29) then",
+    ],
+    [
+      "Due [sources/Lease Pier 9.pdf, p. 2: “upon [the] notice”; Hearing.mp4 @ 5:00; Договор.pdf pp. 3, 5] now",
+      "Due [Lease Pier 9.pdf p.2](tolvo-cite:lease1?page=2&q=upon+%5Bthe%5D+notice) [Hearing.mp4 @ 00:05:00](tolvo-cite:tape1?page=2&q=00%3A05%3A00) [Договор.pdf p.3](tolvo-cite:kyr1?page=3) now",
+    ],
+    [
+      'A [Lease Pier 9.pdf p. 2: "rent" … "late"; p. 7: "the ["Tenant"] pays", Other.pdf p. 1] b',
+      "A [Lease Pier 9.pdf p.2](tolvo-cite:lease1?page=2&q=rent) [Lease Pier 9.pdf p.7](tolvo-cite:lease1?page=7&q=the+%5B%22Tenant%22%5D+pays) [Other.pdf p.1] b",
+    ],
     ["see [Договор.pdf] there", "see [Договор.pdf](tolvo-cite:kyr1) there"],
   ])("%s", (text, linked) => expect(preprocessCitations(text, documents)).toBe(linked));
 

@@ -1,0 +1,89 @@
+/**
+ * Reads how a text cites the matter's own documents: in square brackets, one or several, each with the page or time
+ * and the words it vouches for. Contracts are full of `("Landlord")`, so that a quotation may hold quotation marks.
+ */
+
+export type SourceCitation = {
+  /** None when it goes on in the document cited before. */
+  name?: string;
+  page?: string;
+  /** Hours, minutes, seconds. */
+  time?: [number, number, number];
+  quote?: string;
+};
+export type CitationBracket = { start: number; end: number; citations: SourceCitation[] };
+
+const PAGE = "(?:at\\s+)?(?:p\\.?p?\\.?|pgs?\\.?|pages?)\\s*(\\d+)(?:\\s*(?:[-–,&]|and)\\s*\\d+(?!\\d))*";
+const TIME = "@\\s*(\\d{1,2}):(\\d{2})(?::(\\d{2}))?";
+const NAME = '[^[\\]\\r\\n"“”@]+?\\.[A-Za-z0-9]{2,5}';
+const CITATION = new RegExp(`\\s*(${NAME})?(?:\\s*,?\\s*${PAGE})?(?:\\s*${TIME})?\\s*(?=[\\]:;,])`, "y");
+const BREAK = new RegExp(
+  `\\s*[;,]\\s*(?:and\\s+)?(?=${PAGE}\\s*[\\]:;,]|${TIME}|${NAME}\\s*(?:[\\]:;,]|@|${PAGE}))`,
+  "y",
+);
+/** A bracket that an address follows is a link. */
+const CLOSE = /\s*\](?!\()/y;
+const QUOTE_OPENS = /:\s*["“]/y;
+/** `"first words" … "last words"`: a viewer can show only one of them. */
+const NEXT_QUOTATION = /^([^"“”]+)["”](?:\s|[,;&/.…]|and)+["“]/;
+const MAX_QUOTE_CHARS = 2000;
+
+export function* citationBrackets(text: string): Generator<CitationBracket> {
+  for (let start = text.indexOf("["); start >= 0; ) {
+    const found = readBracket(text, start);
+    if (found) yield found;
+    start = text.indexOf("[", found?.end ?? start + 1);
+  }
+}
+
+function readBracket(text: string, start: number): CitationBracket | undefined {
+  const citations: SourceCitation[] = [];
+  for (let at = start + 1; ; ) {
+    const head = matchAt(CITATION, text, at);
+    if (!head) return undefined;
+    const [whole, name, page, first, second, third] = head;
+    if (!name && !first && !(page && citations.length > 0)) return undefined;
+    at += whole.length;
+    const quotation = readQuotation(text, at);
+    at = quotation?.end ?? at;
+    citations.push({
+      ...(name && { name: name.trim() }),
+      ...(page && { page }),
+      ...(first && second && { time: third ? [+first, +second, +third] : [0, +first, +second] }),
+      ...(quotation && { quote: quotation.words }),
+    });
+    const close = matchAt(CLOSE, text, at);
+    if (close) return { start, end: at + close[0].length, citations };
+    const next = matchAt(BREAK, text, at);
+    if (!next) return undefined;
+    at += next[0].length;
+  }
+}
+
+/** The words up to the mark that ends the citation. */
+function readQuotation(text: string, at: number): { words: string; end: number } | undefined {
+  const opening = matchAt(QUOTE_OPENS, text, at);
+  if (!opening) return undefined;
+  const from = at + opening[0].length;
+  const [line = ""] = text.slice(from, from + MAX_QUOTE_CHARS).split(/[\r\n]/, 1);
+  let first: number | undefined;
+  for (const mark of line.matchAll(/["”]/g)) {
+    const end = from + mark.index;
+    if (mark.index === 0 || !(matchAt(CLOSE, text, end + 1) || matchAt(BREAK, text, end + 1))) continue;
+    first ??= end;
+    // `"the ["Tenant"] shall pay"`: a bracket that the quotation opened is closed in it, too.
+    if (!isBalanced(line.slice(0, mark.index))) continue;
+    first = end;
+    break;
+  }
+  if (first === undefined) return undefined;
+  const words = text.slice(from, first);
+  return { words: NEXT_QUOTATION.exec(words)?.[1] ?? words, end: first + 1 };
+}
+
+const isBalanced = (words: string): boolean => words.split("[").length === words.split("]").length;
+
+function matchAt(pattern: RegExp, text: string, at: number): RegExpExecArray | null {
+  pattern.lastIndex = at;
+  return pattern.exec(text);
+}
