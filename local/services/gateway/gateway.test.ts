@@ -86,7 +86,8 @@ test("a real model gets the call with its own key, and its thoughts come as ping
     received = { authorization, key, body: await readJson(exchange) };
     exchange.response.writeHead(status, { "content-type": "text/event-stream" }).end(frames.join(""));
   });
-  const provider = providerFrom({ TOLVO_MODEL_KEY: "secret", TOLVO_MODEL_URL: model.url, TOLVO_MODEL: "big-model-2" });
+  const settings = { TOLVO_MODEL_KEY: "secret", TOLVO_MODEL_URL: model.url, TOLVO_MODEL: "big-model-2" };
+  const provider = providerFrom(settings);
   const bills: unknown[] = [];
   const account = { organizationId: "firm" as never, role: "chat_default", effort: "normal" as const };
   const billing: Billing = {
@@ -112,6 +113,10 @@ test("a real model gets the call with its own key, and its thoughts come as ping
   const served = /"tolvo_served":"([\da-f]+)"/.exec(text)?.[1] ?? "";
   const review = await ask({ "x-tolvo-role": "deliverable_critic", "x-tolvo-review-exclude": served });
   expect(await review.text()).toContain("review_unavailable");
+
+  Object.assign(provider ?? {}, providerFrom({ ...settings, TOLVO_REVIEW_MODEL: "other-1", TOLVO_REVIEW_KEY: "own" }));
+  await (await ask({ "x-tolvo-role": "deliverable_critic", "x-tolvo-review-exclude": served })).text();
+  expect(received).toMatchObject({ key: "own", body: { model: "other-1" } });
   status = 401;
   expect(await (await ask({})).text()).toContain("refuses the key in TOLVO_MODEL_KEY");
   await Promise.all([withModel.stop(), model.stop()]);

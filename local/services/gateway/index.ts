@@ -84,6 +84,7 @@ export function startGateway(options: {
         response,
         call,
         provider: options.provider,
+        role,
         contextBudget,
         wantsReasoning,
         reviewExclude,

@@ -8,7 +8,11 @@ import type { ModelCall } from "./call";
 import { failCall } from "./stream";
 
 /** A real model behind the gateway, reached in the Anthropic Messages format. */
-export type Provider = { url: string; key: string; model?: string };
+export type Provider = { url: string; key: string; model?: string; reviewer?: Reviewer };
+/** A model of another family, which judges what the first has drafted. */
+type Reviewer = { url: string; key: string; model: string };
+
+const REVIEWER_ROLE = "deliverable_critic";
 
 export const REVIEW_UNAVAILABLE = {
   type: "error",
@@ -30,23 +34,43 @@ export function providerFrom(variables: Record<string, string | undefined>): Pro
   const { TOLVO_MODEL_KEY: key, TOLVO_MODEL_URL: url, TOLVO_MODEL: model } = variables;
   // Tests start the services too, and must not call a model that costs money.
   if (!key || variables.VITEST || variables.TOLVO_SCRIPTED) return undefined;
-  return { key, url: (url || DEFAULT_URL).replace(/\/+$/, ""), ...(model && { model }) };
+  const drafter = { key, url: serverAt(url || DEFAULT_URL), ...(model && { model }) };
+  const { TOLVO_REVIEW_MODEL: reviewModel, TOLVO_REVIEW_KEY: reviewKey, TOLVO_REVIEW_URL: reviewUrl } = variables;
+  if (!reviewModel) return drafter;
+  return {
+    ...drafter,
+    reviewer: { model: reviewModel, key: reviewKey || key, url: reviewUrl ? serverAt(reviewUrl) : drafter.url },
+  };
 }
+
+const serverAt = (url: string) => url.replace(/\/+$/, "");
+
+/** Who answers a call: a review goes to the reviewing model first, and never to a family that has drafted. */
+function pickModel({ reviewer, ...drafter }: Provider, called: string, role: string | undefined, excluded: string[]) {
+  const models = role === REVIEWER_ROLE && reviewer ? [reviewer, drafter] : [drafter];
+  return models
+    .map((provider) => ({ ...provider, model: provider.model ?? called }))
+    .map((provider) => ({ ...provider, family: familyTag(provider.model) }))
+    .find(({ family }) => !excluded.includes(family));
+}
+
+const familyTag = (model: string) => createHash("sha256").update(familyOf(model)).digest("hex").slice(0, 12);
 
 export async function relayToProvider(options: {
   response: ServerResponse;
   call: ModelCall;
   provider: Provider;
+  role: string | undefined;
   contextBudget: number;
   wantsReasoning: boolean;
   /** Model families that may not answer, because they wrote what is to be reviewed. */
   reviewExclude: string[];
   used: Used;
 }): Promise<void> {
-  const { response, provider, wantsReasoning } = options;
-  const model = provider.model ?? options.call.model;
-  const family = createHash("sha256").update(familyOf(model)).digest("hex").slice(0, 12);
-  if (options.reviewExclude.includes(family)) return failCall(response, 400, REVIEW_UNAVAILABLE);
+  const { response, wantsReasoning } = options;
+  const provider = pickModel(options.provider, options.call.model, options.role, options.reviewExclude);
+  if (!provider) return failCall(response, 400, REVIEW_UNAVAILABLE);
+  const { model, family } = provider;
   const hangUp = new AbortController();
   response.once("close", () => hangUp.abort());
 
@@ -67,7 +91,8 @@ export async function relayToProvider(options: {
     answer = await ask([...messages, GO_ON]);
   }
   if (answer.status === 401 || answer.status === 403) {
-    const message = `The model's provider refuses the key in TOLVO_MODEL_KEY (HTTP ${answer.status}).`;
+    const keyName = provider.key === options.provider.key ? "TOLVO_MODEL_KEY" : "TOLVO_REVIEW_KEY";
+    const message = `The model's provider refuses the key in ${keyName} (HTTP ${answer.status}).`;
     console.error(`[gateway] ${message}`);
     return failCall(response, answer.status, { type: "error", error: { type: "authentication_error", message } });
   }

@@ -280,6 +280,13 @@ test.each([
   expect(reports).toHaveLength(2);
 });
 
+test("that nobody else can review is said once in a chat", async () => {
+  write("Generated Documents/Memo.md", "Fine.");
+  const { run } = setUp({ steps: [{ fail: new ModelCallError("refused", { responseBody: "review_unavailable" }) }] });
+  expect(await run()).toContain("did not run");
+  expect(await run()).toBeUndefined();
+});
+
 test("Stop ends the review, and nothing is sent back", async () => {
   write("Generated Documents/Memo.md", "TODO");
   const { run, stop } = setUp({ steps: [{ act: () => stop.abort() }, { text: "{}" }] });

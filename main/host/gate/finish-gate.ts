@@ -17,7 +17,7 @@ import type { ConfirmedFilingForm } from "../context/prompt-context";
 import type { HostModels } from "../models";
 import { checkAgainstFilingForm } from "../prompts/filing-form";
 import { type Deliverable, filingFactCheck, runCriticPass } from "../review/critic";
-import { criticNotReviewedMessage } from "../review/critic-reply";
+import { type CriticOutcome, criticNotReviewedMessage } from "../review/critic-reply";
 import type { GatedSession } from "../session";
 import type { GateTurn } from "../turns";
 import { nearTwinName, workingCopyMarker } from "./file-names";
@@ -64,6 +64,16 @@ export function createFinishGate(session: GatedSession, services: FinishGateServ
   console.log(`[critic] ${hasCritic ? "ENABLED" : "disabled"} for this session (${setting})`);
   const review = { matterId, reviewExclude: () => services.draftExclusions(chatId), stop };
 
+  let isReviewerKnownMissing = false;
+
+  /** That no other model is there to review is said once in a chat: it stays so, and each remark costs a reply. */
+  function notReviewedOnce(critic: CriticOutcome): string | undefined {
+    const isMissing = !critic.reviewed && critic.reason === "no-independent-model";
+    if (isMissing && isReviewerKnownMissing) return undefined;
+    isReviewerKnownMissing ||= isMissing;
+    return criticNotReviewedMessage(critic);
+  }
+
   async function judge(gate: FinishGateRequest): Promise<string | undefined> {
     const { request: now, effort } = finishGateInputs(gate, gateTurn.current);
     const request = withEarlierRequests(now, session.userMessages());
@@ -87,7 +97,7 @@ export function createFinishGate(session: GatedSession, services: FinishGateServ
       section(HEADINGS.deliveryGate, [...found.failures, ...filingSet.defects]),
       section(HEADINGS.filingSet, filingSet.review),
       notCheckedMessage(found.notChecked),
-      critic && criticNotReviewedMessage(critic),
+      critic && notReviewedOnce(critic),
       section(HEADINGS.reviewingAttorney, critic?.findings.map((finding) => `- ${finding}`) ?? []),
     ];
     return sections.filter(Boolean).join("\n\n") || undefined;
