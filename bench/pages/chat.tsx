@@ -125,7 +125,7 @@ createRoot(root).render(
     <PlainReply />
   ) : (
     <HashRouter>
-      <DesktopPlatformProvider>
+      <DesktopPlatformProvider header={{ HeaderAsk: () => null, TalkToTolvo: () => null }}>
         <ConvexProvider client={client}>
           <div className="flex h-dvh">
             <ChatCenter

@@ -16,7 +16,7 @@ type ClientHeaderProps = {
 
 /** The top bar of a client's page, or of the company that a legal department works for. */
 export function ClientHeader({ partyId, showsName }: ClientHeaderProps) {
-  const { navigate, AskButton } = usePlatform();
+  const { navigate, AskButton, HeaderAsk, TalkToTolvo } = usePlatform();
   const party = useQuery(backend.parties.get, { partyId });
   const { inHouse, companyPartyId } = useEdition(party?.organizationId);
   const isCompany = inHouse && companyPartyId === partyId;
@@ -24,7 +24,7 @@ export function ClientHeader({ partyId, showsName }: ClientHeaderProps) {
   const name = party?.name || kind;
   return (
     <header className="flex h-14 flex-none items-center gap-3 pr-5 pl-6">
-      <div className="grid min-w-0 flex-1 justify-items-start">
+      <div className="grid min-w-0 justify-items-start">
         <button
           type="button"
           data-tip={isCompany ? "Company" : "All clients"}
@@ -42,7 +42,10 @@ export function ClientHeader({ partyId, showsName }: ClientHeaderProps) {
           </p>
         )}
       </div>
+      <HeaderAsk />
+      <span className="-ml-3 flex-1" />
       <AskButton />
+      <TalkToTolvo />
     </header>
   );
 }

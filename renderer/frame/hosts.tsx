@@ -9,6 +9,9 @@ import { SupportOpenLog } from "../platform/support-open-log";
 import { SignerDetailsHost } from "../settings/signer/signer-details-host";
 import { LockedPdfHost } from "../settings/unlock/locked-pdf-host";
 import { VoiceConfirmHost } from "../voice/confirmation/voice-confirm-host";
+import { HeaderAsk } from "../voice/header-ask";
+import { HeaderTalkToTolvo } from "../voice/talk-buttons";
+import { VoiceConversation } from "../voice/voice-conversation";
 import { AskHost } from "./ask/ask-host";
 import { CloseGuardHost } from "./close-guard-host";
 import { FeedbackLauncher } from "./feedback-launcher";
@@ -26,9 +29,12 @@ const HOSTS = {
   "locked-pdf": LockedPdfHost,
   ask: AskHost,
   "voice-confirm": VoiceConfirmHost,
+  "voice-conversation": VoiceConversation,
   "close-guard": CloseGuardHost,
   "upload-guard": UploadGuardBridge,
 };
+
+const HEADER = { HeaderAsk, TalkToTolvo: HeaderTalkToTolvo };
 
 /** What listens or may speak up wherever the user is. One that fails takes neither the window nor another with it. */
 export const GlobalHosts = ({ children }: { children: ReactNode }) => (
@@ -39,7 +45,7 @@ export const GlobalHosts = ({ children }: { children: ReactNode }) => (
     <QuietBoundary section="beta-sync">
       <BetaSync />
     </QuietBoundary>
-    <DesktopPlatformProvider>
+    <DesktopPlatformProvider header={HEADER}>
       {Object.entries(HOSTS).map(([name, Host]) => (
         <QuietBoundary key={name} section={name}>
           <Host />

@@ -60,10 +60,14 @@ export function SquareButton(props: {
   onClick: () => void;
   active?: boolean;
   disabled?: boolean;
+  size?: "sm" | "md";
+  /** Its click ends what is going on. */
+  stops?: boolean;
   children: ReactNode;
 }) {
+  const size = props.size === "sm" ? "size-7 [&_svg]:size-4" : "size-9";
   const look = props.active
-    ? "border-accent bg-accent-soft text-accent-ink"
+    ? `border-accent bg-accent-soft text-accent-ink ${props.stops ? "hover:border-danger hover:bg-danger hover:text-on-action" : ""}`
     : "border-line-strong bg-surface text-ink not-disabled:hover:border-line-field not-disabled:hover:bg-hover";
   return (
     <button
@@ -73,7 +77,7 @@ export function SquareButton(props: {
       aria-label={props.label}
       aria-pressed={props.active}
       data-tip={props.label}
-      className={`inline-grid size-9 flex-none place-items-center rounded-control border transition-colors duration-(--fast) disabled:cursor-not-allowed disabled:opacity-50 ${look}`}
+      className={`group inline-grid flex-none place-items-center rounded-control border transition-colors duration-(--fast) disabled:cursor-not-allowed disabled:opacity-50 ${size} ${look}`}
     >
       {props.children}
     </button>

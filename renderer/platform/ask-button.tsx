@@ -2,6 +2,8 @@ import { SecondaryButton } from "../kit/buttons";
 
 /** Opens the ask palette wherever the user is; `voice: true` in its detail says that a voice asked for it. */
 export const OPEN_ASK_EVENT = "tolvo:open-ask";
+/** What was being said to the palette is over. */
+export const ASK_CLOSED_EVENT = "tolvo:ask-closed";
 
 export function AskTolvoButton({ size = "sm" }: { size?: "sm" | "md" }) {
   return (

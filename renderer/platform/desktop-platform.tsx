@@ -1,15 +1,15 @@
 import { type ReactNode, useEffect, useMemo, useState } from "react";
 import { useNavigate, useSearchParams } from "react-router";
-import { createDesktopPlatform, PlatformProvider } from "./platform";
+import { createDesktopPlatform, type HeaderMembers, PlatformProvider } from "./platform";
 
 /** Gives the screens their platform object, made anew when the address changes. */
-export function DesktopPlatformProvider({ children }: { children: ReactNode }) {
+export function DesktopPlatformProvider({ header, children }: { header: HeaderMembers; children: ReactNode }) {
   const navigate = useNavigate();
   const [searchParams, setSearchParams] = useSearchParams();
   const appVersion = useAppVersion();
   const platform = useMemo(
-    () => createDesktopPlatform({ navigate, searchParams, setSearchParams }, appVersion),
-    [navigate, searchParams, setSearchParams, appVersion],
+    () => ({ ...createDesktopPlatform({ navigate, searchParams, setSearchParams }, appVersion), ...header }),
+    [header, navigate, searchParams, setSearchParams, appVersion],
   );
   return <PlatformProvider platform={platform}>{children}</PlatformProvider>;
 }

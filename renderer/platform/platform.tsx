@@ -16,7 +16,14 @@ import { openWeb } from "./web";
 
 export type ParamOptions = { replace?: boolean };
 
-export type WorkspacePlatform = ReturnType<typeof createDesktopPlatform> & MatterMembers;
+export type WorkspacePlatform = ReturnType<typeof createDesktopPlatform> & HeaderMembers & MatterMembers;
+
+/** What other areas put into the headers of the screens. */
+export type HeaderMembers = {
+  /** The spoken conversation, while there is one. */
+  HeaderAsk: ComponentType;
+  TalkToTolvo: ComponentType;
+};
 
 /** Present only below the screen of a matter. */
 type MatterMembers = {

@@ -54,7 +54,7 @@ test("queued texts follow each other, a new one replaces them, and a failed one 
 test("while somebody talks into a chat nothing is read, and then only the newest", async () => {
   vi.useFakeTimers();
   const { speaker, heard, settle } = newSpeaker();
-  speaker.setInbox({
+  speaker.addInbox({
     send: () => true,
     keep: () => true,
     show: () => {},

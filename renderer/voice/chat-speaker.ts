@@ -34,6 +34,8 @@ type Dependencies = {
 export function createChatSpeaker({ fetchSpeech, playback }: Dependencies) {
   const speaking = createValueStore(false);
   const inbox = createValueStore<ChatInbox | undefined>(undefined);
+  /** The newest takes the words; what it covers may be gone before it. */
+  let inboxes: ChatInbox[] = [];
   let generation = 0;
   let queue: Promise<unknown> = Promise.resolve();
   let pending = 0;
@@ -116,7 +118,15 @@ export function createChatSpeaker({ fetchSpeech, playback }: Dependencies) {
     stop,
     useSpeaking: speaking.use,
     isSpeaking: speaking.get,
-    setInbox: inbox.set,
+    /** Returns its end. */
+    addInbox(added: ChatInbox): () => void {
+      inboxes = [...inboxes, added];
+      inbox.set(added);
+      return () => {
+        inboxes = inboxes.filter((one) => one !== added);
+        inbox.set(inboxes.at(-1));
+      };
+    },
     inbox: inbox.get,
     useInbox: inbox.use,
     /** While somebody talks into a chat nothing is read; the newest text waits. */

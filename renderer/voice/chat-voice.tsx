@@ -33,7 +33,7 @@ export function ChatVoice(props: ChatVoiceProps) {
 
   const takeWords = useSpokenWords(props, isReading);
   const names = useNames(props);
-  const latest = useLatest({ takeWords, compose: props.compose });
+  const latest = useLatest({ takeWords, compose: props.compose, names });
   useEffect(() => {
     const composer = () => latest.current.compose.current;
     const inbox: ChatInbox = {
@@ -42,13 +42,12 @@ export function ChatVoice(props: ChatVoiceProps) {
       show: (text) => composer()?.showSpeech(text),
       clear: () => composer()?.clearSpeech(),
       setVoice: (...state) => composer()?.setVoice(...state),
-      names,
+      get names() {
+        return latest.current.names;
+      },
     };
-    chatSpeaker.setInbox(inbox);
-    return () => {
-      if (chatSpeaker.inbox() === inbox) chatSpeaker.setInbox(undefined);
-    };
-  }, [names, latest]);
+    return chatSpeaker.addInbox(inbox);
+  }, [latest]);
   return null;
 }
 

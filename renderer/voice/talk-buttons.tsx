@@ -1,23 +1,63 @@
-import { useQuery } from "convex/react";
-import { Volume2, VolumeX } from "lucide-react";
-import { api as backend } from "../../backend/_generated/api";
+import { Mic } from "lucide-react";
+import type { ReactNode } from "react";
 import { SquareButton } from "../kit";
-import { setVoiceMuted, useReadAloudOn, useVoiceEnabled } from "./voice-switches";
+import { useVoiceShortcut } from "./shortcut";
+import { SpeakerGlyph } from "./speaker-glyph";
+import { useVoiceAllowed } from "./voice-access";
+import { toggleVoiceConversation } from "./voice-bar";
+import { setVoiceMuted, useReadAloudOn } from "./voice-switches";
+import { useWakeWordEnabled } from "./wake/wake-switch";
 
-/** Switches reading aloud on and off, where somebody uses the voice at all. */
-export function TalkToTolvoButton() {
-  const access = useQuery(backend.voiceGate.myVoiceAccess, {});
-  const isEnabled = useVoiceEnabled();
+/** Listening without a key, and reading aloud, where somebody uses the voice at all. */
+export function TalkToTolvoButton({ size = "md" }: { size?: "sm" | "md" }) {
+  const isAllowed = useVoiceAllowed();
+  const isListening = useWakeWordEnabled();
   const isReading = useReadAloudOn();
-  if (!isEnabled || !access?.conversation) return null;
-  const Glyph = isReading ? Volume2 : VolumeX;
+  const { label } = useVoiceShortcut();
+  if (!isAllowed) return null;
   return (
-    <SquareButton
-      label={isReading ? "Read aloud is on. Click to turn it off" : "Read aloud is off. Click to turn it on"}
-      active={isReading}
-      onClick={() => setVoiceMuted(isReading)}
-    >
-      <Glyph aria-hidden="true" className="icon" />
-    </SquareButton>
+    <span className="flex flex-none gap-1.5">
+      <SquareButton
+        size={size}
+        label={
+          isListening
+            ? `Hey Tolvo is listening. Click to stop (holding ${label} still works)`
+            : `Hey Tolvo is off. Click to listen (or hold ${label} to talk)`
+        }
+        active={isListening}
+        stops
+        onClick={toggleVoiceConversation}
+      >
+        <GlyphSwap second={isListening} a={<Mic className="icon" />} b={<StopGlyph />} />
+      </SquareButton>
+      <SquareButton
+        size={size}
+        label={isReading ? "Read aloud is on. Click to turn it off" : "Read aloud is off. Click to turn it on"}
+        active={isReading}
+        onClick={() => setVoiceMuted(isReading)}
+      >
+        <GlyphSwap second={!isReading} a={<SpeakerGlyph on />} b={<SpeakerGlyph on={false} />} />
+      </SquareButton>
+    </span>
   );
 }
+
+/** For the header of a matter or a client, which has less room. */
+export const HeaderTalkToTolvo = () => <TalkToTolvoButton size="sm" />;
+
+/** One glyph turns into the other in its place. */
+const GlyphSwap = ({ second, a, b }: { second: boolean; a: ReactNode; b: ReactNode }) => (
+  <span
+    aria-hidden="true"
+    className="grid place-items-center *:col-start-1 *:row-start-1 *:transition-opacity *:duration-150"
+  >
+    <span className={`grid ${second ? "opacity-0" : ""}`}>{a}</span>
+    <span className={`grid ${second ? "" : "opacity-0"}`}>{b}</span>
+  </span>
+);
+
+const StopGlyph = () => (
+  <svg aria-hidden="true" viewBox="0 0 24 24" className="size-[18px] fill-danger group-hover:fill-on-action">
+    <rect x="6" y="6" width="12" height="12" rx="2" />
+  </svg>
+);

@@ -22,6 +22,13 @@ function readEnabled(): boolean {
   }
 }
 
+/** Switched off in one window, the voice listens in none. */
+window.addEventListener("storage", () => {
+  enabled.set(readEnabled());
+  muted.set(readStored(MUTED) === "1");
+  chosen.set(readStored(CHOSEN) === "1");
+});
+
 export function setVoiceEnabled(on: boolean): void {
   writeStored(ENABLED, on ? "1" : null);
   enabled.set(on);

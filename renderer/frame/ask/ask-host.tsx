@@ -1,27 +1,33 @@
 import { useEffect, useState } from "react";
-import { OPEN_ASK_EVENT } from "../../platform/ask-button";
+import { ASK_CLOSED_EVENT, OPEN_ASK_EVENT } from "../../platform/ask-button";
 import { AskPalette } from "./ask-palette";
 
 const LEVEL = 120; // where the palette's own dialog stands
 
 /** Opens the ask palette on its keys and for its button. */
 export function AskHost() {
-  const [isOpen, setIsOpen] = useState(false);
+  const [opened, setOpened] = useState<{ byVoice: boolean }>();
   useEffect(() => {
-    const open = () => !isCovered() && setIsOpen(true);
+    const open = (byVoice = false) => !isCovered() && setOpened({ byVoice });
+    const openForEvent = (event: Event) =>
+      open((event as CustomEvent<{ voice?: boolean } | null>).detail?.voice === true);
     const listen = (press: KeyboardEvent) => {
       if (!(press.metaKey || press.ctrlKey) || press.key.toLowerCase() !== "k") return;
       press.preventDefault();
       open();
     };
     window.addEventListener("keydown", listen);
-    window.addEventListener(OPEN_ASK_EVENT, open);
+    window.addEventListener(OPEN_ASK_EVENT, openForEvent);
     return () => {
       window.removeEventListener("keydown", listen);
-      window.removeEventListener(OPEN_ASK_EVENT, open);
+      window.removeEventListener(OPEN_ASK_EVENT, openForEvent);
     };
   }, []);
-  return isOpen ? <AskPalette onClose={() => setIsOpen(false)} /> : null;
+  const close = () => {
+    setOpened(undefined);
+    window.dispatchEvent(new Event(ASK_CLOSED_EVENT));
+  };
+  return opened ? <AskPalette byVoice={opened.byVoice} onClose={close} /> : null;
 }
 
 /** Under terms to accept or a question to answer the palette could not be seen, and would still take what is typed. */

@@ -4,15 +4,16 @@ import { useLocation } from "react-router";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { AskComposer } from "../../chat/compose/ask-composer";
-import { BaseModal, Icon, useEscapeKey, useModalExit } from "../../kit";
+import { BaseModal, Collapse, Icon, useEscapeKey, useModalExit } from "../../kit";
 import { mayAsk } from "../../platform/matter-record";
 import { setPendingAsk, setPendingDeskAsk } from "../../platform/pending-ask";
 import { usePlatform } from "../../platform/platform";
 import { useUser } from "../../platform/session/user";
 import { type AskItem, addressOf, askedMatter, suggest } from "./ask-rules";
+import { type AskVoice, useAskVoice } from "./use-ask-voice";
 
 /** One field that opens a matter or page by its name, and takes a question to where it belongs. */
-export function AskPalette({ onClose }: { onClose: () => void }) {
+export function AskPalette({ byVoice, onClose }: { byVoice: boolean; onClose: () => void }) {
   const { navigate, openWeb } = usePlatform();
   const { pathname } = useLocation();
   const { activeOrg } = useUser();
@@ -49,6 +50,12 @@ export function AskPalette({ onClose }: { onClose: () => void }) {
       if (pathname !== target) navigate(target); // There it would only lead away from the answer.
     });
   };
+  const type = (typed: string) => {
+    setText(typed);
+    setSelection(-1);
+  };
+  const names = [...matters, ...clients].map(({ name }) => name);
+  const voice = useAskVoice({ text, setText: type, ask, close: beginExit, byVoice, names });
   const onKey = (press: KeyboardEvent): boolean => {
     if (press.key === "ArrowDown" && items.length > 0) setSelection(Math.min(selection + 1, items.length - 1));
     else if (press.key === "ArrowUp" && selection >= 0) setSelection(selection - 1);
@@ -72,12 +79,10 @@ export function AskPalette({ onClose }: { onClose: () => void }) {
         variant="dialog"
         autoFocus
         label="Ask Tolvo, or find a matter"
-        placeholder="Ask Tolvo, or find a matter or a client"
+        placeholder={voice.state === "off" ? "Ask Tolvo, or find a matter or a client" : "What can I do for you?"}
+        header={<VoiceHeader voice={voice} />}
         draft={text}
-        setDraft={(typed) => {
-          setText(typed);
-          setSelection(-1);
-        }}
+        setDraft={type}
         onKey={onKey}
         onSubmit={ask}
         canSubmit={canAsk}
@@ -99,7 +104,7 @@ export function AskPalette({ onClose }: { onClose: () => void }) {
                 <strong className="inline-block max-w-64 truncate align-bottom font-semibold text-soft">
                   {askTargetName(matterId, matters)}
                 </strong>
-                {!text && ". Type a question, or a name to open a matter or a client."}
+                {voice.state === "hearing" ? " when you pause" : !text && MORE[voice.state]}
               </>
             ) : (
               `Type a name to open a matter.${isGuest ? " Asking Tolvo stays with the firm." : ""}`
@@ -108,6 +113,28 @@ export function AskPalette({ onClose }: { onClose: () => void }) {
         }
       />
     </BaseModal>
+  );
+}
+
+const MORE = {
+  off: ". Type a question, or a name to open a matter or a client.",
+  ready: ", or type your question",
+};
+
+function VoiceHeader({ voice }: { voice: AskVoice }) {
+  const isHearing = voice.state === "hearing";
+  return (
+    <Collapse open={voice.state !== "off"} openMs={200} closeMs={160} appear>
+      <p role="status" className="flex items-center gap-2 border-b border-line px-5 py-2 text-small text-muted">
+        <span
+          aria-hidden="true"
+          className={`size-2 rounded-full border border-danger ${isHearing ? "animate-wait bg-danger" : ""}`}
+        />
+        {/* Between two questions the microphone may be closed: then it says how to talk. */}
+        {isHearing ? "Hearing you" : voice.label}
+        {isHearing && <span className="ml-auto">Say “cancel” to close</span>}
+      </p>
+    </Collapse>
   );
 }
 

@@ -3,6 +3,7 @@ import { useNavigate } from "react-router";
 import { CrumbChevron } from "../../kit";
 import { AskTolvoButton } from "../../platform/ask-button";
 import { useTopBar } from "../../platform/top-bar-slots";
+import { HeaderAsk } from "../../voice/header-ask";
 import { TalkToTolvoButton } from "../../voice/talk-buttons";
 
 /** Where the user is, and the way to ask; a screen can put a bar of its own in its place. */
@@ -12,9 +13,9 @@ export function TopBar() {
   if (chrome) return chrome;
   return (
     <header className="flex h-14 flex-none items-center gap-3 pr-5 pl-6">
-      <nav aria-label="Breadcrumb" className="flex min-w-0 flex-1 items-center gap-2 text-ui">
-        {crumbs.length > 1 &&
-          crumbs.map(({ label, to }, place) => {
+      {crumbs.length > 1 && (
+        <nav aria-label="Breadcrumb" className="flex min-w-0 items-center gap-2 text-ui">
+          {crumbs.map(({ label, to }, place) => {
             const isLast = place === crumbs.length - 1;
             return (
               <Fragment key={label}>
@@ -31,9 +32,12 @@ export function TopBar() {
               </Fragment>
             );
           })}
-      </nav>
+        </nav>
+      )}
+      <HeaderAsk />
+      <span className="-ml-3 flex-1" />
+      <AskTolvoButton size="md" />
       <TalkToTolvoButton />
-      <AskTolvoButton />
     </header>
   );
 }

@@ -4,7 +4,7 @@ import { usePlatform } from "../../platform/platform";
 
 /** The desk's own top bar: the way back from a chat, its name, and the way to ask from anywhere. */
 export function DeskHeader({ title, onBack }: { title?: ReactNode; onBack?: () => void }) {
-  const { AskButton } = usePlatform();
+  const { AskButton, HeaderAsk, TalkToTolvo } = usePlatform();
   return (
     <header className="@container flex h-14 flex-none items-center gap-3 pr-5 pl-6">
       {onBack && (
@@ -19,8 +19,11 @@ export function DeskHeader({ title, onBack }: { title?: ReactNode; onBack?: () =
           <span className="hidden @lg:inline">Research</span>
         </button>
       )}
-      <div className="min-w-0 flex-1">{title}</div>
+      <div className="min-w-0">{title}</div>
+      <HeaderAsk />
+      <span className="-ml-3 flex-1" />
       <AskButton />
+      <TalkToTolvo />
     </header>
   );
 }

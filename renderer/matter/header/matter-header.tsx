@@ -8,13 +8,12 @@ import { ChatTitle } from "../../chat/thread/chat-center";
 import { CrumbChevron, initials, QuietBoundary, Stamp } from "../../kit";
 import { notedMatterName } from "../../platform/matter-names";
 import { usePlatform } from "../../platform/platform";
-import { TalkToTolvoButton } from "../../voice/talk-buttons";
 import { MatterMoreMenu } from "./chat-menu";
 
 const MAX_FACES = 4;
 
 export function MatterHeader({ matterId }: { matterId: string }) {
-  const { navigate, searchParams, AskButton } = usePlatform();
+  const { navigate, searchParams, AskButton, HeaderAsk, TalkToTolvo } = usePlatform();
   const matter = useQuery(backend.projects.get, { matterId });
   const client = useQuery(backend.parties.get, matter?.clientPartyId ? { partyId: matter.clientPartyId } : "skip");
   const chatId = searchParams.get("chat") as Id<"chats"> | null;
@@ -65,7 +64,7 @@ export function MatterHeader({ matterId }: { matterId: string }) {
       {/* Names that do not fit share the room; where there is too little for three, the first goes. */}
       <nav
         aria-label="Breadcrumb"
-        className="grid min-w-0 flex-1 auto-cols-[minmax(0,max-content)] grid-flow-col items-end gap-2.5 @max-2xl:[&>*:nth-last-child(n+4)]:hidden"
+        className="grid min-w-0 auto-cols-[minmax(0,max-content)] grid-flow-col items-end gap-2.5 @max-2xl:[&>*:nth-last-child(n+4)]:hidden"
       >
         {crumbs.map((crumb, place) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: the trail only grows at its end
@@ -79,13 +78,15 @@ export function MatterHeader({ matterId }: { matterId: string }) {
           </Fragment>
         ))}
       </nav>
+      {!chatId && <HeaderAsk />}
+      <span className="-ml-3 flex-1" />
       <QuietBoundary section="presence">
         {matter?.status === "on_hold" && <Stamp tone="gold">On hold</Stamp>}
         <PresenceStack matterId={matterId} />
         {chatId && <MatterMoreMenu key={chatId} chatId={chatId} />}
       </QuietBoundary>
-      <TalkToTolvoButton />
       <AskButton />
+      <TalkToTolvo />
     </header>
   );
 }

@@ -1,0 +1,55 @@
+import { useEffect, useState } from "react";
+import { useLatest } from "../../kit";
+import { type ChatInbox, chatSpeaker } from "../../voice/chat-speaker";
+
+export type AskVoice = { state: "off" | "ready" | "hearing"; label?: string | undefined };
+
+/** Takes the user's spoken words for as long as the palette is open. */
+export function useAskVoice(options: {
+  text: string;
+  setText: (text: string) => void;
+  ask: () => void;
+  close: () => void;
+  /** Nobody has typed anything that would be lost with the palette. */
+  byVoice: boolean;
+  names: readonly string[];
+}): AskVoice {
+  const [voice, setVoice] = useState<AskVoice>({ state: "off" });
+  const [toSend, setToSend] = useState<string>();
+  const latest = useLatest(options);
+  useEffect(() => {
+    const inbox: ChatInbox = {
+      send(text) {
+        latest.current.setText(text);
+        setToSend(text);
+        return true;
+      },
+      keep(text) {
+        latest.current.setText(text);
+        return true;
+      },
+      show: (text) => latest.current.setText(text),
+      clear() {
+        latest.current.setText("");
+        if (latest.current.byVoice) latest.current.close();
+      },
+      setVoice: (state, _hint, label) => setVoice({ state, label }),
+      cancel() {
+        latest.current.setText("");
+        latest.current.close();
+      },
+      get names() {
+        return latest.current.names;
+      },
+    };
+    return chatSpeaker.addInbox(inbox);
+  }, [latest]);
+  // Where a question goes depends on its words, so it is asked once the field shows them.
+  const isDue = toSend !== undefined && toSend === options.text;
+  useEffect(() => {
+    if (!isDue) return;
+    setToSend(undefined);
+    latest.current.ask();
+  }, [isDue, latest]);
+  return voice;
+}

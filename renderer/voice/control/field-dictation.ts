@@ -1,0 +1,22 @@
+/** The one dictation of the window, whoever has started it. */
+import { type DictationHandle, type DictationSource, startDictation } from "../dictation/dictation";
+
+export function createFieldDictation(matterId: () => string | undefined) {
+  let running: DictationHandle | undefined;
+  const stop = (): boolean => {
+    const wasRunning = running !== undefined;
+    running?.stop();
+    running = undefined;
+    return wasRunning;
+  };
+  return {
+    start(field: HTMLElement, source?: DictationSource): void {
+      stop();
+      const matter = matterId();
+      running = startDictation(field, { ...(source && { source }), ...(matter && { matterId: matter }) });
+    },
+    /** True when there was one to stop. */
+    stop,
+  };
+}
+export type FieldDictation = ReturnType<typeof createFieldDictation>;

@@ -1,0 +1,89 @@
+/** "Hey Tolvo" begins an exchange without a key: words and pauses are told apart by how loud it is. */
+import { OPEN_ASK_EVENT } from "../../platform/ask-button";
+import { chatSpeaker } from "../chat-speaker";
+import { playStartCue, playStopCue, primeCueAudio } from "../cues";
+import { dictationTarget } from "../dictation/target";
+import { createValueStore } from "../value-store";
+import { vlog } from "../voice-log";
+import { onMicFrame, onMicLevel, replayRecent, roomFloor, takeRecent } from "../wake/microphone-tap";
+import { createWakeConversation, REMOTE_TAIL, type WakeConversation, type WakePhase } from "../wake/wake-conversation";
+import type { FieldDictation } from "./field-dictation";
+import { type Surroundings, voiceTakesWords, type WordRouting } from "./word-routing";
+
+const PROMPT = "What can I do for you?";
+
+type WakeFlowOptions = Pick<Surroundings, "talk"> & {
+  routing: WordRouting;
+  dictation: FieldDictation;
+  isKeyHeld: () => boolean;
+};
+
+export function createWakeFlow({ talk, routing, dictation, isKeyHeld }: WakeFlowOptions) {
+  const state = createValueStore<"off" | "armed" | "talking">("off");
+  let exchange: WakeConversation | undefined;
+  let stopFeeding = () => {};
+  let isBusy = false;
+
+  /** Answers with what went on. A press under way is the caller's to end. */
+  const end = (): WakePhase | undefined => {
+    const phase = exchange?.phase();
+    exchange?.cancel();
+    exchange = undefined;
+    stopFeeding();
+    state.set("off");
+    dictation.stop();
+    return phase;
+  };
+
+  const handlers = {
+    onSpeech(leadMs: number) {
+      state.set("talking");
+      const field = dictationTarget();
+      if (field) return dictation.start(field, { replay: takeRecent(leadMs), subscribe: onMicFrame });
+      routing.begin(true);
+      replayRecent(leadMs);
+    },
+    onPause() {
+      state.set("armed");
+      if (!dictation.stop()) routing.end(true);
+    },
+    onPrompt: () => routing.say(PROMPT, "voice-wake-prompt"),
+    onEnd() {
+      end();
+      playStopCue();
+    },
+  };
+
+  return {
+    state,
+    end,
+    /** Ends the exchange, and with it what the user was saying. */
+    leave(): void {
+      if (end() === "talking") routing.end(true);
+    },
+    phase: (): WakePhase | undefined => exchange?.phase(),
+    setBusy(busy: boolean): void {
+      isBusy = busy;
+      exchange?.setBusy(busy);
+    },
+    wake(): void {
+      vlog("wake", { busy: isBusy, conversation: exchange !== undefined });
+      if (!talk.current?.live || isKeyHeld() || exchange) return;
+      routing.isPanelUp.set(true);
+      primeCueAudio();
+      playStartCue();
+      if (!chatSpeaker.inbox() && !dictationTarget() && !voiceTakesWords()) {
+        window.dispatchEvent(new CustomEvent(OPEN_ASK_EVENT, { detail: { voice: true } }));
+      }
+      const started = createWakeConversation(handlers, {
+        floor: roomFloor(),
+        ...(api.app.remoteSession && { afterBusy: REMOTE_TAIL }),
+      });
+      exchange = started;
+      started.setBusy(isBusy);
+      stopFeeding = onMicLevel(started.feed);
+      state.set("armed");
+    },
+  };
+}
+export type WakeFlow = ReturnType<typeof createWakeFlow>;

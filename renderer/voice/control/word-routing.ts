@@ -1,0 +1,312 @@
+/**
+ * Decides where the words go that the user has spoken: to the chat on screen, to the application itself, or to the
+ * assistant of the conversation. Whoever gets them, only one answers.
+ */
+import { feedbackFormOpen } from "../../chat/feedback/feedback-store";
+import { errKind, reportCaught } from "../../kit";
+import { type ChatInbox, chatSpeaker } from "../chat-speaker";
+import { answerVoiceConfirm, voiceConfirmOpen } from "../confirmation/pending";
+import { isAppNote } from "../conversation/lines";
+import type { useTolvoVoiceConversation } from "../conversation/use-tolvo-voice-conversation";
+import { playStartCue, playStopCue, primeCueAudio } from "../cues";
+import type { SaidWords } from "../tools/world";
+import { createValueStore } from "../value-store";
+import { vlog } from "../voice-log";
+import { setHoldWithoutCut, setSquelch, squelched, voiceMuted } from "../voice-switches";
+import type { WakePhase } from "../wake/wake-conversation";
+import { confirmAnswer, rejectsConfirm } from "../words/answers";
+import { correctNames } from "../words/names";
+import { asksForNewNote, isAppRequest, stripWakePhrase } from "../words/requests";
+import { createOwnVoice } from "./own-voice";
+
+export type Conversation = ReturnType<typeof useTolvoVoiceConversation>;
+
+export type Surroundings = {
+  /** None before the screen is first drawn. */
+  talk: { readonly current: Conversation | undefined };
+  /** The user's last three utterances, the oldest first. */
+  said: { current: readonly SaidWords[] };
+  /** Answers with the line to say. */
+  openNewNote: (text: string) => string;
+  wakePhase: () => WakePhase | undefined;
+  endWake: () => void;
+};
+
+const SETTLE_MS = 900;
+/** Without a key that says when somebody has finished, they may go on after a pause. */
+const CHAT_PAUSE_MS = 5000;
+const LATER_MS = 1000;
+
+const KEPT_NOTE =
+  "(Those words went into the chat's message box as a draft. The user will send them when ready. Don't answer them.)";
+const SENT_NOTE =
+  "(That went to the chat as the user's message, and the chat is answering it. Don't answer it yourself.)";
+const NOT_SENT = "That isn't sent yet. Your words wait in the message box.";
+const CANCEL = /^cancel[.!]?$/i;
+
+/** What one press of the talk key, or one utterance after the wake phrase, has come to so far. */
+export const NEW_PRESS = {
+  byKeys: false,
+  /** Its words are kept in the chat's message box. */
+  isDraft: false,
+  wentToChat: false,
+  hasMovedApp: false,
+  isAnswered: false,
+  /** The microphone has heard the assistant itself. */
+  isEcho: false,
+};
+
+/** The words belong to what is asked on the screen, not to the chat behind it. */
+export const voiceTakesWords = (): boolean => voiceConfirmOpen() || feedbackFormOpen();
+
+export type WordRouting = ReturnType<typeof createWordRouting>;
+
+export function createWordRouting({ talk, said, openNewNote, wakePhase, endWake }: Surroundings) {
+  const isHolding = createValueStore(false);
+  const isCollecting = createValueStore(false);
+  /** Turns that the panel never shows. */
+  const hidden = createValueStore<ReadonlySet<string>>(new Set());
+  const isPanelUp = createValueStore(false);
+  const press = { ...NEW_PRESS };
+  let heard: { text: string; turnId: string }[] = [];
+  let partial = "";
+  const ownVoice = createOwnVoice();
+  let settling: ReturnType<typeof setTimeout> | undefined;
+
+  const hide = (...turnIds: string[]) => hidden.set(new Set([...hidden.get(), ...turnIds]));
+  const heardText = () => heard.map(({ text }) => text).join(" ");
+  const spelled = (text: string, { names }: ChatInbox) => correctNames(stripWakePhrase(text).trim(), names);
+  const cut = () => talk.current?.interrupt();
+  /** The gateway's hold line goes on: it tells the user that their words have arrived in the chat. */
+  const interrupt = () => {
+    const keepsHoldLine = press.wentToChat && talk.current?.holdLineSpeaking() === true;
+    vlog("interrupt", { keptHoldLine: keepsHoldLine });
+    if (!keepsHoldLine) cut();
+  };
+  const note = (text: string) => {
+    vlog("note", { chars: text.length });
+    talk.current?.sendNote(text);
+  };
+
+  /** The application's own words, shown and spoken. */
+  const say = (line: string, area?: string) => {
+    talk.current?.addLine(line);
+    if (voiceMuted()) return;
+    chatSpeaker.speak(line).catch((error) => area && reportCaught(area, errKind(error)));
+  };
+
+  const forgetHeard = () => {
+    clearTimeout(settling);
+    heard = [];
+    partial = "";
+  };
+
+  const showInChat = () => {
+    const inbox = chatSpeaker.inbox();
+    if (inbox && !voiceTakesWords()) inbox.show(spelled(`${heardText()} ${partial}`, inbox));
+  };
+
+  /** The words are dealt with on the screen; neither the assistant nor a chat answers them. */
+  const answerHere = () => {
+    press.isAnswered = true;
+    setSquelch(true);
+    forgetHeard();
+    interrupt();
+  };
+
+  /** True when the words were an answer to what waits on the screen. */
+  const answerConfirm = (words: string): boolean => {
+    if (!voiceConfirmOpen()) return false;
+    const answer = confirmAnswer(words);
+    if (!answer) {
+      if (rejectsConfirm(words)) void answerVoiceConfirm(false);
+      return false;
+    }
+    chatSpeaker.inbox()?.clear();
+    answerHere();
+    answerVoiceConfirm(answer === "yes").then(({ message }) => say(message));
+    return true;
+  };
+
+  const settleSoon = () => {
+    if (heard.length === 0 || (press.byKeys && isHolding.get())) return;
+    clearTimeout(settling);
+    const phase = wakePhase();
+    if (phase === "talking") return;
+    settling = setTimeout(decide, phase ? CHAT_PAUSE_MS : SETTLE_MS);
+  };
+
+  const decide = () => {
+    const wasCollecting = isCollecting.get();
+    isCollecting.set(false);
+    const turnIds = heard.map(({ turnId }) => turnId);
+    const text = stripWakePhrase(heardText()).trim();
+    forgetHeard();
+    const inbox = chatSpeaker.inbox();
+    const log = (outcome: string, more = {}) => vlog("decide", { chars: text.length, outcome, wasCollecting, ...more });
+    if (!inbox || !text) return log(inbox ? "empty" : "no-chat");
+
+    const isMeantForApp = voiceTakesWords() || isAppRequest(text);
+    if (press.hasMovedApp || isMeantForApp) {
+      log("app", { byKeys: press.byKeys, why: press.hasMovedApp ? "app-tool" : "words" });
+      if (wasCollecting) setSquelch(false);
+      // The assistant may have moved the application for a sentence that the user was dictating.
+      if (!press.byKeys || isMeantForApp) return inbox.clear();
+      inbox.keep(spelled(text, inbox));
+      return hide(...turnIds);
+    }
+    press.wentToChat = true;
+    hide(...turnIds);
+    if (press.byKeys) {
+      setSquelch(true);
+      cut();
+      log("kept-in-box", { kept: inbox.keep(spelled(text, inbox)) });
+      return note(KEPT_NOTE);
+    }
+    setSquelch(true, true);
+    interrupt();
+    const acknowledged = talk.current?.holdLineSpeaking() === true;
+    const isSent = inbox.send(spelled(text, inbox), { acknowledged });
+    log("chat", { isSent, holdLinePlaying: acknowledged });
+    note(isSent ? SENT_NOTE : KEPT_NOTE);
+    if (!isSent) say(NOT_SENT);
+  };
+
+  /** Results that come after their call: nobody has asked for them just now, so nobody is spoken over. */
+  const deliver = (text: string) => {
+    if (!talk.current?.live) return;
+    if (isHolding.get() || heard.length > 0) {
+      setTimeout(deliver, LATER_MS, text);
+      return;
+    }
+    Object.assign(press, NEW_PRESS); // What became of the last words says nothing about this answer.
+    setSquelch(false);
+    talk.current.sendText(text);
+  };
+
+  return {
+    isHolding,
+    isCollecting,
+    hidden,
+    isPanelUp,
+    press,
+    heardText,
+    decide,
+    say,
+
+    /** `isQuiet` when the user speaks without a key. */
+    begin(isQuiet: boolean): void {
+      vlog("press", { wake: isQuiet, carrying: heard.length });
+      ownVoice.userBegins();
+      isPanelUp.set(true);
+      isHolding.set(true);
+      const isResuming = isQuiet && heard.length > 0 && !press.byKeys;
+      if (isResuming) clearTimeout(settling);
+      else if (heard.length > 0) decide();
+      const isInChat = chatSpeaker.inbox() !== undefined;
+      Object.assign(press, NEW_PRESS, { byKeys: !isQuiet, isDraft: !isQuiet && isInChat && !voiceTakesWords() });
+      if (!isResuming) setSquelch(press.isDraft);
+      chatSpeaker.setUserTalking(true);
+      // Outside a chat an answer plays on until the user really speaks.
+      setHoldWithoutCut(!isInChat);
+      if (!isQuiet) {
+        primeCueAudio();
+        playStartCue();
+      }
+      talk.current?.pressToTalk();
+      setHoldWithoutCut(false);
+    },
+
+    end(isQuiet: boolean): void {
+      vlog("release", { wake: isQuiet });
+      isHolding.set(false);
+      chatSpeaker.setUserTalking(false);
+      if (!isQuiet) playStopCue();
+      talk.current?.releaseToTalk();
+      settleSoon();
+    },
+
+    hearPartial(text: string) {
+      if (isAppNote(text)) return;
+      partial = text;
+      showInChat();
+    },
+
+    hear(text: string, turnId: string) {
+      partial = "";
+      if (isAppNote(text)) return hide(turnId);
+      const words = stripWakePhrase(text);
+      const isMeant = voiceTakesWords() || confirmAnswer(words) !== undefined;
+      press.isEcho = !isMeant && ownVoice.isIn(words, talk.current?.lines ?? []);
+      const inbox = chatSpeaker.inbox();
+      vlog("heard", {
+        turnId,
+        chars: words.length,
+        echo: press.isEcho,
+        wake: wakePhase(),
+        inChat: inbox !== undefined,
+      });
+      if (press.isEcho) {
+        hide(turnId);
+        setSquelch(true);
+        return interrupt();
+      }
+      said.current = [...said.current, { text: words, at: Date.now() }].slice(-3);
+      if (answerConfirm(words)) return;
+      if (inbox?.cancel && CANCEL.test(words.trim())) {
+        answerHere();
+        hide(turnId);
+        inbox.cancel();
+        return endWake();
+      }
+      const newNote = asksForNewNote(words);
+      if (newNote) {
+        inbox?.clear();
+        answerHere();
+        return say(openNewNote(newNote.text), "voice-new-note");
+      }
+      if (!inbox) return;
+
+      heard.push({ text, turnId });
+      showInChat();
+      const isForApp = isAppRequest(stripWakePhrase(heardText()));
+      const phase = wakePhase();
+      if (phase && !voiceTakesWords() && !isForApp) {
+        isCollecting.set(true);
+        setSquelch(true);
+        interrupt();
+      } else if (press.byKeys && !phase && !voiceTakesWords() && !press.hasMovedApp) {
+        press.isDraft = !isForApp;
+        setSquelch(!isForApp);
+        if (!isForApp) cut();
+      }
+      settleSoon();
+    },
+
+    answerStarts(turnId: string): void {
+      const { wentToChat, isAnswered, isEcho, isDraft } = press;
+      const isCut = wentToChat || isAnswered || isCollecting.get() || isEcho || isDraft;
+      vlog("tolvo-turn", { turnId, squelched: squelched(), cut: isCut });
+      if (squelched()) hide(turnId);
+      if (isDraft) cut();
+      else if (isCut) interrupt();
+    },
+
+    deliver,
+
+    noteSpeaking: ownVoice.noteSpeaking,
+
+    /** The conversation is over. Words that no longer reach anybody stay in the message box. */
+    leave(): void {
+      const inbox = chatSpeaker.inbox();
+      const left = inbox && !voiceTakesWords() ? spelled(`${heardText()} ${partial}`, inbox) : "";
+      if (left) inbox?.keep(left);
+      forgetHeard();
+      isHolding.set(false);
+      isCollecting.set(false);
+      isPanelUp.set(false);
+      setSquelch(false);
+      chatSpeaker.setUserTalking(false);
+    },
+  };
+}

@@ -1,0 +1,124 @@
+/** The conversation as it grows out of a header, which makes room for it. */
+import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { ToolbarIconButton } from "../kit";
+import { holdToTalk } from "./control/view";
+import { useVoiceShortcut } from "./shortcut";
+import { SpeakerGlyph } from "./speaker-glyph";
+import { TalkLabel, TalkLines } from "./talk-lines";
+import { useVoiceBar, type VoiceBarView } from "./voice-bar";
+import { setVoiceMuted, useVoiceMuted } from "./voice-switches";
+
+const MORPH_MS = 240;
+const BAR_PX = 44;
+const GAP_PX = 8;
+
+export function HeaderAsk() {
+  const view = useVoiceBar();
+  const { label } = useVoiceShortcut();
+  return <AskOrVoice view={view?.open && !view.inChat ? view : undefined} waiting={holdToTalk(label)} />;
+}
+
+export function AskOrVoice({ view, waiting }: { view: VoiceBarView | undefined; waiting: string }) {
+  const { phase, shown } = usePhase(view);
+  return shown && <Panel isOpen={phase === "open"} view={shown} waiting={waiting} />;
+}
+
+type Phase = "search" | "opening" | "open" | "closing";
+
+/** The last view stays on show while the panel closes. */
+function usePhase(view: VoiceBarView | undefined): { phase: Phase; shown: VoiceBarView | undefined } {
+  const isGiven = view !== undefined;
+  const [phase, setPhase] = useState<Phase>(isGiven ? "open" : "search");
+  const [shown, setShown] = useState(view);
+  if (view && view !== shown) setShown(view);
+  if (isGiven && (phase === "search" || phase === "closing")) setPhase("opening");
+  if (!isGiven && (phase === "opening" || phase === "open")) setPhase("closing");
+  useEffect(() => {
+    if (phase === "closing") {
+      const timer = setTimeout(setPhase, MORPH_MS, "search");
+      return () => clearTimeout(timer);
+    }
+    if (phase !== "opening") return;
+    // It has to be drawn closed before it can be seen to open.
+    let frame = requestAnimationFrame(() => {
+      frame = requestAnimationFrame(() => setPhase("open"));
+    });
+    return () => cancelAnimationFrame(frame);
+  }, [phase]);
+  return { phase, shown: phase === "search" ? undefined : shown };
+}
+
+function Panel({ isOpen, view, waiting }: { isOpen: boolean; view: VoiceBarView; waiting: string }) {
+  const slot = useRef<HTMLDivElement>(null);
+  const content = useRef<HTMLDivElement>(null);
+  const height = Math.max(BAR_PX, useHeight(content) + 4);
+  const boxPx = isOpen ? height : BAR_PX;
+  useRoomInHeader(slot, boxPx);
+  const isMuted = useVoiceMuted();
+  return (
+    <div
+      ref={slot}
+      style={{ flexBasis: isOpen ? 640 : 0, minWidth: isOpen ? 240 : 0, opacity: isOpen ? 1 : 0 }}
+      className={`mt-2.5 h-0 shrink self-start ${MORPH} transition-[flex-basis,min-width,opacity]`}
+    >
+      <div
+        role="status"
+        aria-label="Talking with Tolvo"
+        style={{ height: boxPx }}
+        className={`relative overflow-hidden rounded-card border-2 bg-surface ${MORPH} transition-[height,border-color] ${
+          view.hot ? "border-accent" : "border-line-strong"
+        }`}
+      >
+        <div ref={content} className="relative px-4 pt-2.5 pb-2.5">
+          <div className="flex min-h-5 pr-9">
+            <TalkLabel view={view} />
+          </div>
+          <TalkLines view={view} waiting={waiting} className="max-h-[4lh] pr-5" />
+          <div className="absolute top-1 right-1.5">
+            <ToolbarIconButton
+              label={
+                isMuted
+                  ? "Tolvo answers in text only — click to hear it"
+                  : "Tolvo speaks its answers — click for text only"
+              }
+              onClick={() => setVoiceMuted(!isMuted)}
+            >
+              <SpeakerGlyph on={!isMuted} />
+            </ToolbarIconButton>
+          </div>
+        </div>
+      </div>
+    </div>
+  );
+}
+
+const MORPH = "duration-[240ms] ease-out";
+
+function useHeight(element: RefObject<HTMLElement | null>): number {
+  const [height, setHeight] = useState(0);
+  useLayoutEffect(() => {
+    const measured = element.current;
+    if (!measured) return;
+    const measure = () => setHeight(measured.offsetHeight);
+    measure();
+    const observer = new ResizeObserver(measure);
+    observer.observe(measured);
+    return () => observer.disconnect();
+  }, [element]);
+  return height;
+}
+
+/** Moves the page down under the header by as much as the panel reaches out of it. */
+function useRoomInHeader(slot: RefObject<HTMLElement | null>, boxPx: number): void {
+  useLayoutEffect(() => {
+    const header = slot.current?.closest("header");
+    if (!slot.current || !header) return;
+    const above = slot.current.getBoundingClientRect().top - header.getBoundingClientRect().top;
+    header.style.transition = `margin-bottom ${MORPH_MS}ms ease-out`;
+    header.style.marginBottom = `${Math.max(0, above + boxPx + GAP_PX - header.offsetHeight)}px`;
+  }, [slot, boxPx]);
+  useLayoutEffect(() => {
+    const header = slot.current?.closest("header");
+    return () => void header?.style.removeProperty("margin-bottom");
+  }, [slot]);
+}

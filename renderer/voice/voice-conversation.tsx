@@ -1,0 +1,118 @@
+import { type ReactNode, useEffect, useMemo, useState } from "react";
+import { createPortal } from "react-dom";
+import { useLocation } from "react-router";
+import { useFeedbackFormOpen } from "../chat/feedback/feedback-store";
+import { PlainButton } from "../kit";
+import { chatSpeaker } from "./chat-speaker";
+import { useVoiceConfirmOpen } from "./confirmation/pending";
+import { useVoiceControl } from "./control/use-voice-control";
+import { holdToTalk, shownLines, stateLabel, troubleText, waitingText } from "./control/view";
+import type { VoiceEquipment } from "./conversation/equipment";
+import { useEditingField } from "./dictation/target";
+import { useVoiceShortcut } from "./shortcut";
+import { TalkLabel, TalkLines } from "./talk-lines";
+import { useVoiceAllowed } from "./voice-access";
+import { publishVoiceBar, useBarHosted, type VoiceBarView } from "./voice-bar";
+import { vlog } from "./voice-log";
+import { setWakeWordEnabled } from "./wake/wake-switch";
+
+const PASS_ERROR_MS = 4000;
+const WAKE_PROBLEM_MS = 6000;
+const WAKE_PROBLEM = '"Hey Tolvo" stopped working. Hold the shortcut to talk.';
+
+/** Talking with Tolvo, wherever the user is. Where it is switched off or not allowed, nothing listens. */
+export function VoiceConversation({ equipment }: { equipment?: VoiceEquipment }) {
+  return useVoiceAllowed() ? <AllowedConversation equipment={equipment} /> : null;
+}
+
+function AllowedConversation({ equipment }: { equipment: VoiceEquipment | undefined }) {
+  const { conversation, isWakeWordOn, isStale, isHot, isPanelUp, hidden } = useVoiceControl(equipment);
+  const { live, state, lines, stop } = conversation;
+  const shortcut = useVoiceShortcut().label;
+  const inbox = chatSpeaker.useInbox();
+  const isInChat = useEditingField() || inbox !== undefined;
+  const isAsked = [useVoiceConfirmOpen(), useFeedbackFormOpen()].includes(true);
+  const isHosted = useBarHosted();
+  const problem = useProblem(conversation);
+  const waiting = waitingText(shortcut, isWakeWordOn);
+  const isToolRunning = conversation.toolsRunning > 0;
+  const label = problem ? "Voice" : stateLabel({ state, isHot, isToolRunning, isStale, waiting });
+
+  useEffect(() => vlog("state", { state }), [state]);
+  useEffect(() => {
+    inbox?.setVoice(isHot ? "hearing" : live ? "ready" : "off", `${holdToTalk(shortcut)}, and speak.`, label);
+  }, [inbox, isHot, live, shortcut, label]);
+  useEffect(() => () => inbox?.setVoice("off"), [inbox]);
+
+  const shown = useMemo(() => shownLines(lines, hidden), [lines, hidden]);
+  const isShown = live || problem !== undefined;
+  const isOpen = isPanelUp || problem !== undefined;
+  const view = useMemo<VoiceBarView>(
+    () => ({ label, hot: isHot, lines: shown, open: isOpen, problem, inChat: isInChat }),
+    [label, isHot, shown, isOpen, problem, isInChat],
+  );
+  useEffect(() => publishVoiceBar(isShown ? view : undefined), [isShown, view]);
+  useEffect(() => () => publishVoiceBar(undefined), []);
+
+  const isFloating = isAsked || (!isHosted && isOpen && (!isInChat || problem !== undefined));
+  if (!isShown || !isFloating) return null;
+  return (
+    <FloatingPanel view={view} waiting={waiting}>
+      {live && (
+        <PlainButton size="sm" onClick={stop}>
+          {isWakeWordOn ? "Stop listening" : "End conversation"}
+        </PlainButton>
+      )}
+    </FloatingPanel>
+  );
+}
+
+/** Above every dialog: what is asked there can be answered aloud. */
+export const FloatingPanel = (props: { view: VoiceBarView; waiting: string; children?: ReactNode }) =>
+  createPortal(
+    <div
+      role="dialog"
+      aria-label="Talking with Tolvo"
+      className={`fixed top-4 left-1/2 z-[250] w-[min(560px,100%-48px)] -translate-x-1/2 rounded-card border-2 bg-surface px-4 py-2.5 shadow-sheet ${
+        props.view.hot ? "border-accent" : "border-line-strong"
+      }`}
+    >
+      <div className="flex min-h-6 items-center gap-3">
+        <TalkLabel view={props.view} />
+        {props.children}
+      </div>
+      <TalkLines view={props.view} waiting={props.waiting} className="max-h-40" />
+    </div>,
+    document.body,
+  );
+
+/** Why there is no conversation. It goes with the next start, and when the user turns to something else. */
+function useProblem({ passError, clearPassError, state, error }: ReturnType<typeof useVoiceControl>["conversation"]) {
+  const [hasWakeFailed, setHasWakeFailed] = useState(false);
+  useEffect(
+    () =>
+      api.voice.wake.onUnavailable(() => {
+        setWakeWordEnabled(false);
+        setHasWakeFailed(true);
+      }),
+    [],
+  );
+  useEffect(() => {
+    if (!hasWakeFailed) return;
+    const timer = setTimeout(setHasWakeFailed, WAKE_PROBLEM_MS, false);
+    return () => clearTimeout(timer);
+  }, [hasWakeFailed]);
+  useEffect(() => {
+    if (!passError) return;
+    const timer = setTimeout(clearPassError, PASS_ERROR_MS);
+    return () => clearTimeout(timer);
+  }, [passError, clearPassError]);
+
+  const { pathname } = useLocation();
+  const [failedAt, setFailedAt] = useState<string>();
+  if (state !== "error" && failedAt !== undefined) setFailedAt(undefined);
+  if (state === "error" && failedAt === undefined) setFailedAt(pathname);
+  if (passError) return passError.message;
+  if (state === "error" && (failedAt ?? pathname) === pathname) return troubleText(error);
+  return hasWakeFailed ? WAKE_PROBLEM : undefined;
+}
