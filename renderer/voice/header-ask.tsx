@@ -51,7 +51,7 @@ function usePhase(view: VoiceBarView | undefined): { phase: Phase; shown: VoiceB
 function Panel({ isOpen, view, waiting }: { isOpen: boolean; view: VoiceBarView; waiting: string }) {
   const slot = useRef<HTMLDivElement>(null);
   const content = useRef<HTMLDivElement>(null);
-  const height = Math.max(BAR_PX, useHeight(content) + 4);
+  const height = Math.max(BAR_PX, useHeight(content) + 2);
   const boxPx = isOpen ? height : BAR_PX;
   useRoomInHeader(slot, boxPx);
   const isMuted = useVoiceMuted();
@@ -59,14 +59,14 @@ function Panel({ isOpen, view, waiting }: { isOpen: boolean; view: VoiceBarView;
     <div
       ref={slot}
       style={{ flexBasis: isOpen ? 640 : 0, minWidth: isOpen ? 240 : 0, opacity: isOpen ? 1 : 0 }}
-      className={`mt-2.5 h-0 shrink self-start ${MORPH} transition-[flex-basis,min-width,opacity]`}
+      className={`mt-2.5 h-0 shrink-[20] self-start ${MORPH} transition-[flex-basis,min-width,opacity]`}
     >
       <div
         role="status"
         aria-label="Talking with Tolvo"
         style={{ height: boxPx }}
-        className={`relative overflow-hidden rounded-card border-2 bg-surface ${MORPH} transition-[height,border-color] ${
-          view.hot ? "border-accent" : "border-line-strong"
+        className={`relative overflow-hidden rounded-card border bg-surface ${MORPH} transition-[height,border-color] ${
+          view.hot ? "border-accent ring-1 ring-accent" : "border-line-strong"
         }`}
       >
         <div ref={content} className="relative px-4 pt-2.5 pb-2.5">

@@ -73,8 +73,8 @@ export const FloatingPanel = (props: { view: VoiceBarView; waiting: string; chil
     <div
       role="dialog"
       aria-label="Talking with Tolvo"
-      className={`fixed top-4 left-1/2 z-[250] w-[min(560px,100%-48px)] -translate-x-1/2 rounded-card border-2 bg-surface px-4 py-2.5 shadow-sheet ${
-        props.view.hot ? "border-accent" : "border-line-strong"
+      className={`fixed top-4 left-1/2 z-[250] w-[min(560px,100%-48px)] -translate-x-1/2 rounded-card border bg-surface px-4 py-2.5 shadow-sheet ${
+        props.view.hot ? "border-accent ring-1 ring-accent" : "border-line-strong"
       }`}
     >
       <div className="flex min-h-6 items-center gap-3">
