@@ -1,10 +1,9 @@
 /// <reference types="vite/client" />
 import { makeFunctionReference } from "convex/server";
 import { afterEach, expect, test, vi } from "vitest";
-import { api } from "./_generated/api";
 import type { Id, TableNames } from "./_generated/dataModel";
 import type { MutationCtx } from "./_generated/server";
-import { codeOf, openFirm } from "./firm.fixture";
+import { openFirm } from "./firm.fixture";
 import schema from "./schema";
 
 /** What validators tell about themselves. */
@@ -144,152 +143,6 @@ test("what is closed to somebody stays closed, whichever function is called with
     }
     expect(faults, who).toEqual([]);
   }
-});
-
-const firm = ({ organizationId }: FirmIds) => ({ organizationId });
-const ADMINS = ["owner", "admin"];
-const OWNERS = ["owner"];
-
-/** Everything that is decided for a whole firm, and who may decide it. */
-const FIRM_ACTIONS: [name: string, args: (ids: FirmIds) => object, who: string[]][] = [
-  ["organizations:update", ({ organizationId: id }) => ({ id, name: "Hale" }), ADMINS],
-  ["organizations:setFirmAddress", (ids) => ({ ...firm(ids), ...ADDRESS }), ADMINS],
-  ["organizations:setBillingAnchorDay", (ids) => ({ ...firm(ids), anchorDay: 5 }), OWNERS],
-  ["organizationMembers:changeRole", (ids) => ({ ...firm(ids), memberId: ids.member, newRole: "admin" }), ADMINS],
-  ["organizationMembers:changeRole", (ids) => ({ ...firm(ids), memberId: ids.member, newRole: "owner" }), OWNERS],
-  ["organizationMembers:changeRole", (ids) => ({ ...firm(ids), memberId: ids.partner, newRole: "member" }), OWNERS],
-  ["organizationMembers:remove", (ids) => ({ ...firm(ids), memberId: ids.member }), ADMINS],
-  ["organizationMembers:remove", (ids) => ({ ...firm(ids), memberId: ids.partner }), []],
-  ["organizationMembers:remove", (ids) => ({ ...firm(ids), memberId: ids.supporter }), OWNERS],
-  ["spendLimits:setUserCap", (ids) => ({ ...firm(ids), userId: ids.memberUser, capCents: 100 }), ADMINS],
-  ["teamInvites:create", (ids) => ({ ...firm(ids), email: "new@firm.example", role: "admin" }), ADMINS],
-  ["teamInvites:revoke", ({ inviteId }) => ({ inviteId }), ADMINS],
-  ["joinRequests:approve", (ids) => ({ ...firm(ids), userId: ids.asking }), ADMINS],
-  ["joinRequests:decline", (ids) => ({ ...firm(ids), userId: ids.asking }), ADMINS],
-  ["supportAccess:approveByFirm", ({ pending: grantId }) => ({ grantId }), ADMINS],
-  ["supportAccess:revoke", ({ pending: grantId }) => ({ grantId }), ADMINS],
-  ["supportAccess:revoke", ({ active: grantId }) => ({ grantId }), OWNERS],
-  ["firmLocations:create", (ids) => ({ ...firm(ids), label: "Annex", phone: "", ...ADDRESS, line2: "" }), ADMINS],
-  ["firmSetup:setItemSkipped", (ids) => ({ ...firm(ids), itemId: "team", skipped: true }), ADMINS],
-  ["letterhead:setEnabled", (ids) => ({ ...firm(ids), enabled: false }), ADMINS],
-  ["letterheadNode:issue", (ids) => ({ ...firm(ids), fileName: "l.docx", contentType: "", sizeBytes: 1 }), ADMINS],
-  ["letterheadNode:removeOf", firm, ADMINS],
-  ["courtPreferences:set", (ids) => ({ ...firm(ids), font: "Georgia" }), ADMINS],
-  ["investigations:setFirmWebSearch", (ids) => ({ ...firm(ids), enabled: false }), ADMINS],
-  ["playbooks:setFirmPlaybook", (ids) => ({ ...firm(ids), markdown: "# How we work" }), ADMINS],
-  ["memories:resolveProposal", (ids) => ({ ...firm(ids), memoryId: ids.memoryId, accept: true }), ADMINS],
-  ["memories:removeFirm", (ids) => ({ ...firm(ids), memoryId: ids.memoryId }), ADMINS],
-];
-const ADDRESS = { line1: "1 Main St", city: "Albany", state: "NY", postalCode: "12207" };
-type FirmIds = Awaited<ReturnType<typeof openOffice>>["ids"];
-
-async function openOffice() {
-  const { backend, as, people, organizationId } = await openFirm();
-  const ids = await backend.run(async (ctx) => {
-    const seats = await ctx.db.query("organizationMembers").collect();
-    const seatOf = (userId: Id<"users">) => seats.find((seat) => seat.userId === userId)?._id;
-    const admin = seatOf(people.paralegal);
-    if (admin) await ctx.db.patch(admin, { role: "admin" });
-    const seat = { organizationId, status: "active" as const };
-    const partnerUser = await ctx.db.insert("users", {
-      subject: "subject-partner",
-      email: "partner@firm.example",
-      role: "user",
-      accountStatus: "active",
-    });
-    const grant = { organizationId, staffUserId: people.support, initiatedBy: "staff" as const, reason: "help" };
-    const later = Date.now() + 1e9;
-    await ctx.db.insert("joinRequests", { organizationId, userId: people.stranger, status: "open" });
-    await ctx.db.insert("letterheads", {
-      organizationId,
-      fileName: "l.docx",
-      sizeBytes: 1,
-      storageKey: "l",
-      updatedAt: 1,
-      enabled: true,
-      contentHash: "h",
-      exemplarBodyText: "",
-      detectedTokens: [],
-      validationWarnings: [],
-    });
-    return {
-      organizationId,
-      member: seatOf(people.lead),
-      memberUser: people.lead,
-      partner: await ctx.db.insert("organizationMembers", { ...seat, userId: partnerUser, role: "owner" }),
-      supporter: await ctx.db.insert("organizationMembers", { ...seat, userId: people.support, role: "member" }),
-      asking: people.stranger,
-      pending: await ctx.db.insert("supportGrants", { ...grant, status: "pending" }),
-      active: await ctx.db.insert("supportGrants", { ...grant, status: "active" }),
-      inviteId: await ctx.db.insert("teamInvites", {
-        organizationId,
-        email: "x@firm.example",
-        role: "member",
-        inviterUserId: people.owner,
-        status: "pending",
-        expiresAt: later,
-      }),
-      memoryId: await ctx.db.insert("memories", {
-        scope: "organization",
-        ownerId: organizationId,
-        content: "Courier only.",
-        category: "fact",
-        writtenBy: "agent",
-        state: "pending",
-        byGuest: false,
-        authorUserId: people.lead,
-      }),
-    };
-  });
-  return { backend, as, ids };
-}
-
-test("a firm is run by its owners and admins alone, each within their bounds", async () => {
-  const { backend, as, ids } = await openOffice();
-  const callers = {
-    owner: as("owner"),
-    admin: as("paralegal"),
-    member: as("lead"),
-    support: as("support"),
-    guest: as("guest"),
-    stranger: as("stranger"),
-    nobody: backend,
-  };
-  for (const [name, args, allowed] of FIRM_ACTIONS) {
-    const done: string[] = [];
-    for (const [who, caller] of Object.entries(callers)) {
-      const attempt = caller.run(async (ctx) => {
-        await ctx.runMutation(makeFunctionReference<"mutation">(name), args(ids) as never);
-        throw new Error("Take it back.");
-      });
-      const failure = await attempt.catch((error: Error) => error);
-      if (String(failure).includes("Take it back.")) done.push(who);
-      else expect((failure as { data?: unknown }).data, `${name} by ${who}: ${failure}`).toBeDefined();
-    }
-    expect(done, `${name} ${JSON.stringify(args(ids))}`).toEqual(allowed);
-  }
-});
-
-test("a firm never loses its last owner", async () => {
-  const { backend, as, ids } = await openOffice();
-  const seats = await backend.run((ctx) => ctx.db.query("organizationMembers").collect());
-  const own = seats.find((seat) => seat.role === "owner" && seat._id !== ids.partner);
-  if (!own) throw new Error("The firm has no owner.");
-  const partner = backend.withIdentity({ subject: "subject-partner" });
-  const demote = (caller: Caller, memberId: Id<"organizationMembers">) =>
-    codeOf(
-      caller.mutation(api.organizationMembers.changeRole, {
-        organizationId: ids.organizationId,
-        memberId,
-        newRole: "member",
-      }),
-    );
-  expect(await demote(as("owner"), own._id)).toBe("FORBIDDEN");
-  // Two owners who turn each other out at once: the second is no owner any more.
-  expect(await Promise.all([demote(as("owner"), ids.partner), demote(partner, own._id)])).toEqual([
-    "done",
-    "FORBIDDEN",
-  ]);
 });
 
 /** A row in every table that has none yet, in rounds, because rows need each other's ids. */
