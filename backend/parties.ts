@@ -3,6 +3,7 @@ import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
 import { currentUser, findOrg, findRecord, matterAccess, requireOrg, requireRecord, requireUser } from "./access";
 import { audit } from "./lib/audit";
+import { isCompanyName } from "./lib/conflictNames";
 import { cleanEmail } from "./lib/email";
 import { invalid, refuse } from "./lib/errors";
 import { isDay } from "./lib/limitation";
@@ -141,6 +142,7 @@ export const create = mutation({
     if (!name) invalid("The name is missing.");
     const id = await ctx.db.insert("parties", {
       organizationId,
+      ...(isCompanyName(name) && { entityType: "corporation" }),
       ...changes(trimmed(fields)),
       name,
       ...(phones?.length && { phones: onePreferred(phones) }),

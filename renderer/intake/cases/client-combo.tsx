@@ -14,7 +14,7 @@ export function ClientCombo({ row, wizard }: { row: ImportRow; wizard: ImportWiz
   const shown =
     key === undefined
       ? chosen
-        ? `${chosen.name}${chosen.isClosed ? " (closed, will be reopened)" : ""}`
+        ? `${chosen.isClosed ? "Reopen client: " : ""}${chosen.name}`
         : "…"
       : `New client: ${groups.get(key)?.name ?? row.newClientName}`;
 
