@@ -88,7 +88,14 @@ export function ModalSubmitButton(
 }
 
 /** Why the dialog is still open. */
-export const ModalError = ({ children }: { children: ReactNode }) => <Notice tone="bad">{children}</Notice>;
+export const ModalError = ({ children }: { children: ReactNode }) => (
+  <div ref={reveal}>
+    <Notice tone="bad">{children}</Notice>
+  </div>
+);
+
+/** As a `ref` of what appears in answer to a press: at the end of a long form nobody would see it. */
+export const reveal = (element: HTMLElement | null): void => element?.scrollIntoView?.({ block: "nearest" });
 
 type ConfirmModalProps = {
   open: boolean;

@@ -1,6 +1,6 @@
 import type { FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../backend/_generated/api";
-import { isUserFacingBackendError, Stamp, TextAreaField } from "../kit";
+import { isUserFacingBackendError, reveal, Stamp, TextAreaField } from "../kit";
 
 const RESOLUTION_MAX = 2000;
 
@@ -26,7 +26,7 @@ export const NameConflicts = (props: {
 }) => (
   <>
     {props.hits.length > 0 && (
-      <ul className="overflow-clip rounded-card border border-line">
+      <ul ref={reveal} className="overflow-clip rounded-card border border-line">
         {props.hits.map((hit, place) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: the rows never change places
           <ConflictRow key={place} hit={hit} conflict={sidesClash(hit, props.opposing)} />

@@ -1,5 +1,5 @@
 import { ConvexError } from "convex/values";
-import { TextAreaField } from "../kit";
+import { reveal, TextAreaField } from "../kit";
 
 /** The backend's refusal to put somebody on a side that clashes with theirs on another matter. */
 export type RoleConflict = {
@@ -26,7 +26,10 @@ export const RoleConflictNotice = (props: {
   reason: string;
   onReasonChange: (reason: string) => void;
 }) => (
-  <div className="grid grid-cols-[minmax(0,1fr)] gap-2 rounded-card border border-warning-line bg-warning-soft px-3.5 py-3 text-ui">
+  <div
+    ref={reveal}
+    className="grid grid-cols-[minmax(0,1fr)] gap-2 rounded-card border border-warning-line bg-warning-soft px-3.5 py-3 text-ui"
+  >
     <p role="alert" className="font-semibold wrap-anywhere">
       {props.conflict.message}
     </p>
