@@ -134,7 +134,8 @@ export function measureUnits(view: EditorView, singleLine: number): { units: Lay
         unit(part, { lines: linesOf(part), keepNext: index === 0 || (isAttached && index === marked.length - 1) }),
       );
     }
-    const paragraphs = [...element.querySelectorAll<HTMLElement>(":scope > li > p, :scope > p")];
+    // Those of a list inside a list, too.
+    const paragraphs = [...element.querySelectorAll<HTMLElement>("p")];
     if (paragraphs.length > 0) {
       return paragraphs.map((part, index) => {
         const own = getComputedStyle(part);

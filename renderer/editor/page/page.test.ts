@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import type { CourtPageStyle } from "../../../shared/editor/court-page";
 import { courtFontStack, courtLineHeightPt, courtSheet, firstPageBandIn, headerFooterLines } from "./geometry";
 import { type LayoutBlock, paginate } from "./planner";
+import { figureColumns } from "./table-columns";
 
 const letter: CourtPageStyle = {
   paper: "letter",
@@ -81,4 +82,13 @@ test.each<[string, LayoutBlock[], [number, number][], number?]>([
   ],
 ])("%s", (_name, blocks, starts, band) => {
   expect(paginate(blocks, 10, band).map(({ block: index, line }) => [index, line])).toEqual(starts);
+});
+
+test("columns of figures stand at the right, as in the Word file", () => {
+  const rows = [
+    ["Date", "Sum", "Note"],
+    ["May 4", "$1,200.00", ""],
+    ["May 5", "(15 %)", "paid"],
+  ];
+  expect([figureColumns(rows), figureColumns(rows.slice(0, 1))]).toEqual([[false, true, false], []]);
 });

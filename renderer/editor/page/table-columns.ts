@@ -31,13 +31,19 @@ export function columnWidths(rows: readonly (readonly string[])[], total: number
   return least.map((floor, column) => Math.round(floor + (spare * (wanted[column] ?? 0)) / (sum(wanted) || 1)));
 }
 
+const FIGURE = /^[\s$€£()\d.,%–-]*$/;
+
+/** The columns that hold nothing but figures: they stand at the right, with their heads. */
+export const figureColumns = ([, ...rows]: readonly (readonly string[])[]): boolean[] =>
+  (rows[0] ?? []).map((_, column) => rows.every((row) => FIGURE.test(row[column] ?? "")));
+
+const textsOf = (table: Node): string[][] =>
+  table.children.map((row) => row.children.map((cell) => cell.textBetween(0, cell.content.size, "\n", "\n")));
+
 const known = new WeakMap<Node, number[]>();
 
 function widthsOf(table: Node, total: number): number[] {
-  const rows = table.children.map((row) =>
-    row.children.map((cell) => cell.textBetween(0, cell.content.size, "\n", "\n")),
-  );
-  const widths = known.get(table) ?? columnWidths(rows, total, table.attrs.docxWidths ?? undefined);
+  const widths = known.get(table) ?? columnWidths(textsOf(table), total, table.attrs.docxWidths ?? undefined);
   known.set(table, widths);
   return widths;
 }
@@ -52,6 +58,13 @@ function decorate(doc: Node, total: number): DecorationSet {
       const start = position + 2 + offset;
       const style = `width: ${((100 * (widths[column] ?? 0)) / total).toFixed(3)}%`;
       found.push(Decoration.node(start, start + cell.nodeSize, { style }));
+    });
+    const isFigure = figureColumns(textsOf(table));
+    table.forEach((row, rowOffset) => {
+      row.forEach((cell, offset, column) => {
+        const start = position + 2 + rowOffset + offset;
+        if (isFigure[column]) found.push(Decoration.node(start, start + cell.nodeSize, { class: "tde-figures" }));
+      });
     });
   });
   return found.length > 0 ? DecorationSet.create(doc, found) : DecorationSet.empty;
