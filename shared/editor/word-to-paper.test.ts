@@ -50,6 +50,103 @@ test("a Word draft is read with its headings, marks, lists and tables", () => {
   expect(answer.ok && paperToDoc(answer.paper)?.childCount).toBe(9);
 });
 
+const numbered = (...levels: [format: string, text: string][]) => {
+  const xml = levels.map(
+    ([format, text], at) =>
+      `<w:lvl w:ilvl="${at}"><w:start w:val="1"/><w:numFmt w:val="${format}"/><w:lvlText w:val="${text}"/></w:lvl>`,
+  );
+  const lists = [1, 2].map((id) => `<w:num w:numId="${id}"><w:abstractNumId w:val="7"/></w:num>`);
+  const again = `<w:num w:numId="3"><w:abstractNumId w:val="7"/><w:lvlOverride w:ilvl="0"><w:startOverride w:val="1"/></w:lvlOverride></w:num>`;
+  return {
+    "word/numbering.xml": `<w:numbering ${NS}><w:abstractNum w:abstractNumId="7">${xml.join("")}</w:abstractNum>${lists.join("")}${again}</w:numbering>`,
+  };
+};
+const inHeading = (text: string, level = 0) =>
+  p(text, `<w:pStyle w:val="Heading${level + 1}"/><w:numPr><w:ilvl w:val="${level}"/><w:numId w:val="1"/></w:numPr>`);
+
+test.each<[string, string, Record<string, string>, unknown[]]>([
+  [
+    "letters and what refers to them",
+    item("x") + item("y") + p("see (b)") + item("z"),
+    numbered(["lowerLetter", "(%1)"]),
+    [{ content: ["(a) x", "(b) y", "see (b)", "(c) z"] }],
+  ],
+  [
+    "a count that goes on after other text",
+    item("x") + p("but") + item("y"),
+    numbered(["decimal", "%1."]),
+    [{ content: ["1. x", "but", "2. y"] }],
+  ],
+  [
+    "two lists in a row",
+    item("x") + item("y") + item("z", 0, 3),
+    numbered(["decimal", "%1."]),
+    [{ numbered: ["x", "y"] }, { numbered: ["z"] }],
+  ],
+  [
+    "a list inside a list",
+    item("x") + item("inner", 1) + item("next", 1) + item("y"),
+    numbered(["decimal", "%1."], ["lowerRoman", "(%2)"]),
+    [{ numbered: ["x\n(i) inner\n(ii) next", "y"] }],
+  ],
+  [
+    "headings",
+    inHeading("Facts") + inHeading("The lease", 1) + inHeading("Law") + inHeading("Notice", 1),
+    numbered(["upperRoman", "%1."], ["decimal", "%1.%2"]),
+    [
+      { heading: "I. Facts", headingLevel: 1 },
+      { heading: "I.1 The lease" },
+      { heading: "II. Law", headingLevel: 1 },
+      { heading: "II.1 Notice" },
+    ],
+  ],
+])("the numbers of %s stay as Word draws them", (_name, body, more, sections) => {
+  const answer = read(body, more);
+  expect(answer.ok ? answer.paper.sections : answer.reasons).toEqual(
+    sections.map((section) => ({ heading: "", content: [], ...(section as object) })),
+  );
+});
+
+const run = "<w:r><w:t>lost</w:t></w:r>";
+const cellOf = (content: string) => `<w:tc>${content}</w:tc>`;
+
+/** Whatever may stand around or among the words of a body. */
+test.each([
+  `<w:p><w:customXml w:element="a">${run}</w:customXml></w:p>`,
+  `<w:customXml w:element="a"><w:p>${run}</w:p></w:customXml>`,
+  `<w:p><w:bdo w:val="ltr">${run}</w:bdo><w:dir w:val="ltr"/></w:p>`,
+  `<w:p><w:hyperlink><w:smartTag><w:fldSimple w:instr="DATE">${run}</w:fldSimple></w:smartTag></w:hyperlink></w:p>`,
+  `<w:tbl><w:sdt><w:sdtContent><w:tr>${cellOf(`<w:p>${run}</w:p>`)}</w:tr></w:sdtContent></w:sdt></w:tbl>`,
+  `<w:tbl><w:tr><w:sdt><w:sdtContent>${cellOf(`<w:sdt><w:sdtContent><w:p>${run}</w:p></w:sdtContent></w:sdt>`)}</w:sdtContent></w:sdt></w:tr></w:tbl>`,
+])("words are carried: %s", (body) => {
+  const answer = read(body);
+  expect(JSON.stringify(answer.ok ? answer.paper.sections : answer)).toContain('"lost"');
+});
+
+test.each([
+  '<w:altChunk r:id="a"/>',
+  '<w:subDoc r:id="a"/>',
+  `<w:p><w:r><w:rPr><w:vanish/></w:rPr><w:t>lost</w:t></w:r></w:p>`,
+  `<w:p><w:r><w:ruby><w:rubyBase>${run}</w:rubyBase></w:ruby></w:r></w:p>`,
+  "<w:p><w:r><w:pgNum/></w:r></w:p>",
+  '<w:p><w:r><w:sym w:char="F0A7"/></w:r></w:p>',
+  "<w:p><w:r><w:fldChar/><w:instrText> FORMCHECKBOX </w:instrText></w:r></w:p>",
+  `<w:p><w:newElement>${run}</w:newElement></w:p>`,
+  `<w:tbl><w:tr>${cellOf(p("a"))}</w:tr><w:tr>${cellOf(p("b"))}${cellOf(p("c"))}</w:tr></w:tbl>`,
+  '<w:p><w:pPr><w:sectPr><w:pgSz w:w="15840" w:h="12240"/></w:sectPr></w:pPr></w:p><w:sectPr><w:pgSz w:w="12240" w:h="15840"/></w:sectPr>',
+])("what would be lost is refused: %s", (body) => {
+  const answer = read(p("More") + body);
+  expect(answer.ok ? answer.paper : "").toBe("");
+});
+
+test("pages keep their size and direction, and sections begin on pages of their own", () => {
+  const size = '<w:pgSz w:w="16838" w:h="11906" w:orient="landscape"/>';
+  const answer = read(p("A", `<w:sectPr>${size}</w:sectPr>`) + p("B") + `<w:sectPr>${size}</w:sectPr>`);
+  expect(answer).toMatchObject({
+    paper: { paper: "a4", orientation: "landscape", sections: [{ content: ["A", "<<page-break>>", "B"] }] },
+  });
+});
+
 test.each([
   ["footnotes", '<w:p><w:r><w:footnoteReference w:id="1"/></w:r></w:p>', /footnotes/],
   ["tracked changes", `<w:p><w:ins><w:r><w:t>x</w:t></w:r></w:ins></w:p>`, /tracked changes/],
