@@ -1,8 +1,8 @@
 /** What the window is told about a draft: whether it can be edited here, and the page that it is set on. */
-import type { CourtPageStyle, HousePageSetup } from "../../shared/editor/court-page";
+import { type CourtPageStyle, type HousePageSetup, PAPER_IN } from "../../shared/editor/court-page";
 import { courtPage } from "../../shared/editor/court-page-of";
 import { plainText } from "../../shared/editor/inline-runs";
-import { readPaper } from "../../shared/editor/paper";
+import { type PaperSpec, readPaper } from "../../shared/editor/paper";
 import type { QueryCtx } from "../_generated/server";
 import type { DocumentRow } from "./documents";
 import { currentPaper, findDraft, isTooLarge, paperOf, wholeDocOf } from "./liveDrafts";
@@ -58,7 +58,7 @@ export async function draftState(ctx: QueryCtx, document: DocumentRow, canEdit: 
     syncId,
     savedSyncVersion,
     unsavedEdits: latestVersion > savedSyncVersion,
-    page: HOUSE_PAGE,
+    page: housePage(spec),
     ...(courtName && items.length > 0 && { courtCaution: { court: courtName, items } }),
     ...(court ? { court } : { footerText: `${title}\t\tPage {pageNumber} of {pageCount}` }),
     ...(externalVersion && { externalVersion }),
@@ -69,12 +69,17 @@ export async function draftState(ctx: QueryCtx, document: DocumentRow, canEdit: 
 const isFiling = ({ source, docType }: DocumentRow) =>
   source === "generated" && (docType === "motion" || docType === "filing");
 
-const HOUSE_PAGE: HousePageSetup = {
+function housePage(spec: PaperSpec | undefined): HousePageSetup {
+  const [width, height] = PAPER_IN[spec?.paper ?? "letter"];
+  const isTurned = spec?.orientation === "landscape";
+  return { ...HOUSE_STYLE, paper: { widthIn: isTurned ? height : width, heightIn: isTurned ? width : height } };
+}
+
+const HOUSE_STYLE: Omit<HousePageSetup, "paper"> = {
   font: "Times New Roman",
   sizePt: 12,
   titleSizePt: 16,
   headingSizePt: 13,
   lineMultiple: 1.15,
   marginsIn: { top: 1, right: 1, bottom: 1, left: 1 },
-  paper: { heightIn: 11 },
 };

@@ -37,7 +37,8 @@ export function OriginalBody({ doc, page, quote: asked, occurrence, quoteAt }: O
   const [marked, setMarked] = useState<{ place: string; outcome: QuoteOutcome }>();
   const onQuote = (outcome: QuoteOutcome) => setMarked({ place, outcome });
   const quoted = { quote, occurrence, askedAt: quoteAt, onQuote };
-  const outcome = marked?.place === place ? marked.outcome : undefined;
+  const own = marked?.place === place ? marked.outcome : undefined;
+  const outcome = own ?? (hasWords(doc) ? undefined : { found: "unmarkable" as const });
   const notice = quote ? quoteNotice(check, outcome, page) : undefined;
   // In a long record it takes a while until nothing more than silence can be said.
   const isSeeking = useLasting(Boolean(quote && !check && outcome?.found !== "exact"), SEEKING_AFTER_MS);
@@ -63,6 +64,16 @@ export function OriginalBody({ doc, page, quote: asked, occurrence, quoteAt }: O
       </SectionErrorBoundary>
     </>
   );
+}
+
+const WORDED = ["pdf", "docx", "doc", "audio", "video", "eml", "msg"];
+const COPIED = ["xlsx", "pptx"];
+const READABLE = [...TEXT_FILES, "md", "markdown", "rtf"];
+
+/** Whether words are shown here, so that a quotation can be marked among them. */
+function hasWords(doc: DocumentRecord): boolean {
+  if (COPIED.includes(doc.fileType)) return hasPdfCopy(doc);
+  return WORDED.includes(doc.fileType) || (doc.fileType !== "image" && READABLE.includes(fileExt(doc.filename)));
 }
 
 /** The file type decides; the name only where it says nothing. */

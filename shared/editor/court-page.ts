@@ -19,6 +19,13 @@ export type CourtPageStyle = {
   footerTitle?: string;
 };
 
+/** In inches, width by height. */
+export const PAPER_IN: Record<CourtPageStyle["paper"], [number, number]> = {
+  letter: [8.5, 11],
+  legal: [8.5, 14],
+  a4: [8.27, 11.69],
+};
+
 export type HousePageSetup = {
   font: string;
   sizePt: number;
@@ -26,5 +33,5 @@ export type HousePageSetup = {
   headingSizePt: number;
   lineMultiple: number;
   marginsIn: { top: number; right: number; bottom: number; left: number };
-  paper: { heightIn: number };
+  paper: { heightIn: number; widthIn: number };
 };

@@ -75,7 +75,7 @@ test.each<[string, string, Record<string, string>, unknown[]]>([
     "a count that goes on after other text",
     item("x") + p("but") + item("y"),
     numbered(["decimal", "%1."]),
-    [{ content: ["1. x", "but", "2. y"] }],
+    [{ numbered: ["x"] }, { content: ["but"], numbered: ["y"], numberedStart: 2 }],
   ],
   [
     "two lists in a row",
@@ -140,8 +140,8 @@ test.each([
 });
 
 test("pages keep their size and direction, and sections begin on pages of their own", () => {
-  const size = '<w:pgSz w:w="16838" w:h="11906" w:orient="landscape"/>';
-  const answer = read(p("A", `<w:sectPr>${size}</w:sectPr>`) + p("B") + `<w:sectPr>${size}</w:sectPr>`);
+  const section = '<w:sectPr><w:pgSz w:w="16838" w:h="11906" w:orient="landscape"/></w:sectPr>';
+  const answer = read(`${p("A", section)}${p("B")}${section}`);
   expect(answer).toMatchObject({
     paper: { paper: "a4", orientation: "landscape", sections: [{ content: ["A", "<<page-break>>", "B"] }] },
   });

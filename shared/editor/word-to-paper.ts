@@ -39,9 +39,10 @@ export function wordToPaper(bytes: ArrayBuffer): Read {
   if (hasCourtHead(firstLines.map((paragraph) => plainText(contentOf(xml, paragraph))))) {
     reasons.push("It's a court paper, whose caption would be lost. Ask Tolvo to rebuild it.");
   }
-  reasons.push(...source.problems);
+  reasons.push(...[...source.problems].filter((problem) => !reasons.includes(problem) && problem !== UNKNOWN));
   // Whatever stands around a text that we don't know: it shows here that it was passed over.
-  if (reasons.length === 0 && source.taken !== plainText(contentOf(xml, body)).length) reasons.push(UNKNOWN);
+  const isWhole = !source.problems.has(UNKNOWN) && source.taken === plainText(contentOf(xml, body)).length;
+  if (reasons.length === 0 && !isWhole) reasons.push(UNKNOWN);
   if (reasons.length > 0 || typeof pages === "string") return { ok: false, reasons };
   const text = docToSections({ type: "doc", content: blocks });
   return { ok: true, paper: { ...pages, ...(head.title && { title_block: head }), sections: text } };
@@ -84,36 +85,14 @@ const textOf = (content: EditorNode[]): string => content.map(({ text = " " }) =
 
 function toBlocks(pieces: readonly Piece[]): EditorNode[] {
   const blocks: EditorNode[] = [];
-  const written = writtenLists(pieces);
   for (const piece of pieces) {
     if ("table" in piece) blocks.push(piece.table);
-    else addParagraph(blocks, piece, written);
+    else addParagraph(blocks, piece);
   }
   return blocks;
 }
 
-/**
- * The lists whose marks the editor wouldn't draw as they are. Its own lists count 1., 2., 3., and begin anew after
- * other text; elsewhere a mark has to be written, or a paper would refer to a paragraph (c) that is none.
- */
-function writtenLists(pieces: readonly Piece[]): Set<string> {
-  const written = new Set<string>();
-  let last: { listId: string; count: number } | undefined;
-  for (const piece of pieces) {
-    const mark = "table" in piece || piece.heading ? undefined : piece.mark;
-    const isParted = "table" in piece || piece.content.some(({ type }) => type === "pageBreak");
-    if ("breaksBefore" in piece && piece.breaksBefore) last = undefined;
-    if (mark && (mark.level === 0 || !last)) {
-      const count: number = last?.listId === mark.listId ? last.count + 1 : 1;
-      if (!mark.isBullet && mark.label !== `${count}.`) written.add(mark.listId);
-      last = { listId: mark.listId, count };
-    }
-    if (!mark || isParted) last = undefined;
-  }
-  return written;
-}
-
-function addParagraph(blocks: EditorNode[], paragraph: Paragraph, written: ReadonlySet<string>): void {
+function addParagraph(blocks: EditorNode[], paragraph: Paragraph): void {
   const { heading, textAlign, mark, breaksBefore, content } = paragraph;
   if (breaksBefore) blocks.push({ type: "pageBreak" });
   const attrs = textAlign ? { textAlign } : undefined;
@@ -130,21 +109,31 @@ function addParagraph(blocks: EditorNode[], paragraph: Paragraph, written: Reado
     if (pieces.length > 1 && piece.length === 0) return;
     const own = open;
     open = undefined;
-    const isInner = own && own.level > 0 && blocks.at(-1)?.type.endsWith("List");
-    if (own && !heading && (own.isBullet || isInner || !written.has(own.listId))) addItem(blocks, own, piece);
+    if (own && !heading && isListed(own, blocks.at(-1))) addItem(blocks, own, piece);
     else if (heading)
       blocks.push({ type: "heading", attrs: { ...attrs, level: heading }, content: withMark(own, piece) });
     else blocks.push({ type: "paragraph", ...(attrs && { attrs }), content: withMark(own, piece) });
   });
 }
 
+/**
+ * The editor's own lists count 1., 2., 3. Any other mark has to be written, or a paper would refer to a paragraph (c)
+ * that is none.
+ */
+const isListed = ({ isBullet, label = "", level }: Mark, last: EditorNode | undefined): boolean =>
+  isBullet || /^[1-9]\d*\.$/.test(label) || (level > 0 && isList(last));
+
+const isList = (block: EditorNode | undefined) => block?.type === "bulletList" || block?.type === "orderedList";
+
 /** An item of a list inside a list is a line of the outer item: the paper has no other place for it. */
 function addItem(blocks: EditorNode[], mark: Mark, content: EditorNode[]): void {
   const last = blocks.at(-1);
-  const outer = mark.level > 0 && last?.type.endsWith("List") ? last.content?.at(-1) : undefined;
+  const outer = mark.level > 0 && isList(last) ? last?.content?.at(-1) : undefined;
   if (outer) return void outer.content?.push({ type: "paragraph", content: withMark(mark, content) });
-  const type = mark.isBullet ? "bulletList" : "orderedList";
   const item: EditorNode = { type: "listItem", content: [{ type: "paragraph", content }] };
-  if (last?.type === type && mark.label !== "1.") last.content?.push(item);
-  else blocks.push({ type, content: [item] });
+  const number = mark.isBullet ? 0 : Number.parseInt(mark.label ?? "", 10);
+  const type = mark.isBullet ? "bulletList" : "orderedList";
+  const next = Number(last?.attrs?.start ?? 1) + (last?.content?.length ?? 0);
+  if (last?.type === type && (mark.isBullet || number === next)) last.content?.push(item);
+  else blocks.push({ type, ...(number > 1 && { attrs: { start: number } }), content: [item] });
 }

@@ -134,6 +134,25 @@ test("the number of words that a paper states takes in its footnotes, as its che
   expect(violation?.violations.filter(({ message }) => /word/i.test(message)) ?? []).toEqual([]);
 });
 
+test("what the builder adds by itself is kept with the paper, so that the editor shows it", async () => {
+  const caption = {
+    court: ["IN THE COURT"],
+    first: { names: ["A"], label: "P" },
+    second: { names: ["B"], label: "D" },
+  };
+  const build = async (spec: object) => {
+    await buildExample("docx", () => JSON.stringify(spec));
+    const bytes = readFileSync(join(root, "Generated Documents/docx.docx"));
+    return JSON.parse(docxEditorStructure(bytes)?.spec ?? "").sections;
+  };
+  const heading = { type: "heading", text: "Facts" };
+  expect(await build({ blocks: [heading] })).toMatchObject([{ heading: "Facts", headingLevel: 1 }]);
+  const filed = { court_format: "fl-trial", blocks: [{ type: "caption", ...caption, caseLines: ["1"] }, heading] };
+  expect(await build(filed)).toEqual([
+    { heading: "Facts", content: [], caption: expect.objectContaining({ connector: "v." }) },
+  ]);
+});
+
 test("a paper whose words were changed in Word is not opened with the old ones", async () => {
   await buildExample("docx");
   const built = readFileSync(join(root, "Generated Documents/docx.docx"));

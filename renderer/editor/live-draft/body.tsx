@@ -96,6 +96,7 @@ export function LiveDraftBody({ documentId, state, saveIssues, onDirtyChange, hi
         sync={sync}
         editable={canEdit}
         page={court}
+        houseWidthIn={state.page.paper.widthIn}
         headerText={state.headerText}
         footerText={state.footerText}
         onEditorReady={setEditor}
@@ -160,6 +161,7 @@ function houseVariables(page: HousePageSetup): CSSProperties {
     "--tl-m-right": `${marginsIn.right}in`,
     "--tl-m-bottom": `${marginsIn.bottom}in`,
     "--tl-m-left": `${marginsIn.left}in`,
+    "--tl-paper-w": `${paper.widthIn}in`,
     "--tl-paper-h": `${paper.heightIn}in`,
   } as CSSProperties;
 }

@@ -1,16 +1,9 @@
 /** The sheet of a court paper at its true size: lines break on it where they break in the filed Word document. */
 import type { CSSProperties } from "react";
-import { type CourtPageStyle, KINDS, type LineKind } from "../../../shared/editor/court-page";
+import { type CourtPageStyle, KINDS, type LineKind, PAPER_IN } from "../../../shared/editor/court-page";
 
 export const PX_PER_IN = 96;
 export const PX_PER_PT = 96 / 72;
-
-/** In inches, width by height. */
-export const PAPER_IN: Record<CourtPageStyle["paper"], [number, number]> = {
-  letter: [8.5, 11],
-  legal: [8.5, 14],
-  a4: [8.27, 11.69],
-};
 
 type FaceStyle = "regular" | "bold" | "italic" | "boldItalic";
 type CourtFace = { substitute: string; lineFactor: Record<FaceStyle, number>; generic: "serif" | "sans-serif" };

@@ -1,6 +1,9 @@
+import { getSchema } from "@tiptap/core";
 import { expect, test } from "vitest";
 import type { CourtPageStyle } from "../../../shared/editor/court-page";
+import { buildClientExtensions } from "../shell/extensions";
 import { courtFontStack, courtLineHeightPt, courtSheet, firstPageBandIn, headerFooterLines } from "./geometry";
+import { withPlainCells } from "./pasted-tables";
 import { type LayoutBlock, paginate } from "./planner";
 import { figureColumns } from "./table-columns";
 
@@ -91,4 +94,23 @@ test("columns of figures stand at the right, as in the Word file", () => {
     ["May 5", "(15 %)", "paid"],
   ];
   expect([figureColumns(rows), figureColumns(rows.slice(0, 1))]).toEqual([[false, true, false], []]);
+});
+
+test("a pasted table with merged cells becomes one with plain columns, and keeps its words", () => {
+  const schema = getSchema(buildClientExtensions());
+  const cell = (text: string, attrs = {}) => ({
+    type: "tableCell",
+    attrs,
+    content: [{ type: "paragraph", content: [{ type: "text", text }] }],
+  });
+  const row = (...content: object[]) => ({ type: "tableRow", content });
+  const table = schema.nodeFromJSON({
+    type: "table",
+    content: [row(cell("A", { colspan: 2 }), cell("B", { rowspan: 2 })), row(cell("C"), cell("D"))],
+  });
+  const rows = withPlainCells(table).children.map((each) => each.children.map((own) => own.textContent));
+  expect(rows).toEqual([
+    ["A", "", "B"],
+    ["C", "D", ""],
+  ]);
 });

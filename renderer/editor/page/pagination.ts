@@ -5,9 +5,9 @@
 import { Extension } from "@tiptap/core";
 import { Plugin, PluginKey, type Transaction } from "@tiptap/pm/state";
 import { Decoration, DecorationSet, type EditorView } from "@tiptap/pm/view";
-import type { CourtPageStyle } from "../../../shared/editor/court-page";
+import { type CourtPageStyle, PAPER_IN } from "../../../shared/editor/court-page";
 import { PAGE_GAP } from "../blocks/lines";
-import { courtLineHeightPt, firstPageBandIn, PAPER_IN, PX_PER_IN, PX_PER_PT } from "./geometry";
+import { courtLineHeightPt, firstPageBandIn, PX_PER_IN, PX_PER_PT } from "./geometry";
 import { type LayoutUnit, measureUnits, scaleOf, withoutGaps } from "./measure";
 import { paginate } from "./planner";
 

@@ -3,7 +3,7 @@ import { Extension } from "@tiptap/core";
 import type { Node } from "@tiptap/pm/model";
 import { Plugin, PluginKey } from "@tiptap/pm/state";
 import { Decoration, DecorationSet } from "@tiptap/pm/view";
-import { PAPER_IN } from "./geometry";
+import { PAPER_IN } from "../../../shared/editor/court-page";
 
 const TWIPS_PER_IN = 1440;
 const LETTER_TEXT_TWIPS = 6.5 * TWIPS_PER_IN;

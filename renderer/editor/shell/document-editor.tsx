@@ -9,7 +9,7 @@ import type { CourtPageStyle } from "../../../shared/editor/court-page";
 import { isSameValue } from "../../../shared/editor/merge";
 import { docToSections, type EditorNode, type SpecSection } from "../../../shared/editor/to-sections";
 import { useLatest } from "../../kit";
-import { courtSheet } from "../page/geometry";
+import { courtSheet, PX_PER_IN } from "../page/geometry";
 import { CourtLineBreaks } from "../page/line-breaks";
 import { CourtPagination } from "../page/pagination";
 import { acceptAt, rejectAt } from "../suggestions/decide";
@@ -37,6 +37,8 @@ export type QuoteHighlight = {
 export type DocumentEditorProps = {
   sync: { extension: AnyExtension | null; isLoading: boolean; initialContent: JSONContent | null };
   page?: CourtPageStyle;
+  /** Of a paper in the firm's own style. */
+  houseWidthIn?: number;
   editable?: boolean;
   docId?: string;
   headerText?: string;
@@ -146,7 +148,17 @@ function suggestionsOf({ editor: { state } }: { editor: Editor }): SuggestionSpa
 }
 
 function Frame({ editor, ...props }: SyncedProps & { editor: Editor }) {
-  const { page, editable = true, headerText, footerText, labels, versionsPanel, onSnapshot, docId } = props;
+  const {
+    page,
+    houseWidthIn = 8.5,
+    editable = true,
+    headerText,
+    footerText,
+    labels,
+    versionsPanel,
+    onSnapshot,
+    docId,
+  } = props;
   const frame = useRef<HTMLDivElement>(null);
   const [versionsOpen, setVersionsOpen] = useState(false);
   const suggestions = useEditorState({ editor, selector: suggestionsOf, equalityFn: isSameValue });
@@ -192,7 +204,7 @@ function Frame({ editor, ...props }: SyncedProps & { editor: Editor }) {
         )}
       </div>
       <div className="flex min-h-0 flex-1">
-        <Slate widthPx={sheet?.widthPx ?? 816}>
+        <Slate widthPx={sheet?.widthPx ?? houseWidthIn * PX_PER_IN}>
           <div
             className="tde-sheet"
             data-tight={(page?.lineSpacing ?? 1) < ROOMY_LINES || undefined}

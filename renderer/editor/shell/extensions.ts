@@ -11,6 +11,7 @@ import { enterBlock } from "../blocks/field-steps";
 import { AuthoritiesView, CheckboxGroupView, FieldGridView } from "../blocks/form-blocks";
 import { CourtSignatureView } from "../blocks/signature";
 import { CourtWhereforeView } from "../blocks/wherefore";
+import { PastedTables } from "../page/pasted-tables";
 import { TableColumns } from "../page/table-columns";
 import { OwnWords, PinnedHighlight, SuggestionControls } from "../suggestions/extensions";
 
@@ -41,7 +42,16 @@ export function buildClientExtensions(options?: ExtensionOptions): Extensions {
       : null;
     return extension.extend({ addNodeView: () => ReactNodeViewRenderer(view, { update }) });
   });
-  return [...withViews, PinnedHighlight, SuggestionControls, OwnWords, TableRemoval, TableColumns, BlockEntry];
+  return [
+    ...withViews,
+    PinnedHighlight,
+    SuggestionControls,
+    OwnWords,
+    TableRemoval,
+    TableColumns,
+    PastedTables,
+    BlockEntry,
+  ];
 }
 
 /** Whoever works without a mouse selects a court block with the arrows and opens it with Return. */

@@ -1,6 +1,7 @@
 /** Finds the places of a paper on the screen where an authority is missing. */
+import { rangeOf, readText } from "../text/mark-quote";
 
-const MARKER = /\[?AUTHORITY NEEDED[^\]]*\]?/;
+const MARKER = /\[?AUTHORITY NEEDED[^\]\n]*\]?/g;
 const FLASH = "tl-cite-flash";
 const FLASH_MS = 2400;
 /** Papers that are made of text here: an open draft, laid-out Word pages, and plain renderings. */
@@ -12,24 +13,18 @@ export function jumpToAuthorityNeeded(place: number): boolean {
   const paper = PAPERS.map((selector) => viewer?.querySelector(selector)).find(Boolean);
   const root = paper?.shadowRoot ?? paper;
   if (!root) return false;
-  const walker = document.createTreeWalker(root, NodeFilter.SHOW_TEXT);
-  const markers: Text[] = [];
-  for (let node = walker.nextNode() as Text | null; node; node = walker.nextNode() as Text | null) {
-    if (MARKER.test(node.data)) markers.push(node);
-  }
+  const { text, pieces } = readText(root);
+  const markers = [...text.matchAll(MARKER)];
   const marker = markers[place] ?? markers[0];
-  if (!marker?.parentElement) return false;
-  marker.parentElement.scrollIntoView({ behavior: "smooth", block: "center" });
-  light(marker);
+  const range = marker && rangeOf(pieces, marker.index, marker.index + marker[0].length);
+  if (!range) return false;
+  range.startContainer.parentElement?.scrollIntoView({ behavior: "smooth", block: "center" });
+  light(range);
   return true;
 }
 
 /** Without touching the paper's elements, which an editor would take for somebody's change. */
-function light(marker: Text): void {
-  const found = MARKER.exec(marker.data);
-  const range = document.createRange();
-  range.setStart(marker, found?.index ?? 0);
-  range.setEnd(marker, (found?.index ?? 0) + (found?.[0].length ?? 0));
+function light(range: Range): void {
   const lit = CSS.highlights.get(FLASH) ?? new Highlight();
   CSS.highlights.set(FLASH, lit);
   lit.add(range);

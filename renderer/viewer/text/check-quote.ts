@@ -49,8 +49,8 @@ function seamOf(before = "", after: string, quote: string): string {
   return `${before.slice(-reach)}\n${after.slice(0, reach)}`;
 }
 
-/** What the document's own pages showed: the marked words, or none. */
-export type QuoteOutcome = { found: "exact" | "near"; page?: number } | { found: "none" };
+/** What the document's own pages showed: the marked words, or none; a picture and a file without preview have no words. */
+export type QuoteOutcome = { found: "exact" | "near"; page?: number } | { found: "none" | "unmarkable" };
 
 export type QuoteNotice = { isMissing: boolean; text: string };
 
@@ -76,10 +76,11 @@ export function quoteNotice(
   if (check.state === "absent") return { isMissing: true, text: "The quoted words are not in this document." };
   if (!check.isExact) {
     const place = outcome?.found === "near" ? "is marked" : `is on page ${check.page}`;
-    return {
-      isMissing: true,
-      text: `These exact words are not in this document. The passage closest to them ${place}.`,
-    };
+    const closest = outcome?.found === "unmarkable" ? "" : ` The passage closest to them ${place}.`;
+    return { isMissing: true, text: `These exact words are not in this document.${closest}` };
+  }
+  if (outcome?.found === "unmarkable") {
+    return { isMissing: false, text: "The quoted words are in this document, but they can't be marked here." };
   }
   if (outcome?.found !== "none") return undefined;
   const elsewhere = citedPage !== undefined && citedPage !== check.page ? `, not on page ${citedPage}` : "";

@@ -4,10 +4,10 @@ import { locateQuote } from "./quote-place";
 
 const BLOCKS = "p, div, li, td, th, h1, h2, h3, h4, h5, h6, section, article, header, footer, pre, dd, dt, blockquote";
 
-type Piece = { node: Text; start: number };
+export type Piece = { node: Text; start: number };
 
 /** The words as they are read: a new line for each block. */
-function readText(root: Node): { text: string; pieces: Piece[] } {
+export function readText(root: Node): { text: string; pieces: Piece[] } {
   const walker = document.createTreeWalker(root, NodeFilter.SHOW_TEXT);
   const pieces: Piece[] = [];
   let text = "";
@@ -26,14 +26,19 @@ function readText(root: Node): { text: string; pieces: Piece[] } {
 export function findRange(root: Node, quote: string): { range: Range; isExact: boolean } | undefined {
   const { text, pieces } = readText(root);
   const found = locateQuote(text, quote);
-  if (!found) return undefined;
-  const pieceAt = (place: number) => pieces.findLast(({ start }) => start <= place);
-  const [first, last] = [pieceAt(found.start), pieceAt(found.end - 1)];
+  const range = found && rangeOf(pieces, found.start, found.end);
+  return range && { range, isExact: found.isExact };
+}
+
+/** The letters from one place of the read text to another. */
+export function rangeOf(pieces: readonly Piece[], start: number, end: number): Range | undefined {
+  const pieceAt = (place: number) => pieces.findLast((piece) => piece.start <= place);
+  const [first, last] = [pieceAt(start), pieceAt(end - 1)];
   if (!first || !last) return undefined;
   const range = document.createRange();
-  range.setStart(first.node, Math.min(found.start - first.start, first.node.length));
-  range.setEnd(last.node, Math.min(found.end - last.start, last.node.length));
-  return { range, isExact: found.isExact };
+  range.setStart(first.node, Math.min(start - first.start, first.node.length));
+  range.setEnd(last.node, Math.min(end - last.start, last.node.length));
+  return range;
 }
 
 const NAME = "tl-quote";

@@ -41,6 +41,7 @@ test.each<[QuoteCheck | undefined, QuoteOutcome | undefined, number | undefined,
   [exactOn(7), { found: "exact", page: 7 }, 2, "The quoted words are on page 7, not on page 2."],
   [{ state: "absent" }, undefined, 2, "The quoted words are not in this document."],
   [exactOn(7), { found: "none" }, 7, "It is a picture of text, so they can't be marked."],
+  [exactOn(1), { found: "unmarkable" }, 1, "The quoted words are in this document, but they can't be marked here."],
   [{ state: "found", page: 3, isExact: false }, { found: "near" }, 3, "These exact words are not in this document."],
 ])("%o, shown %o, cited from page %s: %s", (check, outcome, cited, text) => {
   const notice = quoteNotice(check, outcome, cited);

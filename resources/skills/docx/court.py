@@ -21,6 +21,8 @@ def caption(body, block):
     if not body.page.court:
         raise SpecError("caption: a captioned paper needs its court's rules. Call courtFormat, then set court_format.")
     layout = block.setdefault("layout", usual_layout(body.page.court["id"]))
+    if block.get("second"):
+        block.setdefault("connector", "v.")  # kept with the paper, so that the editor shows it too
     if layout not in PARTIES_WIDTH:
         raise ValueError(f"layout is one of {', '.join(PARTIES_WIDTH)}")
     for line in block["court"]:
@@ -76,7 +78,7 @@ def party_lines(block):
     lines = [(block["heading"], 0), ("", 0)] if "heading" in block else []
     lines += group(first, "," if second else ".")
     if second:
-        lines += [("", 0), (block.get("connector", "v."), 0.5), ("", 0), *group(second, ".")]
+        lines += [("", 0), (block["connector"], 0.5), ("", 0), *group(second, ".")]
     return lines
 
 

@@ -27,7 +27,7 @@ RANKS = {
 
 def structure_xml(spec, page, content):
     """Nothing for a paper that holds more than sections can."""
-    sections = typeset(to_sections(spec["blocks"]))
+    sections = typeset(to_sections(spec["blocks"], 2 if page.court else 1))
     if sections is None or spec.get("footnotes") or spec.get("letterhead"):
         return None
     kept = {key: value for key, value in spec.items() if key not in ("blocks", "footnotes")}
@@ -61,7 +61,8 @@ def typeset(value):
     return {key: typeset(item) for key, item in value.items()} if isinstance(value, dict) else value
 
 
-def to_sections(blocks):
+def to_sections(blocks, usual_level=2):
+    """A heading without a level has the one that it is built with."""
     sections, rank = [], -1
 
     def begin():
@@ -73,7 +74,7 @@ def to_sections(blocks):
             if not sections or rank != -1 or sections[-1]["heading"]:
                 begin()
             sections[-1]["heading"] = block["text"]
-            if (level := block.get("level", 2)) != 2:
+            if (level := block.get("level", usual_level)) != 2:
                 sections[-1]["headingLevel"] = level
             if block.get("align"):
                 sections[-1]["headingAlign"] = block["align"]
@@ -109,7 +110,8 @@ def to_blocks(sections):
         if section.get("pageBreak"):
             blocks.append({"type": "page_break"})
         if "caption" in section:
-            blocks.append({"type": "caption", **section["caption"]})
+            # Somebody may have emptied the line between the parties: the builder would write its own there.
+            blocks.append({"type": "caption", "connector": "", **section["caption"]})
         if section.get("heading"):
             heading = {"type": "heading", "level": section.get("headingLevel", 2), "text": section["heading"]}
             blocks.append({**heading, **({"align": section["headingAlign"]} if "headingAlign" in section else {})})
