@@ -155,7 +155,8 @@ export const storeFound = internalMutation({
     const unknown = pages.filter((page, index) => {
       return !known.has(page.url) && pages.findIndex((other) => other.url === page.url) === index;
     });
-    for (const page of unknown) await insertResult(ctx, row, page, isRerun ?? false);
+    // The newest stands first on the screen, and of one answer the best.
+    for (const page of unknown.reverse()) await insertResult(ctx, row, page, isRerun ?? false);
     await ctx.db.patch(queryId, { status: "sent", resultCount: pages.length, reason: undefined });
   },
 });

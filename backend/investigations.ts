@@ -260,7 +260,10 @@ function cleanWords(text: string, min: number): string {
   return words.length < min || words.length > 500 ? invalid(`A search has ${min} to 500 characters.`) : words;
 }
 
-const titleOf = (ask: string) => (ask.length <= 80 ? ask : `${ask.slice(0, 79).trimEnd()}…`);
+function titleOf(ask: string): string {
+  const title = ask.charAt(0).toUpperCase() + ask.slice(1);
+  return title.length <= 80 ? title : `${title.slice(0, 79).trimEnd()}…`;
+}
 
 async function requireSearch(ctx: QueryCtx, matter: Doc<"projects">): Promise<void> {
   const { offReason } = await availabilityOf(ctx, matter);

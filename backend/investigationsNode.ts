@@ -15,8 +15,12 @@ import { availabilityOf, countWebUse } from "./lib/webSearch";
 import type { Paragraph } from "./lib/word";
 import { hashes } from "./schema/research";
 
-/** Statuses with which a site says that it won't be read; asking again changes nothing. */
-const REFUSALS = [400, 401, 403, 404, 410, 451];
+/** What a site said when it won't show the page; asking again changes nothing. */
+const REFUSALS: Partial<Record<number, string>> = {
+  400: "This isn't the address of a page.",
+  403: "This site doesn't let its pages be captured.",
+  404: "This page is no longer there.",
+};
 /** Far more than any capture takes; by then nobody works on it any more. */
 const GIVE_UP_MS = 5 * 60_000;
 const UNREACHED = "The page couldn't be reached. Try again later.";
@@ -36,11 +40,8 @@ export const openResult = action({
     try {
       const answer = await askResearch("web-capture", { url: begun.url });
       if (!answer.ok) {
-        const isFinal = REFUSALS.includes(answer.status);
-        return await fail(
-          isFinal ? "This site doesn't let its pages be captured." : (answer.reason ?? UNREACHED),
-          !isFinal,
-        );
+        const refusal = REFUSALS[answer.status];
+        return await fail(refusal ?? answer.reason ?? UNREACHED, refusal === undefined);
       }
       const page = answer.body as CapturedPage;
       if (!page.pdf && !page.text?.trim()) return await fail("The page is empty.", true);

@@ -39,7 +39,8 @@ export function planByRules(ask: string, sources: readonly PlannedQuery["source"
     const { subject, place, topic } = readQuestion(question);
     const about = [subject, topic, place].filter(Boolean).join(" ") || question.trim();
     return sources.flatMap((source): PlannedQuery[] => {
-      if (source === "dockets") return [{ source, text: subject || topic || about }];
+      // Dockets are found by their parties, and a house is none.
+      if (source === "dockets") return [{ source, text: /^\p{L}/u.test(subject) ? subject : about }];
       if (source === "records") return [{ source, text: `${about} public records`, ...(place && { place }) }];
       // The exact name leaves out namesakes; without the marks other spellings of it are found.
       const exact = [`"${subject}"`, topic, place].filter(Boolean).join(" ");

@@ -1,11 +1,12 @@
 /** Takes an exact copy of a page of the public web, as it stands at that moment, in a browser that keeps nothing. */
-import { mkdtemp, rm, writeFile } from "node:fs/promises";
+import { mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Browser, Page } from "playwright-core";
 import { findBrowser } from "../../../../shell/browser";
 import { HttpError } from "../../../http";
 import { readPdf } from "../../../texts/pdf";
+import { runProgram } from "../../../texts/programs";
 import { startGuard } from "./guard";
 import { requireShown, textOf } from "./page-text";
 import type { FindPlace } from "./places";
@@ -29,12 +30,28 @@ const MAX_TRAFFIC_BYTES = 60 * 1024 * 1024;
 const MAX_TEXT_LENGTH = 1_000_000;
 const WIDTH = 1280;
 const MAX_PICTURE_HEIGHT = 12_000;
+/** Each takes a browser of its own, and somebody works on this machine. */
+const AT_ONCE = 3;
 
 export async function captureWeb(address: string, findPlace: FindPlace): Promise<Capture> {
   const file = await readWeb(address, findPlace);
   requireShown(file);
-  if (file.type === "application/pdf") return capturePdf(file);
-  return captureInBrowser(file, findPlace);
+  return inTurn(() => (file.type === "application/pdf" ? capturePdf(file) : captureInBrowser(file, findPlace)));
+}
+
+let free = AT_ONCE;
+const waiting: (() => void)[] = [];
+
+async function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
+  if (free > 0) free--;
+  else await new Promise<void>((start) => waiting.push(start));
+  try {
+    return await work();
+  } finally {
+    const next = waiting.shift();
+    if (next) next();
+    else free++;
+  }
 }
 
 /** A paper is its own exact copy: a browser would only draw its viewer around it. */
@@ -50,8 +67,18 @@ async function capturePdf({ url, body }: WebFile): Promise<Capture> {
       .map((page) => (typeof page === "string" ? page : ""))
       .join("\n\n")
       .trim();
-    const title = decodeURIComponent(new URL(url).pathname.split("/").at(-1) ?? "").replace(/\.pdf$/i, "");
-    return { url, title, capturedAt, text: text.slice(0, MAX_TEXT_LENGTH), pdf: body.toString("base64") };
+    const picture = ["-png", "-singlefile", "-f", "1", "-l", "1", "-scale-to-x", `${WIDTH}`, "-scale-to-y", "-1"];
+    await runProgram("pdftoppm", [...picture, path, join(folder, "page")], { seconds: 20 }).catch(() => undefined);
+    const png = await readFile(join(folder, "page.png")).catch(() => undefined);
+    const title = (new URL(url).pathname.split("/").at(-1) ?? "").replace(/\.pdf$/i, "");
+    return {
+      url,
+      title,
+      capturedAt,
+      text: text.slice(0, MAX_TEXT_LENGTH),
+      pdf: body.toString("base64"),
+      ...(png && { png: png.toString("base64") }),
+    };
   } finally {
     await rm(folder, { recursive: true, force: true });
   }
@@ -67,6 +94,10 @@ async function captureInBrowser(file: WebFile, findPlace: FindPlace): Promise<Ca
       executablePath: findBrowser(),
       proxy: { server: guard.url },
       chromiumSandbox: process.getuid?.() !== 0,
+      // The services end in their own order; with the pipe the browser ends with them.
+      handleSIGINT: false,
+      handleSIGTERM: false,
+      handleSIGHUP: false,
       args: [
         "--disable-background-networking",
         "--disable-sync",

@@ -125,9 +125,10 @@ test("a hostile page is captured whole, reaches nothing inside and leaves no coo
 });
 
 test("a paper on the web is captured as it is", async () => {
-  const { pdf, text, title } = await pages.capture("http://city.example/order.pdf");
+  const { pdf, png, text, title } = await pages.capture("http://city.example/order.pdf");
   expect(Buffer.from(pdf ?? "", "base64").toString()).toBe(PDF);
   expect([title, text]).toEqual(["order", "Order of the city"]);
+  expect(png).toBeTruthy();
 });
 
 test("a page written to keep its reader busy gains nothing", () => {
