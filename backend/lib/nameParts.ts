@@ -39,8 +39,11 @@ function readOne(text: string, isMain: boolean): Name[] {
   const behind = text.split(CAPACITY).filter((part) => /\p{L}/u.test(part));
   const isActing = behind.length > 1 || (behind[0] ?? text).length < text.length;
   const people = behind.flatMap((part) => {
-    const couple = readCompany(wordsOf(part)).hasForm ? [] : coupleIn(part);
-    return couple.length > 0 ? couple : isActing ? [part] : [];
+    const couple = coupleIn(part);
+    if (couple.length > 0 || !isActing) return couple;
+    // "Marriage of Smith and Jones" names two families.
+    const families = part.trim().split(AND);
+    return families.every((name) => !name.includes(" ")) ? families : [part];
   });
   if (people.length === 0) return [whole];
   return [
@@ -63,20 +66,36 @@ const CAPACITY = new RegExp(
   ].join("|"),
 );
 
+const AND = /\s*(?:&|\+|;|,?\s\band\b)\s*/;
+const TRUST =
+  /\s+(?:(?:revocable|irrevocable|living|family|testamentary|joint|special needs|inter vivos)\s+)*trust\b.*$/;
+
 /** "Robert and Mary Smith" are two people, and so are "Smith, Robert & Mary"; "Smith & Sons" is nobody's couple. */
 function coupleIn(text: string): string[] {
-  const people = text
-    .replace(/\b(?:his |her )?(?:wife|husband|spouse)\b,?/g, "")
-    .split(/\s*(?:&|\+|;|,?\s\band\b)\s*/)
+  const settlors = text.replace(TRUST, "");
+  if (settlors === text && readCompany(wordsOf(text)).hasForm) return [];
+  const people = settlors
+    .replace(/^the |\b(?:his |her )?(?:wife|husband|spouse)\b,?/g, "")
+    .split(AND)
     .map((part) => part.trim());
   if (people.length < 2) return [];
   const [, turned, first] = /^([^,]+), ([^,]+)$/.exec(people[0] ?? "") ?? [];
   if (turned && first) return [first, ...people.slice(1)].map((given) => `${given} ${turned}`);
-  const named = people.filter((part) => wordsOf(part).some((word) => !TITLES.has(word)));
-  const last = readPerson(named.at(-1) ?? "");
-  if (!last || (last.given.length === 0 && named.length > 1)) return [];
-  return named.map((part) => (readPerson(part)?.given.length ? part : `${part} ${last.family}`.trim()));
+  // "Mr. and Mrs. Smith" are known by one name.
+  const named = people.filter((part) => bareWords(part).length > 0);
+  const last = named.at(-1) ?? "";
+  if (named.length < 2) return named;
+  if (isGivenOnly(last)) return [];
+  const family = readPerson(last)?.family ?? "";
+  return named.map((part) => (isGivenOnly(part) ? `${part} ${family}` : part));
 }
+
+const bareWords = (text: string) => wordsOf(text).filter((word) => !TITLES.has(word));
+/** "Mary", or "Mary B." */
+const isGivenOnly = (text: string) => {
+  const words = bareWords(text);
+  return words.length === 1 || words.at(-1)?.length === 1;
+};
 
 /** Small letters without marks; what stands for one letter in another alphabet becomes what clerks type for it. */
 const fold = (text: string): string =>
@@ -86,6 +105,8 @@ const fold = (text: string): string =>
     .normalize("NFKD")
     .replace(/\p{M}/gu, "")
     .replace(/[’‘ʼ`´]/g, "'")
+    // "AT&T" is one word.
+    .replace(/(?<!\p{L})(\p{L}{1,3})&(\p{L}{1,3})(?!\p{L})/gu, "$1$2")
     .replace(/\s+/g, " ")
     .trim();
 const LETTERS: Record<string, string> = Object.fromEntries(
