@@ -134,9 +134,10 @@ async function openHome(ctx: QueryCtx, id: string) {
   const found = await findOrg(ctx, "visitor", id);
   const user = found && (await currentUser(ctx));
   const own = found ? await readableMatters(ctx, found._id, ["active", "on_hold"]) : [];
-  // A guest belongs to no firm: matters of others that were shared with them stand in their own organisation.
-  const shared = user && found.isPersonal ? await mattersAsGuest(ctx, user) : [];
-  const matters = [...own, ...shared];
+  const asGuest = user ? await mattersAsGuest(ctx, user, found._id, own) : [];
+  const matters = [...own, ...asGuest];
+  /** What a look through the organisation's own rows misses. */
+  const shared = asGuest.filter((matter) => matter.organizationId !== found?._id);
   const names = new Map<string, string>(matters.map((matter) => [matter._id, matter.name]));
   const nameOf = (matterId: string | undefined) => (matterId ? names.get(matterId) : undefined);
   const tasks = user ? await tasksOf(ctx, user._id) : [];

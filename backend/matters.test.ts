@@ -158,6 +158,15 @@ test("a guest is invited, comes in and goes", async () => {
   );
   await as("guest").mutation(api.projectInvites.acceptOwn, { inviteId: pending._id });
   expect(await as("guest").query(api.projects.myAccess, { matterId })).toMatchObject({ level: 2, source: "guest" });
+
+  // Counsel of another firm find the matter among their own, but can't link or file anything of theirs to it.
+  await as("guest").mutation(api.organizations.found, { name: "Lind", edition: "firm" });
+  const ownFirm = (await as("guest").query(api.organizations.listForUser, {}))[0]?._id ?? "";
+  const book = { organizationId: ownFirm, withShared: true as const };
+  expect(await as("guest").query(api.projects.list, book)).toMatchObject([{ _id: matterId, mine: true }]);
+  expect(await as("guest").query(api.projects.list, { organizationId: ownFirm })).toEqual([]);
+  expect((await as("guest").query(api.home.overview, { organizationId: ownFirm })).matters.total).toBe(1);
+
   const [client] = await as("guest").query(api.matterParties.list, { matterId });
   expect(client?.party).toMatchObject({ name: "Harlow Freight Lines", phones: [] });
   expect(client?.party).not.toHaveProperty("clientStatus");

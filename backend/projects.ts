@@ -5,6 +5,7 @@ import {
   currentUser,
   findOrg,
   findRecord,
+  findSeat,
   forbid,
   isStaff,
   matterAccess,
@@ -60,14 +61,18 @@ export const myAccess = query({
 });
 
 export const list = query({
-  args: { organizationId: v.string() },
+  args: {
+    organizationId: v.string(),
+    /** Also what other firms share with the caller; without it only what can be linked and filed to within the firm. */
+    withShared: v.optional(v.literal(true)),
+  },
   handler: async (ctx, args) => {
     const organization = await findOrg(ctx, "visitor", args.organizationId);
     const user = organization && (await currentUser(ctx));
     if (!user) return [];
     const matters = await readableMatters(ctx, organization._id, [...OPEN]);
-    // A guest belongs to no firm: matters of others that were shared with them stand in their own organisation.
-    const shared = organization.isPersonal ? await mattersAsGuest(ctx, user) : [];
+    const isAsked = args.withShared || organization.isPersonal;
+    const shared = isAsked ? await mattersAsGuest(ctx, user, organization._id, matters) : [];
     matters.push(...shared);
     const activity = (matter: Doc<"projects">) => matter.lastActivityAt ?? matter.updatedAt;
     const marks = {
@@ -80,16 +85,30 @@ export const list = query({
   },
 });
 
-/** Matters of other firms that were shared with the person. */
-export async function mattersAsGuest(ctx: QueryCtx, user: Doc<"users">): Promise<Doc<"projects">[]> {
+/**
+ * Matters that were shared with the person, besides those known. They stand wherever the person works: a guest has no
+ * place in the firm that shares them. What another firm of theirs shares stands there.
+ */
+export async function mattersAsGuest(
+  ctx: QueryCtx,
+  user: Doc<"users">,
+  organizationId: Id<"organizations">,
+  known: readonly Doc<"projects">[],
+): Promise<Doc<"projects">[]> {
   const places = await ctx.db
     .query("projectMembers")
     .withIndex("by_user", (q) => q.eq("userId", user._id))
     .collect();
-  const matters = await Promise.all(places.map((place) => ctx.db.get(place.matterId)));
-  return matters.filter(
-    (matter) => matter !== null && OPEN.some((status) => status === matter.status),
-  ) as Doc<"projects">[];
+  const knownIds = new Set(known.map(({ _id }) => _id));
+  const shown = await Promise.all(
+    places.map(async ({ matterId }) => {
+      const matter = knownIds.has(matterId) ? null : await ctx.db.get(matterId);
+      if (!matter || !OPEN.some((status) => status === matter.status)) return [];
+      const isElsewhere = matter.organizationId !== organizationId;
+      return isElsewhere && (await findSeat(ctx, user, matter.organizationId)) ? [] : [matter];
+    }),
+  );
+  return shown.flat();
 }
 
 export const listArchived = query({

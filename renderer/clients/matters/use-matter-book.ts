@@ -12,7 +12,7 @@ export type ShelfView = "archived" | "deleted";
 /** The firm's active matters as they are now, as the directory shows them. */
 export function useMatterBook(organizationId: Id<"organizations">) {
   const { edition } = useEdition(organizationId);
-  const matters = useQuery(backend.projects.list, { organizationId });
+  const matters = useQuery(backend.projects.list, { organizationId, withShared: true });
   const role = useQuery(backend.organizationMembers.myRole, { organizationId });
   const sendFavorite = useMutation(backend.projects.toggleFavorite);
   const [favorites, setFavorites] = useState<Record<string, boolean>>({});

@@ -184,7 +184,7 @@ function askTargetName(matterId: string | undefined, matters: { _id: string; nam
 /** The names on file, as far as they have arrived. */
 function useNamesOnFile(organizationId: Id<"organizations"> | undefined) {
   const firm = organizationId ? { organizationId } : "skip";
-  const matters = useQuery(backend.projects.list, firm) ?? [];
+  const matters = useQuery(backend.projects.list, organizationId ? { organizationId, withShared: true } : "skip") ?? [];
   const clients = useQuery(backend.clients.list, firm) ?? [];
   return { matters, clients };
 }
