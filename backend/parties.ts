@@ -3,6 +3,7 @@ import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
 import { currentUser, findOrg, findRecord, matterAccess, requireOrg, requireRecord, requireUser } from "./access";
 import { audit } from "./lib/audit";
+import { reopenClient } from "./lib/clientMark";
 import { isCompanyName } from "./lib/conflictNames";
 import { cleanEmail } from "./lib/email";
 import { invalid, refuse } from "./lib/errors";
@@ -283,6 +284,8 @@ export const merge = mutation({
       clientOfFirm: keep.clientOfFirm ?? merged.clientOfFirm,
       clientStatus: keep.clientStatus ?? merged.clientStatus,
     });
+    // A current client must not leave the firm's lists with a closed record.
+    if (!merged.archivedAt) await reopenClient(ctx, keepId);
     const library = ctx.db.query("documents").withIndex("by_client", (q) => q.eq("clientPartyId", mergeId));
     for await (const document of library) await ctx.db.patch(document._id, { clientPartyId: keepId });
     await ctx.db.patch(mergeId, {

@@ -177,8 +177,11 @@ test("a merged record leaves what only it knew, and nothing over what the kept o
   const phones = [{ kind: "cell" as const, number: "+12025550117", preferred: true }];
   await lead.mutation(api.parties.update, { partyId: keepId, email: "elena@mail.example" });
   await lead.mutation(api.parties.update, { partyId: mergeId, email: "old@mail.example", phones, notes: "Call late." });
+  await lead.mutation(api.parties.archive, { partyId: keepId });
   await lead.mutation(api.parties.merge, { keepId, mergeId });
-  expect(await lead.query(api.parties.get, { partyId: keepId })).toMatchObject({
+  const kept = await lead.query(api.parties.get, { partyId: keepId });
+  expect(kept?.archivedAt).toBeUndefined();
+  expect(kept).toMatchObject({
     aliases: ["E. Reyes"],
     email: "elena@mail.example",
     phones,
