@@ -1,6 +1,7 @@
 /** Reads one address of the public web without cookies, following redirects only to other public addresses. */
 import { type IncomingMessage, request as requestPlain } from "node:http";
 import { request as requestSecure } from "node:https";
+import { isIP } from "node:net";
 import type { Readable, Transform } from "node:stream";
 import { createBrotliDecompress, createGunzip, createInflate } from "node:zlib";
 import { HttpError } from "../../../http";
@@ -80,7 +81,7 @@ async function open(url: URL, findPlace: FindPlace, signal: AbortSignal): Promis
       headers: { ...HEADERS, host: url.host },
       signal,
       agent: false,
-      ...(isSecure && { servername: url.hostname }),
+      ...(isSecure && !isIP(url.hostname.replace(/^\[|\]$/g, "")) && { servername: url.hostname }),
     });
     request.once("response", done).once("error", fail).end();
   });

@@ -1,8 +1,10 @@
+import { once } from "node:events";
 import { createServer, type Server as HttpServer, type RequestListener } from "node:http";
-import type { AddressInfo } from "node:net";
+import { type AddressInfo, connect } from "node:net";
 import { gzipSync } from "node:zlib";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { createWebPages } from ".";
+import { startGuard } from "./guard";
 import { readHtml } from "./html";
 import { createFindPlace, isPublicAddress } from "./places";
 
@@ -104,6 +106,22 @@ test("a page is read with its links, also behind a redirect, but never from insi
   await expect(pages.fetch("http://city.example/huge")).rejects.toThrow("too large");
   await expect(pages.fetch("http://city.example/order.pdf")).rejects.toThrow("unsupported content type");
   expect(asked).toEqual([]);
+});
+
+test.each([
+  ["city.example:443", "200"],
+  ["localhost:80", "403"],
+  ["127.0.0.1:443", "403"],
+  ["[::1]:443", "403"],
+  ["169.254.169.254:80", "403"],
+  ["2130706433:443", "403"],
+])("a secure connection to %s is answered with %s", async (place, status) => {
+  const guard = await startGuard(createFindPlace(`http://localhost:${portOf(web)}`), 1000);
+  const socket = connect(Number(new URL(guard.url).port), "127.0.0.1");
+  socket.write(`CONNECT ${place} HTTP/1.1\r\nhost: ${place}\r\n\r\n`);
+  const [answer] = await once(socket, "data");
+  expect(String(answer)).toContain(`HTTP/1.1 ${status}`);
+  guard.stop();
 });
 
 test("a hostile page is captured whole, reaches nothing inside and leaves no cookie", async () => {
