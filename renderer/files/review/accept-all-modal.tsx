@@ -1,5 +1,5 @@
 import { useMutation } from "convex/react";
-import { useState } from "react";
+import { type FormEvent, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import {
@@ -40,7 +40,10 @@ export function AcceptAllPrivilegeModal(props: {
   const sure = queue.filter(({ privilegeFlag }) => privilegeFlag !== "maybe");
   const unsure = queue.length - sure.length;
   const authored = sure.filter(({ proposedProvenance }) => isAuthored(proposedProvenance)).length;
-  const start = async () => {
+  const isReady = isNameTyped(typed, WORD) && run === undefined;
+  const start = async (event: FormEvent) => {
+    event.preventDefault();
+    if (!isReady) return;
     setError(undefined);
     setRun({ done: 0, total: sure.length });
     try {
@@ -64,10 +67,11 @@ export function AcceptAllPrivilegeModal(props: {
       description="Tolvo's read becomes the confirmed answer for each document. You can change any single document later."
       isExiting={isExiting}
       onRequestClose={beginExit}
+      onSubmit={start}
       footer={
         <>
           <ModalCancelButton onClick={beginExit} disabled={run !== undefined} />
-          <PrimaryButton disabled={!isNameTyped(typed, WORD) || run !== undefined} onClick={start}>
+          <PrimaryButton type="submit" disabled={!isReady}>
             <SteadyLabel
               show={busy ?? idle}
               labels={[idle, busy ?? "", `Accepting… ${sure.length} of ${sure.length}`]}

@@ -1,0 +1,70 @@
+import { mkdtempSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import { expectAccessible } from "./accessible";
+import { answerDialog, openWindow } from "./application";
+import { joinAs } from "./colleague";
+import { goTo } from "./matter";
+
+const ORDER = "IN THE SUPERIOR COURT OF THE DISTRICT OF COLUMBIA\nCase No. 2026-00417\nORDER. The motion is granted";
+
+test("a matter is opened, set up, decided on, closed, deleted and brought back", async () => {
+  const name = `Adler v. Calloway ${Date.now()}`;
+  const page = await openWindow("/matters?new=1");
+  const tabs = page.getByRole("navigation", { name: "Matter" });
+  await page.getByRole("combobox", { name: "Client" }).fill("calloway");
+  await page.getByRole("option", { name: /Calloway Farms/ }).click();
+  await page.getByLabel("Matter name").fill(name);
+  await page.getByRole("button", { name: "Create matter" }).click();
+  await page.getByRole("button", { name: "Save & continue" }).click();
+  await page.getByRole("button", { name: "Confirm and open" }).click();
+  await tabs.waitFor();
+  const matter = new URL(page.url()).hash.split("?")[0] ?? "";
+
+  await tabs.getByRole("button", { name: "Files" }).click();
+  const folder = mkdtempSync(join(tmpdir(), "tolvo-papers-"));
+  writeFileSync(join(folder, "Order (1).txt"), `${ORDER}.`);
+  writeFileSync(join(folder, "Order.txt"), `${ORDER} in part.`);
+  writeFileSync(join(folder, "Advice.txt"), "PRIVILEGED AND CONFIDENTIAL\nOur advice is to settle.");
+  await answerDialog("showOpenDialog", [folder]);
+  await page.getByRole("button", { name: "Drop or choose a folder" }).click();
+  await page.getByRole("button", { name: "Process" }).click();
+  await page.getByText("All 3 documents ready").waitFor();
+
+  await tabs.getByRole("button", { name: "Review 4" }).click();
+  await page.getByText("4 waiting on you").waitFor();
+  await expectAccessible(page, "what waits for a decision");
+  await page.getByRole("button", { name: "Keep both" }).click();
+  await page.getByRole("button", { name: "Accept all 3" }).click();
+  await page.getByLabel("Type accept to confirm").fill("accept");
+  await page.keyboard.press("Enter");
+  await tabs.getByRole("button", { name: "Review 0" }).click();
+
+  await tabs.getByRole("button", { name: "Settings" }).click();
+  await page.getByRole("button", { name: "Set", exact: true }).click();
+  await page.getByLabel("Percentage").fill("33.33");
+  await page.keyboard.press("Enter");
+  await page.getByRole("button", { name: "Generate" }).click();
+  await page.getByRole("button", { name: "Mark sent" }).click();
+  await page.getByRole("button", { name: "Not needed" }).click();
+  await page.getByText("4 / 4").waitFor();
+  await expectAccessible(page, "the matter set up");
+
+  await page.getByRole("button", { name: "Close file" }).click();
+  await page.waitForURL(/#\/matters$/);
+  expect(await page.getByText(name).count()).toBe(0);
+  await goTo(page, `${matter}?section=settings`);
+  await page.getByRole("button", { name: "Reopen file" }).click();
+  await page.getByRole("button", { name: "Close file" }).waitFor();
+
+  const owner = await joinAs("owner@firm.example");
+  await goTo(owner, `${matter}?section=settings`);
+  await owner.getByRole("button", { name: "Delete matter" }).click();
+  await owner.getByLabel("Type the matter name to confirm").fill(name);
+  await owner.getByRole("dialog").getByRole("button", { name: "Delete matter" }).click();
+  await page.waitForURL(/#\/matters$/);
+  await owner.getByText("Deleted", { exact: true }).click();
+  await owner.getByRole("button", { name: "Restore" }).first().click();
+  await page.getByText(name).waitFor();
+});
