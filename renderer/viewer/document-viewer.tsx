@@ -50,7 +50,7 @@ export function DocumentViewer(props: DocumentViewerProps) {
       : undefined,
     onClose: beginClose,
   });
-  useEscapeKey(draft.close);
+  useEscapeKey(draft.escape);
   const hasTabs = useFullDebug();
   const [chosenTab, setChosenTab] = useState<ViewerTab>("original");
   const tab = hasTabs ? chosenTab : "original";

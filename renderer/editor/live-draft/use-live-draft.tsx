@@ -31,6 +31,8 @@ export type LiveDraft = {
   body: ReactNode;
   /** Closes the viewer, after asking where this window has unsaved edits. */
   close: () => void;
+  /** The same for the Escape key, which in a field of a court block only leaves the field. */
+  escape: () => void;
 };
 
 export function useLiveDraft({ documentId, isDraft, highlight, onClose }: Request): LiveDraft {
@@ -48,6 +50,7 @@ export function useLiveDraft({ documentId, isDraft, highlight, onClose }: Reques
   const canSave = live?.canEdit === true && isDirty && !isHidden;
   const onRefused = (next: ImportRefusal | null) => note({ refusal: next });
   const onSaveIssues = (issues: SaveIssues | null) => note({ saveIssues: issues });
+  const close = () => (canSave && hasOwnUnsavedEdits(documentId) ? note({ isAsking: true }) : onClose());
   return {
     controls:
       live?.canEdit && isHidden ? (
@@ -91,7 +94,8 @@ export function useLiveDraft({ documentId, isDraft, highlight, onClose }: Reques
         />
       </Suspense>
     ),
-    close: () => (canSave && hasOwnUnsavedEdits(documentId) ? note({ isAsking: true }) : onClose()),
+    close,
+    escape: () => document.activeElement?.closest("[data-tde-field]") || close(),
   };
 }
 
