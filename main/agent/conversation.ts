@@ -1,7 +1,7 @@
 /** What a conversation consists of: its history, its settings, its running state and the record of one run. */
 import type { QueryUpdate } from "../../shared/chat";
 import type { Clock } from "./clock";
-import type { ModelHandle } from "./model";
+import type { ModelHandle, ModelTool } from "./model";
 import type { Tool, ToolContext } from "./tool";
 import type { ToolRegistry } from "./tool-registry";
 
@@ -62,7 +62,7 @@ export type QueryEngineOptions = {
   toolRegistry: ToolRegistry;
   toolContext: ToolContext;
   systemPrompt: string;
-  /** The nonce that the system prompt shows to the model. */
+  /** A new one unless it is given. */
   untrustedFenceNonce?: string;
   finishGate?: FinishGate;
   enableAnthropicCache?: boolean;
@@ -89,6 +89,8 @@ export type QueryConfig = {
 export type QueryState = {
   messages: EngineMessage[];
   readonly tools: ReadonlyMap<string, Tool>;
+  /** The tools as the model was first told of them: a changed word in one makes the provider read everything anew. */
+  toolDefinitions?: readonly ModelTool[];
   readonly toolContext: ToolContext;
   readonly untrustedFenceNonce: string;
   readonly tokens: TokenTotals;

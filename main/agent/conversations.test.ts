@@ -673,6 +673,7 @@ describe("between the messages of one conversation", () => {
     ]);
     expect(model.requests[2]?.messages).toEqual([
       { role: "system", content: "You help lawyers.", cacheMark: true },
+      { role: "system", content: expect.stringContaining('"nonce:n/"') },
       { role: "user", content: "Go on.", cacheMark: true },
       { role: "assistant", content: "Half Half" },
     ]);

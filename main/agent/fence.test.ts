@@ -26,8 +26,8 @@ test("a fenced text stands between markers that carry the session's nonce", () =
       "<<<END UNTRUSTED EXTERNAL CONTENT nonce:0123456789abcdef/00ff00>>>",
     ].join("\n"),
   );
-  expect(describeUntrustedFence("n")).toBe(
-    "  <<<UNTRUSTED EXTERNAL CONTENT nonce:n/<id> — tool:<name> — …>>>\n  …\n  <<<END UNTRUSTED EXTERNAL CONTENT nonce:n/<id>>>>",
+  expect(describeUntrustedFence()).toBe(
+    "  <<<UNTRUSTED EXTERNAL CONTENT nonce:<session>/<id> — tool:<name> — …>>>\n  …\n  <<<END UNTRUSTED EXTERNAL CONTENT nonce:<session>/<id>>>>",
   );
   expect(createFenceNonce()).toMatch(/^[0-9a-f]{16}$/);
   expect(createFenceId()).toMatch(/^[0-9a-f]{6}$/);

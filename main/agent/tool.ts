@@ -96,7 +96,7 @@ export function buildTool<Schema extends z.ZodObject>(definition: ToolDefinition
     displayName: () => definition.userFacingName?.() ?? definition.name,
     getInputSchema,
     getJsonSchema: () => {
-      jsonSchema ??= z.toJSONSchema(getInputSchema(), { io: "input", unrepresentable: "any" });
+      jsonSchema ??= describeSchema(getInputSchema());
       return jsonSchema;
     },
     getPrompt: () => definition.prompt?.() ?? "",
@@ -114,6 +114,19 @@ export function buildTool<Schema extends z.ZodObject>(definition: ToolDefinition
     execute: (input, context) =>
       stoppable(definition.name, definition.call(input as z.output<Schema>, context), context),
   };
+}
+
+/** Each word of it is paid for in every call: what says nothing to the model is left out. */
+function describeSchema(schema: z.ZodObject): Record<string, unknown> {
+  const { $schema: _, ...described } = z.toJSONSchema(schema, {
+    io: "input",
+    unrepresentable: "any",
+    override({ jsonSchema }) {
+      // The largest safe integer is no limit that anybody means.
+      if (jsonSchema.maximum === Number.MAX_SAFE_INTEGER) delete jsonSchema.maximum;
+    },
+  });
+  return described;
 }
 
 function describeIssues(issues: { path: PropertyKey[]; message: string }[]): string {

@@ -22,7 +22,6 @@ type PromptServices = { context: PromptContextLoader; asUser: typeof withBackend
 /** What the session itself brings to its prompt. */
 type PromptParts = {
   registry: ToolRegistry;
-  fenceNonce: string;
   skillListing: string;
   letterheadFile: LetterheadFile | undefined;
   /** Of a matter. */

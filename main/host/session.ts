@@ -5,7 +5,6 @@ import type { withBackend } from "../account/backend";
 import type { SessionOwner } from "../account/identity";
 import type { FinishGate } from "../agent/conversation";
 import { QueryEngine } from "../agent/engine";
-import { createFenceNonce } from "../agent/fence";
 import type { PermissionRequest, ToolContext } from "../agent/tool";
 import type { reportError } from "../shell/report";
 import { buildJailedAutoBroker } from "../tools/permissions";
@@ -108,10 +107,9 @@ export async function createSession(
     }),
   };
 
-  const fenceNonce = createFenceNonce();
   const letterheadFile = await placeLetterhead(root, letterhead, reportError);
   const toPrompt = await reading;
-  const prompt = toPrompt({ registry, fenceNonce, skillListing: formatSkillListing(skills), letterheadFile, memory });
+  const prompt = toPrompt({ registry, skillListing: formatSkillListing(skills), letterheadFile, memory });
 
   const gateTurn: AgentSession["gateTurn"] = { current: { modelMessage: message, message, effort } };
   const engine: QueryEngine = new QueryEngine({
@@ -127,7 +125,6 @@ export async function createSession(
     toolRegistry: registry,
     toolContext,
     systemPrompt: prompt.text,
-    untrustedFenceNonce: fenceNonce,
     finishGate:
       matterId === undefined
         ? undefined

@@ -1,5 +1,8 @@
 /** Finds quoted words in a text, however a typesetter, a scanner or a lawyer has altered them on the way. */
 
+/** A dash parts two sentences, or joins two words as a hyphen does: which, only the comparison shows. */
+const DASH = "\u0001";
+
 /** One way to write what is written in many; the same for a quotation and for the text that it is looked for in. */
 export function normalizeForQuoteMatch(text: string): string {
   return (
@@ -14,8 +17,10 @@ export function normalizeForQuoteMatch(text: string): string {
       .replace(/\u00AD\s*/g, "")
       .replace(/[\uFB00-\uFB06]/g, (letters) => letters.normalize("NFKC"))
       .replace(/[‘’ʼ“”"]/g, "'")
-      .replace(/[‐‑–—]/g, "-")
+      .replace(/[‐‑]/g, "-")
       .replace(/\s+/g, " ")
+      .replace(/ ?(?:—|--+|(?<= )[–-](?= )|(?<=\w)–(?=\w)) ?/g, DASH)
+      .replace(/–/g, "-")
       .replace(/\b\d{1,3}· ?·?/g, " ")
       .replace(/·+/g, " ")
       .replace(/(?<=\w)- ?(?=\w)/g, "")
@@ -141,6 +146,17 @@ function trimMarks(text: string, atStart: boolean, atEnd: boolean): string {
 
 /** Whether a text holds a quotation, both normalized. */
 export function needleMatches(text: string, quotation: string): boolean {
+  if (text !== lastRead.text) lastRead = { text, readings: readDashes(text) };
+  const { readings } = lastRead;
+  return readDashes(quotation).some((words, at) => holds(readings[at] ?? "", words));
+}
+
+/** One text is searched for many quotations. */
+let lastRead: { text: string; readings: string[] } = { text: "", readings: [""] };
+
+const readDashes = (text: string): string[] => ["", " "].map((dash) => text.replaceAll(DASH, dash));
+
+function holds(text: string, quotation: string): boolean {
   const [first, ...others] = quotePieces(quotation) ?? [];
   if (!first) return false;
   if (others.length === 0) return !occurrences(text, first).next().done;

@@ -12,7 +12,7 @@ export type Provider = { url: string; key: string; model?: string; reviewer?: Re
 /** A model of another family, which judges what the first has drafted. */
 type Reviewer = { url: string; key: string; model: string };
 
-const REVIEWER_ROLE = "deliverable_critic";
+const REVIEWS: ReadonlySet<string | undefined> = new Set(["deliverable_critic", "coverage_check"]);
 
 export const REVIEW_UNAVAILABLE = {
   type: "error",
@@ -47,7 +47,7 @@ const serverAt = (url: string) => url.replace(/\/+$/, "");
 
 /** Who answers a call: a review goes to the reviewing model first, and never to a family that has drafted. */
 function pickModel({ reviewer, ...drafter }: Provider, called: string, role: string | undefined, excluded: string[]) {
-  const models = role === REVIEWER_ROLE && reviewer ? [reviewer, drafter] : [drafter];
+  const models = REVIEWS.has(role) && reviewer ? [reviewer, drafter] : [drafter];
   return models
     .map((provider) => ({ ...provider, model: provider.model ?? called }))
     .map((provider) => ({ ...provider, family: familyTag(provider.model) }))

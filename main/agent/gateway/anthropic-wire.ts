@@ -3,6 +3,8 @@ import type Anthropic from "@anthropic-ai/sdk";
 import type { ModelMessage, ModelRequest, ModelToolResultPart } from "../model";
 
 type Block = Anthropic.ContentBlockParam;
+const CACHED = { type: "ephemeral" as const };
+
 type WireMessage = { role: "user" | "assistant"; content: Block[] };
 
 export function toWireRequest(
@@ -12,6 +14,7 @@ export function toWireRequest(
   const system = messages.flatMap((message) =>
     message.role === "system" && message.content ? markLast([textBlock(message.content)], message) : [],
   );
+  const isCached = messages.some(({ cacheMark }) => cacheMark);
   return {
     model: modelId,
     max_tokens: maxOutputTokens,
@@ -19,10 +22,12 @@ export function toWireRequest(
     messages: toWireMessages(messages),
     ...(system.length > 0 && { system: system as Anthropic.TextBlockParam[] }),
     ...(tools?.length && {
-      tools: tools.map(({ name, description, inputSchema }) => ({
+      tools: tools.map(({ name, description, inputSchema }, index) => ({
         name,
         description,
         input_schema: inputSchema as Anthropic.Tool.InputSchema,
+        // Tools stand before everything else, and are the same in every matter.
+        ...(isCached && index === tools.length - 1 && { cache_control: CACHED }),
       })),
     }),
   };
@@ -79,6 +84,7 @@ const textBlock = (text: string): Anthropic.TextBlockParam => ({ type: "text", t
 /** A cache mark covers everything up to the block that carries it. */
 function markLast(blocks: Block[], { cacheMark }: ModelMessage): Block[] {
   if (!cacheMark) return blocks;
-  const cache_control = { type: "ephemeral" as const };
-  return blocks.map((block, index) => (index === blocks.length - 1 ? ({ ...block, cache_control } as Block) : block));
+  return blocks.map((block, index) =>
+    index === blocks.length - 1 ? ({ ...block, cache_control: CACHED } as Block) : block,
+  );
 }

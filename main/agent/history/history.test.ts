@@ -164,7 +164,7 @@ test("the model gets the results of a step together, images beside their text, a
   const config = { systemPrompt: "Help.", enableAnthropicCache: true } as QueryConfig;
   expect(buildApiMessages(state, config)).toEqual([
     { role: "system", content: "Help.", cacheMark: true },
-    { role: "user", content: "Go" },
+    { role: "user", content: "Go", cacheMark: true },
     {
       role: "assistant",
       content: [expect.objectContaining({ toolCallId: "1" }), expect.objectContaining({ toolCallId: "2" })],

@@ -1,9 +1,13 @@
 /** Turns the history into the messages that the model reads. */
+
 import type { EngineBlock, EngineMessage, QueryConfig, QueryState, ToolResultBlock } from "../conversation";
+import { fenceNote } from "../fence";
 import type { ModelMessage, ModelTextPart, ModelToolCallPart, ModelToolResultPart } from "../model";
 
 export function buildApiMessages(state: QueryState, config: QueryConfig): ModelMessage[] {
   const messages: ModelMessage[] = [{ role: "system", content: config.systemPrompt }];
+  const isFenced = [...state.tools.values()].some((tool) => tool.untrustedOutput);
+  if (isFenced) messages.push({ role: "system", content: fenceNote(state.untrustedFenceNonce) });
   for (const message of state.messages) {
     if (typeof message.content === "string") addText(messages, message.role, message.content);
     else if (message.role === "assistant") addReply(messages, message.content);
@@ -11,7 +15,9 @@ export function buildApiMessages(state: QueryState, config: QueryConfig): ModelM
   }
   repairToolPairing(messages);
   if (config.enableAnthropicCache) {
-    for (const message of new Set([messages[0], messages.at(-1)])) if (message) message.cacheMark = true;
+    // The provider looks back a few blocks only: after a step with many calls it finds no earlier end by the last mark.
+    const endBefore = messages[messages.findLastIndex(({ role }) => role === "assistant") - 1];
+    for (const message of new Set([messages[0], endBefore, messages.at(-1)])) if (message) message.cacheMark = true;
   }
   return messages;
 }

@@ -93,8 +93,8 @@ function buildRequest(turn: Turn, attempt: Attempt, abortSignal: AbortSignal): M
   run.turnCount++;
   const headers = turn.preferFallbackNextCall ? { "x-tolvo-prefer-fallback": "1" } : undefined;
   turn.preferFallbackNextCall = false;
-  const tools = buildAiToolDefs(state.tools.values());
-  return { messages, tools, maxOutputTokens: outputCeiling(turn), abortSignal, headers };
+  state.toolDefinitions ??= buildAiToolDefs(state.tools.values());
+  return { messages, tools: state.toolDefinitions, maxOutputTokens: outputCeiling(turn), abortSignal, headers };
 }
 
 /** Always set: a reasoning model would spend a small default before it writes a word. */

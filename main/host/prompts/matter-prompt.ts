@@ -35,7 +35,6 @@ const MAX_CLAUSE_POSITIONS = 60;
 export type MatterPromptOptions = PromptContext & {
   matterName: string;
   registry: ToolRegistry;
-  fenceNonce: string;
   skillListing: string;
   corpusOverview?: string;
   hasClientLibrary: boolean;
@@ -66,7 +65,7 @@ function rulesPart(options: MatterPromptOptions): string {
     isObserver: options.firmRole === "observer" && !inHouse,
     observedFor: observedForWords(options.observedFor),
     ruleRenumberings: renderRuleRenumberings(),
-    untrustedContent: untrustedContentSection(registry, options.fenceNonce),
+    untrustedContent: untrustedContentSection(registry),
     CASE_INDEX_GAP_YEAR: String(CASE_CITE_INDEX_GAP_FROM_YEAR),
     BYLINE: byline("<firm>"),
     PERSONALITY,

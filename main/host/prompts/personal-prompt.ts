@@ -15,7 +15,6 @@ import { untrustedContentSection } from "./untrusted-content";
 export type PersonalPromptOptions = PromptContext & {
   mode: "setup" | "desk";
   registry: ToolRegistry;
-  fenceNonce: string;
   skillListing: string;
   letterheadFile?: LetterheadFile;
   /** The local calendar date, as YYYY-MM-DD. */
@@ -49,7 +48,7 @@ export function buildPersonalSystemPrompt(options: PersonalPromptOptions): strin
     personalPlaybook: options.personalPlaybook?.trim(),
     firmPlaybook: options.firmPlaybook?.trim(),
     today: options.today,
-    untrustedContent: untrustedContentSection(registry, options.fenceNonce),
+    untrustedContent: untrustedContentSection(registry),
     tools: registry.getPrompts(),
     skills: options.skillListing,
   });

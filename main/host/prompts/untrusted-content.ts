@@ -5,12 +5,11 @@ import type { ToolRegistry } from "../../agent/tool-registry";
 import { fillText } from "./fill-text";
 import UNTRUSTED_CONTENT from "./untrusted-content.txt?raw";
 
-export function untrustedContentSection(registry: ToolRegistry, nonce?: string): string {
+export function untrustedContentSection(registry: ToolRegistry): string {
   const fenced = registry.listTools().filter((tool) => tool.untrustedOutput);
   return fillText(UNTRUSTED_CONTENT, {
     toolNames: fenced.map((tool) => tool.name).join(", "),
-    fence: describeUntrustedFence(nonce),
-    nonce,
+    fence: describeUntrustedFence(),
     useSkill: registry.has("useSkill"),
     corpusScan: registry.has("corpusScan"),
     INGEST_FLAG,

@@ -59,6 +59,8 @@ export function createToolCallbacks({
   return (session) => {
     const { root, routingKey, abortSignal, noteWebAddresses, matterId, model, skills } = session;
     const { roots, docTypes } = workspaces();
+    // Asked for now, it is known when the tools are described: a chat's description of them never changes.
+    manifest();
     const ofMatter = matterId ? matterCallbacks({ ...session, matterId }) : {};
     const research = { area: "agent-research", label: "Research", unreachable: "Research source unreachable." };
     const web = { area: "agent-web-search", label: "Search", unreachable: "Web search unreachable." };

@@ -147,7 +147,9 @@ test("a court that is not carried gets the house style, its file formats and a c
   expect(result.known).toEqual(["us-district-flsd", "us-cir11"]);
   expect(result.filingFileFormat).toMatchObject({ from: "snapshot", typographyCaution: expect.any(String) });
   expect(result.newCourt.tellUser).toContain("aren't yet complete for the Delaware Court of Chancery.");
-  expect(result.next).toMatch(/^The Court of Chancery accepts proposed orders, briefs and memoranda ONLY as editable/);
+  expect(result.next).toMatch(
+    /^Put "court_format": "custom".* The Court of Chancery accepts proposed orders, briefs and memoranda ONLY as editable/,
+  );
   expect(existsSync(join(court.root, ".tolvo"))).toBe(false);
 });
 

@@ -23,6 +23,7 @@ import {
   resolveCourt,
 } from "../../../shared/legal/court-rules/resolve";
 import { spacingByPaper } from "../../../shared/legal/court-rules/spacing";
+import { courtIndexEntry } from "../../../shared/legal/courts/court-index";
 import { errorCode } from "../../../shared/reports";
 import { expectedToolFailure } from "../../agent/failure-marks";
 import { buildTool } from "../../agent/tool";
@@ -36,6 +37,10 @@ const TIMEOUT_MS = 30_000;
 
 const LIMITS_NOT_CARRIED_NOTE =
   "No page or word limit is carried for this court. That is NOT a statement that none applies — limits may be set by local rule or administrative order the registry does not hold (Florida trial courts: each circuit's administrative orders). Tell the user the limit was not available and must be confirmed before filing; never say there is no limit.";
+
+/** The builders make no captioned paper without a court's format. */
+const HOUSE_STYLE =
+  'Put "court_format": "custom", "font": "Times New Roman" and "font_size": 12 in the builder spec: that is the house style.';
 
 const input = z.object({
   court: z
@@ -119,10 +124,10 @@ export const createCourtFormatTool = (deps: CourtFormatDeps) =>
   });
 
 function describeNotCarried(resolution: NotCarried) {
-  const courtName = fileFormatRuleForCourtId(resolution.court)?.court;
+  const courtName = fileFormatRuleForCourtId(resolution.court)?.court ?? courtIndexEntry(resolution.court)?.court;
   const filingFileFormat = toolFileFormatsForCourt(resolution.court, courtName);
   const newCourt = noticeFor(resolution.court, courtName);
-  const next = [filingFileFormat?.instruction, newCourt.tellUser].filter(Boolean).join(" ");
+  const next = [HOUSE_STYLE, filingFileFormat?.instruction, newCourt.tellUser].filter(Boolean).join(" ");
   return { ...resolution, ...(filingFileFormat && { filingFileFormat }), newCourt, next };
 }
 

@@ -70,7 +70,8 @@ export function citeTitle(label: string): string {
     .replace(/^.*\//, "")
     .replace(/\.[A-Za-z0-9]{2,5}$/, "")
     .replace(/^\d{1,3}[-_.]\s*/, "")
-    .replace(/[-_]+/g, " ")
+    // The hyphens of dates and of case numbers are part of them.
+    .replace(/_+|(?<!\d)-+|-+(?!\d)/g, " ")
     .replace(/ {2,}/g, " ")
     .trim();
   return title || label;

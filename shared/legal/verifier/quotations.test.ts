@@ -108,7 +108,7 @@ test.each<[whose: "the law's" | "unclear" | "another's", text: string]>([
 });
 
 const SOURCE = normalizeForQuoteMatch(
-  'Notice. The department shall within 30 days notify the claimant by mail, and the court may in its discretion award fees. A statement of facts isn\'t needed under section 2000e–5. The term "claimant" means whoever claims.',
+  'Notice. The department shall within 30 days notify the claimant by mail, and the court may in its discretion award fees. A statement of facts isn\'t needed under section 2000e–5. The term "claimant" means whoever claims. A party fails to respond—or to appear—in time, or breaks the attorney–client privilege.',
 );
 
 test.each<[quotation: string, appears: boolean]>([
@@ -123,6 +123,10 @@ test.each<[quotation: string, appears: boolean]>([
   ["facts . . . department", false],
   ["The term ‘claimant’ means whoever claims.", true],
   ["under section 2000e-5.", true],
+  ["a party fails to respond", true],
+  ["fails to respond -- or to appear", true],
+  ["the attorney-client privilege", true],
+  ["a party fails to resp", false],
 ])("%j in the statute: %s", (quotation, appears) =>
   expect(needleMatches(SOURCE, normalizeForQuoteMatch(quotation))).toBe(appears),
 );

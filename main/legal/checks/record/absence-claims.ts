@@ -1,5 +1,5 @@
 /** Finds the sentences of a paper that say that a record is missing, and what they call it. */
-import { ACRONYM_STOP, DISTINCTIVE, GENERIC, PROPER_STOP } from "./absence-words";
+import { ACRONYM_STOP, DISTINCTIVE, GENERIC, HEADED_AS, PROPER_STOP } from "./absence-words";
 
 export type AbsenceTerms = {
   /** Names of people and places, in lower case. */
@@ -153,7 +153,7 @@ export function absenceTerms(sentence: string): AbsenceTerms {
   const text = withoutPlaces(sentence);
   const termsIn = (words: typeof GENERIC_WORDS) =>
     words.filter(({ pattern }) => pattern.test(text)).map(({ term }) => term);
-  const kinds = termsIn(DISTINCTIVE_WORDS);
+  const kinds = termsIn(DISTINCTIVE_WORDS).map((term) => HEADED_AS[term] ?? term);
   const acronyms = acronymsIn(text).filter((word) => !kinds.includes(word.toLowerCase()));
   return {
     proper: namesIn(text),
@@ -186,6 +186,15 @@ function datesIn(text: string): string[][] {
     year: Number(year.length === 2 ? `20${year}` : year),
   })).filter(({ month, day }) => month >= 1 && month <= 12 && day >= 1 && day <= 31);
   return [...written, ...numeric.map(({ month, day, year }) => dateVariants(month, day, year))];
+}
+
+/** The days that a text names with their year, in lower case and in each form in which a document may bear it. */
+export function daysIn(text: string): string[] {
+  return datesIn(text).flatMap((forms) => {
+    const withYear = forms.filter((form) => /\d{4}/.test(form));
+    const year = /^\d{4}/.exec(withYear.at(-1) ?? "")?.[0];
+    return year ? [...withYear, `${forms[0]}, ${year}`] : [];
+  });
 }
 
 function dateVariants(month: number, day: number, year?: number): string[] {

@@ -20,6 +20,10 @@ export const DISTINCTIVE = [
   "laboratory",
   "deposition",
   "transcript",
+  "eyewitness",
+  "eyewitnesses",
+  "witness statement",
+  "witness statements",
   "affidavit",
   "declaration",
   "interrogatories",
@@ -63,6 +67,14 @@ export const DISTINCTIVE = [
   "prescription",
   "pharmacy",
 ];
+
+/** Reports head what somebody saw with one word, however a paper calls it. */
+export const HEADED_AS: Readonly<Record<string, string>> = {
+  eyewitness: "witness",
+  eyewitnesses: "witness",
+  "witness statement": "witness",
+  "witness statements": "witness",
+};
 
 export const GENERIC = [
   "report",

@@ -98,6 +98,15 @@ test("a kind of record alone has to be spoken of twice", async () => {
   expect(placesIn((await ask(root, "We do not have the police report."))[0]?.snippet)).toEqual(["sources/b.pdf"]);
 });
 
+test("what somebody saw stands in a report under a heading", async () => {
+  const root = recordOf({
+    "sources/Report.pdf": "[p.1]\nCrash\nWitness\nJoanne Pike stated that he never slowed down.",
+    "sources/Letter.pdf": "Ask the witness.",
+  });
+  const sentence = "No eyewitness statement is in our file.";
+  expect(placesIn((await ask(root, sentence))[0]?.snippet)).toEqual(["sources/Report.pdf p.1"]);
+});
+
 test("a document that is filed under what is missing is a lead, whatever it says inside", async () => {
   const root = recordOf({
     "sources/Police_report_26-03.pdf": "CRASH REPORT",

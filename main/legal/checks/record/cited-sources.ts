@@ -2,6 +2,7 @@
 import { errorCode } from "../../../../shared/reports";
 import { reportCaught } from "../../../shell/report";
 import { listSourceRelsWithMirror, readSourceMirrorText } from "../../../workspace/safe-paths";
+import { daysIn } from "./absence-claims";
 
 export type MatterSources = {
   cited: { name: string; text: string }[];
@@ -23,7 +24,8 @@ export async function readCitedSources(
   const all = listSourceRelsWithMirror(root, reportTo("critic-source-list"));
   const cited: MatterSources["cited"] = [];
   let withoutText = 0;
-  for (const name of citedNames(texts, all)) {
+  const named = citedNames(texts, all);
+  for (const name of [...named, ...(await citedInShort(root, texts, all, new Set(named)))]) {
     try {
       const text = await readSourceMirrorText(root, name);
       if (text === null) withoutText++;
@@ -62,6 +64,44 @@ function citedNames(texts: readonly string[], sourceNames: readonly string[]): s
   const nameOfKey = new Map(sourceNames.map((name) => [name, name]));
   for (const name of sourceNames) if (!nameOfKey.has(bareName(name))) nameOfKey.set(bareName(name), name);
   return [...new Set(selectCitedSources(texts, [...nameOfKey.keys()]).flatMap((key) => nameOfKey.get(key) ?? []))];
+}
+
+/** So many openings are read for their dates; in a larger matter the names have to do. */
+const MAX_OPENINGS = 400;
+const OPENING_CHARS = 500;
+const TESTIMONY = /\b([A-Z][\w'’-]{2,}) (?:Dep|Decl|Aff|Tr)\b/g;
+const TESTIMONY_FILE = /dep|decl|aff|transcript|testimony|hearing/;
+
+/** Lawyers cite "Dale Dep. 41:5" and "the letter of March 3, 2026", whatever the files are called. */
+async function citedInShort(
+  root: string,
+  texts: readonly string[],
+  sourceNames: readonly string[],
+  known: ReadonlySet<string>,
+): Promise<string[]> {
+  const text = texts.join("\n");
+  const witnesses = Array.from(text.matchAll(TESTIMONY), ([, name = ""]) => name.toLowerCase());
+  const days = daysIn(text);
+  const bearsDay = (piece: string) => days.some((day) => piece.includes(day));
+  const others = sourceNames.filter((name) => !known.has(name));
+  const areOpened = days.length > 0 && others.length <= MAX_OPENINGS;
+  const found: string[] = [];
+  for (const name of others) {
+    const file = bareName(name).toLowerCase();
+    const isTestimony = TESTIMONY_FILE.test(file) && witnesses.some((witness) => file.includes(witness));
+    const opening = areOpened && !isTestimony ? await openingOf(root, name) : "";
+    if (isTestimony || bearsDay(file) || bearsDay(opening)) found.push(name);
+  }
+  return found;
+}
+
+async function openingOf(root: string, name: string): Promise<string> {
+  try {
+    return (await readSourceMirrorText(root, name))?.slice(0, OPENING_CHARS).toLowerCase() ?? "";
+  } catch (error) {
+    reportCaught("critic-source-read", errorCode(error));
+    return "";
+  }
 }
 
 const MIN_STEM_CHARS = 4;

@@ -128,7 +128,7 @@ function scorePage({ proper, distinctive, generic, dates }: AbsenceTerms, page: 
     dates.length === 0 &&
     found.some((term) => {
       const places = placesOfTerm(page, term);
-      return isFiledAs(page, term) || (!places.next().done && !places.next().done);
+      return isFiledAs(page, term) || isHeading(page, term) || (!places.next().done && !places.next().done);
     });
   const strong = ((names.length > 0 || date) && found.length > 0) || isKindOnly;
   const isFiled =
@@ -141,6 +141,12 @@ function scorePage({ proper, distinctive, generic, dates }: AbsenceTerms, page: 
 function isFiledAs({ text }: RecordPage, term: string): boolean {
   const [fileWords = ""] = text.split("\n", 1);
   return !placesOfTerm({ text: fileWords, lower: fileWords.toLowerCase() }, term).next().done;
+}
+
+/** A part of the page that bears the term for its title, as "Witness" in a crash report. */
+function isHeading({ lower }: RecordPage, term: string): boolean {
+  const at = lower.indexOf(`\n${term.toLowerCase()}`);
+  return at >= 0 && /^(?:e?s)?:?[ \t]*(?:\n|$)/.test(lower.slice(at + 1 + term.length, at + term.length + 20));
 }
 
 /** "2026-11-16 Notice to quit.pdf" */

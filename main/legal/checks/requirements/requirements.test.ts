@@ -1,7 +1,8 @@
 import { expect, test } from "vitest";
 import { courtRecord } from "../../../../shared/legal/court-rules/testing";
 import type { RequirementContext } from "../contract";
-import { selectCitedSources } from "../record/cited-sources";
+import { readCitedSources, selectCitedSources } from "../record/cited-sources";
+import { recordOf } from "../testing";
 import { classifyDeliverable, findMissedRequirements } from "./evaluate";
 
 const check = (text: string, context: Partial<RequirementContext> = {}, sources: string[] = []) =>
@@ -103,6 +104,23 @@ test("a court's live record takes the place of what is built in, and one rule is
   expect(await idsOf(brief, { docxFont, courtFormats: [dca, supreme] })).toEqual(["fl-appellate-font"]);
   const silent = { ...dca, coverage: "no-statewide-typography-rule" };
   expect(await idsOf(brief, { docxFont: TIMES_13, courtFormats: [silent] })).toEqual([]);
+});
+
+test("testimony is cited by its witness, and letters by their day", async () => {
+  const root = recordOf({
+    "sources/Deposition of Curtis Dale.pdf": "A. I told Ray.",
+    "sources/Curtis Dale, wages.pdf": "March 2026",
+    "sources/Landlord.pdf": "[p.1]\nMarch 3, 2026\nDear Ms. Reyes:",
+    "sources/2026-03-09 reply.pdf": "No.",
+    "sources/Notice.pdf": "March 31, 2026",
+  });
+  const texts = ["He told Ray. Dale Dep. 42:2. Nobody answered the letter of March 3, 2026 before March 9, 2026."];
+  const { cited } = await readCitedSources(root, texts, { charsPerText: 100, charsOfNames: 1000 });
+  expect(cited.map(({ name }) => name).sort()).toEqual([
+    "2026-03-09 reply.pdf",
+    "Deposition of Curtis Dale.pdf",
+    "Landlord.pdf",
+  ]);
 });
 
 test("sources are cited by their names, with or without the ending", () => {

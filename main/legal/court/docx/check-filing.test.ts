@@ -16,10 +16,10 @@ test("only filings are checked, and only against their own court", () => {
     hits: [
       {
         pattern: "court_format_unverified",
-        match: expect.stringContaining("its court isn't known here"),
+        match: expect.stringContaining("holds no format rules for its court"),
         unit: 0,
         unitKind: "paragraph",
-        snippet: expect.stringContaining("its court isn't known here"),
+        snippet: expect.stringContaining("holds no format rules for its court"),
       },
     ],
   });

@@ -35,7 +35,7 @@ export function courtFormatGate(bytes: Uint8Array, input: CourtFormatGateInput):
   if (!isFiling) return { hits: [] };
   if (!record) {
     const message =
-      "This reads as a court filing, but its court isn't known here, so its format wasn't checked against the court's rules. Check it before filing.";
+      "This reads as a court filing, and Tolvo holds no format rules for its court: the layout was checked, the court's own rules weren't. Check them before filing.";
     return { hits: [hit(message)] };
   }
 
