@@ -19,7 +19,10 @@ const model = createServer(async (request, response) => {
   response.writeHead(400).end("{}");
 });
 
-/** A request in the order in which the provider reads it. */
+/**
+ * A request in the order in which the provider reads it.
+ * @param {Record<"tools" | "system" | "messages", any[] | undefined>} request
+ */
 function blocksOf({ tools = [], system = [], messages = [] }) {
   const blocks = [...tools, ...system, ...messages.flatMap(({ content }) => content)];
   return blocks.map(({ cache_control, ...block }) => ({
@@ -28,18 +31,18 @@ function blocksOf({ tools = [], system = [], messages = [] }) {
   }));
 }
 
-/** The share of `now` that stands, in the same words, before a cache mark of `before`. */
-function cachedShare(before, now) {
-  let [read, same, total] = [0, 0, 0];
-  const firstNew = now.findIndex(({ text }, at) => text !== before[at]?.text);
-  for (const [at, { text }] of now.entries()) {
-    total += text.length;
-    if (firstNew >= 0 && at >= firstNew) continue;
-    same += text.length;
-    if (before[at]?.isMarked) read = same;
-  }
-  return read / total;
+/** @param {{ text: string }[]} blocks */
+const sizeOf = (blocks) => blocks.reduce((sum, { text }) => sum + text.length, 0);
+
+/** How much of a request stands, in the same words, before a cache mark of the request before it. */
+function readBefore(/** @type {number} */ at) {
+  const [before = [], now = []] = requests.slice(at - 1);
+  const firstNew = now.findIndex(({ text }, index) => text !== before[index]?.text);
+  const same = before.slice(0, firstNew < 0 ? now.length : firstNew);
+  const share = sizeOf(same.slice(0, same.findLastIndex(({ isMarked }) => isMarked) + 1)) / sizeOf(now);
+  return `${(100 * share).toFixed(1)} %`;
 }
+
 await new Promise((done) => model.listen(0, "localhost", () => done(undefined)));
 const { port } = /** @type {import("node:net").AddressInfo} */ (model.address());
 
@@ -69,18 +72,14 @@ try {
     "of one that goes on",
     () => ask(known),
   );
-  const [first, second, third] = await Promise.all([]).then(async () => {
-    const started = requests.length;
-    const chat = await newChat();
-    await ask(chat);
-    await ask(chat);
-    await ask(await newChat());
-    return requests.slice(started);
-  });
-  const percent = (share) => `${(100 * share).toFixed(1)} %`;
+  const chat = await newChat();
+  const at = requests.length;
+  for (const asked of [chat, chat, await newChat()]) await ask(asked);
+  const tokens = Math.round(sizeOf(requests[at] ?? []) / 4);
   console.log(
-    `read before: ${percent(cachedShare(first, second))} of a chat's second call, ${percent(cachedShare(second, third))} of a new chat's first; ${Math.round(second.reduce((sum, { text }) => sum + text.length, 0) / 4)} tokens`,
+    `read before: ${readBefore(at + 1)} of a chat's second call, ${readBefore(at + 2)} of a new chat's first one`,
   );
+  console.log(`the first call has about ${tokens} tokens`);
 } finally {
   await stop();
   model.close();

@@ -90,7 +90,7 @@ export type QueryState = {
   messages: EngineMessage[];
   readonly tools: ReadonlyMap<string, Tool>;
   /** The tools as the model was first told of them: a changed word in one makes the provider read everything anew. */
-  toolDefinitions?: readonly ModelTool[];
+  toolDefinitions?: ModelTool[];
   readonly toolContext: ToolContext;
   readonly untrustedFenceNonce: string;
   readonly tokens: TokenTotals;
