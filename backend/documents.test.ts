@@ -431,6 +431,22 @@ test("three papers make a map of the matter", async () => {
   });
 });
 
+test("a map that files outran while it was made is made again", async () => {
+  const { as, backend, matterId, settle, upload } = await openFiles();
+  await upload("lead", "Complaint.pdf");
+  await settle();
+  const read = () => as("lead").query(api.intake.matterMap.getMatterMap, { matterId });
+  const content = { summary: "Made before the others came.", cast: [], timeline: [], missingDocs: [] };
+  await backend.run(async (ctx) => {
+    const map = await ctx.db.query("matterMaps").first();
+    if (map) await ctx.db.patch(map._id, { status: "pending", readSince: 3 });
+  });
+  await backend.mutation(internal.intake.mapMaker.store, { matterId, docCountAtRun: 1, readBefore: 1, content });
+  expect(await read()).toMatchObject({ status: "pending" });
+  await settle();
+  expect(await read()).toMatchObject({ status: "ready", summary: expect.stringContaining("1 document was read") });
+});
+
 test("an upload address carries the signature that the storage tests", async () => {
   const { ticketFor } = await openFiles();
   const { uploadUrl, requiredHeaders, storageKey } = await ticketFor("lead", "Brief (final).pdf");

@@ -45,11 +45,13 @@ export async function noteForMap(ctx: MutationCtx, document: Doc<"documents">): 
     await ctx.db.patch(map._id, { readSince: readSince + 1 });
     // A reading that was cut off doesn't hold up the next one for ever.
     if (status === "pending" && requestedAt > now - PATIENCE_MS) return;
-    if (readSince + 1 < docCountAtRun * (GROWTH - 1)) return;
+    if (!hasOutgrown(docCountAtRun, readSince + 1)) return;
     await ctx.db.patch(map._id, { status: "pending", requestedAt: now });
   } else await ctx.db.insert("matterMaps", { matterId, status: "pending", requestedAt: now });
   await ctx.scheduler.runAfter(QUIET_MS, internal.intake.mapMaker.make, { matterId });
 }
+
+const hasOutgrown = (docCountAtRun: number, readSince: number) => readSince >= docCountAtRun * (GROWTH - 1);
 
 type Material = { files: (MappedFile & { documentId: Id<"documents"> })[]; pages: ReadPage[]; firmName: string };
 type Part = { count: number; exhibits: string[]; readSince: number; next: string | null };
@@ -180,5 +182,9 @@ export const store = internalMutation({
     const readSince = Math.max((map.readSince ?? 0) - readBefore, 0);
     const made = { matterId, status: "ready" as const, docCountAtRun, readSince };
     await ctx.db.replace(map._id, { ...made, ...(content as MapContent) });
+    // Files went on arriving while this map was made, and the last of them asked for none.
+    if (readSince === 0 || !hasOutgrown(docCountAtRun, readSince)) return;
+    await ctx.db.patch(map._id, { status: "pending", requestedAt: Date.now() });
+    await ctx.scheduler.runAfter(QUIET_MS, internal.intake.mapMaker.make, { matterId });
   },
 });

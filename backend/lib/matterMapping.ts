@@ -26,7 +26,7 @@ export function mapByRules(files: readonly MappedFile[], pages: readonly ReadPag
   });
   const timeline = files.flatMap(({ filename, dates }) => dates.slice(0, 1).map((date) => ({ date, label: filename })));
   return {
-    summary: `${files.length} documents were read: ${kinds.join(", ")}.`,
+    summary: `${files.length === 1 ? "1 document was" : `${files.length} documents were`} read: ${kinds.join(", ")}.`,
     cast: cast.slice(0, MAX_CAST),
     timeline: timeline.sort((a, b) => a.date.localeCompare(b.date)).slice(0, MAX_TIMELINE),
   };
