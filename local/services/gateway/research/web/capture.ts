@@ -29,6 +29,7 @@ const REST_LIMIT_MS = 5_000;
 const MAX_TRAFFIC_BYTES = 60 * 1024 * 1024;
 const MAX_TEXT_LENGTH = 1_000_000;
 const WIDTH = 1280;
+const WINDOW = { width: WIDTH, height: 860 };
 const MAX_PICTURE_HEIGHT = 12_000;
 /** Each takes a browser of its own, and somebody works on this machine. */
 const AT_ONCE = 3;
@@ -85,13 +86,14 @@ async function capturePdf({ url, body }: WebFile): Promise<Capture> {
 }
 
 async function captureInBrowser(file: WebFile, findPlace: FindPlace): Promise<Capture> {
+  const executablePath = requireBrowser();
   const guard = await startGuard(findPlace, MAX_TRAFFIC_BYTES);
   let browser: Browser | undefined;
   let timer: NodeJS.Timeout | undefined;
   try {
     const { chromium } = await import("playwright-core");
     browser = await chromium.launch({
-      executablePath: findBrowser(),
+      executablePath,
       proxy: { server: guard.url },
       chromiumSandbox: process.getuid?.() !== 0,
       // The services end in their own order; with the pipe the browser ends with them.
@@ -113,7 +115,7 @@ async function captureInBrowser(file: WebFile, findPlace: FindPlace): Promise<Ca
       timer = setTimeout(end, CAPTURE_LIMIT_MS);
     });
     const context = await started.newContext({
-      viewport: { width: WIDTH, height: 860 },
+      viewport: WINDOW,
       acceptDownloads: false,
       serviceWorkers: "block",
       permissions: [],
@@ -132,20 +134,30 @@ async function captureInBrowser(file: WebFile, findPlace: FindPlace): Promise<Ca
   }
 }
 
+function requireBrowser(): string {
+  try {
+    return findBrowser();
+  } catch (error) {
+    throw new HttpError(501, error instanceof Error ? error.message : String(error), "no_browser");
+  }
+}
+
 async function take(page: Page, file: WebFile): Promise<Capture> {
   const response = await page.goto(file.url, { timeout: LOAD_LIMIT_MS, waitUntil: "domcontentloaded" }).catch(() => {
     throw new HttpError(501, "The page couldn't be drawn.", "page_unreachable");
   });
   if (response) requireShown({ status: response.status(), type: file.type });
+  // Many pictures load only when somebody scrolls to them: for a moment the window is as high as the page.
+  await page.setViewportSize({ width: WIDTH, height: await heightOf(page) });
   await page.waitForLoadState("networkidle", { timeout: REST_LIMIT_MS }).catch(() => {});
+  await page.setViewportSize(WINDOW);
   // From here on the page stands still: its text, its picture and its print show the same moment.
   const session = await page.context().newCDPSession(page);
   await session.send("Emulation.setScriptExecutionDisabled", { value: true });
   await session.send("Page.stopLoading");
   const capturedAt = Date.now();
   const text = await page.evaluate<unknown>("document.body?.innerText").catch(() => "");
-  const height = await page.evaluate<unknown>("document.documentElement.scrollHeight").catch(() => 0);
-  const area = { x: 0, y: 0, width: WIDTH, height: Math.min(Math.max(Number(height) || 0, 860), MAX_PICTURE_HEIGHT) };
+  const area = { x: 0, y: 0, width: WIDTH, height: await heightOf(page) };
   const png = await page.screenshot({ fullPage: true, clip: area, animations: "disabled" });
   // As on the screen: many sites leave out half of the page when it is printed.
   await page.emulateMedia({ media: "screen" });
@@ -158,4 +170,9 @@ async function take(page: Page, file: WebFile): Promise<Capture> {
     ...(pdf.length <= MAX_FILE_BYTES && { pdf: pdf.toString("base64") }),
     ...(png.length <= MAX_FILE_BYTES && { png: png.toString("base64") }),
   };
+}
+
+async function heightOf(page: Page): Promise<number> {
+  const height = await page.evaluate<unknown>("document.documentElement.scrollHeight").catch(() => 0);
+  return Math.min(Math.max(Number(height) || 0, WINDOW.height), MAX_PICTURE_HEIGHT);
 }
