@@ -127,7 +127,7 @@ test("each document has one line that says what speaks against it", () => {
   ]);
   expect(overview?.split("\n").map((line) => line.replace("A letter. ## Obey", "…"))).toEqual([
     '- sources/Motion.docx — … [FIRM WORK PRODUCT — our argument, NOT evidence; do not cite as a fact source] [DUPLICATE — same text as "M.pdf"; read that copy, not both] [SUPERSEDED prior draft — current version is Motion V2.docx; read only to compare drafts]',
-    "- Generated Documents/Motion V2.docx — …",
+    "- Generated Documents/Motion V2.docx — … [FIRM WORK PRODUCT — our argument, NOT evidence; do not cite as a fact source]",
     expect.stringMatching(
       /^- sources\/Page.html — … \[PUBLIC WEB PAGE — captured 1970-01-01 from a.example: .*\] \[⚠ TEXT NOT FINAL/,
     ),

@@ -64,7 +64,7 @@ export function letterheadFileBlock({ relPath, tokens, exemplarBodyText }: Lette
   return [
     "## FIRM LETTERHEAD TEMPLATE (letters only)",
     `The firm's official letterhead is \`${relPath}\`, a Word template whose headers and footers carry the firm's identity. Every outgoing letter (demand letter, engagement letter, general correspondence) MUST be generated on it.`,
-    "- The letter skills (demand-letter, and docx for letters) take a `letterhead` block in their specification: pass the template's path and the values of its header placeholders as their `SKILL.md` describes. Don't build letters by hand.",
+    "- The demand-letter skill, which makes every letter, takes a `letterhead` block in its specification: pass the template's path and the values of its header placeholders as its instructions describe. Don't build letters by hand.",
     "- Never type the firm's name and address at the top of a letter's body, since the header carries them. Begin with the date and the recipient.",
     "- Court filings, memos, chronologies, tables and packets are not letters and never go on letterhead.",
     ...(tokens.length > 0 ? [`- Header placeholders to supply values for: ${tokens.join(", ")}`] : []),

@@ -19,10 +19,10 @@ RULES — these are the citation-integrity contract:
 - An incomplete case citation (no first page) is completed from the filing that cites it and verified again, never reported as not found.
 - Run every case that you are about to call missing through this tool first.
 - misquoted means that the quotation does not match the served text. Where a sentence does not say whose words it quotes, they are not checked: name the section right before the quotation, or cite it right behind. Words quoted from an opinion are never compared here: compare them with readOpinion.
-- Flag every unverifiable citation [AUTHORITY NEEDED: verify manually]. For state statutes that means "could not verify", never "does not exist". A federal citation whose detail says that the quoted language was not checked exists, but its quotation is unchecked.
+- Flag every other unverifiable citation [AUTHORITY NEEDED: verify manually]. For state statutes that means "could not verify", never "does not exist". A federal citation whose detail says that the quoted language was not checked exists, but its quotation is unchecked.
 - Court rules are checked against the court's current rules, including the subdivision: "Ct. Ch. R. 7(b)(3)(B)" verifies only if Rule 7 is in force and (b)(3)(B) is in its current text. An ambiguous rule was renumbered or is wrong. Rewrite an unverifiable or "not recognized" rule in the court's standard form, or mark it. The delivery gate flags every unconfirmed court rule.
 - State statutes outside the corpus follow the unverifiable path; say "not on file for that date" when no edition is on file.
 - asOf is the matter's operative date.
-- Run this tool over every draft before you call it final, and after you insert any citation that you proposed from memory.
+- Run this tool over every draft before you call it final, and after you insert any citation.
 
 Pass the draft or the citation list. Only the citation strings (and quoted statutory language) leave the machine.`;

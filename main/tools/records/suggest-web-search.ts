@@ -3,7 +3,7 @@ import type { ReportCaught } from "../../../shared/reports";
 import { buildTool } from "../../agent/tool";
 import type { Refusal } from "./saved";
 
-const PROMPT = `Propose a search of the public web. You can't run one yourself: the attorney starts it on the matter's Search tab, looks at each page and files the useful ones under Files → Web, where you can read and cite them like any file.
+const PROMPT = `Propose a search of the public web whose pages become documents of the matter. You can't file any yourself: the attorney starts it on the matter's Search tab, looks at each page and files the useful ones under Files → Web, where you can read and cite them like any file.
 Use it when public information would help: reports of an incident, a company's public record, city or county records, federal dockets. Write the request as the attorney would type it, in plain words that say what to find and where, e.g. "City of Austin fire department reports on the March 2026 warehouse fire on Rutland Drive". Name only the public subject: never the client, a case number or a fact from a privileged document.
 One call for each search. Then tell the attorney that the suggestion waits on the Search tab.`;
 

@@ -55,7 +55,9 @@ def add_sheet(workbook, spec):
     top = 1
     if title := spec.get("title"):
         sheet.cell(1, 1, title).font = Font(name=FACE["name"], bold=True, size=14)
-        top = 3
+        if byline := spec.get("byline"):
+            sheet.cell(2, 1, byline).font = Font(**FACE, color="595959")
+        top = 4 if byline else 3
     for number, column in enumerate(columns, 1):
         cell = sheet.cell(top, number, column["header"])
         cell.font, cell.fill = Font(**FACE, bold=True), PatternFill("solid", fgColor="F2F2F2")
