@@ -41,6 +41,10 @@ const SCANS_AT_ONCE = 8;
 const FAILURES: Record<ExtractionFailure, Partial<Doc<"documents">>> = {
   password_locked: { status: "ready", passwordLocked: true, statusDetail: "Stored — password-protected" },
   unsupported_type: { status: "ready", statusDetail: "Stored — this kind of file has no text to read" },
+  no_reader: {
+    status: "error",
+    errorMessage: "This form of file can't be read here. Save it as a PDF, and upload that.",
+  },
   unreadable: { status: "error", errorMessage: "The file is damaged: its text can't be read." },
   too_large: { status: "error", errorMessage: "The file is too large to be read." },
   // Without its hash, so that the next upload of it is not skipped as being on file.

@@ -8,7 +8,7 @@ type Method = Doc<"documentPages">["extractionMethod"];
 export type ExtractedText = { pages: (string | null)[]; pageCount: number };
 export type RecognisedPage = { pageNumber: number; text: string; confidence: number };
 
-const FORESEEN = ["password_locked", "unreadable", "unsupported_type", "too_large", "not_found"] as const;
+const FORESEEN = ["password_locked", "unreadable", "unsupported_type", "no_reader", "too_large", "not_found"] as const;
 export type ExtractionFailure = (typeof FORESEEN)[number];
 export type Extraction = ({ ok: true } & ExtractedText) | { ok: false; reason: ExtractionFailure };
 

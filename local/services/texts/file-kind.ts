@@ -1,4 +1,5 @@
 /** What a file is by its content: people rename what they can't open, and scanners and telephones forget the endings. */
+import { open } from "node:fs/promises";
 import { buffer } from "node:stream/consumers";
 import { type FileType, fileTypeOf } from "../../../backend/lib/storage";
 import type { Objects } from "../storage/objects";
@@ -13,6 +14,23 @@ export async function findFileType(objects: Objects, key: string): Promise<FileT
   const head = await buffer(objects.read(key, 0, HEAD_BYTES - 1));
   const tail = await buffer(objects.read(key, Math.max(0, size - TAIL_BYTES), size - 1));
   return typeByContent(fileTypeOf(key), head, tail);
+}
+
+export async function typeOfFile(path: string, name: string): Promise<FileType> {
+  const file = await open(path);
+  try {
+    const { size } = await file.stat();
+    const part = async (from: number, length: number) =>
+      (await file.read(Buffer.alloc(length), 0, length, from)).buffer.subarray(0, Math.min(length, size - from));
+    if (size === 0) return fileTypeOf(name);
+    return typeByContent(
+      fileTypeOf(name),
+      await part(0, HEAD_BYTES),
+      await part(Math.max(0, size - TAIL_BYTES), TAIL_BYTES),
+    );
+  } finally {
+    await file.close();
+  }
 }
 
 const BEGINNINGS: [RegExp, FileType][] = [

@@ -1,23 +1,30 @@
 import { readFile, stat } from "node:fs/promises";
-import { extname } from "node:path";
 import { type FileType, fileTypeOf } from "../../../backend/lib/storage";
 import { decodeWindowsText } from "../../../shared/windows-text";
 import { HttpError } from "../http";
 import { readHead } from "./file-head";
+import { typeOfFile } from "./file-kind";
 import { readPdf } from "./pdf";
 import { type Page, readPicture } from "./pictures";
 import { outputOf, type Problem, refuse } from "./problems";
-import { runProgram, runScript } from "./programs";
+import { MAX_OUTPUT_BYTES, runScript } from "./programs";
 import { cutToPages } from "./tidy";
 
-type Attachment = { name: string; path: string };
 type Content = { pages: string[]; pictures?: string[]; attachments?: Attachment[]; problem?: Problem };
+/** A file of its own, or a message that was read with the one it hangs on. */
+type Attachment = { name: string } & ({ path: string } | Content);
 
-const MAX_TEXT_BYTES = 200 * 1024 * 1024;
 const MAX_DEPTH = 3;
 /** Logos below a signature say nothing. */
 const MIN_ATTACHED_PICTURE_BYTES = 30_000;
-const OLD_OFFICE = Buffer.from("d0cf11e0", "hex");
+/** What readers know by its first characters, whatever its name says; old office programs have one box for all. */
+const READABLE: [RegExp, "doc" | "rtf" | "html"][] = [
+  [/^\xd0\xcf\x11\xe0/, "doc"],
+  [/^\{\\rtf/, "rtf"],
+  [/^(?:\xef\xbb\xbf)?\s*(?:<!--.{0,2000}?-->\s*)?<(?:!doctype html|html|head|body|table|meta)\b/is, "html"],
+];
+/** Papers that no program here can read, though they have words. */
+const UNKNOWN_PAPERS = /^(?:\xffWPC|\xdb\xa5|\x31\xbe)/;
 
 /** The pages of a file. What lies inside it as a file of its own is unpacked into `folder` and read too. */
 export async function readPages(path: string, fileType: FileType, folder: string, depth = 0): Promise<Page[]> {
@@ -31,28 +38,34 @@ export async function readPages(path: string, fileType: FileType, folder: string
       return refuse("unsupported_type");
     case "doc":
     case "other":
-      return (await readAnyFile(path)).flatMap(cutToPages);
+      return readAnyFile(path, folder, depth);
   }
-  const { pages, pictures = [], attachments = [] } = await openFile(path, fileType, folder);
+  return readParts(await openFile(path, fileType, folder), folder, depth);
+}
+
+async function readParts(content: Content, folder: string, depth: number): Promise<Page[]> {
+  const { pages, pictures = [], attachments = [] } = content;
   const found: Page[] = pages.flatMap(cutToPages);
   for (const picture of pictures) found.push(...(await readPicture(picture)));
   for (const attachment of attachments) found.push(...(await readAttachment(attachment, folder, depth + 1)));
   return found;
 }
 
-export async function openFile(path: string, fileType: FileType, folder: string): Promise<Content> {
+export async function openFile(path: string, fileType: FileType | "rtf" | "html", folder: string): Promise<Content> {
   const content: Content = JSON.parse(outputOf(await runScript("open-file.py", [fileType, path, folder])));
   return content.problem ? refuse(content.problem) : content;
 }
 
 /** An attachment follows its message; one that can't be read is named there and does no harm. */
-async function readAttachment({ name, path }: Attachment, folder: string, depth: number): Promise<Page[]> {
-  const fileType = fileTypeOf(name);
-  const isLogo = fileType === "image" && (await stat(path)).size < MIN_ATTACHED_PICTURE_BYTES;
-  if (isLogo || depth > MAX_DEPTH) return [];
-  const title = `Attachment: ${name}`;
+async function readAttachment(attachment: Attachment, folder: string, depth: number): Promise<Page[]> {
+  if (depth > MAX_DEPTH || (await isLogo(attachment))) return [];
+  const title = `Attachment: ${attachment.name}`;
   try {
-    const [first = "", ...rest] = await readPages(path, fileType, folder, depth);
+    const pages =
+      "path" in attachment
+        ? await readPages(attachment.path, await typeOfFile(attachment.path, attachment.name), folder, depth)
+        : await readParts(attachment, folder, depth);
+    const [first = "", ...rest] = pages;
     return [typeof first === "string" ? `${title}\n\n${first}` : { ...first, title }, ...rest];
   } catch (error) {
     if (error instanceof HttpError) return [`${title}\n\n${error.message}`];
@@ -60,21 +73,22 @@ async function readAttachment({ name, path }: Attachment, folder: string, depth:
   }
 }
 
+async function isLogo(attachment: Attachment): Promise<boolean> {
+  if (!("path" in attachment) || fileTypeOf(attachment.name) !== "image") return false;
+  return (await stat(attachment.path)).size < MIN_ATTACHED_PICTURE_BYTES;
+}
+
 /** Files of old office programs, and whatever is text. */
-async function readAnyFile(path: string): Promise<string[]> {
+async function readAnyFile(path: string, folder: string, depth: number): Promise<Page[]> {
   const head = await readHead(path);
-  const read = async (program: string, ...args: string[]) =>
-    outputOf(await runProgram(program, [...args, "-d", "utf-8", path])).split("\f");
-  if (head.subarray(0, 4).equals(OLD_OFFICE)) {
-    if (extname(path) === ".xls") return read("xls2csv", "-q1");
-    if (extname(path) === ".ppt") return read("catppt");
-    return (await read("catdoc", "-w")).map(withoutCommands);
-  }
-  if (head.toString("latin1", 0, 5) === "{\\rtf") return (await read("catdoc", "-w")).map(withoutCommands);
-  const isWide = /^(?:\xff\xfe|\xfe\xff)/.test(head.toString("latin1", 0, 2));
+  const start = head.toString("latin1");
+  const form = READABLE.find(([beginning]) => beginning.test(start))?.[1];
+  if (form) return readParts(await openFile(path, form, folder), folder, depth);
+  if (UNKNOWN_PAPERS.test(start)) return refuse("no_reader");
+  const isWide = /^(?:\xff\xfe|\xfe\xff)/.test(start);
   if (head.includes(0) && !isWide) return refuse("unsupported_type");
-  if ((await stat(path)).size > MAX_TEXT_BYTES) return refuse("too_large");
-  return [decode(await readFile(path), isWide)];
+  if ((await stat(path)).size > MAX_OUTPUT_BYTES) return refuse("too_large");
+  return cutToPages(decode(await readFile(path), isWide));
 }
 
 /** Text that Windows programs wrote comes in other encodings too. */
@@ -86,6 +100,3 @@ function decode(bytes: Buffer, isWide: boolean): string {
     return decodeWindowsText(bytes);
   }
 }
-
-/** Old Word files keep a link as a command before its words. */
-const withoutCommands = (text: string) => text.replace(/ ?\bHYPERLINK "[^"]*" ?/g, "");

@@ -1,20 +1,38 @@
 import type { Page } from "./pictures";
 import { outputOf, refuse } from "./problems";
-import { runProgram } from "./programs";
-import { tidy } from "./tidy";
+import { runProgram, runScript } from "./programs";
+import { cutToPages, tidy } from "./tidy";
 
 /** Fewer are a stamp or a number on a scanned page, not its words. */
 const MIN_CHARACTERS = 80;
 const MIN_SCAN_SQUARE_INCHES = 30;
 
+/** More letters without a meaning make a page useless: its font does not say which letters it draws. */
+const MAX_NONSENSE = 0.1;
+const NONSENSE = /[\0-\x08\x0e-\x1f\x7f-\x9f\ufffd\ue000-\uf8ff]/g;
+const WAITING = /Please wait\.{3}.{0,40}If this message is not eventually replaced/s;
+
 export async function readPdf(path: string): Promise<Page[]> {
   const outcome = await runProgram("pdftotext", ["-enc", "UTF-8", path, "-"], { seconds: 45 });
   if (outcome.code === 1 && /password/i.test(outcome.problem)) refuse("password_locked");
-  const texts = outputOf(outcome).split("\f").slice(0, -1).map(tidy);
+  const found = outputOf(outcome).split("\f").slice(0, -1);
+  if (found.length === 1 && WAITING.test(found[0] ?? "")) return readForm(path);
+  const unclear = new Set(found.flatMap((text, index) => (isNonsense(text) ? index + 1 : [])));
+  const texts = found.map(tidy);
   const sparse = texts.flatMap((text, index) => (text.replace(/\s/g, "").length < MIN_CHARACTERS ? index + 1 : []));
   const isBare = texts.every((text) => text === "");
   const scans = isBare ? new Set(sparse) : await findScans(path, sparse);
-  return texts.map((text, index) => (scans.has(index + 1) ? { path, page: index + 1, kind: "pdf" } : text));
+  const isPicture = (page: number) => scans.has(page) || unclear.has(page);
+  return texts.map((text, index) => (isPicture(index + 1) ? { path, page: index + 1, kind: "pdf" } : text));
+}
+
+const isNonsense = (text: string) =>
+  (text.match(NONSENSE)?.length ?? 0) > text.replace(/\s/g, "").length * MAX_NONSENSE;
+
+/** The form lies beside the page that asks to wait for it. */
+async function readForm(path: string): Promise<Page[]> {
+  const { code, output } = await runScript("read-form.py", [path]);
+  return code === 0 && output.trim() ? cutToPages(output) : refuse("no_reader");
 }
 
 /** Those of the pages that a picture covers, as scanners make them; several strips may make up one. */

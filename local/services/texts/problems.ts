@@ -6,6 +6,7 @@ const PROBLEMS = {
   password_locked: [422, "The file is locked with a password."],
   unreadable: [422, "The file is damaged: its text cannot be read."],
   too_large: [413, "The file is too large to be read."],
+  no_reader: [415, "This form of file can't be read here. Save it as a PDF, and add that."],
   unsupported_type: [415, "This kind of file has no text to read."],
 } as const;
 

@@ -11,14 +11,12 @@ const PACKAGES: Record<string, string> = {
   pdftoppm: "poppler-utils",
   tesseract: "tesseract-ocr",
   "heif-convert": "libheif-examples",
-  catdoc: "catdoc",
-  xls2csv: "catdoc",
-  catppt: "catdoc",
 };
 
 /** Somebody is working on this machine meanwhile. */
 const AT_ONCE = Math.max(2, Math.floor(availableParallelism() / 2));
-const MAX_OUTPUT_BYTES = 200 * 1024 * 1024;
+/** Twenty thousand full pages. All of it lies in the memory of these services for a moment, several times over. */
+export const MAX_OUTPUT_BYTES = 64 * 1024 * 1024;
 /** A program that waits for something takes no time of the processor, so the clock on the wall ends it too. */
 const WALL_FACTOR = 4;
 const NOT_FOUND = 127;
@@ -116,14 +114,17 @@ async function run(program: string, args: string[], options: Options) {
 }
 
 async function readOutput(stream: Readable, stop: () => void): Promise<string> {
-  const chunks: Buffer[] = [];
+  const texts: string[] = [];
   let size = 0;
-  for await (const chunk of stream) {
-    size += chunk.length;
-    if (size <= MAX_OUTPUT_BYTES) chunks.push(chunk);
-    else stop();
+  for await (const text of stream.setEncoding("utf8")) {
+    size += text.length;
+    if (size <= MAX_OUTPUT_BYTES) texts.push(text);
+    else {
+      texts.length = 0;
+      stop();
+    }
   }
-  return Buffer.concat(chunks).toString("utf8");
+  return texts.join("");
 }
 
 function end({ pid }: ChildProcess): void {

@@ -13,10 +13,14 @@ export function cutToPages(content: string): string[] {
 
 /** Takes ligatures apart as well: nobody who looks for a word types the one sign that a typesetter puts for "fi". */
 export function tidy(content: string): string {
-  return content
-    .replace(/\r\n?/g, "\n")
-    .replace(/[\ufb00-\ufb06]/g, (letters) => letters.normalize("NFKC"))
-    .replace(/[ \t]+\n/g, "\n")
-    .replace(/\n{3,}/g, "\n\n")
-    .trim();
+  return (
+    content
+      .replace(/\r\n?/g, "\n")
+      // No window shows these signs, and some programs stop there.
+      .replace(/[\0-\x08\x0e-\x1f\x7f]/g, "")
+      .replace(/[\ufb00-\ufb06]/g, (letters) => letters.normalize("NFKC"))
+      .replace(/[ \t]+\n/g, "\n")
+      .replace(/\n{3,}/g, "\n\n")
+      .trim()
+  );
 }

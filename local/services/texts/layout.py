@@ -1,0 +1,48 @@
+"""How what was found is laid out as text."""
+
+import datetime
+import re
+
+
+def sheet_text(title, rows, notes=()):
+    """Its name, a line for each row, and the notes on its cells."""
+    lines = [title]
+    for row in rows:
+        line = ",".join(csv_cell(cell) for cell in row).rstrip(",")
+        if line or lines[-1]:
+            lines.append(line)
+    return "\n".join([*lines, *(f"Note on {place}: {' '.join(text.split())}" for place, text in notes if text.strip())])
+
+
+def csv_cell(value):
+    if value is None:
+        return ""
+    if isinstance(value, datetime.datetime):
+        # Programs that reckon with days and parts of days miss the full second by a little.
+        value = (value + datetime.timedelta(milliseconds=500)).replace(microsecond=0)
+        text = value.date().isoformat() if value.time() == datetime.time() else value.isoformat(" ", "minutes")
+    elif isinstance(value, datetime.time):
+        text = value.isoformat("minutes" if value.second == 0 else "seconds")
+    else:
+        text = str(value)
+    return '"' + text.replace('"', '""') + '"' if re.search(r'[",\n]', text) else text
+
+
+MARGINS = "Headers and footers"
+PAGE_NUMBER = re.compile(r"page|of|\d+|[ivxl]+", re.I)
+
+
+def distinct_lines(texts):
+    """What stands at the head and foot of pages, once. Their numbers say nothing."""
+    lines = [line.strip() for text in texts for line in re.split(r"[\n\f]", text)]
+    return "\n".join(dict.fromkeys(line for line in lines if not all(map(PAGE_NUMBER.fullmatch, re.findall(r"\w+", line)))))
+
+
+def with_parts(parts):
+    """The paper's own text, under no title, and behind it what stands beside it."""
+    pages = parts.pop("").split("\f")
+    for title, text in parts.items():
+        text = distinct_lines([text]) if title == MARGINS else text.replace("\f", "\n").strip()
+        if text:
+            pages.append(f"{title}\n{text}")
+    return {"pages": pages}

@@ -1,0 +1,162 @@
+"""Reads e-mails, and what is written as a web page."""
+
+import datetime
+import html.parser
+import re
+
+from problem import Problem
+
+SHOWN_HEADERS = ["From", "To", "Cc", "Date", "Subject"]
+
+
+class PlainText(html.parser.HTMLParser):
+    BLOCKS = {"p", "div", "tr", "li", "h1", "h2", "h3", "h4", "table", "blockquote"}
+    HIDDEN = {"style", "script", "head", "title"}
+
+    def __init__(self):
+        super().__init__()
+        self.out, self.hidden = [], 0
+
+    def handle_starttag(self, tag, attrs):
+        self.hidden += tag in self.HIDDEN
+        if tag == "br":
+            self.out.append("\n")
+        elif tag in self.BLOCKS:
+            self.begin_line()
+        elif tag in ("td", "th"):
+            self.out.append(" ")
+
+    def handle_endtag(self, tag):
+        self.hidden -= tag in self.HIDDEN and self.hidden > 0
+        if tag in self.BLOCKS:
+            self.begin_line()
+
+    def begin_line(self):
+        if self.out[-1:] != ["\n"]:
+            self.out.append("\n")
+
+    def handle_data(self, data):
+        if not self.hidden:
+            self.out.append(re.sub(r"\s+", " ", data))
+
+
+def plain_text(markup):
+    parser = PlainText()
+    parser.feed(markup)
+    parser.close()
+    return re.sub(r" *\n *", "\n", "".join(parser.out))
+
+
+def message(headers, body, attachments):
+    """The headers a line each, an empty line, then the words."""
+    names = ", ".join(attachment["name"] for attachment in attachments)
+    lines = [f"{name}: {' '.join(value.split())}" for name, value in [*headers, ("Attachments", names)] if value]
+    return {"pages": ["\n".join(lines) + "\n\n" + body.strip()], "attachments": attachments}
+
+
+def open_eml(path, unpacked):
+    import email
+    import email.policy
+
+    with open(path, "rb") as file:
+        mail = email.message_from_binary_file(file, policy=email.policy.default)
+    if not mail.keys():
+        raise Problem("unreadable")
+    # Some programs leave the plain form of a message empty.
+    bodies = [mail.get_body((kind,)) for kind in ("plain", "html")]
+    body = next((body for body in bodies if body and content_of(body).strip()), None)
+    text = content_of(body) if body else ""
+    if body and body.get_content_subtype() == "html":
+        text = plain_text(text)
+    attachments = []
+    for part in attached_to(mail, body):
+        is_mail = part.get_content_type() == "message/rfc822"
+        name = part.get_filename() or ("Attached message.eml" if is_mail else "")
+        if name:
+            content = part.get_content().as_bytes() if is_mail else part.get_payload(decode=True) or b""
+            attachments.append({"name": name, "path": unpacked.add(name, content)})
+    return message([(name, str(mail.get(name, ""))) for name in SHOWN_HEADERS], text, attachments)
+
+
+def attached_to(part, body):
+    if part is body:
+        return
+    if part.is_multipart() and part.get_content_maintype() == "multipart":
+        for inner in part.iter_parts():
+            yield from attached_to(inner, body)
+    elif part.get_filename() or part.get_content_type() == "message/rfc822":
+        yield part
+
+
+def content_of(part):
+    try:
+        return part.get_content()
+    except LookupError:
+        # A character set that nobody knows.
+        return (part.get_payload(decode=True) or b"").decode("utf-8", "replace")
+
+
+def open_html(path, _):
+    with open(path, "rb") as file:
+        content = file.read()
+    named = re.search(rb"charset\s*=\s*[\"']?([\w-]+)", content[:4000], re.I)
+    for encoding in ("utf-8-sig", named and named[1].decode(), "cp1252"):
+        try:
+            return {"pages": [plain_text(content.decode(encoding))]}
+        except (LookupError, TypeError, UnicodeDecodeError):
+            pass
+    return {"pages": [plain_text(content.decode("latin-1"))]}
+
+
+def open_msg(path, unpacked):
+    import olefile
+
+    with olefile.OleFileIO(path) as container:
+        return read_msg(container, [], unpacked)
+
+
+def read_msg(mail, folder, unpacked):
+    """A message in the container, or one that is attached to it, in a folder of its own."""
+    sender = f"{msg_text(mail, folder, '0C1A')} <{msg_text(mail, folder, '5D01') or msg_text(mail, folder, '0C1F')}>"
+    headers = [
+        ("From", re.sub(r" ?<(?:/o=.*)?>$", "", sender, flags=re.I)),
+        ("To", msg_text(mail, folder, "0E04")),
+        ("Cc", msg_text(mail, folder, "0E03")),
+        ("Date", msg_date(mail, folder)),
+        ("Subject", msg_text(mail, folder, "0037")),
+    ]
+    markup = msg_bytes(mail, folder, "1013", "0102").decode("utf-8", "replace")
+    body = msg_text(mail, folder, "1000") or plain_text(markup)
+    attachments = []
+    depth = len(folder)
+    inside = {entry[depth] for entry in mail.listdir() if entry[:depth] == folder and entry[depth].startswith("__attach")}
+    for place in sorted(inside):
+        part = [*folder, place]
+        name = msg_text(mail, part, "3707") or msg_text(mail, part, "3704") or msg_text(mail, part, "3001")
+        inner = [*part, "__substg1.0_3701000D"]
+        if mail.exists([*inner, "__properties_version1.0"]):
+            attachments.append({"name": name or "Attached message", **read_msg(mail, inner, unpacked)})
+        elif name and (content := msg_bytes(mail, part, "3701", "0102")):
+            attachments.append({"name": name, "path": unpacked.add(name, content)})
+    return message(headers, body, attachments)
+
+
+def msg_bytes(mail, folder, tag, kind):
+    name = [*folder, f"__substg1.0_{tag}{kind}"]
+    return mail.openstream(name).read() if mail.exists(name) else b""
+
+
+def msg_text(mail, folder, tag):
+    wide = msg_bytes(mail, folder, tag, "001F").decode("utf-16-le", "replace")
+    return (wide or msg_bytes(mail, folder, tag, "001E").decode("cp1252", "replace")).strip("\0")
+
+
+def msg_date(mail, folder):
+    """The time it was sent: a number among the properties, which have 16 bytes each after a head."""
+    properties = mail.openstream([*folder, "__properties_version1.0"]).read()[24 if folder else 32 :]
+    for start in range(0, len(properties) - 15, 16):
+        if properties[start : start + 4] == b"\x40\x00\x39\x00":
+            ticks = int.from_bytes(properties[start + 8 : start + 16], "little")
+            sent = datetime.datetime(1601, 1, 1) + datetime.timedelta(microseconds=ticks // 10)
+            return sent.strftime("%a, %d %b %Y %H:%M:%S +0000")
+    return ""

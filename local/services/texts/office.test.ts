@@ -1,0 +1,115 @@
+import { execFileSync } from "node:child_process";
+import { copyFileSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { gunzipSync } from "node:zlib";
+import { afterAll, expect, test } from "vitest";
+import { readPages } from "./pages";
+
+const folder = mkdtempSync(join(tmpdir(), "tolvo-office-"));
+afterAll(() => rmSync(folder, { recursive: true }));
+const place = (name: string) => join(folder, name);
+const kept = (name: string) => join(import.meta.dirname, "testing", name);
+const read = (path: string) => readPages(path, "other", mkdtempSync(place("inside-")));
+const make = (script: string) => execFileSync("/usr/bin/python3", ["-c", script], { cwd: folder });
+
+const LEASE = [
+  "LEASE § 4 “Müller” — 5 €",
+  // Struck words are gone, and what stands around a picture is there.
+  "The late fee is six hundred dollars. Then a picture:  and after the picture.",
+  "Rent\t\t$1,200",
+  "\tFee",
+  "Müller\tx",
+  "y\tz",
+  "After the table.",
+  "",
+  "Second page 日本語 text. Hyperlink next:",
+  "Dale Author",
+  "Signature: ____________ Jane Doe",
+].join("\n");
+
+test("reads a paper of old Word with its table, changes and margins, whatever its name says", async () => {
+  expect(await read(kept("lease.doc"))).toEqual([LEASE, "Headers and footers\nCONFIDENTIAL HEADER\nFOOTER TEXT"]);
+  copyFileSync(kept("lease.doc"), place("lease.docx"));
+  expect((await readPages(place("lease.docx"), "docx", folder))[0]).toBe(LEASE);
+  const locked = readFileSync(kept("lease.doc"));
+  const head = locked.indexOf(Buffer.from("eca5", "hex"), 512);
+  locked[head + 11] = (locked[head + 11] ?? 0) | 1;
+  writeFileSync(place("locked.doc"), locked);
+  await expect(read(place("locked.doc"))).rejects.toMatchObject({ code: "password_locked" });
+});
+
+test("reads a workbook of old Excel with true dates and the notes on its cells", async () => {
+  expect(await read(kept("ledger.xls"))).toEqual([
+    'Sheet\nDate,Amount,Time,Pct,Note\n2027-03-01,12.5,09:30,0.25,"Müller, “x”"\n2027-03-01 09:30,25,True,,1200\n' +
+      "Note on B2: Paid late, see letter",
+    "Leer",
+    "Zwei\nzweite",
+  ]);
+});
+
+test("reads slides of old PowerPoint with tables, groups and what the speaker noted", async () => {
+  writeFileSync(place("slides.ppt"), gunzipSync(readFileSync(kept("slides.ppt.gz"))));
+  expect(await read(place("slides.ppt"))).toEqual([
+    "Opening “Müller” statement\nFirst point\nSecond point\nA free text box 日本\nNotes:\nSay this slowly.",
+    "Cell A\nCell B\nIn a group\nAlso",
+  ]);
+});
+
+test("reads rich text without struck words and settings", async () => {
+  const text = String.raw`{\rtf1\ansi\ansicpg1252{\fonttbl{\f0 Arial;}{\f1\fcharset204 Arial;}}{\*\generator X;}
+{\header\pard Draft of May\par}\f0 Fee: {\deleted fifty }{sixty} \'80 \u8364?\par
+{\field{\*\fldinst HYPERLINK "x"}{\fldrslt the letter}}\cell {\f1\'c4\'e0}\cell\row{\footnote See there.}End}`;
+  writeFileSync(place("fee.doc"), text);
+  expect(await read(place("fee.doc"))).toEqual([
+    "Fee: sixty € €\nthe letter\tДа\nEnd",
+    "Headers and footers\nDraft of May",
+    "Footnotes\nSee there.",
+  ]);
+});
+
+test("tells a web page and a paper of an unknown program by their first bytes", async () => {
+  writeFileSync(
+    place("rent.xls"),
+    "<html><body><table><tr><td>Rent</td><td>1,200 &euro;</td></tr></table></body></html>",
+  );
+  expect(await read(place("rent.xls"))).toEqual(["Rent 1,200 €"]);
+  writeFileSync(place("will.wpd"), "\xffWPC\0\0", "latin1");
+  await expect(read(place("will.wpd"))).rejects.toMatchObject({ code: "no_reader" });
+});
+
+test("reads the margins of a new paper, and what stands beside cells", async () => {
+  make(`
+import docx, openpyxl
+from openpyxl.comments import Comment
+paper = docx.Document(); paper.add_paragraph("The lease."); section = paper.sections[0]
+section.header.paragraphs[0].text = "Case 24-1234"; section.footer.paragraphs[0].text = "Page 1 of 3"
+paper.save("lease.docx")
+book = openpyxl.Workbook(); book.active["B2"] = 5; book.active["B2"].comment = Comment("Paid late", "Jane"); book.save("rent.xlsx")`);
+  expect(await readPages(place("lease.docx"), "docx", folder)).toEqual([
+    "The lease.",
+    "Headers and footers\nCase 24-1234",
+  ]);
+  expect(await readPages(place("rent.xlsx"), "xlsx", folder)).toEqual(["Sheet\n\n,5\nNote on B2: Paid late"]);
+});
+
+test("takes no nonsense for the text of a PDF", async () => {
+  make(`
+import fitz
+paper = fitz.open(); page = paper.new_page()
+page.insert_font(fontname="F0", fontfile="/usr/share/fonts/truetype/liberation/LiberationSans-Regular.ttf")
+for line in range(4): page.insert_text((72, 100 + 30 * line), "The tenant shall pay the rent on the first day.", fontname="F0")
+for number in range(1, paper.xref_length()):
+    if paper.xref_get_key(number, "ToUnicode")[0] != "null": paper.xref_set_key(number, "ToUnicode", "null")
+paper.save("nonsense.pdf")
+form = fitz.open(); page = form.new_page(); page.insert_text((72, 100), "Please wait... ")
+page.insert_text((72, 140), "If this message is not eventually replaced with the proper contents of the document")
+field = '<field name="Name"><caption><value><text>Full name</text></value></caption></field>'
+data = "<data><form><Name>Ana Ruiz</Name></form></data>"
+number = form.get_new_xref(); form.update_object(number, "<<>>")
+form.update_stream(number, f"<xdp><template>{field}</template>{data}</xdp>".encode())
+form.xref_set_key(form.pdf_catalog(), "AcroForm", f"<</Fields[]/XFA {number} 0 R>>"); form.save("form.pdf")`);
+  const path = place("nonsense.pdf");
+  expect(await readPages(path, "pdf", folder)).toEqual([{ path, page: 1, kind: "pdf" }]);
+  expect(await readPages(place("form.pdf"), "pdf", folder)).toEqual(["Full name Ana Ruiz"]);
+});

@@ -1,0 +1,133 @@
+"""Reads papers that Word saved before 2007: pieces of text in the order of a table, and lists of what is set how."""
+
+import re
+import struct
+from bisect import bisect
+
+from layout import with_parts
+from problem import Problem
+
+LOCKED, OTHER_TABLE = 0x0100, 0x0200
+# What follows the paper's own text in the same row of characters, each with its length in the file's head.
+PARTS = [("", 0x4C), ("Footnotes", 0x50), ("Headers and footers", 0x54), ("", 0x58), ("Comments", 0x5C)]
+PARTS += [("Endnotes", 0x60), ("Text boxes", 0x64), ("Headers and footers", 0x68)]
+
+DELETED, ROW_END = 0x0800, 0x2417
+OPERAND_BYTES = [1, 1, 2, 4, 2, 2, 0, 3]
+# The same change as a short note beside a piece.
+DELETED_PIECE = 0x41 << 1 | 1 << 8
+
+FIELD = re.compile("\x13[^\x13-\x15]*(?:\x14([^\x13-\x15]*))?\x15")
+SIGNS = str.maketrans({"\r": "\n", "\x0b": "\n", "\x07": "\t", "\x1c": "\n", "\x1e": "-", "\x0e": "\f", "\xa0": " "})
+
+
+def open_doc(path, _):
+    import olefile
+
+    with olefile.OleFileIO(path) as container:
+        if container.exists("EncryptedPackage"):
+            raise Problem("password_locked")
+        if not container.exists("WordDocument"):
+            raise Problem("unsupported_type")
+        file = container.openstream("WordDocument").read()
+        (kind, flags) = (number(file, 0, 2), number(file, 10, 2))
+        if flags & LOCKED:
+            raise Problem("password_locked")
+        # Word 95 and before had another form.
+        if kind != 0xA5EC:
+            raise Problem("no_reader")
+        table = container.openstream("1Table" if flags & OTHER_TABLE else "0Table").read()
+    text = read_pieces(file, table)
+    parts, start = {}, 0
+    for title, place in PARTS:
+        end = start + number(file, place)
+        part = text[2 * start : 2 * end].decode("utf-16-le", "replace").replace("\0", "")
+        parts[title] = parts.get(title, "") + plain(part)
+        start = end
+    return with_parts(parts)
+
+
+def number(content, place, size=4):
+    return int.from_bytes(content[place : place + size], "little")
+
+
+def plain(text):
+    # A field stands as its command and what it shows, one inside the other.
+    while (shown := FIELD.sub(lambda field: field[1] or "", text)) != text:
+        text = shown
+    return re.sub("[\x00-\x08\x0e-\x1f]", "", text.translate(SIGNS))
+
+
+def read_pieces(file, table):
+    """All characters, two bytes each, with zeros for deleted ones and a sign of its own at the end of a table's row."""
+    place, size = number(file, 0x1A2), number(file, 0x1A6)
+    pieces, changes = table[place : place + size], []
+    while pieces[:1] == b"\x01":
+        length = number(pieces, 1, 2)
+        changes.append(pieces[3 : 3 + length])
+        pieces = pieces[3 + length :]
+    if pieces[:1] != b"\x02":
+        raise Problem("unreadable")
+    pieces = pieces[5 : 5 + number(pieces, 1)]
+    count = (len(pieces) - 4) // 12
+    ends = struct.unpack_from(f"<{count + 1}I", pieces)
+    deleted, rows = find_marked(file, table, 0xFA, DELETED), find_marked(file, table, 0x102, ROW_END)
+    text = bytearray()
+    for index in range(count):
+        _, start, change = struct.unpack_from("<HIH", pieces, 4 * (count + 1) + 8 * index)
+        length, is_narrow = ends[index + 1] - ends[index], start & 0x40000000
+        width = 1 if is_narrow else 2
+        start = (start & 0x3FFFFFFF) // 2 if is_narrow else start
+        piece = file[start : start + length * width]
+        piece = bytearray(piece.decode("cp1252", "replace").encode("utf-16-le") if is_narrow else piece)
+        piece.extend(bytes(2 * length - len(piece)))
+        for is_row, ranges in ((False, deleted), (True, rows)):
+            for first, last in ranges[max(0, bisect(ranges, (start,)) - 1) :]:
+                if first >= start + length * width:
+                    break
+                first, last = max(0, (first - start) // width), min(length, (last - start) // width)
+                if first < last:
+                    piece[2 * first : 2 * last] = bytes(2 * (last - first) - 2) + (b"\x1c\0" if is_row else b"\0\0")
+        listed = changes[change >> 1] if change & 1 and change >> 1 < len(changes) else b""
+        if change == DELETED_PIECE or is_set(listed, DELETED):
+            piece = bytes(len(piece))
+        text += piece
+    return text
+
+
+def find_marked(file, table, place, wanted):
+    """Where in the file characters or paragraphs have this property. Pages of 512 bytes list them."""
+    listing = table[number(file, place) :][: number(file, place + 4)]
+    count = max(0, len(listing) - 4) // 8
+    of_paragraphs = wanted == ROW_END
+    found = []
+    for index in range(count):
+        page = file[512 * number(listing, 4 * (count + 1 + index)) :][:512]
+        if len(page) < 512:
+            continue
+        for run in range(page[511]):
+            first, last = struct.unpack_from("<2I", page, 4 * run)
+            at = 2 * page[4 * (page[511] + 1) + run * (13 if of_paragraphs else 1)]
+            if at == 0:
+                continue
+            size = page[at]
+            if of_paragraphs:
+                (at, size) = (at, 2 * size - 1) if size else (at + 1, 2 * page[at + 1])
+                at, size = at + 2, size - 2
+            if is_set(page[at + 1 : at + 1 + size], wanted):
+                found.append((first, last))
+    return sorted(found)
+
+
+def is_set(properties, wanted):
+    at = 0
+    while at + 2 < len(properties):
+        code = number(properties, at, 2)
+        size = OPERAND_BYTES[code >> 13]
+        if size == 0:
+            # Its length comes first; that of a table's columns takes two bytes and counts one of them.
+            size = number(properties, at + 2, 2) + 1 if code == 0xD608 else properties[at + 2] + 1
+        if code == wanted:
+            return properties[at + 2] & 1 == 1
+        at += 2 + size
+    return False

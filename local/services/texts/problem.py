@@ -1,0 +1,5 @@
+"""Why a file can't be read, as a word that callers know."""
+
+
+class Problem(Exception):
+    pass
