@@ -49,7 +49,7 @@ export class SwapStep extends Step {
 
 Step.jsonID("swapBlocks", SwapStep);
 
-class SwapMap extends StepMap {
+export class SwapMap extends StepMap {
   constructor(
     readonly from: number,
     readonly middle: number,
