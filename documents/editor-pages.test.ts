@@ -80,7 +80,22 @@ function motion(sections: number, layout: string): PaperSpec["sections"] {
   ];
 }
 
-test.each<[court: string, points: number, layout: string, font?: string]>([
+/** Taller than any page: its rows go on over several, under its head. */
+const LONG_TABLE: PaperSpec["sections"][number] = {
+  heading: "Chronology",
+  content: [text(50, 4)],
+  table: {
+    caption: "What happened when",
+    headers: ["Date", "What happened", "Source"],
+    rows: Array.from({ length: 45 }, (_, at) => [
+      `May ${(at % 28) + 1}, 2026`,
+      text(5 + ((at * 11) % 24), at),
+      "Letter",
+    ]),
+  },
+};
+
+test.each<[court: string, points: number, layout: string, font?: string, more?: PaperSpec["sections"]]>([
   ["fl-trial", 1, "termination-line"],
   ["fl-trial", 12, "parenthesis"],
   ["fl-dca", 4, "termination-line"],
@@ -92,12 +107,18 @@ test.each<[court: string, points: number, layout: string, font?: string]>([
   ["us-cir11", 9, "parenthesis"],
   ["us-cir11", 30, "termination-line"],
   ["us-district-flsd", 9, "parenthesis", "Bookman Old Style"],
-])("%s, %i points, %s: the same pages begin with the same words", async (courtId, points, layout, font) => {
+  ["fl-trial", 2, "termination-line", undefined, [LONG_TABLE]],
+  ["us-district-flmd", 5, "parenthesis", undefined, [LONG_TABLE, LONG_TABLE]],
+])("%s, %i points, %s: the same pages begin with the same words", async (courtId, points, layout, font, more = []) => {
   const record = presetCourtFormat(courtId);
   if (!record) throw new Error("There is no such court.");
   const rules = { ...toBuilderRecord(record), ...(font && { font }) };
-  const spec: PaperSpec = { court_format: courtId, court_record: rules, sections: motion(points, layout) };
-  const name = `${courtId}-${points}`;
+  const spec: PaperSpec = {
+    court_format: courtId,
+    court_record: rules,
+    sections: motion(points, layout).toSpliced(-1, 0, ...more),
+  };
+  const name = `${courtId}-${points}-${more.length}`;
   const built = spawnSync(
     "/usr/bin/python3",
     ["-I", "local/services/texts/build-paper.py", "resources/skills/docx", OUT, `${OUT}/${name}.docx`],

@@ -61,7 +61,7 @@ globalThis.paper = {
   firstWords() {
     const text = document.querySelector(".tde-editor .ProseMirror");
     if (!text) return [];
-    const gaps = [...text.querySelectorAll(".tde-page-gap")].slice(0, -1);
+    const gaps = [...text.querySelectorAll(".tde-page-gap:not(tr)")].slice(0, -1);
     return gaps.map((gap) => {
       const range = document.createRange();
       range.setStartAfter(gap);

@@ -44,7 +44,11 @@ export function withoutGaps<Result>(view: EditorView, measure: () => Result): Re
 }
 
 /** To be called without gaps. */
-export function measureUnits(view: EditorView, singleLine: number): { units: LayoutUnit[]; heights: number[] } {
+export function measureUnits(
+  view: EditorView,
+  singleLine: number,
+  isLongTable: (table: Node) => boolean = () => false,
+): { units: LayoutUnit[]; heights: number[] } {
   const scale = scaleOf(view);
   const rootTop = view.dom.getBoundingClientRect().top;
   const heightOf = (element: HTMLElement) => element.getBoundingClientRect().height / scale;
@@ -113,6 +117,25 @@ export function measureUnits(view: EditorView, singleLine: number): { units: Lay
           splittable: false,
           keepNext: next !== undefined && next.dataset.tdeChain === part.dataset.tdeChain,
           overhang: lastOverhang(part),
+        });
+      });
+    }
+    if (name === "table" && isLongTable(node)) {
+      const rows = [...element.querySelectorAll<HTMLElement>("tr:not(.tde-page-gap)")];
+      const tops = rows.map((row) => row.getBoundingClientRect().top / scale);
+      const end = element.getBoundingClientRect().bottom / scale;
+      const head = heightOf(rows[0] ?? element);
+      return rows.map((row, index) => {
+        const height = (tops[index + 1] ?? end) - (tops[index] ?? end);
+        const isLast = index === rows.length - 1;
+        return unit(row, {
+          lines: [isLast ? heightOf(row) : height],
+          spaceBefore: index === 0 ? spaceBefore : 0,
+          spaceAfter: isLast ? height - heightOf(row) + spaceAfter : 0,
+          splittable: false,
+          keepNext: index === 0,
+          overhang: 0,
+          ...(index > 0 && { repeatedHead: head }),
         });
       });
     }

@@ -10,17 +10,20 @@ import { PAGE_GAP } from "../blocks/lines";
 import { courtLineHeightPt, firstPageBandIn, PX_PER_IN, PX_PER_PT } from "./geometry";
 import { type LayoutUnit, measureUnits, scaleOf, withoutGaps } from "./measure";
 import { paginate } from "./planner";
+import { isLongTable } from "./table-columns";
 
 const GAP_PX = 24;
 const FOOTER_ABOVE_EDGE_PX = 0.5 * PX_PER_IN;
 const MORE_PASSES = 6;
 
 export type PageGap = {
-  at: "block" | "atom" | "inline" | "end";
+  at: "block" | "atom" | "inline" | "row" | "end";
   pos: number;
   /** The part of the block before which the page ends. */
   atomLine?: number;
   height: number;
+  /** How much of it the repeated head of a table takes. */
+  head?: number;
   /** The page that ends here. */
   page: number;
 };
@@ -160,7 +163,7 @@ function planGaps(view: EditorView, page: CourtPageStyle): (Plan & { heights: nu
   const pageHeight = heightIn * PX_PER_IN;
   const band = firstPageBandIn(page) * PX_PER_IN;
   const singleLine = courtLineHeightPt({ ...page, lineSpacing: 1 }, "body") * PX_PER_PT;
-  const { units, heights } = measureUnits(view, singleLine);
+  const { units, heights } = measureUnits(view, singleLine, (table) => isLongTable(table, page));
   const last = units.at(-1);
   if (!last) return undefined;
   const starts = paginate(
@@ -174,9 +177,10 @@ function planGaps(view: EditorView, page: CourtPageStyle): (Plan & { heights: nu
     const unit = units[block];
     if (!unit) return;
     const linesBefore = unit.block.lines.slice(0, line).reduce((sum, height) => sum + height, 0);
-    const height = Math.max(0, (index + 1) * pageHeight - band - (unit.top + linesBefore) - above);
+    const head = unit.block.repeatedHead;
+    const height = Math.max(0, (index + 1) * pageHeight - band - (unit.top + linesBefore) - above) + (head ?? 0);
     above += height;
-    gaps.push({ ...placeOf(view, unit, line, linesBefore), height, page: index + 1 });
+    gaps.push({ ...placeOf(view, unit, line, linesBefore), height, ...(head && { head }), page: index + 1 });
   });
   const pages = starts.length + 1;
   const end = last.top + last.block.lines.reduce((sum, height) => sum + height, 0);
@@ -194,6 +198,7 @@ function placeOf(
   const { pos, isFirst, element, atomLine } = unit;
   const atBlock = { at: "block", pos } as const;
   if (line === 0 && isFirst) return atBlock;
+  if (element.matches("tr")) return { at: "row", pos: view.posAtDOM(element, 0) - 1 };
   if (ATOM_GAPS.includes(view.state.doc.nodeAt(pos)?.type.name ?? "")) return { at: "atom", pos, atomLine };
   if (line === 0 && element.matches("p")) return { at: "block", pos: view.posAtDOM(element, 0) - 1 };
   const found = lineStart(view, element, linesBefore);
@@ -234,7 +239,10 @@ function drawPlan(
   const width = sheet?.offsetWidth || PAPER_IN[page.paper][0] * PX_PER_IN;
   const { doc } = view.state;
   const decorations = gaps.map((gap) => {
-    const render = () => drawGap(gap, pages, width, page, options);
+    const render = () => {
+      const drawn = drawGap(gap, pages, width, page, options);
+      return gap.at === "row" ? betweenRows(view, gap, drawn) : drawn;
+    };
     if (gap.at === "atom") {
       const size = doc.nodeAt(gap.pos)?.nodeSize ?? 1;
       return Decoration.node(gap.pos, gap.pos + size, {}, { [PAGE_GAP]: { line: gap.atomLine ?? 0, render } });
@@ -245,6 +253,24 @@ function drawPlan(
   return DecorationSet.create(doc, decorations);
 }
 
+/** Among the rows of a table only a row can stand. The table's head is drawn again below it, as Word prints it. */
+function betweenRows(view: EditorView, { pos }: PageGap, gap: HTMLElement): HTMLElement {
+  const row = document.createElement("tr");
+  row.className = "tde-page-gap";
+  row.contentEditable = "false";
+  const cell = row.appendChild(document.createElement("td"));
+  const inTable = view.state.doc.resolve(pos);
+  cell.colSpan = inTable.parent.firstChild?.childCount ?? 1;
+  cell.append(gap);
+  const head = view.nodeDOM(inTable.start());
+  if (head instanceof HTMLElement) {
+    const copy = document.createElement("table");
+    copy.append(head.cloneNode(true));
+    gap.append(copy);
+  }
+  return row;
+}
+
 function drawGap(gap: PageGap, pages: number, width: number, page: CourtPageStyle, options: PaginationOptions) {
   const isEnd = gap.at === "end";
   const element = document.createElement(gap.at === "inline" ? "span" : "div");
@@ -252,7 +278,7 @@ function drawGap(gap: PageGap, pages: number, width: number, page: CourtPageStyl
   element.contentEditable = "false";
   element.setAttribute("aria-hidden", "true");
   element.style.height = `${gap.height}px`;
-  const edge = isEnd ? 0 : page.margins.top * PX_PER_IN;
+  const edge = isEnd ? 0 : page.margins.top * PX_PER_IN + (gap.head ?? 0);
   const place = (child: HTMLElement, bottom: number) => {
     child.style.cssText += `left: -${page.margins.left * PX_PER_IN}px; width: ${width}px; bottom: ${bottom}px;`;
     element.append(child);

@@ -9,6 +9,8 @@ export type LayoutBlock = {
   splittable: boolean;
   /** Stands on the page on which the next block begins. */
   keepNext: boolean;
+  /** The head of a table that is drawn again above it where it begins a page. */
+  repeatedHead?: number;
   /** How far its last line on a page may reach below the text area: the part of the line above single spacing. */
   overhang?: number;
 };
@@ -31,10 +33,11 @@ export function paginate(blocks: readonly LayoutBlock[], pageHeight: number, ban
 }
 
 const sum = (heights: readonly number[]) => heights.reduce((total, height) => total + height, 0);
-const spaceAbove = (block: LayoutBlock, isTop: boolean) => (isTop ? 0 : block.spaceBefore);
+const spaceAbove = (block: Pick<LayoutBlock, "spaceBefore" | "repeatedHead">, isTop: boolean) =>
+  isTop ? (block.repeatedHead ?? 0) : block.spaceBefore;
 /** What has to stand together where a block begins. Of three lines none can be parted from the others. */
 const headOf = ({ splittable, lines, ...block }: LayoutBlock, isTop: boolean) =>
-  (isTop ? 0 : block.spaceBefore) + sum(splittable && lines.length !== 3 ? lines.slice(0, 2) : lines);
+  spaceAbove(block, isTop) + sum(splittable && lines.length !== 3 ? lines.slice(0, 2) : lines);
 const wholeOf = (block: LayoutBlock, isTop: boolean) => spaceAbove(block, isTop) + sum(block.lines) + block.spaceAfter;
 const isKeptPiece = (block: LayoutBlock) => !block.splittable && block.keepNext;
 

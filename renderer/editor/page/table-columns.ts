@@ -3,7 +3,7 @@ import { Extension } from "@tiptap/core";
 import type { Node } from "@tiptap/pm/model";
 import { Plugin, PluginKey } from "@tiptap/pm/state";
 import { Decoration, DecorationSet } from "@tiptap/pm/view";
-import { PAPER_IN } from "../../../shared/editor/court-page";
+import { type CourtPageStyle, PAPER_IN } from "../../../shared/editor/court-page";
 
 const TWIPS_PER_IN = 1440;
 const LETTER_TEXT_TWIPS = 6.5 * TWIPS_PER_IN;
@@ -39,6 +39,19 @@ export const figureColumns = ([, ...rows]: readonly (readonly string[])[]): bool
 
 const textsOf = (table: Node): string[][] =>
   table.children.map((row) => row.children.map((cell) => cell.textBetween(0, cell.content.size, "\n", "\n")));
+
+/** Whether it may stand on several pages: by a rough count of its lines, as the builder of the Word file makes it. */
+export function isLongTable(table: Node, { paper, margins, sizePt, lineSpacing }: CourtPageStyle): boolean {
+  const [width, height] = PAPER_IN[paper].map((inches) => inches * TWIPS_PER_IN) as [number, number];
+  const widths = widthsOf(table, width - (margins.left + margins.right) * TWIPS_PER_IN);
+  const linesOf = (text: string, column: number) => {
+    const room = Math.max(1, Math.floor(((widths[column] ?? 0) - PADDING_TWIPS) / (sizePt * 10)));
+    return text.split("\n").reduce((sum, line) => sum + Math.max(1, Math.ceil(line.length / room)), 0);
+  };
+  const heights = textsOf(table).map((texts) => Math.max(...texts.map(linesOf)) * sizePt * 23 * lineSpacing + 80);
+  const total = heights.reduce((sum, each) => sum + each, 0);
+  return total > 0.8 * (height - (margins.top + margins.bottom) * TWIPS_PER_IN);
+}
 
 const known = new WeakMap<Node, number[]>();
 

@@ -11,10 +11,10 @@ export const LegalText = ({ text }: { text: string }) => (
 
 function Paragraph({ children }: { children?: ReactNode }) {
   const [first, ...others] = Array.isArray(children) ? children : [children];
-  if (typeof first !== "string") return <p className="mt-3 first:mt-0">{children}</p>;
+  if (typeof first !== "string") return <p className="mt-[1.7em] first:mt-0">{children}</p>;
   const { isSubclause, lead, rest } = beginningOf(first);
   return (
-    <p className={`mt-3 first:mt-0 ${isSubclause ? "pl-8 -indent-6" : ""}`}>
+    <p className={`mt-[1.7em] first:mt-0 ${isSubclause ? "pl-8 -indent-6" : ""}`}>
       {lead && <b className="font-semibold text-ink">{lead}</b>}
       {rest}
       {others}

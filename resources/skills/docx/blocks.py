@@ -5,7 +5,7 @@ import court
 import inline
 import letter
 from numbering import reference
-from page import SpecError
+from page import SpecError, twips
 from word import attribute, border, cell, field, indent, paragraph, row, run, spacing, tab, table
 
 RULE = "A6A6A6"
@@ -260,10 +260,10 @@ def data_table(body, block):
 
     lines = "".join(border(side, 4, RULE) for side in ("top", "bottom", "insideH"))
     # Without a word in its head, the table is a list of pairs.
-    # A court paper's table stands on one page, as the editor shows it.
-    whole = body.page.court is not None
+    # A court paper's table stands on one page, as the editor shows it, unless it would hardly fit.
+    whole = body.page.court is not None and not is_long([headers, *rows], widths, body.page)
     has_head = any(text.strip() for text in headers)
-    head = [row(cells(headers, HEAD_FILL, bold=True, keep=whole), header=True)] if has_head else []
+    head = [row(cells(headers, HEAD_FILL, bold=True, keep=body.page.court is not None), header=True)] if has_head else []
     last = len(rows) - 1
     table_rows = [*head, *(row(cells(texts, keep=whole and number < last)) for number, texts in enumerate(rows))]
     if caption := block.get("caption"):
@@ -281,6 +281,19 @@ def column_widths(shares, rows, total):
     spare = total - sum(least)
     wanted = [max(0, total * share / sum(shares) - floor) for share, floor in zip(shares, least)]
     return [round(floor + spare * want / (sum(wanted) or 1)) for floor, want in zip(least, wanted)]
+
+
+def is_long(rows, widths, page):
+    """By a rough count of its lines, which the editor of the application makes in the same way."""
+    letter = page.size * 10
+
+    def lines(text, width):
+        room = max(1, int((width - CELL_PADDING) // letter))
+        return sum(max(1, -(-len(line) // room)) for line in text.split("\n"))
+
+    counts = [max(lines(inline.plain(text), width) for text, width in zip(texts, widths)) for texts in rows]
+    height = sum(count * page.size * 23 * page.line + 80 for count in counts)
+    return height > 0.8 * (page.twips[1] - twips(page.margins["top"]) - twips(page.margins["bottom"]))
 
 
 def longest_piece(text):
