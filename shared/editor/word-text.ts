@@ -20,6 +20,8 @@ export type Paragraph = {
   textAlign?: string;
   mark?: Mark;
   breaksBefore: boolean;
+  /** It stands on the page on which the next one begins. */
+  isKept: boolean;
   /** A page break parts the content. */
   content: EditorNode[];
 };
@@ -53,6 +55,7 @@ export function readParagraph(source: Source, element: XmlElement): Paragraph {
     ...((textAlign === "center" || textAlign === "right") && { textAlign }),
     ...(mark && { mark }),
     breaksBefore: isOn(xml, childOf(properties, "w:pageBreakBefore")),
+    isKept: isOn(xml, childOf(properties, "w:keepNext")),
     content: partsOf(element).flatMap((child) => (child.name === "w:r" ? readRun(source, child, isCapital) : [])),
   };
 }
@@ -117,19 +120,25 @@ export const UNKNOWN = "Some of its text or signs can't be carried into the edit
 
 export function readTable(source: Source, table: XmlElement): EditorNode {
   const named = (element: XmlElement, name: string) => partsOf(element).filter((part) => part.name === name);
-  const rows = named(table, "w:tr").map((row) => ({
+  const rows = named(table, "w:tr").map((row, index) => ({
     type: "tableRow",
     content: named(row, "w:tc").map((cell) => ({
       type: "tableCell",
       content: named(cell, "w:p").map((paragraph) => {
         const { mark, content } = readParagraph(source, paragraph);
-        return { type: "paragraph", content: withMark(mark, content) };
+        // The first row is the table's head, whose words are bold by themselves.
+        return { type: "paragraph", content: withMark(mark, index === 0 ? content.map(withoutBold) : content) };
       }),
     })),
   }));
   if (new Set(rows.map(({ content }) => content.length)).size > 1) source.problems.add(MERGED);
   return { type: "table", content: rows };
 }
+
+export const withoutBold = ({ marks, ...node }: EditorNode): EditorNode => {
+  const others = marks?.filter(({ type }) => type !== "bold") ?? [];
+  return { ...node, ...(others.length > 0 && { marks: others }) };
+};
 
 export const MERGED = "It has tables with merged cells.";
 

@@ -1,6 +1,8 @@
 /** The editor's own model of a paper, which the document builders embed in its Word file. */
 import { createHash } from "node:crypto";
 import type { EditorStructure } from "../../../bridge/records";
+import { readPaper } from "../../../shared/editor/paper";
+import { wordToPaper } from "../../../shared/editor/word-to-paper";
 import { errorCode } from "../../../shared/reports";
 import { decodeXmlText, nextTag } from "../../../shared/xml";
 import { reportCaught } from "../../shell/report";
@@ -9,7 +11,13 @@ import { openWordFile } from "./docx-parts";
 const STRUCTURE_PART = "customXml/tolvoStructure.xml";
 const EDITOR_STRUCTURE_MAX_CHARS = 600_000;
 
-type Payload = { v?: unknown; words?: unknown; spec?: { sections?: unknown }; court?: Record<string, unknown> };
+type Payload = {
+  v?: unknown;
+  words?: unknown;
+  records?: unknown;
+  spec?: { sections?: unknown };
+  court?: Record<string, unknown>;
+};
 
 export function docxEditorStructure(bytes: Uint8Array): EditorStructure | undefined {
   const payload = readPayload(openWordFile(bytes)?.text(STRUCTURE_PART) ?? "");
@@ -21,14 +29,20 @@ export function docxEditorStructure(bytes: Uint8Array): EditorStructure | undefi
 }
 
 /**
- * The same, unless somebody has changed the words in Word since: the model still says the old ones, and whoever edited
- * it here would take the new ones back.
+ * The same with the words that somebody has changed in Word since: the model still says the old ones, and whoever edited
+ * it here would take the new ones back. Nothing when some of the new ones have no place in the editor.
  */
 export function currentEditorStructure(bytes: Uint8Array): EditorStructure | undefined {
   const parts = openWordFile(bytes);
-  const words = readPayload(parts?.text(STRUCTURE_PART) ?? "")?.words;
-  const isCurrent = typeof words !== "string" || words === digestOf(parts?.text("word/document.xml") ?? "");
-  return isCurrent ? docxEditorStructure(bytes) : undefined;
+  const payload = readPayload(parts?.text(STRUCTURE_PART) ?? "");
+  const structure = docxEditorStructure(bytes);
+  const words = payload?.words;
+  if (typeof words !== "string" || words === digestOf(parts?.text("word/document.xml") ?? "")) return structure;
+  const spec = structure && readPaper(structure.spec);
+  const records = payload?.records;
+  if (!spec || !Array.isArray(records)) return undefined;
+  const read = wordToPaper(bytes.slice().buffer, { spec, records: records.map(String) });
+  return read.ok ? { ...structure, spec: JSON.stringify(read.paper) } : undefined;
 }
 
 function digestOf(documentXml: string): string {

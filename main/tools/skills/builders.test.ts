@@ -167,6 +167,31 @@ paper.save("Generated Documents/changed.docx")`;
   expect([read("saved"), read("changed")]).toEqual([docxEditorStructure(built), undefined]);
 });
 
+test("a court paper comes back from Word with its new words, unless its caption or signature was changed", async () => {
+  await buildExample("court-filing");
+  const title = "Generated Documents/Motion to Compel.docx";
+  const built = docxEditorStructure(readFileSync(join(root, title)));
+  const change = (words: string) => `import docx
+paper = docx.Document("${title}")
+${words}
+paper.save("Generated Documents/changed.docx")`;
+  const read = async (words: string) => {
+    expect(await run("python3", ["-c", change(words)])).toBe("");
+    return currentEditorStructure(readFileSync(join(root, "Generated Documents/changed.docx")));
+  };
+  const changed = await read(
+    'next(p for p in paper.paragraphs if p.style.name == "Body Text" and p.text).runs[0].text += " New words."',
+  );
+  const [before, after] = [built, changed].map((structure) => JSON.parse(structure?.spec ?? "{}"));
+  expect(changed?.court).toEqual(built?.court);
+  expect(JSON.stringify(after.sections)).toContain("New words.");
+  const withoutNew = JSON.parse(JSON.stringify(after).replace(" New words.", ""));
+  expect(withoutNew).toEqual(before);
+  expect(await read('next(p for p in paper.paragraphs if p.style.name == "Signature Block").runs[0].text += "!"')).toBe(
+    undefined,
+  );
+});
+
 test("a paper built in the form that the firm has filed before passes the comparison with it", async () => {
   const [left, right] = [
     [{ text: "ELENA ALVAREZ," }, { text: "Plaintiff,", indentIn: 1, bold: true }, { text: "" }, { text: "vs." }],

@@ -6,8 +6,10 @@ import inline
 import letter
 from numbering import reference
 from page import SpecError, twips
-from word import attribute, border, cell, field, indent, paragraph, row, run, spacing, tab, table
+from word import attribute, border, cell, field, indent, letters, paragraph, row, run, spacing, tab, table
 
+RECORDS = ("caption", "authorities", "wherefore", "fields", "checkboxes", "signature", "certificate_of_service")
+FIRST_BOOKMARK = 5000  # behind those of the headings
 RULE = "A6A6A6"
 HEAD_FILL = "F2F2F2"
 WORD_TWIPS = 125  # a wide letter of the table's type
@@ -31,6 +33,7 @@ class Body:
         self.authorities = [entry for block in spec["blocks"] for entry in authority_entries(block)]
         self.parts = []
         self.breaks = False  # the next paragraph begins a page
+        self.records = []  # the letters of each part that is kept as a record of its own
 
     def text(self, text, properties=""):
         """A text with its markup, its footnotes and the marks from which a table of authorities is made."""
@@ -98,6 +101,19 @@ class Body:
             self.parts[-1] = re.sub(r"(<w:pStyle [^>]*/>)", r"\1<w:keepNext/>", self.parts[-1], count=1)
 
 
+def bound(body, start, number):
+    """
+    Hidden bookmarks around a part that is kept as a record. When the rest of the paper was changed in Word, the
+    application still knows this part.
+    """
+    place = f'w:id="{FIRST_BOOKMARK + number}"'
+    first = re.match(r"<w:p>(?:<w:pPr>.*?</w:pPr>)?", body.parts[start], re.DOTALL)
+    at = first.end() if first else 0
+    begin = f'<w:bookmarkStart {place} w:name="_TolvoPart{number}"/>'
+    body.parts[start] = body.parts[start][:at] + begin + body.parts[start][at:]
+    body.parts[-1] = body.parts[-1].removesuffix("</w:p>") + f"<w:bookmarkEnd {place}/></w:p>"
+
+
 def citation_mark(entry, category):
     text = attribute(entry.replace('"', "”"))
     parts = (
@@ -113,10 +129,15 @@ def write_blocks(body, blocks):
         kind = block.get("type")
         if kind not in BLOCKS:
             raise SpecError(f"blocks[{number}]: {kind!r} is no type of block. Types: {', '.join(sorted(BLOCKS))}.")
+        start = len(body.parts)
         try:
             BLOCKS[kind](body, block)
         except (KeyError, TypeError, AttributeError, ValueError) as error:
             raise SpecError(f"blocks[{number}] ({kind}): {missing(error)}") from error
+        if kind in RECORDS:
+            body.records.append(letters("".join(body.parts[start:])))
+            if len(body.parts) > start:
+                bound(body, start, len(body.records))
 
 
 def missing(error):

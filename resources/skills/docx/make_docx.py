@@ -102,7 +102,7 @@ def new_package(spec, page, body, content):
         f"<w:document {WORD} {LINKS}><w:body>{band}{content}{section}</w:body></w:document>",
         content_type=f"{WORD_TYPE}.document.main+xml",
     )
-    if structure := structure_xml(spec, page, content):
+    if structure := structure_xml(spec, page, content, body.records):
         package.write("customXml/tolvoStructure.xml", structure)
         package.links.append(("rIdStructure", "customXml", "../customXml/tolvoStructure.xml"))
     return package

@@ -3,9 +3,9 @@ import base64
 import hashlib
 import json
 import re
-from xml.sax.saxutils import unescape
 
 import inline
+from word import letters
 
 # Sections hold at most one block of each kind, in this order.
 RANKS = {
@@ -25,13 +25,13 @@ RANKS = {
 }
 
 
-def structure_xml(spec, page, content):
+def structure_xml(spec, page, content, records):
     """Nothing for a paper that holds more than sections can."""
     sections = typeset(to_sections(spec["blocks"], 2 if page.court else 1))
     if sections is None or spec.get("footnotes") or spec.get("letterhead"):
         return None
     kept = {key: value for key, value in spec.items() if key not in ("blocks", "footnotes")}
-    payload = {"v": 1, "spec": {**kept, "sections": sections}, "words": digest(content)}
+    payload = {"v": 1, "spec": {**kept, "sections": sections}, "words": digest(content), "records": records}
     if page.court:
         # Whoever sets the paper again needs the rules as they were.
         payload["spec"]["court_record"] = page.court
@@ -48,8 +48,7 @@ def structure_xml(spec, page, content):
 
 def digest(content):
     """Tells later whether somebody has changed the words in Word: then the sections are those of an older text."""
-    texts = re.findall(r"<w:t(?: [^>]*)?>([^<]*)</w:t>", content)
-    return hashlib.sha256("".join(unescape("".join(texts)).split()).encode("utf-8")).hexdigest()
+    return hashlib.sha256(letters(content).encode("utf-8")).hexdigest()
 
 
 def typeset(value):

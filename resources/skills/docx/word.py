@@ -1,5 +1,6 @@
 """Writes the elements of a Word document."""
-from xml.sax.saxutils import escape
+import re
+from xml.sax.saxutils import escape, unescape
 
 import inline
 from page import twips
@@ -135,6 +136,11 @@ def table(rows, widths, borders="", padding=108):
 
 def border(side, size=4, color="auto", space=0):
     return f'<w:{side} w:val="single" w:sz="{size}" w:space="{space}" w:color="{color}"/>'
+
+
+def letters(xml):
+    """All that is written in it, without spaces."""
+    return "".join(unescape("".join(re.findall(r"<w:t(?: [^>]*)?>([^<]*)</w:t>", xml))).split())
 
 
 def marked(text):

@@ -1,0 +1,65 @@
+/**
+ * A Word file that our builder made keeps the records of its caption, signature and the like, with hidden bookmarks
+ * around what was made from each. Whoever changes other words in Word loses none of them.
+ */
+import { attributeOf, contentOf, decodeXmlText, descendantsOf, type XmlElement } from "../xml";
+import { sectionsToBlocks } from "./from-sections";
+import type { PaperSpec } from "./paper";
+import type { EditorNode } from "./to-sections";
+
+/** What a file says of itself; `records` are the letters of each record as they were built. */
+export type KnownPaper = { spec: PaperSpec; records: readonly string[] };
+
+type Region = { start: number; end: number; block: EditorNode; letters: string; found: string; isPlaced: boolean };
+
+export type Records = {
+  /** The record's block where its first words stand, nothing for its further ones, and undefined for other text. */
+  take: (element: XmlElement) => EditorNode[] | undefined;
+  isChanged: () => boolean;
+};
+
+const RECORD_TYPES = [
+  "courtCaption",
+  "authorities",
+  "courtWherefore",
+  "fieldGrid",
+  "checkboxGroup",
+  "courtSignature",
+  "courtCertificate",
+];
+/** Text in these styles belongs to a record; outside of its bookmarks nobody knows to which. */
+const OWN_STYLES = /<w:pStyle w:val="(?:TolvoCaption|TolvoSignature|TolvoCertificateOfService|TolvoServiceList)"/;
+
+export function readRecords(xml: string, body: XmlElement, { spec, records }: KnownPaper): Records {
+  const blocks = sectionsToBlocks(spec.sections).filter(({ type }) => RECORD_TYPES.includes(type));
+  const ends = new Map(descendantsOf(body, "w:bookmarkEnd").map((end) => [attributeOf(xml, end, "w:id"), end.start]));
+  const regions = descendantsOf(body, "w:bookmarkStart").flatMap((mark): Region[] => {
+    const number = /^_TolvoPart(\d+)$/.exec(attributeOf(xml, mark, "w:name") ?? "")?.[1];
+    const end = ends.get(attributeOf(xml, mark, "w:id"));
+    const [block, letters] = [blocks[Number(number) - 1], records[Number(number) - 1]];
+    if (!number || end === undefined || !block || letters === undefined) return [];
+    const { section: _, ...attrs } = block.attrs ?? {};
+    return [{ start: mark.end, end, block: { ...block, attrs }, letters, found: "", isPlaced: false }];
+  });
+  let hasLoose = blocks.length !== records.length;
+
+  return {
+    take(element) {
+      const texts = descendantsOf(element, "w:t");
+      const region = regions.find(({ start, end }) =>
+        texts.length > 0
+          ? texts.some((text) => text.start >= start && text.end <= end)
+          : element.end > start && element.start < end,
+      );
+      if (!region) {
+        hasLoose ||= texts.length > 0 && OWN_STYLES.test(contentOf(xml, element));
+        return undefined;
+      }
+      region.found += texts.map((text) => decodeXmlText(contentOf(xml, text))).join("");
+      if (region.isPlaced) return [];
+      region.isPlaced = true;
+      return [region.block];
+    },
+    isChanged: () => hasLoose || regions.some(({ letters, found }) => found.replace(/\s+/g, "") !== letters),
+  };
+}
