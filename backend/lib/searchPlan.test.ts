@@ -12,6 +12,7 @@ test.each([
     ['"Bank of America" sued Miami FL', "Bank of America sued Miami FL"],
   ],
   ["who owns 1418 Lamont Street", ['"1418 Lamont Street" owns', "1418 Lamont Street owns"]],
+  ["elevator accidents more recent, only court records", ["elevator accidents court records"]],
   ["weather", ["weather"]],
   ["Roof collapse reports; elevator accidents", ["Roof collapse reports", "elevator accidents"]],
 ])("%s", (ask, texts) => {

@@ -76,7 +76,8 @@ const POLITENESS = new Set(
 const SMALL = new Set(
   (
     "a an the of for in on at by to from with and or about into as is are was were be been has have had do does did any " +
-    "all some there their its his her it they since until before after against who what when where which how that this these those"
+    "all some there their its his her it they since until before after against who what when where which how that this these those " +
+    "more most only just also recent newer latest instead rather"
   ).split(" "),
 );
 const JOINS = new Set(["of", "&", "and", "de", "la", "del", "van", "von", "der"]);
