@@ -10,12 +10,13 @@ const site = new Map<string, string>();
 const stored = new Map<string, string>();
 let summaries = 0;
 let isDown = false;
+let hasModel = true;
 let prompt = "";
 
 beforeEach(() => {
   site.clear();
   stored.clear();
-  [summaries, isDown] = [0, false];
+  [summaries, isDown, hasModel] = [0, false, true];
   vi.useFakeTimers({ now: Date.UTC(2027, 2, 8, 9) });
   const storageKeys = { accessKeyId: "LOCAL", secretAccessKey: "secret", region: "local" };
   const services = { backend: origin, gateway: origin, web: origin, storage: origin, storageKeys, gatewayKey: "key" };
@@ -36,6 +37,7 @@ beforeEach(() => {
         : new Response("", { status: 404 });
     }
     if (pathname.endsWith("/messages")) {
+      if (!hasModel) return new Response("", { status: 400 });
       summaries++;
       prompt = request.messages[0].content;
       const frames = [{ delta: { text: `Summary ${summaries}` } }, { type: "message_stop" }];
@@ -144,6 +146,27 @@ test("the pages come from links and the sitemap; text for machines stays out, an
   await settle(WEEK_MS);
   expect(await read()).toMatchObject({ state: "error", lastError: "The page returned 500.", pageCount: 4 });
   expect(await paths()).toEqual(all);
+});
+
+test("without a model the site speaks for itself, until there is one", async () => {
+  site
+    .set(
+      "/",
+      "Menu\nWe haul freight between Utah and Nevada. Go to /about\nWe haul [cheaply](https://evil.example) all year.",
+    )
+    .set("/about", "Our founder Ana Harlow still drives a truck.");
+  hasModel = false;
+  const { settle, read } = await openSite("harlow.example");
+  const text = (await read())?.brief?.text;
+  expect(text).toContain("- “Our founder Ana Harlow still drives a truck.” (/about)");
+  expect(text).toContain("\\[cheaply\\]");
+  hasModel = true;
+  await settle(WEEK_MS);
+  expect(await read()).toMatchObject({ brief: { text: "Summary 1" } });
+  hasModel = false;
+  site.set("/about", "Our founder Ana Harlow has left the company.");
+  await settle(WEEK_MS);
+  expect(await read()).toMatchObject({ runChanged: 1, brief: { text: "Summary 1" } });
 });
 
 test("two sites on one host keep their pages apart", async () => {

@@ -133,7 +133,10 @@ export const decideHeldBrief = mutation({
       ...site.brief,
       createdAt: now,
     };
-    await ctx.db.patch(site._id, { held: undefined, ...(use && { brief: { ...brief, text, edited: false } }) });
+    await ctx.db.patch(site._id, {
+      held: undefined,
+      ...(use && { brief: { ...brief, text, edited: false, isQuoted: false } }),
+    });
   },
 });
 

@@ -126,6 +126,7 @@ import type * as lib_searchPlan from "../lib/searchPlan.js";
 import type * as lib_services from "../lib/services.js";
 import type * as lib_siteBriefs from "../lib/siteBriefs.js";
 import type * as lib_sitePages from "../lib/sitePages.js";
+import type * as lib_siteSummary from "../lib/siteSummary.js";
 import type * as lib_sites from "../lib/sites.js";
 import type * as lib_slugs from "../lib/slugs.js";
 import type * as lib_storage from "../lib/storage.js";
@@ -322,6 +323,7 @@ declare const fullApi: ApiFromModules<{
   "lib/services": typeof lib_services;
   "lib/siteBriefs": typeof lib_siteBriefs;
   "lib/sitePages": typeof lib_sitePages;
+  "lib/siteSummary": typeof lib_siteSummary;
   "lib/sites": typeof lib_sites;
   "lib/slugs": typeof lib_slugs;
   "lib/storage": typeof lib_storage;

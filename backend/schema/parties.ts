@@ -118,6 +118,8 @@ export const parties = {
         pageCount: v.number(),
         createdAt: v.number(),
         edited: v.boolean(),
+        /** In the site's own words, because no model was there. */
+        isQuoted: maybeFlag,
       }),
     ),
     held: v.optional(v.object({ text: v.string(), heldReason: maybeText, changeNote: maybeText })),
