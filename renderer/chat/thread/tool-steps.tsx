@@ -2,8 +2,10 @@
 import { useQuery } from "convex/react";
 import { ArrowRight, Check, ChevronRight, CircleX, FileText } from "lucide-react";
 import { useState } from "react";
+import { useNavigate } from "react-router";
 import { api as backend } from "../../../backend/_generated/api";
-import { Spinner } from "../../kit";
+import { LinkButton, Spinner } from "../../kit";
+import type { Section } from "../../platform/matter-view";
 import type { OpenDocument } from "../../platform/open-document";
 import type { StepBlock } from "../turn/turn-state";
 import { summarizeSteps } from "./step-summary";
@@ -14,7 +16,14 @@ export function ToolRunGroup({ blocks, onOpenDocument }: ToolRunProps) {
   const isRunning = blocks.some((step) => step.status === "running");
   const [isOpenByHand, setIsOpenByHand] = useState<boolean>();
   const [first] = blocks;
-  if (blocks.length === 1 && first) return <ToolCallChip block={first} onOpenDocument={onOpenDocument} />;
+  if (blocks.length === 1 && first) {
+    return (
+      <div>
+        <ToolCallChip block={first} onOpenDocument={onOpenDocument} />
+        <WaitingPlaces steps={blocks} />
+      </div>
+    );
+  }
   const isOpen = isOpenByHand ?? isRunning;
   return (
     <div className="text-ui text-muted">
@@ -43,8 +52,32 @@ export function ToolRunGroup({ blocks, onOpenDocument }: ToolRunProps) {
           ))}
         </ul>
       )}
+      <WaitingPlaces steps={blocks} />
     </div>
   );
+}
+
+/** Where a step's proposals wait for an answer, on pages that no tab of the matter may lead to. */
+const PLACES: { tool: string; section: Section; words: string }[] = [
+  { tool: "proposeCalendarEvents", section: "calendar", words: "Check the proposed dates" },
+  { tool: "suggestWebSearch", section: "search", words: "See the suggested search" },
+];
+
+function WaitingPlaces({ steps }: { steps: readonly StepBlock[] }) {
+  const places = PLACES.filter(({ tool }) => steps.some((step) => step.toolName === tool && step.status === "done"));
+  if (places.length === 0) return null;
+  return (
+    <p className="mt-1 ml-[22px] flex flex-wrap gap-x-4">
+      {places.map((place) => (
+        <ToPlace key={place.section} {...place} />
+      ))}
+    </p>
+  );
+}
+
+function ToPlace({ section, words }: { section: Section; words: string }) {
+  const navigate = useNavigate();
+  return <LinkButton onClick={() => navigate({ search: `?section=${section}` })}>{words} →</LinkButton>;
 }
 
 const LOOK: Record<StepBlock["status"], string> = {
