@@ -49,9 +49,11 @@ test("support staff come in by a grant, and each change of theirs is written dow
   );
   const open = () => as("support").query(api.projects.myAccess, { matterId });
   expect(await open()).toEqual({ level: 3, source: "support", canAsk: true });
-  expect(await as("support").query(api.organizations.listForUser, {})).toMatchObject([
-    { role: "member", supportAccess: true },
-  ]);
+  const firms = () => as("support").query(api.organizations.listForUser, {});
+  expect(await firms()).toEqual([expect.not.objectContaining({ onlySomeMatters: true })]);
+  expect(await firms()).toMatchObject([{ role: "member", supportAccess: true }]);
+  await backend.run((ctx) => ctx.db.patch(grantId, { matterIds: [matterId] }));
+  expect(await firms()).toMatchObject([{ supportAccess: true, onlySomeMatters: true }]);
   expect(await as("support").query(api.organizationMembers.myRole, { organizationId })).toBeNull();
   await as("support").mutation(api.projects.update, { matterId, venue: "Tampa" });
   const entries = await as("owner").query(api.audit.listForMatter, { matterId, limit: 50 });

@@ -1,7 +1,7 @@
 import { v } from "convex/values";
 import type { Doc } from "./_generated/dataModel";
 import { mutation, query } from "./_generated/server";
-import { activeGrants, currentUser, findOrg, isStaff, requireOrg, requireUser } from "./access";
+import { activeGrants, currentUser, findOrg, isOfFirm, isStaff, requireOrg, requireUser } from "./access";
 import { invalid } from "./lib/errors";
 import { findPrimaryOffice, listOffices } from "./lib/offices";
 import { changes, trimmed } from "./lib/patch";
@@ -18,7 +18,7 @@ export const listForUser = query({
       .query("organizationMembers")
       .withIndex("by_user", (q) => q.eq("userId", user._id))
       .collect();
-    const rows: ReturnType<typeof toUserOrganization>[] = [];
+    const rows: UserOrganization[] = [];
     for (const seat of seats.filter(({ status }) => status === "active")) {
       const organization = await ctx.db.get(seat.organizationId);
       if (!organization) continue;
@@ -28,13 +28,19 @@ export const listForUser = query({
     for (const grant of isStaff(user) ? await activeGrants(ctx, user._id) : []) {
       const organization = await ctx.db.get(grant.organizationId);
       if (organization && !rows.some((row) => row._id === organization._id)) {
-        rows.push(toUserOrganization(organization, "support"));
+        const isWhole = await isOfFirm(ctx, user, organization._id);
+        rows.push({ ...toUserOrganization(organization, "support"), ...(!isWhole && { onlySomeMatters: true }) });
       }
     }
     const place = (row: (typeof rows)[number]) => (row.supportAccess ? 2 : row.isPersonal ? 1 : 0);
     return rows.sort((a, b) => place(a) - place(b));
   },
 });
+
+type UserOrganization = ReturnType<typeof toUserOrganization> & {
+  /** Single matters are open to the caller, and nothing else of the firm. */
+  onlySomeMatters?: boolean;
+};
 
 function toUserOrganization(organization: Doc<"organizations">, seat: Doc<"organizationMembers">["role"] | "support") {
   const { _id, name, isPersonal, slug, website, primaryState, defaultJurisdiction, timeZone } = organization;

@@ -6,9 +6,13 @@ const WebsitesScreen = lazyPart(() => import("./client-screens"), "ClientWebsite
 
 export const clientPages: readonly AreaPage[] = [
   { path: "/matters", Page: lazyPart(() => import("./matters/matters-screen"), "MattersList") },
-  { path: "/clients", Page: lazyPart(() => import("./directory/clients-screen"), "ClientsScreen") },
-  { path: "/clients/:partyId", Page: ClientDetailScreen },
-  { path: "/clients/:partyId/websites", Page: WebsitesScreen },
-  { path: "/company", Page: CompanyScreen },
-  { path: "/company/websites", Page: WebsitesScreen },
+  {
+    path: "/clients",
+    Page: lazyPart(() => import("./directory/clients-screen"), "ClientsScreen"),
+    needsWholeFirm: true,
+  },
+  { path: "/clients/:partyId", Page: ClientDetailScreen, needsWholeFirm: true },
+  { path: "/clients/:partyId/websites", Page: WebsitesScreen, needsWholeFirm: true },
+  { path: "/company", Page: CompanyScreen, needsWholeFirm: true },
+  { path: "/company/websites", Page: WebsitesScreen, needsWholeFirm: true },
 ];

@@ -1,6 +1,8 @@
 import { type ComponentType, type ReactNode, Suspense } from "react";
 import { Navigate, Route, Routes } from "react-router";
+import type { AreaPage } from "../platform/pages";
 import { TopBarProvider } from "../platform/top-bar-slots";
+import { WholeFirm } from "../platform/whole-firm";
 import { ScreenBoundary } from "./error-screen";
 import { PAGES, START_PATH } from "./pages";
 import { AppShell, MainLayout } from "./shell/app-shell";
@@ -16,16 +18,11 @@ export const AppRoutes = ({ Gallery }: { Gallery?: ComponentType }) => (
   <Routes>
     <Route element={<AppShell />}>
       <Route element={<HomeShell />}>
-        {PAGES.filter(({ ownsWindow }) => !ownsWindow).map(({ path, Page }) => route(path, <Page />))}
+        {PAGES.filter(({ ownsWindow }) => !ownsWindow).map((page) => route(page.path, contentOf(page)))}
         <Route path="/citecheck" element={<Navigate to="/tools/citecheck" replace />} />
       </Route>
-      {PAGES.filter(({ ownsWindow }) => ownsWindow).map(({ path, Page }) =>
-        route(
-          path,
-          <ScreenBoundary>
-            <Page />
-          </ScreenBoundary>,
-        ),
+      {PAGES.filter(({ ownsWindow }) => ownsWindow).map((page) =>
+        route(page.path, <ScreenBoundary>{contentOf(page)}</ScreenBoundary>),
       )}
     </Route>
     {Gallery && route("/kit", <Gallery />)}
@@ -34,3 +31,12 @@ export const AppRoutes = ({ Gallery }: { Gallery?: ComponentType }) => (
 );
 
 const route = (path: string, page: ReactNode) => <Route key={path} path={path} element={<Suspense>{page}</Suspense>} />;
+
+function contentOf({ Page, ownsWindow, needsWholeFirm }: AreaPage) {
+  if (!needsWholeFirm) return <Page />;
+  return (
+    <WholeFirm as={ownsWindow ? "main" : "div"}>
+      <Page />
+    </WholeFirm>
+  );
+}

@@ -2,7 +2,12 @@ import { type AreaPage, lazyPart } from "../platform/pages";
 
 export const homePages: readonly AreaPage[] = [
   { path: "/today", Page: lazyPart(() => import("./today/today-screen"), "TodayScreen") },
-  { path: "/desk", Page: lazyPart(() => import("./desk/desk-screen"), "DeskScreen"), ownsWindow: true },
+  {
+    path: "/desk",
+    Page: lazyPart(() => import("./desk/desk-screen"), "DeskScreen"),
+    ownsWindow: true,
+    needsWholeFirm: true,
+  },
   { path: "/deadlines", Page: lazyPart(() => import("./lists/deadlines-screen"), "DeadlinesScreen") },
   { path: "/work-product", Page: lazyPart(() => import("./lists/drafts-screen"), "WorkProductScreen") },
   { path: "/tasks", Page: lazyPart(() => import("./lists/tasks-screen"), "TasksScreen") },

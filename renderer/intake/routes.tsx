@@ -1,5 +1,5 @@
 import { type AreaPage, lazyPart } from "../platform/pages";
 
 export const intakePages: readonly AreaPage[] = [
-  { path: "/import", Page: lazyPart(() => import("./cases/import-screen"), "ImportScreen") },
+  { path: "/import", Page: lazyPart(() => import("./cases/import-screen"), "ImportScreen"), needsWholeFirm: true },
 ];

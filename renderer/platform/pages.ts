@@ -7,6 +7,8 @@ export type AreaPage = {
   Page: ComponentType | LazyExoticComponent<ComponentType>;
   /** A page with a header of its own, as a matter has; the others stand below the top bar. */
   ownsWindow?: boolean;
+  /** It is of no use to support staff who were let into single matters of the firm. */
+  needsWholeFirm?: boolean;
 };
 
 /** A component whose code is fetched when it is first shown: `lazyPart(() => import("./today"), "Today")`. */

@@ -32,6 +32,7 @@ export function FirmAddress() {
           {!mayEdit && (
             <p className="whitespace-pre-line">
               {stored ||
+                (activeOrg?.onlySomeMatters && "Your support access doesn’t cover the firm’s offices.") ||
                 "Your firm hasn't set an office address yet — a firm admin can add it here or in Firm admin → Offices."}
             </p>
           )}

@@ -5,6 +5,7 @@ import { useStoredChoice } from "../../kit/stored-choice";
 import { NewMatterModal } from "../../people/new-matter/new-matter-modal";
 import { matterTypesFor } from "../../platform/editions";
 import { usePlatform } from "../../platform/platform";
+import { useHasWholeFirm } from "../../platform/whole-firm";
 import { canImportCases, ImportCasesButton } from "../import-cases";
 import { MatterList, MatterListLoading } from "./matter-list";
 import {
@@ -42,6 +43,8 @@ export function MattersDirectory({ organizationId }: { organizationId: Id<"organ
   );
   const sorting = useColumnSort(SORT);
   const shelf = useMatterShelf(organizationId, view === "active" ? undefined : view);
+  const mayOpenMatters = useHasWholeFirm();
+  const canImport = canImportCases && mayOpenMatters;
   const latest = useLatest({ navigate, toggleFavorite });
   // The same functions at every drawing, so that unchanged rows need not be drawn.
   const [actions] = useState(() => ({
@@ -54,7 +57,7 @@ export function MattersDirectory({ organizationId }: { organizationId: Id<"organ
   const mine = rows?.filter((row) => row.mine).length ?? 0;
 
   const toggleView = <ViewToggle view={view} onChange={setView} canRestore={canRestore} />;
-  const newMatter = (
+  const newMatter = mayOpenMatters && (
     <>
       <PrimaryButton size="ask" plus onClick={() => setIsOpeningMatter(true)}>
         New matter
@@ -125,11 +128,8 @@ export function MattersDirectory({ organizationId }: { organizationId: Id<"organ
           rows={shown}
           isGrouped={group !== "none"}
           empty={{
-            ...emptyReason(rows.length, mine, filter, canImportCases),
-            ...(rows.length === 0 &&
-              canImportCases && {
-                children: <ImportCasesButton />,
-              }),
+            ...emptyReason(rows.length, mine, filter, canImport),
+            ...(rows.length === 0 && canImport && { children: <ImportCasesButton /> }),
           }}
           {...sorting}
           {...actions}

@@ -3,6 +3,7 @@ import { useState } from "react";
 import { GroupHead, Page, Paper, Rows, SecondaryButton } from "../../kit";
 import { useActiveFirm } from "../../platform/firm";
 import { useCrumbs } from "../../platform/top-bar-slots";
+import { OnlySomeMatters } from "../../platform/whole-firm";
 import { InviteModal } from "./invite-modal";
 import { JoinRequests } from "./join-requests";
 import { MemberRow } from "./member-row";
@@ -15,6 +16,7 @@ export function TeamPage() {
   useCrumbs([{ label: "Team" }]);
   if (firm === undefined) return null;
   if (!firm) return <Page eyebrow="Firm" title="Team" facts="Join or create a firm to see your team here." />;
+  if (firm.onlySomeMatters) return <OnlySomeMatters firmName={firm.name} />;
   return (
     <Page
       eyebrow={`Firm · ${firm.name}`}
