@@ -150,19 +150,27 @@ async function refuseRoleConflict(
   reason = "",
 ): Promise<void> {
   if (reason.trim().length >= MIN_REASON_LENGTH) return;
-  const found = await roleConflicts(ctx, partyId, role, matterId);
-  if (found.length === 0) return;
+  const party = await ctx.db.get(partyId);
+  const found = party ? await roleConflicts(ctx, party, role, matterId) : [];
+  const [first] = found;
+  if (!party || !first) return;
   const conflicts = await Promise.all(
-    found.map(async ({ matter, role: otherRole }) => ({
-      matterId: matter._id,
-      matterName: await nameForCheck(ctx, matter),
-      role: otherRole,
+    found.map(async (clash) => ({
+      matterId: clash.matter?._id ?? "",
+      matterName: `${clash.party._id === partyId ? "" : `${clash.party.name}: `}${
+        clash.matter ? await nameForCheck(ctx, clash.matter) : "no matter yet"
+      }`,
+      role: clash.role,
     })),
   );
-  const name = (await ctx.db.get(partyId))?.name ?? "This party";
-  const elsewhere = found.some(({ role: other }) => other === "client" || other === "co_counsel")
-    ? "stands on this firm's side of another matter"
-    : "is on the other side of another matter of this firm";
-  const message = `${name} ${elsewhere}. Say why that is right here.`;
-  refuse("ROLE_CONFLICT", message, { conflicts });
+  const isItself = found.some((clash) => clash.party._id === partyId);
+  const who = isItself ? party.name : `${party.name} may be ${first.party.name}, who`;
+  const place = !isOurs(first.role)
+    ? "is on the other side of another matter of this firm"
+    : first.matter
+      ? "stands on this firm's side of another matter"
+      : "is a client of this firm";
+  refuse("ROLE_CONFLICT", `${who} ${place}. Say why that is right here.`, { conflicts });
 }
+
+const isOurs = (role: PartyRole) => role === "client" || role === "co_counsel";

@@ -222,3 +222,27 @@ test("the directory holds everybody of a large firm", async () => {
   });
   expect(await as("lead").query(api.parties.list, { organizationId })).toHaveLength(1201);
 });
+
+test("who goes by another name of somebody on the firm's other side needs a reason as well", async () => {
+  const { backend, as, organizationId, matterId } = await openFirm();
+  const lead = as("lead");
+  const make = (name: string) => lead.mutation(api.parties.create, { organizationId, name });
+  const smith = await make("Robert Smith");
+  const made = await lead.mutation(api.projects.create, { organizationId, clientPartyId: smith, name: "Smith lease" });
+  if (!("matterId" in made)) throw new Error("Nobody is in the way of this matter.");
+  const estate = { matterId, partyId: await make("Estate of Robert Smith") };
+  const add = (role: "witness" | "opposing_party", more = {}) =>
+    lead.mutation(api.matterParties.add, { ...estate, role, ...more }).catch((error) => JSON.stringify(error.data));
+  const refusal = await add("opposing_party");
+  expect(refusal).toContain("Estate of Robert Smith may be Robert Smith, who stands on this firm's side");
+  expect(refusal).toContain("Robert Smith: Smith lease");
+  expect(await add("witness")).toBeNull();
+  expect(await add("opposing_party", { roleConflictReason: "Another Mr. Smith." })).toBeNull();
+
+  const prospect = { organizationId, name: "Amara Nwosu", entityType: "individual", clientStatus: "prospect" } as const;
+  await lead.mutation(api.clients.createWithOptionalMatter, prospect);
+  const place = { matterId, partyId: await make("Dr. Nwosu"), role: "opposing_party" } as const;
+  expect(await codeOf(lead.mutation(api.matterParties.add, place))).toBe("ROLE_CONFLICT");
+  await backend.run((ctx) => ctx.db.patch(organizationId, { edition: "in_house" }));
+  expect(await codeOf(lead.mutation(api.matterParties.add, place))).toBe("done");
+});

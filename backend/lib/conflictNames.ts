@@ -4,7 +4,7 @@
  */
 import { levenshtein } from "../../shared/party-names";
 import { type Name, readNames } from "./nameParts";
-import { COMMON, EVERYDAY, NICKNAMES, SMALL_WORDS, TRADES } from "./nameWords";
+import { COMMON, DISTINCT_NAMES, EVERYDAY, NICKNAMES, SMALL_WORDS, TRADES } from "./nameWords";
 
 export type NameHit = { score: number; matchType: "exact" | "alias" | "fuzzy" };
 type Party = { name: string; aliases?: readonly string[]; legalName?: string };
@@ -89,7 +89,8 @@ function compareCompanies({ company: a }: Name, { company: b }: Name): number {
   if (few.words.length > 1 && [...few.words].sort().join() === [...many.words].sort().join()) return SCORE.maybe;
   const [only = ""] = few.words;
   const initials = many.words.map((word) => word[0]).join("");
-  if (few.words.length === 1 && many.words.length > 2 && only === initials) return SCORE.maybe;
+  const isInitials = few.words.length === 1 && many.words.length > (many.hasForm ? 1 : 2) && only === initials;
+  if (isInitials) return SCORE.maybe;
 
   const hasForm = a.hasForm || b.hasForm;
   const covered = wordsCovered(few.joined, many.words);
@@ -122,11 +123,15 @@ function wordsCovered(beginning: string, words: readonly string[]): number {
 function isSlip(a: string, b: string): boolean {
   if (a === b) return true;
   const length = Math.min(a.length, b.length);
+  if (areIn(DISTINCT_NAMES, a, b)) return false;
   if (length < 4 || a[0] !== b[0] || Math.abs(a.length - b.length) > 2) return false;
   const distance = levenshtein(a, b);
   const isSwapped = distance === 2 && a.length === b.length && [...a].sort().join() === [...b].sort().join();
   return distance <= (length >= 9 ? 2 : 1) || isSwapped;
 }
+
+const areIn = (table: readonly string[][], a: string, b: string) =>
+  table.some((names) => names.includes(a) && names.includes(b));
 
 // Comparing persons
 
@@ -135,6 +140,8 @@ function comparePersons({ person: a }: Name, { person: b }: Name): number {
   const [first, second] = [a.given[0], b.given[0]];
   // "Ms. Reyes" may be any of them.
   if (!first || !second) return a.family === b.family && a.family.length > 2 ? SCORE.maybe : 0;
+  // "Li Xiaoming" and "Xiao-Ming Li": which of them is the family's depends on who filled in the form.
+  if (a.family === b.given.join("") && b.family === a.given.join("")) return SCORE.maybe;
   const given = compareGiven(a.given, b.given);
   const family = compareFamilies(a, b);
   if (!given || !family) return 0;
@@ -146,6 +153,9 @@ function comparePersons({ person: a }: Name, { person: b }: Name): number {
 function compareFamilies(a: NonNullable<Name["person"]>, b: NonNullable<Name["person"]>): number {
   if (a.family === b.family) return SCORE.spelling;
   if (a.pieces.some((piece) => b.pieces.includes(piece))) return SCORE.part;
+  // "O Brien" is O'Brien, though the O may be an initial as well.
+  const hasLooseO = (one: typeof a, other: typeof b) => one.given.at(-1) === "o" && other.family === `o${one.family}`;
+  if (hasLooseO(a, b) || hasLooseO(b, a)) return SCORE.spelling;
   // A maiden name often stays on as a middle name.
   const keeps = (one: typeof a, other: typeof b) =>
     one.given.slice(1).some((word) => word.length > 2 && other.pieces.includes(word));
@@ -177,6 +187,6 @@ function compareGiven(a: readonly string[], b: readonly string[]): number {
 function compareFirst(a: string, b: string): number {
   if (a === b) return SCORE.spelling;
   if (a.length === 1 || b.length === 1) return a[0] === b[0] ? SCORE.relative : 0;
-  if (NICKNAMES.some((names) => names.includes(a) && names.includes(b))) return SCORE.part;
+  if (areIn(NICKNAMES, a, b)) return SCORE.part;
   return isSlip(a, b) || withoutUmlauts(a) === withoutUmlauts(b) ? SCORE.part : 0;
 }

@@ -1,5 +1,5 @@
 /** Takes a name apart: who is meant, by which words, as a company and as a person. */
-import { DEGREES, FORMS, GENERATIONS, PARTICLES, SHORT_FORMS, SMALL_WORDS, TITLES } from "./nameWords";
+import { DEGREES, FORMS, GENERATIONS, INSTITUTIONS, PARTICLES, SHORT_FORMS, SMALL_WORDS, TITLES } from "./nameWords";
 
 export type Name = {
   isMain: boolean;
@@ -54,7 +54,7 @@ function readOne(text: string, isMain: boolean): Name[] {
 }
 
 const OFFICE =
-  "(?:personal representative|representative|administrat(?:or|rix)|execut(?:or|rix)|trustee|guardian(?: ad litem)?|conservator|next friend|attorney[- ]in[- ]fact|parent|mother|father|assignee)s?";
+  "(?:personal representative|representative|administrat(?:or|rix)|execut(?:or|rix)|trustee|guardian(?: ad litem)?|conservator|next friend|attorney[- ]in[- ]fact|parent|mother|father|assignee|regent)s?";
 /** What makes a name an estate's, a child's or a trustee's, though a person stands behind it. */
 const CAPACITY = new RegExp(
   [
@@ -108,7 +108,8 @@ const fold = (text: string): string =>
     // "AT&T" is one word.
     .replace(/(?<!\p{L})(\p{L}{1,3})&(\p{L}{1,3})(?!\p{L})/gu, "$1$2")
     .replace(/\s+/g, " ")
-    .trim();
+    .trim()
+    .replace(/^(?:the )?county of ([\p{L} ]+)$/u, "$1 county");
 const LETTERS: Record<string, string> = Object.fromEntries(
   "ä:ae ö:oe ü:ue ß:ss æ:ae œ:oe ø:oe å:aa ł:l đ:d ð:d".split(" ").map((pair) => pair.split(":")),
 );
@@ -174,7 +175,7 @@ function readPerson(text: string): Name["person"] {
   const generation = all.findLast((word, place) => place > 0 && word in GENERATIONS && word !== "i");
   const words = all.filter((word, place) => place === 0 || !(word in GENERATIONS) || word === "i");
   const family = words.at(-1);
-  if (!family || words.some((word) => /\d/.test(word))) return undefined;
+  if (!family || INSTITUTIONS.has(family) || words.some((word) => word === "of" || /\d/.test(word))) return undefined;
   const particles = words.slice(1, -1).findIndex((word) => PARTICLES.has(word)) + 1;
   const start = particles > 0 ? particles : words.length - 1;
   const whole = words.slice(start).join(" ");

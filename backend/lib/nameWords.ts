@@ -82,7 +82,7 @@ export const EVERYDAY = new Set(
 
 /** Each line holds names that one person may go by. */
 export const NICKNAMES = [
-  "alexander alex sandy",
+  "alexander aleksandr alexandr alejandro alex sandy sasha",
   "alexandra alex sandra",
   "andrew andy drew",
   "anthony tony",
@@ -124,7 +124,8 @@ export const NICKNAMES = [
   "muhammad mohammed mohamed mohammad muhammed mehmet",
   "robert bob rob bobby bert robt",
   "ronald ron",
-  "samuel samantha sam",
+  "samuel sam",
+  "samantha sam",
   "sean shawn shaun",
   "stephen steven steve",
   "susan sue susie",
@@ -135,3 +136,44 @@ export const NICKNAMES = [
   "vincent vince",
   "william bill will billy liam wm",
 ].map((names) => names.split(" "));
+
+/** Each line holds names that are a letter or two apart and still belong to different people. */
+export const DISTINCT_NAMES = [
+  "adrian adriana",
+  "alan alana",
+  "andrew andrea andreas",
+  "angel angela angelo",
+  "anton antonia antonio",
+  "brian briana",
+  "carl carla carlo carol",
+  "christian christina christine",
+  "daniel daniela danielle",
+  "denis denise",
+  "eric erica",
+  "gabriel gabriela gabrielle",
+  "george georgia georgina",
+  "john joan jean juan",
+  "joseph josepha josephine",
+  "juan juana",
+  "julian juliana julia julio julie julius",
+  "louis louise",
+  "luis luisa",
+  "marc mark mary",
+  "maria mario marie marta martha",
+  "martin martina",
+  "michael michaela michelle",
+  "patrick patricia",
+  "paul paula",
+  "robert roberta roberto",
+  "samuel samantha",
+  "simon simone",
+  "stephan stephanie",
+  "victor victoria",
+].map((names) => names.split(" "));
+
+/** No family is called so: a name that ends in one of them is an institution's. */
+export const INSTITUTIONS = new Set(
+  "hospital insurance university college school department agency authority association company church clinic".split(
+    " ",
+  ),
+);

@@ -101,18 +101,39 @@ export function foldHits(hits: readonly ConflictHit[]) {
   }));
 }
 
-/** Other matters on which the party stands on the opposite side: a firm can't be for and against somebody. */
+export type RoleClash = { party: Doc<"parties">; role: PartyRole; matter?: Doc<"projects"> };
+
+/**
+ * Where the party stands on the opposite side of other matters, or somebody who may be the same under another name: a
+ * firm can't be for and against somebody. A legal department has no names to compare: it works for one company.
+ */
 export async function roleConflicts(
   ctx: QueryCtx,
-  partyId: Id<"parties">,
+  party: Doc<"parties">,
   role: PartyRole,
   matterId: Id<"projects">,
-): Promise<{ matter: Doc<"projects">; role: PartyRole }[]> {
+): Promise<RoleClash[]> {
   const clashing = OUR_SIDE.includes(role) ? OTHER_SIDE : OTHER_SIDE.includes(role) ? OUR_SIDE : [];
   if (clashing.length === 0) return [];
-  return (await standings(ctx, partyId))
-    .filter(({ link, matter }) => matter._id !== matterId && clashing.includes(link.role))
-    .map(({ link, matter }) => ({ matter, role: link.role }));
+  const own = (await standings(ctx, party._id)).map(({ link, matter }) => ({ party, role: link.role, matter }));
+  const found = [...own, ...(await alikeElsewhere(ctx, party))];
+  return found.filter((clash) => clash.matter?._id !== matterId && clashing.includes(clash.role));
+}
+
+async function alikeElsewhere(ctx: QueryCtx, party: Doc<"parties">): Promise<RoleClash[]> {
+  const { organizationId } = party;
+  if ((await ctx.db.get(organizationId))?.edition !== "firm") return [];
+  const hits = (await conflictHits(ctx, organizationId, allNamesOf(party))).filter(
+    // Where the party itself stands is known; that it is a client without a matter only the hits say.
+    (hit) => hit.matchedPartyId !== party._id || !hit.matchedMatterId,
+  );
+  const once = new Map(hits.map((hit) => [`${hit.matchedPartyId} ${hit.matchedMatterId} ${hit.matchedRole}`, hit]));
+  const clashes = [...once.values()].map(async ({ matchedPartyId, matchedMatterId, matchedRole }) => {
+    const alike = await ctx.db.get(matchedPartyId);
+    const matter = matchedMatterId && (await ctx.db.get(matchedMatterId));
+    return alike ? [{ party: alike, role: matchedRole, ...(matter && { matter }) }] : [];
+  });
+  return (await Promise.all(clashes)).flat();
 }
 
 /** Whether the caller may open the matter, or could before it was deleted. */

@@ -36,7 +36,7 @@ export const RoleConflictNotice = (props: {
     {props.conflict.conflicts.length > 0 && (
       <ul className="list-disc pl-5 wrap-anywhere text-soft">
         {props.conflict.conflicts.map(({ matterId, matterName, role }) => (
-          <li key={`${matterId} ${role}`}>
+          <li key={`${matterId} ${matterName} ${role}`}>
             {matterName} — {role.replaceAll("_", " ")}
           </li>
         ))}

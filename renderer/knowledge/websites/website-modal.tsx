@@ -18,6 +18,7 @@ import {
   TextAreaField,
   useModalExit,
 } from "../../kit";
+import { type RoleConflict, RoleConflictNotice, roleConflictFromError } from "../../people/role-conflict";
 import {
   bareAddress,
   type CompanySite,
@@ -127,6 +128,9 @@ export function WebsiteModal(props: WebsiteModalProps) {
           value={form.comment}
           onChange={form.setComment}
         />
+        {form.conflict && (
+          <RoleConflictNotice conflict={form.conflict} reason={form.reason} onReasonChange={form.setReason} />
+        )}
       </fieldset>
     </BaseModal>
   );
@@ -166,12 +170,20 @@ function useWebsiteForm({ matterId, organizationId, parties, commented }: Websit
   const [name, setName] = useState("");
   const [part, setPart] = useState<(typeof PARTS)[number]["value"]>("opposing_party");
   const [comment, setComment] = useState(commented?.site.comment ?? "");
-  const [madeId, setMadeId] = useState<Id<"parties">>();
+  const [made, setMade] = useState<{ id: Id<"parties">; name: string }>();
   const [isBusy, setIsBusy] = useState(false);
   const [problem, setProblem] = useState<string>();
+  const [conflict, setConflict] = useState<RoleConflict>();
+  const [reason, setReason] = useState("");
   const createParty = useMutation(backend.parties.create);
   const addToMatter = useMutation(backend.matterParties.add);
   const setSite = useMutation(backend.companySites.setSiteForMatter);
+
+  /** A reason given for one company on one side says nothing about others. */
+  const dropConflict = () => {
+    setConflict(undefined);
+    setReason("");
+  };
 
   const isNew = whose === NEW_PARTY;
   const companyName = name.trim() || hostOfAddress(address);
@@ -184,9 +196,17 @@ function useWebsiteForm({ matterId, organizationId, parties, commented }: Websit
     if (!isNew) return chosen?.partyId;
     if (!organizationId) return undefined;
     // A second attempt goes on with the company that the first one made.
-    const partyId = madeId ?? (await createParty({ organizationId, name: companyName, entityType: "corporation" }));
-    setMadeId(partyId);
-    await addToMatter({ matterId, partyId, role: part });
+    const isMade = made?.name === companyName;
+    const partyId = isMade
+      ? made.id
+      : await createParty({ organizationId, name: companyName, entityType: "corporation" });
+    setMade({ id: partyId, name: companyName });
+    await addToMatter({
+      matterId,
+      partyId,
+      role: part,
+      roleConflictReason: (conflict && reason.trim()) || undefined,
+    });
     return partyId;
   };
   const submit = async (event: FormEvent) => {
@@ -199,9 +219,12 @@ function useWebsiteForm({ matterId, organizationId, parties, commented }: Websit
       if (partyId) await setSite({ matterId, partyId, url: address.trim(), comment: comment.trim() });
       onSaved();
     } catch (failure) {
+      setIsBusy(false);
+      const refused = roleConflictFromError(failure);
+      setConflict(refused);
+      if (refused) return;
       reportCaught("matter-website-save", errKind(failure));
       setProblem(isUserFacingBackendError(failure) ? failure.data.message : "That didn't save. Try again.");
-      setIsBusy(false);
     }
   };
   return {
@@ -210,9 +233,15 @@ function useWebsiteForm({ matterId, organizationId, parties, commented }: Websit
     whose,
     setWhose,
     name,
-    setName,
+    setName: (typed: string) => {
+      setName(typed);
+      dropConflict();
+    },
     part,
-    setPart,
+    setPart: (chosen: typeof part) => {
+      setPart(chosen);
+      dropConflict();
+    },
     comment,
     setComment,
     choices: [
@@ -227,6 +256,9 @@ function useWebsiteForm({ matterId, organizationId, parties, commented }: Websit
     isReady,
     isBusy,
     problem,
+    conflict,
+    reason,
+    setReason,
     submit,
   };
 }
