@@ -226,6 +226,7 @@ test("each kind of broken file is sent back with its way out, and a sound one is
       expect.any(String),
     ],
     [expect.stringContaining("[Reviewing attorney"), "- Memo.md: No date."],
+    [expect.stringContaining("Your reply above stays")],
   ]);
   expect(calls).toMatchObject([{ role: "deliverable_critic", matterId: "m1" }]);
   expect(calls[0]?.reviewExclude?.()).toEqual(["abc123"]);
@@ -253,7 +254,7 @@ test("papers that an earlier look has passed still count for the filing", async 
   write("Generated Documents/Motion.docx", "a", 1000);
   write("Generated Documents/Order.docx", "b", 5000);
   const { run, filingSets } = setUp(READY);
-  expect(await run(3000)).toMatch(/^\[Filing set review\].*\n- The dates differ\.$/);
+  expect(await run(3000)).toMatch(/^\[Filing set review\].*\n- The dates differ\.\n\nYour reply above stays/);
   expect(await run(9000)).toBeUndefined();
   expect(filingSets).toEqual([["Order.docx", "Motion.docx"], []]);
 });

@@ -21,7 +21,7 @@ import { type CriticOutcome, criticNotReviewedMessage } from "../review/critic-r
 import type { GatedSession } from "../session";
 import type { GateTurn } from "../turns";
 import { nearTwinName, workingCopyMarker } from "./file-names";
-import { FAILURES, HEADINGS, notCheckedMessage, section } from "./messages";
+import { FAILURES, HEADINGS, notCheckedMessage, REPLY_STAYS, section } from "./messages";
 
 export type FinishGateServices = {
   checks: DeliverableChecks;
@@ -100,7 +100,8 @@ export function createFinishGate(session: GatedSession, services: FinishGateServ
       critic && notReviewedOnce(critic),
       section(HEADINGS.reviewingAttorney, critic?.findings.map((finding) => `- ${finding}`) ?? []),
     ];
-    return sections.filter(Boolean).join("\n\n") || undefined;
+    const feedback = sections.filter(Boolean);
+    return feedback.length > 0 ? [...feedback, REPLY_STAYS].join("\n\n") : undefined;
   }
 
   return async (gate) => {

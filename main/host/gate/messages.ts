@@ -32,6 +32,10 @@ export const HEADINGS = {
     "[Reviewing attorney — pre-delivery review] Address each finding before finishing (fix the deliverable files in place; use legalResearch where a finding needs authority):",
 };
 
+/** The user has both replies before them: said again, the first one reads like a mistake. */
+export const REPLY_STAYS =
+  "Your reply above stays on the user's screen. When you are done, write only what has changed since, and repeat neither it nor its next steps.";
+
 export function notCheckedMessage(lines: readonly string[]): string | undefined {
   if (lines.length === 0) return undefined;
   return [

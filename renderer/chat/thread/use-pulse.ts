@@ -39,5 +39,9 @@ export function usePulse(
       reportOnly("pulse-note", { chatId }),
     );
   }, [chatId, messages, viewerId, noteTurn]);
+  // Whoever goes on asking has no mind for a rating.
+  const question = messages?.findLast(({ role }) => role === "user")?._id;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each new question takes it away
+  useEffect(() => setPulse(undefined), [question]);
   return { pulse, close: () => setPulse(undefined) };
 }

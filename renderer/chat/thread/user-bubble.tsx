@@ -1,7 +1,7 @@
 import { Check, Copy, File, Pencil, RotateCcw } from "lucide-react";
 import { type ReactNode, useEffect, useState } from "react";
 import { shownFilename } from "../../../shared/file-names";
-import { PlainButton, PrimaryButton, relativeTime } from "../../kit";
+import { ConfirmModal, PlainButton, PrimaryButton, relativeTime } from "../../kit";
 import { editDraftKey, readDraft, storeDraft } from "../../platform/stored-drafts";
 import { focusComposer } from "../compose/matter-compose";
 import { MessageHeading } from "./message-heading";
@@ -46,6 +46,7 @@ function SaidBubble(props: UserBubbleProps & { onEdit: () => void }) {
   const { text, onRestart } = props;
   const { body, files } = splitAttachedTail(text);
   const [isCopied, copy] = useCopy(text);
+  const [isAsking, setIsAsking] = useState(false);
   return (
     <div className="group relative mt-4 flex max-w-[80%] flex-col items-end self-end">
       <MessageHeading>Question</MessageHeading>
@@ -78,7 +79,7 @@ function SaidBubble(props: UserBubbleProps & { onEdit: () => void }) {
             <BubbleAction
               tip="Redo from here"
               name="Redo from here — re-runs this message and drops everything after it"
-              onClick={() => void onRestart(text)}
+              onClick={() => setIsAsking(true)}
             >
               <RotateCcw aria-hidden="true" size={14} />
             </BubbleAction>
@@ -95,6 +96,14 @@ function SaidBubble(props: UserBubbleProps & { onEdit: () => void }) {
           {isCopied ? <Check aria-hidden="true" size={14} /> : <Copy aria-hidden="true" size={14} />}
         </BubbleAction>
       </div>
+      <ConfirmModal
+        open={isAsking}
+        title="Ask this again?"
+        body="Tolvo answers this message anew. Everything after it leaves the chat. Saved drafts stay."
+        confirmLabel="Ask again"
+        onConfirm={() => onRestart?.(text)}
+        onClose={() => setIsAsking(false)}
+      />
     </div>
   );
 }

@@ -1,4 +1,5 @@
 /** Which of the matter's documents a paper speaks of by name. There may be 200,000 to ask for. */
+import { needleMatches, normalizeForQuoteMatch } from "../../../../shared/legal/quote-text";
 import { errorCode } from "../../../../shared/reports";
 import { reportCaught } from "../../../shell/report";
 import { listSourceRelsWithMirror, readSourceMirrorText } from "../../../workspace/safe-paths";
@@ -66,13 +67,15 @@ function citedNames(texts: readonly string[], sourceNames: readonly string[]): s
   return [...new Set(selectCitedSources(texts, [...nameOfKey.keys()]).flatMap((key) => nameOfKey.get(key) ?? []))];
 }
 
-/** So many openings are read for their dates; in a larger matter the names have to do. */
-const MAX_OPENINGS = 400;
+/** So many documents are looked into; in a larger matter the names have to do. */
+const MAX_LOOKED_INTO = 400;
 const OPENING_CHARS = 500;
+const QUOTATION = /["“]([^"“”\n]{20,400})["”]/g;
+const MAX_QUOTATIONS = 40;
 const TESTIMONY = /\b([A-Z][\w'’-]{2,}) (?:Dep|Decl|Aff|Tr)\b/g;
 const TESTIMONY_FILE = /dep|decl|aff|transcript|testimony|hearing/;
 
-/** Lawyers cite "Dale Dep. 41:5" and "the letter of March 3, 2026", whatever the files are called. */
+/** Lawyers cite "Dale Dep. 41:5", "the letter of March 3, 2026" and "the Lease", whatever the files are called. */
 async function citedInShort(
   root: string,
   texts: readonly string[],
@@ -83,21 +86,29 @@ async function citedInShort(
   const witnesses = Array.from(text.matchAll(TESTIMONY), ([, name = ""]) => name.toLowerCase());
   const days = daysIn(text);
   const bearsDay = (piece: string) => days.some((day) => piece.includes(day));
+  const quotations = Array.from(text.matchAll(QUOTATION), ([, quoted = ""]) => normalizeForQuoteMatch(quoted));
   const others = sourceNames.filter((name) => !known.has(name));
-  const areOpened = days.length > 0 && others.length <= MAX_OPENINGS;
+  const areLookedInto = days.length + quotations.length > 0 && others.length <= MAX_LOOKED_INTO;
   const found: string[] = [];
   for (const name of others) {
     const file = bareName(name).toLowerCase();
     const isTestimony = TESTIMONY_FILE.test(file) && witnesses.some((witness) => file.includes(witness));
-    const opening = areOpened && !isTestimony ? await openingOf(root, name) : "";
-    if (isTestimony || bearsDay(file) || bearsDay(opening)) found.push(name);
+    if (isTestimony || bearsDay(file) || (areLookedInto && (await isMeant(name)))) found.push(name);
   }
   return found;
+
+  async function isMeant(name: string): Promise<boolean> {
+    const content = await textOf(root, name);
+    if (bearsDay(content.slice(0, OPENING_CHARS).toLowerCase())) return true;
+    if (quotations.length === 0) return false;
+    const record = normalizeForQuoteMatch(content);
+    return quotations.slice(0, MAX_QUOTATIONS).some((quoted) => needleMatches(record, quoted));
+  }
 }
 
-async function openingOf(root: string, name: string): Promise<string> {
+async function textOf(root: string, name: string): Promise<string> {
   try {
-    return (await readSourceMirrorText(root, name))?.slice(0, OPENING_CHARS).toLowerCase() ?? "";
+    return (await readSourceMirrorText(root, name)) ?? "";
   } catch (error) {
     reportCaught("critic-source-read", errorCode(error));
     return "";

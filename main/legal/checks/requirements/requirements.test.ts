@@ -106,17 +106,21 @@ test("a court's live record takes the place of what is built in, and one rule is
   expect(await idsOf(brief, { docxFont: TIMES_13, courtFormats: [silent] })).toEqual([]);
 });
 
-test("testimony is cited by its witness, and letters by their day", async () => {
+test("testimony is cited by its witness, letters by their day, and the lease by its words", async () => {
   const root = recordOf({
     "sources/Deposition of Curtis Dale.pdf": "A. I told Ray.",
     "sources/Curtis Dale, wages.pdf": "March 2026",
     "sources/Landlord.pdf": "[p.1]\nMarch 3, 2026\nDear Ms. Reyes:",
     "sources/2026-03-09 reply.pdf": "No.",
-    "sources/Notice.pdf": "March 31, 2026",
+    "sources/Reminder.pdf": "March 31, 2026",
+    "sources/0012.pdf": "10.1 Electronic mail is not\nnotice under this Lease.",
   });
-  const texts = ["He told Ray. Dale Dep. 42:2. Nobody answered the letter of March 3, 2026 before March 9, 2026."];
+  const texts = [
+    "He told Ray. Dale Dep. 42:2. Nobody answered the letter of March 3, 2026 before March 9, 2026. “Electronic mail is not notice.”",
+  ];
   const { cited } = await readCitedSources(root, texts, { charsPerText: 100, charsOfNames: 1000 });
   expect(cited.map(({ name }) => name).sort()).toEqual([
+    "0012.pdf",
     "2026-03-09 reply.pdf",
     "Deposition of Curtis Dale.pdf",
     "Landlord.pdf",
