@@ -15,7 +15,7 @@ import { decideOnSomething, editorOf, moveSomething, type Random, randomFrom, wr
 import { loadDocument, resend } from "./unsent-steps";
 
 const RUNS = Number(process.env.RUNS ?? (process.env.npm_lifecycle_event === "test:drafts" ? 1000 : 12));
-const FIRST_SEED = Number(process.env.SEED ?? 1);
+const FIRST_SEED = Number(process.env.FIRST_SEED ?? 1);
 const MOVES = 60;
 
 beforeEach(() => {
@@ -221,17 +221,21 @@ test("everybody ends with the same text, and no word is lost", { timeout: 2000 *
     if (texts.size !== 1) faults.push([seed, "different texts"]);
     const words = typed.filter(({ isOwn, isDropped }) => isOwn && !isDropped).map(({ word }) => word);
     const visible = stored ? halfDecided(stored) : "";
-    const check = (what: string, paper: Node | undefined, isRight: (count: number) => boolean) => {
+    // The assistant may repeat what was saved; other words stand there once.
+    const known = JSON.stringify(saved);
+    const check = (what: string, paper: Node | undefined) => {
       const filed = paper ? JSON.stringify(docToPaper(paper, saved)) : "";
-      const wrong = words.filter((word) => !isRight(filed.split(word).length - 1) && !visible.includes(word));
+      const isRight = (word: string) =>
+        filed.split(word).length === 2 || (filed.includes(word) && known.includes(word));
+      const wrong = words.filter((word) => !isRight(word) && !visible.includes(word));
       if (wrong.length > 0) faults.push([seed, what, ...wrong]);
     };
-    check("filed", stored, (count) => count === 1);
+    check("filed", stored);
     // However the assistant's proposals are decided, people's words stay.
     for (const decide of [acceptAll, rejectAll]) {
       let { state } = { state: windows[0].editor.state() };
       decide(editorOf({ state: () => state, dispatch: (transaction) => (state = state.apply(transaction)) }));
-      check(decide.name, state.doc, (count) => count > 0);
+      check(decide.name, state.doc);
     }
 
     // Whoever takes back all of their own changes takes back nobody else's.

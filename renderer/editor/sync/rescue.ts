@@ -6,6 +6,7 @@ import type { Node } from "@tiptap/pm/model";
 import type { Transaction } from "@tiptap/pm/state";
 import { insertPoint, type Mapping, ReplaceStep, type Step } from "@tiptap/pm/transform";
 import { paperSchema } from "../../../shared/editor/schema";
+import { SwapMap } from "../../../shared/editor/swap-step";
 
 type Range = { from: number; to: number };
 
@@ -28,7 +29,9 @@ function typedIn(steps: readonly Step[]): Range[] {
   let typed: Range[] = [];
   for (const step of steps) {
     const map = step.getMap();
-    typed = typed.map(({ from, to }) => ({ from: map.map(from, 1), to: map.map(to, -1) }));
+    const moved = typed.map(({ from, to }) => ({ from: map.map(from, 1), to: map.map(to, -1) }));
+    // Where blocks have traded places, a text that reached over both has come apart.
+    typed = map instanceof SwapMap ? moved.filter(({ from, to }, index) => to - from === sizeOf(typed[index])) : moved;
     if (!(step instanceof ReplaceStep)) continue;
     const { content, openStart } = step.slice;
     content.descendants((node, offset) => {
@@ -39,19 +42,25 @@ function typedIn(steps: readonly Step[]): Range[] {
   return typed.filter(({ from, to }) => to > from).sort((one, other) => one.from - other.from);
 }
 
+const sizeOf = (range: Range | undefined) => (range ? range.to - range.from : 0);
+
 function missing(doc: Node, typed: Range[], after: Mapping, now: Node): { text: string; place: number }[] {
-  const gone: Range[] = [];
+  const hasSwaps = after.maps.some((map) => map instanceof SwapMap);
+  const gone: (Range & { isSure: boolean })[] = [];
   for (const { from, to } of typed) {
     const [start, end] = [after.map(from, 1), after.map(to, -1)];
     if (end > start && now.textBetween(start, end) === doc.textBetween(from, to)) continue;
+    const isSure = end <= start && !hasSwaps;
     const last = gone.at(-1);
     // Each letter was a change of its own.
-    if (last && from <= last.to) last.to = Math.max(last.to, to);
-    else gone.push({ from, to });
+    if (last && from <= last.to) Object.assign(last, { to: Math.max(last.to, to), isSure: last.isSure && isSure });
+    else gone.push({ from, to, isSure });
   }
-  return gone.flatMap(({ from, to }) => {
+  const textNow = gone.length > 0 ? now.textBetween(0, now.content.size, " ") : "";
+  return gone.flatMap(({ from, to, isSure }) => {
     const text = doc.textBetween(from, to, " ");
-    return text.trim() ? [{ text, place: after.map(from, -1) }] : [];
+    const isMissing = text.trim() && (isSure || !textNow.includes(text.trim()));
+    return isMissing ? [{ text, place: after.map(from, -1) }] : [];
   });
 }
 
