@@ -110,7 +110,9 @@ export function Sheet(props: SheetProps) {
       <div
         role="presentation"
         className={`relative flex min-h-full justify-center p-4 sm:px-8 ${
-          align === "palette" ? "items-start pt-[max(24px,50dvh-96px)]" : "items-center"
+          align === "palette"
+            ? "items-start pt-[max(24px,50dvh-96px)]"
+            : "items-center pt-[calc(1rem+var(--room-above,0px))]"
         }`}
         onMouseDown={(press) => {
           if (press.target !== press.currentTarget) return;

@@ -5,6 +5,7 @@ import { holdToTalk } from "./control/view";
 import { useVoiceShortcut } from "./shortcut";
 import { SpeakerGlyph } from "./speaker-glyph";
 import { TalkLabel, TalkLines } from "./talk-lines";
+import { useElementHeight } from "./use-element-height";
 import { useVoiceBar, type VoiceBarView } from "./voice-bar";
 import { setVoiceMuted, useVoiceMuted } from "./voice-switches";
 
@@ -51,7 +52,7 @@ function usePhase(view: VoiceBarView | undefined): { phase: Phase; shown: VoiceB
 function Panel({ isOpen, view, waiting }: { isOpen: boolean; view: VoiceBarView; waiting: string }) {
   const slot = useRef<HTMLDivElement>(null);
   const content = useRef<HTMLDivElement>(null);
-  const height = Math.max(BAR_PX, useHeight(content) + 2);
+  const height = Math.max(BAR_PX, useElementHeight(content) + 2);
   const boxPx = isOpen ? height : BAR_PX;
   useRoomInHeader(slot, boxPx);
   const isMuted = useVoiceMuted();
@@ -93,20 +94,6 @@ function Panel({ isOpen, view, waiting }: { isOpen: boolean; view: VoiceBarView;
 }
 
 const MORPH = "duration-[240ms] ease-out";
-
-function useHeight(element: RefObject<HTMLElement | null>): number {
-  const [height, setHeight] = useState(0);
-  useLayoutEffect(() => {
-    const measured = element.current;
-    if (!measured) return;
-    const measure = () => setHeight(measured.offsetHeight);
-    measure();
-    const observer = new ResizeObserver(measure);
-    observer.observe(measured);
-    return () => observer.disconnect();
-  }, [element]);
-  return height;
-}
 
 /** Moves the page down under the header by as much as the panel reaches out of it. */
 function useRoomInHeader(slot: RefObject<HTMLElement | null>, boxPx: number): void {

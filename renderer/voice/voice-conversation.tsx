@@ -1,5 +1,4 @@
-import { type ReactNode, useEffect, useMemo, useState } from "react";
-import { createPortal } from "react-dom";
+import { useEffect, useMemo, useState } from "react";
 import { useLocation } from "react-router";
 import { useFeedbackFormOpen } from "../chat/feedback/feedback-store";
 import { PlainButton } from "../kit";
@@ -9,8 +8,8 @@ import { useVoiceControl } from "./control/use-voice-control";
 import { holdToTalk, shownLines, stateLabel, troubleText, waitingText } from "./control/view";
 import type { VoiceEquipment } from "./conversation/equipment";
 import { useEditingField } from "./dictation/target";
+import { FloatingPanel } from "./floating-panel";
 import { useVoiceShortcut } from "./shortcut";
-import { TalkLabel, TalkLines } from "./talk-lines";
 import { useVoiceAllowed } from "./voice-access";
 import { publishVoiceBar, useBarHosted, type VoiceBarView } from "./voice-bar";
 import { vlog } from "./voice-log";
@@ -66,25 +65,6 @@ function AllowedConversation({ equipment }: { equipment: VoiceEquipment | undefi
     </FloatingPanel>
   );
 }
-
-/** Above every dialog: what is asked there can be answered aloud. */
-export const FloatingPanel = (props: { view: VoiceBarView; waiting: string; children?: ReactNode }) =>
-  createPortal(
-    <div
-      role="dialog"
-      aria-label="Talking with Tolvo"
-      className={`fixed top-4 left-1/2 z-[250] w-[min(560px,100%-48px)] -translate-x-1/2 rounded-card border bg-surface px-4 py-2.5 shadow-sheet ${
-        props.view.hot ? "border-accent ring-1 ring-accent" : "border-line-strong"
-      }`}
-    >
-      <div className="flex min-h-6 items-center gap-3">
-        <TalkLabel view={props.view} />
-        {props.children}
-      </div>
-      <TalkLines view={props.view} waiting={props.waiting} className="max-h-40" />
-    </div>,
-    document.body,
-  );
 
 /** Why there is no conversation. It goes with the next start, and when the user turns to something else. */
 function useProblem({ passError, clearPassError, state, error }: ReturnType<typeof useVoiceControl>["conversation"]) {

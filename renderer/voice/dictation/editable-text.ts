@@ -1,6 +1,6 @@
 /** Places words in a text with formats, such as a paper: where its caret is, or was before it went elsewhere. */
 import type { Editor } from "@tiptap/core";
-import { joinerAfter } from "./text-field";
+import { fitBetween } from "./text-field";
 
 type Span = { start: number; end: number };
 
@@ -27,13 +27,15 @@ export function createEditableWords(element: HTMLElement) {
 function typeHere(text: string): boolean {
   const range = rangeOf(getSelection());
   const before = range?.startContainer.textContent?.slice(0, range.startOffset) ?? "";
-  return document.execCommand("insertText", false, joinerAfter(before) + text);
+  const after = range?.endContainer.textContent?.slice(range.endOffset) ?? "";
+  return document.execCommand("insertText", false, fitBetween(before, text, after));
 }
 
 function insertInto({ view }: Editor, text: string): boolean {
-  const { $from } = view.state.selection;
+  const { $from, $to } = view.state.selection;
   const before = $from.parent.textBetween(0, $from.parentOffset, "\n", " ");
-  view.dispatch(view.state.tr.insertText(joinerAfter(before) + text));
+  const after = $to.parent.textBetween($to.parentOffset, $to.parent.content.size, "\n", " ");
+  view.dispatch(view.state.tr.insertText(fitBetween(before, text, after)));
   return true;
 }
 

@@ -1,8 +1,9 @@
 /** Spoken words in a text field: they change while they are heard, and what is typed around them stays as it is. */
 import type { TextField } from "./target";
 
-/** Between what stands there and what is added. */
-export const joinerAfter = (before: string): string => (before === "" || /\s$/.test(before) ? "" : " ");
+/** What is added stands apart from the words around it. */
+export const fitBetween = (before: string, text: string, after: string): string =>
+  (before === "" || /\s$/.test(before) ? "" : " ") + text + (/^[\p{L}\p{N}]/u.test(after) ? " " : "");
 
 export function createFieldWords(field: TextField) {
   let at: number | undefined;
@@ -33,7 +34,7 @@ export function createFieldWords(field: TextField) {
       isDetached = true;
       return false;
     }
-    const words = text && joinerAfter(field.value.slice(0, at)) + text;
+    const words = text && fitBetween(field.value.slice(0, at), text, field.value.slice(at + shown.length));
     if (words === shown && !(isFinal && undoable.steps > 1)) return true;
     isChanging = true;
     try {

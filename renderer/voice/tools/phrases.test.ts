@@ -1,9 +1,13 @@
 // @vitest-environment happy-dom
 /**
  * What lawyers say, what the assistant makes of it, and what comes of that: a place that opens, a question on the
- * screen, a question back, or nothing. Against the real server functions.
+ * screen, a question back, or nothing. Against the real server functions, and on the whole way from the ear.
  */
 import { beforeAll, expect, test } from "vitest";
+import type { Api } from "../../../bridge/channels";
+import { routeTools } from "../control/routed-tools";
+import { type Conversation, createWordRouting } from "../control/word-routing";
+import { setVoiceMuted } from "../voice-switches";
 import { openSpokenFirm, type SpokenFirm } from "./spoken-firm.fixture";
 
 /** A place begins a conversation. "…" stands for the rest of a text. */
@@ -65,8 +69,8 @@ const CONVERSATIONS = `
 [/today] New client, Bluewater Marina, it's a company. | create_client name: Bluewater Marina; kind: company | Create client "Bluewater Marina"?
   Uh, what does that do? | confirm answer: yes | Create client "Bluewater Marina"?
   Okay, one moment. | confirm answer: okay | Create client "Bluewater Marina"?
-  No, wait. | confirm answer: yes | Create client "Bluewater Marina"?
-  Never mind. | confirm answer: no | Okay, I'll leave it.
+  No, wait. | confirm answer: yes | Okay, I'll leave it.
+  Never mind. | confirm answer: no | Nothing is waiting for a yes.
   Yes. | confirm answer: yes | Nothing is waiting for a yes.
 [/today] Add a client. | create_client | Ask for the client's full name.
 [/today] Open a matter for Nwosu against Meridian Foods. | create_matter clientName: nwosu; opposingParty: Meridian Foods | Create matter "Amara Nwosu v. Meridian Foods"?
@@ -113,6 +117,8 @@ const CONVERSATIONS = `
 
 let firm: SpokenFirm;
 beforeAll(async () => {
+  globalThis.api = { app: { remoteSession: false }, voice: { log() {} } } as unknown as Api;
+  setVoiceMuted(true);
   firm = await openSpokenFirm();
 });
 
@@ -124,6 +130,7 @@ const conversations = CONVERSATIONS.split(/\n(?=\[)/).flatMap((text) => {
 
 test.each(conversations)("$first", async ({ from, lines }) => {
   const talk = firm.talk(from);
+  const control = controlOf(talk);
   for (const line of lines) {
     const [said = "", call = "", outcome = ""] = line
       .replace(/^\[.*?\]/, "")
@@ -131,10 +138,47 @@ test.each(conversations)("$first", async ({ from, lines }) => {
       .map((part) => part.trim());
     const [tool = "", ...input] = call.split(/ (?=\w+: )|; /);
     const before = talk.address();
-    await talk.hear(said);
-    const answer = await talk.call(tool, Object.fromEntries(input.map((pair) => pair.split(": "))));
-    const came = talk.outcome(answer, before);
+    const saidBack = await control.hear(said);
+    const answer = await control.call(tool, Object.fromEntries(input.map((pair) => pair.split(": "))));
+    const came = saidBack ?? talk.outcome(answer, before);
     expect(outcome.endsWith("…") ? `${came.slice(0, outcome.length - 1)}…` : came, said).toBe(outcome);
   }
   await talk.end();
 });
+
+/** Words and tool calls as they pass through the window: some words are answered there, and then no tool may act. */
+function controlOf({ tools, said }: ReturnType<SpokenFirm["talk"]>) {
+  let line: string | undefined;
+  const conversation = {
+    live: true,
+    lines: [],
+    addLine(text: string) {
+      line = text;
+    },
+    ...Object.fromEntries(["interrupt", "pressToTalk", "releaseToTalk", "sendNote"].map((name) => [name, () => {}])),
+  };
+  const routing = createWordRouting({
+    talk: { current: conversation as unknown as Conversation },
+    said,
+    openNewNote: (text) => `New note: ${text}`,
+    wakePhase: () => undefined,
+    endWake() {},
+  });
+  const routed = routeTools(tools, routing);
+  return {
+    async hear(text: string): Promise<string | undefined> {
+      line = undefined;
+      await new Promise((done) => setTimeout(done, 2)); // Nobody speaks in the very moment of the question.
+      routing.begin(false);
+      routing.hear(text, text);
+      routing.end(false);
+      await new Promise((done) => setTimeout(done, 2));
+      return line;
+    },
+    async call(name: string, input: object): Promise<Record<string, unknown>> {
+      const signal = new AbortController().signal;
+      const tool = routed.find((each) => each.name === name);
+      return (await tool?.handler(input, { toolUseId: "1", signal })) as Record<string, unknown>;
+    },
+  };
+}

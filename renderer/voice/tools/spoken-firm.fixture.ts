@@ -61,7 +61,7 @@ export async function openSpokenFirm() {
   function talk(from: string, person: Person = "lead") {
     const server = firm.as(person) as unknown as VoiceWorld["server"]; // the same calls, typed for tests
     let address = addressOf(from);
-    let said: SaidWords[] = [];
+    const said: { current: readonly SaidWords[] } = { current: [] };
     let changes: string[] = [];
     const notes: string[] = [];
     const trails = createTrails();
@@ -85,16 +85,18 @@ export async function openSpokenFirm() {
       organizationId: () => organizationId,
       screen,
       go,
-      said: () => said,
+      said: () => said.current,
       deliver: (note) => notes.push(note),
       trails,
     });
     return {
+      tools,
+      said,
       notes,
       go: (to: string) => go(addressOf(to)),
       hear: async (text: string) => {
         await new Promise((done) => setTimeout(done, 2)); // Nobody speaks in the very moment of the question.
-        said = [...said, { text, at: Date.now() }].slice(-3);
+        said.current = [...said.current, { text, at: Date.now() }].slice(-3);
       },
       call: async (name: string, input: object = {}) => {
         const tool = tools.find((each) => each.name === name);

@@ -1,0 +1,229 @@
+// @vitest-environment happy-dom
+/** Keys, wake phrase and words of one window, with a chat on screen or without, against a played conversation. */
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { Api } from "../../../bridge/channels";
+import { chatSpeaker } from "../chat-speaker";
+import { askVoiceConfirm, voiceConfirmOpen } from "../confirmation/pending";
+import type { VoiceLine } from "../conversation/lines";
+import type { VoiceTool } from "../session/tools";
+import { SPEECH } from "../testing";
+import { setVoiceMuted, squelched } from "../voice-switches";
+import { setWakeListening, tapMic } from "../wake/microphone-tap";
+import { createFieldDictation } from "./field-dictation";
+import { routeTools } from "./routed-tools";
+import { createTalkKeys } from "./talk-keys";
+import { createWakeFlow } from "./wake-flow";
+import { type Conversation, createWordRouting } from "./word-routing";
+
+let leaveChat = () => {};
+beforeEach(() => {
+  vi.useFakeTimers();
+  const wake = { start() {}, stop() {}, audio() {} };
+  globalThis.api = { app: { remoteSession: false }, voice: { log() {}, wake } } as unknown as Api;
+  setVoiceMuted(true);
+});
+afterEach(() => {
+  leaveChat();
+  setWakeListening(false);
+  vi.useRealTimers();
+});
+
+function openWindow({ isLive = true } = {}) {
+  const did: string[] = [];
+  const note = (name: string) => (text?: string) => void did.push(text ? `${name} ${text}` : name);
+  const lines: VoiceLine[] = [];
+  const conversation = {
+    live: isLive,
+    lines,
+    start: note("start"),
+    interrupt: note("cut"),
+    pressToTalk: note("press"),
+    releaseToTalk: note("release"),
+    sendNote: (text: string) => did.push(text.includes("went to the chat") ? "note sent" : "note kept"),
+    sendText: note("typed"),
+    addLine: note("line"),
+    holdLineSpeaking: () => false,
+  };
+  const talk = { current: conversation as unknown as Conversation };
+  const said = { current: [] };
+  const dictation = createFieldDictation(() => undefined);
+  const routing = createWordRouting({
+    talk,
+    said,
+    openNewNote: (text) => `note ${text}`,
+    wakePhase: () => wake.phase(),
+    endWake: () => void wake.end(),
+  });
+  const wake = createWakeFlow({ talk, routing, dictation, isKeyHeld: () => keys.isHeld() });
+  const shortcut = { current: { matches: ({ code }: KeyboardEvent) => code === "KeyV", code: "KeyV" } };
+  const keys = createTalkKeys({ talk, shortcut, routing, wake, dictation });
+  const press = (more = {}) => keys.down(new KeyboardEvent("keydown", { code: "KeyV", cancelable: true, ...more }));
+  const letGo = () => keys.up(new KeyboardEvent("keyup", { code: "KeyV" }));
+  let turns = 0;
+  return {
+    did,
+    lines,
+    routing,
+    wake,
+    keys,
+    press,
+    letGo,
+    /** What has happened since the last look. */
+    take: () => did.splice(0).filter((what) => !["press", "release"].includes(what)),
+    hear: (text: string) => routing.hear(text, `${++turns}`),
+    async say(text: string) {
+      press();
+      await vi.advanceTimersByTimeAsync(400);
+      routing.hear(text, `${++turns}`);
+      letGo();
+      await vi.advanceTimersByTimeAsync(1000);
+    },
+    async sound(ms: number, frame = SPEECH) {
+      for (let passed = 0; passed < ms; passed += 200) {
+        tapMic(frame);
+        await vi.advanceTimersByTimeAsync(200);
+      }
+    },
+    openChat(takes = true) {
+      const put = (name: string) => (text: string) => {
+        did.push(`${name} ${text}`);
+        return takes;
+      };
+      const inbox = { send: put("sent"), keep: put("kept"), show() {}, clear: note("cleared"), setVoice() {} };
+      leaveChat = chatSpeaker.addInbox({ ...inbox, names: ["Nwosu"] });
+    },
+  };
+}
+
+const SILENCE = new Uint8Array(6400);
+
+test("with a key, words for a chat wait in its box, and only a request to the application is answered", async () => {
+  const window = openWindow();
+  await window.say("What does the lease say about the roof?");
+  expect([window.take(), squelched()]).toEqual([[], false]);
+  window.openChat();
+  await window.say("Hey Tolvo, ask Nwoso about the roof.");
+  expect(window.take()).toEqual(["cut", "cut", "kept Ask Nwosu about the roof.", "note kept"]);
+  expect(squelched()).toBe(true);
+  await window.say("Open the clients page.");
+  expect([window.take(), squelched()]).toEqual([["cleared"], false]);
+});
+
+test("a slip on the key does nothing, repetitions don't paste, and a key that is up again starts no talk", async () => {
+  const window = openWindow();
+  window.press();
+  await vi.advanceTimersByTimeAsync(200);
+  window.letGo();
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(window.did).toEqual([]);
+  const repeated = new KeyboardEvent("keydown", { code: "KeyV", repeat: true, cancelable: true });
+  window.keys.down(repeated);
+  expect([window.did, repeated.defaultPrevented]).toEqual([[], true]);
+
+  const cold = openWindow({ isLive: false });
+  cold.press();
+  cold.letGo();
+  cold.keys.connected();
+  expect(cold.did).toEqual(["start"]);
+  cold.press();
+  cold.keys.connected();
+  expect(cold.did).toEqual(["start", "start", "press"]);
+  cold.keys.letGo(); // the window has lost the focus
+  expect(cold.did.at(-1)).toBe("release");
+});
+
+test("hands-free, what is said with pauses becomes one message; words that can't be sent are not lost", async () => {
+  const window = openWindow();
+  window.openChat();
+  setWakeListening(true);
+  window.wake.wake();
+  await window.sound(800);
+  expect(window.wake.state.get()).toBe("talking");
+  await window.sound(1400, SILENCE);
+  window.hear("Draft a letter");
+  await window.sound(2000, SILENCE);
+  await window.sound(600);
+  await window.sound(1400, SILENCE);
+  window.hear("to the landlord.");
+  expect(window.take()).not.toContain("sent Draft a letter");
+  await vi.advanceTimersByTimeAsync(5100);
+  expect(window.take()).toEqual(["cut", "sent Draft a letter to the landlord.", "note sent"]);
+  // Ten quiet seconds end it.
+  await window.sound(10_400, SILENCE);
+  expect(window.wake.state.get()).toBe("off");
+
+  leaveChat();
+  window.openChat(false);
+  window.wake.wake();
+  await window.sound(800);
+  await window.sound(1400, SILENCE);
+  window.hear("And sign it.");
+  await vi.advanceTimersByTimeAsync(5100);
+  expect(window.take()).toEqual(
+    expect.arrayContaining(["sent And sign it.", "note kept", expect.stringContaining("wait in the message box")]),
+  );
+});
+
+test("a question on the screen is answered once, by its user, and words about it go on", async () => {
+  const window = openWindow();
+  const run = vi.fn(async () => {});
+  const ask = () => askVoiceConfirm({ title: "Delete?", body: "", doneLine: "Gone.", run });
+  ask();
+  // Its own question comes back through the microphone, and then a yes.
+  window.lines.push({ turnId: "a", role: "assistant", text: "Shall I delete Jane Smith?", live: false });
+  window.routing.noteSpeaking(true);
+  await window.say("That's wrong, it's spelled differently.");
+  expect([voiceConfirmOpen(), run.mock.calls.length]).toEqual([false, 0]);
+  ask();
+  await window.say("Yes.");
+  expect([window.take().at(-1), run.mock.calls.length]).toEqual(["line Gone.", 1]);
+
+  window.hear("Delete Jane Smith");
+  expect([window.routing.press.isEcho, squelched()]).toEqual([true, true]);
+  window.routing.noteSpeaking(false);
+  await vi.advanceTimersByTimeAsync(500);
+  await window.say("Delete Jane Smith");
+  expect(window.routing.press.isEcho).toBe(false);
+  await window.say("New note: call the court.");
+  expect(window.take().at(-1)).toBe("line note Call the court.");
+});
+
+test.each([
+  ["Delete that paragraph.", "delete_chat", "The user's words go into the open chat as their message. Say nothing."],
+  ["Delete the last reply.", "delete_chat", "did delete_last_exchange"],
+  ["Delete this chat.", "delete_chat", "did delete_chat"],
+  ["Who pays for the roof?", "look_up", "The user's words go into the open chat as their message. Say nothing."],
+  ["Who pays for the roof?", "whats_on_screen", "did whats_on_screen"],
+])("in a chat, after “%s” the call of %s gives: %s", async (words, name, note) => {
+  const window = openWindow();
+  window.openChat();
+  const tool = (own: string): VoiceTool => ({
+    name: own,
+    description: own,
+    inputSchema: { type: "object" },
+    handler: () => ({ note: `did ${own}` }),
+  });
+  const names = ["delete_chat", "delete_last_exchange", "look_up", "whats_on_screen"];
+  const tools = routeTools(names.map(tool), window.routing);
+  window.press();
+  await vi.advanceTimersByTimeAsync(400);
+  window.hear(words);
+  const context = { toolUseId: "1", signal: new AbortController().signal };
+  expect(await tools.find((each) => each.name === name)?.handler({}, context)).toMatchObject({ note });
+});
+
+test("a late result is told when the user has finished, whatever became of their last words", async () => {
+  const window = openWindow();
+  window.openChat();
+  await window.say("Draft the letter.");
+  window.press();
+  await vi.advanceTimersByTimeAsync(400);
+  window.routing.deliver("(The work is done.)");
+  window.take();
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(window.take()).toEqual([]);
+  window.letGo();
+  await vi.advanceTimersByTimeAsync(1000);
+  window.routing.answerStarts("2");
+  expect([window.take(), squelched()]).toEqual([["typed (The work is done.)"], false]);
+});

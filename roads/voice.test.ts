@@ -1,0 +1,182 @@
+import type { Page } from "playwright-core";
+import { afterEach, expect, test } from "vitest";
+import { openWindow, scriptModel, speakIntoMicrophone, unscriptModel } from "./application";
+
+afterEach(unscriptModel);
+
+/** What is heard is scripted; there only has to be somebody speaking. */
+const ENDLESS = "I go on and on about one thing and another, so that there is always something to hear. ".repeat(8);
+const SHORTCUT = ["Control", "Shift", "V"];
+
+async function openTalking(path: string) {
+  const page = await openWindow("/kit");
+  await page.addInitScript(() => {
+    localStorage.setItem("tolvo.voice.enabled", "1");
+    const microphones: MediaStreamTrack[] = [];
+    const sounds = new Set<AudioBufferSourceNode>();
+    Object.assign(window, { microphones, sounds });
+    const { start, stop } = AudioBufferSourceNode.prototype;
+    AudioBufferSourceNode.prototype.start = function (...when) {
+      sounds.add(this);
+      this.addEventListener("ended", () => sounds.delete(this));
+      start.apply(this, when);
+    };
+    AudioBufferSourceNode.prototype.stop = function (...when) {
+      sounds.delete(this);
+      stop.apply(this, when);
+    };
+    const request = navigator.mediaDevices.getUserMedia.bind(navigator.mediaDevices);
+    navigator.mediaDevices.getUserMedia = async (constraints) => {
+      const stream = await request(constraints);
+      microphones.push(...stream.getTracks());
+      return stream;
+    };
+  });
+  await page.evaluate((address) => {
+    location.hash = address;
+  }, path);
+  await page.reload();
+  await page.getByRole("button", { name: "Hey Tolvo is off" }).waitFor();
+  const panel = page.getByRole("status", { name: "Talking with Tolvo" });
+  const hold = async () => {
+    for (const key of SHORTCUT) await page.keyboard.down(key);
+  };
+  const release = async () => {
+    for (const key of SHORTCUT.toReversed()) await page.keyboard.up(key);
+  };
+  return {
+    page,
+    panel,
+    hold,
+    release,
+    async say(words: string) {
+      await hold();
+      await panel
+        .or(page.getByRole("dialog", { name: "Talking with Tolvo" }))
+        .getByText(`You: ${words}`)
+        .last()
+        .waitFor();
+      await release();
+    },
+  };
+}
+
+const isListening = (page: Page) =>
+  page.evaluate(() =>
+    (window as unknown as { microphones: MediaStreamTrack[] }).microphones.some(
+      ({ readyState }) => readyState === "live",
+    ),
+  );
+const isSounding = (page: Page) => page.evaluate(() => (window as unknown as { sounds: Set<unknown> }).sounds.size > 0);
+const heard = (words: string, ...steps: object[]) => ({ voice: { heard: words, steps } }) as never;
+
+test("a spoken question is answered, a matter opens, and a change waits for the yes", async () => {
+  await speakIntoMicrophone(ENDLESS);
+  await scriptModel(
+    heard("Open Reyes", { tool: "go_to", input: { matter: "reyes" } }, { text: "It's open." }),
+    heard(
+      "Add Bluewater",
+      { tool: "create_client", input: { name: "Bluewater Marina", kind: "company" } },
+      { text: "Shall I?" },
+    ),
+    heard("No."),
+    heard(
+      "Add Harbor",
+      { tool: "create_client", input: { name: "Harbor Light", kind: "company" } },
+      { text: "Shall I?" },
+    ),
+    heard("Yes."),
+    heard("Thanks", {
+      text: "You are welcome, and there is a lot more to say about that, should you want to hear it.",
+    }),
+    heard("Stop it"),
+  );
+  const { page, panel, say, hold, release } = await openTalking("/today");
+  await say("Open Reyes");
+  await page.getByRole("heading", { name: "Reyes v. Capital Couriers, Inc." }).waitFor();
+  await panel.getByText("Tolvo: It's open.").waitFor();
+
+  const question = page.getByRole("button", { name: "Create client" });
+  for (const [request, answer] of [
+    ["Add Bluewater", "No."],
+    ["Add Harbor", "Yes."],
+  ] as const) {
+    await say(request);
+    await question.waitFor();
+    await say(answer);
+    await question.waitFor({ state: "detached" });
+    // A client who has been created is opened.
+    expect(page.url()).toContain(answer === "No." ? "/matters/" : "");
+  }
+  await page.getByRole("heading", { name: "Harbor Light", kind: "company" }).waitFor();
+  await panel.getByText("Harbor Light is a client now.").waitFor();
+
+  await say("Thanks");
+  await panel.getByText("Tolvo is speaking").waitFor();
+  await expect.poll(() => isSounding(page)).toBe(true);
+  await hold();
+  await expect.poll(() => isSounding(page), { timeout: 1500 }).toBe(false);
+  await panel.getByText("You: Stop it").waitFor();
+  await release();
+  await expect.poll(() => isListening(page)).toBe(false);
+  await page.keyboard.press("Escape");
+  await panel.waitFor({ state: "detached" });
+});
+
+test("what is dictated stands in the field; in another window nothing listens", async () => {
+  await speakIntoMicrophone(ENDLESS);
+  await scriptModel(heard("calloway farms"), heard("What is due", { text: "The answer to the notice." }));
+  const { page, panel, hold, release, say } = await openTalking("/matters");
+  const other = await openTalking("/today");
+  await page.bringToFront();
+  const filter = page.getByPlaceholder("Filter by matter or client…");
+  await filter.fill("v.");
+  await filter.press("Home");
+  await hold();
+  await expect.poll(() => filter.inputValue(), { timeout: 20_000 }).toMatch(/^calloway farms/);
+  await release();
+  await page.getByText("Calloway Farms v. Meridian Foods").waitFor();
+  expect(await panel.count()).toBe(0);
+
+  await filter.blur();
+  await say("What is due");
+  await panel.getByText("Tolvo: The answer to the notice.").waitFor();
+  expect([await isListening(other.page), await other.panel.count()]).toEqual([false, 0]);
+  // Switched off there, it is off here.
+  await other.page.evaluate(() => localStorage.removeItem("tolvo.voice.enabled"));
+  await panel.waitFor({ state: "detached" });
+  await expect.poll(() => isListening(page)).toBe(false);
+});
+
+test("a lost connection comes back by itself; where nobody can hear, the window says why and is calm again", async () => {
+  await speakIntoMicrophone(ENDLESS);
+  await scriptModel(
+    { voice: { connect: { cutAfter: 1500 } } },
+    { voice: { connect: { wait: 700 } } },
+    heard("What did we"),
+    heard("What did we say", { text: "That the roof leaks." }),
+    { voice: { connect: {} } },
+    { voice: { connect: { close: 4003, reason: "Talking needs a speech service. Ask whoever runs this computer." } } },
+  );
+  const { page, panel, hold, release, say } = await openTalking("/today");
+  await hold();
+  await panel.getByText("lost for a moment").waitFor();
+  await release();
+  await say("What did we say");
+  await panel.getByText("Tolvo: That the roof leaks.").waitFor();
+  await page.keyboard.press("Escape");
+  await panel.waitFor({ state: "detached" });
+
+  // The model that knows the wake phrase is not on this machine.
+  const talk = page.getByRole("button", { name: "Hey Tolvo is" });
+  await talk.click();
+  await panel.getByText('"Hey Tolvo" stopped working. Hold the shortcut to talk.').waitFor();
+  await expect.poll(() => talk.getAttribute("aria-pressed")).toBe("false");
+  await expect.poll(() => isListening(page)).toBe(false);
+  await page.keyboard.press("Escape");
+  await hold();
+  await panel.getByText("Talking needs a speech service.").waitFor();
+  await release();
+  await page.getByRole("button", { name: "Matters", exact: true }).click();
+  await panel.waitFor({ state: "detached" });
+});
