@@ -108,7 +108,7 @@ test("a spoken question is answered, a matter opens, and a change waits for the 
     // A client who has been created is opened.
     expect(page.url()).toContain(answer === "No." ? "/matters/" : "");
   }
-  await page.getByRole("heading", { name: "Harbor Light", kind: "company" }).waitFor();
+  await page.getByRole("heading", { name: "Harbor Light" }).waitFor();
   await panel.getByText("Harbor Light is a client now.").waitFor();
 
   await say("Thanks");

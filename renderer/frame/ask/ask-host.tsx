@@ -1,4 +1,6 @@
 import { useEffect, useState } from "react";
+import { useLocation } from "react-router";
+import { useLatest } from "../../kit";
 import { ASK_CLOSED_EVENT, OPEN_ASK_EVENT } from "../../platform/ask-button";
 import { AskPalette } from "./ask-palette";
 
@@ -6,9 +8,11 @@ const LEVEL = 120; // where the palette's own dialog stands
 
 /** Opens the ask palette on its keys and for its button. */
 export function AskHost() {
-  const [opened, setOpened] = useState<{ byVoice: boolean }>();
+  const { pathname } = useLocation();
+  const page = useLatest(pathname);
+  const [opened, setOpened] = useState<{ byVoice: boolean; on: string }>();
   useEffect(() => {
-    const open = (byVoice = false) => !isCovered() && setOpened({ byVoice });
+    const open = (byVoice = false) => !isCovered() && setOpened({ byVoice, on: page.current });
     const openForEvent = (event: Event) =>
       open((event as CustomEvent<{ voice?: boolean } | null>).detail?.voice === true);
     const listen = (press: KeyboardEvent) => {
@@ -22,11 +26,17 @@ export function AskHost() {
       window.removeEventListener("keydown", listen);
       window.removeEventListener(OPEN_ASK_EVENT, openForEvent);
     };
-  }, []);
+  }, [page]);
   const close = () => {
     setOpened(undefined);
     window.dispatchEvent(new Event(ASK_CLOSED_EVENT));
   };
+  // What was asked for aloud has opened: it must not lie under the palette.
+  const isLeft = opened !== undefined && opened.on !== pathname;
+  const closeLatest = useLatest(close);
+  useEffect(() => {
+    if (isLeft) closeLatest.current();
+  }, [isLeft, closeLatest]);
   return opened ? <AskPalette byVoice={opened.byVoice} onClose={close} /> : null;
 }
 
