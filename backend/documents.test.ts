@@ -510,5 +510,24 @@ test("what a paper's checks found stands below the reply that wrote it, until th
   expect(await notes()).toEqual([[{ type: "text", text: expect.stringContaining("**Order.docx**") }]]);
   await save([]);
   expect(await notes()).toHaveLength(1);
+
+  // The same version, looked at again: a text that its check waited for has come.
+  const listed = await lead.query(api.documents.listGeneratedForReconcile, { matterId });
+  const { sourcePath = "", contentUpdatedAt = 0 } =
+    listed.live.find((row) => row.sourcePath.endsWith("Order.docx")) ?? {};
+  const found = { scanned: true, citationsSwept: true, count: 0, scannedAt: 2, items: [] };
+  const version = { matterId, sourcePath, contentUpdatedAt, reviewFlags: found };
+  await lead.mutation(api.documents.noteFindings, { ...version, contentUpdatedAt: 1 });
+  expect(await notes()).toHaveLength(1);
+  await lead.mutation(api.documents.noteFindings, version);
+  expect(await notes()).toEqual([]);
+
+  // A later reply repairs what an earlier one was noted for.
+  await save([{ pattern: "quote_not_in_record", match: "ten days", unit: 4 }]);
+  expect(await notes()).toHaveLength(1);
+  const repair = await ask("Mend the motion.");
+  await save([]);
+  await deliver(repair.assistantMessageId, "Motion.docx");
+  expect(await notes()).toEqual([]);
   await settle();
 });

@@ -1,5 +1,6 @@
 import { type FilterBuilder, type NamedTableInfo, paginationOptsValidator } from "convex/server";
 import { v } from "convex/values";
+import { isPassing } from "../shared/review-items";
 import { cleanRelPath } from "../shared/workspace-paths";
 import type { DataModel, Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
@@ -138,6 +139,7 @@ export const listGeneratedForReconcile = query({
         sizeBytes: document.sizeBytes,
         documentId: document._id,
         contentUpdatedAt: contentTimeOf(document),
+        ...(document.reviewFlags?.items.some(({ pattern }) => isPassing(pattern)) && { isUnsettled: true }),
       })),
       deleted: tombstones.map(({ sourcePath, deletedAt }) => ({ sourcePath, deletedAt })),
     };
@@ -464,6 +466,23 @@ export const createGenerated = mutation({
     if (!revision && origin.generatedFromChatId) await noteReviewOfPaper(ctx, origin.generatedFromChatId, sourcePath);
     const saved = await ctx.db.get(registeredId);
     return saved && { contentUpdatedAt: contentTimeOf(saved), ...(keptBeside && { keptBeside }) };
+  },
+});
+
+/** What the checks say of the version that the firm has: texts that they waited for, or a repaired paper beside it. */
+export const noteFindings = mutation({
+  args: { matterId: v.id("projects"), sourcePath: v.string(), contentUpdatedAt: v.number(), reviewFlags },
+  handler: async (ctx, { matterId: id, contentUpdatedAt, reviewFlags: found, ...args }): Promise<void> => {
+    await requireRecord(ctx, "write", id);
+    const sourcePath = cleanRelPath(args.sourcePath);
+    const paper = sourcePath ? await findGenerated(ctx, id, sourcePath) : undefined;
+    if (!paper || !sourcePath || contentTimeOf(paper) !== contentUpdatedAt) return;
+    const { scannedAt: _, ...before } = paper.reviewFlags ?? {};
+    const { scannedAt: _now, ...after } = found;
+    // Each change goes to every window that shows the matter.
+    if (JSON.stringify(before) === JSON.stringify(after)) return;
+    await ctx.db.patch(paper._id, { reviewFlags: found });
+    if (paper.generatedFromChatId) await noteReviewOfPaper(ctx, paper.generatedFromChatId, sourcePath);
   },
 });
 

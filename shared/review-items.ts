@@ -20,6 +20,9 @@ const REQUIREMENT = "requirement for this kind of document";
 
 const CHECK_NOT_RUN: Record<string, string> = {
   quote_check_not_run: "the check that quoted words appear in the file did not run, so the quotes are unchecked",
+  quote_check_waits: "some quoted words are still to be compared: the texts of other documents are arriving",
+  absence_check_waits:
+    "a record this says is missing is still to be searched for: the texts of other documents are arriving",
   absence_check_not_run: "the search for a record this says is missing did not run, so that statement is unchecked",
 };
 
@@ -36,6 +39,9 @@ const LABEL_BY_PATTERN: [pattern: RegExp, label: string][] = [
   [/^requirement_/, REQUIREMENT],
   [/^live_date_field$/, "date field that changes when opened"],
 ];
+
+/** Findings that end without a change of the paper: texts arrive, or another paper of its set is repaired. */
+export const isPassing = (pattern: string): boolean => /_check_waits$|filing_set/.test(pattern);
 
 export function reviewItemLabel(pattern: string): string {
   if (Object.hasOwn(CHECK_NOT_RUN, pattern)) return "check that did not run";

@@ -11,6 +11,17 @@ const MATCH_CHARS = 200;
 
 /** Says below a reply which places of its papers need a lawyer's eye; written anew when a paper has changed. */
 export async function noteReview(ctx: MutationCtx, reply: Message): Promise<void> {
+  await writeNote(ctx, reply);
+  const paths = pathsOf(reply.content);
+  if (paths.length === 0) return;
+  // What an earlier reply was noted for may be mended by this one.
+  for (const earlier of await latestOf(ctx, reply.chatId)) {
+    const isSamePaper = pathsOf(earlier.content).some((path) => paths.includes(path));
+    if (isSamePaper && earlier.orderAt < reply.orderAt) await writeNote(ctx, earlier, true);
+  }
+}
+
+async function writeNote(ctx: MutationCtx, reply: Message, isOnlyKnown = false): Promise<void> {
   const { matterId, chatId, content } = reply;
   if (!matterId || reply.status !== "complete") return;
   const papers = await Promise.all(pathsOf(content).map((path) => findGenerated(ctx, matterId, path)));
@@ -23,6 +34,7 @@ export async function noteReview(ctx: MutationCtx, reply: Message): Promise<void
   const next = following.find(({ stopReason, authorUserId }) => stopReason === NOTE || authorUserId);
   const known = next?.stopReason === NOTE ? next : undefined;
   if (!text) return known && ctx.db.delete(known._id);
+  if (!known && isOnlyKnown) return;
   const note = { content: [{ type: "text" as const, text }], updatedAt: Date.now() };
   if (known) return ctx.db.patch(known._id, note);
   await ctx.db.insert("chatMessages", {
@@ -38,14 +50,17 @@ export async function noteReview(ctx: MutationCtx, reply: Message): Promise<void
 
 /** A paper that came in after its reply had ended; of a reply that still runs the end takes care. */
 export async function noteReviewOfPaper(ctx: MutationCtx, chatId: Id<"chats">, path: string): Promise<void> {
-  const latest = await ctx.db
+  const latest = await latestOf(ctx, chatId);
+  const reply = latest.find(({ content }) => pathsOf(content).includes(path));
+  if (reply) await noteReview(ctx, reply);
+}
+
+const latestOf = (ctx: QueryCtx, chatId: Id<"chats">): Promise<Message[]> =>
+  ctx.db
     .query("chatMessages")
     .withIndex("by_chat", (q) => q.eq("chatId", chatId))
     .order("desc")
     .take(LATEST);
-  const reply = latest.find(({ content }) => pathsOf(content).includes(path));
-  if (reply) await noteReview(ctx, reply);
-}
 
 /** A place between the message and the one that follows it. */
 export async function orderAfter(ctx: QueryCtx, message: Message): Promise<number> {

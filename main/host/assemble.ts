@@ -36,7 +36,7 @@ export function assembleHost(
   /** Waits until the backend holds what the chat's earlier turns have said. */
   earlierStored: (chatId: string, turnId: string | undefined) => Promise<void>,
 ) {
-  const { roots, checks, documents, upkeep, generated, docTypes, runningTurns } = workspaces();
+  const { roots, checks, documents, upkeep, generated, docTypes, runningTurns, textsOf } = workspaces();
   const createGatewayModel = gatewayModels(() => ({
     clientHeader: clientHeaderValue(),
     onClientUpdateRequired: noteGatewayUpdateRequired,
@@ -91,6 +91,7 @@ export function assembleHost(
         ...reviews,
         courtFormats: () => courtFormatStore().all(),
         filingFormOf: context.filingFormOf,
+        findUnread: (matterId, stop) => textsOf(matterId).complete(stop),
         draftExclusions: (chatId) => turns.draftExclusions(chatId),
       }),
     turns: {

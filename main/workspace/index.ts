@@ -18,6 +18,7 @@ import { createDeliveryGate } from "./generated/delivery-gate";
 import { createFileRecords, listDeskFiles } from "./generated/file-records";
 import { createFirmCopies } from "./generated/firm-copies";
 import { createHostWrites } from "./generated/host-writes";
+import { createLateTexts } from "./generated/late-texts";
 import { createRunningTurns } from "./generated/running-turns";
 import { createGeneratedWatcher } from "./generated/watcher";
 import { createMirrorBudget } from "./mirror/budget";
@@ -113,6 +114,7 @@ function make() {
     resolveInWorkspace: roots.resolveInWorkspace,
     turnSiblingsOf: turns.turnSiblingsOf,
   });
+  const lateTexts = createLateTexts({ textsOf, recheck: (matterId, paths) => watcher.recheck(matterId, paths) });
   const gate = createDeliveryGate({
     checks: deliveryChecks(checks, {
       citationDeps: (matterId) => ({
@@ -121,7 +123,9 @@ function make() {
       }),
       publishCiteChecks: citationReports.publishCorpusCiteChecks,
       courtFormats,
+      findUnread: lateTexts.findUnread,
     }),
+    onWaiting: lateTexts.waitFor,
     matterRoot,
     reportError,
   });
@@ -141,6 +145,7 @@ function make() {
     hostWrites,
     reportCaught,
     isTurnRunning: runningTurns.isRunning,
+    onUnwatched: lateTexts.forget,
     onGone: (matterId, path) => {
       void docTypes.forget(matterId, path);
       void turns.forget(matterId, [path]);

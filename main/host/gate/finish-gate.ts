@@ -8,6 +8,7 @@ import { GENERATED_DIR } from "../../../shared/workspace-paths";
 import type { FinishGate, FinishGateRequest } from "../../agent/conversation";
 import type { DeliverableChecks, DeliverableScan, UnitKind } from "../../legal/checks/contract";
 import { generatedMirrorRel } from "../../legal/checks/record/record-quotes";
+import { checkWholeRecord, isWaiting } from "../../legal/checks/record/waiting";
 import { AUTHORITY_PLACEHOLDERS } from "../../legal/checks/scan/placeholders";
 import { isHostScannableDeliverable } from "../../legal/checks/scan/scan-file";
 import { courtRuleGateFindings } from "../../legal/citations/review-items";
@@ -29,6 +30,8 @@ export type FinishGateServices = {
   /** The host's own records, which no tool of the assistant can write. */
   courtFormats: () => CourtFormatRecord[];
   filingFormOf: (matterId: string) => ConfirmedFilingForm | undefined;
+  /** Fetches the texts that this computer lacks, and names the documents that are still without. */
+  findUnread?: (matterId: string, stop: AbortSignal) => Promise<readonly string[]>;
   draftExclusions: (chatId: string) => string[];
   reportCaught: ReportCaught;
   reportError: ReportError;
@@ -176,7 +179,7 @@ function checkNames(papers: readonly Paper[], older: readonly string[]): string[
 
 async function checkFile(
   paper: Paper,
-  { matterId, root, citations }: GatedSession,
+  { matterId, root, citations, stop }: GatedSession,
   services: FinishGateServices,
   found: Findings,
 ): Promise<void> {
@@ -206,9 +209,18 @@ async function checkFile(
     for (const { message } of await checks.evaluateRequirements(text, context)) failures.push(`- ${name}: ${message}`);
     const options = { root, audience: "model" as const };
     const deliverableRel = generatedMirrorRel(name);
-    const quotes = await checks.proseQuoteReviewItems(units, unitKind, { ...options, deliverableRel });
-    const absences = await checks.absenceClaimReviewItems(units, unitKind, options);
-    for (const { snippet } of [...quotes, ...absences]) failures.push(`- ${name}: ${snippet}`);
+    const findUnread = async () => (await services.findUnread?.(matterId, stop)) ?? [];
+    const quotes = await checkWholeRecord(
+      (unread) => checks.proseQuoteReviewItems(units, unitKind, { ...options, deliverableRel, unread }),
+      findUnread,
+    );
+    const absences = await checkWholeRecord(
+      (unread) => checks.absenceClaimReviewItems(units, unitKind, { ...options, unread }),
+      findUnread,
+    );
+    for (const hit of [...quotes, ...absences]) {
+      (isWaiting(hit) ? notChecked : failures).push(`- ${name}: ${hit.snippet}`);
+    }
     if (!citations) return;
     try {
       const rules = await courtRuleGateFindings(units, unitKind, citations);

@@ -37,7 +37,11 @@ export type RecordQuoteOptions = {
   /** The paper's own path in the workspace: its text is no evidence for itself. */
   deliverableRel?: string;
   audience?: Audience;
+  unread?: Unread;
 };
+
+/** How many of the matter's documents have no text on this computer yet, as far as that is known. */
+export type Unread = number | "perhaps";
 
 export type RequirementContext = {
   fileName: string;
@@ -70,8 +74,8 @@ export type FilingSetGateResult = { defects: string[]; review: string[] };
 export type FilingSetVerdict = {
   defect?: { detail: string; rules: string[] };
   hits: ReviewHit[];
-  members: string[];
-  atFault: string[];
+  /** What there is to say of each paper of the set, by their paths: its own codes. */
+  members: Record<string, string[]>;
 };
 
 export type CourtFormatCheck = {
@@ -95,7 +99,7 @@ export type DeliverableChecks = {
   absenceClaimReviewItems(
     units: readonly string[],
     unitKind: UnitKind,
-    options: { root: string; audience: Audience },
+    options: { root: string; audience: Audience; unread?: Unread },
   ): Promise<ReviewHit[]>;
   /** May throw. `text` is the units joined by line feeds. */
   evaluateRequirements(text: string, context: RequirementContext): Promise<RequirementFailure[]>;

@@ -5,6 +5,7 @@ import type { CourtFormatRecord } from "../../../shared/legal/court-rules/record
 import type { CitationVerdict } from "../../../shared/legal/verifier/verdict";
 import type { CitationVerifierDeps } from "../../../shared/legal/verifier/verify-run";
 import type { DeliverableChecks } from "../../legal/checks/contract";
+import { checkWholeRecord } from "../../legal/checks/record/waiting";
 import { courtRuleReviewItems } from "../../legal/citations/review-items";
 import type { DeliveryCheck } from "./delivery-gate";
 
@@ -14,12 +15,14 @@ export type CheckSurroundings = {
   citationDeps: (matterId: string) => CitationVerifierDeps;
   publishCiteChecks: (matterId: string, fileName: string, verdicts: readonly CitationVerdict[]) => void;
   courtFormats: () => CourtFormatRecord[];
+  /** The documents whose texts are not on this computer, after a short wait for them. */
+  findUnread?: (matterId: string) => Promise<readonly string[]>;
 };
 
 /** A check that this build lacks is left out. */
 export function deliveryChecks(
   checks: Partial<DeliverableChecks>,
-  { citationDeps, publishCiteChecks, courtFormats }: CheckSurroundings,
+  { citationDeps, publishCiteChecks, courtFormats, findUnread = async () => [] }: CheckSurroundings,
 ): DeliveryCheck[] {
   const { scanDeliverableFile, filingSetCheckForFile, courtFormatCheckForFile, evaluateRequirements } = checks;
   const { proseQuoteReviewItems, absenceClaimReviewItems, citationReviewItems } = checks;
@@ -74,14 +77,20 @@ export function deliveryChecks(
     },
     proseQuoteReviewItems && {
       needs: "text",
-      run: async ({ matterRoot, path, scan: { units = [], unitKind = "line" } }) => ({
-        hits: await proseQuoteReviewItems(units, unitKind, { root: matterRoot, deliverableRel: path }),
+      run: async ({ matterId, matterRoot: root, path: deliverableRel, scan: { units = [], unitKind = "line" } }) => ({
+        hits: await checkWholeRecord(
+          (unread) => proseQuoteReviewItems(units, unitKind, { root, deliverableRel, unread }),
+          () => findUnread(matterId),
+        ),
       }),
     },
     absenceClaimReviewItems && {
       needs: "text",
-      run: async ({ matterRoot, scan: { units = [], unitKind = "line" } }) => ({
-        hits: await absenceClaimReviewItems(units, unitKind, { root: matterRoot, audience: "attorney" }),
+      run: async ({ matterId, matterRoot: root, scan: { units = [], unitKind = "line" } }) => ({
+        hits: await checkWholeRecord(
+          (unread) => absenceClaimReviewItems(units, unitKind, { root, audience: "attorney", unread }),
+          () => findUnread(matterId),
+        ),
       }),
     },
     citationReviewItems && {

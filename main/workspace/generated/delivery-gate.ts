@@ -3,6 +3,7 @@
 import type { ReviewFlags } from "../../../bridge/records";
 import type { ReportError } from "../../../shared/reports";
 import type { DeliverableScan, FilingSetVerdict } from "../../legal/checks/contract";
+import { isWaiting } from "../../legal/checks/record/waiting";
 
 /** The paper as the checks before have left it. */
 export type CheckedPaper = {
@@ -36,15 +37,18 @@ export function createDeliveryGate({
   checks,
   matterRoot,
   reportError,
+  onWaiting = () => undefined,
   now = Date.now,
 }: {
   checks: readonly DeliveryCheck[];
   matterRoot: (matterId: string) => string;
   reportError: ReportError;
+  /** Hears of papers whose checks could not look at the whole record yet. */
+  onWaiting?: (matterId: string, path: string) => void;
   now?: () => number;
 }) {
-  /** Papers of each matter that were last refused for a fault of their filing set. */
-  const refused = new Map<string, Set<string>>();
+  /** What each paper was last told of the others in its filing set, by matter. */
+  const told = new Map<string, Map<string, string[]>>();
   const memo = new Map<string, Map<string, Remembered>>();
 
   function judgeSet(
@@ -52,20 +56,21 @@ export function createDeliveryGate({
     set: FilingSetVerdict | null,
     onCleared?: (paths: string[]) => void,
   ): void {
-    const ofMatter = refused.get(matterId) ?? new Set<string>();
     if (set?.defect) {
       const { detail, rules } = set.defect;
       flags.renderDefect = { code: "filing_set", detail, rules };
-      ofMatter.add(path);
-    } else ofMatter.delete(path);
-    const cleared =
-      set && onCleared
-        ? set.members.filter((member) => member !== path && ofMatter.has(member) && !set.atFault.includes(member))
-        : [];
+    }
+    const ofMatter = told.get(matterId) ?? new Map<string, string[]>();
+    told.set(matterId, ofMatter);
+    ofMatter.delete(path);
+    if (!set) return;
+    ofMatter.set(path, set.members[path] ?? []);
+    const cleared = Object.entries(set.members)
+      .filter(([member, codes]) => ofMatter.get(member)?.some((code) => !codes.includes(code)))
+      .map(([member]) => member);
+    if (cleared.length === 0 || !onCleared) return;
     for (const member of cleared) ofMatter.delete(member);
-    if (ofMatter.size > 0) refused.set(matterId, ofMatter);
-    else refused.delete(matterId);
-    if (cleared.length > 0) onCleared?.(cleared);
+    onCleared(cleared);
   }
 
   return {
@@ -93,6 +98,7 @@ export function createDeliveryGate({
           reportError(check.guardedAs, error);
         }
       }
+      if (flags.hits.some(isWaiting)) onWaiting(matterId, path);
       return flags;
     },
 

@@ -257,8 +257,7 @@ test("the checks look in their order, stop at a broken paper, and clear the pape
         filingSet: {
           ...(atFault.includes(path) && { defect: { detail: "The dates differ.", rules: ["dates"] } }),
           hits: [],
-          members: ["motion", "brief"],
-          atFault,
+          members: { motion: atFault.includes("motion") ? ["dates"] : [], brief: [] },
         },
       }),
     },

@@ -41,6 +41,7 @@ export function createGeneratedWatcher({
   hostWrites,
   isTurnRunning,
   onGone,
+  onUnwatched,
   send,
   reportCaught,
   settleMs = NEW_FILE_SETTLE_MS,
@@ -53,6 +54,7 @@ export function createGeneratedWatcher({
   isTurnRunning: (matterId: string) => boolean;
   /** Forgets what was kept of a file that is gone. */
   onGone: (matterId: string, path: string) => void;
+  onUnwatched?: (matterId: string) => void;
   send: (event: WorkspaceFileEvent) => void;
   reportCaught: ReportCaught;
   settleMs?: number;
@@ -170,6 +172,12 @@ export function createGeneratedWatcher({
   }
 
   return {
+    /** Tells of papers as if they had changed: what the checks say of them has. */
+    recheck(matterId: string, paths: readonly string[]): void {
+      const matter = matters.get(matterId);
+      if (matter) for (const path of paths) void emit(matter, "change", join(matter.root, path));
+    },
+
     async watch(matterId: string): Promise<void> {
       const known = matters.get(matterId);
       if (known) return known.ready;
@@ -196,6 +204,7 @@ export function createGeneratedWatcher({
       const matter = matters.get(matterId);
       matters.delete(matterId);
       gate.forget(matterId);
+      onUnwatched?.(matterId);
       await matter?.stop();
     },
 

@@ -41,7 +41,7 @@ const DEFECTS: Record<string, string> = {
   filing_set: "doesn't match the other papers filed with it",
 };
 
-function storedFlags(
+export function storedFlags(
   { scanned, citationsSwept, emptyBody, pendingPageLimit, hits: found, renderDefect }: ReviewFlags,
   scannedAt: number,
 ) {

@@ -8,7 +8,7 @@ export type CloudListing = FunctionReturnType<typeof backend.documents.listGener
 export type CloudVersion = Pick<CloudListing["live"][number], "sourcePath" | "documentId" | "contentUpdatedAt">;
 
 export type ReconcileAction = { file: GeneratedFileEntry } & (
-  | { kind: "upload" | "deleteLocal" | "conflict" }
+  | { kind: "upload" | "deleteLocal" | "conflict" | "findings" }
   | { kind: "pullCloud"; documentId: CloudVersion["documentId"]; cloudUpdatedAt: number }
 );
 
@@ -29,9 +29,10 @@ export function planWorkProductReconcile(
     const isSaved = file.cloudUpdatedAt !== undefined;
     const row = liveByPath.get(path);
     if (row) {
-      const { documentId, contentUpdatedAt: cloudUpdatedAt } = row;
+      const { documentId, contentUpdatedAt: cloudUpdatedAt, isUnsettled } = row;
       if (!isSaved) return [{ kind: "upload", file }];
-      return file.cloudUpdatedAt === cloudUpdatedAt ? [] : [{ kind: "pullCloud", file, documentId, cloudUpdatedAt }];
+      if (file.cloudUpdatedAt !== cloudUpdatedAt) return [{ kind: "pullCloud", file, documentId, cloudUpdatedAt }];
+      return isUnsettled ? [{ kind: "findings", file }] : [];
     }
     if (!deletedPaths.has(path)) return [{ kind: "upload", file }];
     return [{ kind: isSaved ? "deleteLocal" : "conflict", file }];

@@ -13,18 +13,23 @@ test.each([
   ["one that the firm has not", undefined, { live: 8 }, "upload"],
   ["unknown there", 7, {}, "upload"],
   ["deleted there", 7, { deleted: true }, "deleteLocal"],
+  ["as the firm has it, with findings that may be over", 7, { live: 7, isUnsettled: true }, "findings"],
   ["deleted there, and changed here", undefined, { deleted: true }, "conflict"],
   ["deleted there once, and there again", 7, { live: 7, deleted: true }, undefined],
-])("a paper that is %s", (_case, cloudUpdatedAt, cloud: { live?: number; deleted?: boolean }, kind) => {
-  const path = "Generated Documents/a.docx";
-  const local = { relativePath: path, fileName: "a.docx", fileSize: 5, modified: at(1), cloudUpdatedAt };
-  const row = { sourcePath: path, documentId: "d" as never, sizeBytes: 5 };
-  const plan = planWorkProductReconcile([local], {
-    live: cloud.live ? [{ ...row, contentUpdatedAt: cloud.live }] : [],
-    deleted: cloud.deleted ? [{ sourcePath: path, deletedAt: 1 }] : [],
-  });
-  expect(plan.map((action) => action.kind)).toEqual(kind ? [kind] : []);
-});
+])(
+  "a paper that is %s",
+  (_case, cloudUpdatedAt, cloud: { live?: number; deleted?: boolean; isUnsettled?: boolean }, kind) => {
+    const path = "Generated Documents/a.docx";
+    const local = { relativePath: path, fileName: "a.docx", fileSize: 5, modified: at(1), cloudUpdatedAt };
+    const { isUnsettled } = cloud;
+    const row = { sourcePath: path, documentId: "d" as never, sizeBytes: 5, ...(isUnsettled && { isUnsettled: true }) };
+    const plan = planWorkProductReconcile([local], {
+      live: cloud.live ? [{ ...row, contentUpdatedAt: cloud.live }] : [],
+      deleted: cloud.deleted ? [{ sourcePath: path, deletedAt: 1 }] : [],
+    });
+    expect(plan.map((action) => action.kind)).toEqual(kind ? [kind] : []);
+  },
+);
 
 let saved: { sourcePath: string; sizeBytes: number }[];
 let disk: Record<string, string>;

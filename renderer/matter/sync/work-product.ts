@@ -12,7 +12,7 @@ import { textMirrorPath } from "../../../shared/text-mirror";
 import { refusalCode } from "../../kit/errors";
 import { reportCaught, reportError } from "../../kit/report";
 import type { createSyncFailures } from "../../platform/sync-failures";
-import { generatedRecord } from "./generated-record";
+import { generatedRecord, storedFlags } from "./generated-record";
 import { type CloudListing, type CloudVersion, planWorkProductReconcile, type ReconcileAction } from "./reconcile";
 
 const MAX_ATTEMPTS = 4;
@@ -163,7 +163,10 @@ export function createWorkProductSync({
           failures.clearSyncFailure(matterId, relativePath, file.hash);
           return "left";
         }
-        if (cloudUpdatedAt !== undefined && cloudUpdatedAt !== file.missingSince) return "known";
+        if (cloudUpdatedAt !== undefined && cloudUpdatedAt !== file.missingSince) {
+          await noteFindings(file, cloudUpdatedAt);
+          return "known";
+        }
         const sizeBytes = base64Bytes(content);
         // Where only the answer was lost, also by a power cut, asking for the same again makes no second version.
         let storageKey = base?.sent?.find((sent) => sent.hash === hash && !refused.has(sent.storageKey))?.storageKey;
@@ -217,6 +220,15 @@ export function createWorkProductSync({
         return "left";
       }
     }
+  }
+
+  /** The firm has this very version, but perhaps not what the checks say of it by now. */
+  async function noteFindings({ relativePath, reviewFlags }: SyncedFile, contentUpdatedAt: number): Promise<void> {
+    if (!reviewFlags) return;
+    const found = { matterId, sourcePath: relativePath, reviewFlags: storedFlags(reviewFlags, Date.now()) };
+    await client
+      .mutation(backend.documents.noteFindings, { ...found, contentUpdatedAt })
+      .catch((error) => reportError("work-product-findings", error, { matterId }));
   }
 
   /** What the firm has tells later, also after a crash, whether this computer's copy may be replaced or removed. */
@@ -295,6 +307,7 @@ export function createWorkProductSync({
     const { kind, file } = action;
     const { relativePath, fileName, hash } = file;
     if (renewed.has(relativePath)) return upload(file);
+    if (kind === "findings") return noteFindings(file, file.cloudUpdatedAt ?? 0);
     if (kind === "upload") return upload({ ...file, missingSince: file.cloudUpdatedAt });
     if (kind === "pullCloud") {
       const { documentId, cloudUpdatedAt } = action;

@@ -217,7 +217,10 @@ test("each file hears what its set says of it", async () => {
     () => root,
     async (_, path) => (path.includes("alone") ? [path] : [one, "Generated Documents/notes.md", other]),
   );
-  expect(await check("m1", one)).toEqual({ hits: [], members: [one, other], atFault: [other] });
+  expect(await check("m1", one)).toEqual({
+    hits: [],
+    members: { [one]: [], [other]: [expect.stringContaining("defect declaration_self_reference")] },
+  });
   expect((await check("m1", other))?.defect?.rules).toEqual(["declaration_self_reference"]);
   expect(await check("m1", "Generated Documents/alone.docx")).toBeUndefined();
   expect(await check("m1", "Generated Documents/notes.md")).toBeUndefined();

@@ -69,8 +69,8 @@ export const createFilingSetCheck =
       }));
       const own = papers[siblings.indexOf(relPath)]?.name ?? relPath;
       const compared = await aside.compareFilings(papers);
-      const pathsOf = (names: string[]) => siblings.filter((_, place) => names.includes(papers[place]?.name ?? ""));
-      return compared && verdictFor(own, compared.analysis, pathsOf);
+      const pathOf = (name: string) => siblings[papers.findIndex((paper) => paper.name === name)] ?? name;
+      return compared && verdictFor(own, compared.analysis, pathOf);
     } catch (error) {
       reportError("filing-set-watch", error);
       return undefined;
@@ -80,7 +80,7 @@ export const createFilingSetCheck =
 function verdictFor(
   own: string,
   { sets, findings }: FilingSetAnalysis,
-  pathsOf: (names: string[]) => string[],
+  pathOf: (name: string) => string,
 ): FilingSetVerdict | undefined {
   const set = sets.find((members) => members.some(({ name }) => name === own));
   if (!set) return undefined;
@@ -99,7 +99,11 @@ function verdictFor(
         unitKind: "paragraph",
         snippet: summary,
       })),
-    members: pathsOf(set.map(({ name }) => name)),
-    atFault: pathsOf(defects.flatMap(({ fault }) => fault)),
+    members: Object.fromEntries(set.map(({ name }) => [pathOf(name), codesOf(name, findings)])),
   };
 }
+
+const codesOf = (name: string, findings: FilingSetAnalysis["findings"]): string[] =>
+  findings
+    .filter(({ severity, fault, documents }) => (severity === "defect" ? fault : documents).includes(name))
+    .map(({ severity, code, message }) => `${severity} ${code} ${message}`);

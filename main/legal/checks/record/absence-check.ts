@@ -1,20 +1,21 @@
 /** Tests what a paper calls missing against the matter's own documents, where it may lie under another name. */
 import type { ReviewHit } from "../../../../bridge/records";
-import type { Audience, UnitKind } from "../contract";
+import type { Audience, UnitKind, Unread } from "../contract";
 import { MATCH_CAP } from "../scan/placeholders";
 import { type AbsenceClaim, absenceClaims } from "./absence-claims";
 import { type AbsenceLead, absenceLeads } from "./record-leads";
 import { readRecordTexts } from "./record-texts";
+import { waitingHit } from "./waiting";
 
 export async function findContradictedAbsences(
   units: readonly string[],
   unitKind: UnitKind,
-  { root, audience }: { root: string; audience: Audience },
+  { root, audience, unread = 0 }: { root: string; audience: Audience; unread?: Unread },
 ): Promise<ReviewHit[]> {
   const claims = absenceClaims(units);
   if (claims.length === 0) return [];
   const leads = await absenceLeads(claims, readRecordTexts(root, { area: "absence-claims-mirror-read" }));
-  return [...leads].flatMap(([claim, all]) => {
+  const contradicted = [...leads].flatMap(([claim, all]) => {
     const shown = audience === "model" ? all : all.filter(({ strong }) => strong);
     if (shown.length === 0) return [];
     return [
@@ -27,6 +28,8 @@ export async function findContradictedAbsences(
       },
     ];
   });
+  if (contradicted.length > 0 || !unread) return contradicted;
+  return [waitingHit("absence_check_waits", unitKind, claims[0]?.unit)];
 }
 
 const NOTE_CHARS = 200;

@@ -4,8 +4,9 @@ import { expect, test, vi } from "vitest";
 import { needleMatches, normalizeForQuoteMatch } from "../../../../shared/legal/quote-text";
 import { claimedRecordQuotes } from "../../../../shared/legal/record-quotes/claimed-quotes";
 import { recordOf } from "../testing";
-import { proseQuoteReviewItems } from "./record-checks";
+import { absenceClaimReviewItems, proseQuoteReviewItems } from "./record-checks";
 import { isRecordMirrorRel } from "./record-texts";
+import { checkWholeRecord } from "./waiting";
 
 const quotesIn = (...units: string[]) => claimedRecordQuotes(units).map(({ quote }) => quote);
 
@@ -173,4 +174,25 @@ test("an attorney hears of a check that could not run", async () => {
   ]);
   expect(await check(root, [SAID], { audience: "model" })).toEqual([]);
   expect(await check(root, ["Nobody is quoted."])).toEqual([]);
+});
+
+test("while texts are arriving, no quotation is called false and no record is called missing", async () => {
+  const root = recordOf({ "sources/a.pdf": "[p.1]\nnothing" });
+  const hits = (unread: number) =>
+    checkWholeRecord(
+      (known) => check(root, [SAID], { unread: known }),
+      async () => Array.from({ length: unread }, () => "sources/b.pdf"),
+    );
+  expect((await hits(1)).map(({ pattern }) => pattern)).toEqual(["quote_check_waits"]);
+  expect((await hits(0)).map(({ pattern }) => pattern)).toEqual(["quote_not_in_record"]);
+  const offline = checkWholeRecord(
+    (unread) =>
+      absenceClaimReviewItems(["The police report was never produced."], "line", {
+        root,
+        audience: "attorney",
+        unread,
+      }),
+    () => Promise.reject(new Error("offline")),
+  );
+  expect((await offline).map(({ pattern }) => pattern)).toEqual(["absence_check_waits"]);
 });

@@ -7,6 +7,7 @@ import type { RecordQuoteOptions, UnitKind } from "../contract";
 import { MATCH_CAP } from "../scan/placeholders";
 import { readOverPages } from "./record-pages";
 import { type RecordText, readRecordTexts } from "./record-texts";
+import { waitingHit } from "./waiting";
 
 const MAX_HITS = 12;
 
@@ -18,12 +19,13 @@ export function generatedMirrorRel(name: string): string {
 export async function findMisquotations(
   units: readonly string[],
   unitKind: UnitKind,
-  { root, deliverableRel, audience = "attorney" }: RecordQuoteOptions,
+  { root, deliverableRel, audience = "attorney", unread = 0 }: RecordQuoteOptions,
 ): Promise<ReviewHit[]> {
   const claims = claimedRecordQuotes(units);
   if (claims.length === 0) return [];
   const texts = readRecordTexts(root, { except: deliverableRel, area: "prose-quotes-mirror-read" });
   const absent = await quotesAbsentFrom(claims, texts);
+  if (absent.length > 0 && unread) return [waitingHit("quote_check_waits", unitKind, absent[0]?.unit)];
   const write = audience === "model" ? proseQuoteMessage : proseQuoteAttorneyNote;
   return absent.slice(0, MAX_HITS).map(({ quote, unit }) => ({
     pattern: "quote_not_in_record",
