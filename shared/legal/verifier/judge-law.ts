@@ -22,6 +22,25 @@ type Judged = { verdict: CitationVerdict; isLasting: boolean };
 
 /** Judges a statute, regulation, court rule or ruling. */
 export async function judgeLaw(item: DraftCitation, run: Run): Promise<Judged> {
+  const judged = await judgeAsWritten(item, run);
+  const behindNote = judged.verdict.verdict === "not_found" && titleBehindOneDigit(item.citation);
+  if (!behindNote) return judged;
+  const { citation, title, note, written } = behindNote;
+  const other = await judgeAsWritten({ ...item, citation }, run);
+  if (other.verdict.verdict !== "verified") return judged;
+  const detail = `Title ${written} has no such section, title ${title} has. If "${note}" is the number of a footnote, the citation is right: set the number apart.`;
+  return { verdict: { ...judged.verdict, verdict: "ambiguous", detail }, isLasting: false };
+}
+
+/** "1" and "8 U.S.C. § 1159" may be printed as "18 U.S.C. § 1159", which is a title as well. */
+function titleBehindOneDigit(citation: ParsedCitation) {
+  const [written = "", ...section] = citation.key?.split(":") ?? [];
+  const [, note = "", title = ""] = /^(\d)([1-9])$/.exec(written) ?? [];
+  if (!title || Number(written) > LAST_TITLE || !["usc", "cfr"].includes(citation.kind)) return undefined;
+  return { citation: { ...citation, key: [title, ...section].join(":") }, title, note, written };
+}
+
+async function judgeAsWritten(item: DraftCitation, run: Run): Promise<Judged> {
   const { citation, claims } = item;
   const title = Number(citation.key?.split(":")[0]);
   if (citation.kind === "usc" && title > LAST_TITLE) {

@@ -170,6 +170,18 @@ test("a section that only its publisher confirms leaves its quotation unchecked"
   expect(beyond).toMatchObject({ verdict: "not_found", detail: expect.stringContaining("no title 99") });
 });
 
+test("a footnote's number before a title of one digit is told from a title of two", async () => {
+  const transport: CitationTransport = {
+    ...silentTransport,
+    probe: async (connector, key) =>
+      connector === "usc-section" && key.startsWith("8:") ? { status: 200, body: "§ 1159 exists." } : MISS,
+  };
+  const [section] = await verifyCitationsInText("18 U.S.C. § 1159(c)", { transport });
+  expect(section).toMatchObject({ verdict: "ambiguous", detail: expect.stringContaining('If "1" is the number') });
+  const [missing] = await verifyCitationsInText("17 U.S.C. § 99999", { transport });
+  expect(missing?.verdict).toBe("not_found");
+});
+
 test("what the corpus does not carry is not asked for", async () => {
   const transport = transportTo(gateway.url, "test");
   const [verdict] = await verifyCitationsInText(
