@@ -95,6 +95,8 @@ export type CaseFolderFiles = {
   files: { relativePath: string; size: number; mtimeMs: number }[];
   /** What could not be looked into; folders end in "/". */
   unreadable: string[];
+  /** They lead elsewhere, perhaps out of the chosen folder, and are not followed. */
+  links: string[];
   truncated: boolean;
 };
 

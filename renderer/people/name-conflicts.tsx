@@ -16,6 +16,26 @@ export function nameConflictsFromError(error: unknown): ConflictHit[] | undefine
   return Array.isArray(hits) ? hits : [];
 }
 
+/** Who was found, once for each role of theirs, with the matters on which they have it. */
+export function foldHits(hits: readonly ConflictHit[], opposing: readonly string[] = []) {
+  const found = new Map<string, { hit: ConflictHit; matters: Set<string> }>();
+  for (const hit of hits) {
+    const key = [hit.matchedPartyId, hit.matchedRole, sidesClash(hit, opposing)].join(" ");
+    const entry = found.get(key) ?? { hit, matters: new Set() };
+    if (hit.matchedMatterId) entry.matters.add(hit.matchedMatterId);
+    found.set(key, hit.score > entry.hit.score ? { ...entry, hit } : entry);
+  }
+  return [...found.values()].map(({ hit, matters }) => ({ hit, matters: matters.size }));
+}
+
+/** Where somebody stands: on another matter, on several, or on none so far. */
+export const placesOf = (matters: number, other = "other"): string =>
+  matters === 0
+    ? "of the firm, without a matter yet"
+    : matters === 1
+      ? `on an${other === "other" ? "other" : ` ${other}`} matter`
+      : `on ${matters} ${other} matters`;
+
 /** Who on the firm's other matters has a name like one of this matter's, and how that is settled. */
 export const NameConflicts = (props: {
   hits: readonly ConflictHit[];
@@ -27,9 +47,9 @@ export const NameConflicts = (props: {
   <>
     {props.hits.length > 0 && (
       <ul ref={reveal} className="overflow-clip rounded-card border border-line">
-        {props.hits.map((hit, place) => (
+        {foldHits(props.hits, props.opposing).map(({ hit, matters }, place) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: the rows never change places
-          <ConflictRow key={place} hit={hit} conflict={sidesClash(hit, props.opposing)} />
+          <ConflictRow key={place} hit={hit} matters={matters} conflict={sidesClash(hit, props.opposing)} />
         ))}
       </ul>
     )}
@@ -45,7 +65,15 @@ export const NameConflicts = (props: {
   </>
 );
 
-const ConflictRow = ({ hit, conflict }: { hit: ConflictHit; conflict: string | undefined }) => (
+const ConflictRow = ({
+  hit,
+  matters,
+  conflict,
+}: {
+  hit: ConflictHit;
+  matters: number;
+  conflict: string | undefined;
+}) => (
   <li
     className={`relative border-t border-line px-4 py-2.5 first:border-t-0 ${
       conflict ? "before:absolute before:inset-y-0 before:left-0 before:w-[3px] before:bg-danger" : ""
@@ -54,8 +82,7 @@ const ConflictRow = ({ hit, conflict }: { hit: ConflictHit; conflict: string | u
     <div className="flex flex-wrap items-start gap-x-3">
       <p className="min-w-0 flex-[1_1_14rem] wrap-anywhere text-soft">
         <strong className="font-semibold text-ink">{hit.matchedPartyName}</strong> —{" "}
-        {hit.matchedRole.replaceAll("_", " ")}{" "}
-        {hit.matchedMatterId ? "on another matter" : "of the firm, without a matter yet"}
+        {hit.matchedRole.replaceAll("_", " ")} {placesOf(matters)}
       </p>
       {conflict && <Stamp tone="red">Role conflict</Stamp>}
     </div>

@@ -42,18 +42,20 @@ export function createCaseImport(reportCaught: ReportCaught, now = Date.now) {
   async function listFiles(folder: string, max: number, area: string): Promise<CaseFolderFiles> {
     const files: ScannedFile[] = [];
     const unreadable: string[] = [];
+    const links: string[] = [];
     const lose = (path: string, error: unknown) => {
       reportCaught(area, errorCode(error));
       unreadable.push(path);
     };
-    for await (const { absPath, relativePath, isFile } of walkFolder(folder, (path, error) =>
+    for await (const { absPath, relativePath, isFile, isLink } of walkFolder(folder, (path, error) =>
       lose(`${path}/`, error),
     )) {
-      if (files.length >= max) return { files, unreadable, truncated: true };
+      if (files.length >= max) return { files, unreadable, links, truncated: true };
+      if (isLink) links.push(relativePath);
       const found = isFile && (await stat(absPath).catch((error) => lose(relativePath, error)));
       if (found) files.push({ relativePath, size: found.size, mtimeMs: found.mtimeMs });
     }
-    return { files, unreadable, truncated: false };
+    return { files, unreadable, links, truncated: false };
   }
 
   async function describeFolder(name: string, absPath: string): Promise<CaseFolder> {

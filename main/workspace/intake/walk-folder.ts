@@ -2,7 +2,7 @@ import { readdir } from "node:fs/promises";
 import { join } from "node:path";
 import { isJunkName } from "../../../shared/file-names";
 
-export type FoundEntry = { absPath: string; relativePath: string; isFile: boolean };
+export type FoundEntry = { absPath: string; relativePath: string; isFile: boolean; isLink: boolean };
 
 /**
  * Every entry below a folder, depth first, until the caller stops. Links and leavings are named, but are neither
@@ -20,7 +20,12 @@ export async function* walkFolder(
   for (const entry of entries) {
     const absPath = join(folder, entry.name);
     const isWanted = !isJunkName(entry.name);
-    yield { absPath, relativePath: prefix + entry.name, isFile: isWanted && entry.isFile() };
+    yield {
+      absPath,
+      relativePath: prefix + entry.name,
+      isFile: isWanted && entry.isFile(),
+      isLink: entry.isSymbolicLink(),
+    };
     if (isWanted && entry.isDirectory()) yield* walkFolder(absPath, onUnreadable, `${prefix}${entry.name}/`);
   }
 }

@@ -59,6 +59,7 @@ test("the number of a client's folder is no part of their name", () => {
   expect(proposeRows(scan, "nested", [birch])[0]).toMatchObject({
     band: "0341 Birch Supply, Inc.",
     clientChoice: "existing:birch",
+    matterName: "Birch Supply - Estate",
   });
 });
 
@@ -104,6 +105,7 @@ const probe = (
   { hidden = 0, byName = [], ...more }: Partial<Probed> & { hidden?: number; byName?: ImportCandidate[] } = {},
 ): Probed => ({
   folderName: matterName,
+  fingerprint: "fp1:b",
   matterName,
   clientChoice: "new:x",
   result: { byFingerprint, fingerprintHiddenCount: hidden, byName },
@@ -127,6 +129,9 @@ test("a folder goes into a matter by itself only when its files and its name or 
     kindOf(probe("Smith v. Jones", [], { byName: [matter("Smith v. Jones")] })),
     kindOf(probe("Smith v. Jones", [], { hidden: 1 })),
     kindOf(probe("Smith v. Jones", [])),
+    // An empty folder
+    kindOf(probe("Will", [], { fingerprint: undefined, byName: [matter("Will")], clientChoice: "existing:p1" })),
+    kindOf(probe("Will", [], { fingerprint: undefined, byName: [matter("Will")] })),
   ]).toEqual([
     "name",
     "client",
@@ -136,6 +141,8 @@ test("a folder goes into a matter by itself only when its files and its name or 
     "name_other_folder",
     "hidden",
     "new",
+    "name",
+    "name_other_folder",
   ]);
   const asked = decideImportTarget(probe("Other", [smith], { localLink: smith.matterId }));
   expect(defaultChoice(asked)).toEqual({ mode: "create" });

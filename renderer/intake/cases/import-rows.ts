@@ -110,7 +110,7 @@ export function proposeRows(
     if (folder.subdirs.length === 0) return [asCase(folder, band)];
     // With the folder's number in their name, neither a client on file nor a conflict would be recognised.
     const client = withoutNumbers(band);
-    return folder.subdirs.map((subdir) => toRow(subdir, client, nestedMatterName(band, subdir.name), band));
+    return folder.subdirs.map((subdir) => toRow(subdir, client, nestedMatterName(client, subdir.name), band));
   });
 }
 

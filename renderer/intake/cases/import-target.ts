@@ -11,13 +11,15 @@ export type AskedCandidate = { candidate: ImportCandidate; reason: ImportReason;
 
 export type ImportDecision =
   | { kind: "new" }
-  | { kind: "linked"; target: ImportCandidate; corroboration: "name" | "client" }
+  | { kind: "linked"; target: ImportCandidate; corroboration: "name" | "client"; isEmpty?: true }
   | { kind: "ask"; candidates: AskedCandidate[]; hiddenCount: number };
 
 export type TargetChoice = { mode: "create" } | { mode: "resync" | "reopen"; matterId: Id<"projects"> };
 export type ChoiceOption = { value: string; label: string; choice: TargetChoice };
 
 export type Probed = {
+  /** Only folders with files have one. */
+  fingerprint?: string;
   folderName: string;
   matterName: string;
   clientChoice: string;
@@ -46,7 +48,7 @@ export function decideImportTarget(row: Probed, claims: Claims = ALONE): ImportD
   const { result, localLink } = row;
   if (!result) return { kind: "new" };
   const { byFingerprint, byName, fingerprintHiddenCount: hiddenCount } = result;
-  const linked = hiddenCount === 0 ? findLinked(row, byFingerprint, claims) : undefined;
+  const linked = row.fingerprint ? hiddenCount === 0 && findLinked(row, byFingerprint, claims) : findEmpty(row, byName);
   if (linked) return linked;
 
   const ask = (reason: ImportReason, candidate: ImportCandidate): AskedCandidate => ({
@@ -88,11 +90,19 @@ function findLinked(row: Probed, found: readonly ImportCandidate[], claims: Clai
     return own && others.length === 0 ? { kind: "linked", target: own, corroboration: "name" } : undefined;
   }
   if (isNamed(only)) return { kind: "linked", target: only, corroboration: "name" };
-  const isClients = only.clientPartyId !== undefined && row.clientChoice === `existing:${only.clientPartyId}`;
-  return isClients && only.status !== "archived" && claims(only.matterId).all === 1
+  return isClientOf(row, only) && only.status !== "archived" && claims(only.matterId).all === 1
     ? { kind: "linked", target: only, corroboration: "client" }
     : undefined;
 }
+
+/** Nothing can go astray from an empty folder: its matter is known by name and client, and isn't made once more. */
+function findEmpty(row: Probed, named: readonly ImportCandidate[]): ImportDecision | undefined {
+  const target = named.find((each) => each.status !== "archived" && isClientOf(row, each));
+  return target && { kind: "linked", target, corroboration: "name", isEmpty: true };
+}
+
+const isClientOf = ({ clientChoice }: Probed, { clientPartyId }: ImportCandidate): boolean =>
+  clientPartyId !== undefined && clientChoice === `existing:${clientPartyId}`;
 
 // What the user is offered
 

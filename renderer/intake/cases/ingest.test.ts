@@ -15,6 +15,7 @@ test("a large file goes up in parts, the last one shorter", async () => {
     scanFolder: async () => ({
       files: [{ relativePath: "Video/Crash.mp4", size: 25, mtimeMs: 0 }],
       unreadable: [],
+      links: ["Old case.lnk"],
       truncated: false,
     }),
     hashFiles: async () => ({ "Video/Crash.mp4": "hash" }),
@@ -30,7 +31,7 @@ test("a large file goes up in parts, the last one shorter", async () => {
     folderPath: "/cases/Doe",
     parts: { thresholdBytes: 20, sizeBytes: 10 },
   });
-  expect(outcome).toMatchObject({ uploaded: 1, failed: 0 });
+  expect(outcome).toMatchObject({ uploaded: 1, skipped: 1, failed: 0 });
   expect(sent.slice(-9)).toEqual([
     ["startMultipartUpload", "Crash.mp4"],
     ["signUploadPart", 1],

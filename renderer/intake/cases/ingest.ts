@@ -62,6 +62,7 @@ export async function runInitialIngest(options: InitialIngestOptions): Promise<I
   for (const { relativePath } of unread) skip(relativePath, "couldn't read the file");
   for (const path of scan.unreadable)
     skip(path, path.endsWith("/") ? "couldn't read the folder" : "couldn't read the file");
+  for (const path of scan.links) skip(path, "a link to another place, which isn't followed");
 
   const documents = await fetchAllLiteDocs(client, matterId);
   const known = new Set(

@@ -66,8 +66,7 @@ test.each(Array.from({ length: RUNS }, (_, run) => FIRST_SEED + run))("an import
     if (!scan) throw new Error("The disk can be read.");
     const clients = await lead.query(api.clients.list, { organizationId });
     const rows = await decideRows(proposeRows(scan, layoutOf(scan), clients), organizationId, lead);
-    // Nothing tells an empty folder from another: who imports it twice is asked.
-    const wanted = rows.map((row) => ({ ...row, include: row.fileCount > 0 }));
+    const wanted = rows.map((row) => ({ ...row, include: true }));
     const run = createImportRun();
     await run.start(wanted, { organizationId, cases: world.files, client: world.client, team: new Map() });
     for (const row of run.get()?.rows ?? []) {
@@ -90,7 +89,7 @@ test.each(Array.from({ length: RUNS }, (_, run) => FIRST_SEED + run))("an import
   );
 
   const { matters, documents, parties } = await firm.backend.run(async (ctx) => ({
-    matters: (await ctx.db.query("projects").collect()).filter(({ importSource }) => importSource),
+    matters: (await ctx.db.query("projects").collect()).filter(({ _id }) => _id !== firm.matterId),
     documents: await ctx.db.query("documents").collect(),
     parties: await ctx.db.query("parties").collect(),
   }));

@@ -1,6 +1,7 @@
 import { Check, ChevronDown, X } from "lucide-react";
 import { useState } from "react";
 import { INPUT, LongList, Paper, PrimaryButton, Spinner, StatusDot } from "../../kit";
+import { foldHits, placesOf } from "../../people/name-conflicts";
 import { NOTE_MAX } from "../new-client/client-form";
 import type { ImportRow } from "./import-rows";
 import { chosenCandidate } from "./import-target";
@@ -129,11 +130,11 @@ function ConflictPanel(props: {
         to finish the import.
       </p>
       <ul className="grid gap-2">
-        {props.hits.map((hit, place) => (
+        {foldHits(props.hits).map(({ hit, matters }, place) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: the rows never change places
           <li key={place} className="wrap-anywhere">
             <strong className="font-semibold">{hit.matchedPartyName}</strong> — {roleLabel(hit.matchedRole)}{" "}
-            {hit.matchedMatterId ? "on another matter" : "of the firm, without a matter yet"}
+            {placesOf(matters)}
             <span className="block text-small text-muted">
               matches “{hit.matchedQueryName}” ({Math.round(hit.score * 100)}% {hit.matchType})
             </span>

@@ -1,37 +1,41 @@
 import { ModalError, SecondaryButton, Stamp, TextAreaField } from "../../kit";
+import { foldHits, placesOf } from "../../people/name-conflicts";
 import { type ConflictHit, isRoleConflict, NOTE_MAX } from "./client-form";
 import type { NewClient } from "./use-new-client";
 
 /** Whom the firm knows by a name like the new client's, and what is to happen about it. */
-export const ClientConflicts = ({ flow, hits }: { flow: NewClient; hits: readonly ConflictHit[] }) => (
-  <>
-    <p className="text-soft">
-      Before creating <strong className="font-semibold text-ink wrap-anywhere">{flow.form.name.trim()}</strong>, Tolvo
-      checked the firm’s book and found {hits.length === 1 ? "a match" : "matches"}. Nothing has been created yet.
-    </p>
-    <ul className="overflow-clip rounded-card border border-line">
-      {hits.map((hit, place) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: the rows never change places
-        <HitRow key={place} flow={flow} hit={hit} />
-      ))}
-    </ul>
-    <TextAreaField
-      label={
-        flow.sameClient
-          ? "The other matches? Record how the conflict is resolved"
-          : "Different person? Record how the conflict is resolved"
-      }
-      maxLength={NOTE_MAX}
-      placeholder="Different person of the same name: date of birth and address confirmed distinct. Cleared by Dana Whitlock."
-      hint="Recorded to the matter’s conflict-check audit trail."
-      value={flow.note}
-      onChange={flow.setNote}
-    />
-    {flow.error && <ModalError>{flow.error}</ModalError>}
-  </>
-);
+export const ClientConflicts = ({ flow, hits }: { flow: NewClient; hits: readonly ConflictHit[] }) => {
+  const found = foldHits(hits);
+  return (
+    <>
+      <p className="text-soft">
+        Before creating <strong className="font-semibold text-ink wrap-anywhere">{flow.form.name.trim()}</strong>, Tolvo
+        checked the firm’s book and found {found.length === 1 ? "a match" : "matches"}. Nothing has been created yet.
+      </p>
+      <ul className="overflow-clip rounded-card border border-line">
+        {found.map(({ hit, matters }, place) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: the rows never change places
+          <HitRow key={place} flow={flow} hit={hit} matters={matters} />
+        ))}
+      </ul>
+      <TextAreaField
+        label={
+          flow.sameClient
+            ? "The other matches? Record how the conflict is resolved"
+            : "Different person? Record how the conflict is resolved"
+        }
+        maxLength={NOTE_MAX}
+        placeholder="Different person of the same name: date of birth and address confirmed distinct. Cleared by Dana Whitlock."
+        hint="Recorded to the matter’s conflict-check audit trail."
+        value={flow.note}
+        onChange={flow.setNote}
+      />
+      {flow.error && <ModalError>{flow.error}</ModalError>}
+    </>
+  );
+};
 
-function HitRow({ flow, hit }: { flow: NewClient; hit: ConflictHit }) {
+function HitRow({ flow, hit, matters }: { flow: NewClient; hit: ConflictHit; matters: number }) {
   const isConflict = isRoleConflict(hit);
   const isChosen = flow.sameClient === hit.matchedPartyId;
   return (
@@ -47,8 +51,7 @@ function HitRow({ flow, hit }: { flow: NewClient; hit: ConflictHit }) {
           </span>
         )}
         <strong className="font-semibold text-ink">{hit.matchedPartyName}</strong> —{" "}
-        {hit.matchedRole.replaceAll("_", " ")}{" "}
-        {hit.matchedMatterId ? "on an existing matter" : "of the firm, without a matter yet"}
+        {hit.matchedRole.replaceAll("_", " ")} {placesOf(matters, "existing")}
       </p>
       {isConflict && (
         <p className="text-ui text-danger">

@@ -1,0 +1,28 @@
+import { expect, test } from "vitest";
+import type { Id } from "../../backend/_generated/dataModel";
+import { type ConflictHit, foldHits, placesOf } from "./name-conflicts";
+
+const hit = (matchedRole: ConflictHit["matchedRole"], matter?: string, matchedQueryName = "Velt"): ConflictHit => ({
+  matchedPartyId: "velt" as Id<"parties">,
+  matchedPartyName: "Mara Velt",
+  matchedQueryName,
+  score: matchedQueryName === "Mara Velt" ? 1 : 0.75,
+  matchType: "fuzzy",
+  matchedRole,
+  ...(matter && { matchedMatterId: matter as Id<"projects"> }),
+});
+
+test("somebody on many matters is one line for each role of theirs", () => {
+  const hits = [hit("client", "a"), hit("client", "b"), hit("client", "b", "Mara Velt"), hit("witness", "b")];
+  expect(foldHits(hits).map((found) => [found.hit.matchedRole, found.matters, found.hit.score])).toEqual([
+    ["client", 2, 1],
+    ["witness", 1, 0.75],
+  ]);
+  // As the client's own name it is no conflict, as the other side's it is.
+  expect(foldHits([hit("client", "a"), hit("client", "a", "Mara Velt")], ["Mara Velt"])).toHaveLength(2);
+  expect([placesOf(0), placesOf(1), placesOf(3)]).toEqual([
+    "of the firm, without a matter yet",
+    "on another matter",
+    "on 3 other matters",
+  ]);
+});
