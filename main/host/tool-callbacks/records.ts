@@ -37,6 +37,7 @@ export function recordCallbacks(
     ...(memory && {
       memory: {
         actor: memory,
+        ...(!session.matterId && { isPersonal: true }),
         save: (note) => call((client) => client.mutation(api.memories.saveFromLoop, { ...place, ...note })),
       },
       playbook: {

@@ -15,6 +15,10 @@ const PROMPT = `Keep a lasting lesson for later sessions, in one of three tiers:
 - matter: the facts, the story and the strategy of this matter. The only tier for anything that identifies parties or the case.
 Use it sparingly, for what will count next time: a preference the user stated, a correction, an important settled fact. Not for the details of a task. In doubt, choose matter.`;
 
+/** Without a matter there is nothing else to keep, and nobody else to tell. */
+const PERSONAL_PROMPT = `Keep a lasting lesson about how this user works, for later sessions: style, preferences, corrections that recur. A note never identifies a client, a party, a case or a fact of a matter. Notes for the firm or for a matter can be kept only where a matter is open.
+Use it sparingly, for what will count next time, and not for the details of a task.`;
+
 const input = z.object({
   tier: z
     .enum(["personal", "firm", "matter"])
@@ -25,24 +29,33 @@ const input = z.object({
   content: z.string().min(8).max(1500).describe("One self-contained learning, plainly stated."),
 });
 
+const personalInput = input.extend({ tier: z.literal("personal") });
+
 type Note = Pick<z.output<typeof input>, "category" | "content"> & {
   scope: (typeof TIER_TO_SCOPE)[keyof typeof TIER_TO_SCOPE];
 };
 
 export type MemoryDeps = {
   actor: { isFirmMember: boolean };
+  /** Only notes on the user can be kept here. */
+  isPersonal?: true;
   save(note: Note): Promise<{ saved?: true; proposed?: true; memoryId?: string } | Refusal>;
 };
 
-export const createRememberTool = ({ actor, save, reportCaught }: MemoryDeps & { reportCaught: ReportCaught }) =>
+export const createRememberTool = ({
+  actor,
+  isPersonal,
+  save,
+  reportCaught,
+}: MemoryDeps & { reportCaught: ReportCaught }) =>
   buildTool({
     name: "remember",
     userFacingName: () => "Remembering",
     isReadOnly: false,
     isConcurrencySafe: false,
     neverSkillGated: true,
-    prompt: () => PROMPT,
-    inputSchema: () => input,
+    prompt: () => (isPersonal ? PERSONAL_PROMPT : PROMPT),
+    inputSchema: () => (isPersonal ? personalInput : input),
     async *call({ tier, category, content }) {
       if (tier === "firm" && !actor.isFirmMember) {
         throw new Error(
