@@ -1,6 +1,6 @@
 /** PDF copies of office files, as an office program makes them for the window. */
 import { execFileSync } from "node:child_process";
-import { mkdtempSync, readFileSync } from "node:fs";
+import { mkdtempSync, readFileSync, writeFileSync } from "node:fs";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
@@ -38,4 +38,34 @@ with zipfile.ZipFile(plain) as source, zipfile.ZipFile("${folder}/linked.docx", 
   expect(execFileSync("pdftotext", ["-", "-"], { input: copy, encoding: "utf8" })).toContain("Terms of the lease");
   expect(asked).toEqual([]);
   server.close();
+});
+
+test("a copy's tables of contents and authorities have their page numbers", async () => {
+  const folder = mkdtempSync(join(tmpdir(), "tolvo-tables-"));
+  const cite = "*Lujan v. Defenders of Wildlife*, 504 U.S. 555 (1992)";
+  const blocks = [
+    { type: "table_of_contents" },
+    { type: "table_of_authorities", groups: [{ heading: "Cases", items: [{ cite, short: "Lujan" }] }] },
+    { type: "page_break" },
+    { type: "heading", text: "Standing" },
+    { type: "paragraph", text: `${cite}, says so.` },
+    { type: "page_break" },
+    { type: "heading", text: "Relief" },
+    { type: "paragraph", text: "See Lujan, 504 U.S. at 560." },
+  ];
+  writeFileSync(join(folder, "brief.json"), JSON.stringify({ blocks }));
+  const builder = join(import.meta.dirname, "../resources/skills/docx/make_docx.py");
+  execFileSync("/usr/bin/python3", [builder, "brief.json", "brief.docx"], { cwd: folder });
+  const objects = openObjects(join(folder, "objects"));
+  await objects.put("a/brief.docx", [readFileSync(join(folder, "brief.docx"))], "");
+  expect(await convertFile(objects, "a/brief.docx", "a/copy.pdf")).toEqual({ status: "ready" });
+  const input = await buffer(objects.read("a/copy.pdf"));
+  const text = execFileSync("pdftotext", ["-", "-"], { input, encoding: "utf8" });
+  expect(text.replace(/\.{3,}/g, " … ").split("\n")).toEqual(
+    expect.arrayContaining([
+      "Standing … 2",
+      "Relief … 3",
+      "Lujan v. Defenders of Wildlife, 504 U.S. 555 (1992) … 2, 3",
+    ]),
+  );
 });

@@ -83,12 +83,39 @@ async function printOfficeFile(path: string, folder: string): Promise<string | C
     const profile = join(folder, "profile");
     await mkdir(join(profile, "user"), { recursive: true });
     await writeFile(join(profile, "user", "registrymodifications.xcu"), SETTINGS);
-    const options = ["--headless", `-env:UserInstallation=${pathToFileURL(profile)}`, "--convert-to", "pdf"];
-    const args = [...options, "--outdir", join(folder, "out"), path];
-    outputOf(await runProgram("soffice", args, { seconds: 60, megabytes: 6000, settings: await courtFonts() }));
-    // An office program that can't open a file ends as if all were well, without a copy.
-    return join(folder, "out", `${basename(path, extname(path))}.pdf`);
+    const printed = async (file: string, exporting = "") => {
+      const options = [
+        "--headless",
+        `-env:UserInstallation=${pathToFileURL(profile)}`,
+        "--convert-to",
+        `pdf${exporting}`,
+      ];
+      const args = [...options, "--outdir", join(folder, "out"), file];
+      outputOf(await runProgram("soffice", args, { seconds: 60, megabytes: 6000, settings: await courtFonts() }));
+      // An office program that can't open a file ends as if all were well, without a copy.
+      return join(folder, "out", `${basename(file, extname(file))}.pdf`);
+    };
+    return await (fileTypeOf(path) === "docx" ? printPaper(path, folder, printed) : printed(path));
   } finally {
     isConverting = false;
   }
+}
+
+const WITH_PLACES = `:writer_pdf_Export:${JSON.stringify({
+  ExportBookmarksToPDFDestination: { type: "boolean", value: "true" },
+})}`;
+
+/** Its tables of contents and authorities get their page numbers, as Word would give them. */
+async function printPaper(
+  path: string,
+  folder: string,
+  printed: (file: string, exporting?: string) => Promise<string>,
+): Promise<string> {
+  const [marked, filled] = [join(folder, "marked.docx"), join(folder, "filled.docx")];
+  const { output } = await runScript("page-numbers.py", ["mark", path, marked]);
+  if (!output) return printed(path);
+  if (output.trim() === "ready") return printed(marked);
+  const places = await printed(marked, WITH_PLACES);
+  outputOf(await runScript("page-numbers.py", ["fill", path, places, filled]));
+  return printed(filled);
 }

@@ -273,6 +273,25 @@ print(*(round(place.x0) for name in ("ALV-000101", "DEF-0012") for place in pape
   expect(await run("python3", ["-c", read])).toMatch(/Harbor Freight[\s\S]+\n2\d\d 530\n$/);
 });
 
+test("a telephone's photo becomes an exhibit, and notes of a whole filing reach the paper that refers to them", async () => {
+  makeEvidence(`import os, shutil, subprocess
+shutil.copy("sources/schedule.jpg", "sources/photo.png")
+subprocess.run(["heif-enc", "sources/photo.png", "-o", "sources/photo.heic"], check=True, capture_output=True)`);
+  const packet = await buildExample("evidence-packet", (spec) => spec.replace("schedule.jpg", "photo.heic"));
+  expect(packet).toContain("Wrote");
+  const withNotes = (spec: string) => {
+    const filing = JSON.parse(spec);
+    filing.papers[0].blocks.push({ type: "paragraph", text: "Harbor refused.[^1]" });
+    return JSON.stringify({ ...filing, footnotes: { 1: "By letter of May 3." } });
+  };
+  expect(await buildExample("court-filing", withNotes)).toContain("Wrote");
+  const notes = readZipEntry(
+    readFileSync(join(root, "Generated Documents/Motion to Compel.docx")),
+    "word/footnotes.xml",
+  );
+  expect(notes?.toString()).toContain("By letter of May 3.");
+});
+
 test.each([
   ["an unknown block", "docx", '"type": "quote"', '"type": "quotation"', "'quotation' is no type of block"],
   ["a footnote without a text", "docx", '"footnotes": {"1"', '"footnotes": {"2"', "refers to [^1]"],

@@ -35,6 +35,8 @@ def to_document(filing, paper):
         if block := paper.get(kind, filing.get(kind)):
             blocks.append({"type": kind, **block})
     settings = {key: filing[key] for key in SHARED if key in filing} | {key: paper[key] for key in OWN if key in paper}
+    if notes := {**filing.get("footnotes", {}), **paper.get("footnotes", {})}:
+        settings["footnotes"] = notes
     if filing.get("footerTitle"):
         settings["footer_title"] = paper["title"]
     return copy.deepcopy({**settings, "blocks": blocks})
@@ -44,7 +46,7 @@ def main(arguments):
     if len(arguments) != 1:
         raise SpecError(__doc__)
     filing = read_spec(arguments[0])
-    if unknown := sorted(set(filing) - {*SHARED, "banner", "footerTitle", "caption", "signature", "certificate_of_service", "papers"}):
+    if unknown := sorted(set(filing) - {*SHARED, "banner", "footnotes", "footerTitle", "caption", "signature", "certificate_of_service", "papers"}):
         raise SpecError(f"Unknown: {', '.join(unknown)}.")
     if not filing.get("caption") or not filing.get("papers"):
         raise SpecError('The filing needs a "caption", which its papers share, and "papers".')

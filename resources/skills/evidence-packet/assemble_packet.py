@@ -2,7 +2,10 @@
 import io
 import json
 import os
+import shutil
+import subprocess
 import sys
+import tempfile
 import unicodedata
 
 import fitz
@@ -48,6 +51,8 @@ def open_source(path):
         raise ManifestError(
             f"{path} is not on this computer. Fetch it with materializeDocuments, or give the exhibit an insert."
         )
+    if is_telephone_photo(path):
+        return telephone_photo(path)
     if path.lower().endswith(PICTURES):
         return picture_pages(path)
     if not path.lower().endswith(".pdf"):
@@ -56,6 +61,21 @@ def open_source(path):
     if source.needs_pass:
         raise ManifestError(f"{path} is locked with a password. Ask for a copy that opens without one.")
     return source
+
+
+def is_telephone_photo(path):
+    """They come in a form of their own, now and then under the name of another."""
+    with open(path, "rb") as file:
+        return file.read(12)[4:] in (b"ftypheic", b"ftypheix", b"ftyphevc", b"ftypmif1", b"ftypmsf1", b"ftypavif")
+
+
+def telephone_photo(path):
+    with tempfile.TemporaryDirectory() as folder:
+        copy = os.path.join(folder, "photo.jpg")
+        for command in (["heif-convert", "-q", "92", path, copy], ["sips", "-s", "format", "jpeg", path, "--out", copy]):
+            if shutil.which(command[0]) and subprocess.run(command, capture_output=True).returncode == 0:
+                return picture_pages(copy)
+    raise ManifestError(f"{path} is a telephone's photo that can't be opened here. Ask for a JPEG or a PDF of it.")
 
 
 def picture_pages(path):
