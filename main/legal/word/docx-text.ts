@@ -4,7 +4,11 @@ import { attributeOf, decodeXmlText, nextTag } from "../../../shared/xml";
 import { openWordFile, type WordParts } from "./docx-parts";
 
 /** What a tab and a line break inside a paragraph become. */
-type Breaks = { tab: string; line: string };
+type Breaks = {
+  tab: string;
+  line: string /** Words that are struck through belong to the text no more. */;
+  withoutStruck?: true;
+};
 const AS_SPACES: Breaks = { tab: " ", line: " " };
 const AS_WRITTEN: Breaks = { tab: "\t", line: "\n" };
 
@@ -16,9 +20,12 @@ export function paragraphTexts(xml: string): string[] {
   return readParagraphs(xml, AS_SPACES).map(({ text }) => text);
 }
 
+/** What a paper says once its redline is accepted. */
 export function docxParagraphs(bytes: Uint8Array): string[] | undefined {
   const xml = openWordFile(bytes)?.text("word/document.xml");
-  return xml === undefined ? undefined : paragraphTexts(xml);
+  return xml === undefined
+    ? undefined
+    : readParagraphs(xml, { ...AS_SPACES, withoutStruck: true }).map(({ text }) => text);
 }
 
 /** Keeps tabs and line breaks, which part the columns of a caption. */
@@ -66,11 +73,12 @@ const CONTENT = new Set(["w:t", "w:instrText", "w:fldSimple"]);
  * A paragraph ends at the first end tag after its start: one that holds a text box takes in the box's text, and what it
  * says behind the box follows as a paragraph of its own.
  */
-export function readParagraphs(xml: string, breaks = AS_SPACES): ParagraphContent[] {
+export function readParagraphs(xml: string, breaks: Breaks = AS_SPACES): ParagraphContent[] {
   const paragraphs: ParagraphContent[] = [];
   let current: ParagraphContent | undefined;
   let depth = 0;
   let isInProperties = false;
+  let isStruck = false;
   for (let tag = nextTag(xml, 0); tag; tag = nextTag(xml, tag.end)) {
     const { name, kind } = tag;
     if (name === "w:p" && kind !== "empty") depth = Math.max(0, depth + (kind === "open" ? 1 : -1));
@@ -89,6 +97,9 @@ export function readParagraphs(xml: string, breaks = AS_SPACES): ParagraphConten
       isInProperties = kind === "open";
     } else if (isInProperties) {
       // Tab stops are defined here, and set no tab.
+    } else if (name === "w:r") isStruck = false;
+    else if ((name === "w:strike" || name === "w:dstrike") && kind !== "close") {
+      isStruck = !/^(?:0|false|off)$/.test(attributeOf(xml, tag, "w:val") ?? "");
     } else if (name === "w:tab" && kind !== "close") current.text += breaks.tab;
     else if ((name === "w:br" || name === "w:cr") && kind !== "close") current.text += breaks.line;
     else if (name === "w:noBreakHyphen") current.text += "-";
@@ -97,7 +108,7 @@ export function readParagraphs(xml: string, breaks = AS_SPACES): ParagraphConten
     } else if (kind === "open" && (name === "w:t" || name === "w:instrText")) {
       const end = nextTag(xml, tag.end)?.start ?? xml.length;
       const text = decodeXmlText(xml.slice(tag.end, end));
-      if (name === "w:t") current.text += text;
+      if (name === "w:t") current.text += isStruck && breaks.withoutStruck ? "" : text;
       else current.instructions.push(text);
     }
   }

@@ -43,6 +43,14 @@ test("tabs and line breaks are kept on request", () => {
   expect(docxParagraphs(makeDocx({}))).toBeUndefined();
 });
 
+test("what a redline strikes is no longer said", () => {
+  const struck = (mark: string, words: string) => run(`<w:rPr>${mark}</w:rPr><w:t>${words}</w:t>`);
+  const body = `<w:p>${struck("<w:strike/>", "two ")}${struck('<w:strike w:val="0"/>', "five ")}${text("years")}</w:p>`;
+  const file = makeDocx({ "word/document.xml": documentXml(body) });
+  expect(docxParagraphs(file)).toEqual(["five years"]);
+  expect(docxParagraphLines(file)).toEqual(["two five years"]);
+});
+
 test("notes are read without the lines that part them", () => {
   const note = (attributes: string, words: string) =>
     `<w:footnote ${attributes}><w:p>${text(words)}</w:p></w:footnote>`;
