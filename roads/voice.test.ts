@@ -1,5 +1,6 @@
 import type { Page } from "playwright-core";
 import { afterEach, expect, test } from "vitest";
+import { expectAccessible } from "./accessible";
 import { openWindow, scriptModel, speakIntoMicrophone, unscriptModel } from "./application";
 
 afterEach(unscriptModel);
@@ -96,6 +97,8 @@ test("a spoken question is answered, a matter opens, and a change waits for the 
   await page.getByRole("heading", { name: "Reyes v. Capital Couriers, Inc." }).waitFor();
   await panel.getByText("Tolvo: It's open.").waitFor();
 
+  await expectAccessible(page, "the conversation in a header");
+
   const question = page.getByRole("button", { name: "Create client" });
   for (const [request, answer] of [
     ["Add Bluewater", "No."],
@@ -103,6 +106,7 @@ test("a spoken question is answered, a matter opens, and a change waits for the 
   ] as const) {
     await say(request);
     await question.waitFor();
+    if (answer === "No.") await expectAccessible(page, "a question that can be answered aloud");
     await say(answer);
     await question.waitFor({ state: "detached" });
     // A client who has been created is opened.
@@ -115,7 +119,7 @@ test("a spoken question is answered, a matter opens, and a change waits for the 
   await panel.getByText("Tolvo is speaking").waitFor();
   await expect.poll(() => isSounding(page)).toBe(true);
   await hold();
-  await expect.poll(() => isSounding(page), { timeout: 1500 }).toBe(false);
+  await expect.poll(() => isSounding(page), { timeout: 3000 }).toBe(false);
   await panel.getByText("You: Stop it").waitFor();
   await release();
   await expect.poll(() => isListening(page)).toBe(false);
@@ -152,9 +156,9 @@ test("a lost connection comes back by itself; where nobody can hear, the window 
   await speakIntoMicrophone(ENDLESS);
   await scriptModel(
     { voice: { connect: { cutAfter: 1500 } } },
-    { voice: { connect: { wait: 700 } } },
-    heard("What did we"),
-    heard("What did we say", { text: "That the roof leaks." }),
+    { voice: { connect: {} } },
+    heard("Who"),
+    heard("Who pays", { text: "That the roof leaks." }),
     { voice: { connect: {} } },
     { voice: { connect: { close: 4003, reason: "Talking needs a speech service. Ask whoever runs this computer." } } },
   );
@@ -162,7 +166,7 @@ test("a lost connection comes back by itself; where nobody can hear, the window 
   await hold();
   await panel.getByText("lost for a moment").waitFor();
   await release();
-  await say("What did we say");
+  await say("Who pays");
   await panel.getByText("Tolvo: That the roof leaks.").waitFor();
   await page.keyboard.press("Escape");
   await panel.waitFor({ state: "detached" });

@@ -8,7 +8,10 @@ import { createVoiceLog } from "./log";
 import { createVoice } from "./voice";
 
 export function registerVoiceHandlers(): void {
-  if (!app.isPackaged) listen(channels.voice.log, createVoiceLog(app.getPath("logs")));
+  if (!app.isPackaged) {
+    const keepsWords = process.env.TOLVO_VOICE_LOG_WORDS === "1";
+    listen(channels.voice.log, createVoiceLog(app.getPath("logs"), { keepsWords }));
+  }
   const voice = createVoice({ getAccessToken: getFreshAccessToken, modelBase });
   handle(channels.voice.getSessionPass, voice.sessionPass);
   handle(channels.voice.speak, voice.speak);

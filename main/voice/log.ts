@@ -5,7 +5,11 @@ import { join } from "node:path";
 const MAX_LINE_CHARS = 20_000;
 const MAX_FILE_BYTES = 5 * 1024 ** 2;
 
-export function createVoiceLog(folder: string, now = () => new Date()): (line: unknown) => void {
+/** `keepsWords` for what people said, and not only how long it was. */
+export function createVoiceLog(
+  folder: string,
+  { keepsWords = false, now = () => new Date() } = {},
+): (line: unknown) => void {
   const file = join(folder, "voice.log");
   return (line) => {
     if (typeof line !== "string" || line.length > MAX_LINE_CHARS) return;
@@ -13,9 +17,15 @@ export function createVoiceLog(folder: string, now = () => new Date()): (line: u
       mkdirSync(folder, { recursive: true });
       const found = statSync(file, { throwIfNoEntry: false });
       if (found && found.size > MAX_FILE_BYTES) renameSync(file, `${file}.old`);
-      appendFileSync(file, `${now().toISOString()} ${line}\n`);
+      appendFileSync(file, `${now().toISOString()} ${keepsWords ? line : withoutWords(line)}\n`);
     } catch {
-      // A full disk must not disturb a conversation.
+      // Neither a full disk nor a broken line may disturb a conversation.
     }
   };
+}
+
+function withoutWords(line: string): string {
+  const { words = {}, ...rest } = JSON.parse(line) as { words?: Record<string, string> };
+  const lengths = Object.entries(words).map(([name, text]) => [name, String(text).length]);
+  return JSON.stringify({ ...rest, ...Object.fromEntries(lengths) });
 }

@@ -42,15 +42,15 @@ test("text is sent as it is, and nothing without a text or a sign-in", async () 
   expect(signedOut.fetch).not.toHaveBeenCalled();
 });
 
-test("the log starts anew when it has grown", () => {
+test("the log keeps no words, and starts anew when it has grown", () => {
   const folder = mkdtempSync(join(tmpdir(), "tolvo-voice-"));
-  const log = createVoiceLog(folder, () => new Date(0));
+  const log = createVoiceLog(folder, { now: () => new Date(0) });
   const file = join(folder, "voice.log");
   log("x".repeat(20_001));
   expect(existsSync(file)).toBe(false);
   writeFileSync(file, "o".repeat(5 * 1024 ** 2 + 1));
-  log("new");
-  expect(readFileSync(file, "utf8")).toBe("1970-01-01T00:00:00.000Z new\n");
+  log('{"event":"heard","words":{"text":"Privileged"}}');
+  expect(readFileSync(file, "utf8")).toBe('1970-01-01T00:00:00.000Z {"event":"heard","text":10}\n');
   expect(readFileSync(`${file}.old`, "utf8")).toMatch(/^o+$/);
   rmSync(folder, { recursive: true });
 });

@@ -106,6 +106,12 @@ export const reservedBy = (shortcut: VoiceShortcut): string | undefined =>
     ? RESERVED.find(({ held, codes }) => held.every((name) => shortcut[name]) && codes.includes(shortcut.code))?.text
     : undefined;
 
+let isPaused = false;
+/** While other keys are being chosen, the old ones don't talk. */
+export const pauseVoiceShortcut = (on: boolean): void => {
+  isPaused = on;
+};
+
 export function useVoiceShortcut() {
   const [shortcut, setShortcut] = useState(readVoiceShortcut);
   useEffect(() => {
@@ -118,7 +124,7 @@ export function useVoiceShortcut() {
     };
   }, []);
   return {
-    matches: (press: KeyPress) => matchesShortcut(press, shortcut),
+    matches: (press: KeyPress) => !isPaused && matchesShortcut(press, shortcut),
     code: shortcut.code,
     label: formatShortcut(shortcut),
   };

@@ -13,6 +13,7 @@ import { useVoiceShortcut } from "./shortcut";
 import { useVoiceAllowed } from "./voice-access";
 import { publishVoiceBar, useBarHosted, type VoiceBarView } from "./voice-bar";
 import { vlog } from "./voice-log";
+import { squelched } from "./voice-switches";
 import { setWakeWordEnabled } from "./wake/wake-switch";
 
 const PASS_ERROR_MS = 4000;
@@ -53,7 +54,9 @@ function AllowedConversation({ equipment }: { equipment: VoiceEquipment | undefi
   useEffect(() => publishVoiceBar(isShown ? view : undefined), [isShown, view]);
   useEffect(() => () => publishVoiceBar(undefined), []);
 
-  const isFloating = isAsked || (!isHosted && isOpen && (!isInChat || problem !== undefined));
+  // In a chat the header's panel is closed, and an answer from the application would only be heard.
+  const isHeardOnly = isInChat && state === "speaking" && !squelched();
+  const isFloating = isAsked || isHeardOnly || (!isHosted && isOpen && (!isInChat || problem !== undefined));
   if (!isShown || !isFloating) return null;
   return (
     <FloatingPanel view={view} waiting={waiting}>

@@ -3,6 +3,7 @@ import { KeyCaps, PlainButton, PrimaryButton, SecondaryButton, SettingRow, useLa
 import {
   defaultShortcut,
   formatShortcut,
+  pauseVoiceShortcut,
   readVoiceShortcut,
   reservedBy,
   shortcutKeys,
@@ -129,6 +130,7 @@ function useKeys(recording: Recording | undefined, hear: (next: ReturnType<typeo
   const isOn = recording !== undefined;
   useEffect(() => {
     if (!isOn) return;
+    pauseVoiceShortcut(true);
     const listen = (press: KeyboardEvent) => {
       if (press.type === "keydown") {
         press.preventDefault();
@@ -140,6 +142,7 @@ function useKeys(recording: Recording | undefined, hear: (next: ReturnType<typeo
     window.addEventListener("keydown", listen, { capture: true });
     window.addEventListener("keyup", listen, { capture: true });
     return () => {
+      pauseVoiceShortcut(false);
       window.removeEventListener("keydown", listen, { capture: true });
       window.removeEventListener("keyup", listen, { capture: true });
     };

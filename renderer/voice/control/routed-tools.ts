@@ -49,7 +49,8 @@ export function routeTools(tools: readonly VoiceTool[], routing: WordRouting): V
     async handler(input, context) {
       const startedAt = performance.now();
       const result = await call(tool, input, context);
-      vlog("tool", { name: tool.name, ok: hasOpened(result), ms: Math.round(performance.now() - startedAt) });
+      const ms = Math.round(performance.now() - startedAt);
+      vlog("tool", { name: tool.name, ms }, { input: JSON.stringify(input), result: JSON.stringify(result) });
       return result;
     },
   }));

@@ -84,7 +84,7 @@ export function createWordRouting({ talk, said, openNewNote, wakePhase, endWake 
     if (!keepsHoldLine) cut();
   };
   const note = (text: string) => {
-    vlog("note", { chars: text.length });
+    vlog("note", {}, { text });
     talk.current?.sendNote(text);
   };
 
@@ -143,7 +143,7 @@ export function createWordRouting({ talk, said, openNewNote, wakePhase, endWake 
     const text = stripWakePhrase(heardText()).trim();
     forgetHeard();
     const inbox = chatSpeaker.inbox();
-    const log = (outcome: string, more = {}) => vlog("decide", { chars: text.length, outcome, wasCollecting, ...more });
+    const log = (outcome: string, more = {}) => vlog("decide", { outcome, wasCollecting, ...more }, { text });
     if (!inbox || !text) return log(inbox ? "empty" : "no-chat");
 
     const isMeantForApp = voiceTakesWords() || isAppRequest(text);
@@ -207,6 +207,7 @@ export function createWordRouting({ talk, said, openNewNote, wakePhase, endWake 
       Object.assign(press, NEW_PRESS, { byKeys: !isQuiet, isDraft: !isQuiet && isInChat && !voiceTakesWords() });
       if (!isResuming) setSquelch(press.isDraft);
       chatSpeaker.setUserTalking(true);
+      if (!isInChat) chatSpeaker.stop();
       // Outside a chat an answer plays on until the user really speaks.
       setHoldWithoutCut(!isInChat);
       if (!isQuiet) {
@@ -239,13 +240,7 @@ export function createWordRouting({ talk, said, openNewNote, wakePhase, endWake 
       const isMeant = voiceTakesWords() || confirmAnswer(words) !== undefined;
       press.isEcho = !isMeant && ownVoice.isIn(words, talk.current?.lines ?? []);
       const inbox = chatSpeaker.inbox();
-      vlog("heard", {
-        turnId,
-        chars: words.length,
-        echo: press.isEcho,
-        wake: wakePhase(),
-        inChat: inbox !== undefined,
-      });
+      vlog("heard", { turnId, echo: press.isEcho, wake: wakePhase(), inChat: inbox !== undefined }, { text: words });
       if (press.isEcho) {
         hide(turnId);
         setSquelch(true);
@@ -288,6 +283,7 @@ export function createWordRouting({ talk, said, openNewNote, wakePhase, endWake 
       const isCut = wentToChat || isAnswered || isCollecting.get() || isEcho || isDraft;
       vlog("tolvo-turn", { turnId, squelched: squelched(), cut: isCut });
       if (squelched()) hide(turnId);
+      else isPanelUp.set(true); // What is heard can be read, even when it comes late.
       if (isDraft) cut();
       else if (isCut) interrupt();
     },
