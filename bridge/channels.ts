@@ -112,14 +112,19 @@ export const channels = {
   workspace: {
     resolve: request<(matterId: string) => { root: string; sources: string; generated: string }>("workspace:resolve"),
     readFileBase64: request<(matterId: string, path: string) => string>("workspace:readFileBase64"),
-    /** With the hash of just these bytes, when the firm got them, if it did, and the version they are made from. */
+    /** The hash and size of what lies there, when the firm got it, if it did, and the version it is made from. */
     readVersion:
       request<
         (
           matterId: string,
           path: string,
-        ) => { content: string; hash: string; cloudUpdatedAt?: number; base?: R.SavedVersion }
+        ) => { sizeBytes: number; hash: string; cloudUpdatedAt?: number; base?: R.SavedVersion }
       >("workspace:readVersion"),
+    /** Uploads a generated file from the disk; throws unless the hash is that of its content from first to last. */
+    sendVersion:
+      request<
+        (matterId: string, path: string, hash: string, url: string, headers: Record<string, string>) => R.HttpResult
+      >("workspace:sendVersion"),
     /** `modified` dates the file, in milliseconds; without it the file is of now. */
     writeFile:
       request<(matterId: string, path: string, content: string, modified?: number) => string>("workspace:writeFile"),

@@ -246,9 +246,14 @@ export const bridgeCases = ({
       },
       readVersion: async (ask) => {
         const base = { hash: "old", cloudUpdatedAt: 1 };
-        const version = { content: btoa("# Seen"), hash: expect.stringMatching(/^[0-9a-f]{64}$/), base };
+        const version = { sizeBytes: 6, hash: expect.stringMatching(/^[0-9a-f]{64}$/), base };
         expect(await ask(matterId, `${GENERATED}/Seen.md`)).toEqual(version);
         expect(await ask.wrongly(matterId, "/etc/passwd")).toMatch(OUTSIDE);
+      },
+      sendVersion: async (ask) => {
+        const hash = "0".repeat(64);
+        expect(await ask.wrongly(matterId, `${GENERATED}/Seen.md`, hash, "https://x.example", {})).toMatch(/changed/);
+        expect(await ask.wrongly(matterId, "sources/a.pdf", hash, "https://x.example", {})).toMatch(/^Not a generated/);
       },
       forgetSaved: async (ask) => {
         expect(await ask(matterId, `${GENERATED}/Seen.md`)).toEqual({ hash: "old", cloudUpdatedAt: 1 });

@@ -6,10 +6,14 @@ import { pipeline } from "node:stream/promises";
 export const hashBytes = (bytes: Uint8Array): string => createHash("sha256").update(bytes).digest("hex");
 
 /** The SHA-256 of a file of any size, in lower-case hexadecimal. */
-export async function hashFile(path: string): Promise<string> {
+export const hashFile = async (path: string): Promise<string> => (await measureFile(path)).hash;
+
+/** The hash, and the size of just what was hashed. */
+export async function measureFile(path: string): Promise<{ hash: string; sizeBytes: number }> {
   // Reading from a named pipe would never end.
   if (!(await stat(path)).isFile()) throw new Error("Only a file has a hash");
   const hash = createHash("sha256");
-  await pipeline(createReadStream(path), hash);
-  return hash.digest("hex");
+  const content = createReadStream(path);
+  await pipeline(content, hash);
+  return { hash: hash.digest("hex"), sizeBytes: content.bytesRead };
 }

@@ -71,6 +71,7 @@ export function registerFilesystemHandlers(): void {
   });
   handle(workspace.pullCloudFile, firmCopies.pull);
   handle(workspace.readVersion, firmCopies.read);
+  handle(workspace.sendVersion, firmCopies.send);
   handle(workspace.savedCopy, firmCopies.savedCopy);
   handle(workspace.noteSending, firmCopies.noteSending);
   handle(workspace.noteSaved, firmCopies.noteSaved);

@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { app } from "electron";
 import { channels } from "../../bridge/channels";
 import { currentSessionOwner } from "../account";
-import { downloadAllowed } from "../account/allowed-transfers";
+import { downloadAllowed, uploadBytes, uploadFile } from "../account/allowed-transfers";
 import { createDeliverableChecks } from "../legal/checks";
 import { reportSourceHealth } from "../legal/checks/source-alerts";
 import { deleteCitationCache } from "../legal/citations/verdict-files";
@@ -106,6 +106,8 @@ function make() {
     hostWrites,
     isTurnRunning: runningTurns.isRunning,
     download: downloadAllowed,
+    uploadBytes,
+    uploadFile,
   });
   const courtFormats = () => courtFormatStore().all();
   const checks = createDeliverableChecks({

@@ -10,7 +10,7 @@ import { watch as watchFolder } from "chokidar";
 import type { ConvexHttpClient } from "convex/browser";
 import { api } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { putBytes, streamToFile } from "../../../main/account/transfer";
+import { putBytes, putFile, streamToFile } from "../../../main/account/transfer";
 import { type CheckedPaper, createDeliveryGate } from "../../../main/workspace/generated/delivery-gate";
 import { createFileRecords } from "../../../main/workspace/generated/file-records";
 import { createFirmCopies, removeFile } from "../../../main/workspace/generated/firm-copies";
@@ -98,6 +98,8 @@ export function turnOn({
           if (troubles.isDiskFull || !isOn) throw Object.assign(new Error("no space left"), { code: "ENOSPC" });
         },
       }),
+    uploadBytes: (url, headers, bytes) => overNetwork(() => putBytes(url, headers, bytes, { attempts: 1 })),
+    uploadFile: (url, headers, path) => overNetwork(() => putFile(url, headers, path, { attempts: 1 })),
   });
   writeFileSync(join(userData, "full"), "");
 
@@ -142,10 +144,9 @@ export function turnOn({
       action: (reference: never, args: never) => overNetwork(() => client.action(reference, args)),
       mutation: (reference: never, args: never) => overNetwork(() => client.mutation(reference, args)),
     },
-    put: (url: string, headers: Record<string, string>, content: string) =>
-      overNetwork(() => putBytes(url, headers, Buffer.from(content, "base64"), { attempts: 1 })),
     files: {
       readVersion: atHome(firmCopies.read),
+      sendVersion: atHome(firmCopies.send),
       exists: atHome((_id: string, path: string) =>
         readFile(join(root, path)).then(
           () => true,

@@ -3,16 +3,19 @@
  * deleted it, only while the file is a version that the firm has had: what somebody wrote since stays. Versions are told
  * apart by their content, since files that are copied or brought back keep their dates.
  */
-import { readFileSync, rmSync } from "node:fs";
-import { readFile } from "node:fs/promises";
-import type { SavedVersion, SentVersion } from "../../../bridge/records";
+import { readFileSync, rmSync, statSync } from "node:fs";
+import { readFile, stat } from "node:fs/promises";
+import type { HttpResult, SavedVersion, SentVersion } from "../../../bridge/records";
 import { errorCode } from "../../../shared/reports";
 import { isGeneratedDocPath } from "../../../shared/workspace-paths";
 import type { TransferOptions } from "../../account/transfer";
-import { hashBytes, hashFile } from "../file-hash";
+import { hashBytes, hashFile, measureFile } from "../file-hash";
 import type { KeyedJsonStore } from "../stores/keyed-json";
 import type { HostWrites } from "./host-writes";
 import { isOpenElsewhere } from "./open-elsewhere";
+
+/** Larger files are read piece by piece. */
+const MAX_IN_MEMORY_BYTES = 8 * 1024 * 1024;
 
 export type SavedVersions = Record<string, SavedVersion>;
 
@@ -24,6 +27,8 @@ export function createFirmCopies({
   hostWrites,
   isTurnRunning,
   download,
+  uploadBytes,
+  uploadFile,
 }: {
   store: KeyedJsonStore<SavedVersions>;
   roots: {
@@ -38,6 +43,8 @@ export function createFirmCopies({
     path: string,
     options: Pick<TransferOptions, "verifyDest" | "beforeCommit">,
   ) => Promise<{ bytes: number }>;
+  uploadBytes: (url: string, headers: Record<string, string>, bytes: Uint8Array) => Promise<HttpResult>;
+  uploadFile: (url: string, headers: Record<string, string>, path: string) => Promise<HttpResult>;
 }) {
   /** When the firm got this very content, if that is the last it got. */
   async function savedAt(matterId: string, path: string, hash: string | undefined): Promise<number | undefined> {
@@ -51,10 +58,24 @@ export function createFirmCopies({
     savedAt,
 
     async read(matterId: string, path: string) {
-      const bytes = await readFile(roots.resolveInWorkspace(matterId, path));
-      const hash = hashBytes(bytes);
+      const { hash, sizeBytes } = await measureFile(roots.resolveInWorkspace(matterId, path));
       const base = (await store.load(matterId))[path];
-      return { content: bytes.toString("base64"), hash, cloudUpdatedAt: await savedAt(matterId, path, hash), base };
+      return { sizeBytes, hash, cloudUpdatedAt: await savedAt(matterId, path, hash), base };
+    },
+
+    /** Uploads the file while this is its content: what somebody writes meanwhile must not mix with it. */
+    async send(matterId: string, path: string, hash: string, url: string, headers: Record<string, string>) {
+      requireGenerated(path);
+      const file = roots.resolveInWorkspace(matterId, path);
+      if ((await stat(file)).size <= MAX_IN_MEMORY_BYTES) {
+        const bytes = await readFile(file);
+        if (hashBytes(bytes) !== hash) throw new ChangedFileError();
+        return uploadBytes(url, headers, bytes);
+      }
+      await requireHash(file, hash);
+      const answer = await uploadFile(url, headers, file);
+      await requireHash(file, hash);
+      return answer;
     },
 
     async savedCopy(matterId: string, path: string): Promise<SavedVersion | undefined> {
@@ -102,7 +123,7 @@ export function createFirmCopies({
           verifyDest: roots.matterWriteGuard(matterId, path),
           async beforeCommit(part) {
             hash = await hashFile(part);
-            requireContent(file, replaced);
+            await requireContent(file, replaced);
             if (isInUse(matterId, file)) throw new FileInUseError();
             hostWrites.expect(matterId, path, hash);
           },
@@ -119,7 +140,7 @@ export function createFirmCopies({
 
 /** Removes a file, with `hash` only while that is its content: at once, so that none written since goes instead. */
 export async function removeFile(file: string, hash?: string): Promise<void> {
-  requireContent(file, hash);
+  await requireContent(file, hash);
   rmSync(file, { force: true });
 }
 
@@ -143,8 +164,24 @@ export class ChangedFileError extends Error {
   }
 }
 
-function requireContent(file: string, hash: string | undefined): void {
-  if (hash !== undefined && hashNow(file) !== hash) throw new ChangedFileError();
+/** Nothing may happen between this and the next step. A packet of exhibits takes too long to be read at one go. */
+async function requireContent(file: string, hash: string | undefined): Promise<void> {
+  if (hash === undefined) return;
+  const look = lookNow(file);
+  if (!look || look.size <= MAX_IN_MEMORY_BYTES) {
+    if (hashNow(file) !== hash) throw new ChangedFileError();
+    return;
+  }
+  await requireHash(file, hash);
+  const { ino, size, mtimeNs, ctimeNs } = lookNow(file) ?? {};
+  const isSame = ino === look.ino && size === look.size && mtimeNs === look.mtimeNs && ctimeNs === look.ctimeNs;
+  if (!isSame) throw new ChangedFileError();
+}
+
+const lookNow = (file: string) => statSync(file, { bigint: true, throwIfNoEntry: false });
+
+async function requireHash(file: string, hash: string): Promise<void> {
+  if ((await hashFile(file)) !== hash) throw new ChangedFileError();
 }
 
 function hashNow(file: string): string | undefined {

@@ -177,6 +177,8 @@ test("the firm's copy replaces no version but the one it was asked for, and is t
       renameSync(`${path}.part`, path);
       return { bytes: 10 };
     },
+    uploadBytes: async (_url, _headers, bytes) => ({ ok: true, status: bytes.length }),
+    uploadFile: async () => ({ ok: true, status: 200 }),
   });
   const path = "Generated Documents/Memo.md";
   const hashOf = (text: string) => hashBytes(Buffer.from(text));
@@ -186,7 +188,8 @@ test("the firm's copy replaces no version but the one it was asked for, and is t
     utimesSync(generated("Memo.md"), time, time);
   };
   write("first");
-  expect(await copies.read("m1", path)).toEqual({ content: btoa("first"), hash: hashOf("first") });
+  expect(await copies.read("m1", path)).toEqual({ sizeBytes: 5, hash: hashOf("first") });
+  expect(await copies.send("m1", path, hashOf("first"), "url", {})).toEqual({ ok: true, status: 5 });
   await copies.noteSaved("m1", path, { hash: hashOf("first"), cloudUpdatedAt: 7 });
   expect(await copies.read("m1", path)).toMatchObject({ cloudUpdatedAt: 7 });
 
@@ -194,6 +197,7 @@ test("the firm's copy replaces no version but the one it was asked for, and is t
   write("other");
   expect(await copies.read("m1", path)).not.toHaveProperty("cloudUpdatedAt", 7);
   await expect(copies.pull("m1", path, "url", hashOf("first"))).rejects.toThrow(ChangedFileError);
+  await expect(copies.send("m1", path, hashOf("first"), "url", {})).rejects.toThrow(ChangedFileError);
   await expect(removeFile(generated("Memo.md"), hashOf("first"))).rejects.toThrow(ChangedFileError);
   expect(made.hostWrites.take("m1", path)).toBeUndefined();
   const pulled = { bytes: 10, hash: hashOf("the firm's") };

@@ -151,7 +151,7 @@ async function openComputer(random: ReturnType<typeof randomFrom>) {
     const version = (path: string) => {
       const bytes = readFileSync(join(matter, path));
       const hash = hashBytes(bytes);
-      return { content: bytes.toString("base64"), hash, cloudUpdatedAt: savedAt(path, hash), base: saved[path] };
+      return { sizeBytes: bytes.length, hash, cloudUpdatedAt: savedAt(path, hash), base: saved[path] };
     };
     const sync = createWorkProductSync({
       matterId,
@@ -163,6 +163,10 @@ async function openComputer(random: ReturnType<typeof randomFrom>) {
             return { ...file, hash, ...(cloudUpdatedAt !== undefined && { cloudUpdatedAt }) };
           }),
         readVersion: async (_matter: string, path: string) => version(path),
+        sendVersion: async (_matter: string, path: string, _hash: string, url: string) => {
+          stored.set(decodeURIComponent(new URL(url).pathname), readFileSync(join(matter, path), "utf8"));
+          return { ok: true, status: 200 };
+        },
         exists: async (_matter: string, path: string) => existsSync(join(matter, path)),
         noteSaved: (_matter: string, path: string, known: SavedVersion) => noteSaved(path, known),
         noteSending: async () => {},
@@ -178,10 +182,6 @@ async function openComputer(random: ReturnType<typeof randomFrom>) {
         },
         deleteFile: async (_matter: string, path: string) => rmSync(join(matter, path), { force: true }),
       } as never,
-      put: async (url, _headers, content) => {
-        stored.set(decodeURIComponent(new URL(url).pathname), Buffer.from(content, "base64").toString());
-        return { ok: true, status: 200, etag: null };
-      },
       failures: createSyncFailures(),
       alone: (_place, work) => work(),
       isFirstReport: () => true,

@@ -27,7 +27,6 @@ export function useSyncWorkProduct(matterId: Id<"projects">): void {
       failures: syncFailures,
       isFirstReport: firstReportOfVersion,
       files: api.workspace,
-      put: api.file.put,
       alone: (place, work) => navigator.locks.request(place, work),
       onSaved: (file) => courtFormatOffers.noteSaved(matterId, file),
       onKeptBeside: ({ fileName }, { by, filename }) =>

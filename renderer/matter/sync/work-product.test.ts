@@ -57,7 +57,11 @@ const surroundings = {
   files: {
     readVersion: async (_matterId: string, path: string) => {
       const text = disk[path] ?? "";
-      return { content: btoa(text), hash: text, cloudUpdatedAt: savedAt(path), base: known[path] };
+      return { sizeBytes: text.length, hash: text, cloudUpdatedAt: savedAt(path), base: known[path] };
+    },
+    sendVersion: async () => {
+      await hold;
+      return { ok: failuresLeft-- <= 0, status: 503 };
     },
     savedCopy: async (_matterId: string, path: string) => (savedAt(path) === undefined ? undefined : known[path]),
     noteSending: async (_matterId: string, path: string, sent: SentVersion) => {
@@ -74,10 +78,6 @@ const surroundings = {
       delete known[path];
       return version;
     },
-  },
-  put: async () => {
-    await hold;
-    return { ok: failuresLeft-- <= 0, status: 503 };
   },
   failures: store,
   alone: (_place: string, work: () => Promise<unknown>) => work(),

@@ -17,7 +17,6 @@ import { type CloudListing, type CloudVersion, planWorkProductReconcile, type Re
 
 const MAX_ATTEMPTS = 4;
 const FIRST_PAUSE_MS = 500;
-/** Each holds a whole file in memory. */
 const UPLOADS_AT_ONCE = 4;
 const EMPTY_MESSAGE =
   "Tolvo produced an empty document, so it was not saved. The previous version is still current — ask Tolvo to rebuild it.";
@@ -40,6 +39,7 @@ export type Surroundings = {
   files: Pick<
     Api["workspace"],
     | "readVersion"
+    | "sendVersion"
     | "exists"
     | "listGenerated"
     | "pullCloudFile"
@@ -49,7 +49,6 @@ export type Surroundings = {
     | "noteSaved"
     | "forgetSaved"
   >;
-  put: Api["file"]["put"];
   failures: Pick<ReturnType<typeof createSyncFailures>, "markSyncFailed" | "clearSyncFailure">;
   /** Several windows may show one matter and hear of the same file: only one of them works at each place. */
   alone: <T>(place: string, work: () => Promise<T>) => Promise<T>;
@@ -65,7 +64,6 @@ export function createWorkProductSync({
   matterId,
   client,
   files,
-  put,
   failures,
   alone,
   isFirstReport,
@@ -157,7 +155,7 @@ export function createWorkProductSync({
     for (let count = 1; ; count++) {
       try {
         step = "read";
-        const { content, hash, cloudUpdatedAt, base } = await files.readVersion(matterId, relativePath);
+        const { sizeBytes, hash, cloudUpdatedAt, base } = await files.readVersion(matterId, relativePath);
         // Nobody has checked what lies there now: it is announced as well, and goes up if it passes.
         if (file.hash !== undefined && file.hash !== hash) {
           failures.clearSyncFailure(matterId, relativePath, file.hash);
@@ -167,7 +165,6 @@ export function createWorkProductSync({
           await noteFindings(file, cloudUpdatedAt);
           return "known";
         }
-        const sizeBytes = base64Bytes(content);
         // Where only the answer was lost, also by a power cut, asking for the same again makes no second version.
         let storageKey = base?.sent?.find((sent) => sent.hash === hash && !refused.has(sent.storageKey))?.storageKey;
         if (!storageKey) {
@@ -180,7 +177,13 @@ export function createWorkProductSync({
             kind: "generated",
           });
           step = "put";
-          const { ok, status } = await put(ticket.uploadUrl, ticket.requiredHeaders, content);
+          const { ok, status } = await files.sendVersion(
+            matterId,
+            relativePath,
+            hash,
+            ticket.uploadUrl,
+            ticket.requiredHeaders,
+          );
           if (!ok) throw new Error(`S3 PUT failed (${status})`);
           storageKey = ticket.storageKey;
           await files
@@ -345,5 +348,3 @@ export function createWorkProductSync({
     },
   };
 }
-
-const base64Bytes = (text: string) => (text.length / 4) * 3 - (text.endsWith("==") ? 2 : text.endsWith("=") ? 1 : 0);
