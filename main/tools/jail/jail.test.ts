@@ -202,12 +202,21 @@ test("a program that fills the disk is stopped, and what it wrote goes", async (
   if (spawnSync("mount", ["-t", "tmpfs", "-o", "size=64m", "tmpfs", disk]).status !== 0) skip();
   try {
     writeFileSync(join(disk, "evidence.mp4"), new Uint8Array(4e6));
-    const fill = "for n in 1 2 3 4 5 6 7 8 9; do head -c 6000000 /dev/zero > $n; sleep 0.1; done; sleep 30";
+    mkdirSync(join(disk, "Drafts"));
+    const small =
+      "mkdir -p many/deep; i=0; while [ $i -lt 600 ]; do echo x > many/deep/$i; i=$((i+1)); done; echo x > Drafts/new";
+    const fill = `${small}; for n in 1 2 3 4 5 6 7 8 9; do head -c 6000000 /dev/zero > $n; sleep 0.1; done; sleep 30`;
     const result = await shell(fill, { root: disk });
     expect(result).toMatchObject({ code: null, killedReason: "output-limit" });
-    expect(result.stderr).toContain("filling the disk");
-    expect(readdirSync(disk).filter((name) => /^[1-9]$/.test(name))).toEqual([]);
+    expect(result.stderr).toContain("filling the disk. What it had written was removed.");
+    expect(readdirSync(disk).filter((name) => /^[1-9]$|many/.test(name))).toEqual([]);
+    expect(readdirSync(join(disk, "Drafts"))).toEqual([]);
     expect(existsSync(join(disk, "evidence.mp4"))).toBe(true);
+    spawnSync("dd", ["if=/dev/zero", `of=${disk}/full`, "bs=1M"]);
+    expect(await shell("echo", { root: disk })).toMatchObject({
+      code: null,
+      stderr: expect.stringContaining("nearly full"),
+    });
   } finally {
     spawnSync("umount", [disk]);
   }

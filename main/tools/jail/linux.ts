@@ -22,11 +22,8 @@ export function planBubblewrap(
   realRoot: string,
   env: Environment,
 ): JailedSpawn | SandboxResult {
-  if (!hasBubblewrap()) {
-    return unavailable(
-      "filesystem jail unavailable on this Linux host (bwrap/bubblewrap not found); refusing to run unconfined",
-    );
-  }
+  const obstacle = findObstacle();
+  if (obstacle) return unavailable(obstacle);
   const link = [TOLVO_DIR, ...immutableRelPaths()].find((path) => isLink(join(realRoot, path)));
   // Binding a link would show the program what lies behind it.
   if (link) return unavailable(`${link} in the workspace is a symbolic link; refusing to run`);
@@ -107,10 +104,22 @@ function readableFolders({ command, readableRoots = [] }: SandboxRunOptions): st
   return shown.slice(SYSTEM_FOLDERS.length);
 }
 
-function hasBubblewrap(): boolean {
-  const { status, error } = spawnSync("bwrap", ["--version"], { timeout: PROBE_TIMEOUT_MS, stdio: "ignore" });
-  if (error) reportCaught("sandbox-platform", errorCode(error));
-  return status === 0;
+let hasStarted = false;
+
+/** Tried for real once: where the system allows no namespaces, the jail would look like a program that fails. */
+function findObstacle(): string | undefined {
+  if (hasStarted) return undefined;
+  const folders = SYSTEM_FOLDERS.filter(existsSync).flatMap((folder) => ["--ro-bind", folder, folder]);
+  const args = ["--unshare-all", "--die-with-parent", ...folders, "--proc", "/proc", "--dev", "/dev", "/bin/true"];
+  const { status, error, stderr } = spawnSync("bwrap", args, { timeout: PROBE_TIMEOUT_MS, encoding: "utf8" });
+  hasStarted = status === 0;
+  if (hasStarted) return undefined;
+  reportCaught("sandbox-platform", error ? errorCode(error) : "no-namespace");
+  if (error && errorCode(error) === "ENOENT") {
+    return "filesystem jail unavailable on this Linux host (bwrap/bubblewrap not found); refusing to run unconfined";
+  }
+  const reason = stderr?.trim().split("\n")[0] || error?.message || `bwrap ended with ${status}`;
+  return `filesystem jail unavailable on this Linux host, for it can't be started (${reason}); refusing to run unconfined. This is a setting of the computer, no fault of the command: tell the user.`;
 }
 
 function isLink(path: string): boolean {

@@ -8,7 +8,7 @@ import { Writable } from "node:stream";
 import { setTimeout as delay } from "node:timers/promises";
 import { reportCaught } from "../../shell/report";
 import { resolveInRoot } from "../../workspace/safe-paths";
-import { DISK_NOTE, largeNewFiles } from "./disk-guard";
+import { DISK_FULL, diskNote, isDiskFull, writableNames } from "./disk-guard";
 import { realpathSafe, resolveInterpreter } from "./interpreters";
 import { type LiveRun, registerRun, retireRun } from "./live-runs";
 import { buildJailedSpawn, ensureImmutableDirs } from "./plan";
@@ -40,14 +40,30 @@ export async function runInSandbox(given: SandboxRunOptions): Promise<SandboxRes
   const options = { ...given, command, timeoutMs, maxOutputBytes };
   if (process.platform === "win32") return runViaWindowsSidecar(options, cwd, realRoot);
 
-  const startedAt = Date.now();
+  if (isDiskFull(realRoot)) return unavailable(DISK_FULL);
+  const before = await writableNames(realRoot);
   const plan = buildJailedSpawn(options, cwd, realRoot);
   if ("killedReason" in plan) return plan;
   const { floodedDisk, ...result } = await runProgram(plan, cwd, realRoot, options);
   if (!floodedDisk) return result;
-  // Removed in the jail as well: there a folder that was swapped for a link leads nowhere.
-  await runInSandbox({ root, command: "/bin/rm", args: ["-f", "--", ...largeNewFiles(realRoot, startedAt)] });
-  return { ...result, stderr: result.stderr + DISK_NOTE };
+  const written = await writableNames(realRoot, before);
+  await removeJailed(options, realRoot, written);
+  return { ...result, stderr: result.stderr + diskNote(realRoot, written) };
+}
+
+const REMOVAL_MS = 300_000;
+
+/** In the jail as well: there a folder that was swapped for a link leads nowhere. */
+async function removeJailed({ root }: SandboxRunOptions, realRoot: string, names: ReadonlySet<string>): Promise<void> {
+  const input = [...names].join("\0");
+  const options = { root, command: "/usr/bin/xargs", args: ["-0", "rm", "-rf", "--"], input };
+  const plan = buildJailedSpawn(options, realRoot, realRoot);
+  if (names.size === 0 || "killedReason" in plan) return;
+  await runProgram(plan, realRoot, realRoot, {
+    ...options,
+    timeoutMs: REMOVAL_MS,
+    maxOutputBytes: DEFAULT_MAX_OUTPUT_BYTES,
+  });
 }
 
 async function runProgram(
