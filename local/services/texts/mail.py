@@ -62,14 +62,9 @@ def open_eml(path, unpacked):
         mail = email.message_from_binary_file(file, policy=email.policy.default)
     if not mail.keys():
         raise Problem("unreadable")
-    # Some programs leave the plain form of a message empty.
-    bodies = [mail.get_body((kind,)) for kind in ("plain", "html")]
-    body = next((body for body in bodies if body and content_of(body).strip()), None)
-    text = content_of(body) if body else ""
-    if body and body.get_content_subtype() == "html":
-        text = plain_text(text)
+    text = "\n".join(shown_texts(mail))
     attachments = []
-    for part in attached_to(mail, body):
+    for part in attached_to(mail):
         is_mail = part.get_content_type() == "message/rfc822"
         name = part.get_filename() or ("Attached message.eml" if is_mail else "")
         if name:
@@ -78,12 +73,25 @@ def open_eml(path, unpacked):
     return message([(name, str(mail.get(name, ""))) for name in SHOWN_HEADERS], text, attachments)
 
 
-def attached_to(part, body):
-    if part is body:
-        return
-    if part.is_multipart() and part.get_content_maintype() == "multipart":
+def shown_texts(part):
+    """Telephones part a message where a picture stands in it, and what follows is a text of its own."""
+    kind = part.get_content_type()
+    if kind == "multipart/alternative":
+        forms = sorted(part.iter_parts(), key=lambda form: form.get_content_type() != "text/plain")
+        # Some programs leave the plain form of a message empty.
+        return next((texts for form in forms if "".join(texts := shown_texts(form)).strip()), [])
+    if part.get_content_maintype() == "multipart":
+        return [text for inner in part.iter_parts() for text in shown_texts(inner)]
+    if part.get_filename() or part.get_content_disposition() == "attachment" or kind not in ("text/plain", "text/html"):
+        return []
+    text = content_of(part)
+    return [plain_text(text) if kind == "text/html" else text]
+
+
+def attached_to(part):
+    if part.get_content_maintype() == "multipart":
         for inner in part.iter_parts():
-            yield from attached_to(inner, body)
+            yield from attached_to(inner)
     elif part.get_filename() or part.get_content_type() == "message/rfc822":
         yield part
 

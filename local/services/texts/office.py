@@ -144,6 +144,9 @@ def open_xlsx(path, _):
 
     warnings.simplefilter("ignore")
     archive = Archive(path)
+    # A form that Excel keeps for very large workbooks.
+    if "xl/workbook.bin" in archive.names:
+        raise Problem("no_reader")
     if sum(part.file_size for part in archive.zip.infolist()) > MAX_UNPACKED_BYTES:
         raise Problem("too_large")
     notes = cell_notes(archive)

@@ -74,6 +74,8 @@ test("tells a web page and a paper of an unknown program by their first bytes", 
     "<html><body><table><tr><td>Rent</td><td>1,200 &euro;</td></tr></table></body></html>",
   );
   expect(await read(place("rent.xls"))).toEqual(["Rent 1,200 €"]);
+  writeFileSync(place("notes.txt"), "Notes of Monday", "utf16le");
+  expect(await read(place("notes.txt"))).toEqual(["Notes of Monday"]);
   writeFileSync(place("will.wpd"), "\xffWPC\0\0", "latin1");
   await expect(read(place("will.wpd"))).rejects.toMatchObject({ code: "no_reader" });
 });

@@ -24,7 +24,7 @@ const READABLE: [RegExp, "doc" | "rtf" | "html"][] = [
   [/^(?:\xef\xbb\xbf)?\s*(?:<!--.{0,2000}?-->\s*)?<(?:!doctype html|html|head|body|table|meta)\b/is, "html"],
 ];
 /** Papers that no program here can read, though they have words. */
-const UNKNOWN_PAPERS = /^(?:\xffWPC|\xdb\xa5|\x31\xbe)/;
+const UNKNOWN_PAPERS = /^(?:\xffWPC|\xdb\xa5|\x31\xbe|PK.{28}mimetypeapplication\/vnd\.oasis)/s;
 
 /** The pages of a file. What lies inside it as a file of its own is unpacked into `folder` and read too. */
 export async function readPages(path: string, fileType: FileType, folder: string, depth = 0): Promise<Page[]> {
@@ -85,15 +85,22 @@ async function readAnyFile(path: string, folder: string, depth: number): Promise
   const form = READABLE.find(([beginning]) => beginning.test(start))?.[1];
   if (form) return readParts(await openFile(path, form, folder), folder, depth);
   if (UNKNOWN_PAPERS.test(start)) return refuse("no_reader");
-  const isWide = /^(?:\xff\xfe|\xfe\xff)/.test(start);
+  const isWide = /^(?:\xff\xfe|\xfe\xff)/.test(start) || isUnmarkedWide(head);
   if (head.includes(0) && !isWide) return refuse("unsupported_type");
   if ((await stat(path)).size > MAX_OUTPUT_BYTES) return refuse("too_large");
   return cutToPages(decode(await readFile(path), isWide));
 }
 
+/** Two bytes a letter, without the mark that says so: every other byte of Western text is a zero, and no other. */
+function isUnmarkedWide(head: Buffer): boolean {
+  const zeros = [0, 0];
+  for (const [place, byte] of head.entries()) if (byte === 0) zeros[place % 2] = (zeros[place % 2] ?? 0) + 1;
+  return zeros[0] === 0 && (zeros[1] ?? 0) > head.length * 0.4;
+}
+
 /** Text that Windows programs wrote comes in other encodings too. */
 function decode(bytes: Buffer, isWide: boolean): string {
-  if (isWide) return new TextDecoder(bytes[0] === 0xff ? "utf-16le" : "utf-16be").decode(bytes);
+  if (isWide) return new TextDecoder(bytes[0] === 0xfe && bytes[1] === 0xff ? "utf-16be" : "utf-16le").decode(bytes);
   try {
     return new TextDecoder("utf-8", { fatal: true }).decode(bytes);
   } catch {

@@ -61,6 +61,20 @@ open(target, "wb").write(mail.as_bytes())`,
   expect(await read(path, "eml")).toEqual(["Subject: Rent\n\nOwed:\nMay\nRent $1,200\nThanks"]);
 });
 
+test("reads what a telephone wrote behind a picture", async () => {
+  const path = make(
+    "telephone.eml",
+    `
+from email.message import EmailMessage
+mail = EmailMessage(); mail["Subject"] = "Leak"
+mail.set_content("The ceiling:"); mail.add_attachment(b"GIF", maintype="image", subtype="gif", filename="leak.gif", disposition="inline")
+last = EmailMessage(); last.set_content("It fell on May 3."); mail.attach(last)
+open(target, "wb").write(mail.as_bytes())`,
+  );
+  const [message] = await read(path, "eml");
+  expect(message).toBe("Subject: Leak\nAttachments: leak.gif\n\nThe ceiling:\n\nIt fell on May 3.");
+});
+
 test("reads a message that Outlook saved", async () => {
   // One of the test documents of Apache Tika (Apache License 2.0).
   const pages = await read(join(import.meta.dirname, "testing/outlook.msg"), "msg");
