@@ -8,6 +8,7 @@ from xml.etree import ElementTree
 
 from layout import MARGINS, distinct_lines, sheet_text
 from problem import Problem
+from word_numbers import WORD, Numbers
 
 # Far beyond any real document; a small archive may hold much more.
 MAX_PART_BYTES = 100 * 1024 * 1024
@@ -58,18 +59,24 @@ LEFT_OUT = {"Fallback", "moveFrom", "pPr", "rPr", "sectPr"}
 MARKS = {"tab": "\t", "cr": "\n", "noBreakHyphen": "-", "lastRenderedPageBreak": "\f"}
 
 
-def word_text(xml):
+def word_text(xml, numbers=None):
     """The words of a Word part with a form feed at each page that Word noted. Deleted words are left out."""
-    out, cells, hidden = [], [], 0
+    out, cells, hidden, place = [], [], 0, {}
     for event, element in ElementTree.iterparse(io.BytesIO(xml), events=("start", "end")):
         name = local_name(element)
         if event == "start":
             hidden += name in LEFT_OUT
+            if hidden == 1 and name in ("pStyle", "numId", "ilvl"):
+                place[name] = element.get(f"{WORD}val")
             if name == "tc":
                 cells.append(len(out))
             continue
         if name in LEFT_OUT:
             hidden -= 1
+            if name == "pPr" and numbers and not hidden:
+                number = numbers.next(place.get("pStyle"), place.get("numId"), place.get("ilvl"))
+                out.append(f"{number} " if number else "")
+                place = {}
         elif hidden:
             pass
         elif name == "t":
@@ -91,7 +98,16 @@ def word_text(xml):
 def open_docx(path, unpacked):
     archive = Archive(path)
     body = archive.numbered(r"word/document(\d*)\.xml")[0]
-    pages = word_text(archive.read(body)).split("\f")
+    numbering, styles = [
+        archive.read(name) if (name := f"word/{part}.xml") in archive.names else None for part in ("numbering", "styles")
+    ]
+    xml = archive.read(body)
+    try:
+        text = word_text(xml, Numbers(numbering, styles) if numbering else None)
+    except (ValueError, ElementTree.ParseError):
+        # Sound words are worth more than their numbers.
+        text = word_text(xml)
+    pages = text.split("\f")
     for part in ("footnotes", "endnotes", "comments"):
         notes = word_text(archive.read(f"word/{part}.xml")).strip() if f"word/{part}.xml" in archive.names else ""
         if notes:

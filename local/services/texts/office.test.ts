@@ -95,6 +95,16 @@ book = openpyxl.Workbook(); book.active["B2"] = 5; book.active["B2"].comment = C
   expect(await readPages(place("rent.xlsx"), "xlsx", folder)).toEqual(["Sheet\n\n,5\nNote on B2: Paid late"]);
 });
 
+test("reads the numbers that Word draws, for the text refers to them", async () => {
+  make(`
+import docx
+paper = docx.Document()
+for text, style in (("Rent", "List Number"), ("Notice", "List Number"), ("See 2.", None), ("Roof", "List Number"), ("Dot", "List Bullet")):
+    paper.add_paragraph(text, style)
+paper.save("numbered.docx")`);
+  expect(await readPages(place("numbered.docx"), "docx", folder)).toEqual(["1. Rent\n2. Notice\nSee 2.\n3. Roof\nDot"]);
+});
+
 test("takes no nonsense for the text of a PDF", async () => {
   make(`
 import fitz

@@ -11,7 +11,8 @@ import sys
 
 sys.dont_write_bytecode = True
 # Behind everything else, so that nothing here stands in the way of a library.
-sys.path.append(os.path.dirname(os.path.abspath(__file__)))
+own_folder = os.path.dirname(os.path.abspath(__file__))
+sys.path += [own_folder, os.path.join(own_folder, "../../../shared")]
 
 from mail import open_eml, open_html, open_msg
 from office import open_docx, open_pptx, open_xlsx

@@ -3,6 +3,7 @@ import json
 import os
 import sys
 import warnings
+import zipfile
 
 warnings.simplefilter("ignore")
 
@@ -34,6 +35,18 @@ def pdf(path, report, first, count):
     report["text"] = "\n\n".join(pages)
 
 
+def word_numbers(path):
+    """Sound words are worth more than their numbers, so whatever is wrong with these is passed over."""
+    with zipfile.ZipFile(path) as archive:
+        parts = [f"word/{name}.xml" for name in ("numbering", "styles")]
+        if parts[0] not in archive.namelist():
+            return None
+        try:
+            return Numbers(*(archive.read(part) if part in archive.namelist() else None for part in parts))
+        except (ValueError, SyntaxError):
+            return None
+
+
 def word(path, report):
     import docx
     from docx.oxml.ns import qn
@@ -42,9 +55,13 @@ def word(path, report):
     # What was struck out is no longer text, and a drawing repeats its words for older programs.
     hidden = {qn("w:del"), qn("w:moveFrom"), "{http://schemas.openxmlformats.org/markup-compatibility/2006}Fallback"}
 
+    numbers = word_numbers(path)
+
     def text_of(element):
         if element.tag == qn("w:t"):
             return element.text or ""
+        if element.tag == qn("w:p") and numbers and (number := numbers.of(element)):
+            return f"{number} " + "".join(map(text_of, element))
         if element.tag in hidden or element.tag == qn("w:pPr"):
             return ""
         if element.tag == qn("w:tbl"):

@@ -15,7 +15,7 @@ import {
 } from "../../workspace/safe-paths";
 import { isolatedPythonArgs } from "../jail/interpreters";
 import type { RunInSandbox } from "../jail/types";
-import EXTRACT_PY from "./extract.py?raw";
+import { EXTRACT_PY } from "./extract-script";
 import { garbledRatio } from "./garbled-text";
 import { type PageWindow, pageSlice, parseSegments, windowFields, withoutPageMarkers } from "./page-window";
 

@@ -65,7 +65,15 @@ function PlainText({ children }: { children: string }) {
 export function EmlRender({ doc, ...quoted }: TextProps) {
   const pages = useQuery(api.documents.getExtractedPages, { documentId: doc._id });
   if (pages === undefined) return <BodySkeleton />;
-  if (!pages?.length) return <FallbackRender doc={doc} message="Email body is not yet extracted." />;
+  if (!pages?.length) {
+    const isUnreadable = doc.status === "error";
+    return (
+      <FallbackRender
+        doc={doc}
+        message={isUnreadable ? "This e-mail can't be read." : "Email body is not yet extracted."}
+      />
+    );
+  }
   const { headers, body } = readMessage(pages.map((page) => page.text ?? "").join("\n\n"));
   return (
     <ReadingPage {...quoted}>
