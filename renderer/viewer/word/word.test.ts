@@ -1,6 +1,8 @@
 // @vitest-environment happy-dom
+import { zipSync } from "fflate";
 import { expect, test } from "vitest";
 import { cleanElement } from "./clean-markup";
+import { unpackSafely } from "./lay-out-word";
 import { buildPrintHtml } from "./print-html";
 
 test.each([
@@ -19,4 +21,16 @@ test("nothing in a laid-out file can run or load", () => {
   );
   expect(addresses).toEqual([null, "https://x.example", "#page", null, "blob:here"]);
   expect(page.innerHTML).not.toMatch(/script|iframe|onclick|onerror/i);
+});
+
+test("a file that would fill the memory is refused, also when it says that it is small", () => {
+  const pack = (size: number, said = size) => {
+    const bytes = zipSync({ "word/document.xml": new Uint8Array(size) });
+    const view = new DataView(bytes.buffer);
+    const directory = bytes.length - 22 - 46 - "word/document.xml".length;
+    for (const place of [22, directory + 24]) view.setUint32(place, said, true);
+    return bytes.slice().buffer;
+  };
+  expect(() => unpackSafely(pack(40_000_000))).toThrow("too large");
+  expect(unpackSafely(pack(40_000_000, 500)).byteLength).toBeLessThan(1000);
 });
