@@ -6,11 +6,15 @@
 """
 
 import sys
+import warnings
 
 from PIL import Image, ImageOps, ImageSequence
 
 READ_PIXELS = 3500
 SHOWN_WIDTH = 2400
+ORIENTATION = 0x0112
+TOO_LARGE = 9  # the exit code
+Image.MAX_IMAGE_PIXELS = 300_000_000  # Half of what is refused: the plan of a building, finely scanned, has 250 million.
 SHOWN_HEIGHT = 60_000  # A JPEG ends at 65,535.
 
 
@@ -19,9 +23,13 @@ def count_pages(image):
 
 
 def upright(image, limit):
-    image = ImageOps.exif_transpose(image).convert("RGB")
-    image.thumbnail(limit)
-    return image
+    """Made small first: a scanned building plan has hundreds of millions of points."""
+    image.draft("RGB", limit)
+    if image.mode == "1":
+        image = image.convert("L")
+    turned = image.getexif().get(ORIENTATION, 1) > 4
+    image.thumbnail(limit[::-1] if turned else limit)
+    return ImageOps.exif_transpose(image).convert("RGB")
 
 
 def stack(image):
@@ -42,12 +50,19 @@ def stack(image):
     return sheet
 
 
-task, path, *rest = sys.argv[1:]
-with Image.open(path) as source:
-    if task == "count":
-        print(count_pages(source))
-    elif task == "page":
-        source.seek(int(rest[0]) - 1)
-        upright(source, (READ_PIXELS, READ_PIXELS)).save(rest[1])
-    else:
-        stack(source).save(rest[0], quality=88)
+def main(task, path, *rest):
+    with Image.open(path) as source:
+        if task == "count":
+            print(count_pages(source))
+        elif task == "page":
+            source.seek(int(rest[0]) - 1)
+            upright(source, (READ_PIXELS, READ_PIXELS)).save(rest[1])
+        else:
+            stack(source).save(rest[0], quality=88)
+
+
+warnings.simplefilter("ignore", Image.DecompressionBombWarning)
+try:
+    main(*sys.argv[1:])
+except (Image.DecompressionBombError, MemoryError):
+    sys.exit(TOO_LARGE)

@@ -18,8 +18,11 @@ export function refuse(problem: Problem): never {
   throw new HttpError(status, message, problem);
 }
 
+/** Our own programs end with this code when a file would take more memory than there is for it. */
+const TOO_LARGE_CODE = 9;
+
 /** What a program made of the file, if it could read it. */
 export function outputOf({ code, output, isOverLimit }: Outcome): string {
-  if (isOverLimit) return refuse("too_large");
+  if (isOverLimit || code === TOO_LARGE_CODE) return refuse("too_large");
   return code === 0 ? output : refuse("unreadable");
 }

@@ -145,10 +145,17 @@ def page(words):
     "scan.tif",
     `${drawn}page("Page one").save(target, save_all=True, append_images=[page("Page two")])`,
   );
+  const plan = make(
+    "plan.tif",
+    `${drawn}plan = Image.new("1", (13_000, 18_000), 1)
+ImageDraw.Draw(plan).text((900, 900), "FLOOR PLAN", font=font.font_variant(size=600), fill=0)
+plan.save(target, compression="group4")`,
+  );
   for (const [path, words] of [
     [place("photo.heic"), ["Unit 4 is closed today"]],
     [place("photo.jpg"), ["Unit 4 is closed today"]],
     [scan, ["Page one", "Page two"]],
+    [plan, ["FLOOR PLAN"]],
   ] as const) {
     const pages = await read(path, "image");
     const texts = pages.map((page) => (typeof page === "string" ? page : readWords(page, `${path}-${page.page}`)));
@@ -159,6 +166,12 @@ def page(words):
 test.each<[string, FileType, string, string]>([
   ["cut.pdf", "pdf", "open(target, 'w').write('%PDF-1.4 damaged')", "unreadable"],
   ["cut.docx", "docx", "open(target, 'w').write('PK')", "unreadable"],
+  [
+    "endless.tif",
+    "image",
+    "from PIL import Image; Image.new('1', (30_000, 30_000), 1).save(target, compression='group4')",
+    "too_large",
+  ],
   ["cut.heic", "image", "open(target, 'wb').write(b'\\0\\0\\0 ftypheic' + b'\\0' * 99)", "unreadable"],
   [
     "bomb.docx",
