@@ -62,14 +62,14 @@ export function ToolSegment<T extends string>(props: {
   options: readonly { id: T; label: ReactNode }[];
 }) {
   return (
-    <span className="inline-flex h-8 flex-none rounded-control border border-line-strong bg-surface p-0.5">
+    <span className="inline-flex min-h-8 max-w-full flex-none flex-wrap rounded-control border border-line-strong bg-surface p-0.5">
       {props.options.map(({ id, label }) => (
         <button
           key={id}
           type="button"
           aria-pressed={id === props.value}
           onClick={() => props.onChange(id)}
-          className={`inline-flex items-center rounded-[4px] px-2.5 text-ui font-medium whitespace-nowrap transition-colors duration-(--fast) ${
+          className={`inline-flex min-h-6.5 items-center rounded-[4px] px-2.5 text-ui font-medium whitespace-nowrap transition-colors duration-(--fast) ${
             id === props.value ? "bg-action text-on-action" : "text-soft hover:bg-sunken hover:text-ink"
           }`}
         >

@@ -48,10 +48,8 @@ export function SettingsScreen() {
       activeId={tab}
       onSelect={(id) => leaveThen(() => setTab(id))}
     >
-      <SectionErrorBoundary section={`settings-${tab}`}>
-        <div key={tab} className="animate-fade-in border-t border-line pt-6">
-          {content[tab]()}
-        </div>
+      <SectionErrorBoundary key={tab} section={`settings-${tab}`}>
+        <div className="animate-fade-in border-t border-line pt-6">{content[tab]()}</div>
       </SectionErrorBoundary>
     </TabbedPage>
   );

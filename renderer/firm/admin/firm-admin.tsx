@@ -87,9 +87,9 @@ function SettingsTab({ firm }: { firm: UserOrganization }) {
       activeId={shown}
       onSelect={(id) => leaveThen(() => setChosen(id))}
     >
-      <SectionErrorBoundary section="firm-settings">
+      <SectionErrorBoundary key={shown} section="firm-settings">
         {/* The views of the billing section have a line of their own. */}
-        <div key={shown} className={`animate-fade-in ${shown === "billing" ? "" : "border-t border-line pt-6"}`}>
+        <div className={`animate-fade-in ${shown === "billing" ? "" : "border-t border-line pt-6"}`}>
           {content[shown]()}
         </div>
       </SectionErrorBoundary>

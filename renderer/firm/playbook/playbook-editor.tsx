@@ -31,7 +31,11 @@ export function PlaybookEditor(props: {
   const [seen, setSeen] = useState(stored);
   if (seen !== stored) {
     setSeen(stored);
-    if (base === undefined) setText(stored);
+    // Whatever was typed and taken back is no edit either.
+    if (base === undefined || text === base) {
+      setText(stored);
+      setBase(undefined);
+    }
   }
   useEffect(() => {
     if (status !== "saved") return;

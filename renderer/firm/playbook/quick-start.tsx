@@ -2,10 +2,10 @@ import { useState } from "react";
 import {
   BaseModal,
   ConfirmModal,
-  errKind,
+  describeMutationError,
   ModalCancelButton,
+  ModalError,
   PrimaryButton,
-  reportCaught,
   SteadyLabel,
   TextAreaField,
   useModalExit,
@@ -24,14 +24,17 @@ export function PlaybookQuickStart(props: {
   const [answers, setAnswers] = useState<Answers>({});
   const [isWriting, setIsWriting] = useState(false);
   const [isAsking, setIsAsking] = useState(false);
+  const [error, setError] = useState<string>();
   const isEmpty = Object.values(answers).every((answer) => !answer.trim());
   const write = async () => {
     setIsWriting(true);
+    setError(undefined);
     try {
       await props.onDone(compose(answers));
       beginExit();
-    } catch (error) {
-      reportCaught("firm-playbook", errKind(error), { action: "quickStart" });
+    } catch (failure) {
+      const fallback = "Couldn't store the playbook — try again.";
+      setError(describeMutationError("firm-playbook", failure, { action: "quickStart" }, fallback));
       setIsWriting(false);
     }
   };
@@ -42,6 +45,7 @@ export function PlaybookQuickStart(props: {
       maxWidth="max-w-xl"
       isExiting={isExiting}
       onRequestClose={beginExit}
+      top={error && <ModalError>{error}</ModalError>}
       footer={
         <>
           <ModalCancelButton onClick={beginExit} />

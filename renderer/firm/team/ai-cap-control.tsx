@@ -2,7 +2,7 @@ import { useMutation } from "convex/react";
 import { type FormEvent, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { INPUT, LINK, PrimaryButton, reportOnly, SteadyLabel } from "../../kit";
+import { describeMutationError, INPUT, LINK, PrimaryButton, SteadyLabel } from "../../kit";
 import { type FirmMember, limitLabel, parseLimit } from "./role-rules";
 
 const inDollars = (cents: number | null | undefined) =>
@@ -21,6 +21,7 @@ export function AiCapControl(props: {
   const [isEditing, setIsEditing] = useState(false);
   const [wasEdited, setWasEdited] = useState(false);
   const [isBusy, setIsBusy] = useState(false);
+  const [error, setError] = useState<string>();
   const [text, setText] = useState(inDollars(limit));
   const [shown, setShown] = useState(limit);
   if (shown !== limit) {
@@ -30,6 +31,7 @@ export function AiCapControl(props: {
 
   const open = () => {
     setText(inDollars(limit));
+    setError(undefined);
     setIsEditing(true);
   };
   const close = () => {
@@ -56,17 +58,24 @@ export function AiCapControl(props: {
     const capCents = parseLimit(text);
     if (capCents === undefined || isBusy) return;
     setIsBusy(true);
+    setError(undefined);
     try {
       await setUserCap({ organizationId, userId, capCents });
       close();
-    } catch (error) {
-      reportOnly("firm-members", { action: "setUserCap" })(error);
+    } catch (failure) {
+      const fallback = "Couldn't save the limit — try again.";
+      setError(describeMutationError("firm-members", failure, { action: "setUserCap" }, fallback));
     } finally {
       setIsBusy(false);
     }
   };
   return (
-    <form onSubmit={save} className="flex items-center gap-2">
+    <form onSubmit={save} className="flex flex-wrap items-center justify-end gap-2">
+      {error && (
+        <p role="alert" className="text-small text-danger">
+          {error}
+        </p>
+      )}
       <span aria-hidden="true">$</span>
       <input
         // biome-ignore lint/a11y/noAutofocus: it takes the place of the button that was pressed
@@ -76,6 +85,7 @@ export function AiCapControl(props: {
         placeholder="No extra limit"
         value={text}
         disabled={isBusy}
+        aria-invalid={parseLimit(text) === undefined}
         onChange={(event) => setText(event.target.value)}
         onKeyDown={(event) => event.key === "Escape" && close()}
         className={`h-8 max-w-36 ${INPUT}`}

@@ -2,7 +2,7 @@ import { useMutation, useQuery } from "convex/react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { PlainButton, PrimaryButton, reportCaught, SteadyLabel } from "../../kit";
+import { guardAction, PlainButton, PrimaryButton, SteadyLabel } from "../../kit";
 import { Avatar } from "../../platform/avatar";
 
 /** People who asked to join the firm. */
@@ -11,17 +11,18 @@ export function JoinRequests({ organizationId }: { organizationId: Id<"organizat
   const approve = useMutation(backend.joinRequests.approve);
   const decline = useMutation(backend.joinRequests.decline);
   const [busyId, setBusyId] = useState<string>();
+  const [error, setError] = useState<string>();
   if (!requests?.length) return null;
 
   const answer = async (act: typeof approve | typeof decline, userId: Id<"users">) => {
     setBusyId(userId);
-    try {
-      await act({ organizationId, userId });
-    } catch {
-      reportCaught("firm-members", "request-action-failed", { organizationId, userId });
-    } finally {
-      setBusyId(undefined);
-    }
+    await guardAction(() => act({ organizationId, userId }), {
+      area: "firm-members",
+      ids: { organizationId, userId },
+      onStart: () => setError(undefined),
+      onError: setError,
+    });
+    setBusyId(undefined);
   };
   return (
     <section className="rounded-card border border-accent-line bg-accent-soft px-4 py-2.5">
@@ -55,6 +56,11 @@ export function JoinRequests({ organizationId }: { organizationId: Id<"organizat
           </li>
         ))}
       </ul>
+      {error && (
+        <p role="alert" className="pt-2 text-ui text-danger">
+          {error}
+        </p>
+      )}
     </section>
   );
 }

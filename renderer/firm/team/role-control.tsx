@@ -47,7 +47,14 @@ export function RoleControl(props: { organizationId: Id<"organizations">; member
         </p>
       )}
       {canSuspend(viewer, member) && (
-        <PlainButton size="sm" data-tip="Suspend from firm" disabled={isBusy} onClick={() => setAsks("suspend")}>
+        <PlainButton
+          size="sm"
+          data-tip="Suspend from firm"
+          disabled={isBusy}
+          onClick={() => setAsks("suspend")}
+          // It stands below the row as well; the name has no other place.
+          className="@max-md:hidden"
+        >
           Suspend
         </PlainButton>
       )}

@@ -1,7 +1,7 @@
 import { useAction, useMutation } from "convex/react";
 import { useRef, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
-import { describeMutationError, PlainButton, reportOnly, SecondaryButton, SteadyLabel } from "../../kit";
+import { describeMutationError, guardAction, PlainButton, SecondaryButton, SteadyLabel } from "../../kit";
 import { Avatar } from "../../platform/avatar";
 import { usePlatform } from "../../platform/platform";
 import type { UserRecord } from "../../platform/session/user";
@@ -18,6 +18,10 @@ export function PhotoLine({ user }: { user: UserRecord }) {
   const upload = async (file: File) => {
     setIsBusy(true);
     setError(undefined);
+    if (!(await isPicture(file))) {
+      setIsBusy(false);
+      return setError("This file can’t be read as a picture. Choose another one.");
+    }
     try {
       const bytes = await file.arrayBuffer();
       const ticket = await requestUpload({ contentType: file.type, sizeBytes: file.size });
@@ -54,7 +58,12 @@ export function PhotoLine({ user }: { user: UserRecord }) {
           size="sm"
           disabled={isBusy}
           onClick={() =>
-            setPicture({ pictureKey: null }).catch(reportOnly("account-settings", { action: "setPicture" }))
+            guardAction(() => setPicture({ pictureKey: null }), {
+              area: "account-settings",
+              ids: { action: "setPicture" },
+              onStart: () => setError(undefined),
+              onError: setError,
+            })
           }
         >
           Remove
@@ -66,3 +75,13 @@ export function PhotoLine({ user }: { user: UserRecord }) {
     </div>
   );
 }
+
+/** A damaged one would be stored all the same, and the old photo be gone. */
+const isPicture = (file: File): Promise<boolean> =>
+  createImageBitmap(file).then(
+    (picture) => {
+      picture.close();
+      return true;
+    },
+    () => false,
+  );

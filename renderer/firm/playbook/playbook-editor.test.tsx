@@ -1,0 +1,26 @@
+// @vitest-environment happy-dom
+import { cleanup, fireEvent, render, screen } from "@testing-library/react";
+import { MemoryRouter } from "react-router";
+import { afterEach, expect, test } from "vitest";
+import { PlaybookEditor } from "./playbook-editor";
+
+afterEach(cleanup);
+
+const editor = (value: string) => (
+  <MemoryRouter>
+    <PlaybookEditor title="Playbook" description="" value={value} canEdit emptyHint="" onSave={async () => {}} />
+  </MemoryRouter>
+);
+const field = () => screen.getByRole<HTMLTextAreaElement>("textbox");
+const type = (value: string) => fireEvent.change(field(), { target: { value } });
+
+test("a colleague's version shows at once, unless something of one's own stands in the field", () => {
+  const { rerender } = render(editor("One"));
+  type("One and a half");
+  type("One");
+  rerender(editor("Two"));
+  expect(field().value).toBe("Two");
+  type("Two and a half");
+  rerender(editor("Three"));
+  expect(field().value).toBe("Two and a half");
+});
