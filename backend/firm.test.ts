@@ -173,6 +173,7 @@ test("three departures from one clause make a proposal, and its text becomes the
     clauseKey: "liability_cap",
     direction: "conceded_beyond_standard",
     basis: "time_pressure",
+    detail: "Three times the yearly fees, as section 12.2 of the supply agreement says.",
   } as const;
   for (const id of matters) await lead.mutation(api.playbookEvolution.logDeviation, { matterId: id, ...departure });
   await backend.finishAllScheduledFunctions(vi.runAllTimers);
@@ -193,6 +194,9 @@ test("three departures from one clause make a proposal, and its text becomes the
     return (await as("owner").query(api.playbookEvolution.listProposals, { organizationId }))[0]?.refusal?.message;
   };
   expect(await write("Up to three times the fees that Harlow has paid in the year.")).toContain("taken from Deal.pdf");
+  expect(await write("Cap at three times the yearly fees, as section 12.2 of the supply agreement says")).toContain(
+    "one client’s deal",
+  );
   expect(await write("Cap it as we did for Harlow Freight Lines.")).toContain("names “Harlow Freight Lines”");
   expect(await write("Cap liability at twice the fees.")).toBeUndefined();
   expect(await lead.query(api.playbookEvolution.positionsForMatter, { matterId })).toMatchObject([

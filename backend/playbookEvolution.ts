@@ -254,8 +254,14 @@ export const verify = internalMutation({
     const [matterId, ...otherMatters] = matterIds;
     const position = await findPosition(ctx, proposal);
     if (!matterId) return applyPosition(ctx, proposal, position, text);
+    const known = position ? [position.standardPosition, ...position.acceptableFallbacks] : [];
+    const findLifted = createLiftedTextCheck(text, known);
 
     if (!documentIds) {
+      // What was noted of the deals stands right beside the field, ready to be copied.
+      const deviations = await Promise.all(proposal.deviationIds.map((id) => ctx.db.get(id)));
+      const noted = deviations.find((row) => row?.matterId === matterId && findLifted(row.detail ?? ""));
+      if (noted) return refuse("These words tell of one client’s deal. Write the position in general terms.");
       for (const { partyId } of await linksOfMatter(ctx, matterId)) {
         const party = await ctx.db.get(partyId);
         if (party && namesSomebody(text, party.name)) {
@@ -274,8 +280,6 @@ export const verify = internalMutation({
       .query("documentPages")
       .withIndex("by_document", (q) => q.eq("documentId", documentId).gte("pageNumber", fromPage))
       .take(PAGES_AT_ONCE);
-    const known = position ? [position.standardPosition, ...position.acceptableFallbacks] : [];
-    const findLifted = createLiftedTextCheck(text, known);
     for (const page of pages) {
       const lifted = findLifted(page.text ?? "");
       if (!lifted) continue;
