@@ -15,6 +15,8 @@ export type ChatInbox = {
   /** True when the words were taken. */
   send: (text: string, options?: InboxOptions) => boolean;
   keep: (text: string) => boolean;
+  /** Removes kept words that were not meant for this place after all, unless they have been changed since. */
+  takeBack?: (text: string) => void;
   show: (text: string) => void;
   clear: () => void;
   setVoice: (state: "off" | "ready" | "hearing", hint?: string, label?: string) => void;

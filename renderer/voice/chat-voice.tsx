@@ -39,6 +39,7 @@ export function ChatVoice(props: ChatVoiceProps) {
     const inbox: ChatInbox = {
       send: (text, options) => latest.current.takeWords(text, options),
       keep: (text) => latest.current.takeWords(text, { keep: true }),
+      takeBack: (text) => composer()?.takeBackSpeech(text),
       show: (text) => composer()?.showSpeech(text),
       clear: () => composer()?.clearSpeech(),
       setVoice: (...state) => composer()?.setVoice(...state),

@@ -74,7 +74,7 @@ function Panel({ isOpen, view, waiting }: { isOpen: boolean; view: VoiceBarView;
           <div className="flex min-h-5 pr-9">
             <TalkLabel view={view} />
           </div>
-          <TalkLines view={view} waiting={waiting} className="max-h-[4lh] pr-5" />
+          <TalkLines view={view} waiting={waiting} className="max-h-[4lh] pr-8" />
           <div className="absolute top-1 right-1.5">
             <ToolbarIconButton
               label={

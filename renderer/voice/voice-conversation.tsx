@@ -33,7 +33,7 @@ function AllowedConversation({ equipment }: { equipment: VoiceEquipment | undefi
   const isInChat = useEditingField() || inbox !== undefined;
   const isAsked = [useVoiceConfirmOpen(), useFeedbackFormOpen()].includes(true);
   const isHosted = useBarHosted();
-  const problem = useProblem(conversation);
+  const problem = useProblem(conversation, isHot);
   const waiting = waitingText(shortcut, isWakeWordOn);
   const isToolRunning = conversation.toolsRunning > 0;
   const label = problem ? "Voice" : stateLabel({ state, isHot, isToolRunning, isStale, waiting });
@@ -69,8 +69,10 @@ function AllowedConversation({ equipment }: { equipment: VoiceEquipment | undefi
   );
 }
 
+type Conversation = ReturnType<typeof useVoiceControl>["conversation"];
+
 /** Why there is no conversation. It goes with the next start, and when the user turns to something else. */
-function useProblem({ passError, clearPassError, state, error }: ReturnType<typeof useVoiceControl>["conversation"]) {
+function useProblem({ passError, clearPassError, state, error }: Conversation, isHot: boolean) {
   const [hasWakeFailed, setHasWakeFailed] = useState(false);
   useEffect(
     () =>
@@ -80,6 +82,8 @@ function useProblem({ passError, clearPassError, state, error }: ReturnType<type
       }),
     [],
   );
+  // Whoever talks with the key instead wants to see what is said.
+  if (isHot && hasWakeFailed) setHasWakeFailed(false);
   useEffect(() => {
     if (!hasWakeFailed) return;
     const timer = setTimeout(setHasWakeFailed, WAKE_PROBLEM_MS, false);

@@ -50,7 +50,11 @@ describe("spoken words", () => {
     const sent = vi.fn();
     const { result } = renderHook(() => {
       const [text, change] = useState(draft);
-      return { text, ...useSpeechDraft({ text, change, canSend, send: sent, field: { current: null } }).handle };
+      return {
+        text,
+        change,
+        ...useSpeechDraft({ text, change, canSend, send: sent, field: { current: null } }).handle,
+      };
     });
     return { sent, result };
   };
@@ -62,6 +66,19 @@ describe("spoken words", () => {
     expect(result.current.text).toBe("Draft it and send");
     act(() => result.current.clearSpeech());
     expect(result.current.text).toBe("Draft it");
+  });
+
+  test("leave what is typed meanwhile alone, and go when they were meant for something else", () => {
+    const { result } = speak("");
+    act(() => result.current.showSpeech("and the"));
+    act(() => result.current.change("Dear Sir, and the, as agreed"));
+    act(() => result.current.keepSpeech("and the lease"));
+    expect(result.current.text).toBe("Dear Sir, and the lease, as agreed");
+    act(() => result.current.takeBackSpeech("and the lease"));
+    expect(result.current.text).toBe("Dear Sir, and the lease, as agreed");
+    act(() => result.current.keepSpeech("Open today"));
+    act(() => result.current.takeBackSpeech("Open today"));
+    expect(result.current.text).toBe("Dear Sir, and the lease, as agreed");
   });
 
   test("are sent with it, or stay when they can't be", () => {

@@ -12,23 +12,38 @@ export function useSpeechDraft(options: {
   send: (text: string) => void;
   field: RefObject<HTMLTextAreaElement | null>;
 }) {
-  const { text, change, field } = options;
+  const { change, field } = options;
   const [voice, setVoice] = useState<ComposerVoiceState>({ state: "off" });
-  /** The draft as it stood before the words that are being heard. */
-  const base = useRef<string>(undefined);
+  /** Words come faster than the draft is drawn. */
+  const text = useRef(options.text);
+  text.current = options.text;
+  /** The words that are being heard, as they stand in the draft. */
+  const shown = useRef<string>(undefined);
+
+  const write = (draft: string) => {
+    text.current = draft;
+    change(draft);
+  };
+  /** What is typed meanwhile stays as it is; words that the user has changed are theirs. */
+  const place = (words: string) => {
+    const draft = text.current;
+    if (shown.current === undefined) write(draft + (draft && !/\s$/.test(draft) ? " " : "") + words);
+    else {
+      const at = draft.lastIndexOf(shown.current);
+      if (at < 0) return;
+      write(draft.slice(0, at) + words + draft.slice(at + shown.current.length));
+    }
+    shown.current = words;
+  };
   const settle = (words: string): string => {
-    const settled = `${base.current ?? text}${words}`.trim();
-    base.current = undefined;
-    change(settled);
-    return settled;
+    place(words);
+    shown.current = undefined;
+    return text.current.trim();
   };
   return {
     voice,
     handle: {
-      showSpeech(words: string) {
-        base.current ??= text && !text.endsWith(" ") ? `${text} ` : text;
-        change(`${base.current}${words}`.trimStart());
-      },
+      showSpeech: place,
       /** False, with the words left in the draft, when they can't be sent now. */
       sendSpeech(words: string): boolean {
         const settled = settle(words);
@@ -40,10 +55,14 @@ export function useSpeechDraft(options: {
         settle(words);
         requestAnimationFrame(() => focusAtEnd(field.current));
       },
+      takeBackSpeech(words: string) {
+        if (text.current.endsWith(words)) write(text.current.slice(0, -words.length).trimEnd());
+      },
       clearSpeech() {
-        if (base.current === undefined) return;
-        change(base.current.trimEnd());
-        base.current = undefined;
+        if (shown.current === undefined) return;
+        place("");
+        shown.current = undefined;
+        write(text.current.trimEnd());
       },
       setVoice: (state: ComposerVoiceState["state"], hint?: string, label?: string) => setVoice({ state, hint, label }),
     },

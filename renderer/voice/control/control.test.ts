@@ -89,7 +89,14 @@ function openWindow({ isLive = true } = {}) {
         did.push(`${name} ${text}`);
         return takes;
       };
-      const inbox = { send: put("sent"), keep: put("kept"), show() {}, clear: note("cleared"), setVoice() {} };
+      const inbox = {
+        send: put("sent"),
+        keep: put("kept"),
+        show() {},
+        clear: note("cleared"),
+        takeBack: note("taken back"),
+        setVoice() {},
+      };
       leaveChat = chatSpeaker.addInbox({ ...inbox, names: ["Nwosu"] });
     },
   };
@@ -105,8 +112,12 @@ test("with a key, words for a chat wait in its box, and only a request to the ap
   await window.say("Hey Tolvo, ask Nwoso about the roof.");
   expect(window.take()).toEqual(["cut", "cut", "kept Ask Nwosu about the roof.", "note kept"]);
   expect(squelched()).toBe(true);
+  // Only what the application does disappears from the box: the next two sound alike.
+  await window.say("Fix the address in the letter.");
+  expect([window.take(), squelched()]).toEqual([["kept Fix the address in the letter."], false]);
   await window.say("Open the clients page.");
-  expect([window.take(), squelched()]).toEqual([["cleared"], false]);
+  window.routing.appActs();
+  expect(window.take()).toEqual(["kept Open the clients page.", "taken back Open the clients page."]);
 });
 
 test("a slip on the key does nothing, repetitions don't paste, and a key that is up again starts no talk", async () => {

@@ -23,12 +23,12 @@ export function routeTools(tools: readonly VoiceTool[], routing: WordRouting): V
     const isInChat = chatSpeaker.inbox() !== undefined;
     const words = heardText();
     if (isInChat && tool.name === "delete_chat" && removesLastExchange(words)) {
-      press.hasMovedApp = true;
+      routing.appActs();
       return tools.find(({ name }) => name === "delete_last_exchange")?.handler(...args);
     }
     const isOnlyPart = isInChat && WHOLE_RECORD_TOOLS.has(tool.name) && removesAPart(words);
     if (isInChat && !NO_APP_TOOLS.has(tool.name) && !press.wentToChat && !isOnlyPart) {
-      press.hasMovedApp = true;
+      routing.appActs();
       if (press.isDraft) {
         press.isDraft = false;
         setSquelch(false);

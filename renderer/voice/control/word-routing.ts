@@ -70,6 +70,8 @@ export function createWordRouting({ talk, said, openNewNote, wakePhase, endWake 
   const press = { ...NEW_PRESS };
   let heard: { text: string; turnId: string }[] = [];
   let partial = "";
+  /** Words that wait in a chat's box, and may still turn out to be for the application. */
+  let lastKept: { inbox: ChatInbox; text: string } | undefined;
   const ownVoice = createOwnVoice();
   let settling: ReturnType<typeof setTimeout> | undefined;
 
@@ -146,14 +148,18 @@ export function createWordRouting({ talk, said, openNewNote, wakePhase, endWake 
     const log = (outcome: string, more = {}) => vlog("decide", { outcome, wasCollecting, ...more }, { text });
     if (!inbox || !text) return log(inbox ? "empty" : "no-chat");
 
-    const isMeantForApp = voiceTakesWords() || isAppRequest(text);
-    if (press.hasMovedApp || isMeantForApp) {
+    const isRequest = isAppRequest(text);
+    const isAnswerHere = voiceTakesWords();
+    if (press.hasMovedApp || isAnswerHere || isRequest) {
       log("app", { byKeys: press.byKeys, why: press.hasMovedApp ? "app-tool" : "words" });
       if (wasCollecting) setSquelch(false);
-      // The assistant may have moved the application for a sentence that the user was dictating.
-      if (!press.byKeys || isMeantForApp) return inbox.clear();
-      inbox.keep(spelled(text, inbox));
-      return hide(...turnIds);
+      if (isAnswerHere || (press.hasMovedApp && (isRequest || !press.byKeys))) return inbox.clear();
+      // "Fix the address in the letter" only sounds like a request to the application: nothing that was said is lost.
+      const kept = spelled(text, inbox);
+      inbox.keep(kept);
+      if (press.hasMovedApp) hide(...turnIds);
+      else lastKept = { inbox, text: kept };
+      return;
     }
     press.wentToChat = true;
     hide(...turnIds);
@@ -194,8 +200,17 @@ export function createWordRouting({ talk, said, openNewNote, wakePhase, endWake 
     decide,
     say,
 
+    /** The application is about to do what the words asked for. The chat they stand in may go with it. */
+    appActs(): void {
+      press.hasMovedApp = true;
+      if (press.byKeys && heard.length > 0) decide();
+      if (lastKept && lastKept.inbox === chatSpeaker.inbox()) lastKept.inbox.takeBack?.(lastKept.text);
+      lastKept = undefined;
+    },
+
     /** `isQuiet` when the user speaks without a key. */
     begin(isQuiet: boolean): void {
+      lastKept = undefined;
       vlog("press", { wake: isQuiet, carrying: heard.length });
       ownVoice.userBegins();
       isPanelUp.set(true);

@@ -7,7 +7,7 @@ import { listenWith } from "./listening";
 import { type Partner, PartnerTrouble } from "./partner";
 import { createThinking } from "./thinking";
 
-const NO_SPEECH = "Talking and dictating need a speech service, and none is set up on this computer.";
+const NO_SPEECH = "Talking and dictating need a speech service. Ask whoever set up this computer to add one.";
 const NO_MODEL = "Talking with Tolvo needs a model, and none is set up on this computer.";
 
 /** Somebody to talk with, or to dictate to, or why there is nobody. */
