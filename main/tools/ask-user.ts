@@ -50,7 +50,7 @@ const question = z.object({
       const [only] = options;
       return options.length === 1 && only && TYPE_IT_YOURSELF.test(only.label) ? [] : options.slice(0, MAX_OPTIONS);
     })
-    .describe("Two to four choices, or none for a text field"),
+    .describe('Two to four choices; none for a text field, or the single one "Leave blank for now"'),
   multiSelect: z
     .union([z.boolean(), z.enum(["true", "false"]).transform((text) => text === "true")])
     .default(false)
