@@ -13,6 +13,7 @@ import { nameForCheck, standings } from "./lib/names";
 import {
   checkRelationshipAttorney,
   eraseParty,
+  findClientNamed,
   findKeptParty,
   linksOfMatter,
   toPartyForGuests,
@@ -136,11 +137,15 @@ export const create = mutation({
     email: maybeText,
     phones: v.optional(v.array(partyPhone)),
     confirmNew: maybeFlag,
+    /** An import means the client of exactly this name, if there is one by now. */
+    orTakeClient: maybeFlag,
   },
-  handler: async (ctx, { organizationId, confirmNew, phones, ...fields }) => {
+  handler: async (ctx, { organizationId, confirmNew, orTakeClient, phones, ...fields }) => {
     await requireOrg(ctx, "member", organizationId);
     const name = fields.name.trim();
     if (!name) invalid("The name is missing.");
+    const known = orTakeClient && (await findClientNamed(ctx, organizationId, name));
+    if (known) return known;
     const id = await ctx.db.insert("parties", {
       organizationId,
       ...(isCompanyName(name) && { entityType: "corporation" }),

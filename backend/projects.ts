@@ -160,10 +160,12 @@ export const create = mutation({
     firmRole: v.optional(v.literal("observer")),
     conflictsAsResult: maybeFlag,
     importSource: v.optional(importSource),
+    /** The matters that held this folder when it was decided to make another of it. */
+    importKnown: v.optional(v.object({ matterIds: texts, hiddenCount: v.number() })),
   },
   handler: async (
     ctx,
-    { opposingPartyNames = [], conflictResolution, conflictsAsResult, ...fields },
+    { opposingPartyNames = [], conflictResolution, conflictsAsResult, importKnown, ...fields },
   ): Promise<{ matterId: Id<"projects"> } | { conflicts: ConflictHit[] }> => {
     const organization = await requireOrg(ctx, "member", fields.organizationId);
     const user = await requireUser(ctx);
@@ -171,6 +173,9 @@ export const create = mutation({
     const name = fields.name.trim();
     if (!name) invalid("The matter needs a name.");
     const client = await requireLivingParty(ctx, fields.clientPartyId, organization._id);
+    if (importKnown && fields.importSource) {
+      await refuseSecondImport(ctx, organization._id, fields.importSource.fingerprint, importKnown);
+    }
     const resolution = conflictResolution?.trim().slice(0, MAX_RESOLUTION_LENGTH);
 
     const opposing = [...new Set(opposingPartyNames.map((typed) => typed.trim()).filter(Boolean))];
@@ -202,6 +207,29 @@ export const create = mutation({
     return { matterId: id };
   },
 });
+
+/** A colleague may have brought the same folder in since it was chosen, or be at it this very moment. */
+async function refuseSecondImport(
+  ctx: MutationCtx,
+  organizationId: Id<"organizations">,
+  fingerprint: string,
+  known: { matterIds: string[]; hiddenCount: number },
+): Promise<void> {
+  const matters = await ctx.db
+    .query("projects")
+    .withIndex("by_fingerprint", (q) =>
+      q.eq("organizationId", organizationId).eq("importSource.fingerprint", fingerprint),
+    )
+    .collect();
+  let hidden = 0;
+  for (const matter of matters) {
+    if (matter.status === "deleted" || known.matterIds.includes(matter._id)) continue;
+    const isOpen = (await matterAccess(ctx, matter)) !== null;
+    if (!isOpen && ++hidden <= known.hiddenCount) continue;
+    const place = isOpen ? `“${matter.name}”` : "a matter that you can't open";
+    refuse("ALREADY_IMPORTED", `This folder was imported into ${place} meanwhile — choose the folders again.`);
+  }
+}
 
 function cleanJurisdiction(text: string | undefined): string | undefined {
   const clean = text?.trim();

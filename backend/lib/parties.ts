@@ -101,6 +101,27 @@ export async function takeOpposingParty(
   return partyId;
 }
 
+/**
+ * The client of exactly this name. Whoever stands on no matter yet counts: an import that broke off may have made the
+ * client, but nothing for them.
+ */
+export async function findClientNamed(
+  ctx: QueryCtx,
+  organizationId: Id<"organizations">,
+  name: string,
+): Promise<Id<"parties"> | undefined> {
+  const same = await ctx.db
+    .query("parties")
+    .withIndex("by_org", (q) => q.eq("organizationId", organizationId).eq("name", name))
+    .collect();
+  for (const party of same) {
+    if (party.deletedAt || party.mergedInto || party.archivedAt || party.benchmark) continue;
+    const places = await standings(ctx, party._id);
+    if (places.length === 0 || places.some(({ link }) => link.role === "client")) return party._id;
+  }
+  return undefined;
+}
+
 /** Removes a party for good. Its matters only lose it. */
 export async function eraseParty(ctx: MutationCtx, party: Doc<"parties">): Promise<void> {
   const links = ctx.db.query("matterParties").withIndex("by_party", (q) => q.eq("partyId", party._id));

@@ -30,6 +30,8 @@ export async function decideRows(
   );
   return rows.map((row, place) => {
     const decision = decisions[place] ?? row.decision;
-    return { ...row, decision, targetChoice: defaultChoice(decision) };
+    const { byFingerprint = [], fingerprintHiddenCount: hiddenCount = 0 } = results[place] ?? {};
+    const known = { matterIds: byFingerprint.map(({ matterId }) => matterId), hiddenCount };
+    return { ...row, known, decision, targetChoice: defaultChoice(decision) };
   });
 }

@@ -6,7 +6,7 @@ import { nameConflictsFromError } from "../../people/name-conflicts";
 import type { TeamRole } from "../../people/team-roles";
 import type { ConflictHit } from "../new-client/client-form";
 import { existingClient, type ImportRow, newKeyIn, partyIdIn } from "./import-rows";
-import { candidatesOf, chosenCandidate } from "./import-target";
+import { chosenCandidate } from "./import-target";
 import { type BackendCalls, type CaseFiles, type IngestOutcome, runInitialIngest } from "./ingest";
 import { rememberLocalLink } from "./local-links";
 
@@ -119,7 +119,6 @@ async function createMatter(
   change: Change,
   resolution?: string,
 ): Promise<Id<"projects"> | undefined> {
-  await refuseSecondMatter(row, setup);
   const clientPartyId = await takeClient(row, setup);
   // So that another try takes the same client.
   change({ clientChoice: existingClient(clientPartyId) });
@@ -133,7 +132,10 @@ async function createMatter(
       clientPartyId,
       ...(resolution && { conflictResolution: resolution }),
       conflictsAsResult: true,
-      ...(importSource && { importSource }),
+      ...(importSource && {
+        importSource,
+        importKnown: { ...row.known, matterIds: [...row.known.matterIds, ...made.matters] },
+      }),
     });
   } catch (error) {
     const conflicts = nameConflictsFromError(error);
@@ -150,41 +152,14 @@ async function createMatter(
   return matterId;
 }
 
-/** Somebody else may have brought the same folder in since it was chosen here. */
-async function refuseSecondMatter(row: ImportRow, setup: ImportSetup): Promise<void> {
-  const { fingerprint, anchors, matterName: name, decision } = row;
-  if (!fingerprint) return;
-  const { organizationId, client, made } = setup;
-  const probes = [{ fingerprint, anchors, name }];
-  const [now] = await client.query(backend.projects.importTargets, { organizationId, probes });
-  const known = new Set<string>([...made.matters, ...candidatesOf(decision).map(({ matterId }) => matterId)]);
-  const stranger = now?.byFingerprint.find(({ matterId }) => !known.has(matterId));
-  if (!stranger) return;
-  throw new RowError(`This folder was imported into “${stranger.name}” meanwhile — choose the folders again.`);
-}
-
 async function takeClient(row: ImportRow, { organizationId, client, newClients, made }: ImportSetup) {
   const key = newKeyIn(row.clientChoice);
   const known = partyIdIn(row.clientChoice) ?? (key === undefined ? undefined : made.clients.get(key));
   if (known) return known;
   const name = ((key !== undefined && newClients.get(key)) || row.newClientName || row.folderName).trim();
-  const partyId =
-    (await findLeftClient(organizationId, client, name)) ??
-    (await client.mutation(backend.parties.create, { organizationId, name }));
+  const partyId = await client.mutation(backend.parties.create, { organizationId, name, orTakeClient: true });
   if (key !== undefined) made.clients.set(key, partyId);
   return partyId;
-}
-
-/** An import that broke off may have made the client, but no matter yet. */
-async function findLeftClient(organizationId: Id<"organizations">, client: BackendCalls, name: string) {
-  const named = await client.query(backend.parties.list, { organizationId, search: name });
-  for (const party of named) {
-    const isUsable = party.name === name && !party.mergedInto && !party.archivedAt && !party.benchmark;
-    if (isUsable && (await client.query(backend.parties.listMatters, { partyId: party._id })).length === 0) {
-      return party._id;
-    }
-  }
-  return undefined;
 }
 
 async function addTeam(matterId: Id<"projects">, { client, team }: ImportSetup): Promise<void> {

@@ -36,6 +36,8 @@ export type ImportRow = {
   newClientName: string;
   /** "existing:" and a party's id, or "new:" and a client's key. */
   clientChoice: string;
+  /** The matters that hold the folder already, with those that the user can't open. */
+  known: { matterIds: string[]; hiddenCount: number };
   decision: ImportDecision;
   targetChoice: TargetChoice;
   runState?: "waiting" | "working" | "conflicts" | "error" | "done";
@@ -96,6 +98,7 @@ export function proposeRows(
       clientKey,
       newClientName: guess,
       clientChoice: partyId ? existingClient(partyId) : newClient(clientKey),
+      known: { matterIds: [], hiddenCount: 0 },
       decision: { kind: "new" },
       targetChoice: { mode: "create" },
     };

@@ -133,7 +133,7 @@ export function choiceOptions(decision: ImportDecision): ChoiceOption[] {
 
 export const defaultChoice = (decision: ImportDecision): TargetChoice => (choiceOptions(decision)[0] ?? CREATE).choice;
 
-export const candidatesOf = (decision: ImportDecision): ImportCandidate[] =>
+const candidatesOf = (decision: ImportDecision): ImportCandidate[] =>
   decision.kind === "linked"
     ? [decision.target]
     : decision.kind === "ask"

@@ -106,6 +106,40 @@ test.each(Array.from({ length: RUNS }, (_, run) => FIRST_SEED + run))("an import
   rmSync(root, { recursive: true, force: true });
 });
 
+test("two colleagues who bring the same disk in at once make nothing twice", async () => {
+  const root = mkdtempSync(join(tmpdir(), "tolvo-import-"));
+  makeMessyDisk(root, { clients: 4, seed: FIRST_SEED });
+  const { as, organizationId, backend, matterId } = await openFirm();
+  const sittings = (["lead", "owner"] as const).map(async (person) => {
+    const client = as(person) as unknown as BackendCalls;
+    const disk = createCaseImport(() => undefined);
+    disk.chooseRoot(root);
+    const scan = await disk.scanRoot();
+    if (!scan) throw new Error("The disk can be read.");
+    const proposed = proposeRows(scan, layoutOf(scan), await client.query(api.clients.list, { organizationId }));
+    const rows = (await decideRows(proposed, organizationId, client)).filter(({ fileCount }) => fileCount > 0);
+    return { rows, client, disk };
+  });
+  const runs = (await Promise.all(sittings)).map(async ({ rows, client, disk }) => {
+    const run = createImportRun();
+    const cases = { ...disk, uploadFile: async () => ({ ok: true, status: 200 }) };
+    const wanted = rows.map((row) => ({ ...row, include: true }));
+    await run.start(wanted, { organizationId, cases, client, team: new Map() });
+    return run.get()?.rows ?? [];
+  });
+  const notes = (await Promise.all(runs)).flat().map(({ runNote = "" }) => runNote);
+  expect(notes.filter((note) => note.includes("meanwhile — choose the folders again")).length).toBeGreaterThan(0);
+
+  const { matters, parties } = await backend.run(async (ctx) => ({
+    matters: (await ctx.db.query("projects").collect()).filter(({ _id }) => _id !== matterId),
+    parties: await ctx.db.query("parties").collect(),
+  }));
+  const isOnce = (values: unknown[]) => expect(values.sort()).toEqual([...new Set(values)].sort());
+  isOnce(matters.map(({ name, importSource }) => `${name} ${importSource?.fingerprint}`));
+  isOnce(parties.map(({ name }) => name));
+  rmSync(root, { recursive: true, force: true });
+});
+
 /** The backend and the disk as a window has them that ends, or loses one of them, after some calls. */
 function breakable(
   backend: BackendCalls,
