@@ -173,9 +173,7 @@ export const create = mutation({
     const name = fields.name.trim();
     if (!name) invalid("The matter needs a name.");
     const client = await requireLivingParty(ctx, fields.clientPartyId, organization._id);
-    if (importKnown && fields.importSource) {
-      await refuseSecondImport(ctx, organization._id, fields.importSource.fingerprint, importKnown);
-    }
+    if (importKnown) await refuseSecondImport(ctx, { ...fields, name, clientPartyId: client._id }, importKnown);
     const resolution = conflictResolution?.trim().slice(0, MAX_RESOLUTION_LENGTH);
 
     const opposing = [...new Set(opposingPartyNames.map((typed) => typed.trim()).filter(Boolean))];
@@ -211,16 +209,24 @@ export const create = mutation({
 /** A colleague may have brought the same folder in since it was chosen, or be at it this very moment. */
 async function refuseSecondImport(
   ctx: MutationCtx,
-  organizationId: Id<"organizations">,
-  fingerprint: string,
+  folder: Pick<Doc<"projects">, "organizationId" | "name" | "clientPartyId" | "importSource">,
   known: { matterIds: string[]; hiddenCount: number },
 ): Promise<void> {
-  const matters = await ctx.db
-    .query("projects")
-    .withIndex("by_fingerprint", (q) =>
-      q.eq("organizationId", organizationId).eq("importSource.fingerprint", fingerprint),
-    )
-    .collect();
+  const { organizationId, name, clientPartyId, importSource: source } = folder;
+  const matters = source
+    ? await ctx.db
+        .query("projects")
+        .withIndex("by_fingerprint", (q) =>
+          q.eq("organizationId", organizationId).eq("importSource.fingerprint", source.fingerprint),
+        )
+        .collect()
+    : // An empty folder is known by nothing but its name.
+      (
+        await ctx.db
+          .query("projects")
+          .withIndex("by_client", (q) => q.eq("clientPartyId", clientPartyId))
+          .collect()
+      ).filter((matter) => plain(matter.name) === plain(name));
   let hidden = 0;
   for (const matter of matters) {
     if (matter.status === "deleted" || known.matterIds.includes(matter._id)) continue;

@@ -30,8 +30,8 @@ export async function decideRows(
   );
   return rows.map((row, place) => {
     const decision = decisions[place] ?? row.decision;
-    const { byFingerprint = [], fingerprintHiddenCount: hiddenCount = 0 } = results[place] ?? {};
-    const known = { matterIds: byFingerprint.map(({ matterId }) => matterId), hiddenCount };
+    const { byFingerprint = [], byName = [], fingerprintHiddenCount: hiddenCount = 0 } = results[place] ?? {};
+    const known = { matterIds: [...byFingerprint, ...byName].map(({ matterId }) => matterId), hiddenCount };
     return { ...row, known, decision, targetChoice: defaultChoice(decision) };
   });
 }

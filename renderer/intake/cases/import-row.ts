@@ -132,10 +132,8 @@ async function createMatter(
       clientPartyId,
       ...(resolution && { conflictResolution: resolution }),
       conflictsAsResult: true,
-      ...(importSource && {
-        importSource,
-        importKnown: { ...row.known, matterIds: [...row.known.matterIds, ...made.matters] },
-      }),
+      importKnown: { ...row.known, matterIds: [...row.known.matterIds, ...made.matters] },
+      ...(importSource && { importSource }),
     });
   } catch (error) {
     const conflicts = nameConflictsFromError(error);

@@ -117,8 +117,7 @@ test("two colleagues who bring the same disk in at once make nothing twice", asy
     const scan = await disk.scanRoot();
     if (!scan) throw new Error("The disk can be read.");
     const proposed = proposeRows(scan, layoutOf(scan), await client.query(api.clients.list, { organizationId }));
-    const rows = (await decideRows(proposed, organizationId, client)).filter(({ fileCount }) => fileCount > 0);
-    return { rows, client, disk };
+    return { rows: await decideRows(proposed, organizationId, client), client, disk };
   });
   const runs = (await Promise.all(sittings)).map(async ({ rows, client, disk }) => {
     const run = createImportRun();
