@@ -3,10 +3,12 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { Api } from "../../../bridge/channels";
 import { chatSpeaker } from "../chat-speaker";
-import { askVoiceConfirm, voiceConfirmOpen } from "../confirmation/pending";
+import { answerVoiceConfirm, askVoiceConfirm, voiceConfirmOpen } from "../confirmation/pending";
 import type { VoiceLine } from "../conversation/lines";
 import type { VoiceTool } from "../session/tools";
 import { SPEECH } from "../testing";
+import { createConfirmTool } from "../tools/confirm";
+import type { SaidWords, VoiceWorld } from "../tools/world";
 import { setVoiceMuted, squelched } from "../voice-switches";
 import { setWakeListening, tapMic } from "../wake/microphone-tap";
 import { createFieldDictation } from "./field-dictation";
@@ -45,7 +47,7 @@ function openWindow({ isLive = true } = {}) {
     holdLineSpeaking: () => false,
   };
   const talk = { current: conversation as unknown as Conversation };
-  const said = { current: [] };
+  const said: { current: readonly SaidWords[] } = { current: [] };
   const dictation = createFieldDictation(() => undefined);
   const routing = createWordRouting({
     talk,
@@ -61,6 +63,7 @@ function openWindow({ isLive = true } = {}) {
   const letGo = () => keys.up(new KeyboardEvent("keyup", { code: "KeyV" }));
   let turns = 0;
   return {
+    said,
     did,
     lines,
     routing,
@@ -237,4 +240,64 @@ test("a late result is told when the user has finished, whatever became of their
   await vi.advanceTimersByTimeAsync(1000);
   window.routing.answerStarts("2");
   expect([window.take(), squelched()]).toEqual([["typed (The work is done.)"], false]);
+});
+
+/** Said without a key in an open chat. What only sounds like the other kind stands beside it. */
+const SAID_IN_A_CHAT = {
+  sent: `
+    Draft a motion to dismiss. / Summarize the deposition of, uh, Curtis Dale. / What did he tell his supervisor?
+    Create a timeline of the crash. / Delete the second paragraph. / Take out the second exhibit. / Make it shorter.
+    No, wait, the other defendant. / Add a note to the file. / Take another note of the hearing. / Who is the lead attorney?
+    Yes, and cite the police report. / Cancel the meeting with the landlord. / Open with the facts, then the argument.
+    Delete the client's middle name from the letter. / Volvo is the defendant, not the client. / Yes. / Never mind that.
+    I want to go through every one of the five open questions on the lease again, and then decide which we send.`,
+  kept: `
+    Open the clients page. / Take me to the deadlines. / New chat. / Rename this chat to Lease intake. / Go back.
+    Delete the last reply. / Undo your last answer. / Close this chat. / Check conflicts. / Report a bug.
+    Open a new matter for the Smith estate. / Archive this client. / Pull up the lease. / Show me the police report.
+    Hey Tolvo, contact support. / Fix the address in the letter. / Switch to a more formal tone.`,
+};
+const phrases = Object.entries(SAID_IN_A_CHAT).flatMap(([fate, said]) =>
+  said.split(/[/\n]/).flatMap((phrase) => (phrase.trim() ? [[phrase.trim(), fate] as const] : [])),
+);
+
+test.each(phrases)("“%s” is %s, once and whole", async (phrase, fate) => {
+  const window = openWindow();
+  window.openChat();
+  window.wake.wake();
+  window.routing.begin(true);
+  window.hear(phrase);
+  window.routing.end(true);
+  await vi.advanceTimersByTimeAsync(5100);
+  const boxed = window.take().filter((what) => /^(?:sent|kept|cleared)/.test(what));
+  expect(boxed).toEqual([`${fate} ${phrase.replace(/^Hey Tolvo, c/, "C")}`]);
+});
+
+/** Said while a question waits on the screen. The assistant reports a yes each time, however little was meant. */
+const ANSWERS = {
+  done: `
+    Yes. / Yeah. / Yep, do it. / Sure. / Okay. / Okay, go ahead. / Confirm. / Correct. / Please do. / Yes please.
+    Sounds good. / Mm-hmm. / That's right. / Create it. / Delete that client. / Perfect, thank you. / Go for it. / Yes, delete it.`,
+  left: `
+    No. / Nope. / Nah. / Cancel. / Don't. / Don’t do it. / Stop. / Never mind. / Leave it. / No, wait.
+    No, the other Smith. / That's wrong, it's Jon. / Wrong one. / Not quite. / Incorrect.`,
+  asked: `
+    Okay, cancel. / Okay, don’t. / Okay, wait. / Yes, but not now. / Yes, if he agrees. / Okay, one moment. / Uh.
+    Correct the spelling. / What does it delete? / Okay, what happens to the files? / Sure, later. / Wait. / Hold on.
+    Actually, the other one. / Who is that? / Yes or no, what do you think? / Okay, hang on a second. / Hmm, let me think.
+    Is that the right one? / Change the name to Jon. / Add a phone number. / I am not sure. / Good morning. What is due today?`,
+};
+const answers = Object.entries(ANSWERS).flatMap(([fate, said]) =>
+  said.split(/[/\n]/).flatMap((phrase) => (phrase.trim() ? [[phrase.trim(), fate] as const] : [])),
+);
+
+test.each(answers)("“%s” leaves the change %s", async (phrase, fate) => {
+  const window = openWindow();
+  const run = vi.fn(async () => {});
+  askVoiceConfirm({ title: "Delete?", body: "", doneLine: "Gone.", run });
+  await window.say(phrase);
+  const { confirm } = createConfirmTool({ said: () => window.said.current } as VoiceWorld);
+  if (!window.routing.press.isAnswered) await confirm({ answer: "yes" });
+  expect(run.mock.calls.length > 0 ? "done" : voiceConfirmOpen() ? "asked" : "left").toBe(fate);
+  await answerVoiceConfirm(false);
 });

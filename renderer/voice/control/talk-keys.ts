@@ -65,6 +65,7 @@ export function createTalkKeys({ talk, shortcut, routing, wake, dictation }: Tal
       } else {
         if (chatSpeaker.inbox()) chatSpeaker.stop();
         isWaiting = true;
+        routing.isPanelUp.set(true);
         void talk.current?.start();
       }
     },

@@ -1,5 +1,5 @@
 /** Holds the window's one spoken conversation, and connects it with the keys, the wake phrase and the screen. */
-import { useEffect, useRef, useState } from "react";
+import { useEffect, useMemo, useRef, useState } from "react";
 import { useLocation } from "react-router";
 import { useLasting, useLatest } from "../../kit";
 import { ASK_CLOSED_EVENT } from "../../platform/ask-button";
@@ -49,7 +49,7 @@ export function useVoiceControl(equipment?: VoiceEquipment) {
   const deliver = useRef(routing.deliver);
   const voiceTools = useVoiceTools(deliver, said);
   const conversation = useTolvoVoiceConversation(
-    routeTools(voiceTools, routing),
+    useMemo(() => routeTools(voiceTools, routing), [voiceTools, routing]),
     { onUserPartial: routing.hearPartial, onUserFinal: routing.hear, onAssistantStart: routing.answerStarts },
     equipment,
   );

@@ -26,14 +26,17 @@ export const saysNo = (text: string): boolean => hasNo(plainAnswer(text));
 
 const AGREEMENT = anyOf(
   "yes|yeah|yep|yup|sure|ok|okay|confirm|confirmed|do it|do that|go ahead|go for it|please|mm+ ?hmm|uh huh|mhm",
-  "correct|right|exactly|absolutely|definitely|of course|perfect|great|good|fine|works|let's",
-  "create|add|delete|remove|archive|save|update|change|start|send|submit|ask",
+  "exactly|absolutely|definitely|of course|perfect|great|good|fine|works|let's",
+  // "Correct the spelling" and "change the name to Jon" ask for something else.
+  "(?:correct|right)(?= (?:yes|go|do|please|thank|thanks)\\b|$)",
+  "(?:create|add|delete|remove|archive|save|update|change|start|send|submit|ask)" +
+    "(?= (?:it|that|this|them|him|her|now|please|(?:the|this|that) (?:client|matter|chat|form))\\b|$)",
 );
 
 /** Whether somebody agrees in words of their own, and neither asks nor holds anything back. */
 export function isAgreement(text: string): boolean {
   const said = plainAnswer(text);
-  return AGREEMENT.test(said) && !hasNo(said) && !HOLD.test(said) && !QUESTION.test(said);
+  return !text.trim().endsWith("?") && AGREEMENT.test(said) && !hasNo(said) && !HOLD.test(said) && !QUESTION.test(said);
 }
 
 /** Whether the assistant reports a yes, in its own words or the user's. */
