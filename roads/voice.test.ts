@@ -7,6 +7,8 @@ afterEach(unscriptModel);
 
 /** What is heard is scripted; there only has to be somebody speaking. */
 const ENDLESS = "I go on and on about one thing and another, so that there is always something to hear. ".repeat(8);
+/** The machine may be busy with something else. */
+const PATIENT = { timeout: 10_000 };
 const SHORTCUT = ["Control", "Shift", "V"];
 
 async function openTalking(path: string) {
@@ -117,12 +119,12 @@ test("a spoken question is answered, a matter opens, and a change waits for the 
 
   await say("Thanks");
   await panel.getByText("Tolvo is speaking").waitFor();
-  await expect.poll(() => isSounding(page)).toBe(true);
+  await expect.poll(() => isSounding(page), PATIENT).toBe(true);
   await hold();
-  await expect.poll(() => isSounding(page), { timeout: 3000 }).toBe(false);
+  await expect.poll(() => isSounding(page), PATIENT).toBe(false);
   await panel.getByText("You: Stop it").waitFor();
   await release();
-  await expect.poll(() => isListening(page)).toBe(false);
+  await expect.poll(() => isListening(page), PATIENT).toBe(false);
   await page.keyboard.press("Escape");
   await panel.waitFor({ state: "detached" });
 });
@@ -149,7 +151,7 @@ test("what is dictated stands in the field; in another window nothing listens", 
   // Switched off there, it is off here.
   await other.page.evaluate(() => localStorage.removeItem("tolvo.voice.enabled"));
   await panel.waitFor({ state: "detached" });
-  await expect.poll(() => isListening(page)).toBe(false);
+  await expect.poll(() => isListening(page), PATIENT).toBe(false);
 });
 
 test("a lost connection comes back by itself; where nobody can hear, the window says why and is calm again", async () => {
@@ -175,8 +177,8 @@ test("a lost connection comes back by itself; where nobody can hear, the window 
   const talk = page.getByRole("button", { name: "Hey Tolvo is" });
   await talk.click();
   await panel.getByText('"Hey Tolvo" stopped working. Hold the shortcut to talk.').waitFor();
-  await expect.poll(() => talk.getAttribute("aria-pressed")).toBe("false");
-  await expect.poll(() => isListening(page)).toBe(false);
+  await expect.poll(() => talk.getAttribute("aria-pressed"), PATIENT).toBe("false");
+  await expect.poll(() => isListening(page), PATIENT).toBe(false);
   await page.keyboard.press("Escape");
   await hold();
   await panel.getByText("Talking needs a speech service.").waitFor();

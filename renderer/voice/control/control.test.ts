@@ -297,7 +297,7 @@ test.each(answers)("“%s” leaves the change %s", async (phrase, fate) => {
   askVoiceConfirm({ title: "Delete?", body: "", doneLine: "Gone.", run });
   await window.say(phrase);
   const { confirm } = createConfirmTool({ said: () => window.said.current } as VoiceWorld);
-  if (!window.routing.press.isAnswered) await confirm({ answer: "yes" });
+  if (!window.routing.press.isAnswered) await confirm({ answer: "yes" }, {});
   expect(run.mock.calls.length > 0 ? "done" : voiceConfirmOpen() ? "asked" : "left").toBe(fate);
   await answerVoiceConfirm(false);
 });
