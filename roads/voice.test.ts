@@ -90,7 +90,7 @@ test("a spoken question is answered, a matter opens, and a change waits for the 
     ),
     heard("Yes."),
     heard("Thanks", {
-      text: "You are welcome, and there is a lot more to say about that, should you want to hear it.",
+      text: "You are welcome, and there is a lot more to say about that. ".repeat(8),
     }),
     heard("Stop it"),
   );
