@@ -1,4 +1,4 @@
-import { Bones, EmptyState, ListRow, Paper, RowName, relativeTime, SecondaryButton } from "../../kit";
+import { Bones, EmptyState, ListRow, LongList, Paper, RowName, relativeTime, SecondaryButton } from "../../kit";
 import { daysLeft } from "./matter-rows";
 import type { ShelfView, useMatterShelf } from "./use-matter-book";
 
@@ -16,19 +16,28 @@ export function MatterShelf({ view, matters, isBusy, bringBack, onOpen }: Matter
     <Paper>
       {!matters && <Bones widths={[48, 36]} className="p-4" />}
       {matters?.length === 0 && <EmptyState {...EMPTY[view]} />}
-      {matters?.map((matter) => (
-        <ListRow key={matter._id} lines={2}>
-          <RowName name={matter.name} facts={shelfFacts(view, matter)} />
-          {view === "archived" && (
-            <SecondaryButton size="sm" disabled={isBusy} onClick={() => onOpen(matter._id)}>
-              Open
-            </SecondaryButton>
-          )}
-          <SecondaryButton size="sm" disabled={isBusy} onClick={() => bringBack(matter._id)}>
-            {view === "archived" ? "Reopen" : "Restore"}
-          </SecondaryButton>
-        </ListRow>
-      ))}
+      {matters && matters.length > 0 && (
+        <LongList count={matters.length} rowHeight={60} keyOf={(index) => matters[index]?._id ?? ""}>
+          {(index) => {
+            const matter = matters[index];
+            return (
+              matter && (
+                <ListRow lines={2}>
+                  <RowName name={matter.name} facts={shelfFacts(view, matter)} />
+                  {view === "archived" && (
+                    <SecondaryButton size="sm" disabled={isBusy} onClick={() => onOpen(matter._id)}>
+                      Open
+                    </SecondaryButton>
+                  )}
+                  <SecondaryButton size="sm" disabled={isBusy} onClick={() => bringBack(matter._id)}>
+                    {view === "archived" ? "Reopen" : "Restore"}
+                  </SecondaryButton>
+                </ListRow>
+              )
+            );
+          }}
+        </LongList>
+      )}
     </Paper>
   );
 }
