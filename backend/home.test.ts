@@ -83,6 +83,8 @@ test("an open task outlasts a thousand done ones, and stays with whoever asked f
   for (const who of ["lead", "paralegal"] as const) {
     expect((await as(who).query(api.home.tasksAll, { organizationId }))[0]).toMatchObject({ title: "Serve" });
   }
+  const dayOf = async (who: "lead" | "paralegal") => (await as(who).query(api.home.overview, { organizationId })).tasks;
+  expect([await dayOf("lead"), (await dayOf("paralegal")).map(({ title }) => title)]).toEqual([[], ["Serve"]]);
 });
 
 test("drafts of the assistant are counted and listed for those who work on their matters", async () => {

@@ -41,7 +41,7 @@ export const overview = query({
     // Events and deadlines have a date and no time zone, tasks are due at a moment.
     const weekStart = mondayOf(today);
     const weekEnd = weekStart + 7 * DAY_MS;
-    const open = firm.tasks.filter(isOpen);
+    const open = firm.tasks.filter((task) => isOpen(task) && isOwn(task, firm.user?._id));
     const dated = open.filter((task) => task.dueAt !== undefined);
     const weekTasks = dated.filter(({ dueAt = 0 }) => dueAt >= monday && dueAt < nextMonday);
     const events = await firm.eventsBetween(Math.min(weekStart, today - OVERDUE_MS), weekEnd);
@@ -223,6 +223,8 @@ async function tasksOf(ctx: QueryCtx, userId: Id<"users">): Promise<Task[]> {
 }
 
 const isOpen = (task: Task) => task.status === "open" || task.status === "in_progress";
+/** What was handed to a colleague is on the colleague's day. */
+const isOwn = ({ assigneeId }: Task, userId: Id<"users"> | undefined) => !assigneeId || assigneeId === userId;
 const isDeadline = (event: CalendarEvent) => EVENT_KINDS[event.eventType] === "deadline";
 const isOverdue = (event: CalendarEvent, today: number) => isDeadline(event) && event.startAt < today;
 const mondayOf = (day: number) => day - ((new Date(day).getUTCDay() + 6) % 7) * DAY_MS;

@@ -40,7 +40,8 @@ export const openResult = action({
     try {
       const answer = await askResearch("web-capture", { url: begun.url });
       if (!answer.ok) {
-        const refusal = REFUSALS[answer.status];
+        const isFile = answer.reason?.includes("unsupported content type");
+        const refusal = isFile ? "This address leads to a file, not to a page." : REFUSALS[answer.status];
         return await fail(refusal ?? answer.reason ?? UNREACHED, refusal === undefined);
       }
       const page = answer.body as CapturedPage;

@@ -1,5 +1,6 @@
 import { useQuery } from "convex/react";
 import { SquareCheckBig } from "lucide-react";
+import { useMemo } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { GroupHead, ListPage, Page, Paper, Rows } from "../../kit";
 import { groupTasks, TGROUPS } from "../today/task-groups";
@@ -12,9 +13,9 @@ const HEAD = { title: "Tasks", glyph: <SquareCheckBig aria-hidden="true" classNa
 
 export function TasksScreen() {
   const tasks = useQuery(backend.home.tasksAll, useHomeList("Tasks"));
-  const marks = useTaskMarks();
+  const open = useMemo(() => tasks?.filter(({ status }) => status !== "done"), [tasks]);
+  const marks = useTaskMarks(open);
   useLocalDay();
-  const open = tasks?.filter(({ status }) => status !== "done");
   if (!open?.length) {
     return (
       <ListPage

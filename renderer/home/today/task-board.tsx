@@ -9,7 +9,7 @@ import { type HomeTask, TaskRow } from "./task-row";
 import { useTaskMarks } from "./use-task-marks";
 
 export function TaskBoard({ tasks }: { tasks?: readonly HomeTask[] }) {
-  const marks = useTaskMarks();
+  const marks = useTaskMarks(tasks);
   const groups = groupTasks(tasks ?? []);
   return (
     <BandCard title="Tasks" caption={tasks && `${tasks.length} open`} foot={<CardLink to="/tasks">All tasks</CardLink>}>

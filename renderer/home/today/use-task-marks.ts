@@ -1,13 +1,21 @@
 import { useMutation } from "convex/react";
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { reportError } from "../../kit";
 
 /** Ticks a task at once and tells the backend, whose lists then drop it; a refusal takes the tick back. */
-export function useTaskMarks() {
+export function useTaskMarks(listed: readonly { id: Id<"tasks"> }[] | undefined) {
   const setStatus = useMutation(backend.tasks.setStatus);
   const [marks, setMarks] = useState<ReadonlyMap<Id<"tasks">, boolean>>(new Map());
+  // Once a task has left the list its tick has done its work: somebody may open the task again.
+  useEffect(() => {
+    const ids = new Set(listed?.map(({ id }) => id));
+    setMarks((now) => {
+      const rest = [...now].filter(([id]) => ids.has(id));
+      return rest.length === now.size ? now : new Map(rest);
+    });
+  }, [listed]);
   const isDone = (id: Id<"tasks">) => marks.get(id) ?? false;
   const toggle = async (id: Id<"tasks">) => {
     const done = !isDone(id);

@@ -122,6 +122,7 @@ async function captureInBrowser(file: WebFile, findPlace: FindPlace): Promise<Ca
     });
     const page = await context.newPage();
     context.on("page", (other) => other !== page && other.close().catch(() => {}));
+    await holdInWeb(page, findPlace);
     return await Promise.race([take(page, file), tooLong]);
   } catch (error) {
     if (error instanceof HttpError) throw error;
@@ -134,6 +135,19 @@ async function captureInBrowser(file: WebFile, findPlace: FindPlace): Promise<Ca
   }
 }
 
+/** A page that leads itself to a place out of reach stays as it is: the browser's own error page would be its copy. */
+async function holdInWeb(page: Page, findPlace: FindPlace): Promise<void> {
+  const session = await page.context().newCDPSession(page);
+  session.on("Fetch.requestPaused", ({ requestId, request }) => {
+    const go = () => session.send("Fetch.continueRequest", { requestId });
+    const stay = () => session.send("Fetch.fulfillRequest", { requestId, responseCode: 204 });
+    const isWeb = /^https?:/i.test(request.url);
+    // The page may be gone by the time its address is known.
+    (isWeb ? findPlace(new URL(request.url)).then(go, stay) : go()).catch(() => {});
+  });
+  await session.send("Fetch.enable", { patterns: [{ resourceType: "Document" }] });
+}
+
 function requireBrowser(): string {
   try {
     return findBrowser();
@@ -143,10 +157,14 @@ function requireBrowser(): string {
 }
 
 async function take(page: Page, file: WebFile): Promise<Capture> {
-  const response = await page.goto(file.url, { timeout: LOAD_LIMIT_MS, waitUntil: "domcontentloaded" }).catch(() => {
+  const response = await page.goto(file.url, { timeout: LOAD_LIMIT_MS, waitUntil: "commit" }).catch(() => {
     throw new HttpError(501, "The page couldn't be drawn.", "page_unreachable");
   });
   if (response) requireShown({ status: response.status(), type: file.type });
+  // The document is asked itself: of a page that tried to leave, the browser no longer tells when it has loaded.
+  await page
+    .waitForFunction("document.readyState !== 'loading'", undefined, { timeout: LOAD_LIMIT_MS })
+    .catch(() => {});
   // Many pictures load only when somebody scrolls to them: for a moment the window is as high as the page.
   await page.setViewportSize({ width: WIDTH, height: await heightOf(page) });
   await page.waitForLoadState("networkidle", { timeout: REST_LIMIT_MS }).catch(() => {});
@@ -155,6 +173,7 @@ async function take(page: Page, file: WebFile): Promise<Capture> {
   const session = await page.context().newCDPSession(page);
   await session.send("Emulation.setScriptExecutionDisabled", { value: true });
   await session.send("Page.stopLoading");
+  if (!/^https?:/.test(page.url())) throw new HttpError(501, "The page couldn't be drawn.", "page_unreachable");
   const capturedAt = Date.now();
   const text = await page.evaluate<unknown>("document.body?.innerText").catch(() => "");
   const area = { x: 0, y: 0, width: WIDTH, height: await heightOf(page) };

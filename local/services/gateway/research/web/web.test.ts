@@ -57,6 +57,10 @@ beforeAll(async () => {
       const script = "document.title = document.cookie ? 'again' : 'once'; document.cookie = 'seen=1'";
       return response.writeHead(200, { "content-type": "text/html" }).end(`<p>Hello</p><script>${script}</script>`);
     }
+    if (url?.startsWith("/leaves?")) {
+      const script = `location = "${decodeURIComponent(url.slice(8))}"`;
+      return response.writeHead(200, { "content-type": "text/html" }).end(`<h1>Notice</h1><script>${script}</script>`);
+    }
     if (url === "/hostile") return response.writeHead(200, { "content-type": "text/html" }).end(hostile);
     response.end(`<title>Permits</title><p>Asked for ${headers.host}</p><a href="/gone">more</a>`);
   });
@@ -141,6 +145,14 @@ test("a hostile page is captured whole, reaches nothing inside and leaves no coo
   await pages.capture("http://city.example/cookie");
   expect((await pages.capture("http://city.example/cookie")).title).toBe("once");
 });
+
+test.each(["http://localhost/", "https://nowhere.invalid/"])(
+  "a page that leaves for %s is captured as it was",
+  async (place) => {
+    const address = `http://city.example/leaves?${encodeURIComponent(place)}`;
+    expect(await pages.capture(address)).toMatchObject({ url: address, text: "Notice" });
+  },
+);
 
 test("a paper on the web is captured as it is", async () => {
   const { pdf, png, text, title } = await pages.capture("http://city.example/order.pdf");
