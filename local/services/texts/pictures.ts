@@ -42,10 +42,22 @@ export async function readWords({ path, page, kind, title }: Picture, name: stri
   const options = ["-l", "eng", "--psm", "1", "txt", "tsv"];
   const { code } = await runProgram("tesseract", [picture, words, ...options], { seconds: PAGE_SECONDS });
   if (code !== 0) return { text: "", confidence: 0 };
-  const text = (await readFile(`${words}.txt`, "utf8")).replaceAll("\f", "").trim();
+  const text = withPronouns(await readFile(`${words}.txt`, "utf8"))
+    .replaceAll("\f", "")
+    .trim();
   const confidence = confidenceIn(await readFile(`${words}.tsv`, "utf8"));
   return { text: title ? `${title}\n\n${text}` : text, confidence };
 }
+
+const AFTER_I =
+  "am|was|have|had|do|did|don['’]t|didn['’]t|can|could|will|would|should|may|might|must|never|also|just|think|thought|know|knew|saw|see|said|told|went|came|got|heard|believe|remember|recall|wanted|asked|called|took|left|signed|paid|received";
+const LINE_FOR_I = new RegExp(
+  `(?<=^[“"‘(]?|[.?!:;,] [“"‘(]?)\\|(?= [a-z])|(?<=\\s)\\|(?= (?:${AFTER_I})\\b)|\\|(?=['’](?:m|d|ve|ll)\\b)`,
+  "gm",
+);
+
+/** An "I" is easily read as the line of a table; where a sentence begins or goes on with a verb it is none. */
+export const withPronouns = (text: string): string => text.replace(LINE_FOR_I, "I");
 
 /** A line for each word, its confidence in percent in the eleventh column; lines without a word have -1 there. */
 function confidenceIn(table: string): number {

@@ -5,7 +5,7 @@ import { join } from "node:path";
 import { afterAll, expect, test } from "vitest";
 import type { FileType } from "../../../backend/lib/storage";
 import { readPages } from "./pages";
-import { readWords } from "./pictures";
+import { readWords, withPronouns } from "./pictures";
 import { runProgram } from "./programs";
 
 const folder = mkdtempSync(join(tmpdir(), "tolvo-texts-"));
@@ -128,6 +128,12 @@ paper.save(target)`,
   const { text, confidence } = await readWords(scan, place("words"));
   expect(text).toContain("We reject your delivery of 41,200 pounds of almonds");
   expect(confidence).toBeGreaterThan(0.8);
+});
+
+test("what was read as a line before a word is the word I", () => {
+  expect(withPronouns("A. | saw it, and | never “|’ve paid,” he said.\n| rented it\nrent | base | May")).toBe(
+    "A. I saw it, and I never “I’ve paid,” he said.\nI rented it\nrent | base | May",
+  );
 });
 
 test("reads a telephone's photograph and a scan of several pages", async () => {
