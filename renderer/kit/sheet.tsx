@@ -14,14 +14,21 @@ import { createPortal } from "react-dom";
 import { useFocusTrap, useScrollStop } from "./focus";
 import { LayerLevel, useEscapeOnTop, useSurface } from "./overlay-stack";
 
-/** The highest a sheet may grow, by its width; what does not fit scrolls in its body. */
+/**
+ * The highest a sheet may grow, by its width; what does not fit scrolls in its body. `--room-above` is taken by whatever
+ * floats over every dialog.
+ */
 export const SHEET_HEIGHT = {
-  "max-w-md": "max-h-[min(100dvh-2rem,39rem)] sm:max-h-[min(100dvh-4rem,39rem)]",
-  "max-w-lg": "max-h-[min(100dvh-2rem,45rem)] sm:max-h-[min(100dvh-4rem,45rem)]",
-  "max-w-xl": "max-h-[min(100dvh-2rem,50rem)] sm:max-h-[min(100dvh-4rem,50rem)]",
-  "max-w-2xl": "max-h-[min(100dvh-2rem,56rem)] sm:max-h-[min(100dvh-4rem,56rem)]",
-  "max-w-3xl": "max-h-[calc(100dvh-2rem)] sm:max-h-[calc(100dvh-4rem)]",
-  "max-w-5xl": "max-h-[calc(100dvh-2rem)] sm:max-h-[calc(100dvh-4rem)]",
+  "max-w-md":
+    "max-h-[min(100dvh-2rem-var(--room-above,0px),39rem)] sm:max-h-[min(100dvh-4rem-var(--room-above,0px),39rem)]",
+  "max-w-lg":
+    "max-h-[min(100dvh-2rem-var(--room-above,0px),45rem)] sm:max-h-[min(100dvh-4rem-var(--room-above,0px),45rem)]",
+  "max-w-xl":
+    "max-h-[min(100dvh-2rem-var(--room-above,0px),50rem)] sm:max-h-[min(100dvh-4rem-var(--room-above,0px),50rem)]",
+  "max-w-2xl":
+    "max-h-[min(100dvh-2rem-var(--room-above,0px),56rem)] sm:max-h-[min(100dvh-4rem-var(--room-above,0px),56rem)]",
+  "max-w-3xl": "max-h-[calc(100dvh-2rem-var(--room-above,0px))] sm:max-h-[calc(100dvh-4rem-var(--room-above,0px))]",
+  "max-w-5xl": "max-h-[calc(100dvh-2rem-var(--room-above,0px))] sm:max-h-[calc(100dvh-4rem-var(--room-above,0px))]",
 } as const;
 
 export type SheetWidth = keyof typeof SHEET_HEIGHT;

@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useState } from "react";
 import { useLocation } from "react-router";
 import { useFeedbackFormOpen } from "../chat/feedback/feedback-store";
-import { PlainButton } from "../kit";
+import { overlayStack, PlainButton } from "../kit";
 import { chatSpeaker } from "./chat-speaker";
 import { useVoiceConfirmOpen } from "./confirmation/pending";
 import { useVoiceControl } from "./control/use-voice-control";
@@ -56,7 +56,8 @@ function AllowedConversation({ equipment }: { equipment: VoiceEquipment | undefi
 
   // In a chat the header's panel is closed, and an answer from the application would only be heard.
   const isHeardOnly = isInChat && state === "speaking" && !squelched();
-  const isFloating = isAsked || isHeardOnly || (!isHosted && isOpen && (!isInChat || problem !== undefined));
+  const isFloating =
+    isAsked || isHeardOnly || ((!isHosted || isCovered()) && isOpen && (!isInChat || problem !== undefined));
   if (!isShown || !isFloating) return null;
   return (
     <FloatingPanel view={view} waiting={waiting}>
@@ -68,6 +69,9 @@ function AllowedConversation({ equipment }: { equipment: VoiceEquipment | undefi
     </FloatingPanel>
   );
 }
+
+/** Behind a dialog nobody can read what a header shows. */
+const isCovered = (): boolean => overlayStack.surfaces().some(({ covers }) => covers);
 
 type Conversation = ReturnType<typeof useVoiceControl>["conversation"];
 
