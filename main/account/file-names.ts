@@ -1,5 +1,6 @@
 /** Rules for the names of files that this process writes, offers to save or opens. */
 import { extname, parse } from "node:path";
+import { cutText } from "../../shared/cut-text";
 
 /** Only these are handed to the system's default application; anything else is shown in its folder. */
 export const OPENABLE_DOCUMENT_EXTENSIONS: ReadonlySet<string> = new Set(
@@ -26,13 +27,20 @@ export const isOpenable = (path: string) => OPENABLE_DOCUMENT_EXTENSIONS.has(ext
 
 /** The one rule for file names that come from outside. */
 export function sanitizeFilename(name: string): string {
-  const safe = name
+  const written = name
     .replace(/[^\p{L}\p{N} ._-]+/gu, "_")
     .replace(/^[. ]+/, "")
-    .trim()
-    .slice(0, MAX_NAME_CHARS);
+    .trim();
+  const safe = cutName(written);
   if (!/[\p{L}\p{N}]/u.test(safe)) return "document";
   return WINDOWS_DEVICE.test(parse(safe).name) ? `_${safe}` : safe;
+}
+
+/** Without its extension a paper could no longer be opened. */
+function cutName(name: string): string {
+  if (name.length <= MAX_NAME_CHARS) return name;
+  const extension = plainExtension(name) ? extname(name) : "";
+  return cutText(name, MAX_NAME_CHARS - extension.length) + extension;
 }
 
 /** The types that the Save dialog offers for a file. */

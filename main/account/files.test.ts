@@ -24,6 +24,7 @@ test.each([
   ["lpt0.txt", "_lpt0.txt"],
   ["con.tar.gz", "con.tar.gz"],
   ["a".repeat(300), "a".repeat(200)],
+  [`${"a".repeat(300)}.pdf`, `${"a".repeat(196)}.pdf`],
 ])("%j is written as %j", (name, safe) => expect(sanitizeFilename(name)).toBe(safe));
 
 test.each([
