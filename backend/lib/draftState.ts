@@ -12,7 +12,7 @@ type ExternalVersion = {
   held: "no-structure" | "edits-refused" | "load-failed";
   reason?: string;
 };
-export type UnavailableReason = "no-structure" | "filing-awaits-editor-update" | "too-large";
+export type UnavailableReason = "no-structure" | "filing-awaits-editor-update" | "changed-in-word" | "too-large";
 export type DraftState =
   | { state: "unavailable"; reason: UnavailableReason; canEdit: boolean }
   | { state: "importable" | "available"; canEdit: boolean }
@@ -41,9 +41,10 @@ export async function draftState(ctx: QueryCtx, document: DocumentRow, canEdit: 
     const doc = wholeDocOf(paper);
     if (doc && isTooLarge(doc)) return { state: "unavailable", reason: "too-large", canEdit };
     if (paper) return { state: "available", canEdit };
-    return isFiling(document)
-      ? { state: "unavailable", reason: "filing-awaits-editor-update", canEdit }
-      : { state: "importable", canEdit };
+    if (!isFiling(document)) return { state: "importable", canEdit };
+    const earlier = ctx.db.query("editorStructures").withIndex("by_document", (q) => q.eq("documentId", document._id));
+    const reason = (await earlier.first()) ? "changed-in-word" : "filing-awaits-editor-update";
+    return { state: "unavailable", reason, canEdit };
   }
   const base = await ctx.db.get(draft.baseVersionId);
   const paper = base ? await paperOf(ctx, base) : undefined;
