@@ -1,8 +1,8 @@
 /** Another person at another computer, beside the application that all roads share. */
 import { spawn } from "node:child_process";
 import { chromium, type Page } from "playwright-core";
-import { onTestFinished } from "vitest";
-import { addresses } from "./application";
+import { expect, onTestFinished } from "vitest";
+import { addresses, takeAsked } from "./application";
 import { withoutDeveloperSettings } from "./start";
 
 export type Colleague = { page: Page; stop: () => Promise<void> };
@@ -42,4 +42,28 @@ export async function startColleague(
   const page = browser.contexts()[0]?.pages()[0];
   if (!page) throw new Error("The colleague has no window.");
   return { page, stop };
+}
+
+/** Makes an account on the web site, to which the sign-in screen leads. */
+export async function signUp(window: Page, name: `${string} ${string}`, email: string): Promise<void> {
+  await window.getByRole("button", { name: "Sign in" }).click();
+  const browser = await openAsked(window);
+  const [firstName = "", lastName = ""] = name.split(" ");
+  await browser.getByText("Somebody new").click();
+  await browser.getByLabel("First name").fill(firstName);
+  await browser.getByLabel("Last name").fill(lastName);
+  await browser.getByLabel("E-mail").fill(email);
+  await browser.getByRole("button", { name: "Create account" }).click();
+  await browser.getByText("Signed in").first().waitFor();
+  await browser.close();
+}
+
+/** The page of the web site that the window has just asked the system's browser for. */
+export async function openAsked(window: Page): Promise<Page> {
+  const isPage = ({ kind }: { kind: string }) => kind === "openExternal";
+  let address: unknown;
+  await expect.poll(async () => (address = (await takeAsked(window)).findLast(isPage)?.details)).toBeTruthy();
+  const browser = await window.context().newPage();
+  await browser.goto(String(address));
+  return browser;
 }

@@ -43,4 +43,17 @@ test("an owner makes a colleague admin, who runs the firm at once, and reads wha
   await role.selectOption("Member");
   await goTo(colleague, "#/firm-admin");
   await colleague.getByText("Firm administration is for the firm’s owner and admins.").waitFor();
+
+  await goTo(owner, "#/firm-admin?section=playbook");
+  const proposal = owner.getByRole("listitem").filter({ hasText: "Limitation of liability" });
+  await proposal.getByRole("button", { name: "Write new position" }).click();
+  const position = proposal.getByRole("textbox");
+  await position.fill("Twice the yearly fees, in section 12.2 of the supply agreement.");
+  await proposal.getByRole("button", { name: "Accept with this language" }).click();
+  await proposal.getByText("These words tell of one client’s deal.").waitFor();
+  await proposal.getByRole("button", { name: "Write new position" }).click();
+  await position.fill("Liability is capped at twice the fees paid in a year.");
+  await proposal.getByRole("button", { name: "Accept with this language" }).click();
+  // The last step: it can't be taken twice.
+  await proposal.waitFor({ state: "detached" });
 });

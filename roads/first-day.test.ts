@@ -2,7 +2,7 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { expectAccessible } from "./accessible";
 import { direct, screenshot, takeAsked } from "./application";
-import { joinAs, startColleague } from "./colleague";
+import { joinAs, signUp, startColleague } from "./colleague";
 
 const WITH_LOCK = { TOLVO_TRY_LOCK: "1" };
 
@@ -20,7 +20,7 @@ test("an owner of two firms invites somebody new, who signs up, joins, and unloc
 
   const firstDay = await startColleague([], WITH_LOCK);
   await expectAccessible(firstDay.page, "sign-in");
-  await signUp(firstDay.page, email);
+  await signUp(firstDay.page, "Nora Quist", email);
   await firstDay.page.getByText("Eleanor Whitcombe invited you as a member.").waitFor();
   await expectAccessible(firstDay.page, "invitation");
   await screenshot(firstDay.page, "invitation");
@@ -55,21 +55,6 @@ async function switchFirm(page: Page): Promise<void> {
   await page.getByRole("button", { name: "Company", exact: true }).click();
   await page.getByRole("heading", { name: "Brightwater Analytics, Inc." }).waitFor();
   await expectAccessible(page);
-}
-
-async function signUp(window: Page, email: string): Promise<void> {
-  await window.getByRole("button", { name: "Sign in" }).click();
-  const asked = await takeAsked(window);
-  const address = asked.find(({ kind }) => kind === "openExternal")?.details;
-  const browser = await window.context().newPage();
-  await browser.goto(String(address));
-  await browser.getByText("Somebody new").click();
-  await browser.getByLabel("First name").fill("Nora");
-  await browser.getByLabel("Last name").fill("Quist");
-  await browser.getByLabel("E-mail").fill(email);
-  await browser.getByRole("button", { name: "Create account" }).click();
-  await browser.getByText("Signed in").first().waitFor();
-  await browser.close();
 }
 
 async function invite(owner: Page, email: string): Promise<void> {

@@ -4,6 +4,8 @@ import { mainWindow } from "./application";
 
 export async function openMatter(page?: Page, name = "Hartwell Bakehouse: lease"): Promise<Page> {
   const shown = page ?? (await mainWindow());
+  // A new window goes to Today by itself, and on a slow machine would do so after this.
+  await shown.waitForURL(/#\/\w/);
   await goTo(shown, "#/matters");
   // Today names the matter too, and more than once.
   await shown.getByRole("heading", { name: "Matters", level: 1 }).waitFor();

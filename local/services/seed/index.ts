@@ -125,7 +125,7 @@ async function insertLegalDepartment(insert: Insert, people: Ids<PersonName, "us
   const [companyPartyId = ""] = await insert("parties", [{ ...parties.brightwater, organizationId }]);
   await backend.runInternal("seed:setCompany", { organizationId, companyPartyId });
   await insert("organizationMembers", [
-    { organizationId, userId: people.owner, role: "admin", status: "active", seatType: "attorney" },
+    { organizationId, userId: people.owner, role: "owner", status: "active", seatType: "attorney" },
   ]);
 }
 
