@@ -6,7 +6,7 @@ import type { Doc, Id } from "./_generated/dataModel";
 import { internalMutation, type MutationCtx, mutation, query } from "./_generated/server";
 import { findRecord, forbid, requireRecord, requireUser } from "./access";
 import { audit } from "./lib/audit";
-import { documentsBelow, filedAs } from "./lib/documents";
+import { documentsBelow, shelvedAs } from "./lib/documents";
 import { invalid } from "./lib/errors";
 import { evidenceStatus, setKind } from "./schema/documents";
 import { maybeText, oneOf } from "./schema/fields";
@@ -223,7 +223,7 @@ export const sortFolder = internalMutation({
 async function sort(ctx: MutationCtx, { matterId, setId, isWork, userId }: Job, document: Doc<"documents">) {
   const { _id: documentId, filename } = document;
   const now = Date.now();
-  const provenance = isWork ? filedAs("firm_work_product") : {};
+  const provenance = isWork ? shelvedAs(document, "firm_work_product") : {};
   await ctx.db.patch(documentId, { folderMappingAppliedAt: now, updatedAt: now, ...provenance });
   const set = setId && (await ctx.db.get(setId));
   if (set) await addMember(ctx, set, documentId);

@@ -103,6 +103,35 @@ test("an uploaded file is read and described, and a repeated call adds nothing",
   expect(await as("outsider").query(api.documents.getExtractedPages, pages)).toEqual([]);
 });
 
+test("papers that were sorted or put aside don't wait for a word on their privilege", async () => {
+  const { as, matterId, settle, upload, list } = await openFiles();
+  const waiting = async () => {
+    const rows = await as("lead").query(api.intake.privilege.listNeedsReview, { matterId });
+    expect(await as("lead").query(api.intake.reviewQueue.count, { matterId })).toMatchObject({
+      privilege: rows.length,
+    });
+    return rows.map(({ filename }) => filename);
+  };
+  await upload("lead", "Plan.docx", { relativePath: "Drafts/Plan.docx" });
+  await upload("lead", "Motion.docx", { relativePath: "Drafts/Motion.docx" });
+  await settle();
+  text = { pages: ["Privileged and confidential. Our advice is to wait."], pageCount: 1 };
+  await upload("lead", "Advice.docx", { relativePath: "Drafts/Advice.docx" });
+  await settle();
+  expect(await waiting()).toHaveLength(3);
+
+  const idsOf = async (name: string) => (await list()).flatMap(({ _id, filename }) => (filename === name ? _id : []));
+  const plan = { matterId, documentIds: await idsOf("Plan.docx") };
+  await as("lead").mutation(api.intake.provenance.setShelf, { ...plan, shelf: "drafts" });
+  expect(await waiting()).toEqual(["Motion.docx", "Advice.docx"]);
+  const mappings = [{ folder: "Drafts", action: "firm_work_product" as const }];
+  await as("lead").mutation(api.documentSets.applyFolderMapping, { matterId, mappings });
+  expect(await waiting()).toEqual(["Advice.docx"]); // Its own words speak of privilege.
+  const advice = { matterId, documentIds: await idsOf("Advice.docx") };
+  await as("lead").mutation(api.documents.setArchived, { ...advice, archived: true });
+  expect(await waiting()).toEqual([]);
+});
+
 test("nobody registers a file that wasn't uploaded for them", async () => {
   const { as, matterId, ticketFor } = await openFiles();
   const { storageKey } = await ticketFor("lead", "Order.pdf");

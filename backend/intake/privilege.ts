@@ -7,12 +7,13 @@ import { privilegeFlag } from "../schema/documents";
 
 const AT_ONCE = 100;
 
-export async function needingReview(ctx: QueryCtx, matterId: Id<"projects">): Promise<Doc<"documents">[]> {
-  return ctx.db
+/** What was put aside waits for nobody. */
+export const needingReview = (ctx: QueryCtx, matterId: Id<"projects">, most = 1000): Promise<Doc<"documents">[]> =>
+  ctx.db
     .query("documents")
     .withIndex("by_matter_privilege", (q) => q.eq("matterId", matterId).eq("privilegeState", "proposed"))
-    .take(1000);
-}
+    .filter((q) => q.eq(q.field("archivedAt"), undefined))
+    .take(most);
 
 export const listNeedsReview = query({
   args: { matterId: v.string() },

@@ -2,7 +2,7 @@ import { v } from "convex/values";
 import { mutation } from "../_generated/server";
 import { requireRecord } from "../access";
 import { audit } from "../lib/audit";
-import { filedAs } from "../lib/documents";
+import { filedAs, shelvedAs } from "../lib/documents";
 import { provenance } from "../schema/documents";
 import { oneOf } from "../schema/fields";
 
@@ -26,7 +26,7 @@ export const setShelf = mutation({
       const document = await ctx.db.get(documentId);
       if (document?.matterId !== matterId || document.source === "generated" || document.provenance === origin)
         continue;
-      await ctx.db.patch(documentId, { ...filedAs(origin), updatedAt: Date.now() });
+      await ctx.db.patch(documentId, { ...shelvedAs(document, origin), updatedAt: Date.now() });
       const metadata = { provenance: origin, filename: document.filename };
       await audit(ctx, { action: "doc.provenance", matterId, documentId, metadata });
     }

@@ -2,6 +2,7 @@ import { v } from "convex/values";
 import { query } from "../_generated/server";
 import { findRecord, matterAccess } from "../access";
 import { countMissing } from "./matterMap";
+import { needingReview } from "./privilege";
 
 const MAX_COUNTED = 50;
 
@@ -15,10 +16,7 @@ export const count = query({
       .query("duplicateRelationships")
       .withIndex("by_matter_decision", (q) => q.eq("matterId", matter._id).eq("decision", undefined))
       .take(MAX_COUNTED + 1);
-    const proposed = await ctx.db
-      .query("documents")
-      .withIndex("by_matter_privilege", (q) => q.eq("matterId", matter._id).eq("privilegeState", "proposed"))
-      .take(MAX_COUNTED + 1);
+    const proposed = await needingReview(ctx, matter._id, MAX_COUNTED + 1);
     const counts = [open.length, proposed.length, await countMissing(ctx, matter._id)];
     const [duplicates = 0, privilege = 0, missing = 0] = counts.map((each) => Math.min(each, MAX_COUNTED));
     const capped = counts.some((each) => each > MAX_COUNTED);

@@ -207,6 +207,13 @@ export const filedAs = <Origin extends NonNullable<DocumentRow["provenance"]>>(p
   provenanceConfidence: undefined,
 });
 
+/** The same for many papers at once. Privilege that was asked about only because of their origin needs no answer then. */
+export const shelvedAs = (document: DocumentRow, provenance: NonNullable<DocumentRow["provenance"]>) => ({
+  ...filedAs(provenance),
+  ...(document.privilegeState === "proposed" &&
+    document.privilegeConfidence === undefined && { privilegeState: undefined, privilegeFlag: undefined }),
+});
+
 /** Everything in a folder of the case file, at any depth. */
 export const documentsBelow = (ctx: QueryCtx, matterId: Id<"projects">, folder: string) =>
   ctx.db

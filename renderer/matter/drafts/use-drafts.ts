@@ -8,19 +8,20 @@ import { isBuildFile, type WorkProductItem } from "./draft-rules";
 export type DraftLists = { drafts: WorkProductItem[]; generated: DocumentRecord[]; own: DocumentRecord[] };
 export type SendTarget = { _id: Id<"projects">; name: string };
 
-/** All work product of the matter; nothing until every list has come. */
-export function useDraftLists(matterId: Id<"projects">): DraftLists | undefined {
+/** All work product of the matter, and the papers that an edited copy may belong to; nothing until every list has come. */
+export function useDraftLists(matterId: Id<"projects">): { lists: DraftLists; made: DocumentRecord[] } | undefined {
   const drafts = useQuery(backend.workProduct.list, { matterId });
   const made = useQuery(backend.documents.listGenerated, { matterId });
   const own = useQuery(backend.documents.listFirmWorkProduct, { matterId });
   return useMemo(() => {
     if (!drafts || !made || !own) return undefined;
     const ofDrafts = new Set(drafts.map(({ documentId }) => documentId));
-    return {
+    const lists = {
       drafts,
       generated: made.filter((doc) => !ofDrafts.has(doc._id) && !isBuildFile(doc)),
       own: own.filter(({ source }) => source !== "generated"),
     };
+    return { lists, made };
   }, [drafts, made, own]);
 }
 

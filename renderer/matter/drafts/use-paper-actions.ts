@@ -2,7 +2,7 @@ import { useAction, useMutation } from "convex/react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { sourceRelPath } from "../../../shared/workspace-paths";
-import { describeMutationError, errKind, errName, reportCaught, reportOnly } from "../../kit";
+import { describeMutationError, errKind, reportCaught, reportOnly } from "../../kit";
 import { usePlatform } from "../../platform/platform";
 import type { DocumentRecord } from "../../viewer/document-record";
 import { useDocumentDownload } from "../../viewer/use-document-download";
@@ -48,8 +48,8 @@ export function usePaperActions(doc: DocumentRecord, target: SendTarget | undefi
       try {
         await setShelf({ matterId, documentIds: [documentId], shelf: "files" });
       } catch (failure) {
-        reportCaught("work-product-move-to-files", errName(failure), ids);
-        setError(errName(failure));
+        const fallback = "Couldn't move that to Files — try again.";
+        setError(describeMutationError("work-product-move-to-files", failure, ids, fallback));
       }
       setIsMoving(false);
     },

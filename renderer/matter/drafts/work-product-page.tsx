@@ -43,14 +43,14 @@ const NO_LISTS: DraftLists = { drafts: [], generated: [], own: [] };
 
 /** Everything the matter holds as work product. An edited copy dropped on the page becomes its paper's next version. */
 export function WorkProductPage({ matterId, onOpenDocument }: Pick<SectionPageProps, "matterId" | "onOpenDocument">) {
-  const lists = useDraftLists(matterId);
+  const { lists, made = [] } = useDraftLists(matterId) ?? {};
   const opened = useQuery(backend.documents.viewState, { matterId });
   const { mayWrite, isOfFirm } = useMayWrite(matterId);
   const sendTarget = useSendTarget(matterId);
   const [search, setSearch] = useState("");
   const [type, setType] = useState<TypeFilter>("all");
   const [sort, setSort] = useState<ColumnSort<DraftColumn>>({ key: "name", dir: "asc" });
-  const copies = useDroppedCopies(lists?.generated ?? []);
+  const copies = useDroppedCopies(made);
   const drop = useFileDrop(copies.take, !mayWrite);
 
   const { drafts, generated, own } = filterLists(lists ?? NO_LISTS, search, type);
