@@ -153,7 +153,7 @@ test("versions from elsewhere come into the draft, as proposals where people are
   expect(marked).toEqual([
     ["", "MOTION"],
     ["", "The ", "suggestionDelete:second", "suggestionInsert:third", " point."],
-    ["insert", "Added."],
+    ["insert", "suggestionInsert:Added."],
     ["", "The end. Mine."],
   ]);
 

@@ -1,7 +1,7 @@
 import { Step } from "@tiptap/pm/transform";
 import { v } from "convex/values";
 import { paperSchema } from "../shared/editor/schema";
-import type { EditorNode } from "../shared/editor/to-sections";
+import { type EditorNode, isPendingInsert, isProposedText } from "../shared/editor/to-sections";
 import { cleanRelPath } from "../shared/workspace-paths";
 import type { Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
@@ -201,9 +201,9 @@ export const unsavedTextAt = query({
 });
 
 /** Each paragraph ends its line; only paragraphs and the like hold words themselves. */
-function textOf({ type, text, marks = [], content = [], attrs }: EditorNode): string {
-  // Nobody has taken up a proposal yet.
-  if (attrs?.suggestion === "insert" || marks.some((mark) => mark.type === "suggestionInsert")) return "";
+function textOf(node: EditorNode): string {
+  const { type, text, content = [] } = node;
+  if (isPendingInsert(node) || isProposedText(node)) return "";
   if (text !== undefined) return text;
   if (type === "hardBreak") return "\n";
   const inside = content.map(textOf).join("");

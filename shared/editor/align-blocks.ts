@@ -61,7 +61,7 @@ function pairSimilar(before: readonly Node[], after: readonly Node[]): BlockPair
 /** Below this share of common words, it is a new paragraph. */
 const SIMILAR_SHARE = 0.4;
 
-function isSimilar(one: Node, other: Node): boolean {
+export function isSimilar(one: Node, other: Node): boolean {
   if (one.type !== other.type) return false;
   if (!one.isTextblock) return one.isAtom || share(one, other) >= SIMILAR_SHARE;
   return share(one, other) >= SIMILAR_SHARE;

@@ -3,7 +3,7 @@ import type { Node } from "@tiptap/pm/model";
 import { inline, sectionsToBlocks } from "./from-sections";
 import { isObject } from "./json-attribute";
 import { paperSchema } from "./schema";
-import { docToSections, type EditorNode, type SpecSection } from "./to-sections";
+import { docToSections, type EditorNode, isPendingInsert, type SpecSection } from "./to-sections";
 
 export type PaperSpec = {
   sections: SpecSection[];
@@ -92,10 +92,10 @@ function readTitleBlock(content: EditorNode[], before: TitleBlock) {
     );
   };
   for (const block of content) {
-    const { kind, level, section, suggestion } = block.attrs ?? {};
+    const { kind, level, section } = block.attrs ?? {};
     if (block.type === "heading" && level === 1 && !section && before.title && titleBlock.title === undefined) {
       titleBlock.title = textOf(block);
-    } else if (block.type !== "meta" || suggestion === "insert") {
+    } else if (block.type !== "meta" || isPendingInsert(block)) {
       if (section) break;
     } else if ((kind === "banner" || kind === "byline") && titleBlock[kind] === undefined) {
       titleBlock[kind] = textOf(block);

@@ -1,10 +1,11 @@
 import { Fragment, type Node, Slice } from "@tiptap/pm/model";
 import { AttrStep, ReplaceStep, type Step } from "@tiptap/pm/transform";
-import { isSameShape, pairBlocks } from "./align-blocks";
+import { isSameShape, isSimilar, pairBlocks } from "./align-blocks";
 import { differences } from "./difference";
 import { isSameValue } from "./merge";
 import { recordStep } from "./record-step";
 import { type Piece, wordsOf } from "./suggest-text";
+import { SwapStep } from "./swap-step";
 
 /**
  * The steps that turn one document into another. They touch only what differs, so that what somebody types elsewhere
@@ -12,8 +13,45 @@ import { type Piece, wordsOf } from "./suggest-text";
  */
 export function replaceDocument(doc: Node, wanted: Node): Step[] {
   const steps: Step[] = [];
-  replaceBlocks(steps, 0, doc.children, wanted.children);
+  replaceBlocks(steps, 0, moveBlocks(steps, doc.children, wanted.children), wanted.children);
   return steps;
+}
+
+/** Blocks that only stand elsewhere are moved, so that they keep what somebody types into them at the same moment. */
+function moveBlocks(steps: Step[], before: readonly Node[], after: readonly Node[]): readonly Node[] {
+  let blocks = before;
+  for (let moves = 0; moves < before.length; moves++) {
+    const [from, to] = findMoved(blocks, after) ?? [];
+    if (from === undefined || to === undefined) break;
+    const [start, middle, end] = from < to ? [from, from + 1, to] : [to, from, from + 1];
+    const placeOf = (index: number) => blocks.slice(0, index).reduce((sum, block) => sum + block.nodeSize, 0);
+    steps.push(new SwapStep(placeOf(start), placeOf(middle), placeOf(end)));
+    blocks = [
+      ...blocks.slice(0, start),
+      ...blocks.slice(middle, end),
+      ...blocks.slice(start, middle),
+      ...blocks.slice(end),
+    ];
+  }
+  return blocks;
+}
+
+/** The number of a block that has to stand before another one. */
+function findMoved(before: readonly Node[], after: readonly Node[]): [number, number] | undefined {
+  const gone: { block: Node; index: number }[] = [];
+  const come: typeof gone = [];
+  let index = 0;
+  for (const { before: old, after: now } of pairBlocks(before, after)) {
+    if (old && !now) gone.push({ block: old, index });
+    else if (now && !old) come.push({ block: now, index });
+    if (old) index++;
+  }
+  for (const { block, index: from } of gone) {
+    const target = come.find((each) => isSimilar(block, each.block));
+    // What stands there already has only changed.
+    if (target && target.index !== from && target.index !== from + 1) return [from, target.index];
+  }
+  return undefined;
 }
 
 function replaceBlocks(steps: Step[], start: number, before: readonly Node[], after: readonly Node[]): void {

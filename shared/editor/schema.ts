@@ -21,6 +21,7 @@ import { Citation, SuggestionDelete, SuggestionInsert } from "./text-marks";
 // Whoever reads the steps of a paper has to know these kinds of steps.
 import "./record-step";
 import "./swap-step";
+import "./take-out-step";
 
 export function documentExtensions(options: { citations?: boolean; extra?: Extensions } = {}): Extensions {
   const { citations = true, extra = [] } = options;

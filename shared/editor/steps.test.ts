@@ -1,8 +1,10 @@
-import { Transform } from "@tiptap/pm/transform";
+import { type Step, Transform } from "@tiptap/pm/transform";
 import { expect, test } from "vitest";
 import { recordStep } from "./record-step";
+import { replaceDocument } from "./replace-document";
 import { paperSchema } from "./schema";
 import { SwapStep } from "./swap-step";
+import { TakeOutStep } from "./take-out-step";
 
 const paragraph = (text: string) => ({ type: "paragraph", content: [{ type: "text", text }] });
 const docOf = (...content: object[]) => paperSchema.nodeFromJSON({ type: "doc", content });
@@ -42,4 +44,30 @@ test("two people fill in one form, and neither loses a line", () => {
   expect(both.doc.firstChild?.attrs.items).toEqual(filled);
   const undone = both.step((own as NonNullable<typeof own>).invert(doc));
   expect(undone.doc.firstChild?.attrs.items).toEqual([before[0], ...filled.slice(1)]);
+});
+
+test("going back to an earlier text moves a caption back with the name that a colleague types into it", () => {
+  const data = { court: ["COURT"], first: { names: ["ANN"], label: "Plaintiff" } };
+  const caption = { type: "courtCaption", attrs: { data } };
+  const saved = docOf(caption, paragraph("one"), paragraph("two"));
+  const moved = docOf(paragraph("one"), paragraph("two more"), caption);
+  const back = new Transform(moved);
+  for (const step of replaceDocument(moved, saved)) back.step(step);
+  expect(back.doc.toJSON()).toEqual(saved.toJSON());
+  const typed = recordStep(15, data, { ...data, first: { ...data.first, names: ["ANN", "BOB"] } });
+  back.step(typed?.map(back.mapping) as Step);
+  expect(back.doc.firstChild?.attrs.data.first.names).toEqual(["ANN", "BOB"]);
+});
+
+test("of two opposite decisions on one proposal the first one holds", () => {
+  const mark = (name: string) => [{ type: name, attrs: { suggestionId: "1" } }];
+  const words = [
+    { type: "text", text: "old", marks: mark("suggestionDelete") },
+    { type: "text", text: "new", marks: mark("suggestionInsert") },
+  ];
+  const doc = docOf({ type: "paragraph", content: words });
+  const accepted = new Transform(doc).removeMark(4, 7).step(new TakeOutStep(1, 4));
+  const late = new TakeOutStep(4, 7).map(accepted.mapping) as Step;
+  expect(accepted.maybeStep(late).failed).toBeTruthy();
+  expect(accepted.doc.textContent).toBe("new");
 });

@@ -1,5 +1,5 @@
 /** Puts what the assistant changed in a paper into the draft that people are editing, as proposals to decide on. */
-import type { Node } from "@tiptap/pm/model";
+import { Fragment, type Mark, type Node } from "@tiptap/pm/model";
 import { Transform } from "@tiptap/pm/transform";
 import { isSameShape, pairBlocks } from "./align-blocks";
 import { mergeChange } from "./merge";
@@ -135,9 +135,13 @@ function markWords(change: Transform, position: number, block: Node, old: Node, 
 }
 
 function asProposal(block: Node, id: string, section: object | null): Node {
-  if (!takesSuggestion(block)) {
-    const marked = new Transform(paperSchema.topNodeType.create(null, block));
-    return marked.addMark(0, block.nodeSize, addition(id)).doc.child(0);
-  }
-  return block.type.create({ ...block.attrs, section, suggestion: "insert", suggestionId: id }, block.content);
+  const { attrs, content } = withMark(block, addition(id));
+  const proposed = takesSuggestion(block) ? { ...attrs, section, suggestion: "insert", suggestionId: id } : attrs;
+  return block.type.create(proposed, content);
+}
+
+/** Word by word, so that what people write into a proposed block is told from it. */
+function withMark(node: Node, mark: Mark): Node {
+  if (node.isInline) return node.mark(mark.addToSet(node.marks));
+  return node.copy(Fragment.from(node.children.map((child) => withMark(child, mark))));
 }

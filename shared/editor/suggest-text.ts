@@ -29,7 +29,7 @@ export const isSuggestion = ({ type }: Mark) => type.name === "suggestionInsert"
 const lookOf = ({ text, node }: Piece) =>
   `${node.type.name} ${node.marks.flatMap((mark) => (isSuggestion(mark) ? [] : mark.type.name))} ${text}`;
 
-/** Without an id the change is made at once, in a text that is itself a proposal. */
+/** Without an id the change is made at once, in a text that is itself a proposal: its new words belong to it. */
 export function suggestText(
   change: Transform,
   { position, block }: { position: number; block: Node },
@@ -39,18 +39,18 @@ export function suggestText(
 ): void {
   const [old, now, wanted] = [before, block, after].map(wordsOf) as [Piece[], Piece[], Piece[]];
   const since = differences(old.map(lookOf), now.map(lookOf));
+  const own = block.attrs.suggestion === "insert" ? addition(block.attrs.suggestionId) : undefined;
   const startOf = (index: number) => now.slice(0, index).reduce((sum, { size }) => sum + size, position + 1);
   for (const { from, to, start, end } of joinNear(differences(old.map(lookOf), wanted.map(lookOf)), old).reverse()) {
     const id = nextId();
     const [first, last] = [placeNow(since, from, false), placeNow(since, to, true)];
-    const added = wanted
-      .slice(start, end)
-      .map(({ node }) => (id ? node.mark(addition(id).addToSet(node.marks)) : node));
+    const mark = id ? addition(id) : own;
+    const added = wanted.slice(start, end).map(({ node }) => (mark ? node.mark(mark.addToSet(node.marks)) : node));
     if (added.length > 0) change.insert(startOf(last), added);
     if (to === from || last <= first) continue;
     const isUntouched = textOf(old.slice(from, to)) === textOf(now.slice(first, last));
-    const own = since.filter((hunk) => !isCorrected(textOf(old.slice(hunk.from, hunk.to)), now, hunk));
-    for (const [start, end] of withoutOwnWords(own, first, last).reverse()) {
+    const written = since.filter((hunk) => !isCorrected(textOf(old.slice(hunk.from, hunk.to)), now, hunk));
+    for (const [start, end] of withoutOwnWords(written, first, last).reverse()) {
       remove(change, startOf(start), startOf(end), id, isUntouched);
     }
   }

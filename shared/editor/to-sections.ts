@@ -214,7 +214,18 @@ function addCourtBlock(type: string, data: Record<string, unknown>, place: (type
 const columnsOf = ({ columns }: Record<string, unknown>) =>
   columns === null || columns === undefined ? {} : { columns: Number(columns) };
 
-export const isPendingInsert = ({ attrs }: EditorNode): boolean => attrs?.suggestion === "insert";
+/** Nobody has taken it up yet. Words that people have written into a proposed block are filed, and the block with them. */
+export function isPendingInsert(block: EditorNode): boolean {
+  const words = textsOf(block).filter(({ text }) => text?.trim());
+  const proposed = words.filter(isProposedText).length;
+  const isProposed = block.attrs?.suggestion === "insert" || (block.type === "listItem" && proposed > 0);
+  return isProposed && (proposed === 0 || proposed === words.length);
+}
+
+export const isProposedText = ({ marks = [] }: EditorNode) => marks.some(({ type }) => type === "suggestionInsert");
+
+const textsOf = (node: EditorNode): EditorNode[] =>
+  node.text === undefined ? (node.content ?? []).flatMap(textsOf) : [node];
 
 function isBlankUntitled({ heading, content, tight: _tight, ...others }: SpecSection): boolean {
   return heading === "" && content.every((text) => text.trim() === "") && Object.keys(others).length === 0;
@@ -231,8 +242,8 @@ function inlineRuns({ content = [] }: EditorNode): InlineRun[] {
   return content.flatMap((child): InlineRun[] => {
     if (child.type === "hardBreak") return [{ text: "\n", marks: [] }];
     if (child.text === undefined) return inlineRuns(child);
+    if (isProposedText(child)) return [];
     const names = (child.marks ?? []).map(({ type }) => type);
-    if (names.includes("suggestionInsert")) return [];
     const marks = names.flatMap((name) => MARK_NAMES[name] ?? []).map((type) => ({ type }));
     return [{ text: child.text, marks }];
   });

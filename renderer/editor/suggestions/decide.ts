@@ -2,6 +2,7 @@
 import type { Editor } from "@tiptap/core";
 import type { Mark, Node } from "@tiptap/pm/model";
 import type { Transaction } from "@tiptap/pm/state";
+import { TakeOutStep } from "../../../shared/editor/take-out-step";
 import { hits, isSuggestionMark, type SuggestionHit, type SuggestionKind } from "./find";
 
 type Decision = "accept" | "reject";
@@ -39,47 +40,46 @@ function decide(editor: Editor, decision: Decision, parts: SuggestionHit[]): voi
   if (tr.docChanged) editor.view.dispatch(tr);
 }
 
-/** The words that go with a removed block, and whether people have written others between them. */
-function removedWords(block: Node, position: number, doc: Node) {
+/** The words that a proposed block or removal consists of, and whether people have written others between them. */
+function proposedWords(block: Node, position: number, doc: Node) {
+  const type = MARKS[block.attrs.suggestion as SuggestionKind];
   const parts: { from: number; to: number; mark: Mark }[] = [];
   let hasOwnWords = false;
   block.descendants((node, offset) => {
     const from = position + 1 + offset;
-    const mark = node.marks.find((each) => each.type.name === "suggestionDelete");
+    const mark = node.marks.find((each) => each.type.name === type);
     if (mark) parts.push({ from, to: from + node.nodeSize, mark });
     else if (node.text?.trim()) hasOwnWords ||= !node.marks.some(isSuggestionMark);
   });
-  // Without a marked word anywhere, the removal means the block with all that is in it.
+  // Without a marked word anywhere, the proposal means the block with all that is in it.
   let isWordByWord = parts.length > 0;
   doc.descendants(({ marks }) => {
-    isWordByWord ||= marks.some(({ type, attrs }) => type.name === "suggestionDelete" && isSameProposal(attrs, block));
+    isWordByWord ||= marks.some((mark) => mark.type.name === type && isSameProposal(mark.attrs, block));
     return !isWordByWord;
   });
-  return { parts, hasOwnWords: hasOwnWords && isWordByWord };
+  return { parts: parts.reverse(), hasOwnWords: hasOwnWords && isWordByWord };
 }
+
+const MARKS: Record<SuggestionKind, string> = { insert: "suggestionInsert", delete: "suggestionDelete" };
 
 const isSameProposal = ({ suggestionId }: Mark["attrs"], { attrs }: Node) =>
   suggestionId !== null && suggestionId === attrs.suggestionId;
 
 function settle(tr: Transaction, { from, to, node, mark }: SuggestionHit, decision: Decision): void {
-  const kind: SuggestionKind = node
-    ? node.attrs.suggestion
-    : mark?.type.name === "suggestionInsert"
-      ? "insert"
-      : "delete";
+  const kind: SuggestionKind = node ? node.attrs.suggestion : mark?.type.name === MARKS.insert ? "insert" : "delete";
   const goes = (kind === "delete") === (decision === "accept");
-  const removed = node && kind === "delete" ? removedWords(node, from, tr.before) : undefined;
-  if (!goes || removed?.hasOwnWords) {
+  const words = node && proposedWords(node, from, tr.before);
+  if (!goes || words?.hasOwnWords) {
     if (mark) tr.removeMark(from, to, mark);
     else tr.setNodeAttribute(from, "suggestion", null).setNodeAttribute(from, "suggestionId", null);
-    for (const part of removed?.parts.reverse() ?? []) {
-      if (goes) tr.delete(part.from, part.to);
+    for (const part of words?.parts ?? []) {
+      if (goes) tr.step(new TakeOutStep(part.from, part.to));
       else tr.removeMark(part.from, part.to, part.mark);
     }
     return;
   }
   const next = node?.attrs.section ? tr.doc.nodeAt(to) : null;
-  tr.delete(from, to);
+  tr.step(new TakeOutStep(from, to));
   // What takes the place of a section's first block begins the section.
   if (next?.attrs.section === null && tr.doc.nodeAt(from)?.type === next.type) {
     tr.setNodeAttribute(from, "section", node?.attrs.section);

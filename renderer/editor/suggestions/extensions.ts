@@ -1,7 +1,8 @@
 import { Extension } from "@tiptap/core";
-import { Plugin, PluginKey } from "@tiptap/pm/state";
+import type { Node } from "@tiptap/pm/model";
+import { Plugin, PluginKey, type Transaction } from "@tiptap/pm/state";
 import { Decoration, DecorationSet } from "@tiptap/pm/view";
-import { controlTargets, type SuggestionKind } from "./find";
+import { controlTargets, isSuggestionMark, type SuggestionKind } from "./find";
 
 export const SUGGESTION_EVENT = "tde-suggestion";
 export type SuggestionEventDetail = { fn: "accept" | "reject"; pos: number };
@@ -70,7 +71,23 @@ function drawControls(id: string, kind: SuggestionKind, getPos: () => number | u
   return controls;
 }
 
-/** Words that somebody types into a proposed removal stay when it is accepted. */
+const LETTER = /[\p{L}\p{N}]/u;
+
+/** Letters that go on with a proposed word correct it, and belong to it. */
+function isCorrection(doc: Node, from: number, typed: string): boolean {
+  const { nodeBefore } = doc.resolve(from);
+  const isProposed = nodeBefore?.marks.some(({ type }) => type.name === "suggestionInsert");
+  return Boolean(isProposed && LETTER.test(nodeBefore?.text?.at(-1) ?? "") && LETTER.test(typed.charAt(0)));
+}
+
+/** What people write into a proposal is their own: it neither waits for a decision nor goes with one. */
+export function keepOwn(typed: Transaction, from: number, text: string): Transaction {
+  if (isCorrection(typed.before, from, text)) return typed;
+  const { suggestionInsert, suggestionDelete } = typed.doc.type.schema.marks;
+  for (const mark of [suggestionInsert, suggestionDelete]) typed.removeMark(from, from + text.length, mark);
+  return typed;
+}
+
 export const OwnWords = Extension.create({
   name: "ownWords",
   // After the others that answer typed text.
@@ -80,11 +97,10 @@ export const OwnWords = Extension.create({
       key: new PluginKey("ownWords"),
       props: {
         handleTextInput({ state, dispatch }, from, to, text, insert) {
-          const removal = state.schema.marks.suggestionDelete;
           const start = state.doc.resolve(from);
           const marks = state.storedMarks ?? (from === to ? start.marks() : start.marksAcross(state.doc.resolve(to)));
-          if (!removal?.isInSet(marks ?? [])) return false;
-          dispatch(insert().removeMark(from, from + text.length, removal));
+          if (!marks?.some(isSuggestionMark)) return false;
+          dispatch(keepOwn(insert(), from, text));
           return true;
         },
       },

@@ -4,7 +4,7 @@ import { afterEach, expect, test } from "vitest";
 import { documentExtensions } from "../../../shared/editor/schema";
 import { docToSections, type EditorNode } from "../../../shared/editor/to-sections";
 import { acceptAll, acceptAt, acceptSuggestion, rejectAll, rejectAt } from "./decide";
-import { OwnWords, PinnedHighlight, pinnedKey } from "./extensions";
+import { keepOwn, OwnWords, PinnedHighlight, pinnedKey } from "./extensions";
 import { controlTargets, findQuoteRange, findSuggestions } from "./find";
 
 let editor: Editor;
@@ -71,18 +71,35 @@ test("words typed beside a proposal, into a removal or below a proposed paragrap
   expect(kept).toEqual(["a oZldX b Y", "Below."]);
   acceptAll(editor);
   expect(words()).toEqual(["a ZnewX b moreY", "Added.", "Below."]);
-  editor.destroy();
-  const removed = p([text("Old ", "Delete", "4"), text("own "), text("words.", "Delete", "4")], {
-    suggestion: "delete",
-  });
-  for (const [decide, left] of [
-    [acceptAll, "own "],
-    [rejectAll, "Old own words."],
-  ] as const) {
-    decide(open(removed));
-    expect([words(), findSuggestions(editor.state.doc)]).toEqual([[left], []]);
-    if (decide === acceptAll) editor.destroy();
+});
+
+test.each([
+  ["Insert", "own ", "New own words.", "own "],
+  ["Delete", "New own words.", "own ", "New own words."],
+] as const)("%s: what people write into a proposed block is filed and outlives every decision", (kind, ...wanted) => {
+  const proposed = [text("New ", kind, "4"), text("own "), text("words.", kind, "4")];
+  const block = p(proposed, { suggestion: kind.toLowerCase(), suggestionId: "4" });
+  const left = [docToSections(open(block).getJSON() as EditorNode)[0]?.content[0]];
+  for (const decide of [acceptAll, rejectAll]) {
+    editor.destroy();
+    decide(open(block));
+    expect(findSuggestions(editor.state.doc)).toEqual([]);
+    left.push(...words());
   }
+  expect(left).toEqual(wanted);
+});
+
+test("letters that correct a proposed word belong to it", () => {
+  open(p([text("Nw words", "Insert", "4")]));
+  for (const [place, typed] of [
+    [2, "e"],
+    [5, "my "],
+  ] as const) {
+    const { state, view } = editor;
+    view.dispatch(keepOwn(state.tr.insertText(typed, place), place, typed));
+  }
+  rejectAll(editor);
+  expect(words()).toEqual(["my "]);
 });
 
 test("blocks come and go whole, and what replaces a section's first block begins the section", () => {

@@ -59,7 +59,7 @@ export function createDraftSync(options: {
     const own = sendableSteps(before);
     const firstOfOthers = clientIds.findIndex((id) => id !== own?.clientID);
     const confirmed = firstOfOthers < 0 ? clientIds.length : firstOfOthers;
-    const lost = swallowedWords(transaction, own?.steps.slice(confirmed) ?? [], clientIds.length - confirmed);
+    const lost = swallowedWords(transaction, own?.steps.slice(confirmed) ?? []);
     editor.dispatch(transaction);
     if (lost.length > 0) editor.dispatch(putBack(editor.state().tr, lost));
     onReceived?.({ steps, clientIds });

@@ -3,9 +3,9 @@ import type { Node } from "@tiptap/pm/model";
 import { sinkListItem, splitListItem } from "@tiptap/pm/schema-list";
 import { type EditorState, TextSelection, type Transaction } from "@tiptap/pm/state";
 import { recordStep } from "../../../shared/editor/record-step";
-import { isSuggestion } from "../../../shared/editor/suggest-text";
 import { SwapStep } from "../../../shared/editor/swap-step";
 import { acceptSuggestion, rejectSuggestion } from "../suggestions/decide";
+import { keepOwn } from "../suggestions/extensions";
 import { findSuggestions } from "../suggestions/find";
 
 export function randomFrom(seed: number) {
@@ -41,15 +41,8 @@ function textPlaces(doc: Node): number[] {
   return places;
 }
 
-/** Whether words typed there are part of what the assistant proposes. */
-function isInProposal(doc: Node, place: number): boolean {
-  const at = doc.resolve(place);
-  const around = Array.from({ length: at.depth + 1 }, (_, depth) => at.node(depth));
-  return around.some((node) => node.attrs.suggestion) || at.marks().some(isSuggestion);
-}
-
-/** The word is typed once, whatever else happens. Answers whether it has to outlive every decision on proposals. */
-export function write(pen: Pen, random: Random, word: string): boolean {
+/** The word is typed once, whatever else happens. */
+export function write(pen: Pen, random: Random, word: string): void {
   const { doc, tr } = pen.state();
   const captionAt = placeOf(doc, "courtCaption");
   const kind = random.below(20);
@@ -59,15 +52,13 @@ export function write(pen: Pen, random: Random, word: string): boolean {
     const names = random.chance(0.5) ? [first, ...others, word] : [`${first}${word}`, ...others];
     const step = recordStep(captionAt, data, { ...data, first: { ...data.first, names } });
     if (step) pen.dispatch(tr.step(step));
-    return true;
+    return;
   }
   const place = random.pick(textPlaces(doc));
-  const isOwn = !isInProposal(doc, place);
-  const typed = tr.insertText(word, place).setSelection(TextSelection.create(tr.doc, place));
+  const typed = keepOwn(tr.insertText(word, place), place, word).setSelection(TextSelection.create(tr.doc, place));
   pen.dispatch(kind < 7 ? typed.split(place) : typed);
   if (kind > 16) sinkListItem(pen.state().schema.nodes.listItem as never)(pen.state(), pen.dispatch);
   else if (kind > 13) splitListItem(pen.state().schema.nodes.listItem as never)(pen.state(), pen.dispatch);
-  return isOwn;
 }
 
 function placeOf(doc: Node, type: string): number | undefined {

@@ -7,19 +7,21 @@ import { collab } from "prosemirror-collab";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { api } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { openFirm } from "../../../backend/firm.fixture";
+import { openFirm, type Person } from "../../../backend/firm.fixture";
 import { docToPaper, type PaperSpec } from "../../../shared/editor/paper";
 import { acceptAll, rejectAll } from "../suggestions/decide";
 import { createDraftSync, type DraftTransport, type PendingSteps } from "./draft-sync";
+import { type Fate, holdCalls } from "./held-line.fixture";
 import { decideOnSomething, editorOf, moveSomething, type Random, randomFrom, write } from "./random-edits.fixture";
 import { loadDocument, resend } from "./unsent-steps";
 
 const RUNS = Number(process.env.RUNS ?? (process.env.npm_lifecycle_event === "test:drafts" ? 1000 : 12));
 const FIRST_SEED = Number(process.env.FIRST_SEED ?? 1);
-const MOVES = 60;
+const MOVES = 80;
+const FATES: Fate[] = ["arrives", "arrives", "arrives", "arrives", "call lost", "answer lost"];
 
 beforeEach(() => {
-  vi.useFakeTimers();
+  vi.useFakeTimers({ now: Date.UTC(2026, 2, 9) });
   const address = "http://localhost:9000";
   const keys = { accessKeyId: "A", secretAccessKey: "secret", region: "local" };
   const services = {
@@ -57,6 +59,9 @@ function rewrite(paper: PaperSpec, random: Random, words: string): PaperSpec {
   return { ...paper, sections };
 }
 
+/** No word may pass for a corrected form of another. */
+const wordOf = (person: Person, move: number) => `${person[0]}${String.fromCharCode(0x3400 + move).repeat(3)}${move}`;
+
 async function openPaper() {
   const { as, matterId } = await openFirm();
   const size = { filename: "Motion.docx", sizeBytes: 500 };
@@ -81,43 +86,51 @@ async function openPaper() {
 }
 type Paper = Awaited<ReturnType<typeof openPaper>>;
 
-function connect(
-  { as, syncId }: Paper,
-  person: "lead" | "paralegal",
-  random: Random,
-  line: { isBroken: boolean },
-): DraftTransport {
-  /** A call may fail on its way there, or its answer on the way back. */
-  const carry = async <T>(call: () => Promise<T>): Promise<T> => {
-    if (line.isBroken && random.chance(0.3)) throw new Error("The call is lost.");
-    const answer = await call();
-    if (line.isBroken && random.chance(0.3)) throw new Error("The answer is lost.");
-    return answer;
-  };
+function connect({ as, syncId }: Paper, person: Person): DraftTransport {
   return {
-    getSnapshot: (upTo) => carry(() => as(person).query(api.liveDrafts.getSnapshot, { syncId, upTo })),
-    getSteps: (after) => carry(() => as(person).query(api.liveDrafts.getSteps, { syncId, after })),
-    submitSteps: (batch) => carry(() => as(person).mutation(api.liveDrafts.submitSteps, { syncId, ...batch })),
+    getSnapshot: (upTo) => as(person).query(api.liveDrafts.getSnapshot, { syncId, upTo }),
+    getSteps: (after) => as(person).query(api.liveDrafts.getSteps, { syncId, after }),
+    submitSteps: (batch) => as(person).mutation(api.liveDrafts.submitSteps, { syncId, ...batch }),
   };
 }
 
-async function openWindow(reliable: DraftTransport, transport: DraftTransport, clientId: string) {
-  const { doc, version = 0 } = (await loadDocument(reliable)) ?? {};
+async function openWindow(paper: Paper, person: Person, count: number) {
+  const clientId = `${person}.${count}`;
+  const transport = connect(paper, person);
+  const { doc, version = 0 } = (await loadDocument(transport)) ?? {};
   let state = EditorState.create({ doc, plugins: [history(), collab({ version, clientID: clientId })] });
   let pending: PendingSteps | undefined;
-  const dispatch = (transaction: Transaction) => {
-    state = state.apply(transaction);
+  const line = holdCalls(transport);
+  const editor = {
+    state: () => state,
+    dispatch(transaction: Transaction) {
+      state = state.apply(transaction);
+    },
   };
   const keepPending = (steps: PendingSteps | undefined) => {
     pending = steps;
   };
-  const editor = { state: () => state, dispatch };
-  return { editor, clientId, pending: () => pending, sync: createDraftSync({ editor, transport, keepPending }) };
+  const sync = createDraftSync({ editor, transport: line.transport, keepPending });
+  const go = () => void sync.sync().catch(() => {});
+  return { person, clientId, transport, editor, sync, go, release: line.release, pending: () => pending };
 }
 type Window = Awaited<ReturnType<typeof openWindow>>;
-type Connection = Record<"breaking" | "reliable", DraftTransport>;
 
-type Typed = { word: string; clientId: string; isOwn: boolean; isSaved?: boolean; isDropped?: boolean };
+async function releaseAll(window: Window): Promise<void> {
+  while (await window.release()) {}
+}
+
+/** Until nobody has anything to send or to receive. */
+async function settle(windows: readonly Window[]): Promise<void> {
+  for (let round = 0; round < 3; round++) {
+    for (const window of windows) {
+      window.go();
+      await releaseAll(window);
+    }
+  }
+}
+
+type Typed = { word: string; clientId: string; isSaved?: boolean; isDropped?: boolean };
 
 const allText = (doc: Node) => JSON.stringify(doc.toJSON());
 const lettersOf = (doc: Node) => {
@@ -147,79 +160,67 @@ test("everybody ends with the same text, and no word is lost", { timeout: 2000 *
   for (let seed = FIRST_SEED; seed < FIRST_SEED + RUNS; seed++) {
     const random = randomFrom(seed);
     const paper = await openPaper();
-    const line = { isBroken: true };
-    const people = ["lead", "paralegal"] as const;
-    const connections = people.map((person) => ({
-      breaking: connect(paper, person, random, line),
-      reliable: connect(paper, person, random, { isBroken: false }),
-    })) as [Connection, Connection];
-    const open = (index: number, count: number) => {
-      const { reliable, breaking } = connections[index] as Connection;
-      return openWindow(reliable, breaking, `${people[index]}.${count}`);
-    };
-    const windows: [Window, Window] = [await open(0, 0), await open(1, 0)];
+    const windows: [Window, Window] = [await openWindow(paper, "lead", 0), await openWindow(paper, "paralegal", 0)];
     const typed: Typed[] = [];
     const forgotten: { pending: PendingSteps; transport: DraftTransport }[] = [];
     let saved = PAPER;
 
-    for (let move = 0; move < MOVES; move++) {
+    for (let move = 1; move <= MOVES; move++) {
       const index = random.below(2);
-      const person = people[index] as (typeof people)[number];
       const window = windows[index] as Window;
-      const what = random.below(25);
+      const { person, editor, clientId } = window;
+      const what = random.below(34);
       if (what === 0) {
         saved = rewrite(saved, random, `Tolvo writes ${move} here.`);
         await paper.save(saved);
       } else if (what === 1) {
-        // The window is killed: what was on its way lies on disk.
-        await window.sync.sync().catch(() => {});
+        // The window is killed: what was on its way may arrive or not, and lies on disk.
+        if (random.chance(0.5)) await window.release("answer lost");
         window.sync.stop();
         const pending = window.pending();
-        if (pending) forgotten.push({ pending, transport: connections[index]?.reliable as DraftTransport });
-        windows[index] = await open(index, move + 1);
+        if (pending) forgotten.push({ pending, transport: window.transport });
+        windows[index] = await openWindow(paper, person, move);
       } else if (what === 2) {
-        await window.sync.sync().catch(() => {});
         window.sync.stop();
-        const own = { documentId: paper.documentId, clientIds: [window.clientId] };
+        await releaseAll(window);
+        const own = { documentId: paper.documentId, clientIds: [clientId] };
         if (await paper.as(person).mutation(api.liveDrafts.discardEdits, own)) {
-          for (const each of typed) each.isDropped ||= each.clientId === window.clientId && !each.isSaved;
-          windows[index] = await open(index, move + 1);
+          for (const each of typed) each.isDropped ||= each.clientId === clientId && !each.isSaved;
+          windows[index] = await openWindow(paper, person, move);
         } else window.sync.resume();
       } else if (what === 3) {
         const ofDocument = { documentId: paper.documentId };
         if ((await paper.as(person).action(api.liveDraftsNode.saveVersion, ofDocument)).superseded) continue;
         const state = await paper.as(person).query(api.liveDrafts.forDocument, ofDocument);
         const version = state?.state === "live" ? state.savedSyncVersion : 0;
-        const { doc } = (await loadDocument(connections[0].reliable, version)) ?? {};
+        const { doc } = (await loadDocument(window.transport, version)) ?? {};
         if (!doc) continue;
         saved = docToPaper(doc, saved);
         for (const each of typed) each.isSaved ||= allText(doc).includes(each.word);
-      } else if (what === 4) moveSomething(window.editor, random);
+      } else if (what === 4) moveSomething(editor, random);
       else if (what === 5) {
-        const before = allText(window.editor.state().doc);
-        decideOnSomething(window.editor, random);
-        const after = allText(window.editor.state().doc);
+        const before = allText(editor.state().doc);
+        decideOnSomething(editor, random);
+        const after = allText(editor.state().doc);
         // Somebody has seen them in a proposal and turned it down.
         for (const each of typed) each.isDropped ||= before.includes(each.word) && !after.includes(each.word);
-      } else if (what < 12) await window.sync.sync().catch(() => {});
+      } else if (what < 20) await window.release(random.pick(FATES));
       else {
-        const word = `${person[0]}${move}z`;
-        const isOwn = write(window.editor, random, `<${word}>`);
-        typed.push({ word, isOwn, clientId: window.clientId });
-        if (random.chance(0.5)) void window.sync.sync().catch(() => {});
+        const word = wordOf(person, move);
+        write(editor, random, `<${word}>`);
+        typed.push({ word, clientId });
       }
+      windows[index]?.go();
     }
-    line.isBroken = false;
-    // What is still on a broken line ends first.
-    for (const { sync } of windows) await sync.sync().catch(() => {});
+    await settle(windows);
     for (const { pending, transport } of forgotten) await resend(pending, transport);
-    for (let round = 0; round < 3; round++) for (const { sync } of windows) await sync.flush().then(sync.sync);
-    const stored = (await loadDocument(connections[0].reliable))?.doc;
+    await settle(windows);
+    const stored = (await loadDocument(windows[0].transport))?.doc;
     const texts = new Set(
       [...windows.map(({ editor }) => editor.state().doc), stored].map((doc) => doc && allText(doc)),
     );
     if (texts.size !== 1) faults.push([seed, "different texts"]);
-    const words = typed.filter(({ isOwn, isDropped }) => isOwn && !isDropped).map(({ word }) => word);
+    const words = typed.filter(({ isDropped }) => !isDropped).map(({ word }) => word);
     const visible = stored ? halfDecided(stored) : "";
     // The assistant may repeat what was saved; other words stand there once.
     const known = JSON.stringify(saved);
@@ -241,8 +242,7 @@ test("everybody ends with the same text, and no word is lost", { timeout: 2000 *
     // Whoever takes back all of their own changes takes back nobody else's.
     const [own, other] = windows;
     while (undo(own.editor.state(), own.editor.dispatch)) {}
-    await own.sync.flush();
-    await other.sync.sync();
+    await settle(windows);
     const left = lettersOf(other.editor.state().doc);
     const taken = words.filter((word) => word.startsWith("p") && !left.includes(word));
     if (taken.length > 0) faults.push([seed, "undone", ...taken]);

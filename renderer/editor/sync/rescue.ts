@@ -1,27 +1,27 @@
 /**
- * Two people may change one passage at the same moment: one writes in it while the other removes it. Neither knew of the
- * other, so the words that are swallowed that way are put back where they were.
+ * Somebody may remove a passage while another writes in it and has not sent it yet. What is swallowed that way is put back
+ * where it was.
  */
-import type { Node } from "@tiptap/pm/model";
 import type { Transaction } from "@tiptap/pm/state";
-import { insertPoint, type Mapping, ReplaceStep, type Step } from "@tiptap/pm/transform";
+import { insertPoint, ReplaceStep, type Step } from "@tiptap/pm/transform";
 import { paperSchema } from "../../../shared/editor/schema";
-import { SwapMap } from "../../../shared/editor/swap-step";
 
 type Range = { from: number; to: number };
 
-/**
- * `received` is how an editor takes in the steps of others: it takes back its own unsent ones, applies `theirs`, and does
- * its own again. Answers where words are missing after it.
- */
-export function swallowedWords(received: Transaction, unsent: readonly Step[], theirs: number) {
-  const { steps, docs, mapping, doc } = received;
-  const end = unsent.length + theirs;
-  const others = steps.slice(unsent.length, end);
-  return [
-    ...missing(received.before, typedIn(unsent), mapping, doc),
-    ...missing(docs[end] ?? doc, typedIn(others), mapping.slice(end), doc),
-  ];
+/** `received` is how an editor takes in the steps of others: it takes back its own unsent ones and does them again. */
+export function swallowedWords({ before, mapping }: Transaction, unsent: readonly Step[]) {
+  const gone: Range[] = [];
+  for (const { from, to } of typedIn(unsent)) {
+    if (mapping.map(to, -1) > mapping.map(from, 1)) continue;
+    const last = gone.at(-1);
+    // Each letter was a change of its own.
+    if (last && from <= last.to) last.to = Math.max(last.to, to);
+    else gone.push({ from, to });
+  }
+  return gone.flatMap(({ from, to }) => {
+    const text = before.textBetween(from, to, " ");
+    return text.trim() ? [{ text, place: mapping.map(from, -1) }] : [];
+  });
 }
 
 /** Where the text stands, after all the steps, that they have put in. */
@@ -29,9 +29,7 @@ function typedIn(steps: readonly Step[]): Range[] {
   let typed: Range[] = [];
   for (const step of steps) {
     const map = step.getMap();
-    const moved = typed.map(({ from, to }) => ({ from: map.map(from, 1), to: map.map(to, -1) }));
-    // Where blocks have traded places, a text that reached over both has come apart.
-    typed = map instanceof SwapMap ? moved.filter(({ from, to }, index) => to - from === sizeOf(typed[index])) : moved;
+    typed = typed.map(({ from, to }) => ({ from: map.map(from, 1), to: map.map(to, -1) }));
     if (!(step instanceof ReplaceStep)) continue;
     const { content, openStart } = step.slice;
     content.descendants((node, offset) => {
@@ -40,28 +38,6 @@ function typedIn(steps: readonly Step[]): Range[] {
     });
   }
   return typed.filter(({ from, to }) => to > from).sort((one, other) => one.from - other.from);
-}
-
-const sizeOf = (range: Range | undefined) => (range ? range.to - range.from : 0);
-
-function missing(doc: Node, typed: Range[], after: Mapping, now: Node): { text: string; place: number }[] {
-  const hasSwaps = after.maps.some((map) => map instanceof SwapMap);
-  const gone: (Range & { isSure: boolean })[] = [];
-  for (const { from, to } of typed) {
-    const [start, end] = [after.map(from, 1), after.map(to, -1)];
-    if (end > start && now.textBetween(start, end) === doc.textBetween(from, to)) continue;
-    const isSure = end <= start && !hasSwaps;
-    const last = gone.at(-1);
-    // Each letter was a change of its own.
-    if (last && from <= last.to) Object.assign(last, { to: Math.max(last.to, to), isSure: last.isSure && isSure });
-    else gone.push({ from, to, isSure });
-  }
-  const textNow = gone.length > 0 ? now.textBetween(0, now.content.size, " ") : "";
-  return gone.flatMap(({ from, to, isSure }) => {
-    const text = doc.textBetween(from, to, " ");
-    const isMissing = text.trim() && (isSure || !textNow.includes(text.trim()));
-    return isMissing ? [{ text, place: after.map(from, -1) }] : [];
-  });
 }
 
 /** Beside what is left of the passage, or as a paragraph where all of it has gone. */
@@ -75,6 +51,5 @@ export function putBack(change: Transaction, words: ReturnType<typeof swallowedW
       change.insert(insertPoint(change.doc, at, paragraph.type) ?? change.doc.content.size, paragraph);
     }
   }
-  // The words may be somebody else's: undo must not take them.
-  return change.setMeta("addToHistory", false);
+  return change;
 }
