@@ -28,6 +28,14 @@ def csv_cell(value):
     return '"' + text.replace('"', '""') + '"' if re.search(r'[",\n]', text) else text
 
 
+# Boxes and ticks that people take from a typeface of pictures, by their codes there.
+PICTURED = {0x6F: "☐", 0x71: "☐", 0x72: "☐", 0xA8: "☐", 0x78: "☒", 0xFD: "☒", 0xFE: "☑", 0xFB: "✗", 0xFC: "✓"}
+
+
+def symbol(code):
+    return PICTURED.get(code - 0xF000, "") if 0xF000 <= code < 0xF100 else chr(code)
+
+
 MARGINS = "Headers and footers"
 PAGE_NUMBER = re.compile(r"page|of|\d+|[ivxl]+", re.I)
 
@@ -40,6 +48,7 @@ def distinct_lines(texts):
 
 def with_parts(parts):
     """The paper's own text, under no title, and behind it what stands beside it."""
+    parts = {title: re.sub("[\uf000-\uf0ff]", lambda sign: symbol(ord(sign[0])), text) for title, text in parts.items()}
     pages = parts.pop("").split("\f")
     for title, text in parts.items():
         text = distinct_lines([text]) if title == MARGINS else text.replace("\f", "\n").strip()

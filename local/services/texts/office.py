@@ -6,7 +6,7 @@ import re
 import zipfile
 from xml.etree import ElementTree
 
-from layout import MARGINS, distinct_lines, sheet_text
+from layout import MARGINS, distinct_lines, sheet_text, symbol
 from problem import Problem
 from word_numbers import WORD, Numbers
 
@@ -61,7 +61,7 @@ MARKS = {"tab": "\t", "cr": "\n", "noBreakHyphen": "-", "lastRenderedPageBreak":
 
 def word_text(xml, numbers=None):
     """The words of a Word part with a form feed at each page that Word noted. Deleted words are left out."""
-    out, cells, hidden, place = [], [], 0, {}
+    out, cells, hidden, place, is_ticked = [], [], 0, {}, False
     for event, element in ElementTree.iterparse(io.BytesIO(xml), events=("start", "end")):
         name = local_name(element)
         if event == "start":
@@ -85,6 +85,13 @@ def word_text(xml, numbers=None):
             out.append("\f" if "page" in element.attrib.values() else "\n")
         elif name in MARKS:
             out.append(MARKS[name])
+        elif name == "sym":
+            out.append(symbol(int(element.get(f"{WORD}char", "F000"), 16)))
+        elif name in ("default", "checked"):
+            is_ticked = element.get(f"{WORD}val") not in ("0", "false", "off")
+        elif name == "checkBox":
+            out.append("☒" if is_ticked else "☐")
+            is_ticked = False
         elif name == "tc":
             start = cells.pop()
             out[start:] = ["".join(out[start:]).rstrip(), "\t"]

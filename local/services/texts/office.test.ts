@@ -80,6 +80,20 @@ test("tells a web page and a paper of an unknown program by their first bytes", 
   await expect(read(place("will.wpd"))).rejects.toMatchObject({ code: "no_reader" });
 });
 
+test("reads which boxes of a form are ticked", async () => {
+  make(`
+import docx
+from docx.oxml import parse_xml
+from docx.oxml.ns import nsdecls
+paper = docx.Document(); line = paper.add_paragraph()
+def add(content): line._p.append(parse_xml(f"<w:r {nsdecls('w')}>{content}</w:r>"))
+for state, word in (("<w:default w:val='0'/><w:checked/>", " Yes "), ("<w:default w:val='0'/>", " No ")):
+    add(f"<w:fldChar w:fldCharType='begin'><w:ffData><w:checkBox>{state}</w:checkBox></w:ffData></w:fldChar>")
+    add("<w:fldChar w:fldCharType='end'/>"); line.add_run(word)
+add("<w:sym w:font='Wingdings' w:char='F0FE'/>"); line.add_run(" Perhaps"); paper.save("form.docx")`);
+  expect(await readPages(place("form.docx"), "docx", folder)).toEqual(["☒ Yes ☐ No ☑ Perhaps"]);
+});
+
 test("reads the margins of a new paper, and what stands beside cells", async () => {
   make(`
 import docx, openpyxl

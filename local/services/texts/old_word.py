@@ -4,7 +4,7 @@ import re
 import struct
 from bisect import bisect
 
-from layout import with_parts
+from layout import symbol, with_parts
 from problem import Problem
 
 LOCKED, OTHER_TABLE = 0x0100, 0x0200
@@ -12,7 +12,7 @@ LOCKED, OTHER_TABLE = 0x0100, 0x0200
 PARTS = [("", 0x4C), ("Footnotes", 0x50), ("Headers and footers", 0x54), ("", 0x58), ("Comments", 0x5C)]
 PARTS += [("Endnotes", 0x60), ("Text boxes", 0x64), ("Headers and footers", 0x68)]
 
-DELETED, ROW_END = 0x0800, 0x2417
+DELETED, ROW_END, SYMBOL = 0x0800, 0x2417, 0x6A09
 OPERAND_BYTES = [1, 1, 2, 4, 2, 2, 0, 3]
 # The same change as a short note beside a piece.
 DELETED_PIECE = 0x41 << 1 | 1 << 8
@@ -71,7 +71,7 @@ def read_pieces(file, table):
     pieces = pieces[5 : 5 + number(pieces, 1)]
     count = (len(pieces) - 4) // 12
     ends = struct.unpack_from(f"<{count + 1}I", pieces)
-    deleted, rows = find_marked(file, table, 0xFA, DELETED), find_marked(file, table, 0x102, ROW_END)
+    marked = [find_marked(file, table, place, code) for place, code in ((0xFA, SYMBOL), (0xFA, DELETED), (0x102, ROW_END))]
     text = bytearray()
     for index in range(count):
         _, start, change = struct.unpack_from("<HIH", pieces, 4 * (count + 1) + 8 * index)
@@ -81,22 +81,22 @@ def read_pieces(file, table):
         piece = file[start : start + length * width]
         piece = bytearray(piece.decode("cp1252", "replace").encode("utf-16-le") if is_narrow else piece)
         piece.extend(bytes(2 * length - len(piece)))
-        for is_row, ranges in ((False, deleted), (True, rows)):
-            for first, last in ranges[max(0, bisect(ranges, (start,)) - 1) :]:
+        for ranges in marked:
+            for first, last, instead in ranges[max(0, bisect(ranges, (start,)) - 1) :]:
                 if first >= start + length * width:
                     break
                 first, last = max(0, (first - start) // width), min(length, (last - start) // width)
                 if first < last:
-                    piece[2 * first : 2 * last] = bytes(2 * (last - first) - 2) + (b"\x1c\0" if is_row else b"\0\0")
+                    piece[2 * first : 2 * last] = bytes(2 * (last - first - 1)) + instead
         listed = changes[change >> 1] if change & 1 and change >> 1 < len(changes) else b""
-        if change == DELETED_PIECE or is_set(listed, DELETED):
+        if change == DELETED_PIECE or value_of(listed, DELETED) == 1:
             piece = bytes(len(piece))
         text += piece
     return text
 
 
 def find_marked(file, table, place, wanted):
-    """Where in the file characters or paragraphs have this property. Pages of 512 bytes list them."""
+    """Where in the file characters or paragraphs have this property, and what stands there instead. Pages list them."""
     listing = table[number(file, place) :][: number(file, place + 4)]
     count = max(0, len(listing) - 4) // 8
     of_paragraphs = wanted == ROW_END
@@ -114,12 +114,15 @@ def find_marked(file, table, place, wanted):
             if of_paragraphs:
                 (at, size) = (at, 2 * size - 1) if size else (at + 1, 2 * page[at + 1])
                 at, size = at + 2, size - 2
-            if is_set(page[at + 1 : at + 1 + size], wanted):
-                found.append((first, last))
+            value = value_of(page[at + 1 : at + 1 + size], wanted)
+            if value and wanted == SYMBOL:
+                found.append((first, last, (symbol(value >> 16) or "\0").encode("utf-16-le")[:2]))
+            elif value == 1:
+                found.append((first, last, b"\x1c\0" if of_paragraphs else b"\0\0"))
     return sorted(found)
 
 
-def is_set(properties, wanted):
+def value_of(properties, wanted):
     at = 0
     while at + 2 < len(properties):
         code = number(properties, at, 2)
@@ -128,6 +131,6 @@ def is_set(properties, wanted):
             # Its length comes first; that of a table's columns takes two bytes and counts one of them.
             size = number(properties, at + 2, 2) + 1 if code == 0xD608 else properties[at + 2] + 1
         if code == wanted:
-            return properties[at + 2] & 1 == 1
+            return number(properties, at + 2, size)
         at += 2 + size
-    return False
+    return None

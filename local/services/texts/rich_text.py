@@ -31,7 +31,7 @@ def read_rtf(content):
             parts.setdefault(state["part"], []).append(text)
 
     waiting = bytearray()
-    for word, value, code, sign, brace, plain in (match.groups() for match in TOKEN.finditer(content)):
+    for word, value, code, sign, brace, plain in (match.groups() for match in TOKEN.finditer(without_raw_bytes(content))):
         # Some letters take two codes.
         if code and to_skip == 0:
             waiting.append(int(code, 16))
@@ -85,12 +85,19 @@ def read_rtf(content):
                 fonts[font] = CHARSETS[number]
             elif name == "f":
                 state["encoding"] = fonts.get(number, usual)
-            elif name == "bin" and number:
-                # Raw bytes would read as anything at all; writers of papers use them for pictures only.
-                state["is_silent"] = True
         is_optional = False
     joined = {title: "".join(text) for title, text in parts.items()}
     return {title: text.encode("utf-16-le", "surrogatepass").decode("utf-16-le", "replace") for title, text in joined.items()}
+
+
+def without_raw_bytes(content):
+    """Pictures may stand there as they are, with braces in them by chance."""
+    parts, at = [], 0
+    for raw in re.finditer(rb"\\bin(\d{1,10}) ?", content):
+        if raw.start() >= at:
+            parts.append(content[at : raw.start()])
+            at = raw.end() + int(raw[1])
+    return b"".join([*parts, content[at:]])
 
 
 def encoding_of(page):
