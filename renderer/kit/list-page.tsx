@@ -20,7 +20,7 @@ export const ListPage = (props: {
       {props.isLoading ? (
         <Bones widths={[52, 38, 60, 44]} className="gap-8! px-4 py-6" />
       ) : (
-        (props.children ?? <EmptyState {...props.empty} />)
+        props.children || <EmptyState {...props.empty} />
       )}
     </Paper>
   </Page>
