@@ -14,16 +14,16 @@ window.addEventListener("keydown", noteWriting, { capture: true, passive: true }
 
 const isTyping = (): boolean => Date.now() - lastKeyAt < TYPING_QUIET_MS;
 
-/** True from the first moment in which nobody types, for as long as something waits to be shown. */
-export function useQuietMoment(isWaiting: boolean): boolean {
+/** True from the first moment in which nobody types, or `isExpected`, for as long as something waits to be shown. */
+export function useQuietMoment(isWaiting: boolean, isExpected = false): boolean {
   const [hasCome, setHasCome] = useState(false);
   if (!isWaiting && hasCome) setHasCome(false);
   useEffect(() => {
     if (!isWaiting || hasCome) return;
-    const look = () => !isTyping() && setHasCome(true);
+    const look = () => (isExpected || !isTyping()) && setHasCome(true);
     look();
     const timer = setInterval(look, LOOK_AGAIN_MS);
     return () => clearInterval(timer);
-  }, [isWaiting, hasCome]);
+  }, [isWaiting, hasCome, isExpected]);
   return isWaiting && hasCome;
 }

@@ -41,7 +41,7 @@ export function createChatSpeaker({ fetchSpeech, playback }: Dependencies) {
   let generation = 0;
   let queue: Promise<unknown> = Promise.resolve();
   let pending = 0;
-  let isUserTalking = false;
+  const userTalking = createValueStore(false);
   let held: string | undefined;
   let holdTimer: ReturnType<typeof setTimeout> | undefined;
 
@@ -83,7 +83,7 @@ export function createChatSpeaker({ fetchSpeech, playback }: Dependencies) {
   };
 
   const speak = (text: string, options: { queue?: boolean } = {}): Promise<void> => {
-    if (isUserTalking && inbox.get()) {
+    if (userTalking.get() && inbox.get()) {
       vlog("read-held", { chars: text.length, replaced: held !== undefined });
       held = text;
       return Promise.resolve();
@@ -131,10 +131,11 @@ export function createChatSpeaker({ fetchSpeech, playback }: Dependencies) {
     },
     inbox: inbox.get,
     useInbox: inbox.use,
+    useUserTalking: userTalking.use,
     /** While somebody talks into a chat nothing is read; the newest text waits. */
     setUserTalking(on: boolean): void {
-      if (on === isUserTalking) return;
-      isUserTalking = on;
+      if (on === userTalking.get()) return;
+      userTalking.set(on);
       clearTimeout(holdTimer);
       if (on && inbox.get()) halt();
       if (!on && held !== undefined) holdTimer = setTimeout(readHeld, AFTER_USER_MS);

@@ -28,6 +28,8 @@ export const useVoiceConfirmOpen = (): boolean => pending.use() !== undefined;
 export const voiceConfirmOpen = (): boolean => pending.get() !== undefined;
 export const useConfirmRunning = isRunning.use;
 export const pendingConfirm = pending.get;
+/** What the user is asked, in the words that an answer may repeat. */
+export const questionOf = ({ title, confirmLabel = "" }: ConfirmRequest): string => `${title} ${confirmLabel}`;
 
 /** Takes the place of a question that still waits. */
 export function askVoiceConfirm(request: ConfirmRequest): void {

@@ -1,12 +1,14 @@
 import { ConfirmModal } from "../../kit";
 import { useQuietMoment } from "../../platform/quiet-keyboard";
+import { chatSpeaker } from "../chat-speaker";
 import { clearConfirm, type PendingConfirm, runConfirmed, useConfirmRunning, usePending } from "./pending";
 
 /** Asks on the screen what the voice asks aloud: a click or a spoken word answers. */
 export function VoiceConfirmHost() {
   const request = usePending();
   const isRunning = useConfirmRunning();
-  const mayAskNow = useQuietMoment(request !== undefined);
+  // Whoever speaks must see what a yes would agree to.
+  const mayAskNow = useQuietMoment(request !== undefined, chatSpeaker.useUserTalking());
   if (!request || !mayAskNow) return null;
   return (
     <ConfirmModal

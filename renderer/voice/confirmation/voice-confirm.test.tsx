@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { chatSpeaker } from "../chat-speaker";
 import { answerVoiceConfirm, askVoiceConfirm, type ConfirmRequest, voiceConfirmOpen } from "./pending";
 import { VoiceConfirmHost } from "./voice-confirm-host";
 
@@ -68,4 +69,15 @@ test("a click that fails says why and can be tried again", async () => {
   await click("Cancel");
   await pass(200);
   expect(voiceConfirmOpen()).toBe(false);
+});
+
+test("it waits while somebody types, and stands there before they can answer aloud", async () => {
+  fireEvent.keyDown(document.body, { key: "a" });
+  ask("Delete");
+  await pass(1500);
+  expect(screen.queryByText("Delete")).toBeNull();
+  act(() => chatSpeaker.setUserTalking(true));
+  expect(screen.getByText("Delete")).toBeTruthy();
+  act(() => chatSpeaker.setUserTalking(false));
+  expect(screen.getByText("Delete")).toBeTruthy();
 });

@@ -192,6 +192,17 @@ test("a question on the screen is answered once, by its user, and words about it
   await window.say("Yes.");
   expect([window.take().at(-1), run.mock.calls.length]).toEqual(["line Gone.", 1]);
 
+  // Whoever spoke before the question stood there has not agreed to it.
+  window.press();
+  await vi.advanceTimersByTimeAsync(400);
+  window.routing.hearPartial("Okay", "early");
+  await vi.advanceTimersByTimeAsync(100);
+  ask();
+  window.routing.hear("Okay.", "early");
+  window.letGo();
+  expect([voiceConfirmOpen(), run.mock.calls.length]).toEqual([true, 1]);
+  await answerVoiceConfirm(false);
+
   window.hear("Delete Jane Smith");
   expect([window.routing.press.isEcho, squelched()]).toEqual([true, true]);
   window.routing.noteSpeaking(false);
@@ -277,7 +288,8 @@ test.each(phrases)("“%s” is %s, once and whole", async (phrase, fate) => {
 const ANSWERS = {
   done: `
     Yes. / Yeah. / Yep, do it. / Sure. / Okay. / Okay, go ahead. / Confirm. / Correct. / Please do. / Yes please.
-    Sounds good. / Mm-hmm. / That's right. / Create it. / Delete that client. / Perfect, thank you. / Go for it. / Yes, delete it.`,
+    Sounds good. / Mm-hmm. / That's right. / Remove it. / Delete that client. / Perfect, thank you. / Go for it. / Yes, delete it.
+    Um, yes. / Yes, delete Jon Smith. / Go ahead and remove him. / Okay, that works. / Yes, the Smith client, please. / All right.`,
   left: `
     No. / Nope. / Nah. / Cancel. / Don't. / Don’t do it. / Stop. / Never mind. / Leave it. / No, wait.
     No, the other Smith. / That's wrong, it's Jon. / Wrong one. / Not quite. / Incorrect.`,
@@ -285,7 +297,9 @@ const ANSWERS = {
     Okay, cancel. / Okay, don’t. / Okay, wait. / Yes, but not now. / Yes, if he agrees. / Okay, one moment. / Uh.
     Correct the spelling. / What does it delete? / Okay, what happens to the files? / Sure, later. / Wait. / Hold on.
     Actually, the other one. / Who is that? / Yes or no, what do you think? / Okay, hang on a second. / Hmm, let me think.
-    Is that the right one? / Change the name to Jon. / Add a phone number. / I am not sure. / Good morning. What is due today?`,
+    Okay, forget it. / Okay, scrap that. / Okay, skip it. / Okay, read that again. / Yes, read it to me. / Yes, I heard you.
+    Okay, archive it. / Yes, delete Jane. / Okay, so. / Okay, um. / Sure, tell me more. / Yeah, go back. / Please explain.
+    Good question. / Yes, call the clerk. / Of course he is. / Is that the right one? / Change the name to Jon. / Add a phone number. / I am not sure. / Good morning. What is due today?`,
 };
 const answers = Object.entries(ANSWERS).flatMap(([fate, said]) =>
   said.split(/[/\n]/).flatMap((phrase) => (phrase.trim() ? [[phrase.trim(), fate] as const] : [])),
@@ -294,7 +308,7 @@ const answers = Object.entries(ANSWERS).flatMap(([fate, said]) =>
 test.each(answers)("“%s” leaves the change %s", async (phrase, fate) => {
   const window = openWindow();
   const run = vi.fn(async () => {});
-  askVoiceConfirm({ title: "Delete?", body: "", doneLine: "Gone.", run });
+  askVoiceConfirm({ title: "Delete John Smith?", body: "", doneLine: "Gone.", run });
   await window.say(phrase);
   const { confirm } = createConfirmTool({ said: () => window.said.current } as VoiceWorld);
   if (!window.routing.press.isAnswered) await confirm({ answer: "yes" }, {});

@@ -5,7 +5,7 @@
 import { feedbackFormOpen } from "../../chat/feedback/feedback-store";
 import { errKind, reportCaught } from "../../kit";
 import { type ChatInbox, chatSpeaker } from "../chat-speaker";
-import { answerVoiceConfirm, voiceConfirmOpen } from "../confirmation/pending";
+import { answerVoiceConfirm, pendingConfirm, questionOf, voiceConfirmOpen } from "../confirmation/pending";
 import { isAppNote } from "../conversation/lines";
 import type { useTolvoVoiceConversation } from "../conversation/use-tolvo-voice-conversation";
 import { playStartCue, playStopCue, primeCueAudio } from "../cues";
@@ -70,6 +70,8 @@ export function createWordRouting({ talk, said, openNewNote, wakePhase, endWake 
   const press = { ...NEW_PRESS };
   let heard: { text: string; turnId: string }[] = [];
   let partial = "";
+  /** When the user began to say what is still being heard. */
+  let begun: { turnId: string; at: number } | undefined;
   /** Words that wait in a chat's box, and may still turn out to be for the application. */
   let lastKept: { inbox: ChatInbox; text: string } | undefined;
   const ownVoice = createOwnVoice();
@@ -116,10 +118,12 @@ export function createWordRouting({ talk, said, openNewNote, wakePhase, endWake 
     interrupt();
   };
 
-  /** True when the words were an answer to what waits on the screen. */
-  const answerConfirm = (words: string): boolean => {
-    if (!voiceConfirmOpen()) return false;
-    const answer = confirmAnswer(words);
+  /** True when the words were an answer to what waits on the screen. Whoever spoke before it stood there has not agreed. */
+  const answerConfirm = ({ text: words, at }: SaidWords): boolean => {
+    const request = pendingConfirm();
+    if (!request) return false;
+    const answer = confirmAnswer(words, questionOf(request));
+    if (answer === "yes" && at <= request.askedAt) return false;
     if (!answer) {
       if (rejectsConfirm(words)) void answerVoiceConfirm(false);
       return false;
@@ -242,8 +246,9 @@ export function createWordRouting({ talk, said, openNewNote, wakePhase, endWake 
       settleSoon();
     },
 
-    hearPartial(text: string) {
+    hearPartial(text: string, turnId: string) {
       if (isAppNote(text)) return;
+      if (begun?.turnId !== turnId) begun = { turnId, at: Date.now() };
       partial = text;
       showInChat();
     },
@@ -261,8 +266,9 @@ export function createWordRouting({ talk, said, openNewNote, wakePhase, endWake 
         setSquelch(true);
         return interrupt();
       }
-      said.current = [...said.current, { text: words, at: Date.now() }].slice(-3);
-      if (answerConfirm(words)) return;
+      const spoken = { text: words, at: begun?.turnId === turnId ? begun.at : Date.now() };
+      said.current = [...said.current, spoken].slice(-3);
+      if (answerConfirm(spoken)) return;
       if (inbox?.cancel && CANCEL.test(words.trim())) {
         answerHere();
         hide(turnId);

@@ -1,5 +1,5 @@
 /** Carries the user's yes or no to the question on the screen. The model's word alone is none. */
-import { answerVoiceConfirm, pendingConfirm } from "../confirmation/pending";
+import { answerVoiceConfirm, pendingConfirm, questionOf } from "../confirmation/pending";
 import { isAgreement, reportsYes } from "../words/answers";
 import type { Handlers } from "./table";
 import type { VoiceWorld } from "./world";
@@ -7,11 +7,12 @@ import type { VoiceWorld } from "./world";
 export function createConfirmTool({ said }: VoiceWorld): Handlers<"confirm"> {
   return {
     async confirm({ answer }) {
-      const askedAt = pendingConfirm()?.askedAt;
+      const request = pendingConfirm();
       const isYes = reportsYes(answer);
-      const heard = said().findLast(({ at }) => askedAt !== undefined && at > askedAt);
-      if (askedAt !== undefined && isYes && !(heard && isAgreement(heard.text))) {
-        return { ok: false, message: "Ask the user first." };
+      if (request && isYes) {
+        const heard = said().findLast(({ at }) => at > request.askedAt);
+        const hasAgreed = heard !== undefined && isAgreement(heard.text, questionOf(request));
+        if (!hasAgreed) return { ok: false, message: "Ask the user first." };
       }
       return answerVoiceConfirm(isYes);
     },

@@ -14,7 +14,7 @@ import { errName, reportCaught } from "../../kit";
 import { confirmAnswer, saysNo } from "../words/answers";
 import type { Handlers, ToolAnswer } from "./table";
 import { becomes, pass } from "./waiting";
-import { lastWords, type VoiceWorld } from "./world";
+import type { VoiceWorld } from "./world";
 
 type SupportTools =
   "open_support_form" | "fill_support_form" | "send_support_form" | "cancel_support_form" | "note_missing_feature";
@@ -41,12 +41,15 @@ const fieldsOf = ({ details, category }: { details: string; category: string }) 
 });
 
 export function createSupportTools(world: VoiceWorld): Handlers<SupportTools> {
+  /** A yes from before the form stood there as it is was meant for something else. */
+  let shownAt = 0;
   return {
     async open_support_form({ kind, ...given }) {
       const isOpening = await openFeedbackForm({ variant: VARIANTS.get(kind) ?? "contact", ...fieldsOf(given) });
       if (!isOpening || !(await becomes(feedbackFormOpen, OPENED_MS))) {
         return { ok: false, message: "The form can't open on this screen." };
       }
+      shownAt = Date.now();
       return {
         ok: true,
         screenshotAttached: feedbackFormHasScreenshot(),
@@ -59,6 +62,7 @@ export function createSupportTools(world: VoiceWorld): Handlers<SupportTools> {
       if (!changeFeedbackForm({ ...fieldsOf(given), ...picture })) {
         return { ok: false, message: "The form isn't open." };
       }
+      shownAt = Date.now();
       await pass(DRAWN_MS); // until the form has taken it up
       return {
         ok: true,
@@ -68,8 +72,9 @@ export function createSupportTools(world: VoiceWorld): Handlers<SupportTools> {
     },
 
     async send_support_form() {
-      const said = lastWords(world);
-      const maySend = !saysNo(said) && (confirmAnswer(said) === "yes" || /\b(?:send|submit)\b/i.test(said));
+      const { text, at } = world.said().at(-1) ?? { text: "", at: 0 };
+      const hasAgreed = at > shownAt && confirmAnswer(text, "send") === "yes";
+      const maySend = hasAgreed || (/\b(?:send|submit)\b/i.test(text) && !saysNo(text));
       return maySend ? SENT[await sendFeedbackForm()] : { ok: false, message: "Not sent. Ask if you should send it." };
     },
 

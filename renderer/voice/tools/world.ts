@@ -4,7 +4,7 @@ import type { Id } from "../../../backend/_generated/dataModel";
 import type { Screen } from "./screen";
 import type { Trails } from "./trails";
 
-/** A finished utterance of the user, without the wake phrase; neither an echo nor a note of the application. */
+/** A finished utterance of the user and when it began, without the wake phrase; no echo, no note of the application. */
 export type SaidWords = { text: string; at: number };
 
 export type VoiceWorld = {

@@ -1,18 +1,11 @@
 /** Reads short answers: yes, no, and which of several. In doubt an answer is none, and the question is asked again. */
+import { nameWords, soundAlike } from "./names";
 import { plainLetters } from "./plain-words";
 
 const MOST_WORDS = 6;
-const NO = /\b(?:no|nope|nah|cancel|don'?t|do not|stop|never ?mind|leave it|keep it)\b/;
+const NO = /\b(?:no|nope|nah|cancel|don't|do not|stop|never ?mind|leave it|keep it)\b/;
 const NO_FIRST = new RegExp(`^${NO.source}`);
-const YES_FIRST = /^(?:yes|yeah|yep|yup|sure|ok|okay|confirm|confirmed|do it|go ahead|delete it|please do)\b/;
-const anyOf = (...words: string[]) => new RegExp(`\\b(?:${words.join("|")})\\b`);
-/** "Okay, one moment", "yes, but the other one": nobody has agreed yet. */
-const HOLD = anyOf(
-  "wait|hold on|hang on|hold off|moment|minute|second|sec|later|not|never|but|unless|except",
-  "other|another|instead|actually|rather|wrong",
-);
-/** "Okay, what does it delete?" */
-const QUESTION = anyOf("first|if|only|what|which|who|whose|why|when|where|how|let me");
+const YES_FIRST = /^(?:yes|yeah|yep|yup|sure|ok|okay|confirm|confirmed|do it|go ahead|delete it|please do|correct)\b/;
 
 const plainAnswer = (text: string): string =>
   plainLetters(text)
@@ -24,19 +17,31 @@ const hasNo = (plain: string): boolean => NO.test(plain);
 /** Whether a no stands anywhere in what was said. */
 export const saysNo = (text: string): boolean => hasNo(plainAnswer(text));
 
-const AGREEMENT = anyOf(
-  "yes|yeah|yep|yup|sure|ok|okay|confirm|confirmed|do it|do that|go ahead|go for it|please|mm+ ?hmm|uh huh|mhm",
-  "exactly|absolutely|definitely|of course|perfect|great|good|fine|works|let's",
-  // "Correct the spelling" and "change the name to Jon" ask for something else.
-  "(?:correct|right)(?= (?:yes|go|do|please|thank|thanks)\\b|$)",
-  "(?:create|add|delete|remove|archive|save|update|change|start|send|submit|ask)" +
-    "(?= (?:it|that|this|them|him|her|now|please|(?:the|this|that) (?:client|matter|chat|form))\\b|$)",
-);
+/** Words for one thing to be done: who is asked about deleting and says "remove it" agrees, "archive it" does not. */
+const ACTIONS = ["delete|remove|erase", "create|add", "save|update|change", "start|send|submit|ask", "archive"];
+const AGREEMENT = [
+  "yes|yeah|yep|yup|sure|ok|okay|confirm|confirmed|correct|right|exactly|absolutely|definitely|of course|certainly",
+  "do (?:it|that|so)|go ahead|go for it|let's do (?:it|that)|please(?: do)?|mm+ ?hmm|uh huh|mhm|perfect|great|good|fine|works",
+].join("|");
+const AROUND = "thanks|thank you|tolvo|now|then|that's|sounds|i (?:said|agree)|(?:and|that|all|it)(?= ?\\n)";
 
-/** Whether somebody agrees in words of their own, and neither asks nor holds anything back. */
-export function isAgreement(text: string): boolean {
-  const said = plainAnswer(text);
-  return !text.trim().endsWith("?") && AGREEMENT.test(said) && !hasNo(said) && !HOLD.test(said) && !QUESTION.test(said);
+/**
+ * Whether somebody agrees to what they are asked, and says nothing else: "okay, read that again" and "okay, forget it"
+ * are no yes. The words of the question are their own too, as in "yes, delete John Smith".
+ */
+export function isAgreement(text: string, question = ""): boolean {
+  if (text.trim().endsWith("?") || saysNo(text)) return false;
+  const asked = nameWords(question);
+  const action = ACTIONS.filter((verbs) => verbs.split("|").some((verb) => asked.includes(verb))).join("|");
+  const agreement = action ? `${AGREEMENT}|(?:${action})(?: (?:it|that|this|them|him|her))?` : AGREEMENT;
+  const said = plainLetters(text)
+    .replace(/[^a-z0-9']+/g, " ")
+    .trim()
+    .replace(/^(?:(?:um+|uh+|oh|well|so) )+(?!huh)/, "");
+  const rest = said.replace(new RegExp(`\\b(?:${agreement})\\b`, "g"), "\n");
+  if (rest === said) return false;
+  const others = nameWords(rest.replace(new RegExp(`\\b(?:${AROUND}|and(?= ?\n))\\b`, "g"), " "));
+  return others.every((word) => asked.some((known) => soundAlike(word, known)));
 }
 
 /** Whether the assistant reports a yes, in its own words or the user's. */
@@ -46,12 +51,12 @@ export function reportsYes(answer: string): boolean {
   return (isListed || isAgreement(given)) && !hasNo(given);
 }
 
-export function confirmAnswer(text: string): "yes" | "no" | undefined {
+/** What somebody answers who may also speak of something else. `question` is what they are asked. */
+export function confirmAnswer(text: string, question?: string): "yes" | "no" | undefined {
   const said = plainAnswer(text);
   if (!said || said.split(" ").length > MOST_WORDS) return undefined;
   if (NO_FIRST.test(said)) return "no";
-  if (said === "correct") return "yes";
-  return YES_FIRST.test(said) && isAgreement(said) ? "yes" : undefined;
+  return YES_FIRST.test(said) && isAgreement(text, question) ? "yes" : undefined;
 }
 
 /** What is on the screen is not what the user meant. */
