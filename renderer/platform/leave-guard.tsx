@@ -9,7 +9,7 @@ let askFirst: ((leave: () => void) => void) | undefined;
 export const leaveThen = (leave: () => void): void => (askFirst ? askFirst(leave) : leave());
 
 /** Stands beside the text as long as it is on screen; `on` while there is something unsaved. */
-export function LeaveGuard({ on, children }: { on: boolean; children: ReactNode }) {
+export function LeaveGuard({ on, onLeave, children }: { on: boolean; onLeave?: () => void; children: ReactNode }) {
   const { navigator } = useContext(NavigationContext);
   const [leave, setLeave] = useState<() => void>();
   /** Leaving may take several steps, such as another firm and then its first page. */
@@ -41,6 +41,7 @@ export function LeaveGuard({ on, children }: { on: boolean; children: ReactNode 
       tone="danger"
       onConfirm={() => {
         isAllowed.current = true;
+        onLeave?.();
         leave?.();
       }}
       onClose={() => setLeave(undefined)}

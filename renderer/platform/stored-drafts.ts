@@ -18,6 +18,8 @@ export const sendingDraftKey = (chatId: string): string => `${PREFIX}sending.${c
 export const editDraftKey = (messageId: string): string => `${PREFIX}edit.${messageId}`;
 /** Answers that were filled in and not yet given. */
 export const questionDraftKey = (requestId: string): string => `${PREFIX}question.${requestId}`;
+/** A playbook that was changed and not saved, with the stored text that the change began with. */
+export const playbookDraftKey = (ownerId: string): string => `${PREFIX}playbook.${ownerId}`;
 
 export function readDraft(key: string): string {
   try {

@@ -10,6 +10,7 @@ export function Instructions({ onRunSetup }: { onRunSetup?: (options?: { rerun?:
   if (!mine) return <Bones className="rounded-card border border-line bg-surface p-4" />;
   return (
     <PlaybookEditor
+      ownerId="me"
       title="Your instructions"
       description="How Tolvo works with you — role, risk posture, drafting voice, output preferences. Yours alone."
       value={mine.personalPlaybook}

@@ -30,6 +30,7 @@ export function FirmPlaybookSection({ organizationId }: { organizationId: Id<"or
       {reply.canEdit && <PlaybookProposals organizationId={organizationId} />}
       {reply.canEdit && <FirmMemoryCard organizationId={organizationId} />}
       <PlaybookEditor
+        ownerId={organizationId}
         title="Firm playbook"
         description="Your firm's standing instructions, in plain English — how letters should sound, positions you always take, when a partner reviews. Every teammate's Tolvo follows this; edits here are authoritative."
         value={reply.firmPlaybook}

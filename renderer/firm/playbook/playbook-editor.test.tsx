@@ -4,11 +4,22 @@ import { MemoryRouter } from "react-router";
 import { afterEach, expect, test } from "vitest";
 import { PlaybookEditor } from "./playbook-editor";
 
-afterEach(cleanup);
+afterEach(() => {
+  cleanup();
+  sessionStorage.clear();
+});
 
 const editor = (value: string) => (
   <MemoryRouter>
-    <PlaybookEditor title="Playbook" description="" value={value} canEdit emptyHint="" onSave={async () => {}} />
+    <PlaybookEditor
+      ownerId="firm"
+      title="Playbook"
+      description=""
+      value={value}
+      canEdit
+      emptyHint=""
+      onSave={async () => {}}
+    />
   </MemoryRouter>
 );
 const field = () => screen.getByRole<HTMLTextAreaElement>("textbox");
@@ -23,4 +34,14 @@ test("a colleague's version shows at once, unless something of one's own stands 
   type("Two and a half");
   rerender(editor("Three"));
   expect(field().value).toBe("Two and a half");
+});
+
+test("text that was not saved is there again after the window was closed or locked", () => {
+  const { unmount } = render(editor("One"));
+  type("One and a half");
+  unmount();
+  render(editor("Two"));
+  expect(field().value).toBe("One and a half");
+  fireEvent.click(screen.getByRole("button", { name: "Save" }));
+  expect(screen.getByText("Replace the newer text?")).toBeTruthy();
 });

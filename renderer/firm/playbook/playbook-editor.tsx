@@ -2,6 +2,7 @@
 import { type ReactNode, useEffect, useState } from "react";
 import { ConfirmModal, describeMutationError, PrimaryButton, SteadyLabel, Subject, useLatest } from "../../kit";
 import { LeaveGuard } from "../../platform/leave-guard";
+import { keepText, readKeptText } from "./kept-text";
 
 const MAX_CHARS = 24_000;
 const SAVED_MS = 2500;
@@ -9,6 +10,8 @@ const SAVED_MS = 2500;
 type Status = "idle" | "saving" | "saved" | { error: string };
 
 export function PlaybookEditor(props: {
+  /** Of the firm or the person whose instructions these are. */
+  ownerId: string;
   title: string;
   description: string;
   /** What is stored; null when there is nothing. */
@@ -21,18 +24,19 @@ export function PlaybookEditor(props: {
   /** Ends once the text is stored, and fails with the backend's error. */
   onSave: (markdown: string) => Promise<unknown>;
 }) {
-  const { value, canEdit } = props;
+  const { ownerId, value, canEdit } = props;
   const stored = value ?? "";
-  const [text, setText] = useState(stored);
+  const [kept] = useState(() => (canEdit ? readKeptText(ownerId) : undefined));
+  const [text, setText] = useState(kept?.text ?? stored);
   /** The stored text that the edit began with; none while nothing was typed. */
-  const [base, setBase] = useState<string>();
+  const [base, setBase] = useState(kept?.base);
   const [status, setStatus] = useState<Status>("idle");
   const [isAsking, setIsAsking] = useState(false);
   const [seen, setSeen] = useState(stored);
   if (seen !== stored) {
     setSeen(stored);
     // Whatever was typed and taken back is no edit either.
-    if (base === undefined || text === base) {
+    if (base === undefined || text === base || text === seen) {
       setText(stored);
       setBase(undefined);
     }
@@ -45,6 +49,9 @@ export function PlaybookEditor(props: {
 
   const latest = useLatest(text);
   const isChanged = text !== stored;
+  useEffect(() => {
+    if (canEdit) keepText(ownerId, isChanged && base !== undefined ? { text, base } : undefined);
+  }, [canEdit, ownerId, isChanged, text, base]);
   const save = async () => {
     setStatus("saving");
     try {
@@ -116,7 +123,20 @@ export function PlaybookEditor(props: {
       <ConfirmModal
         open={isAsking}
         title="Replace the newer text?"
-        body="Somebody has saved another version since you began to write. Yours would take its place."
+        body={
+          <>
+            <p>
+              Somebody has saved another version since you began to write. Yours would take its place. This is theirs:
+            </p>
+            <pre
+              // biome-ignore lint/a11y/noNoninteractiveTabindex: a long one is scrolled by keyboard
+              tabIndex={0}
+              className="mt-3 max-h-48 overflow-auto rounded-control border border-line bg-sunken px-3 py-2 text-small whitespace-pre-wrap"
+            >
+              {stored}
+            </pre>
+          </>
+        }
         confirmLabel="Replace it"
         cancelLabel="Keep editing"
         tone="danger"
@@ -126,7 +146,7 @@ export function PlaybookEditor(props: {
         }}
         onClose={() => setIsAsking(false)}
       />
-      <LeaveGuard on={canEdit && isChanged && base !== undefined}>
+      <LeaveGuard on={canEdit && isChanged && base !== undefined} onLeave={() => keepText(ownerId, undefined)}>
         What you wrote in “{props.title}” is not saved and would be lost.
       </LeaveGuard>
     </Subject>
