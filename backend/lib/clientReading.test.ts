@@ -106,6 +106,27 @@ test.each([
     [COMPLAINT.replace("TOMÁS HERRERA,", "TOMÁS HERRERA and LUCÍA HERRERA,")],
     { adverse: ["Capital Couriers, Inc."], clients: ["Tomás Herrera", "Lucía Herrera"] },
   ],
+  [
+    "an opponent's letter that speaks of our client",
+    [OPPONENT.replace("Call me", "Your client, Tomás Herrera, was not hurt. Call me")],
+    {
+      client: "Tomás Herrera",
+      adverse: ["Capital Couriers, Inc."],
+      opposing_counsel: ["Brannigan & Stoll, P.C.", "Daniel Stoll"],
+    },
+  ],
+  [
+    "a caption with several on one side",
+    [COMPLAINT.replace("CAPITAL COURIERS, INC.,", "ALAN PETTY,\n12 Low Road\n\n     and\n\nCAPITAL COURIERS, INC.,")],
+    { client: "Tomás Herrera", adverse: ["Alan Petty", "Capital Couriers, Inc."] },
+  ],
+  [
+    "a caption without a versus",
+    [
+      "SUPERIOR COURT\n\nANNA VELDT,\n     Petitioner,\nand\nJAN VELDT,\n     Respondent.\n\nWhitcombe Hale\nAttorneys for Petitioner",
+    ],
+    { client: "Anna Veldt", adverse: ["Jan Veldt"] },
+  ],
   ["prose without names", ["The driver struck Plaintiff.\nNobody called the Defendant"], {}],
 ])("names in %s", (_, texts, expected) => {
   const { client, candidate, parties } = readNames(pagesOf(...texts), FIRM, OWN);

@@ -130,6 +130,7 @@ const OURS = /\b(?:plaintiff|petitioner|claimant)s?\b/i;
 const SIDE = "(?:Plaintiff|Petitioner|Claimant|Defendant|Respondent)s?";
 const SIDE_AT_END = new RegExp(String.raw`^(.*?)[,\s]*\b${SIDE}\s*[.,;:)]*$`, "i");
 const VERSUS = /^\W*(?:v|vs|versus|and|-against-|against)\W*$/i;
+const AND_ALONE = /^\W*and\W*$/i;
 const COURT = /\b(?:court|county|division|district|circuit)\b/i;
 const CAPTION_LINES = 60;
 
@@ -154,9 +155,9 @@ function captionOf(lines: readonly string[]): { name: string; side: Side; quote:
     const before = SIDE_AT_END.exec(line)?.[1]?.replace(/^.*\bvs?\.\s+/, "");
     if (before === undefined) return [];
     const side: Side = OURS.test(line.slice(before.length)) ? "plaintiff" : "defendant";
-    const named = before.trim() ? [before] : nameAbove(text, at);
-    const whole = named.join(" ");
-    return severalNames(whole).map((name) => ({
+    const named = before.trim() ? [before] : namesAbove(text, at);
+    const whole = named.join(" and ");
+    return named.flatMap(severalNames).map((name) => ({
       name,
       side,
       quote: `${whole.replace(/[,\s]+$/, "")}, ${line.slice(before.length).replace(/^[,\s]+/, "")}`,
@@ -164,19 +165,34 @@ function captionOf(lines: readonly string[]): { name: string; side: Side; quote:
   });
 }
 
-/** The lines of the name alone: the address under it is not part of it. */
-function nameAbove(lines: readonly string[], at: number): string[] {
+/** An "and", or a blank line beside it, joins two of one side; or it parts the sides of a divorce. */
+function isWithinSide(lines: readonly string[], at: number): boolean {
+  const and = [at, at + 1, at - 1].find((place) => AND_ALONE.test(lines[place] ?? ""));
+  if (and === undefined || (and !== at && lines[at]?.trim())) return false;
+  const above = lines.slice(0, and).findLast((line) => line.trim());
+  return above !== undefined && !SIDE_AT_END.test(above);
+}
+
+/** The names above the word for their side, without the addresses under them. */
+function namesAbove(lines: readonly string[], at: number): string[] {
   let end = at;
   while (end > 0 && at - end < 2 && !lines[end - 1]?.trim()) end--;
   let start = end;
-  while (start > 0 && end - start < 8) {
+  while (start > 0 && end - start < 12) {
     const line = lines[start - 1] ?? "";
-    if (!line.trim() || VERSUS.test(line) || (COURT.test(line) && !line.trim().endsWith(","))) break;
+    if (!isWithinSide(lines, start - 1) && (!line.trim() || VERSUS.test(line))) break;
+    if (COURT.test(line) && !line.trim().endsWith(",")) break;
     start--;
   }
-  const block = lines.slice(start, end);
-  const last = block.findIndex((line) => line.trim().endsWith(","));
-  return block.slice(0, last < 0 ? 1 : last + 1);
+  const names: string[][] = [[]];
+  for (const line of lines.slice(start, end)) {
+    if (AND_ALONE.test(line)) names.push([]);
+    else if (line.trim()) names.at(-1)?.push(line);
+  }
+  return names.map((name) => {
+    const last = name.findIndex((line) => line.trim().endsWith(","));
+    return name.slice(0, last < 0 ? 1 : last + 1).join(" ");
+  });
 }
 
 function severalNames(text: string): string[] {
@@ -263,6 +279,9 @@ const ENGAGED =
 const REPRESENTS =
   /\b(?:this (?:firm|office)|our (?:firm|office)|we|the undersigned)\s+(?:now\s+)?(?:represents?|acts? for|(?:has|have) been retained (?:by|to represent))\s+((?:\p{Lu}[\p{L}.'’&-]*,?\s+(?:(?:of|and|the|de|van)\s+)?){1,7})/iu;
 
+/** "Your client, Tomás Herrera, claims" */
+const CLIENT_NAMED = /\b([Yy]our|[Oo]ur) client,?\s+((?:\p{Lu}[\p{L}.'’&-]*,?\s+(?:(?:of|and|the|de|van)\s+)?){1,7})/gu;
+
 /** A letter of the firm shows for whom it acts; another lawyer's letter to the firm, whom the other side is. */
 function readLetter(text: string, lines: readonly string[], letter: Letter | undefined, note: Note): void {
   if (!letter) return;
@@ -271,6 +290,13 @@ function readLetter(text: string, lines: readonly string[], letter: Letter | und
   const sentence = sentenceWith(REPRESENTS, text);
   if (represented && sentence && isFromUs) note(represented, sentence, { isProven: true });
   if (represented && sentence && isToUs) note(represented, sentence, { role: "adverse" });
+  for (const [, whose, named = ""] of text.matchAll(CLIENT_NAMED)) {
+    const client = beginningName(named);
+    const isOurs = whose?.toLowerCase() === "our" ? isFromUs : isToUs;
+    if (client && (isFromUs || isToUs)) {
+      note(client, `${whose} client, ${client}`, isOurs ? { isProven: true } : { role: "adverse" });
+    }
+  }
   const [name = ""] = addressee;
   const isGreeted = greeting !== "" && nameKey(name).endsWith(nameKey(greeting));
   if (isFromUs && isGreeted) {
@@ -381,7 +407,8 @@ export function readDetails(
   ];
   const value = (key: string) => fields.find((field) => field.key === key)?.value;
   const numbers = new Set(captions.flatMap(({ caseNumber }) => (caseNumber ? [nameKey(caseNumber.value ?? "")] : [])));
-  const adverse = others.find(({ role }) => role === "adverse");
+  const against = others.filter(({ role }) => role === "adverse");
+  const adverse = against.find(({ side }) => side) ?? against[0];
   // A matter is called as its caption is, whichever side the client stands on.
   const sides = [clientName, adverse?.name ?? ""];
   if (sideOf(clientName, parties) === "defendant") sides.reverse();
