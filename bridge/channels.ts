@@ -163,6 +163,19 @@ export const channels = {
     exportArchive: request<(matterId: string, matterName: string) => R.ArchiveResult>("workspace:exportArchive"),
     listPersonalGenerated: request<(organizationId: string) => R.DeskGeneratedFileEntry[]>("personal:listGenerated"),
     readPersonalFileBase64: request<(organizationId: string, path: string) => string>("personal:readFileBase64"),
+    measurePersonalFile:
+      request<(organizationId: string, path: string) => { hash: string; sizeBytes: number }>("personal:measureFile"),
+    /** Throws unless the hash is that of its content from first to last. */
+    sendPersonalFile:
+      request<
+        (
+          organizationId: string,
+          path: string,
+          hash: string,
+          url: string,
+          headers: Record<string, string>,
+        ) => R.HttpResult
+      >("personal:sendFile"),
     statPersonalSourceFile:
       request<(organizationId: string, path: string) => { size: number }>("personal:statSourceFile"),
     renderPersonalHeicPreview: request<(organizationId: string, path: string) => string>("personal:renderHeicPreview"),

@@ -287,6 +287,16 @@ export const bridgeCases = ({
         expect(await ask(organizationId, "sources/Note.heic")).toBe(btoa("a paper"));
         expect(await ask.wrongly(organizationId, "/etc/passwd")).toBe("Personal file path must be relative");
       },
+      measurePersonalFile: async (ask) => {
+        const measured = { hash: expect.stringMatching(/^[0-9a-f]{64}$/), sizeBytes: 7 };
+        expect(await ask(organizationId, "sources/Note.heic")).toEqual(measured);
+        expect(await ask.wrongly(organizationId, "/etc/passwd")).toBe("Personal file path must be relative");
+      },
+      sendPersonalFile: async (ask) => {
+        const address = ["0".repeat(64), "https://x.example", {}] as const;
+        expect(await ask.wrongly(organizationId, "sources/Note.heic", ...address)).toMatch(/changed/);
+        expect(await ask.wrongly(organizationId, "/etc/passwd", ...address)).toMatch(/^Personal file path/);
+      },
       statPersonalSourceFile: async (ask) => {
         expect(await ask(organizationId, "sources/Note.heic")).toEqual({ size: 7 });
         expect(await ask.wrongly(organizationId)).toBe("Invalid personal file path");

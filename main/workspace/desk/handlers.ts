@@ -2,10 +2,13 @@
 import { readFile, stat } from "node:fs/promises";
 import { basename } from "node:path";
 import { channels } from "../../../bridge/channels";
+import { uploadBytes, uploadFile } from "../../account/allowed-transfers";
 import { openOrReveal, printLocalFile, saveBytesWithDialog, writeTemp } from "../../account/files";
 import { handle, handleFrom } from "../../shell/channels";
 import { reportCaught } from "../../shell/report";
 import { workspaces } from "..";
+import { measureFile } from "../file-hash";
+import { sendFile } from "../send-file";
 import { attachFile, moveToMatter, renderHeicPreview } from "./desk-files";
 import { resolvePersonalFile } from "./desk-paths";
 import { htmlToPdf, pdfNameOf } from "./html-to-pdf";
@@ -18,6 +21,10 @@ export function registerDeskHandlers(): void {
 
   handle(workspace.listPersonalGenerated, listDeskGenerated);
   handle(workspace.readPersonalFileBase64, (organizationId, path) => readFile(fileOf(organizationId, path), "base64"));
+  handle(workspace.measurePersonalFile, (organizationId, path) => measureFile(fileOf(organizationId, path)));
+  handle(workspace.sendPersonalFile, (organizationId, path, hash, url, headers) =>
+    sendFile({ uploadBytes, uploadFile }, fileOf(organizationId, path), hash, url, headers),
+  );
   handle(workspace.statPersonalSourceFile, async (organizationId, path) => {
     const { size } = await stat(fileOf(organizationId, path));
     return { size };

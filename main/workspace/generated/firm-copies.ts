@@ -4,18 +4,15 @@
  * apart by their content, since files that are copied or brought back keep their dates.
  */
 import { readFileSync, rmSync, statSync } from "node:fs";
-import { readFile, stat } from "node:fs/promises";
-import type { HttpResult, SavedVersion, SentVersion } from "../../../bridge/records";
+import type { SavedVersion, SentVersion } from "../../../bridge/records";
 import { errorCode } from "../../../shared/reports";
 import { isGeneratedDocPath } from "../../../shared/workspace-paths";
 import type { TransferOptions } from "../../account/transfer";
 import { hashBytes, hashFile, measureFile } from "../file-hash";
+import { ChangedFileError, MAX_IN_MEMORY_BYTES, requireHash, sendFile, type Uploads } from "../send-file";
 import type { KeyedJsonStore } from "../stores/keyed-json";
 import type { HostWrites } from "./host-writes";
 import { isOpenElsewhere } from "./open-elsewhere";
-
-/** Larger files are read piece by piece. */
-const MAX_IN_MEMORY_BYTES = 8 * 1024 * 1024;
 
 export type SavedVersions = Record<string, SavedVersion>;
 
@@ -27,8 +24,7 @@ export function createFirmCopies({
   hostWrites,
   isTurnRunning,
   download,
-  uploadBytes,
-  uploadFile,
+  ...uploads
 }: {
   store: KeyedJsonStore<SavedVersions>;
   roots: {
@@ -43,9 +39,7 @@ export function createFirmCopies({
     path: string,
     options: Pick<TransferOptions, "verifyDest" | "beforeCommit">,
   ) => Promise<{ bytes: number }>;
-  uploadBytes: (url: string, headers: Record<string, string>, bytes: Uint8Array) => Promise<HttpResult>;
-  uploadFile: (url: string, headers: Record<string, string>, path: string) => Promise<HttpResult>;
-}) {
+} & Uploads) {
   /** When the firm got this very content, if that is the last it got. */
   async function savedAt(matterId: string, path: string, hash: string | undefined): Promise<number | undefined> {
     const saved = (await store.load(matterId))[path];
@@ -63,19 +57,10 @@ export function createFirmCopies({
       return { sizeBytes, hash, cloudUpdatedAt: await savedAt(matterId, path, hash), base };
     },
 
-    /** Uploads the file while this is its content: what somebody writes meanwhile must not mix with it. */
     async send(matterId: string, path: string, hash: string, url: string, headers: Record<string, string>) {
       requireGenerated(path);
       const file = roots.resolveInWorkspace(matterId, path);
-      if ((await stat(file)).size <= MAX_IN_MEMORY_BYTES) {
-        const bytes = await readFile(file);
-        if (hashBytes(bytes) !== hash) throw new ChangedFileError();
-        return uploadBytes(url, headers, bytes);
-      }
-      await requireHash(file, hash);
-      const answer = await uploadFile(url, headers, file);
-      await requireHash(file, hash);
-      return answer;
+      return sendFile(uploads, file, hash, url, headers);
     },
 
     async savedCopy(matterId: string, path: string): Promise<SavedVersion | undefined> {
@@ -157,13 +142,6 @@ function unlessAbsent(error: unknown): undefined {
 
 class FileInUseError extends Error {}
 
-export class ChangedFileError extends Error {
-  override name = "ChangedFileError";
-  constructor() {
-    super("The file has changed meanwhile");
-  }
-}
-
 /** Nothing may happen between this and the next step. A packet of exhibits takes too long to be read at one go. */
 async function requireContent(file: string, hash: string | undefined): Promise<void> {
   if (hash === undefined) return;
@@ -179,10 +157,6 @@ async function requireContent(file: string, hash: string | undefined): Promise<v
 }
 
 const lookNow = (file: string) => statSync(file, { bigint: true, throwIfNoEntry: false });
-
-async function requireHash(file: string, hash: string): Promise<void> {
-  if ((await hashFile(file)) !== hash) throw new ChangedFileError();
-}
 
 function hashNow(file: string): string | undefined {
   try {

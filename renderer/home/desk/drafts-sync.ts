@@ -11,7 +11,6 @@ import type { DeskGeneratedFileEntry } from "../../../bridge/records";
 import { contentTypeFor } from "../../../shared/content-types";
 import { createLimiter } from "../../../shared/limit";
 import { errKind, refusalCode, reportCaught, reportError } from "../../kit";
-import { base64ToBytes } from "../../platform/bytes";
 
 const MAX_ATTEMPTS = 3;
 const FIRST_PAUSE_MS = 500;
@@ -22,8 +21,10 @@ type Row = FunctionReturnType<typeof backend.workProduct.listDesk>[number];
 export type DeskSurroundings = {
   organizationId: Id<"organizations">;
   client: Pick<ConvexReactClient, "query" | "mutation" | "action">;
-  files: Pick<Api["workspace"], "listPersonalGenerated" | "readPersonalFileBase64" | "movePersonalToMatter">;
-  put: Api["file"]["put"];
+  files: Pick<
+    Api["workspace"],
+    "listPersonalGenerated" | "measurePersonalFile" | "sendPersonalFile" | "movePersonalToMatter"
+  >;
   pause?: (ms: number) => Promise<void>;
 };
 
@@ -33,7 +34,6 @@ export function createDraftsSync({
   organizationId,
   client,
   files,
-  put,
   pause = (ms) => new Promise((done) => setTimeout(done, ms)),
 }: DeskSurroundings) {
   /** Versions that the firm is known to have. */
@@ -49,9 +49,7 @@ export function createDraftsSync({
     if (!contentType || fileSize === 0 || uploaded.has(versionOf(file))) return;
     for (let attempt = 1; ; attempt++) {
       try {
-        const content = await files.readPersonalFileBase64(organizationId, relativePath);
-        const bytes = base64ToBytes(content);
-        const contentHash = await hashOf(bytes);
+        const { hash: contentHash, sizeBytes } = await files.measurePersonalFile(organizationId, relativePath);
         const isThere = rows.some(
           (row) =>
             row.fileName === relativePath &&
@@ -59,13 +57,18 @@ export function createDraftsSync({
             (row.generatedFromChatId ?? undefined) === deskChatId,
         );
         if (!isThere) {
-          const sizeBytes = bytes.length;
           const request = { organizationId, filename: fileName, contentType, sizeBytes };
           const { uploadUrl, requiredHeaders, storageKey } = await client.action(
             backend.storage.requestDeskUploadUrl,
             request,
           );
-          const { ok, status } = await put(uploadUrl, requiredHeaders, content);
+          const { ok, status } = await files.sendPersonalFile(
+            organizationId,
+            relativePath,
+            contentHash,
+            uploadUrl,
+            requiredHeaders,
+          );
           if (!ok) throw new Error(`S3 PUT failed (${status})`);
           await client.mutation(backend.workProduct.registerDesk, {
             organizationId,
@@ -137,9 +140,4 @@ export function createDraftsSync({
 
     follow: (): Promise<void> => oneByOne(async () => void (await followFiledChats())),
   };
-}
-
-async function hashOf(bytes: Uint8Array<ArrayBuffer>): Promise<string> {
-  const digest = new Uint8Array(await crypto.subtle.digest("SHA-256", bytes));
-  return Array.from(digest, (byte) => byte.toString(16).padStart(2, "0")).join("");
 }

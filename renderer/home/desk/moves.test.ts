@@ -8,7 +8,7 @@ import type { Id } from "../../../backend/_generated/dataModel";
 import { openFirm } from "../../../backend/firm.fixture";
 import type { GeneratedFileEntry, SavedVersion } from "../../../bridge/records";
 import { moveToMatter } from "../../../main/workspace/desk/desk-files";
-import { hashBytes } from "../../../main/workspace/file-hash";
+import { hashBytes, measureFile } from "../../../main/workspace/file-hash";
 import { listDeskFiles } from "../../../main/workspace/generated/file-records";
 import { createWorkProductSync } from "../../matter/sync/work-product";
 import { createSyncFailures } from "../../platform/sync-failures";
@@ -95,16 +95,16 @@ async function openComputer(random: ReturnType<typeof randomFrom>) {
     mutation: risky(person.mutation as never),
     action: risky(person.action as never),
   } as unknown as DeskSurroundings["client"];
-  const put = risky(async (url: string, _headers: unknown, content: string) => {
-    stored.set(decodeURIComponent(new URL(url).pathname), Buffer.from(content, "base64").toString());
-    return { ok: true, status: 200, etag: null };
-  });
   const pause = async () => {};
   const contentOf = (storageKey: string) => [...stored].find(([path]) => path.endsWith(storageKey))?.[1];
 
   const files = {
     listPersonalGenerated: risky(() => listIn(desk)),
-    readPersonalFileBase64: risky(async (_firm: string, path: string) => readFileSync(join(desk, path), "base64")),
+    measurePersonalFile: risky((_firm: string, path: string) => measureFile(join(desk, path))),
+    sendPersonalFile: risky(async (_firm: string, path: string, _hash: string, url: string) => {
+      stored.set(decodeURIComponent(new URL(url).pathname), readFileSync(join(desk, path), "utf8"));
+      return { ok: true, status: 200 };
+    }),
     movePersonalToMatter: risky(
       async (
         _firm: string,
@@ -193,7 +193,7 @@ async function openComputer(random: ReturnType<typeof randomFrom>) {
   };
   const startDesk = () => {
     life.isOver = false;
-    return createDraftsSync({ organizationId, client, files, put, pause } as DeskSurroundings);
+    return createDraftsSync({ organizationId, client, files, pause } as DeskSurroundings);
   };
   const newChat = (title: string) => person.mutation(api.chats.createDeskChat, { organizationId, title });
   const fileChat = async (desk: ReturnType<typeof startDesk>, chatId: Id<"chats">) => {

@@ -12,7 +12,7 @@ export function useDraftsSync(organizationId: Id<"organizations">): DraftsSync {
   const chats = useQuery(backend.chats.listDeskChats, { organizationId });
   const lastActivity = chats && Math.max(0, ...chats.map(({ updatedAt }) => updatedAt));
   const sync = useMemo(
-    () => createDraftsSync({ organizationId, client, files: api.workspace, put: api.file.put }),
+    () => createDraftsSync({ organizationId, client, files: api.workspace }),
     [organizationId, client],
   );
   useEffect(() => {
