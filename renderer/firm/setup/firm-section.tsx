@@ -170,22 +170,24 @@ export function SetupPart(props: {
   children: ReactNode;
 }) {
   return (
-    <div className="grid grid-cols-[2.25rem_minmax(0,1fr)_auto] gap-x-3 px-4 py-3">
+    <div className="flex gap-x-3 px-4 py-3">
       <SectionIcon kind={props.kind} />
-      <div className="min-w-0">
-        <h3 className="font-semibold">
-          {props.title} <span className="ml-0.5 text-small font-normal text-muted">{props.count}</span>
-        </h3>
-        <p className="max-w-[38rem] text-ui text-muted">{props.children}</p>
+      <div className="flex min-w-0 flex-1 flex-wrap items-start justify-end gap-x-3 gap-y-2">
+        <div className="min-w-0 flex-[1_1_15rem]">
+          <h3 className="font-semibold">
+            {props.title} <span className="ml-0.5 text-small font-normal text-muted">{props.count}</span>
+          </h3>
+          <p className="max-w-[38rem] text-ui text-muted">{props.children}</p>
+        </div>
+        {props.side}
       </div>
-      {props.side}
     </div>
   );
 }
 
 export const SectionIcon = ({ kind }: { kind: string }) => (
   <span
-    className={`grid size-9 place-items-center rounded-control ${kind === "firm" ? "bg-action-soft text-action" : "bg-accent-soft text-accent-ink"}`}
+    className={`grid size-9 flex-none place-items-center rounded-control ${kind === "firm" ? "bg-action-soft text-action" : "bg-accent-soft text-accent-ink"}`}
   >
     {kind === "firm" ? (
       <Building2 aria-hidden="true" className="icon" />
