@@ -2,7 +2,7 @@ import { useAction, useMutation } from "convex/react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { describeMutationError, errKind, guardAction, reportCaught } from "../../kit";
+import { describeMutationError, guardAction } from "../../kit";
 import { usePlatform } from "../../platform/platform";
 
 export const DOCX_MIME = "application/vnd.openxmlformats-officedocument.wordprocessingml.document";
@@ -57,8 +57,8 @@ export function useLetterhead(organizationId: Id<"organizations">) {
         if (preview) setPreviewUrl(preview.downloadUrl);
         else setError("Preview is still being prepared — try again in a moment.");
       } catch (failure) {
-        reportCaught("letterhead-preview", errKind(failure), { organizationId });
-        setError("Couldn't open the preview.");
+        const fallback = "Couldn't open the preview.";
+        setError(describeMutationError("letterhead-preview", failure, { organizationId }, fallback));
       }
     },
     setEnabled: (enabled: boolean) =>
