@@ -16,10 +16,10 @@ import {
   Section,
   SteadyLabel,
   Subject,
+  useFileDrop,
 } from "../../kit";
 import { PdfCanvasRender } from "../../viewer/pdf/pdf-canvas-render";
 import { formatBytes, TOKEN_VOCABULARY, tokenHint } from "./tokens";
-import { useFileDrop } from "./use-file-drop";
 import { DOCX_MIME, useLetterhead } from "./use-letterhead";
 
 type FirmLetterhead = NonNullable<FunctionReturnType<typeof backend.letterhead.getForFirm>>;
@@ -31,7 +31,7 @@ export function LetterheadSection({ organizationId }: { organizationId: Id<"orga
   const actions = useLetterhead(organizationId);
   const { isBusy, error } = actions;
   const picker = useRef<HTMLInputElement>(null);
-  const { isOver, dropProps } = useFileDrop(canManage && !isBusy, actions.takeDrop);
+  const { isOver, handlers } = useFileDrop(({ files: [file] }) => file && actions.takeDrop(file), !canManage || isBusy);
   const [isRemoving, setIsRemoving] = useState(false);
   if (letterhead === undefined) {
     return <div role="status" aria-label="Loading" className="h-56 animate-wait rounded-card bg-sunken" />;
@@ -40,7 +40,7 @@ export function LetterheadSection({ organizationId }: { organizationId: Id<"orga
   const resting = letterhead ? "Replace letterhead" : "Upload letterhead";
   const Upload = letterhead ? SecondaryButton : PrimaryButton;
   return (
-    <div {...dropProps} className="relative">
+    <div {...handlers} className="relative">
       <Subject
         title={<Section>Letterhead</Section>}
         about="Outgoing letters — demand letters, engagement letters, general correspondence — are generated on your firm’s letterhead. Court filings and internal work product are never letterheaded."
