@@ -137,7 +137,9 @@ export const giveUpCapture = internalMutation({
 export const failCapture = internalMutation({
   args: { resultId: v.id("investigationResults"), failed: v.string(), canRetry: v.boolean() },
   handler: async (ctx, { resultId, failed, canRetry }) => {
-    if (await ctx.db.get(resultId)) await ctx.db.patch(resultId, { state: "failed", failure: failed, canRetry });
+    // Given up and begun again meanwhile, the page may long stand in the files.
+    if ((await ctx.db.get(resultId))?.state !== "capturing") return;
+    await ctx.db.patch(resultId, { state: "failed", failure: failed, canRetry });
   },
 });
 
