@@ -121,6 +121,13 @@ test.each([
     { client: "Tomás Herrera", adverse: ["Alan Petty", "Capital Couriers, Inc."] },
   ],
   [
+    "a caption whose right column got between the names",
+    [
+      "SUPERIOR COURT\nANNA VELDT,\nPlaintiff,\nv.\nCase No. 24-C-26-000317\nHARLOW FREIGHT CORPORATION,\nand\nALAN PETTY,\nDefendants.\n\nWhitcombe Hale\nAttorneys for Plaintiff",
+    ],
+    { client: "Anna Veldt", adverse: ["Harlow Freight Corporation", "Alan Petty"] },
+  ],
+  [
     "a caption without a versus",
     [
       "SUPERIOR COURT\n\nANNA VELDT,\n     Petitioner,\nand\nJAN VELDT,\n     Respondent.\n\nWhitcombe Hale\nAttorneys for Petitioner",

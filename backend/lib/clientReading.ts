@@ -130,6 +130,7 @@ const OURS = /\b(?:plaintiff|petitioner|claimant)s?\b/i;
 const SIDE = "(?:Plaintiff|Petitioner|Claimant|Defendant|Respondent)s?";
 const SIDE_AT_END = new RegExp(String.raw`^(.*?)[,\s]*\b${SIDE}\s*[.,;:)]*$`, "i");
 const VERSUS = /^\W*(?:v|vs|versus|and|-against-|against)\W*$/i;
+const BENCH = /^\W*(?:judge|justice|magistrate|hon\.|dept\.?|department|room)\s/i;
 const AND_ALONE = /^\W*and\W*$/i;
 const COURT = /\b(?:court|county|division|district|circuit)\b/i;
 const CAPTION_LINES = 60;
@@ -187,7 +188,8 @@ function namesAbove(lines: readonly string[], at: number): string[] {
   const names: string[][] = [[]];
   for (const line of lines.slice(start, end)) {
     if (AND_ALONE.test(line)) names.push([]);
-    else if (line.trim()) names.at(-1)?.push(line);
+    // What stood right of the names comes between them in text that was taken from a PDF.
+    else if (line.trim() && !CASE_NUMBER.test(line) && !BENCH.test(line)) names.at(-1)?.push(line);
   }
   return names.map((name) => {
     const last = name.findIndex((line) => line.trim().endsWith(","));
