@@ -1,6 +1,6 @@
 import type { ComponentProps } from "react";
 import type { Id } from "../../backend/_generated/dataModel";
-import { LINK, PrimaryButton, SteadyLabel } from "../kit";
+import { LINK, PrimaryButton, reveal, SteadyLabel } from "../kit";
 
 type Candidate = { _id: Id<"parties">; name: string; archivedAt?: number };
 
@@ -18,7 +18,10 @@ export function SamePartyAsk<Party extends Candidate>(props: {
   const { answerProps = () => ({}), creating } = props;
   const no = `No — ${props.createNewLabel}`;
   return (
-    <fieldset className="grid grid-cols-[minmax(0,1fr)] justify-items-start gap-2 rounded-card border border-warning-line bg-warning-soft px-3 py-2.5 text-ui">
+    <fieldset
+      ref={reveal}
+      className="grid grid-cols-[minmax(0,1fr)] justify-items-start gap-2 rounded-card border border-warning-line bg-warning-soft px-3 py-2.5 text-ui"
+    >
       <legend className="float-left w-full font-semibold">
         Is this the same {props.noun} as one you already have?
       </legend>

@@ -7,6 +7,7 @@ import type { Id } from "../../../backend/_generated/dataModel";
 import { ChatTitle } from "../../chat/thread/chat-center";
 import { CrumbChevron, initials, QuietBoundary, Stamp } from "../../kit";
 import { notedMatterName } from "../../platform/matter-names";
+import { isGuest } from "../../platform/matter-record";
 import { usePlatform } from "../../platform/platform";
 import { MatterMoreMenu } from "./chat-menu";
 
@@ -16,6 +17,7 @@ export function MatterHeader({ matterId }: { matterId: string }) {
   const { navigate, searchParams, AskButton, HeaderAsk, TalkToTolvo } = usePlatform();
   const matter = useQuery(backend.projects.get, { matterId });
   const client = useQuery(backend.parties.get, matter?.clientPartyId ? { partyId: matter.clientPartyId } : "skip");
+  const access = useQuery(backend.projects.myAccess, { matterId });
   const chatId = searchParams.get("chat") as Id<"chats"> | null;
   const matterName = matter?.name || notedMatterName(matterId) || "Matter";
   const toMatter = () => navigate(`/matters/${matterId}`);
@@ -23,15 +25,22 @@ export function MatterHeader({ matterId }: { matterId: string }) {
   const crumbs = [
     client && (
       <Crumb kind="Client" tip="All clients" onKind={() => navigate("/clients")}>
-        <button
-          type="button"
-          dir="auto"
-          data-tip={`View ${client.name}`}
-          onClick={() => navigate(`/clients/${client._id}`)}
-          className="truncate text-left hover:text-ink"
-        >
-          {client.name}
-        </button>
+        {isGuest(access) ? (
+          // The client's own page belongs to the firm.
+          <span dir="auto" className="truncate text-left" title={client.name}>
+            {client.name}
+          </span>
+        ) : (
+          <button
+            type="button"
+            dir="auto"
+            data-tip={`View ${client.name}`}
+            onClick={() => navigate(`/clients/${client._id}`)}
+            className="truncate text-left hover:text-ink"
+          >
+            {client.name}
+          </button>
+        )}
       </Crumb>
     ),
     <Crumb key="matter" kind="Matter" tip="All matters" onKind={() => navigate("/matters")}>
