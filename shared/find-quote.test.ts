@@ -27,6 +27,18 @@ test.each<[text: string, quote: string, found: string | undefined]>([
   ],
   ["The rent is $1,2005 a year.", "The rent is $1,200", undefined],
   ["They bathe rent-free.", "the rent", undefined],
+  [
+    "It runs with the land12 and binds all.13 Later",
+    "the land and binds all later",
+    "the land12 and binds all.13 Later",
+  ],
+  ["It runs with the land.12", "with the land", "with the land"],
+  [
+    "21 shall repair the\n22 roof and the outer\n23 walls",
+    "the roof and the outer walls",
+    "the\n22 roof and the outer\n23 walls",
+  ],
+  ["shall repair the\n\n7\n\nroof at once", "the roof at once", undefined], // one number alone may be a word of the text
   ["a well-\nknown firm", "a well-known firm", "a well-\nknown firm"],
 ])("%j holds %j: %j", (text, quote, found) => {
   const place = findQuote(text, quote);

@@ -1,11 +1,21 @@
+import { blankLineNumbers } from "./line-numbers";
+
 /** A quotation says what it left out or put in: "[t]he roof . . . and [its] walls". */
 const CHANGED = /(?:\.\s?){3,}|…|\*(?:\s?\*){2}|\[[^\]]*\]/;
 const LONGEST_GAP = 600;
 
 export type QuotePlace = { start: number; end: number };
 
-/** Where a quotation stands in a text whose line breaks, quotation marks and capitals may differ from it. */
+/**
+ * Where a quotation stands in a text whose line breaks, quotation marks and capitals may differ from it, and which may
+ * have numbers beside its lines and for its notes.
+ */
 export function findQuote(text: string, quote: string): QuotePlace | undefined {
+  const bare = blankLineNumbers(text);
+  return findIn(text, quote) ?? (bare === text ? undefined : findIn(bare, quote));
+}
+
+function findIn(text: string, quote: string): QuotePlace | undefined {
   const wanted = asTyped(quote).text;
   const unchanged = wanted.replace(/\[(\p{L})\](?=\p{L})/gu, "$1").split(CHANGED);
   const find = (page: string) => findPieces(page, [wanted]) ?? findPieces(page, unchanged);
@@ -17,13 +27,15 @@ export function findQuote(text: string, quote: string): QuotePlace | undefined {
 }
 
 const LETTERS = "[\\p{L}\\p{M}\\p{N}]";
+/** The number of a note stands at the end of a word, or behind the mark that follows it: "the land12 and its owner.13" */
+const NOTE = `(?:(?<=\\p{L}{2})[.,;:!?)"'”’]{0,3}\\d{1,3}(?!${LETTERS}))?`;
 
 function findPieces(text: string, quoted: string[]): QuotePlace | undefined {
   const [first, ...others] = quoted
-    .map((piece) => (piece.match(/[\p{L}\p{M}\p{N}]+/gu) ?? []).join("[^\\p{L}\\p{M}\\p{N}]+"))
+    .map((piece) => (piece.match(/[\p{L}\p{M}\p{N}]+/gu) ?? []).join(`${NOTE}[^\\p{L}\\p{M}\\p{N}]+`))
     .filter(Boolean)
     // "1,200" is not in "$1,2005", nor "the rent" in "bathe rent".
-    .map((words) => new RegExp(`(?<!${LETTERS})${words}(?!${LETTERS})`, "giu"));
+    .map((words) => new RegExp(`(?<!${LETTERS})${words}(?=${NOTE}(?!${LETTERS}))`, "giu"));
   for (const begun of first ? text.matchAll(first) : []) {
     let end = begun.index + begun[0].length;
     const isWhole = others.every((piece) => {

@@ -6,7 +6,7 @@ import { type DocumentRecord, hasPdfCopy } from "./document-record";
 import { FallbackRender } from "./other/fallback-render";
 import { ImageRender } from "./other/image-render";
 import type { QuoteCheck, QuoteOutcome } from "./text/check-quote";
-import { quoteNotice } from "./text/check-quote";
+import { outcomeOnCopy, quoteNotice } from "./text/check-quote";
 import { EmlRender, ExtractedTextRender, MarkdownRender, PlainTextRender } from "./text/text-renders";
 import { useQuoteCheck } from "./text/use-document-text";
 import type { Quoted } from "./text/use-marked-quote";
@@ -37,7 +37,8 @@ export function OriginalBody({ doc, page, quote: asked, occurrence, quoteAt }: O
   const [marked, setMarked] = useState<{ place: string; outcome: QuoteOutcome }>();
   const onQuote = (outcome: QuoteOutcome) => setMarked({ place, outcome });
   const quoted = { quote, occurrence, askedAt: quoteAt, onQuote };
-  const own = marked?.place === place ? marked.outcome : undefined;
+  const shown = marked?.place === place ? marked.outcome : undefined;
+  const own = doc.fileType === "pdf" ? shown : outcomeOnCopy(shown, check);
   const outcome = own ?? (hasWords(doc) ? undefined : { found: "unmarkable" as const });
   const notice = quote ? quoteNotice(check, outcome, page) : undefined;
   // In a long record it takes a while until nothing more than silence can be said.

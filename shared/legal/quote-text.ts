@@ -1,4 +1,5 @@
 /** Finds quoted words in a text, however a typesetter, a scanner or a lawyer has altered them on the way. */
+import { blankLineNumbers } from "../line-numbers";
 
 /** A dash parts two sentences, or joins two words as a hyphen does: which, only the comparison shows. */
 const DASH = "\u0001";
@@ -6,7 +7,7 @@ const DASH = "\u0001";
 /** One way to write what is written in many; the same for a quotation and for the text that it is looked for in. */
 export function normalizeForQuoteMatch(text: string): string {
   return (
-    withoutLineNumbers(text)
+    blankLineNumbers(text)
       // What stands before the lines of a transcribed recording, and of a message that another one quotes.
       .replace(/^[ \t]*(?:\[\d{1,2}:\d\d:\d\d\]|>[> \t]*)/gm, " ")
       // Marks of emphasis, which the writer may have added.
@@ -28,47 +29,6 @@ export function normalizeForQuoteMatch(text: string): string {
       .replace(/ {2,}/g, " ")
       .trim()
   );
-}
-
-/** Pleading paper numbers its lines down one side, up to this number. */
-const RAIL_MAX = 28;
-const RAIL_MIN_RUN = 3;
-/** A reader of PDFs may put a number on a line of its own, with what stood beside it in between. */
-const MAX_LINES_BETWEEN = { bare: 6, besideText: 1 };
-const NUMBER_AT_START = /^[ \t]*(\d{1,2})(?:[ \t]+|\r?$)/;
-const NUMBER_AT_END = /(?:^|[ \t])(\d{1,2})[ \t]*\r?$/;
-
-function withoutLineNumbers(text: string): string {
-  if (!text.includes("\n")) return text;
-  const lines = text.split("\n");
-  removeRail(lines, NUMBER_AT_START);
-  removeRail(lines, NUMBER_AT_END);
-  return lines.join("\n");
-}
-
-/** Numbers that count on line by line are no part of the text. */
-function removeRail(lines: string[], place: RegExp): void {
-  let run: number[] = [];
-  let last = 0;
-  let between = 0;
-  const finish = () => {
-    if (run.length >= RAIL_MIN_RUN) for (const line of run) lines[line] = (lines[line] ?? "").replace(place, " ");
-    run = [];
-  };
-  for (const [index, line] of lines.entries()) {
-    const found = place.exec(line);
-    if (!found) {
-      if (line.trim() !== "") between++;
-      continue;
-    }
-    const number = Number(found[1]);
-    const isBare = found[0].trim() === line.trim();
-    if (number !== last + 1 || between > MAX_LINES_BETWEEN[isBare ? "bare" : "besideText"]) finish();
-    if (number >= 1 && number <= RAIL_MAX) run.push(index);
-    last = number;
-    between = 0;
-  }
-  finish();
 }
 
 const ELLIPSIS_GAP_MAX = 1500;

@@ -112,6 +112,12 @@ async function goTo(pages: PdfPages, target: Target): Promise<QuoteOutcome | und
     await pages.show(asked, marks);
     return { found: "exact", page: asked };
   }
+  const begun = asked && asked > 1 ? await pages.find(asked - 1, quote) : undefined;
+  if (signal.aborted) return undefined;
+  if (asked && begun?.isExact && begun.boxes[1]?.length) {
+    await pages.show(asked - 1, begun);
+    return { found: "exact", page: asked };
+  }
   // The cited page is there at once; the words may turn out to stand on another.
   if (asked) await pages.show(asked, marks);
   let near = asked && marks ? { page: asked, marks } : undefined;

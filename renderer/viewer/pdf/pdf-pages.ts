@@ -2,7 +2,8 @@
 import type { PDFDocumentProxy, PDFPageProxy, RenderTask, TextLayer } from "pdfjs-dist";
 import { holdSelection, type TextLayers } from "./hold-selection";
 import type { PdfRenderer } from "./open-pdf";
-import { joinPage, type MarkBox, type PageText, type QuoteMarks, quoteMarks } from "./quote-marks";
+import type { MarkBox, QuoteMarks } from "./quote-marks";
+import { searchPages } from "./search-pages";
 
 const QUALITY = 1.4;
 const MAX_CANVAS_PX = 4000;
@@ -11,7 +12,6 @@ const RENDER_BAND = "800px 0px";
 /** Farther pages give their canvas back: three hundred of them would fill the memory of a computer. */
 const KEEP_BAND = "2400px 0px";
 const RESIZE_SETTLE_MS = 180;
-const KEPT_TEXTS = 3;
 
 /** The library lays words out as on the unturned page, and says how far the page is turned. */
 const TURNS: Partial<Record<string, string>> = {
@@ -211,30 +211,10 @@ export function layOutPages({ pdfjs, pdf, firstPage, scroller, startAt }: Opened
   });
   resizing.observe(scroller);
 
-  const texts = new Map<number, Promise<PageText>>();
-  function textOf(pageNumber: number): Promise<PageText> {
-    const known = texts.get(pageNumber);
-    if (known) return known;
-    const reading = pdf
-      .getPage(pageNumber)
-      .then(async (page) => joinPage(await page.getTextContent(), page.getViewport({ scale: 1 })));
-    texts.set(pageNumber, reading);
-    const [oldest] = texts.keys();
-    if (texts.size > KEPT_TEXTS && oldest !== undefined) texts.delete(oldest);
-    return reading;
-  }
-
   return {
     count: entries.length,
 
-    /** Where the quotation stands on the page, or begins on it and ends on the next. */
-    async find(pageNumber: number, quote: string, after = 0): Promise<QuoteMarks | undefined> {
-      const here = await textOf(pageNumber);
-      const found = quoteMarks([here], quote, after);
-      if (found || after > 0 || pageNumber === entries.length) return found;
-      const across = quoteMarks([here, await textOf(pageNumber + 1)], quote);
-      return across?.boxes[0]?.length ? across : undefined;
-    },
+    find: searchPages(pdf),
 
     /** Brings the page into view, drawn, with these words marked and all others no longer. */
     async show(pageNumber: number, marks?: QuoteMarks): Promise<void> {

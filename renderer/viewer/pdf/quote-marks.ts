@@ -1,6 +1,7 @@
 /** The boxes that mark a quotation on a page of a PDF, as shares of the page, so that they fit it at any size. */
 import type { PageViewport } from "pdfjs-dist";
 import type { TextContent, TextItem } from "pdfjs-dist/types/src/display/api";
+import { blankLineNumbers } from "../../../shared/line-numbers";
 import { locateQuote } from "../text/quote-place";
 import { isTextItem, joinPdfTextItems, type Span } from "./join-text";
 
@@ -26,24 +27,25 @@ const DEFAULT_HEIGHT = 10;
 const BELOW_LINE = 0.22;
 
 /** Marks a quotation on pages that follow each other, at its first place behind `after`. */
-export function quoteMarks(pages: readonly PageText[], quote: string, after = 0): QuoteMarks | undefined {
-  const place = locateQuote(
-    pages
-      .map(({ text }) => text)
-      .join("\n")
-      .slice(after),
-    quote,
-  );
+export function quoteMarks(
+  pages: readonly PageText[],
+  quote: string,
+  after = 0,
+  /** The pages' texts, or others in which every letter has the same place. */
+  texts: readonly string[] = pages.map(({ text }) => text),
+): QuoteMarks | undefined {
+  const place = locateQuote(texts.join("\n").slice(after), quote);
   if (!place) return undefined;
   const found = { start: place.start + after, end: place.end + after };
   let offset = 0;
-  const boxes = pages.map(({ items, styles, viewport, text, spans }) => {
+  const boxes = pages.map(({ items, styles, viewport, text, spans }, page) => {
+    const words = blankLineNumbers(texts[page] ?? text);
     const [begin, finish] = [found.start - offset, found.end - offset];
     offset += text.length + 1;
     return items.flatMap((item, index) => {
       const { start, end } = spans[index] ?? { start: 0, end: 0 };
       const [from, to] = [Math.max(begin, start), Math.min(finish, end)];
-      if (from >= to || !item.str.trim()) return [];
+      if (!words.slice(from, to).trim()) return [];
       const share = widthShares(text.slice(start, end), styles[item.fontName]?.fontFamily);
       return [boxOf(item, viewport, share(from - start), share(to - start))];
     });

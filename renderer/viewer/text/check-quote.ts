@@ -1,4 +1,6 @@
 /** Whether quoted words stand in a document at all, told by the text that was read from it, scans included. */
+import { blankLineNumbers } from "../../../shared/line-numbers";
+import { blankMargins } from "../../../shared/page-margins";
 import { locateQuote } from "./quote-place";
 
 export type QuoteCheck =
@@ -24,33 +26,53 @@ export async function checkQuote(readPages: ReadPages, quote: string, citedPage?
   let before: Page | undefined;
   for (let start = 1; ; ) {
     const pages = await readPages(start, WINDOW);
-    for (const page of pages) {
-      const { pageNumber, text = "" } = page;
+    const run = before ? [before, ...pages] : pages;
+    const bare = bareTexts(run.map(({ text = "" }) => text));
+    const first = run.length - pages.length;
+    for (const [place, { pageNumber, text = "" }] of pages.entries()) {
       hasText ||= text.trim() !== "";
       const here = locateQuote(text, quote);
-      const across = here || !before ? undefined : locateQuote(seamOf(before.text, text, quote), quote);
-      const found = here ?? across;
-      const beginsOn = across && before ? before.pageNumber : pageNumber;
-      if (found?.isExact) return { state: "found", page: beginsOn, isExact: true };
-      if (found) near ??= beginsOn;
-      before = page;
+      if (here?.isExact) return { state: "found", page: pageNumber, isExact: true };
+      const index = first + place;
+      const previous = run[index - 1];
+      const across = previous && locateQuote(seamOf(bare[index - 1], bare[index], quote), quote);
+      // Words that begin on one page and end on the next stand on both.
+      const beginsOn = citedPage === pageNumber ? pageNumber : (previous?.pageNumber ?? pageNumber);
+      if (across?.isExact) return { state: "found", page: beginsOn, isExact: true };
+      if (here || across) near ??= here ? pageNumber : beginsOn;
     }
-    const last = pages.at(-1);
-    if (!last || pages.length < WINDOW) break;
-    start = last.pageNumber + 1;
+    before = pages.at(-1);
+    if (!before || pages.length < WINDOW) break;
+    start = before.pageNumber + 1;
   }
   if (near !== undefined) return { state: "found", page: near, isExact: false };
   return { state: hasText ? "absent" : "unread" };
 }
 
+/** Without what a page has besides its text: that would part a sentence which goes on overleaf. */
+export const bareTexts = (pages: readonly string[]): string[] => blankMargins(pages.map(blankLineNumbers));
+
+/** What blanks were put for may stand between the halves of a quotation. */
+const MARGIN_CHARS = 800;
+
 /** As much from both sides of a page's end as a quotation can reach. */
-function seamOf(before = "", after: string, quote: string): string {
-  const reach = quote.length * 2 + 200;
+function seamOf(before = "", after = "", quote: string): string {
+  const reach = quote.length * 2 + MARGIN_CHARS;
   return `${before.slice(-reach)}\n${after.slice(0, reach)}`;
 }
 
 /** What the document's own pages showed: the marked words, or none; a picture and a file without preview have no words. */
 export type QuoteOutcome = { found: "exact" | "near"; page?: number } | { found: "none" | "unmarkable" };
+
+/**
+ * What the pages of a copy showed. They break where the copy does, while a citation counts those of the text that was
+ * read; and comments or attached files, which were read as well, are not on them.
+ */
+export function outcomeOnCopy(outcome: QuoteOutcome | undefined, check: QuoteCheck | undefined) {
+  if (outcome?.found === "none") return { found: "unmarkable" } as const;
+  if (outcome?.found !== "exact") return outcome;
+  return check?.state === "found" ? { ...outcome, page: check.page } : ({ found: "exact" } as const);
+}
 
 export type QuoteNotice = { isMissing: boolean; text: string };
 

@@ -1,5 +1,6 @@
 /** Where a quotation stands in a text: word for word, or nearly so, as in a scan that was read with mistakes. */
 import { findQuote } from "../../../shared/find-quote";
+import { blankLineNumbers } from "../../../shared/line-numbers";
 
 export type QuotePlace = { start: number; end: number; isExact: boolean };
 
@@ -9,7 +10,7 @@ const WRONG_SHARE = 0.12;
 
 export function locateQuote(text: string, quote: string): QuotePlace | undefined {
   const exact = findQuote(text, quote);
-  return exact ? { ...exact, isExact: true } : findNearly(text, quote);
+  return exact ? { ...exact, isExact: true } : findNearly(blankLineNumbers(text), quote);
 }
 
 type Word = { word: string; start: number; end: number };

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { checkQuote, type QuoteCheck, type QuoteOutcome, quoteNotice } from "./check-quote";
+import { checkQuote, outcomeOnCopy, type QuoteCheck, type QuoteOutcome, quoteNotice } from "./check-quote";
 import { locateQuote } from "./quote-place";
 
 const LEASE = `10.1 A notice under this Lease must be in writing and be deliv-
@@ -30,6 +30,22 @@ test.each<[string, number | undefined, QuoteCheck]>([
   expect(await checkQuote(readPages, quote, page)).toEqual(check),
 );
 
+test.each([
+  // A head, a foot and numbers beside the lines are no words of the sentence.
+  ["written notice from the tenant, and that any delay entitles the tenant", 1, 1],
+  ["written notice from the tenant, and that any delay entitles the tenant", 2, 2],
+  ["written notice and that any rent is due to the landlord at once", 1, undefined],
+])("“%s”, over two pages of a pleading, cited from page %s", async (quote, cited, page) => {
+  const pleading = [
+    "Case 1:24-cv-01 Page 1 of 2\n22 shall repair the roof within thirty\n23 days after it has been asked\n24 by written notice\n1\nMOTION TO DISMISS",
+    "Case 1:24-cv-01 Page 2 of 2\n1 from the tenant, and that any\n2 delay entitles\n3 the tenant to abate the rent.\n2\nMOTION TO DISMISS",
+  ];
+  const read = async (start: number, limit: number) =>
+    pleading.map((text, index) => ({ pageNumber: index + 1, text })).slice(start - 1, start - 1 + limit);
+  const found = await checkQuote(read, quote, cited);
+  expect(found).toEqual(page ? { state: "found", page, isExact: true } : { state: "absent" });
+});
+
 test("of a document without words nothing is claimed", async () =>
   expect(await checkQuote(async () => [], "any words")).toEqual({ state: "unread" }));
 
@@ -45,6 +61,21 @@ test.each<[QuoteCheck | undefined, QuoteOutcome | undefined, number | undefined,
   [{ state: "found", page: 3, isExact: false }, { found: "near" }, 3, "These exact words are not in this document."],
 ])("%o, shown %o, cited from page %s: %s", (check, outcome, cited, text) => {
   const notice = quoteNotice(check, outcome, cited);
+  expect(notice?.text ?? "").toContain(text ?? "");
+  expect(notice === undefined).toBe(text === undefined);
+});
+
+test.each<[string, QuoteOutcome, number, string | undefined]>([
+  ["a Word file without page breaks, cited from its only page", { found: "exact", page: 12 }, 1, undefined],
+  [
+    "a Word file cited from a wrong page",
+    { found: "exact", page: 1 },
+    2,
+    "The quoted words are on page 1, not on page 2.",
+  ],
+  ["a comment or an attached file", { found: "none" }, 1, "can't be marked here"],
+])("%s", (_, outcome, cited, text) => {
+  const notice = quoteNotice(exactOn(1), outcomeOnCopy(outcome, exactOn(1)), cited);
   expect(notice?.text ?? "").toContain(text ?? "");
   expect(notice === undefined).toBe(text === undefined);
 });

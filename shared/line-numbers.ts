@@ -1,0 +1,45 @@
+/** The numbers that pleading paper and transcripts carry beside their lines. */
+
+/** Pleading paper numbers its lines down one side, up to this number. */
+const RAIL_MAX = 28;
+const RAIL_MIN_RUN = 3;
+/** A reader of PDFs may put a number on a line of its own, with what stood beside it in between. */
+const MAX_LINES_BETWEEN = { bare: 6, besideText: 1 };
+const NUMBER_AT_START = /^[ \t]*(\d{1,2})(?:[ \t]+|\r?$)/;
+const NUMBER_AT_END = /(?:^|[ \t])(\d{1,2})[ \t]*\r?$/;
+
+/** Blanks take the place of the numbers, so that every other letter stays where it was. */
+export function blankLineNumbers(text: string): string {
+  if (!text.includes("\n")) return text;
+  const lines = text.split("\n");
+  removeRail(lines, NUMBER_AT_START);
+  removeRail(lines, NUMBER_AT_END);
+  return lines.join("\n");
+}
+
+const blank = (found: string) => " ".repeat(found.length);
+
+/** Numbers that count on line by line are no part of the text. */
+function removeRail(lines: string[], place: RegExp): void {
+  let run: number[] = [];
+  let last = 0;
+  let between = 0;
+  const finish = () => {
+    if (run.length >= RAIL_MIN_RUN) for (const line of run) lines[line] = (lines[line] ?? "").replace(place, blank);
+    run = [];
+  };
+  for (const [index, line] of lines.entries()) {
+    const found = place.exec(line);
+    if (!found) {
+      if (line.trim() !== "") between++;
+      continue;
+    }
+    const number = Number(found[1]);
+    const isBare = found[0].trim() === line.trim();
+    if (number !== last + 1 || between > MAX_LINES_BETWEEN[isBare ? "bare" : "besideText"]) finish();
+    if (number >= 1 && number <= RAIL_MAX) run.push(index);
+    last = number;
+    between = 0;
+  }
+  finish();
+}

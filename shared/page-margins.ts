@@ -1,0 +1,38 @@
+/** Running heads, feet and page numbers: they part a sentence that goes on overleaf, and are no words of it. */
+
+const EDGE_LINES = 6;
+/** "12", "Page 3 of 10", "- 4 -" */
+const PAGE_NUMBER = /^\W*(?:page\s*)?\d{1,4}(?:\s*(?:of|\/)\s*\d{1,4})?\W*$/i;
+
+/** Blanks take their place on pages that follow each other, so that every other letter stays where it was. */
+export function blankMargins(pages: readonly string[]): string[] {
+  const lines = pages.map((page) => page.split("\n"));
+  blankEdges(lines, (page) => [...page.keys()]);
+  blankEdges(lines, (page) => [...page.keys()].reverse());
+  return lines.map((page) => page.join("\n"));
+}
+
+function blankEdges(pages: string[][], inward: (page: string[]) => number[]): void {
+  const edges = pages.map((page) => {
+    const edge: { at: number; line: string }[] = [];
+    for (const at of inward(page)) {
+      const line = sameOnEveryPage(page[at]);
+      if (line) edge.push({ at, line });
+      if (edge.length === EDGE_LINES) break;
+    }
+    return edge;
+  });
+  const counts = new Map<string, number>();
+  for (const edge of edges) {
+    for (const line of new Set(edge.map((each) => each.line))) counts.set(line, (counts.get(line) ?? 0) + 1);
+  }
+  for (const [index, edge] of edges.entries()) {
+    const page = pages[index] ?? [];
+    for (const { at, line } of edge) {
+      if (!PAGE_NUMBER.test(line) && (counts.get(line) ?? 0) < 2) break;
+      page[at] = " ".repeat(page[at]?.length ?? 0);
+    }
+  }
+}
+
+const sameOnEveryPage = (line = ""): string => line.trim().replace(/\d+/g, "0");
