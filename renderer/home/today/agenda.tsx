@@ -2,7 +2,7 @@ import { BandCard, GroupLabel, ListRow, RowName, Rows } from "../../kit";
 import { dayOf } from "../../platform/own-days";
 import { usePlatform } from "../../platform/platform";
 import { CardLink, CardNote } from "./card-parts";
-import { agendaSpan } from "./days";
+import { agendaSpan, placeInMatter } from "./days";
 import type { HomeEvent } from "./week-strip";
 
 export const EV_KIND_LABEL: Record<string, string> = {
@@ -32,7 +32,7 @@ export function Agenda({ today, events }: { today: number; events?: readonly Hom
             <RowName
               name={title}
               facts={[EV_KIND_LABEL[kind] ?? "Event", matterName].filter(Boolean).join(" · ")}
-              onOpen={matterId ? () => navigate(`/matters/${matterId}?section=calendar`) : undefined}
+              onOpen={matterId ? () => navigate(placeInMatter({ matterId, isTask: time.isTask })) : undefined}
             />
             <span className="flex-none text-small text-soft">{agendaSpan(time)}</span>
           </ListRow>

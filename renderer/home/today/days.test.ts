@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from "vitest";
 import { dayOf, homeDays, mondayOf } from "../../platform/own-days";
-import { agendaSpan, fmtAgendaTime, fmtChipTime, weekRange } from "./days";
+import { agendaSpan, fmtAgendaTime, fmtChipTime, placeInMatter, weekRange } from "./days";
 import { groupTasks, taskGroupOf } from "./task-groups";
 
 const zone = process.env.TZ;
@@ -50,6 +50,11 @@ test("weeks begin on Monday, also when the clocks change in them", () => {
     midnight: local(2026, 3, 8),
     nextMonday: local(2026, 3, 9),
   });
+});
+
+test("an entry leads to where it stands", () => {
+  expect(placeInMatter({ matterId: "m", isTask: true })).toBe("/matters/m?section=tasks");
+  expect(placeInMatter({ matterId: "m", isTask: false })).toBe("/matters/m?section=calendar");
 });
 
 test("what is late is for today, what has no date for later", () => {

@@ -48,3 +48,7 @@ export function agendaSpan({ endAt, ...entry }: Entry & { endAt?: number }): str
   const words = (at: Entry) => Object.values(fmtAgendaTime(at)).join(" ");
   return endAt && endAt > entry.startAt ? `${words(entry)}–${words({ ...entry, startAt: endAt })}` : words(entry);
 }
+
+/** Where an entry stands in its matter: the calendar there holds events, and tasks have a page of their own. */
+export const placeInMatter = ({ matterId, isTask }: { matterId?: string; isTask: boolean }): string =>
+  `/matters/${matterId}?section=${isTask ? "tasks" : "calendar"}`;

@@ -2,7 +2,7 @@ import { BandCard } from "../../kit";
 import { addDays, dayOf, type Entry, mondayOf } from "../../platform/own-days";
 import { usePlatform } from "../../platform/platform";
 import { CardLink } from "./card-parts";
-import { fmtChipTime, WEEKDAY_ABBR, weekRange } from "./days";
+import { fmtChipTime, placeInMatter, WEEKDAY_ABBR, weekRange } from "./days";
 
 export type HomeEvent = Entry & {
   id: string;
@@ -94,7 +94,7 @@ function Chip({ entry }: { entry: HomeEvent }) {
     <button
       type="button"
       title={tip}
-      onClick={() => navigate(`/matters/${matterId}?section=calendar`)}
+      onClick={() => navigate(placeInMatter(entry))}
       className={`${look} transition-colors duration-(--fast) hover:bg-action-soft`}
     >
       {words}
