@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { linesOf, parseAddress } from "./address-text";
+import { addressText, linesOf, parseAddress } from "./address-text";
 
 const OFFICE = { line1: "1750 K Street NW", line2: "Suite 900", city: "Washington", state: "DC", postalCode: "20006" };
 
@@ -22,5 +22,7 @@ test.each([
 ])("%s is not stored", (_, text) => expect(parseAddress(text)).toBeUndefined());
 
 test("a state written out leaves its line to be typed anew", () => {
-  expect(linesOf({ ...OFFICE, state: "Florida" })).toBe("1750 K Street NW\nSuite 900");
+  const office = { ...OFFICE, state: "Florida" };
+  expect(linesOf(office)).toBe("1750 K Street NW\nSuite 900");
+  expect(addressText(office)).toBe("1750 K Street NW\nSuite 900\nWashington, Florida 20006");
 });

@@ -3,13 +3,17 @@ export type StoredAddress = { line1?: string; line2?: string; city?: string; sta
 
 const CITY_LINE = /^(.*),\s*([a-z]{2})\s+([\d-]{3,10})$/i;
 
+/** As everybody reads it. */
+export function addressText({ line1, line2, city, state, postalCode }: StoredAddress): string {
+  const place = [city, state].filter(Boolean).join(", ");
+  return [line1, line2, [place, postalCode].filter(Boolean).join(" ")].filter(Boolean).join("\n");
+}
+
 /** A state that is not written with its two letters can't be edited here: the line is typed anew. */
 export function linesOf(address: StoredAddress | null | undefined): string {
   if (!address) return "";
-  const { line1, line2, city, state, postalCode } = address;
-  const place = [city, state].filter(Boolean).join(", ");
-  const cityLine = /^[a-z]{2}$/i.test(state ?? "") ? [place, postalCode].filter(Boolean).join(" ") : "";
-  return [line1, line2, cityLine].filter(Boolean).join("\n");
+  const { line1, line2, state } = address;
+  return addressText(/^[a-z]{2}$/i.test(state ?? "") ? address : { line1, line2 });
 }
 
 /** What is stored, once the street and the whole city line are there. */

@@ -4,7 +4,7 @@ import { api as backend } from "../../backend/_generated/api";
 import { AddressFields } from "../chat/questions/address-fields";
 import { Paper, PrimaryButton, reportError, SteadyLabel, Subject } from "../kit";
 import { type UserOrganization, useUser } from "../platform/session/user";
-import { linesOf, parseAddress } from "./address-text";
+import { addressText, linesOf, parseAddress } from "./address-text";
 
 const LABEL = {
   rest: "Save main office",
@@ -29,9 +29,9 @@ export function FirmAddress() {
             The firm's primary office in Firm admin → Offices. Letters and filings are signed from each person's own
             office there, and from this one for anyone without one.
           </p>
-          {!mayEdit && (
+          {!mayEdit && role !== undefined && address !== undefined && (
             <p className="whitespace-pre-line">
-              {stored ||
+              {(address && addressText(address)) ||
                 (activeOrg?.onlySomeMatters && "Your support access doesn’t cover the firm’s offices.") ||
                 "Your firm hasn't set an office address yet — a firm admin can add it here or in Firm admin → Offices."}
             </p>
