@@ -1,6 +1,6 @@
 /** Support staff may have been let into single matters of a firm: the rest of it stays closed to them, and says so. */
 import type { ReactNode } from "react";
-import { EmptyState, PrimaryButton } from "../kit";
+import { Page, PrimaryButton } from "../kit";
 import { usePlatform } from "./platform";
 import { useUser } from "./session/user";
 
@@ -10,7 +10,8 @@ export function WholeFirm({ as: Room, children }: { as: "main" | "div"; children
   const { activeOrg } = useUser();
   if (!activeOrg?.onlySomeMatters) return children;
   return (
-    <Room>
+    // A page that owns the window has no bar above it.
+    <Room className={Room === "main" ? "pt-14" : ""}>
       <OnlySomeMatters firmName={activeOrg.name} />
     </Room>
   );
@@ -19,13 +20,13 @@ export function WholeFirm({ as: Room, children }: { as: "main" | "div"; children
 export function OnlySomeMatters({ firmName }: { firmName: string }) {
   const { navigate } = usePlatform();
   return (
-    <div className="grid min-h-80 place-items-center px-6">
-      <EmptyState
-        title="Your support access doesn’t cover this"
-        sub={`${firmName} let you into single matters. You find them under Matters.`}
-      >
+    <Page
+      title="Your support access doesn’t cover this"
+      facts={`${firmName} let you into single matters. You find them under Matters.`}
+    >
+      <div>
         <PrimaryButton onClick={() => navigate("/matters")}>Open Matters</PrimaryButton>
-      </EmptyState>
-    </div>
+      </div>
+    </Page>
   );
 }

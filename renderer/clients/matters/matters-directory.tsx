@@ -52,7 +52,8 @@ export function MattersDirectory({ organizationId }: { organizationId: Id<"organ
     onToggleFavorite: (matterId: string, isNow: boolean) => latest.current.toggleFavorite(matterId, isNow),
   }));
 
-  const filter = { scope, practice, search: useDeferredValue(search) };
+  // Support staff are assigned to no matter: they see those that they were let into.
+  const filter = { scope: mayOpenMatters ? scope : ("firm" as const), practice, search: useDeferredValue(search) };
   const shown = rows && shownMatters(rows, filter, sorting.sort);
   const mine = rows?.filter((row) => row.mine).length ?? 0;
 
@@ -97,7 +98,7 @@ export function MattersDirectory({ organizationId }: { organizationId: Id<"organ
       mark={shown && countBadge(shown)}
       actions={
         <>
-          <ToolSegment value={scope} onChange={setScope} options={SCOPES} />
+          {mayOpenMatters && <ToolSegment value={scope} onChange={setScope} options={SCOPES} />}
           {toggleView}
           {newMatter}
         </>
