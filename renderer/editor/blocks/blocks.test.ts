@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import type { SignatureRecord } from "../../../shared/editor/records";
 import { captionRowFields, isCaption, parenthesisCaseStart, wrapRow, wrapWords } from "./caption-layout";
+import { carryCaret } from "./caret";
 import { checkboxColumns, fieldGridPairs } from "./form-blocks";
 import { unbreakableRanges } from "./inline-text";
 import { getIn, setIn } from "./paths";
@@ -14,6 +15,15 @@ test("a value is set along its path, and the record before stays as it was", () 
   expect(setIn(record, ["a", 0, "b"], undefined)).toEqual({ a: [{ c: 1 }], d: "y" });
   expect([record.a[0]?.b, getIn(record, ["d", "length", "x"])]).toEqual(["x", undefined]);
 });
+
+test.each([
+  [3, "ANN", "DR. ANN", 7],
+  [3, "ANN AND BEN", "ANN F. AND DR. BEN", 3],
+  [11, "ANN AND BEN", "ANN F. AND BEN", 14],
+  [2, "ANN", "", 2],
+])("the caret at %d of “%s” stays with its letters in “%s”", (caret, before, after, carried) =>
+  expect(carryCaret(caret, before, after)).toBe(carried),
+);
 
 const party = (label: string, ...names: string[]) => ({ names, label });
 

@@ -1,4 +1,5 @@
 /** Where the caret stands in an element, counted in letters. */
+import { differences } from "../../../shared/editor/difference";
 
 export function caretOffset(element: HTMLElement): { start: number; end: number } | undefined {
   const selection = document.getSelection();
@@ -7,6 +8,16 @@ export function caretOffset(element: HTMLElement): { start: number; end: number 
   if (!element.contains(range.startContainer) || !element.contains(range.endContainer)) return undefined;
   const start = lengthUntil(element, range.startContainer, range.startOffset);
   return { start, end: start + range.toString().length };
+}
+
+/** Where it belongs when somebody else has changed the text around it. */
+export function carryCaret(caret: number, before: string, after: string): number {
+  let shift = 0;
+  for (const { from, to, end } of differences(before, after)) {
+    if (to > caret || from === caret) break;
+    shift = end - to;
+  }
+  return caret + shift;
 }
 
 export function placeCaret(element: HTMLElement, offset: number): void {

@@ -1,7 +1,8 @@
 /** A text of a court block that is edited where it stands on the paper. */
 import { type CSSProperties, type HTMLAttributes, type KeyboardEvent, useLayoutEffect, useRef } from "react";
+import { mergeChange } from "../../../shared/editor/merge";
 import type { BlockEdit } from "./block-edit";
-import { caretOffset, placeCaret } from "./caret";
+import { caretOffset, carryCaret, placeCaret } from "./caret";
 import { handoffs, stepTo } from "./field-steps";
 import { drawInline } from "./inline-text";
 import { getIn, keyOf, type ListPlace, listOf, type Path, setIn } from "./paths";
@@ -31,6 +32,8 @@ export function Field(props: FieldProps) {
   const Tag = as === "line" ? "div" : "span";
   const element = useRef<HTMLElement>(null);
   const isFocused = useRef(false);
+  /** What stands in the field: a colleague's change may have come that has not been drawn yet. */
+  const drawn = useRef("");
   const key = keyOf(path);
   const value = shownValue(props);
   const [from, to] = range ?? [0, value.length];
@@ -40,11 +43,13 @@ export function Field(props: FieldProps) {
   useLayoutEffect(() => {
     const field = element.current;
     if (!field) return;
+    const before = drawn.current;
+    drawn.current = shown;
     if (isFixed || !isFocused.current) drawInline(field, shown);
     else if (field.textContent !== shown) {
-      const caret = caretOffset(field)?.start ?? shown.length;
+      const caret = caretOffset(field)?.start ?? before.length;
       field.textContent = shown;
-      placeCaret(field, caret);
+      placeCaret(field, carryCaret(caret, before, shown));
     }
     if (handoff && edit.editable) handoffs.set(field, handoff);
     const wanted = edit.pending.current;
@@ -108,7 +113,12 @@ export function Field(props: FieldProps) {
         const text = (currentTarget.textContent ?? "").replace(/\r\n|[\r\n]/g, " ");
         // A word is taken back whole, as in the text around.
         const burst = `${key}/${text.split(/\s+/).length}`;
-        edit.update((record) => setIn(withList(record, props.list), path, text), burst);
+        const before = drawn.current;
+        drawn.current = text;
+        edit.update((record) => {
+          const current = getIn(record, path) ?? before;
+          return setIn(withList(record, props.list), path, mergeChange(before, text, current));
+        }, burst);
       }}
       onKeyDown={(event) => {
         if (element.current) handleKey(event, element.current, props);

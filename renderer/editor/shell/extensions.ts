@@ -1,6 +1,7 @@
 /** The editor on the screen: the paper's vocabulary with a view for each block, and what only this window shows. */
 import { Extension, type Extensions } from "@tiptap/core";
-import { NodeSelection } from "@tiptap/pm/state";
+import type { Node } from "@tiptap/pm/model";
+import { NodeSelection, Plugin, PluginKey } from "@tiptap/pm/state";
 import { CellSelection } from "@tiptap/pm/tables";
 import { type ReactNodeViewProps, ReactNodeViewRenderer } from "@tiptap/react";
 import type { ComponentType } from "react";
@@ -68,7 +69,24 @@ const BlockEntry = Extension.create({
       },
     };
   },
+  addProseMirrorPlugins: () => [
+    new Plugin({
+      key: new PluginKey("blockEntry"),
+      props: {
+        /** A letter opens the block as well: it would otherwise take the place of the whole caption. */
+        handleTextInput(view, from, _to, text) {
+          const { selection } = view.state;
+          if (!(selection instanceof NodeSelection) || !holdsWords(selection.node)) return false;
+          const element = view.nodeDOM(from);
+          if (element instanceof Element && enterBlock(element)) document.execCommand("insertText", false, text);
+          return true;
+        },
+      },
+    }),
+  ],
 });
+
+const holdsWords = ({ isAtom, attrs }: Node) => isAtom && Boolean(attrs.data ?? attrs.items ?? attrs.options);
 
 /** A table whose cells are all chosen goes as a whole; the kit would only empty it. */
 const TableRemoval = Extension.create({

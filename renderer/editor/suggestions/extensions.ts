@@ -83,9 +83,34 @@ function isCorrection(doc: Node, from: number, typed: string): boolean {
 /** What people write into a proposal is their own: it neither waits for a decision nor goes with one. */
 export function keepOwn(typed: Transaction, from: number, text: string): Transaction {
   if (isCorrection(typed.before, from, text)) return typed;
+  const to = from + text.length;
   const { suggestionInsert, suggestionDelete } = typed.doc.type.schema.marks;
-  for (const mark of [suggestionInsert, suggestionDelete]) typed.removeMark(from, from + text.length, mark);
+  for (const mark of [suggestionInsert, suggestionDelete]) typed.removeMark(from, to, mark);
+  const place = typed.doc.resolve(from);
+  for (let depth = place.depth; depth > 0; depth--) releaseBlock(typed, place.before(depth), from, to);
   return typed;
+}
+
+/** A proposed block in which somebody writes is there to stay; the other words in it are still proposed. */
+function releaseBlock(typed: Transaction, position: number, from: number, to: number): void {
+  const block = typed.doc.nodeAt(position);
+  const { suggestion, suggestionId } = block?.attrs ?? {};
+  const mark = typed.doc.type.schema.marks.suggestionInsert;
+  if (!block || !suggestion || !mark) return;
+  let isWordByWord = false;
+  block.descendants(({ marks }) => {
+    isWordByWord ||= mark.isInSet(marks) !== undefined;
+    return !isWordByWord;
+  });
+  // Without a marked word, all that was in it before is proposed.
+  if (suggestion === "insert" && !isWordByWord) {
+    for (const [start, end] of [
+      [position + 1, from],
+      [to, position + block.nodeSize - 1],
+    ] as const)
+      typed.addMark(start, end, mark.create({ suggestionId }));
+  }
+  typed.setNodeAttribute(position, "suggestion", null).setNodeAttribute(position, "suggestionId", null);
 }
 
 export const OwnWords = Extension.create({
@@ -99,7 +124,10 @@ export const OwnWords = Extension.create({
         handleTextInput({ state, dispatch }, from, to, text, insert) {
           const start = state.doc.resolve(from);
           const marks = state.storedMarks ?? (from === to ? start.marks() : start.marksAcross(state.doc.resolve(to)));
-          if (!marks?.some(isSuggestionMark)) return false;
+          const isInBlock = Array.from({ length: start.depth }, (_, depth) => start.node(depth + 1)).some(
+            ({ attrs }) => attrs.suggestion,
+          );
+          if (!isInBlock && !marks?.some(isSuggestionMark)) return false;
           dispatch(keepOwn(insert(), from, text));
           return true;
         },

@@ -55,8 +55,15 @@ export function write(pen: Pen, random: Random, word: string): void {
     return;
   }
   const place = random.pick(textPlaces(doc));
-  const typed = keepOwn(tr.insertText(word, place), place, word).setSelection(TextSelection.create(tr.doc, place));
-  pen.dispatch(kind < 7 ? typed.split(place) : typed);
+  const letters = random.chance(0.5) ? [...word] : [word];
+  let end = place;
+  for (const letter of letters) {
+    pen.dispatch(keepOwn(pen.state().tr.insertText(letter, end), end, letter));
+    end += letter.length;
+  }
+  const { tr: next } = pen.state();
+  next.setSelection(TextSelection.create(next.doc, place));
+  pen.dispatch(kind < 7 ? next.split(place) : next);
   if (kind > 16) sinkListItem(pen.state().schema.nodes.listItem as never)(pen.state(), pen.dispatch);
   else if (kind > 13) splitListItem(pen.state().schema.nodes.listItem as never)(pen.state(), pen.dispatch);
 }
