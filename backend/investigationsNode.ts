@@ -40,8 +40,7 @@ export const openResult = action({
     try {
       const answer = await askResearch("web-capture", { url: begun.url });
       if (!answer.ok) {
-        const isFile = answer.reason?.includes("unsupported content type");
-        const refusal = isFile ? "This address leads to a file, not to a page." : REFUSALS[answer.status];
+        const refusal = refusalOf(answer);
         return await fail(refusal ?? answer.reason ?? UNREACHED, refusal === undefined);
       }
       const page = answer.body as CapturedPage;
@@ -57,6 +56,12 @@ export const openResult = action({
     }
   },
 });
+
+/** Why there will never be a copy; undefined where another attempt may bring one. */
+function refusalOf({ status, reason = "" }: { status: number; reason?: string }): string | undefined {
+  if (reason.includes("unsupported content type")) return "This address leads to a file, not to a page.";
+  return reason.includes("public web") ? reason : REFUSALS[status];
+}
 
 /** What the gateway took of a page; the PDF and the picture in base64. */
 type CapturedPage = { url: string; title: string; capturedAt: number; text: string; pdf?: string; png?: string };

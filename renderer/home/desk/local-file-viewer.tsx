@@ -38,7 +38,7 @@ export function LocalFileViewer({ organizationId, relPath, onClose }: LocalFile 
     <ViewerPane label="Document viewer" open={open}>
       <ViewerTitleBar
         title={fileName}
-        typeLabel={fileExt(fileName)}
+        typeLabel={fileName.includes(".") ? fileExt(fileName) : undefined}
         meta={whereLine(isDraft, file)}
         actions={
           isDraft &&
