@@ -1,8 +1,17 @@
 import { useQuery } from "convex/react";
 import { api as backend } from "../../../backend/_generated/api";
 import { usePlatform } from "../../platform/platform";
-import { statusStrip } from "./strip-rules";
+import { discardBatchesFor, dismissUpload, getUploads } from ".";
+import { type StatusStrip, statusStrip } from "./strip-rules";
 import { useUploadBatches, useUploads } from "./use-uploads";
+
+/** Of a matter that was deleted, or closed to the user, nothing can be looked at any more. */
+const GONE = { right: "Dismiss", title: "Their matter is no longer open to you, so these files were not added." };
+
+function dismissAll(matterId: StatusStrip["matterId"]): void {
+  discardBatchesFor(matterId);
+  for (const { id } of getUploads(matterId)) dismissUpload(id);
+}
 
 /** Uploads under way in any matter, wherever the user is; leads to their matter's files. */
 export function UploadStatusStrip({ min = false }: { min?: boolean }) {
@@ -11,14 +20,15 @@ export function UploadStatusStrip({ min = false }: { min?: boolean }) {
   const { navigate } = usePlatform();
   // An intake shows its uploads itself, and its matter is nobody's yet.
   if (!strip || matter === undefined || matter?.status === "draft") return null;
-  const { percentage, right, tone } = strip;
+  const isGone = matter === null && strip.percentage === undefined;
+  const { percentage, right, title, tone } = isGone ? { ...strip, ...GONE } : strip;
   const label = `${strip.label}${matter?.name ? ` · ${matter.name}` : ""}`;
   return (
     <button
       type="button"
-      title={min ? `${label}\n${strip.title}` : strip.title}
-      aria-label={min ? label : undefined}
-      onClick={() => navigate(`/matters/${strip.matterId}?section=documents`)}
+      title={min ? `${label}\n${title}` : title}
+      aria-label={label}
+      onClick={() => (isGone ? dismissAll(strip.matterId) : navigate(`/matters/${strip.matterId}?section=documents`))}
       className="grid w-full grid-cols-[minmax(0,1fr)] gap-1.5 overflow-hidden rounded-control border border-line-strong bg-surface px-2.5 py-2 text-left text-small hover:border-action print:hidden"
     >
       <span role="status" className={`flex gap-2 whitespace-nowrap ${tone === "bad" ? "text-danger" : ""}`}>
