@@ -12,8 +12,14 @@ export type MatterMap = FunctionReturnType<typeof backend.intake.matterMap.getMa
 type ReadyMap = NonNullable<MatterMap>;
 
 /** What the whole file says, in a few sentences. */
-export function MapSummary({ map, hasProvided }: { map: MatterMap | undefined; hasProvided: boolean | undefined }) {
-  if (hasProvided === false) {
+export function MapSummary(props: {
+  map: MatterMap | undefined;
+  hasProvided: boolean | undefined;
+  /** No document has been read, and none is being read. */
+  isUnread: boolean;
+}) {
+  const { map } = props;
+  if (props.hasProvided === false) {
     return (
       <Quiet>
         Add documents and Tolvo will read the whole matter here — the cast, timeline, and anything that looks missing.
@@ -21,6 +27,7 @@ export function MapSummary({ map, hasProvided }: { map: MatterMap | undefined; h
     );
   }
   if (map === undefined) return <Quiet>Loading…</Quiet>;
+  if (map === null && props.isUnread) return <Quiet>Nothing could be read yet. The Files page says why.</Quiet>;
   if (map === null || map.status === "pending") {
     return (
       <Quiet>

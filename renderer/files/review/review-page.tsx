@@ -12,7 +12,7 @@ import { CastAndTimeline, MapSummary } from "./matter-map";
 import { MemoRequest } from "./memo-request";
 import { MissingDocuments } from "./missing-documents";
 import { PrivilegeRow } from "./privilege-row";
-import { findReviewMemo, isProvided, missingDocKey, nameKey } from "./review-rules";
+import { findReviewMemo, hasWords, isProvided, missingDocKey, nameKey } from "./review-rules";
 
 /** What needs a person's decision, and what was found reading the whole file. */
 export function ReviewPage({ matterId, onOpenDocument, onAskTolvo }: SectionPageProps) {
@@ -108,7 +108,7 @@ export function ReviewPage({ matterId, onOpenDocument, onAskTolvo }: SectionPage
             </ReviewSection>
           )}
           <ReviewSection label="What Tolvo read" count={documentCount(map?.docCountAtRun)}>
-            <MapSummary map={map} hasProvided={documents?.some(isProvided)} />
+            <MapSummary map={map} hasProvided={documents?.some(isProvided)} isUnread={!documents?.some(hasWords)} />
           </ReviewSection>
           {readyMap && (readyMap.cast?.length || readyMap.timeline?.length) ? (
             <CastAndTimeline

@@ -1,5 +1,8 @@
 /** What the review page makes of the records it shows. */
+
 import { formatDate } from "../../kit";
+import type { LiteDoc } from "../../platform/lite-docs";
+import { isIngesting } from "../page/document-rules";
 
 const REVIEW_MEMO = /matter[ _-]?review|review[ _-]?memo/i;
 
@@ -26,6 +29,10 @@ export function findReviewMemo(
 
 export const isProvided = ({ source, status }: Pick<Listed, "source" | "status">): boolean =>
   source !== "generated" && status !== "deleted";
+
+/** Its words are there, or on their way. */
+export const hasWords = (row: Pick<LiteDoc, "source" | "status">): boolean =>
+  isProvided(row) && (row.status === "ready" || row.status === "queued" || isIngesting(row));
 
 /** Before a memo is drafted again: where the one before is, and whether there is anything new. */
 export function redraftQuestion(memo: Memo, added: number): string {
