@@ -112,24 +112,29 @@ test("papers that were sorted or put aside don't wait for a word on their privil
     });
     return rows.map(({ filename }) => filename);
   };
+  text = { pages: ["In the Circuit Court of Palm Beach County. Case No. 12. Motion to compel."], pageCount: 1 };
+  await upload("lead", "Motion as filed.pdf");
+  await settle();
+  text = { pages: ["What the witness may say."], pageCount: 1 };
   await upload("lead", "Plan.docx", { relativePath: "Drafts/Plan.docx" });
   await upload("lead", "Motion.docx", { relativePath: "Drafts/Motion.docx" });
   await settle();
   text = { pages: ["Privileged and confidential. Our advice is to wait."], pageCount: 1 };
   await upload("lead", "Advice.docx", { relativePath: "Drafts/Advice.docx" });
   await settle();
-  expect(await waiting()).toHaveLength(3);
+  const filed = "Motion as filed.pdf"; // Public, so it stands behind what may be privileged.
+  expect(await waiting()).toEqual(["Plan.docx", "Motion.docx", "Advice.docx", filed]);
 
   const idsOf = async (name: string) => (await list()).flatMap(({ _id, filename }) => (filename === name ? _id : []));
   const plan = { matterId, documentIds: await idsOf("Plan.docx") };
   await as("lead").mutation(api.intake.provenance.setShelf, { ...plan, shelf: "drafts" });
-  expect(await waiting()).toEqual(["Motion.docx", "Advice.docx"]);
+  expect(await waiting()).toEqual(["Motion.docx", "Advice.docx", filed]);
   const mappings = [{ folder: "Drafts", action: "firm_work_product" as const }];
   await as("lead").mutation(api.documentSets.applyFolderMapping, { matterId, mappings });
-  expect(await waiting()).toEqual(["Advice.docx"]); // Its own words speak of privilege.
+  expect(await waiting()).toEqual(["Advice.docx", filed]); // Its own words speak of privilege.
   const advice = { matterId, documentIds: await idsOf("Advice.docx") };
   await as("lead").mutation(api.documents.setArchived, { ...advice, archived: true });
-  expect(await waiting()).toEqual([]);
+  expect(await waiting()).toEqual([filed]);
 });
 
 test("nobody registers a file that wasn't uploaded for them", async () => {

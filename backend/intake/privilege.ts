@@ -7,13 +7,21 @@ import { privilegeFlag } from "../schema/documents";
 
 const AT_ONCE = 100;
 
-/** What was put aside waits for nobody. */
-export const needingReview = (ctx: QueryCtx, matterId: Id<"projects">, most = 1000): Promise<Doc<"documents">[]> =>
-  ctx.db
-    .query("documents")
-    .withIndex("by_matter_privilege", (q) => q.eq("matterId", matterId).eq("privilegeState", "proposed"))
-    .filter((q) => q.eq(q.field("archivedAt"), undefined))
-    .take(most);
+/**
+ * What may be privileged comes first: a folder of pleadings would bury it. What was put aside waits for nobody.
+ */
+export async function needingReview(ctx: QueryCtx, id: Id<"projects">, most = 1000): Promise<Doc<"documents">[]> {
+  const proposed = (isOpen: boolean) =>
+    ctx.db
+      .query("documents")
+      .withIndex("by_matter_privilege", (q) => q.eq("matterId", id).eq("privilegeState", "proposed"))
+      .filter((q) => {
+        const flag = q.field("privilegeFlag");
+        return q.and(q.eq(q.field("archivedAt"), undefined), isOpen ? q.eq(flag, "none") : q.neq(flag, "none"));
+      })
+      .take(most);
+  return [...(await proposed(false)), ...(await proposed(true))].slice(0, most);
+}
 
 export const listNeedsReview = query({
   args: { matterId: v.string() },

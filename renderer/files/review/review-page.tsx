@@ -8,6 +8,7 @@ import type { SectionPageProps } from "../../platform/matter-view";
 import { AcceptAllPrivilegeModal } from "./accept-all-modal";
 import { ClientCheck } from "./client-check";
 import { DuplicateRow } from "./duplicate-row";
+import { ManyRows } from "./many-rows";
 import { CastAndTimeline, MapSummary } from "./matter-map";
 import { MemoRequest } from "./memo-request";
 import { MissingDocuments } from "./missing-documents";
@@ -74,9 +75,11 @@ export function ReviewPage({ matterId, onOpenDocument, onAskTolvo }: SectionPage
           {duplicates && duplicates.length > 0 && (
             <ReviewSection label="Duplicates to review" count={duplicates.length}>
               <Paper className="divide-y divide-line">
-                {duplicates.map((d) => (
-                  <DuplicateRow key={d.relationshipId} d={d} canDecide={canDecide} onOpenDocument={onOpenDocument} />
-                ))}
+                <ManyRows
+                  rows={duplicates.map((d) => (
+                    <DuplicateRow key={d.relationshipId} d={d} canDecide={canDecide} onOpenDocument={onOpenDocument} />
+                  ))}
+                />
               </Paper>
             </ReviewSection>
           )}
@@ -94,9 +97,11 @@ export function ReviewPage({ matterId, onOpenDocument, onAskTolvo }: SectionPage
               }
             >
               <Paper className="@container divide-y divide-line">
-                {privilege.map((p) => (
-                  <PrivilegeRow key={p.id} p={p} canConfirm={canDecide} onOpenDocument={onOpenDocument} />
-                ))}
+                <ManyRows
+                  rows={privilege.map((p) => (
+                    <PrivilegeRow key={p.id} p={p} canConfirm={canDecide} onOpenDocument={onOpenDocument} />
+                  ))}
+                />
               </Paper>
             </ReviewSection>
           )}

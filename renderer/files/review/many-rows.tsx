@@ -1,0 +1,22 @@
+import { type ReactNode, useState } from "react";
+import { PlainButton } from "../../kit";
+
+const STEP = 50;
+
+/** The beginning of a list that may be very long; whatever is settled makes room for the next. */
+export function ManyRows({ rows }: { rows: readonly ReactNode[] }) {
+  const [most, setMost] = useState(STEP);
+  const rest = rows.length - most;
+  return (
+    <>
+      {rows.slice(0, most)}
+      {rest > 0 && (
+        <p className="px-4 py-2 text-center">
+          <PlainButton size="sm" onClick={() => setMost(most + STEP)}>
+            Show {Math.min(rest, STEP)} more of {rest.toLocaleString()}
+          </PlainButton>
+        </p>
+      )}
+    </>
+  );
+}
