@@ -1,5 +1,5 @@
 import { v } from "convex/values";
-import { plainText } from "../shared/plain-text";
+import { plainText } from "../shared/web-text";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { action, internalMutation, internalQuery } from "./_generated/server";

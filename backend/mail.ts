@@ -2,8 +2,8 @@ import { v } from "convex/values";
 import { internal } from "./_generated/api";
 import { internalAction, internalMutation, internalQuery } from "./_generated/server";
 import { matterAccess, teamMatterIds } from "./access";
+import { dayOf } from "./lib/days";
 import { dropSecret, dropUrl } from "./lib/dropLinks";
-import { dayOf } from "./lib/months";
 import { nameOfUser } from "./lib/people";
 import { services } from "./lib/services";
 

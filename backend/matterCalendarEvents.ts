@@ -4,8 +4,9 @@ import { internal } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
 import { internalMutation, mutation, query } from "./_generated/server";
 import { findRecord, requireRecord, requireUser } from "./access";
+import { isDay } from "./lib/days";
 import { invalid, notFound } from "./lib/errors";
-import { isDay, renewLimitation } from "./lib/limitation";
+import { renewLimitation } from "./lib/limitation";
 import { eventType, maybeText } from "./schema/fields";
 
 const MAX_TITLE_LENGTH = 200;

@@ -5,9 +5,9 @@ import { currentUser, findOrg, findRecord, matterAccess, requireOrg, requireReco
 import { audit } from "./lib/audit";
 import { reopenClient } from "./lib/clientMark";
 import { isCompanyName } from "./lib/conflictNames";
+import { isDay } from "./lib/days";
 import { cleanEmail } from "./lib/email";
 import { invalid, refuse } from "./lib/errors";
-import { isDay } from "./lib/limitation";
 import { deleteMatter, restoreMatter, SHELF_MS } from "./lib/matters";
 import { nameForCheck, standings } from "./lib/names";
 import {

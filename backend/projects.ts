@@ -16,10 +16,11 @@ import {
   teamMatterIds,
 } from "./access";
 import { audit } from "./lib/audit";
+import { isDay } from "./lib/days";
 import { eraseMatter } from "./lib/erase";
 import { invalid, refuse } from "./lib/errors";
 import { favoritesOf, toggleFavorite as toggleStar } from "./lib/favorites";
-import { isDay, renewLimitation } from "./lib/limitation";
+import { renewLimitation } from "./lib/limitation";
 import {
   changeClient,
   deleteMatter,

@@ -3,7 +3,7 @@ import { internal } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
 import { action, internalQuery, query } from "./_generated/server";
 import { forbid } from "./access";
-import { monthOf } from "./lib/months";
+import { monthOf } from "./lib/days";
 import { personName } from "./lib/people";
 import { addCosts, findBilledOrg, groupBy, splitCents, sumOf, toCents, usageBetween } from "./lib/usage";
 

@@ -24,7 +24,7 @@ await build({
       input: {
         checks: "main/legal/checks/index.ts",
         "check-thread": "main/legal/checks/check-thread.ts",
-        "draft-worker": "main/legal/citations/draft-worker.ts",
+        "draft-worker": "main/legal/citation-check/draft-worker.ts",
         testing: "main/legal/checks/testing.ts",
         transport: "shared/legal/verifier/testing.ts",
         presets: "shared/legal/court-rules/presets.ts",

@@ -9,10 +9,15 @@ await build({
   root,
   configFile: false,
   logLevel: "warn",
-  build: { ssr: "shared/legal/parse-citations.ts", outDir: "out/bench", emptyOutDir: false, target: "node20" },
+  build: {
+    ssr: "shared/legal/citations/parse-citations.ts",
+    outDir: "out/bench",
+    emptyOutDir: false,
+    target: "node20",
+  },
 });
 const built = "../out/bench/parse-citations.js";
-/** @type {typeof import("../shared/legal/parse-citations")} */
+/** @type {typeof import("../shared/legal/citations/parse-citations")} */
 const { parseCitations } = await import(built);
 
 const opinions = readFileSync(`${root}local/services/corpus/opinions.jsonl`, "utf8")

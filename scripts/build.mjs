@@ -42,7 +42,7 @@ const APPLICATION = {
       `${out}main`,
       {
         main: "main/main.ts",
-        "draft-worker": "main/legal/citations/draft-worker.ts",
+        "draft-worker": "main/legal/citation-check/draft-worker.ts",
         "check-thread": "main/legal/checks/check-thread.ts",
         "wake-word-worker": "main/voice/wake/listener.ts",
       },

@@ -1,7 +1,7 @@
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
 import { currentUser, findOrg, isStaff } from "../access";
-import { monthOf } from "./months";
+import { monthOf } from "./days";
 import { type Category, isCategory, priceOf } from "./prices";
 
 type Event = Doc<"usageEvents">;

@@ -1,7 +1,7 @@
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
 import { createNameFinder } from "./conflictNames";
-import { monthOf } from "./months";
+import { monthOf } from "./days";
 import { linksOfMatter } from "./parties";
 import { activeMembers, personName } from "./people";
 import { platformSettings } from "./platform";

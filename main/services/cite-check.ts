@@ -4,7 +4,7 @@ import type { CitecheckResult } from "../../bridge/records";
 import type { SourceHealthTally } from "../../shared/legal/verifier/verdict";
 import { verifyCitationsInText } from "../../shared/legal/verifier/verify";
 import { reportSourceHealth } from "../legal/checks/source-alerts";
-import { openCitationCache } from "../legal/citations/verdict-files";
+import { openCitationCache } from "../legal/citation-check/verdict-files";
 import { citationTransport } from "../legal/sources";
 import { handle } from "../shell/channels";
 import { reportCaught } from "../shell/report";

@@ -2,7 +2,7 @@
 import type { ReportCaught } from "../../shared/reports";
 import type { Tool } from "../agent/tool";
 import { ToolRegistry } from "../agent/tool-registry";
-import { type CitationToolDeps, createVerifyCitationsTool } from "../legal/citations/verify-tool";
+import { type CitationToolDeps, createVerifyCitationsTool } from "../legal/citation-check/verify-tool";
 import { type CourtFormatDeps, createCourtFormatTool } from "../legal/court/tool";
 import type { OpinionDeps, ResearchDeps } from "../legal/lookup-tools/deps";
 import { createFindCaseTool } from "../legal/lookup-tools/find-case";

@@ -6,7 +6,7 @@ import { currentSessionOwner } from "../account";
 import { downloadAllowed, uploadBytes, uploadFile } from "../account/allowed-transfers";
 import { createDeliverableChecks } from "../legal/checks";
 import { reportSourceHealth } from "../legal/checks/source-alerts";
-import { deleteCitationCache } from "../legal/citations/verdict-files";
+import { deleteCitationCache } from "../legal/citation-check/verdict-files";
 import { courtFormatStore } from "../legal/court/process-store";
 import { citationDeps, citationReports } from "../legal/sources";
 import { sendToAll } from "../shell/channels";

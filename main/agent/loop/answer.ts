@@ -1,7 +1,7 @@
 /** A reply without tool calls: the answer, unless the work is not done yet. */
 import { linkSignals } from "../calls/signals";
 import { deliverableNudge } from "../checks/deliverable-ask";
-import { nextFinishGatePass } from "../checks/finish-gate";
+import { nextFinishGatePass } from "../checks/finish-passes";
 import { describeError } from "../checks/model-errors";
 import {
   ACCOUNT_CAUSE_BUDGET,

@@ -1,5 +1,5 @@
 /** Where a matter is heard, as its record and the court index tell it. */
-import type { CourtIndexEntry } from "../../../shared/legal/court";
+import type { CourtIndexEntry } from "../../../shared/legal/courts/court";
 import { courtIndexEntry, isStateCode } from "../../../shared/legal/courts/court-index";
 import { courtIdFor } from "../../../shared/legal/courts/identify-court";
 

@@ -6,7 +6,7 @@
 import type { ConvexHttpClient } from "convex/browser";
 import type { FunctionReturnType } from "convex/server";
 import { api } from "../../../backend/_generated/api";
-import type { CourtIndexEntry } from "../../../shared/legal/court";
+import type { CourtIndexEntry } from "../../../shared/legal/courts/court";
 import type { ReportError } from "../../../shared/reports";
 import { oneLine } from "../prompts/fill-text";
 import { type Forum, matterCourtBarState, matterForum, textOf } from "./forum";

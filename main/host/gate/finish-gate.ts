@@ -11,7 +11,7 @@ import { generatedMirrorRel } from "../../legal/checks/record/record-quotes";
 import { checkWholeRecord, isWaiting } from "../../legal/checks/record/waiting";
 import { AUTHORITY_PLACEHOLDERS } from "../../legal/checks/scan/placeholders";
 import { isHostScannableDeliverable } from "../../legal/checks/scan/scan-file";
-import { courtRuleGateFindings } from "../../legal/citations/review-items";
+import { courtRuleGateFindings } from "../../legal/citation-check/review-items";
 import { readsAsCourtFiling } from "../../legal/court/docx/check-filing";
 import type { PaperChange } from "../../tools/run-changes";
 import type { ConfirmedFilingForm } from "../context/prompt-context";

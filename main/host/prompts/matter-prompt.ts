@@ -1,6 +1,6 @@
 /** The system prompt of a matter: the standing rules, then what is known of this firm, this user and this case. */
 
-import { CASE_CITE_INDEX_GAP_FROM_YEAR } from "../../../shared/legal/case-context";
+import { CASE_CITE_INDEX_GAP_FROM_YEAR } from "../../../shared/legal/citations/case-context";
 import {
   AUTHORITY_NEEDED,
   byline,

@@ -4,7 +4,7 @@ import { unitLocator } from "../../../shared/legal/plain-text";
 import type { CitationVerdict } from "../../../shared/legal/verifier/verdict";
 import { isUnlocatedQuote, verifyCitationsInText } from "../../../shared/legal/verifier/verify";
 import { reportCaught } from "../../shell/report";
-import { readDraftAside } from "../citations/read-aside";
+import { readDraftAside } from "../citation-check/read-aside";
 import type { CitationItemsDeps, DeliverableChecks } from "./contract";
 import { MATCH_CAP } from "./scan/placeholders";
 

@@ -1,7 +1,7 @@
 import { z } from "zod";
-import type { CaseByNameRow } from "../../../shared/legal/case-by-name";
-import { courtForResolver, stateOfCourt } from "../../../shared/legal/case-context";
-import { captionMatches } from "../../../shared/legal/case-names";
+import { courtForResolver, stateOfCourt } from "../../../shared/legal/citations/case-context";
+import { captionMatches } from "../../../shared/legal/citations/case-names";
+import type { CaseByNameRow } from "../../../shared/legal/sources/case-by-name";
 import type { CitationTransport } from "../../../shared/legal/verifier/transport";
 import { buildTool } from "../../agent/tool";
 

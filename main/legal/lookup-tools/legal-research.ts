@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { parseCitations } from "../../../shared/legal/parse-citations";
+import { parseCitations } from "../../../shared/legal/citations/parse-citations";
 import type { CaseLookupRow } from "../../../shared/legal/verifier/transport";
 import { buildTool } from "../../agent/tool";
 import { type ResearchDeps, reserializeJsonCapped } from "./deps";

@@ -8,7 +8,7 @@ import { modelBase } from "../../account/endpoints";
 import { buildTag } from "../../shell/build-info";
 import { reportError } from "../../shell/report";
 import { noteGatewayUpdateRequired } from "../../updater/policy";
-import { openCitationCache } from "../citations/verdict-files";
+import { openCitationCache } from "../citation-check/verdict-files";
 import { createCitationReports } from "./citation-reports";
 import { createGatewayPost } from "./gateway-post";
 

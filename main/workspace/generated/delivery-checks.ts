@@ -6,7 +6,7 @@ import type { CitationVerdict } from "../../../shared/legal/verifier/verdict";
 import type { CitationVerifierDeps } from "../../../shared/legal/verifier/verify-run";
 import type { DeliverableChecks } from "../../legal/checks/contract";
 import { checkWholeRecord } from "../../legal/checks/record/waiting";
-import { courtRuleReviewItems } from "../../legal/citations/review-items";
+import { courtRuleReviewItems } from "../../legal/citation-check/review-items";
 import type { DeliveryCheck } from "./delivery-gate";
 
 const MATCH_CHARS = 200;

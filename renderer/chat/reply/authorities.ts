@@ -1,8 +1,8 @@
 /** Finds the court decisions that a reply cites and turns each citation into a link that opens the opinion. */
 import { AUTHORITY_HREF_PREFIX } from "../../../shared/cite-link";
-import { caseNameBefore } from "../../../shared/legal/case-name-before";
-import type { Span } from "../../../shared/legal/citation";
-import { parseCitations } from "../../../shared/legal/parse-citations";
+import { caseNameBefore } from "../../../shared/legal/citations/case-name-before";
+import type { Span } from "../../../shared/legal/citations/citation";
+import { parseCitations } from "../../../shared/legal/citations/parse-citations";
 import { withoutSourceTags } from "../../../shared/source-tags";
 import type { ReplyAuthority } from "./contexts";
 

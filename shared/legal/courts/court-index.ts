@@ -1,4 +1,4 @@
-import type { CourtIndexEntry } from "../court";
+import type { CourtIndexEntry } from "./court";
 import { COURT_ROWS } from "./court-rows";
 import { STATE_NAMES } from "./state-names";
 

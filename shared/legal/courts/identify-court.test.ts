@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { CourtFacts } from "../court";
+import type { CourtFacts } from "./court";
 import { COURT_INDEX, courtIndexEntry, mergeCourtIndex, stateNameOf } from "./court-index";
 import { splitOrdinals, tokens } from "./court-words";
 import { courtIdFor } from "./identify-court";

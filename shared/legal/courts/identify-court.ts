@@ -1,4 +1,4 @@
-import type { CourtFacts, CourtIndexEntry } from "../court";
+import type { CourtFacts, CourtIndexEntry } from "./court";
 import { byId, COURT_INDEX, isStateCode } from "./court-index";
 import { COURTS_OF_THEIR_OWN, GENERIC, splitOrdinals, tokens } from "./court-words";
 import { STATE_NAMES } from "./state-names";

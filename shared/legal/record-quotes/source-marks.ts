@@ -1,5 +1,5 @@
 /** Tells by the citations around a quotation whether it is from an authority or from the record. */
-import { findReporterCitations, isLikelyCaseCite, type Piece } from "../case-citations";
+import { findReporterCitations, isLikelyCaseCite, type Piece } from "../citations/case-citations";
 import { lastUpTo } from "../plain-text";
 
 const AUTHORITY_MARK = "§";

@@ -1,4 +1,4 @@
-import { citationIdentity } from "../citation";
+import { citationIdentity } from "../citations/citation";
 import type { CachedVerdict, CitationVerdict } from "./verdict";
 
 /** Under which id a verdict is kept, and how long it may be used again. */

@@ -1,8 +1,8 @@
-import { type CaseContext, caseCiteContext, decisionYearAfter } from "../case-context";
-import { type CaseName, caseNameBefore, caseNameBehind } from "../case-name-before";
-import type { CitationKind, ParsedCitation, Span } from "../citation";
-import { parseCitations } from "../parse-citations";
-import { type RuleForm, replaceLearnedRuleForms } from "../rule-forms";
+import { type CaseContext, caseCiteContext, decisionYearAfter } from "../citations/case-context";
+import { type CaseName, caseNameBefore, caseNameBehind } from "../citations/case-name-before";
+import type { CitationKind, ParsedCitation, Span } from "../citations/citation";
+import { parseCitations } from "../citations/parse-citations";
+import { type RuleForm, replaceLearnedRuleForms } from "../citations/rule-forms";
 import { type QuoteClaims, readQuoteClaims } from "./quote-claims";
 import { findUnrecognizedRuleCitations, type UnrecognizedRuleCite } from "./unrecognized-rules";
 

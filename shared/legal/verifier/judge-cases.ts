@@ -1,4 +1,4 @@
-import type { ParsedCitation } from "../citation";
+import type { ParsedCitation } from "../citations/citation";
 import { type CaseVerdict, findMisnamed, judgeCaseRow, type Misnamed, matchRows } from "./case-lookup";
 import type { CaseInDraft } from "./draft";
 import { findByName } from "./find-by-name";

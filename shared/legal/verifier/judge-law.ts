@@ -1,5 +1,5 @@
-import type { ParsedCitation } from "../citation";
-import { LAST_TITLE } from "../statute-forms";
+import type { ParsedCitation } from "../citations/citation";
+import { LAST_TITLE } from "../citations/statute-forms";
 import type { DraftCitation } from "./draft";
 import {
   CONNECTOR_FOR,

@@ -6,7 +6,7 @@ import {
   type RuleForm,
   replaceLearnedRuleForms,
   ruleKeyNumber,
-} from "../rule-forms";
+} from "../citations/rule-forms";
 import { inTime } from "./in-time";
 import type { CitationTransport } from "./transport";
 

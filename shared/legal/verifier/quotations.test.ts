@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { parseCitations } from "../parse-citations";
+import { parseCitations } from "../citations/parse-citations";
 import { needleMatches, normalizeForQuoteMatch } from "../quote-text";
 import { pinpointInText } from "./pinpoints";
 import { scanQuotations } from "./quotations";

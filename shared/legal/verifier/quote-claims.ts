@@ -1,5 +1,5 @@
 /** The quotations whose words a citation answers for. */
-import type { ParsedCitation } from "../citation";
+import type { ParsedCitation } from "../citations/citation";
 import { lastUpTo } from "../plain-text";
 import { type Quotation, scanQuotations } from "./quotations";
 import { createAttribution } from "./quote-attribution";

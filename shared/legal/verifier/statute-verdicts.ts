@@ -1,5 +1,5 @@
 import { errorCode, type ReportCaught } from "../../reports";
-import type { ParsedCitation } from "../citation";
+import type { ParsedCitation } from "../citations/citation";
 import { needleMatches, normalizeForQuoteMatch } from "../quote-text";
 import { pinpointInText } from "./pinpoints";
 import type { QuoteClaims } from "./quote-claims";

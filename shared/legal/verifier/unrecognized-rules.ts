@@ -1,7 +1,7 @@
-import type { ParsedCitation, Span } from "../citation";
-import { parseCitations } from "../parse-citations";
+import type { ParsedCitation, Span } from "../citations/citation";
+import { parseCitations } from "../citations/parse-citations";
+import { RULE_NUMBER_SRC } from "../citations/rule-forms";
 import { readPlainly } from "../plain-text";
-import { RULE_NUMBER_SRC } from "../rule-forms";
 
 /** A court rule cited in a form that the parser does not know, and that is therefore checked against nothing. */
 export type UnrecognizedRuleCite = Span & { raw: string };

@@ -1,4 +1,4 @@
-import type { CitationKind, ParsedCitation } from "../citation";
+import type { CitationKind, ParsedCitation } from "../citations/citation";
 
 export const VERDICTS = ["verified", "not_found", "ambiguous", "misquoted", "unverifiable"] as const;
 export type Verdict = (typeof VERDICTS)[number];

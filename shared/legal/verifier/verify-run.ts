@@ -1,5 +1,5 @@
 import type { ReportCaught } from "../../reports";
-import type { CitationKind } from "../citation";
+import type { CitationKind } from "../citations/citation";
 import { cacheable } from "./cache-rules";
 import type { DraftReading, DraftReadingOptions } from "./draft";
 import type { HealthTally } from "./source-health";

@@ -1,8 +1,9 @@
 /** Holds a finished paper to the requirements of its kind and of its court. */
-import { captionCourtText } from "../../../../shared/legal/caption-court";
+
 import { briefContentsFindings } from "../../../../shared/legal/court-rules/brief-findings";
 import type { CourtFontRule } from "../../../../shared/legal/court-rules/font-rule";
 import type { CourtFormatRecord } from "../../../../shared/legal/court-rules/record";
+import { captionCourtText } from "../../../../shared/legal/courts/caption-court";
 import { mergeCourtIndex } from "../../../../shared/legal/courts/court-index";
 import { courtIdFor } from "../../../../shared/legal/courts/identify-court";
 import { isLetter, isLetterOrMemo, isMemo } from "../../court/office-papers";

@@ -1,5 +1,5 @@
 import type { ReviewHit } from "../../../bridge/records";
-import type { ParsedCitation } from "../../../shared/legal/citation";
+import type { ParsedCitation } from "../../../shared/legal/citations/citation";
 import { unitLocator } from "../../../shared/legal/plain-text";
 import { ensureLiveRuleForms } from "../../../shared/legal/verifier/live-rule-forms";
 import {

@@ -1,7 +1,7 @@
 import { createHmac, timingSafeEqual } from "node:crypto";
 import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { dirname } from "node:path";
-import { CITATION_KINDS } from "../../../shared/legal/citation";
+import { CITATION_KINDS } from "../../../shared/legal/citations/citation";
 import { LONGEST_CACHED_VERDICT_AGE_MS } from "../../../shared/legal/verifier/cache-rules";
 import { type CachedVerdict, VERDICTS, type VerdictCache } from "../../../shared/legal/verifier/verdict";
 import { errorCode } from "../../../shared/reports";

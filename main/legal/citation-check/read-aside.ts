@@ -1,4 +1,4 @@
-import { learnedRuleForms } from "../../../shared/legal/rule-forms";
+import { learnedRuleForms } from "../../../shared/legal/citations/rule-forms";
 import {
   type DraftReading,
   type DraftReadingOptions,

@@ -1,6 +1,6 @@
+import { STATE_CODES, type StateCodeRow, TITLED_STATE_CODES } from "../tables/state-codes";
 import { createFormTree, nextWord } from "./form-tree";
 import { announcesList, BEFORE_SECTION, createListReader, leadOfOne, type SectionPlace } from "./section-lists";
-import { STATE_CODES, type StateCodeRow, TITLED_STATE_CODES } from "./tables/state-codes";
 
 /** A section of a state's code that is cited by number. Places are those of the plain text (`readPlainly`). */
 export type StateStatute = { jurisdiction: string; key: string; start: number; end: number; raw?: string };

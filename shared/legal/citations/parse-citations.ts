@@ -1,4 +1,6 @@
-import { captionCourtText } from "./caption-court";
+import { captionCourtText } from "../courts/caption-court";
+import { courtIdFor } from "../courts/identify-court";
+import { lastUpTo, type PlainText, readPlainly } from "../plain-text";
 import {
   findDatabaseCitations,
   findIncompleteCitations,
@@ -7,10 +9,8 @@ import {
   type Piece,
 } from "./case-citations";
 import { citationIdentity, type ParsedCitation } from "./citation";
-import { courtIdFor } from "./courts/identify-court";
 import { findStatutes } from "./find-statutes";
 import { matchLocalRuleCitations } from "./local-rules";
-import { lastUpTo, type PlainText, readPlainly } from "./plain-text";
 import { matchRuleCitations } from "./rule-citations";
 import { BARE_SECTION } from "./statute-forms";
 

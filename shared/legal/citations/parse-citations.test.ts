@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
+import { RULE_ALIASES, RULE_OF_THE_NAMES } from "../tables/rule-aliases";
+import { RULE_FORMS } from "../tables/rule-forms";
 import type { ParsedCitation } from "./citation";
 import { parseCitations } from "./parse-citations";
-import { RULE_ALIASES, RULE_OF_THE_NAMES } from "./tables/rule-aliases";
-import { RULE_FORMS } from "./tables/rule-forms";
 
 /** "fl:civ-1.510 (b)(6)", "550 U.S. 544", "2013 WL 12345 database". */
 function brief({ kind, key, raw, pinpoints = [], databaseCite, incomplete }: ParsedCitation): string {

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { plainText } from "./plain-text";
+import { plainText } from "./web-text";
 
 test.each([
   ["<b>Roof</b> leaks &amp; <script>alert(1)</script>more", "Roof leaks & alert(1)more"],

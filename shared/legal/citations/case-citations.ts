@@ -1,4 +1,4 @@
-import { NATIONAL_REPORTERS, NEUTRAL_COURTS, OTHER_REPORTERS, REPORTERS_LIKE_WORDS } from "./tables/reporters";
+import { NATIONAL_REPORTERS, NEUTRAL_COURTS, OTHER_REPORTERS, REPORTERS_LIKE_WORDS } from "../tables/reporters";
 
 /** Where something stands in a plain text. */
 export type Piece = { start: number; end: number };

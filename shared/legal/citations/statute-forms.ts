@@ -1,6 +1,6 @@
+import { CA_CODE_IDS, NY_LAW_IDS, TX_CODE_IDS } from "../tables/code-names";
 import type { CitationKind } from "./citation";
 import { BEFORE_SECTION, createListReader, type ListReader, SUBDIVISIONS } from "./section-lists";
-import { CA_CODE_IDS, NY_LAW_IDS, TX_CODE_IDS } from "./tables/code-names";
 
 /** One way to cite enacted law. The pattern is for plain text (`readPlainly`), where a blank is always one blank. */
 export type StatuteForm = {

@@ -1,5 +1,5 @@
 /** The name that a text gives a case where it cites it: one reader for the verifier, the search by name and the links. */
-import { endsSentence } from "./sentence-ends";
+import { endsSentence } from "../sentence-ends";
 
 export type CaseName = {
   name: string;

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import { captionCourtText } from "./caption-court";
-import { parseCaseByNameResults } from "./case-by-name";
+import { captionCourtText } from "../courts/caption-court";
+import { parseCaseByNameResults } from "../sources/case-by-name";
 import { caseCiteContext, courtForResolver, decisionYearAfter, isIndexGap, stateOfCourt } from "./case-context";
 import { captionIsGeneric, captionMatches, servedNameConsistent } from "./case-names";
 

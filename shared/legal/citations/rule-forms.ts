@@ -1,5 +1,5 @@
-import { RULE_ALIASES, RULE_OF_THE_NAMES, RULE_SPELLINGS } from "./tables/rule-aliases";
-import { RULE_FORMS, type RuleFormRow } from "./tables/rule-forms";
+import { RULE_ALIASES, RULE_OF_THE_NAMES, RULE_SPELLINGS } from "../tables/rule-aliases";
+import { RULE_FORMS, type RuleFormRow } from "../tables/rule-forms";
 
 /** How the rules of one set are cited, and where their keys come from. */
 export type RuleForm = { jurisdiction: string; written: string; keyPrefix: string; colonToHyphen: 0 | 1 };
