@@ -157,9 +157,10 @@ async function refuseRoleConflict(
   const conflicts = await Promise.all(
     found.map(async (clash) => ({
       matterId: clash.matter?._id ?? "",
-      matterName: `${clash.party._id === partyId ? "" : `${clash.party.name}: `}${
-        clash.matter ? await nameForCheck(ctx, clash.matter) : "no matter yet"
-      }`,
+      matterName: [
+        ...(clash.party._id === partyId ? [] : [clash.party.name]),
+        clash.matter ? await nameForCheck(ctx, clash.matter) : "no matter yet",
+      ].join(" in "),
       role: clash.role,
     })),
   );

@@ -235,7 +235,7 @@ test("who goes by another name of somebody on the firm's other side needs a reas
     lead.mutation(api.matterParties.add, { ...estate, role, ...more }).catch((error) => JSON.stringify(error.data));
   const refusal = await add("opposing_party");
   expect(refusal).toContain("Estate of Robert Smith may be Robert Smith, who stands on this firm's side");
-  expect(refusal).toContain("Robert Smith: Smith lease");
+  expect(refusal).toContain("Robert Smith in Smith lease");
   expect(await add("witness")).toBeNull();
   expect(await add("opposing_party", { roleConflictReason: "Another Mr. Smith." })).toBeNull();
 
