@@ -10,19 +10,18 @@ import { goSection, type Section } from "../platform/matter-view";
 import { usePlatform } from "../platform/platform";
 import { useSupportOpenLog } from "../platform/support-open-log";
 import { isWorkProduct } from "./drafts/draft-rules";
-import { hasPage, SECTION_PAGES, sectionPage } from "./sections";
+import { SECTION_PAGES } from "./sections";
 
 type Tab = "overview" | Section;
 
-/** A tab appears with its page. */
 const MATTER_TABS: { id: Tab; label: string }[] = [
   { id: "overview", label: "Overview" },
-  ...SECTION_PAGES.flatMap(({ id, tab }) => (tab && hasPage(id) ? [{ id, label: tab }] : [])),
+  ...Object.entries(SECTION_PAGES).flatMap(([id, { tab }]) => (tab ? [{ id: id as Section, label: tab }] : [])),
 ];
 
 export function tabForView(section: Section | undefined, isChatOpen: boolean): Tab {
   if (!section) return isChatOpen ? "chats" : "overview";
-  return sectionPage(section)?.tab ? section : "details";
+  return SECTION_PAGES[section].tab ? section : "details";
 }
 
 type MatterTabBarProps = { matterId: Id<"projects">; section?: Section; chatOpen: boolean };

@@ -23,7 +23,6 @@ import { FilingFormHost } from "./filing-form/filing-form-host";
 import { MatterTabBar } from "./matter-tab-bar";
 import { MatterOverview } from "./overview/matter-overview";
 import { SectionView } from "./section-view";
-import { hasPage } from "./sections";
 import { useMaterializeMatter } from "./sync/use-materialize-matter";
 import { useSyncWorkProduct } from "./sync/use-sync-work-product";
 import { type AskFromPage, useHandedQuestions } from "./use-handed-questions";
@@ -146,7 +145,7 @@ function MatterMain(props: MatterMainProps) {
   const matterId = matter._id;
   const access = useQuery(backend.projects.myAccess, { matterId });
   const createChat = useMutation(backend.chats.createChat);
-  if (section && hasPage(section)) {
+  if (section) {
     return (
       <main key={section} className="min-h-0 flex-1 overflow-y-auto">
         <SectionView
@@ -168,7 +167,7 @@ function MatterMain(props: MatterMainProps) {
         matter={matter}
         matterId={matterId}
         activeChatId={chatId}
-        onAddDocuments={hasPage("documents") ? () => goSection(platform, "documents") : undefined}
+        onAddDocuments={() => goSection(platform, "documents")}
         hideChatTitle
         Voice={ChatVoice}
       />

@@ -5,7 +5,7 @@ import { Bones, Notice, SectionErrorBoundary } from "../kit";
 import { isGuest } from "../platform/matter-record";
 import type { Section, SectionPageProps } from "../platform/matter-view";
 import { MatterPage } from "./matter-page";
-import { sectionPage } from "./sections";
+import { SECTION_PAGES } from "./sections";
 
 const WIDTHS = { table: "max-w-400", list: "max-w-400", reading: "mx-auto max-w-200" };
 
@@ -26,7 +26,7 @@ const FIRM_ONLY: Partial<Record<Section, { eyebrow: string; title: string; note:
 /** One page of the matter in its frame; a failure in it leaves the rest of the screen alone. */
 export function SectionView({ section, ...props }: SectionPageProps & { section: Section }) {
   const access = useQuery(backend.projects.myAccess, { matterId: props.matterId });
-  const { Page, width, title } = sectionPage(section) ?? {};
+  const { Page, width, title } = SECTION_PAGES[section];
   const refusal = FIRM_ONLY[section];
   if (refusal && isGuest(access)) {
     return (
@@ -35,7 +35,7 @@ export function SectionView({ section, ...props }: SectionPageProps & { section:
       </MatterPage>
     );
   }
-  if (!Page || (section === "search" && access === undefined)) return null;
+  if (section === "search" && access === undefined) return null;
   const page = (
     <SectionErrorBoundary key={section} section={section} className="m-6">
       <Suspense fallback={<Bones className="m-6" />}>

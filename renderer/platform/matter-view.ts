@@ -3,7 +3,7 @@ import type { Id } from "../../backend/_generated/dataModel";
 import type { OpenDocument } from "./open-document";
 import type { WorkspacePlatform } from "./platform";
 
-export const ALL_SECTIONS = [
+const ALL_SECTIONS = [
   ...(["chats", "people", "work-product", "documents", "search", "review"] as const),
   ...(["tasks", "calendar", "related", "activity", "settings", "details"] as const),
 ];

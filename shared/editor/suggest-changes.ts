@@ -4,7 +4,8 @@ import { Transform } from "@tiptap/pm/transform";
 import { isSameShape, pairBlocks } from "./align-blocks";
 import { mergeChange } from "./merge";
 import { paperSchema } from "./schema";
-import { addition, isSuggestion, suggestText } from "./suggest-text";
+import { addition, suggestText } from "./suggest-text";
+import { isSuggestionMark } from "./text-marks";
 
 type Request = {
   /** What people see now. */
@@ -32,7 +33,7 @@ export function suggestChanges({ current, before, after, suggestionId }: Request
 export function hasSuggestions(doc: Node): boolean {
   let isFound = false;
   doc.descendants((node) => {
-    isFound ||= Boolean(node.attrs.suggestion) || node.marks.some(isSuggestion);
+    isFound ||= Boolean(node.attrs.suggestion) || node.marks.some(isSuggestionMark);
     return !isFound;
   });
   return isFound;

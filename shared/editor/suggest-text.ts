@@ -1,8 +1,9 @@
 /** Puts changed words into a paragraph, as proposals beside the old ones. */
-import type { Mark, Node } from "@tiptap/pm/model";
+import type { Node } from "@tiptap/pm/model";
 import type { Transform } from "@tiptap/pm/transform";
 import { differences, type Hunk } from "./difference";
 import { paperSchema } from "./schema";
+import { isSuggestionMark } from "./text-marks";
 
 export const addition = (suggestionId: string) => paperSchema.mark("suggestionInsert", { suggestionId });
 export const removal = (suggestionId: string) => paperSchema.mark("suggestionDelete", { suggestionId });
@@ -25,9 +26,8 @@ export function wordsOf(block: Node): Piece[] {
   return pieces;
 }
 
-export const isSuggestion = ({ type }: Mark) => type.name === "suggestionInsert" || type.name === "suggestionDelete";
 const lookOf = ({ text, node }: Piece) =>
-  `${node.type.name} ${node.marks.flatMap((mark) => (isSuggestion(mark) ? [] : mark.type.name))} ${text}`;
+  `${node.type.name} ${node.marks.flatMap((mark) => (isSuggestionMark(mark) ? [] : mark.type.name))} ${text}`;
 
 /** Without an id the change is made at once, in a text that is itself a proposal: its new words belong to it. */
 export function suggestText(

@@ -1,7 +1,7 @@
 /** Takes proposed words out, unless somebody has decided at the same moment that they stay, or has written between them. */
 import { type Node, Slice } from "@tiptap/pm/model";
 import { type Mappable, ReplaceStep, Step, StepResult } from "@tiptap/pm/transform";
-import { isSuggestion } from "./suggest-text";
+import { isSuggestionMark } from "./text-marks";
 
 export class TakeOutStep extends ReplaceStep {
   constructor(from: number, to: number) {
@@ -40,7 +40,7 @@ function isProposed(doc: Node, from: number, to: number): boolean {
   if (!first?.isText) return Boolean(first?.attrs.suggestion);
   let isWhole = true;
   doc.nodesBetween(from, to, (node) => {
-    isWhole &&= !node.text?.trim() || node.marks.some(isSuggestion);
+    isWhole &&= !node.text?.trim() || node.marks.some(isSuggestionMark);
   });
   return isWhole;
 }

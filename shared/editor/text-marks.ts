@@ -20,6 +20,9 @@ export const SuggestionInsert = suggestion("suggestionInsert", "suggestionDelete
 /** Text that the assistant proposes to remove. */
 export const SuggestionDelete = suggestion("suggestionDelete", "suggestionInsert", "data-suggestion-delete");
 
+export const isSuggestionMark = ({ type }: { type: { name: string } }): boolean =>
+  type.name === SuggestionInsert.name || type.name === SuggestionDelete.name;
+
 /** A record cite, and the passage that it rests on. */
 export const Citation = Mark.create({
   name: "citation",

@@ -1,7 +1,7 @@
 import type { Editor } from "@tiptap/core";
 import { TextSelection } from "@tiptap/pm/state";
 import { SwapStep } from "../../../shared/editor/swap-step";
-import { isSuggestionMark } from "../suggestions/find";
+import { isSuggestionMark } from "../../../shared/editor/text-marks";
 
 /** Trades the places of the block with the caret and its neighbour above or below. */
 export function moveBlock(editor: Editor, direction: -1 | 1): void {

@@ -3,7 +3,8 @@ import type { Editor } from "@tiptap/core";
 import type { Mark, Node } from "@tiptap/pm/model";
 import type { Transaction } from "@tiptap/pm/state";
 import { TakeOutStep } from "../../../shared/editor/take-out-step";
-import { hits, isSuggestionMark, type SuggestionHit, type SuggestionKind } from "./find";
+import { isSuggestionMark } from "../../../shared/editor/text-marks";
+import { hits, type SuggestionHit, type SuggestionKind } from "./find";
 
 type Decision = "accept" | "reject";
 

@@ -2,7 +2,8 @@ import { Extension } from "@tiptap/core";
 import type { Node } from "@tiptap/pm/model";
 import { Plugin, PluginKey, type Transaction } from "@tiptap/pm/state";
 import { Decoration, DecorationSet } from "@tiptap/pm/view";
-import { controlTargets, isSuggestionMark, type SuggestionKind } from "./find";
+import { isSuggestionMark } from "../../../shared/editor/text-marks";
+import { controlTargets, type SuggestionKind } from "./find";
 
 export const SUGGESTION_EVENT = "tde-suggestion";
 export type SuggestionEventDetail = { fn: "accept" | "reject"; pos: number };

@@ -1,6 +1,7 @@
 /** What the assistant proposes in a draft: pieces of text and whole blocks, grouped by the proposal they belong to. */
 import type { Mark, Node } from "@tiptap/pm/model";
 import { plainText } from "../../../shared/editor/inline-runs";
+import { isSuggestionMark } from "../../../shared/editor/text-marks";
 
 export type SuggestionKind = "insert" | "delete";
 export type SuggestionSpan = {
@@ -22,7 +23,6 @@ const BLOCK_TEXT_CHARS = 80;
 
 const KINDS: Partial<Record<string, SuggestionKind>> = { suggestionInsert: "insert", suggestionDelete: "delete" };
 
-export const isSuggestionMark = ({ type }: Mark): boolean => type.name in KINDS;
 const kindOf = (mark: Mark) => KINDS[mark.type.name] ?? "insert";
 const idOf = (attrs: Record<string, unknown>) => String(attrs.suggestionId ?? UNLABELED);
 

@@ -1,4 +1,4 @@
-import { useMutation, useQuery } from "convex/react";
+import { useQuery } from "convex/react";
 import { useEffect, useRef, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
@@ -8,14 +8,12 @@ import {
   Collapse,
   ConfirmModal,
   FieldNote,
-  guardAction,
   Page,
   Paper,
   PlainButton,
   ProgressBar,
   SecondaryButton,
   SteadyLabel,
-  useLatest,
 } from "../../kit";
 import { usePlatform } from "../../platform/platform";
 import {
@@ -28,6 +26,7 @@ import {
   readingProgress,
 } from "./site-reading";
 import { SiteSummary } from "./site-summary";
+import { type SiteActions, useSiteActions } from "./use-site-actions";
 
 type CompanyWebsitesPageProps = { partyId: Id<"parties">; backTo?: string };
 
@@ -102,53 +101,6 @@ export function CompanyWebsitesPage({ partyId, backTo = "/company?tab=knowledge"
       </Page>
     </div>
   );
-}
-
-export type SiteActions = ReturnType<typeof useSiteActions>;
-
-function useSiteActions(partyId: Id<"parties">) {
-  const update = useMutation(backend.parties.update);
-  const updateNow = useMutation(backend.companySites.updateNow);
-  const decide = useMutation(backend.companySites.decideHeldBrief);
-  const edit = useMutation(backend.companySites.editBrief);
-  // Read when something is sent: somebody else may have changed the list since the page was opened.
-  const party = useLatest(useQuery(backend.parties.get, { partyId }));
-  const [running, setRunning] = useState<"update" | "keep" | "hold" | "use" | "save">();
-  const [problem, setProblem] = useState<string>();
-  const run = async (what: typeof running, area: string, fallback: string, request: () => Promise<unknown>) => {
-    setRunning(what);
-    const isDone = await guardAction(request, {
-      area,
-      ids: { partyId },
-      fallback,
-      onStart: () => setProblem(undefined),
-      onError: setProblem,
-    });
-    setRunning(undefined);
-    return isDone;
-  };
-  const listed = () =>
-    (party.current?.websites ?? []).map(({ url, keepUpdated }) => ({ url, keepUpdated: keepUpdated !== false }));
-  return {
-    running,
-    problem,
-    updateNow: (url: string) =>
-      run("update", "client-website-update", "Couldn't start the update. Try again.", () =>
-        updateNow({ partyId, url }),
-      ),
-    keepUpdated: (url: string, keepUpdated: boolean) =>
-      run("keep", "client-website-keep", "Couldn't save that. Try again.", () =>
-        update({ partyId, websites: listed().map((site) => (site.url === url ? { url, keepUpdated } : site)) }),
-      ),
-    /** Its failure is the asking dialog's to show. */
-    remove: (url: string) => update({ partyId, websites: listed().filter((site) => site.url !== url) }),
-    decide: (url: string, use: boolean) =>
-      run(use ? "use" : "hold", "company-brief-decide", "Couldn't save that — try again.", () =>
-        decide({ partyId, url, use }),
-      ),
-    save: (url: string, text: string) =>
-      run("save", "company-brief-edit", "Couldn't save the summary — try again.", () => edit({ partyId, url, text })),
-  };
 }
 
 type SitePanelProps = {

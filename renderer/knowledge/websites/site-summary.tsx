@@ -1,8 +1,8 @@
 /** What was learnt from a web site: the summary in use, and a newer one that waits for somebody's word. */
 import { type ReactNode, useState } from "react";
 import { CAPS, INPUT, Paper, PlainButton, PrimaryButton, SafeMarkdown, SecondaryButton, SteadyLabel } from "../../kit";
-import type { SiteActions } from "./company-websites-page";
 import { displayHost, isBeingRead, type ReadSite, when } from "./site-reading";
+import type { SiteActions } from "./use-site-actions";
 
 type SiteSummaryProps = {
   /** The listed address; without one no site is open. */

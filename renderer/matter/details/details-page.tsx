@@ -11,7 +11,6 @@ import { usePlatform } from "../../platform/platform";
 import { count } from "../chats/chat-rules";
 import { MatterPage } from "../matter-page";
 import { ToSection } from "../overview/doors";
-import { hasPage } from "../sections";
 import { feeOption } from "../setup/setup-rules";
 import { type Limitation, leadOf, limitationOf, upcomingEvents } from "./record-rules";
 
@@ -60,12 +59,7 @@ function Record({ matterId, limitation }: Pick<SectionPageProps, "matterId"> & {
     ["Fee", fee && (feeOption(fee)?.label ?? fee)],
   ];
   return (
-    <Door
-      label="Record"
-      actions={
-        !isGuest(access) && hasPage("settings") && <EditButton onClick={() => goSection(platform, "settings")} />
-      }
-    >
+    <Door label="Record" actions={!isGuest(access) && <EditButton onClick={() => goSection(platform, "settings")} />}>
       <Facts className="grid-cols-1! gap-x-7! px-4 py-3.5 @3xl:grid-cols-2!">
         {facts.map(([label, value]) => (
           <Fact key={label} label={label} empty="—">

@@ -4,7 +4,8 @@ import { api as backend } from "../../../backend/_generated/api";
 import { SectionErrorBoundary } from "../../kit";
 import type { SectionPageProps } from "../../platform/matter-view";
 import { useQuietMoment } from "../../platform/quiet-keyboard";
-import { type FilingForm, FilingFormModal } from "./filing-form-modal";
+import { FilingFormModal } from "./filing-form-modal";
+import type { FilingForm } from "./form-view";
 
 type HostProps = Pick<SectionPageProps, "matterId">;
 

@@ -1,13 +1,9 @@
 import { useMutation } from "convex/react";
-import type { FunctionReturnType } from "convex/server";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { BaseModal, errKind, PrimaryButton, reportCaught, SecondaryButton, useModalExit } from "../../kit";
 import type { SectionPageProps } from "../../platform/matter-view";
-import { FormView } from "./form-view";
-
-type Forms = NonNullable<FunctionReturnType<typeof backend.filingForms.current>>;
-export type FilingForm = NonNullable<Forms["proposal"]>;
+import { type FilingForm, FormView } from "./form-view";
 
 type FilingFormModalProps = Pick<SectionPageProps, "matterId"> & {
   data: FilingForm;

@@ -1,7 +1,10 @@
+import type { FunctionReturnType } from "convex/server";
 import { Fragment, type ReactNode } from "react";
+import type { api as backend } from "../../../backend/_generated/api";
 import { CAPS } from "../../kit";
-import type { FilingForm } from "./filing-form-modal";
 
+type Forms = NonNullable<FunctionReturnType<typeof backend.filingForms.current>>;
+export type FilingForm = NonNullable<Forms["proposal"]>;
 type Form = FilingForm["form"];
 type Row = Form["captionLeft"][number];
 

@@ -7,7 +7,7 @@ import type { MatterId } from "../../chat/turn/use-matter-send";
 import { PrimaryButton, SendGlyph, ToolbarIconButton, WRITING, WritingFrame } from "../../kit";
 import type { AskFromPage } from "../use-handed-questions";
 
-type AskBoxProps = { matterId: MatterId; matterName: string; onAsk: AskFromPage; onAddFiles?: () => void };
+type AskBoxProps = { matterId: MatterId; matterName: string; onAsk: AskFromPage; onAddFiles: () => void };
 
 /** Begins a chat with a question. What is typed stays until it is asked. */
 export function AskBox({ matterId, matterName, onAsk, onAddFiles }: AskBoxProps) {

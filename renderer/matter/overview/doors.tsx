@@ -8,7 +8,6 @@ import { useCorpusLite } from "../../platform/lite-docs";
 import { goSection, type Section, type SectionPageProps } from "../../platform/matter-view";
 import { usePlatform } from "../../platform/platform";
 import { isBuildFile, lastChanged } from "../drafts/draft-rules";
-import { hasPage } from "../sections";
 import { useMayWrite } from "../use-may-write";
 
 type DoorProps = Pick<SectionPageProps, "matterId" | "onOpenDocument">;
@@ -17,10 +16,9 @@ type DocumentId = Parameters<SectionPageProps["onOpenDocument"]>[0];
 
 const ROWS = 4;
 
-/** Leads to the whole list, once there is such a page. */
+/** Leads to the whole list. */
 export function ToSection({ section, children }: { section: Section; children: ReactNode }) {
   const platform = usePlatform();
-  if (!hasPage(section)) return null;
   return (
     <PlainButton size="xs" look="soft" onClick={() => goSection(platform, section)}>
       {children} →

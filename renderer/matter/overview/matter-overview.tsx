@@ -8,7 +8,6 @@ import { ChatGroups } from "../chats/chat-groups";
 import { count, groupChats, RECENT } from "../chats/chat-rules";
 import { NoChats } from "../chats/chats-page";
 import { useMatterChats } from "../chats/use-matter-chats";
-import { hasPage } from "../sections";
 import type { AskFromPage } from "../use-handed-questions";
 import { AskBox } from "./ask-box";
 import { DraftsDoor, FilesDoor, ReviewDoor, ToSection } from "./doors";
@@ -43,7 +42,7 @@ export function MatterOverview({ matter, mayAsk, onAskTolvo, onOpenDocument, ...
             matterId={matterId}
             matterName={matter.name}
             onAsk={onAskTolvo}
-            onAddFiles={hasPage("documents") ? () => goSection(platform, "documents") : undefined}
+            onAddFiles={() => goSection(platform, "documents")}
           />
         ) : (
           <GuestWatchNote />
