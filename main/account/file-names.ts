@@ -26,9 +26,14 @@ const WINDOWS_DEVICE = /^(?:con|prn|aux|nul|com\d|lpt\d)$/i;
 export const isOpenable = (path: string) => OPENABLE_DOCUMENT_EXTENSIONS.has(extname(path).toLowerCase());
 
 /** The one rule for file names that come from outside. */
-export function sanitizeFilename(name: string): string {
+export const sanitizeFilename = (name: string): string => safeName(name, /[^\p{L}\p{N} ._-]+/gu);
+
+/** What the Save dialog offers has our own marks too: "Motion (v3).docx", "Interview — Transcript.pdf". */
+export const offeredFilename = (name: string): string => safeName(name, /[^\p{L}\p{N} ._()—-]+/gu);
+
+function safeName(name: string, unsafe: RegExp): string {
   const written = name
-    .replace(/[^\p{L}\p{N} ._-]+/gu, "_")
+    .replace(unsafe, "_")
     .replace(/^[. ]+/, "")
     .trim();
   const safe = cutName(written);

@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { app } from "electron";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { shellScript } from "../../local/shell/script";
-import { pathWithExtension, sanitizeFilename, saveFiltersFor } from "./file-names";
+import { offeredFilename, pathWithExtension, sanitizeFilename, saveFiltersFor } from "./file-names";
 import { openOrReveal, printLocalFile, saveBytesWithDialog, writeTemp } from "./files";
 import { createSaveLocation } from "./save-location";
 
@@ -26,6 +26,12 @@ test.each([
   ["a".repeat(300), "a".repeat(200)],
   [`${"a".repeat(300)}.pdf`, `${"a".repeat(196)}.pdf`],
 ])("%j is written as %j", (name, safe) => expect(sanitizeFilename(name)).toBe(safe));
+
+test("an earlier version is offered under a name that tells its number", () =>
+  expect(["Motion (v3).docx", "../Call — Transcript?.pdf"].map(offeredFilename)).toEqual([
+    "Motion (v3).docx",
+    "_Call — Transcript_.pdf",
+  ]));
 
 test.each([
   ["Brief", "brief.DOCX", [], "Brief.docx"],

@@ -12,7 +12,7 @@ import { errorCode } from "../../shared/reports";
 import { handle, handleFrom } from "../shell/channels";
 import { reportCaught, reportError } from "../shell/report";
 import { fetchAllowedBytes, uploadBytes } from "./allowed-transfers";
-import { isOpenable, pathWithExtension, sanitizeFilename, saveFiltersFor } from "./file-names";
+import { isOpenable, offeredFilename, pathWithExtension, sanitizeFilename, saveFiltersFor } from "./file-names";
 import { replaceFile } from "./replace-file";
 import { createSaveLocation, type SaveLocation } from "./save-location";
 
@@ -52,7 +52,7 @@ export async function saveBytesWithDialog(
   bytes: Uint8Array,
   fileName: string,
 ): Promise<SaveResult> {
-  const name = sanitizeFilename(fileName);
+  const name = offeredFilename(fileName);
   const demoFolder = app.isPackaged ? undefined : process.env.TOLVO_DEMO_SAVE_DIR;
   if (demoFolder) {
     await mkdir(demoFolder, { recursive: true });
