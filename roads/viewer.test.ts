@@ -1,7 +1,10 @@
-import { expect, test } from "vitest";
+import { ConvexHttpClient } from "convex/browser";
+import { expect, onTestFinished, test } from "vitest";
+import { api } from "../backend/_generated/api";
+import type { Id } from "../backend/_generated/dataModel";
 import { expectAccessible } from "./accessible";
-import { screenshot, scriptModel } from "./application";
-import { ask, openMatter } from "./matter";
+import { addresses, screenshot, scriptModel } from "./application";
+import { ask, goTo, openMatter } from "./matter";
 
 const ANSWER = `The lease wants paper. [Retail Lease Agreement.pdf p. 2: "Electronic mail is not notice."]
 
@@ -32,6 +35,48 @@ test("a citation leads to its words, and one whose words are invented says so", 
 
   await source(2).click();
   await viewer.getByRole("heading", { name: "First Amendment to Lease.docx" }).waitFor();
+  await page.keyboard.press("Escape");
+  await viewer.waitFor({ state: "detached" });
+});
+
+test("a paper that gets a new version while it is open is shown anew, and an earlier one can be taken up again", async () => {
+  const page = await openMatter();
+  const matterId = /matters\/(\w+)/.exec(page.url())?.[1] as Id<"projects">;
+  const client = new ConvexHttpClient((await addresses()).backend, { skipConvexDeploymentUrlCheck: true });
+  client.setAuth((await page.evaluate(() => globalThis.api.auth.getSession())).accessToken ?? "");
+  const filename = "Roof notes.md";
+  const write = async (words: string) => {
+    const file = { matterId, filename, sizeBytes: words.length };
+    const ticket = await client.action(api.storage.requestUploadUrl, {
+      ...file,
+      contentType: "text/markdown",
+      kind: "generated",
+    });
+    await fetch(ticket.uploadUrl, { method: "PUT", headers: ticket.requiredHeaders, body: words });
+    const { storageKey, fileType } = ticket;
+    const sourcePath = `Generated Documents/${filename}`;
+    await client.mutation(api.documents.createGenerated, { ...file, storageKey, fileType, sourcePath });
+    return (await client.query(api.documents.listGenerated, { matterId })).find((doc) => doc.filename === filename)
+      ?._id;
+  };
+  const documentId = await write("The roof leaks over the ovens.");
+  if (!documentId) throw new Error("The paper was not filed.");
+  // Other roads count the matter's papers.
+  onTestFinished(async () => void (await client.mutation(api.documents.remove, { documentId })));
+
+  await goTo(page, `#/matters/${matterId}?doc=${documentId}`);
+  const viewer = page.getByRole("region", { name: "Document viewer" });
+  await viewer.getByText("The roof leaks over the ovens.").waitFor();
+  await write("The roof was mended in May.");
+  await viewer.getByText("The roof was mended in May.").waitFor();
+
+  await viewer.getByRole("button", { name: "Version history" }).click();
+  const history = page.getByRole("dialog", { name: "Version history" });
+  await history.getByRole("button", { name: "Restore" }).click();
+  await history.getByRole("button", { name: "Confirm" }).click();
+  await history.getByText("Restored", { exact: true }).waitFor();
+  await viewer.getByText("The roof leaks over the ovens.").waitFor();
+  await page.keyboard.press("Escape");
   await page.keyboard.press("Escape");
   await viewer.waitFor({ state: "detached" });
 });

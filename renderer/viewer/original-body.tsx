@@ -56,7 +56,8 @@ export function OriginalBody({ doc, page, quote: asked, occurrence, quoteAt }: O
         </Notice>
       )}
       <SectionErrorBoundary
-        key={doc._id}
+        // A new version, or an unlocked copy, takes the place of the pages that are open.
+        key={`${doc._id} ${doc.contentUpdatedAt}`}
         quiet
         section="document"
         fallback={<BodyError message="This document could not be shown." />}

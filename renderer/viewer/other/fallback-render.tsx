@@ -2,19 +2,16 @@ import { Printer } from "lucide-react";
 import type { ReactNode } from "react";
 import { PrimaryButton, SteadyLabel } from "../../kit";
 import { WhitePage } from "../body";
-import { fileExt } from "../doc-kinds";
 import type { DocumentRecord } from "../document-record";
 import { useDocumentDownload } from "../use-document-download";
 
 /** What can't be shown can still be had. */
 export const FallbackRender = ({ doc, message }: { doc: DocumentRecord; message?: string }) => (
   <NoPreview title="Preview not available" doc={doc}>
-    {message ?? `Preview isn't supported for ${kindOf(doc)} files yet. You can still download the original.`}
+    {message ??
+      `Preview isn't supported for ${doc.fileType.toUpperCase()} files yet. You can still download the original.`}
   </NoPreview>
 );
-
-const kindOf = ({ fileType, filename }: DocumentRecord): string =>
-  (fileType === "other" ? fileExt(filename) : fileType).toUpperCase();
 
 export function NoPreview({ title, doc, children }: { title: string; doc: DocumentRecord; children: ReactNode }) {
   return (
