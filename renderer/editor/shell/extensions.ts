@@ -12,6 +12,7 @@ import { enterBlock } from "../blocks/field-steps";
 import { AuthoritiesView, CheckboxGroupView, FieldGridView } from "../blocks/form-blocks";
 import { CourtSignatureView } from "../blocks/signature";
 import { CourtWhereforeView } from "../blocks/wherefore";
+import { PastedLists } from "../page/pasted-lists";
 import { PastedTables } from "../page/pasted-tables";
 import { TableColumns } from "../page/table-columns";
 import { OwnWords, PinnedHighlight, SuggestionControls } from "../suggestions/extensions";
@@ -51,6 +52,7 @@ export function buildClientExtensions(options?: ExtensionOptions): Extensions {
     TableRemoval,
     TableColumns,
     PastedTables,
+    PastedLists,
     BlockEntry,
   ];
 }

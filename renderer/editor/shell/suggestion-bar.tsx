@@ -1,4 +1,5 @@
 import type { Editor } from "@tiptap/core";
+import { type MouseEvent, useRef } from "react";
 import { acceptAll, acceptSuggestion, rejectAll, rejectSuggestion } from "../suggestions/decide";
 import type { SuggestionSpan } from "../suggestions/find";
 
@@ -16,8 +17,22 @@ export function SuggestionBar({ editor, suggestions, author, onAcceptedAll }: Pr
     const parts = editor.view.dom.querySelectorAll(names.map((name) => `[${name}="${CSS.escape(id)}"]`).join());
     for (const part of parts) part.classList.add("tde-pointed");
   };
+  const bar = useRef<HTMLElement>(null);
+  /** The button goes with its proposal. Whoever works by keyboard goes on with the next one, and then in the text. */
+  const decide = (run: () => void) => (event: MouseEvent<HTMLButtonElement>) => {
+    const buttons = [...(bar.current?.querySelectorAll("button") ?? [])];
+    const next = buttons[buttons.indexOf(event.currentTarget) + 2];
+    run();
+    if (event.detail > 0) return;
+    requestAnimationFrame(() => {
+      const left = next?.isConnected ? next : bar.current?.querySelector("button");
+      if (left) left.focus();
+      else editor.commands.focus();
+    });
+  };
   return (
     <section
+      ref={bar}
       aria-label="Suggested changes"
       className="flex flex-none flex-wrap items-center gap-x-4 gap-y-1 border-b border-accent-line bg-accent-soft px-5 py-1.5"
     >
@@ -38,11 +53,16 @@ export function SuggestionBar({ editor, suggestions, author, onAcceptedAll }: Pr
             };
             return (
               <span key={suggestionId} {...attrs} data-tip={name}>
-                <Decide label="Accept" of={name} strong run={() => acceptSuggestion(editor, suggestionId)} />
+                <Decide
+                  label="Accept"
+                  of={name}
+                  strong
+                  onClick={decide(() => acceptSuggestion(editor, suggestionId))}
+                />
                 <span aria-hidden="true" className="text-faint">
                   {" / "}
                 </span>
-                <Decide label="Reject" of={name} run={() => rejectSuggestion(editor, suggestionId)} />
+                <Decide label="Reject" of={name} onClick={decide(() => rejectSuggestion(editor, suggestionId))} />
               </span>
             );
           })}
@@ -51,17 +71,17 @@ export function SuggestionBar({ editor, suggestions, author, onAcceptedAll }: Pr
       <button
         type="button"
         className="h-7 flex-none rounded-control border border-line-strong bg-surface px-2.5 text-small font-semibold hover:border-action"
-        onClick={() => {
+        onClick={decide(() => {
           acceptAll(editor);
           onAcceptedAll();
-        }}
+        })}
       >
         Accept all
       </button>
       <button
         type="button"
         className="h-7 flex-none rounded-control px-1.5 text-small font-semibold text-soft hover:text-ink"
-        onClick={() => rejectAll(editor)}
+        onClick={decide(() => rejectAll(editor))}
       >
         Reject all
       </button>
@@ -79,12 +99,17 @@ function nameOf({ removed, added }: SuggestionSpan): string {
   return old ? `Remove “${old}”` : wanted ? `Add “${wanted}”` : "A block without words";
 }
 
-const Decide = (props: { label: string; of: string; strong?: boolean; run: () => void }) => (
+const Decide = (props: {
+  label: string;
+  of: string;
+  strong?: boolean;
+  onClick: (event: MouseEvent<HTMLButtonElement>) => void;
+}) => (
   <button
     type="button"
     aria-label={`${props.label}: ${props.of}`}
     className={`font-semibold hover:underline ${props.strong ? "text-action" : "text-soft"}`}
-    onClick={props.run}
+    onClick={props.onClick}
   >
     {props.label}
   </button>
