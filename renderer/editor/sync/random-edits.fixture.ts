@@ -31,9 +31,9 @@ export type Pen = { state: () => EditorState; dispatch: (transaction: Transactio
 function textPlaces(doc: Node): number[] {
   const places: number[] = [];
   doc.descendants((node, position) => {
-    const text = node.isTextblock ? `>${node.textContent}` : "";
+    const text = node.isTextblock ? `ᐳ${node.textContent}` : "";
     for (let at = 0; at < text.length; at++) {
-      const isInOther = text.lastIndexOf("<", at) >= text.lastIndexOf(">", at);
+      const isInOther = text.lastIndexOf("ᐸ", at) >= text.lastIndexOf("ᐳ", at);
       // Half a word is no word of its own.
       if (!isInOther && !/^\w\w/.test(text.slice(at, at + 2))) places.push(position + 1 + at);
     }

@@ -55,11 +55,11 @@ function rewrite(paper: PaperSpec, random: Random, words: string): PaperSpec {
   const sections = paper.sections.map((section) => ({ ...section, content: [...section.content] }));
   const { content } = random.pick(sections.filter((section) => section.content.length > 0));
   const place = random.below(content.length);
-  content[place] = (content[place] ?? "").replace(/(^|>)[^<>]*/, `$1${words}`);
+  content[place] = (content[place] ?? "").replace(/(^|ᐳ )[^ᐸᐳ]*/, `$1${words}`);
   return { ...paper, sections };
 }
 
-/** No word may pass for a corrected form of another. */
+/** No word may pass for a corrected form of another, and none comes apart: its brackets are letters, too. */
 const wordOf = (person: Person, move: number) => `${person[0]}${String.fromCharCode(0x3400 + move).repeat(3)}${move}`;
 
 async function openPaper() {
@@ -207,7 +207,7 @@ test("everybody ends with the same text, and no word is lost", { timeout: 2000 *
       } else if (what < 20) await window.release(random.pick(FATES));
       else {
         const word = wordOf(person, move);
-        write(editor, random, `<${word}>`);
+        write(editor, random, ` ᐸ${word}ᐳ `);
         typed.push({ word, clientId });
       }
       windows[index]?.go();

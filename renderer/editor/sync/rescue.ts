@@ -9,10 +9,12 @@ import { paperSchema } from "../../../shared/editor/schema";
 type Range = { from: number; to: number };
 
 /** `received` is how an editor takes in the steps of others: it takes back its own unsent ones and does them again. */
-export function swallowedWords({ before, mapping }: Transaction, unsent: readonly Step[]) {
+export function swallowedWords({ before, doc, mapping }: Transaction, unsent: readonly Step[]) {
   const gone: Range[] = [];
   for (const { from, to } of typedIn(unsent)) {
-    if (mapping.map(to, -1) > mapping.map(from, 1)) continue;
+    // What one step has put in goes or stays as a whole. Where blocks have traded places, the ends alone don't tell.
+    const [start, end] = [mapping.map(from, 1), mapping.map(from + 1, -1)];
+    if (end === start + 1 && doc.textBetween(start, end) === before.textBetween(from, from + 1)) continue;
     const last = gone.at(-1);
     // Each letter was a change of its own.
     if (last && from <= last.to) last.to = Math.max(last.to, to);
