@@ -1,7 +1,8 @@
 import { execFileSync } from "node:child_process";
-import { copyFileSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { copyFileSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { gunzipSync } from "node:zlib";
 import { afterAll, expect, test } from "vitest";
 import type { FileType } from "../../../backend/lib/storage";
 import { readPages } from "./pages";
@@ -84,6 +85,15 @@ test("reads a message that Outlook saved", async () => {
       "Attachments: test-unicode.doc, pj1.txt\n\ncontenu",
   );
   expect(pages[1]).toMatch(/^Attachment: test-unicode\.doc\n\n\S/);
+});
+
+test("reads a message that hangs on one of Outlook's", async () => {
+  writeFileSync(
+    place("forwarded.msg"),
+    gunzipSync(readFileSync(join(import.meta.dirname, "testing/forwarded.msg.gz"))),
+  );
+  const [, inner] = await read(place("forwarded.msg"), "msg");
+  expect(inner).toMatch(/^Attachment: Weitergeleitet\n\nFrom: [\s\S]+\nSubject: Innerer Betreff\n\nInnere Worte$/);
 });
 
 test("reads a sheet as rows, empty cells kept and dates readable", async () => {
