@@ -132,6 +132,8 @@ export function createWorkProductSync({
     if (outcome === "left") return;
     renewed.add(relativePath);
     failures.clearSyncFailure(matterId, relativePath);
+    // Nobody waits for it: the next version may be on its way.
+    if (outcome === "known" && file.cloudUpdatedAt) void noteFindings(file, file.cloudUpdatedAt);
     // For a new name alone nobody is asked again what was answered.
     if (outcome === "saved" || !renamedFrom) onSaved(file);
     const format = reviewFlags?.courtFormat;
@@ -161,10 +163,7 @@ export function createWorkProductSync({
           failures.clearSyncFailure(matterId, relativePath, file.hash);
           return "left";
         }
-        if (cloudUpdatedAt !== undefined && cloudUpdatedAt !== file.missingSince) {
-          await noteFindings(file, cloudUpdatedAt);
-          return "known";
-        }
+        if (cloudUpdatedAt !== undefined && cloudUpdatedAt !== file.missingSince) return "known";
         // Where only the answer was lost, also by a power cut, asking for the same again makes no second version.
         let storageKey = base?.sent?.find((sent) => sent.hash === hash && !refused.has(sent.storageKey))?.storageKey;
         if (!storageKey) {
