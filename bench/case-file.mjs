@@ -6,8 +6,8 @@ import { mkdtempSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { openApplication } from "./lib/application.mjs";
+import { openStoppedBackend } from "./lib/backend.mjs";
 import { compare, timed } from "./lib/compare.mjs";
-import { openStoppedBackend } from "./lib/stopped-backend.mjs";
 
 const DOCUMENTS = Number(process.env.BENCH_DOCUMENTS ?? 200_000);
 const SCROLL_MS = 4000;

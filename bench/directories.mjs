@@ -5,13 +5,12 @@
 import { mkdtempSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { build } from "vite";
 import { openApplication } from "./lib/application.mjs";
+import { openStoppedBackend } from "./lib/backend.mjs";
 import { compare } from "./lib/compare.mjs";
 
 const CLIENTS = Number(process.env.BENCH_CLIENTS ?? 3000);
 const MATTERS = Number(process.env.BENCH_MATTERS ?? 5000);
-const ROWS_AT_ONCE = 2500;
 const WATCH_MS = 1500;
 
 /** Run in the page: does something and answers the longest frame in the time after it. */
@@ -88,28 +87,7 @@ async function fill() {
   const [firm] = await first.backend.query(/** @type {any} */ ("organizations:listForUser"), {});
   const user = await first.backend.query(/** @type {any} */ ("users:me"), {});
   await first.stop(true);
-  await build({
-    root: join(import.meta.dirname, ".."),
-    configFile: false,
-    logLevel: "warn",
-    build: { ssr: "local/services/backend/index.ts", outDir: "out/bench/backend", target: "node20" },
-  });
-  const built = "../out/bench/backend/index.js";
-  /** @type {typeof import("../local/services/backend")} */
-  const { startBackend } = await import(built);
-  const verifyToken = async () => /** @type {const} */ ("invalid");
-  const backend = await startBackend({ data: join(data, "services/backend"), now: Date.now, verifyToken });
-  /** @param {string} table @param {object[]} rows */
-  const insert = async (table, rows) => {
-    const ids = /** @type {string[]} */ ([]);
-    for (let from = 0; from < rows.length; from += ROWS_AT_ONCE) {
-      const part = rows.slice(from, from + ROWS_AT_ONCE).map((row) => ({ table, row }));
-      ids.push(
-        .../** @type {any} */ (await backend.runInternal("seed:insertRows", { rows: /** @type {any} */ (part) })),
-      );
-    }
-    return ids;
-  };
+  const { insert, stop: stopBackend } = await openStoppedBackend(data);
   const organizationId = firm._id;
   const clients = await insert(
     "parties",
@@ -139,5 +117,5 @@ async function fill() {
     "matterTeam",
     matterIds.map((matterId) => ({ matterId, userId: user._id, role: "lead_attorney" })),
   );
-  await backend.stop();
+  await stopBackend();
 }

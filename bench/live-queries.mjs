@@ -1,28 +1,13 @@
 /** A change's way from one person to another with 20 live queries, over 100,000 documents and over an almost empty store. */
-import { mkdtempSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
 import { ConvexClient } from "convex/browser";
-import { anyApi } from "convex/server";
-import { build } from "vite";
 import { WebSocket } from "ws";
+import { api, openEmptyBackend } from "./lib/backend.mjs";
 import { compare } from "./lib/compare.mjs";
 
 const DOCUMENTS = Number(process.env.BENCH_DOCUMENTS ?? 100_000);
 const MATTERS = 50;
 const ROWS_AT_ONCE = 5_000;
 const CHANGES = 100;
-
-await build({
-  root: join(import.meta.dirname, ".."),
-  configFile: false,
-  logLevel: "warn",
-  build: { ssr: "local/services/backend/index.ts", outDir: "out/bench/backend", target: "node20" },
-});
-const api = /** @type {typeof import("../backend/_generated/api")["api"]} */ (/** @type {unknown} */ (anyApi));
-const built = "../out/bench/backend/index.js";
-/** @type {typeof import("../local/services/backend")} */
-const { startBackend } = await import(built);
 
 const full = await openFirm(DOCUMENTS);
 const empty = await openFirm(MATTERS);
@@ -41,15 +26,7 @@ try {
 
 /** @param {number} documents */
 async function openFirm(documents) {
-  const data = mkdtempSync(join(tmpdir(), "tolvo-bench-"));
-  const backend = await startBackend({ data, now: Date.now, verifyToken: async (subject) => ({ subject }) });
-  /** @param {string} table @param {object[]} rows */
-  const insert = async (table, rows) => {
-    const answer = await backend.runInternal("seed:insertRows", {
-      rows: /** @type {any[]} */ (rows).map((row) => ({ table, row })),
-    });
-    return /** @type {any[]} */ (answer);
-  };
+  const { url, insert, stop: stopBackend } = await openEmptyBackend();
   const person = { role: "user", accountStatus: "active" };
   const people = ["anna", "ben"].map((subject) => ({ ...person, subject, email: `${subject}@firm.example` }));
   const [userId, otherId] = await insert("users", people);
@@ -86,7 +63,7 @@ async function openFirm(documents) {
   /** @param {string} subject */
   const signIn = (subject) => {
     const socket = /** @type {any} */ (WebSocket);
-    const client = new ConvexClient(backend.url, { webSocketConstructor: socket, skipConvexDeploymentUrlCheck: true });
+    const client = new ConvexClient(url, { webSocketConstructor: socket, skipConvexDeploymentUrlCheck: true });
     client.setAuth(async () => subject);
     return client;
   };
@@ -132,8 +109,7 @@ async function openFirm(documents) {
   };
   const stop = async () => {
     await Promise.all([writer.close(), reader.close()]);
-    await backend.stop();
-    rmSync(data, { recursive: true, force: true });
+    await stopBackend();
   };
   return { change, stop };
 }

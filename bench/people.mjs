@@ -3,7 +3,7 @@ import { mkdtempSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { openApplication } from "./lib/application.mjs";
-import { openStoppedBackend } from "./lib/stopped-backend.mjs";
+import { openStoppedBackend } from "./lib/backend.mjs";
 
 const PEOPLE = Number(process.env.BENCH_PEOPLE ?? 20_000);
 const FIRST = "Elena Mara Ruben Daniel Priya Marcus Dana Curtis Amara Simon Joanne Howard Thomas Leon Grace Erik".split(

@@ -1,29 +1,13 @@
 /** Opening Today in a firm with thousands of matters, and in one with fifty; for its owner, who sees all, and for a lawyer. */
-import { mkdtempSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
 import { ConvexHttpClient } from "convex/browser";
-import { anyApi } from "convex/server";
-import { build } from "vite";
+import { api, openEmptyBackend } from "./lib/backend.mjs";
 import { compare, timed } from "./lib/compare.mjs";
 
 const MATTERS = Number(process.env.BENCH_MATTERS ?? 5_000);
 const FEW = 50;
 const DATED_EACH = 10;
 const DAY_MS = 24 * 3600_000;
-const ROWS_AT_ONCE = 5_000;
 const OPENED = 10;
-
-await build({
-  root: join(import.meta.dirname, ".."),
-  configFile: false,
-  logLevel: "warn",
-  build: { ssr: "local/services/backend/index.ts", outDir: "out/bench/backend", target: "node20" },
-});
-const api = /** @type {typeof import("../backend/_generated/api")["api"]} */ (/** @type {unknown} */ (anyApi));
-const built = "../out/bench/backend/index.js";
-/** @type {typeof import("../local/services/backend")} */
-const { startBackend } = await import(built);
 
 const large = await openFirm(MATTERS);
 const small = await openFirm(FEW);
@@ -44,19 +28,7 @@ try {
 
 /** Half of the dated things are events, half tasks, spread over two years. The lawyer works on the first few matters. */
 async function openFirm(/** @type {number} */ matterCount) {
-  const data = mkdtempSync(join(tmpdir(), "tolvo-bench-"));
-  const backend = await startBackend({ data, now: Date.now, verifyToken: async (subject) => ({ subject }) });
-  /** @param {string} table @param {object[]} rows */
-  const insert = async (table, rows) => {
-    /** @type {any[]} */
-    const ids = [];
-    for (let from = 0; from < rows.length; from += ROWS_AT_ONCE) {
-      const part = rows.slice(from, from + ROWS_AT_ONCE).map((row) => ({ table, row }));
-      const answer = await backend.runInternal("seed:insertRows", { rows: /** @type {any} */ (part) });
-      ids.push(.../** @type {any[]} */ (answer));
-    }
-    return ids;
-  };
+  const { url, insert, stop } = await openEmptyBackend();
   const person = { role: "user", accountStatus: "active" };
   const colleagues = Array.from({ length: 100 }, (_, number) => `colleague${number}`);
   const people = ["lawyer", "owner", ...colleagues].map((subject) => ({
@@ -113,17 +85,13 @@ async function openFirm(/** @type {number} */ matterCount) {
   );
   /** @param {string} who */
   const openToday = (who) => {
-    const client = new ConvexHttpClient(backend.url, { skipConvexDeploymentUrlCheck: true });
+    const client = new ConvexHttpClient(url, { skipConvexDeploymentUrlCheck: true });
     client.setAuth(who);
     return timed(async () => {
       for (let round = 0; round < OPENED; round += 1) {
         await client.query(api.home.overview, { organizationId });
       }
     });
-  };
-  const stop = async () => {
-    await backend.stop();
-    rmSync(data, { recursive: true, force: true });
   };
   return { openToday, stop };
 }

@@ -1,11 +1,7 @@
 /** The usage report of a firm that made a million calls in a month, beside a bare sum of them in SQL. */
-import { mkdtempSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
 import { ConvexHttpClient } from "convex/browser";
-import { anyApi } from "convex/server";
 import Database from "libsql";
-import { build } from "vite";
+import { api, openEmptyBackend } from "./lib/backend.mjs";
 import { compare, timed } from "./lib/compare.mjs";
 
 const CALLS = Number(process.env.BENCH_CALLS ?? 1_000_000);
@@ -16,23 +12,11 @@ const DAY_MS = 24 * 3600_000;
 const START = Date.UTC(2026, 10, 1);
 const SPAN_MS = 30 * DAY_MS;
 
-await build({
-  root: join(import.meta.dirname, ".."),
-  configFile: false,
-  logLevel: "warn",
-  build: { ssr: "local/services/backend/index.ts", outDir: "out/bench/backend", target: "node20" },
-});
-const api = /** @type {typeof import("../backend/_generated/api")["api"]} */ (/** @type {unknown} */ (anyApi));
-const built = "../out/bench/backend/index.js";
-/** @type {typeof import("../local/services/backend")} */
-const { startBackend } = await import(built);
-
-const data = mkdtempSync(join(tmpdir(), "tolvo-bench-"));
-const backend = await startBackend({ data, now: Date.now, verifyToken: async (subject) => ({ subject }) });
+const { url, insert, stop } = await openEmptyBackend();
 const bare = new Database(":memory:");
 try {
   const organizationId = await fill();
-  const client = new ConvexHttpClient(backend.url, { skipConvexDeploymentUrlCheck: true });
+  const client = new ConvexHttpClient(url, { skipConvexDeploymentUrlCheck: true });
   client.setAuth("owner");
   const span = { organizationId, sinceMs: START, untilMs: START + SPAN_MS - 1 };
   const report = () => client.action(api.usageBilling.firmUsageReport, span);
@@ -52,8 +36,7 @@ try {
   );
 } finally {
   bare.close();
-  await backend.stop();
-  rmSync(data, { recursive: true, force: true });
+  await stop();
 }
 
 async function fill() {
@@ -110,12 +93,4 @@ async function fill() {
   }
   await insert("usageDays", [...days.values()]);
   return organizationId;
-}
-
-/** @param {string} table @param {object[]} rows @returns {Promise<any[]>} */
-async function insert(table, rows) {
-  const answer = await backend.runInternal("seed:insertRows", {
-    rows: /** @type {any[]} */ (rows).map((row) => ({ table, row })),
-  });
-  return /** @type {any[]} */ (answer);
 }
