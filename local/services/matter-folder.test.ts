@@ -19,6 +19,7 @@ import type { Id } from "../../backend/_generated/dataModel";
 import { writeFileInRoot } from "../../main/workspace/safe-paths";
 import { createLimiter } from "../../shared/limit";
 import { type Chance, createChance } from "../../shared/testing/chance";
+import { failedSeeds } from "../../shared/testing/seeds";
 import { type Computer, HALF, type Troubles, turnOn } from "./testing/computer";
 import { newData, openMatter } from "./testing/uploads";
 
@@ -38,17 +39,11 @@ beforeAll(async () => {
 afterAll(() => firm.services.stop());
 
 test(`${COUNT} matters come out of everything whole, from seed ${FIRST_SEED} on`, async () => {
-  const failures: string[] = [];
-  let seed = FIRST_SEED;
-  const work = async () => {
-    while (seed < FIRST_SEED + COUNT && failures.length < 5) {
-      const current = seed++;
-      await firm.signIn();
-      await runMatter(current).catch((error) => failures.push(`seed ${current}: ${error.message}`));
-    }
+  const run = async (seed: number) => {
+    await firm.signIn();
+    await runMatter(seed);
   };
-  await Promise.all(Array.from({ length: AT_ONCE }, work));
-  expect(failures.join("\n\n")).toBe("");
+  expect(await failedSeeds({ first: FIRST_SEED, count: COUNT, atOnce: AT_ONCE }, run)).toBe("");
 }, 3_600_000);
 
 type Client = Parameters<typeof turnOn>[0]["client"];

@@ -13,6 +13,7 @@ import { createBatchStore, type IntakeDeps } from "../../renderer/files/uploads/
 import { createUploadQueue, type IntakeItem } from "../../renderer/files/uploads/queue";
 import type { UploadCallers, UploadFile } from "../../renderer/files/uploads/transfer";
 import { type Chance, createChance } from "../../shared/testing/chance";
+import { failedSeeds } from "../../shared/testing/seeds";
 import { newData, openMatter } from "./testing/uploads";
 
 /** More of them: `RUNS=1000 FIRST_SEED=1 npm run test:uploads` */
@@ -30,17 +31,11 @@ beforeAll(async () => {
 afterAll(() => firm.services.stop());
 
 test(`${RUNS} folders arrive whole through every trouble, from seed ${FIRST_SEED} on`, async () => {
-  const failures: string[] = [];
-  let seed = FIRST_SEED;
-  const work = async () => {
-    while (seed < FIRST_SEED + RUNS && failures.length < 5) {
-      const current = seed++;
-      await firm.signIn();
-      await dropFolder(current).catch((error) => failures.push(`seed ${current}: ${error.stack}`));
-    }
+  const run = async (seed: number) => {
+    await firm.signIn();
+    await dropFolder(seed);
   };
-  await Promise.all(Array.from({ length: AT_ONCE }, work));
-  expect(failures.join("\n\n")).toBe("");
+  expect(await failedSeeds({ first: FIRST_SEED, count: RUNS, atOnce: AT_ONCE }, run)).toBe("");
 }, 3_600_000);
 
 const hashOf = (bytes: Uint8Array | string) => createHash("sha256").update(bytes).digest("hex");

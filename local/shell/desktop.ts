@@ -162,11 +162,6 @@ export const powerMonitor = Object.assign(new EventEmitter(), { getSystemIdleTim
 /** The system's own installer of updates, which only macOS has. */
 export const autoUpdater = new EventEmitter();
 
-export const systemPreferences = {
-  canPromptTouchID: (): boolean => false,
-  promptTouchID: (_reason: string): Promise<void> => Promise.reject(new Error("There is no fingerprint reader.")),
-};
-
 type ClipboardItem = { types: string[]; getType: (type: string) => Promise<Blob> };
 
 /** What a page may read of it, the page reads itself; files reach it only through a test. */

@@ -1,4 +1,5 @@
 import { expect, test, vi } from "vitest";
+import { failedSeeds } from "../../shared/testing/seeds";
 import { runRandomConversation } from "./testing/random-conversation";
 
 /** More of them: `CONVERSATIONS=5000 FIRST_SEED=1 npx vitest run --project unit main/agent/random` */
@@ -7,9 +8,5 @@ const FIRST_SEED = Number(process.env.FIRST_SEED ?? 1);
 
 test(`${COUNT} conversations with faults at every turn end well, from seed ${FIRST_SEED} on`, async () => {
   for (const method of ["log", "warn", "error"] as const) vi.spyOn(console, method).mockImplementation(() => {});
-  const failures: string[] = [];
-  for (let seed = FIRST_SEED; seed < FIRST_SEED + COUNT && failures.length < 5; seed++) {
-    await runRandomConversation(seed).catch((error) => failures.push(`seed ${seed}: ${error.stack}`));
-  }
-  expect(failures).toEqual([]);
+  expect(await failedSeeds({ first: FIRST_SEED, count: COUNT }, runRandomConversation)).toBe("");
 }, 600_000);

@@ -1,4 +1,4 @@
-/** What the screens put into the top bar: breadcrumbs, a rail beside the main column, or a bar of their own. */
+/** What the screens put into the top bar: breadcrumbs, or a bar of their own. */
 import { createContext, type DependencyList, type ReactNode, useContext, useEffect, useMemo, useState } from "react";
 
 export type Crumb = { label: string; to?: string };
@@ -7,8 +7,6 @@ export type TopBar = {
   /** The bar shows them when there are two or more. */
   crumbs: Crumb[];
   setCrumbs: (crumbs: Crumb[]) => void;
-  leftRail: ReactNode;
-  setLeftRail: (node: ReactNode) => void;
   /** Replaces the whole bar. */
   chrome: ReactNode;
   setChrome: (node: ReactNode) => void;
@@ -19,20 +17,14 @@ const nothing = () => {};
 export const TopBarCtx = createContext<TopBar>({
   crumbs: [],
   setCrumbs: nothing,
-  leftRail: null,
-  setLeftRail: nothing,
   chrome: null,
   setChrome: nothing,
 });
 
 export function TopBarProvider({ children }: { children: ReactNode }) {
   const [crumbs, setCrumbs] = useState<Crumb[]>([]);
-  const [leftRail, setLeftRail] = useState<ReactNode>(null);
   const [chrome, setChrome] = useState<ReactNode>(null);
-  const value = useMemo(
-    () => ({ crumbs, setCrumbs, leftRail, setLeftRail, chrome, setChrome }),
-    [crumbs, leftRail, chrome],
-  );
+  const value = useMemo(() => ({ crumbs, setCrumbs, chrome, setChrome }), [crumbs, chrome]);
   return <TopBarCtx value={value}>{children}</TopBarCtx>;
 }
 
@@ -47,18 +39,11 @@ export function useCrumbs(crumbs: Crumb[]): void {
 }
 
 export function useChrome(node: ReactNode, dependencies: DependencyList): void {
-  useSlot(useTopBar().setChrome, node, dependencies);
-}
-
-export function useLeftRail(node: ReactNode, dependencies: DependencyList): void {
-  useSlot(useTopBar().setLeftRail, node, dependencies);
-}
-
-function useSlot(fill: (node: ReactNode) => void, node: ReactNode, dependencies: DependencyList): void {
+  const { setChrome } = useTopBar();
   // A node is new at every drawing; the caller says when it has really changed.
   // biome-ignore lint/correctness/useExhaustiveDependencies: see above
   useEffect(() => {
-    fill(node);
-    return () => fill(null);
-  }, [fill, ...dependencies]);
+    setChrome(node);
+    return () => setChrome(null);
+  }, [setChrome, ...dependencies]);
 }

@@ -33,7 +33,6 @@ export function setVoiceEnabled(on: boolean): void {
   writeStored(ENABLED, on ? "1" : null);
   enabled.set(on);
 }
-export const voiceEnabled = enabled.get;
 export const useVoiceEnabled = enabled.use;
 
 export function setVoiceMuted(isMuted: boolean): void {

@@ -1,4 +1,5 @@
 /** Counts the paragraphs of a Word file as Word does: their numbers are drawn and stand nowhere in its text. */
+import { toRoman } from "../roman";
 import { attributeOf, childOf, parseXml, type XmlElement } from "../xml";
 import type { WordStyles } from "./word-styles";
 
@@ -100,21 +101,6 @@ function readLists(xml: string, styles: WordStyles): Map<string, List> {
   return new Map([...numbers].map(([id, list]) => [id, readList(list)]));
 }
 
-const ROMAN: [number, string][] = [
-  [1000, "m"],
-  [900, "cm"],
-  [500, "d"],
-  [400, "cd"],
-  [100, "c"],
-  [90, "xc"],
-  [50, "l"],
-  [40, "xl"],
-  [10, "x"],
-  [9, "ix"],
-  [5, "v"],
-  [4, "iv"],
-  [1, "i"],
-];
 /** Nothing for a way of counting that we don't know, such as numbers in words. */
 function numberAs(count: number, format: string): string | undefined {
   switch (format) {
@@ -129,14 +115,10 @@ function numberAs(count: number, format: string): string | undefined {
       return String.fromCharCode(97 + ((count - 1) % 26)).repeat(Math.ceil(count / 26));
     case "upperLetter":
       return numberAs(count, "lowerLetter")?.toUpperCase();
-    case "lowerRoman": {
-      let rest = count;
-      let roman = "";
-      for (const [value, sign] of ROMAN) for (; rest >= value; rest -= value) roman += sign;
-      return roman;
-    }
+    case "lowerRoman":
+      return toRoman(count);
     case "upperRoman":
-      return numberAs(count, "lowerRoman")?.toUpperCase();
+      return toRoman(count).toUpperCase();
     default:
       return undefined;
   }

@@ -2,7 +2,6 @@ import { useEffect, useState } from "react";
 import { Outlet } from "react-router";
 import { QuietBoundary, useLatest } from "../../kit";
 import { applyScale, readPrefs, readScale, useDisplayScale, writePrefs } from "../../platform/preferences";
-import { useTopBar } from "../../platform/top-bar-slots";
 import { ScreenBoundary } from "../error-screen";
 import { usePageArrival } from "./page-arrival";
 import { AgentPermissionGate } from "./permission-gate";
@@ -34,23 +33,17 @@ export function AppShell() {
   );
 }
 
-/** The layout of every screen but a matter's own: an optional rail, and the top bar over the page. */
-export function MainLayout() {
-  const { leftRail } = useTopBar();
-  return (
-    <>
-      {leftRail && <div className="flex-none overflow-y-auto border-r border-line">{leftRail}</div>}
-      <div className="flex min-w-0 flex-1 flex-col">
-        <TopBar />
-        <main className="@container min-h-0 flex-1 overflow-y-auto">
-          <ScreenBoundary>
-            <Outlet />
-          </ScreenBoundary>
-        </main>
-      </div>
-    </>
-  );
-}
+/** The layout of every screen but a matter's own: the top bar over the page. */
+export const MainLayout = () => (
+  <div className="flex min-w-0 flex-1 flex-col">
+    <TopBar />
+    <main className="@container min-h-0 flex-1 overflow-y-auto">
+      <ScreenBoundary>
+        <Outlet />
+      </ScreenBoundary>
+    </main>
+  </div>
+);
 
 function useZoomKeys(): void {
   const { setScale } = useDisplayScale();

@@ -2,9 +2,9 @@ import { useQuery } from "convex/react";
 import { SquareCheckBig } from "lucide-react";
 import { useMemo } from "react";
 import { api as backend } from "../../../backend/_generated/api";
-import { GroupHead, ListPage, Page, Paper, Rows } from "../../kit";
+import { GroupHead, ListPage, Page, Paper } from "../../kit";
 import { groupTasks, TGROUPS } from "../today/task-groups";
-import { TaskRow } from "../today/task-row";
+import { TaskRows } from "../today/task-row";
 import { useLocalDay } from "../today/use-local-day";
 import { useTaskMarks } from "../today/use-task-marks";
 import { useHomeList } from "./use-home-list";
@@ -36,17 +36,7 @@ export function TasksScreen() {
             count={groups[id].length}
           />
           <Paper>
-            <Rows label={name}>
-              {groups[id].map((task) => (
-                <TaskRow
-                  key={task.id}
-                  task={task}
-                  group={id}
-                  done={marks.isDone(task.id)}
-                  onToggle={() => void marks.toggle(task.id)}
-                />
-              ))}
-            </Rows>
+            <TaskRows label={name} tasks={groups[id]} group={id} marks={marks} />
           </Paper>
         </section>
       ))}

@@ -2,10 +2,10 @@ import { useMutation } from "convex/react";
 import { Plus } from "lucide-react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
-import { BandCard, GroupLabel, Rows, reportError } from "../../kit";
+import { BandCard, GroupLabel, reportError } from "../../kit";
 import { CardLink, CardNote } from "./card-parts";
 import { groupTasks, TGROUPS } from "./task-groups";
-import { type HomeTask, TaskRow } from "./task-row";
+import { type HomeTask, TaskRows } from "./task-row";
 import { useTaskMarks } from "./use-task-marks";
 
 export function TaskBoard({ tasks }: { tasks?: readonly HomeTask[] }) {
@@ -20,17 +20,7 @@ export function TaskBoard({ tasks }: { tasks?: readonly HomeTask[] }) {
           rows.length > 0 && (
             <section key={id}>
               <GroupLabel label={name} count={rows.length} />
-              <Rows label={name}>
-                {rows.map((task) => (
-                  <TaskRow
-                    key={task.id}
-                    task={task}
-                    group={id}
-                    done={marks.isDone(task.id)}
-                    onToggle={() => void marks.toggle(task.id)}
-                  />
-                ))}
-              </Rows>
+              <TaskRows label={name} tasks={rows} group={id} marks={marks} />
             </section>
           )
         );

@@ -1,8 +1,9 @@
 import { TriangleAlert } from "lucide-react";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { CheckBox, ListRow } from "../../kit";
+import { CheckBox, ListRow, Rows } from "../../kit";
 import { usePlatform } from "../../platform/platform";
 import { DUE_LABEL, type TaskGroup } from "./task-groups";
+import type { useTaskMarks } from "./use-task-marks";
 
 export type HomeTask = {
   id: Id<"tasks">;
@@ -15,7 +16,7 @@ export type HomeTask = {
 };
 
 /** One task with its box; a matter's task leads to the matter. */
-export function TaskRow(props: { task: HomeTask; group: TaskGroup; done: boolean; onToggle: () => void }) {
+function TaskRow(props: { task: HomeTask; group: TaskGroup; done: boolean; onToggle: () => void }) {
   const { task, group, done } = props;
   const { navigate } = usePlatform();
   const { matterId, title } = task;
@@ -55,3 +56,24 @@ export function TaskRow(props: { task: HomeTask; group: TaskGroup; done: boolean
     </ListRow>
   );
 }
+
+type TaskRowsProps = {
+  label: string;
+  tasks: readonly HomeTask[];
+  group: TaskGroup;
+  marks: ReturnType<typeof useTaskMarks>;
+};
+
+export const TaskRows = ({ label, tasks, group, marks }: TaskRowsProps) => (
+  <Rows label={label}>
+    {tasks.map((task) => (
+      <TaskRow
+        key={task.id}
+        task={task}
+        group={group}
+        done={marks.isDone(task.id)}
+        onToggle={() => void marks.toggle(task.id)}
+      />
+    ))}
+  </Rows>
+);

@@ -1,4 +1,5 @@
 /** Whether a subdivision such as "(a)(1)(B)" exists in a rule's text, each label within the one before it. */
+import { fromRoman, toRoman } from "../../roman";
 
 const LABEL = /\(([A-Za-z0-9]{1,6})\)/g;
 const LABELLED_TEXT = /(?:^|[\s.;:—–-])\([A-Za-z0-9]{1,6}\)\s/;
@@ -89,34 +90,4 @@ export function nextSiblings(label: string): string[] {
     siblings.push(label === label.toLowerCase() ? next : next.toUpperCase());
   }
   return siblings;
-}
-
-const ROMAN: readonly (readonly [value: number, letters: string])[] = [
-  [100, "c"],
-  [90, "xc"],
-  [50, "l"],
-  [40, "xl"],
-  [10, "x"],
-  [9, "ix"],
-  [5, "v"],
-  [4, "iv"],
-  [1, "i"],
-];
-
-function toRoman(number: number): string {
-  let rest = number;
-  let text = "";
-  for (const [value, letters] of ROMAN) {
-    for (; rest >= value; rest -= value) text += letters;
-  }
-  return text;
-}
-
-function fromRoman(text: string): number | undefined {
-  let rest = text;
-  let number = 0;
-  for (const [value, letters] of ROMAN) {
-    for (; rest.startsWith(letters); rest = rest.slice(letters.length)) number += value;
-  }
-  return rest === "" && number > 0 ? number : undefined;
 }
