@@ -59,8 +59,8 @@ async function checkQuotes(ctx: ActionCtx, { document, text }: Draft): Promise<P
       if (quotes.isDone()) return quotes.result(true);
       if (pagesLeft <= 0) return quotes.result(false);
       const part: RecordPart = await ctx.runQuery(internal.reviews.readRecord, { documentId, from });
-      quotes.lookIn(filename, part.words);
-      pagesLeft -= part.pages;
+      quotes.lookIn(filename, part.pages);
+      pagesLeft -= part.pages.length;
       from = part.next;
     }
   }
@@ -80,7 +80,7 @@ export const listRecord = internalQuery({
   },
 });
 
-type RecordPart = { words: string; pages: number; next?: number };
+type RecordPart = { pages: string[]; next?: number };
 
 export const readRecord = internalQuery({
   args: { documentId: v.id("documents"), from: v.number() },
@@ -89,10 +89,9 @@ export const readRecord = internalQuery({
       .query("documentPages")
       .withIndex("by_document", (q) => q.eq("documentId", documentId).gte("pageNumber", from))
       .take(PAGES_AT_ONCE);
-    const words = pages.map((page) => page.text ?? "").join("\n");
     // The last page is read once more: a quotation may run on from it.
     const next = pages.length < PAGES_AT_ONCE ? undefined : pages.at(-1)?.pageNumber;
-    return { words, pages: pages.length, ...(next !== undefined && { next }) };
+    return { pages: pages.map((page) => page.text ?? ""), ...(next !== undefined && { next }) };
   },
 });
 

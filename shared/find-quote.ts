@@ -1,4 +1,4 @@
-import { blankLineNumbers } from "./line-numbers";
+import { blankLineNumbers, blankNoteNumbers } from "./line-numbers";
 
 /** A quotation says what it left out or put in: "[t]he roof . . . and [its] walls". */
 const CHANGED = /(?:\.\s?){3,}|…|\*(?:\s?\*){2}|\[[^\]]*\]/;
@@ -11,7 +11,7 @@ export type QuotePlace = { start: number; end: number };
  * have numbers beside its lines and for its notes.
  */
 export function findQuote(text: string, quote: string): QuotePlace | undefined {
-  const bare = blankLineNumbers(text);
+  const bare = blankNoteNumbers(blankLineNumbers(text));
   return findIn(text, quote) ?? (bare === text ? undefined : findIn(bare, quote));
 }
 
@@ -27,15 +27,13 @@ function findIn(text: string, quote: string): QuotePlace | undefined {
 }
 
 const LETTERS = "[\\p{L}\\p{M}\\p{N}]";
-/** The number of a note stands at the end of a word, or behind the mark that follows it: "the land12 and its owner.13" */
-const NOTE = `(?:(?<=\\p{L}{2})[.,;:!?)"'”’]{0,3}\\d{1,3}(?!${LETTERS}))?`;
 
 function findPieces(text: string, quoted: string[]): QuotePlace | undefined {
   const [first, ...others] = quoted
-    .map((piece) => (piece.match(/[\p{L}\p{M}\p{N}]+/gu) ?? []).join(`${NOTE}[^\\p{L}\\p{M}\\p{N}]+`))
+    .map((piece) => (piece.match(/[\p{L}\p{M}\p{N}]+/gu) ?? []).join("[^\\p{L}\\p{M}\\p{N}]+"))
     .filter(Boolean)
     // "1,200" is not in "$1,2005", nor "the rent" in "bathe rent".
-    .map((words) => new RegExp(`(?<!${LETTERS})${words}(?=${NOTE}(?!${LETTERS}))`, "giu"));
+    .map((words) => new RegExp(`(?<!${LETTERS})${words}(?!${LETTERS})`, "giu"));
   for (const begun of first ? text.matchAll(first) : []) {
     let end = begun.index + begun[0].length;
     const isWhole = others.every((piece) => {

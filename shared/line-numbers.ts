@@ -1,4 +1,4 @@
-/** The numbers that pleading paper and transcripts carry beside their lines. */
+/** The numbers that a page has beside its lines and for its notes: they are no part of a sentence. */
 
 /** Pleading paper numbers its lines down one side, up to this number. */
 const RAIL_MAX = 28;
@@ -16,6 +16,11 @@ export function blankLineNumbers(text: string): string {
   removeRail(lines, NUMBER_AT_END);
   return lines.join("\n");
 }
+
+/** The number of a note hangs on a word or the mark behind it: "the land12 and its owner.13" */
+const NOTE_NUMBER = /(?<![\s\d])(?<=\p{Ll}{2}[.,;:!?)"'”’]{0,3})\d{1,3}(?![\p{L}\p{N}]|[.,]\d)/gu;
+
+export const blankNoteNumbers = (text: string): string => text.replace(NOTE_NUMBER, blank);
 
 const blank = (found: string) => " ".repeat(found.length);
 

@@ -1,6 +1,8 @@
 import { needleMatches, normalizeForQuoteMatch } from "../../shared/legal/quote-text";
 import { claimedRecordQuotes } from "../../shared/legal/record-quotes/claimed-quotes";
 import type { CitationVerdict } from "../../shared/legal/verifier/verdict";
+import { blankLineNumbers, blankNoteNumbers } from "../../shared/line-numbers";
+import { blankMargins } from "../../shared/page-margins";
 import { citationBrackets } from "../../shared/source-citations";
 import { AUTHORITY_NEEDED } from "../../shared/work-product";
 import type { Doc, Id } from "../_generated/dataModel";
@@ -46,14 +48,45 @@ export function checkRecordCite(
   if (page && page > document.pages.length)
     return { ...found, status: "fabricated", detail: `The document has no page ${page}.` };
   if (!quote) return { ...found, status: "verified" };
-  const wanted = normalizeForQuoteMatch(quote);
-  const holds = (text: string) => needleMatches(normalizeForQuoteMatch(text), wanted);
-  if (holds(page ? (document.pages[page - 1] ?? "") : document.pages.join("\n"))) {
-    return { ...found, status: "verified" };
-  }
-  const elsewhere = document.pages.findIndex(holds);
-  const detail = elsewhere >= 0 ? `These words stand on page ${elsewhere + 1}.` : "These words aren't in the document.";
+  const place = placeOfQuote(document.pages, quote, page);
+  if (place === "cited") return { ...found, status: "verified" };
+  const detail = place ? `These words stand on page ${place}.` : "These words aren't in the document.";
   return { ...found, status: "misquoted", detail };
+}
+
+/** Whether words stand where they are cited from, else their page, if there is one. */
+function placeOfQuote(pages: readonly string[], quote: string, cited?: number): "cited" | number | undefined {
+  const wanted = normalizeForQuoteMatch(quote);
+  const holds = (text = "") => readingsOf(text).some((reading) => needleMatches(reading, wanted));
+  if (cited && holds(pages[cited - 1])) return "cited";
+  const { bare, whole } = readWhole(pages);
+  if (!whole.some((reading) => needleMatches(reading, wanted))) return undefined;
+  if (!cited) return "cited";
+  const alone = pages.findIndex(holds);
+  if (alone >= 0) return alone + 1;
+  // What stands on no page alone begins on one and ends on the next.
+  const goesOver = (first: number) => holds(`${bare[first - 1] ?? ""}\n${bare[first] ?? ""}`);
+  if (goesOver(cited) || goesOver(cited - 1)) return "cited";
+  return bare.findIndex((_, index) => goesOver(index + 1)) + 1 || undefined;
+}
+
+function readingsOf(text: string): string[] {
+  const unnoted = blankNoteNumbers(text);
+  return (unnoted === text ? [text] : [text, unnoted]).map(normalizeForQuoteMatch);
+}
+
+type Whole = { bare: string[]; whole: string[] };
+/** A long record is read once for all that is cited from it. */
+const wholes = new WeakMap<readonly string[], Whole>();
+
+/** With the pages as they are, and without the heads and feet that part a sentence. */
+function readWhole(pages: readonly string[]): Whole {
+  const known = wholes.get(pages);
+  if (known) return known;
+  const bare = blankMargins(pages.map(blankLineNumbers));
+  const read = { bare, whole: [...readingsOf(pages.join("\n")), ...readingsOf(bare.join("\n"))] };
+  wholes.set(pages, read);
+  return read;
 }
 
 /** What the check of a paper's cases found, in the form of its report. */
@@ -84,10 +117,10 @@ export function seekQuotes(text: string) {
   const found = new Map<string, string>();
   return {
     isDone: () => pending.size === 0,
-    lookIn(filename: string, words: string): void {
-      const record = normalizeForQuoteMatch(words);
+    lookIn(filename: string, pages: readonly string[]): void {
+      const { whole } = readWhole(pages);
       for (const [needle, quote] of pending) {
-        if (!needleMatches(record, needle)) continue;
+        if (!whole.some((reading) => needleMatches(reading, needle))) continue;
         pending.delete(needle);
         found.set(quote, filename);
       }

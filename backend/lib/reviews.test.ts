@@ -40,11 +40,27 @@ test("a draft's places in the record are held against the documents' own pages",
   ]);
 });
 
+test.each([
+  ["in writing and that any delay entitles the tenant", 1, undefined],
+  ["in writing and that any delay entitles the tenant", 2, undefined],
+  ["in writing and that any delay entitles the tenant", 3, "These words stand on page 1."],
+  ["runs with the land and binds every owner", 3, undefined],
+  ["in writing and that no delay entitles the tenant", 1, "These words aren't in the document."],
+])("“%s”, cited from page %s of a brief with heads, feet and notes: %s", (quote, page, detail) => {
+  const pages = [
+    "Case 1:24-cv-1 Page 1 of 3\nNotice shall be given in writing\n1\nBRIEF",
+    "Case 1:24-cv-1 Page 2 of 3\nand that any delay entitles the tenant to abate.\n2\nBRIEF",
+    "Case 1:24-cv-1 Page 3 of 3\nIt runs with the land12 and binds every owner.\n3\nBRIEF",
+  ];
+  const cite = { raw: "", filename: "Brief.pdf", page, quote };
+  expect(checkRecordCite(cite, { id: "1" as Id<"documents">, pages }).detail).toBe(detail);
+});
+
 test("quotations are sought in the record, and one that nobody finds is said to be missing", () => {
   const quotes = seekQuotes(
     'The lease says that "the tenant may not sublet the premises." The letter states, "the roof has leaked since May."',
   );
-  quotes.lookIn("Lease.pdf", "9.1 The tenant may not sub-\nlet the premises.");
+  quotes.lookIn("Lease.pdf", ["Page 1 of 2\n9.1 The tenant may not sub-", "Page 2 of 2\nlet the premises."]);
   expect(quotes.result(true)).toMatchObject([
     { status: "verified", foundIn: "Lease.pdf" },
     { status: "not_found", quote: "the roof has leaked since May" },
