@@ -4,6 +4,7 @@
  * apart by their content, since files that are copied or brought back keep their dates.
  */
 import { readFileSync, rmSync, statSync } from "node:fs";
+import { readFile, stat } from "node:fs/promises";
 import type { SavedVersion, SentVersion } from "../../../bridge/records";
 import { errorCode } from "../../../shared/reports";
 import { isGeneratedDocPath } from "../../../shared/workspace-paths";
@@ -13,6 +14,8 @@ import { ChangedFileError, MAX_IN_MEMORY_BYTES, requireHash, sendFile, type Uplo
 import type { KeyedJsonStore } from "../stores/keyed-json";
 import type { HostWrites } from "./host-writes";
 import { isOpenElsewhere } from "./open-elsewhere";
+
+const MAX_HELD = 8;
 
 export type SavedVersions = Record<string, SavedVersion>;
 
@@ -46,21 +49,35 @@ export function createFirmCopies({
     return hash !== undefined && saved?.hash === hash && !saved.sent ? saved.cloudUpdatedAt : undefined;
   }
 
+  /** What was just read and is to be sent: a paper that is renamed or changed meanwhile still goes up as it was. */
+  const held = new Map<string, Buffer>();
+  function hold(hash: string, bytes: Buffer): void {
+    held.set(hash, bytes);
+    const [oldest] = held.keys();
+    if (held.size > MAX_HELD && oldest) held.delete(oldest);
+  }
+
   const isInUse = (matterId: string, file: string) => isTurnRunning(matterId) || isOpenElsewhere(file);
 
   return {
     savedAt,
 
     async read(matterId: string, path: string) {
-      const { hash, sizeBytes } = await measureFile(roots.resolveInWorkspace(matterId, path));
+      const file = roots.resolveInWorkspace(matterId, path);
+      const bytes = (await stat(file)).size <= MAX_IN_MEMORY_BYTES ? await readFile(file) : undefined;
+      const { hash, sizeBytes } = bytes ? { hash: hashBytes(bytes), sizeBytes: bytes.length } : await measureFile(file);
       const base = (await store.load(matterId))[path];
-      return { sizeBytes, hash, cloudUpdatedAt: await savedAt(matterId, path, hash), base };
+      const cloudUpdatedAt = await savedAt(matterId, path, hash);
+      if (bytes && cloudUpdatedAt === undefined) hold(hash, bytes);
+      return { sizeBytes, hash, cloudUpdatedAt, base };
     },
 
     async send(matterId: string, path: string, hash: string, url: string, headers: Record<string, string>) {
       requireGenerated(path);
       const file = roots.resolveInWorkspace(matterId, path);
-      return sendFile(uploads, file, hash, url, headers);
+      const bytes = held.get(hash);
+      held.delete(hash);
+      return bytes ? uploads.uploadBytes(url, headers, bytes) : sendFile(uploads, file, hash, url, headers);
     },
 
     async savedCopy(matterId: string, path: string): Promise<SavedVersion | undefined> {
