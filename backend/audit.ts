@@ -2,7 +2,7 @@ import { v } from "convex/values";
 import type { Doc } from "./_generated/dataModel";
 import { type QueryCtx, query } from "./_generated/server";
 import { findRecord, matterAccess } from "./access";
-import { mayKnowMatter, standings } from "./lib/names";
+import { mayKnowMatter, standings } from "./lib/conflicts/conflicts";
 import { nameOfUser } from "./lib/people";
 
 const MAX_LISTED = 100;

@@ -9,7 +9,7 @@ import { askModel } from "./lib/gateway";
 import { saveFile, savePaper } from "./lib/papers";
 import { withExtension } from "./lib/paths";
 import { layOutTranscript, type PrintedPage, spokenLines } from "./lib/transcripts";
-import type { Paragraph } from "./lib/word";
+import type { Paragraph } from "./lib/word/wordFile";
 import { oneOf, texts } from "./schema/fields";
 
 type Recording = {

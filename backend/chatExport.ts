@@ -4,9 +4,9 @@ import type { Doc, Id } from "./_generated/dataModel";
 import { action, internalQuery } from "./_generated/server";
 import { findRecord } from "./access";
 import { invalid, notFound } from "./lib/errors";
-import { markdownParagraphs } from "./lib/markdownPaper";
 import { fileNameFrom, savePaper } from "./lib/papers";
-import type { Paragraph } from "./lib/word";
+import { markdownParagraphs } from "./lib/word/markdownPaper";
+import type { Paragraph } from "./lib/word/wordFile";
 
 type Transcript = {
   matterId: Id<"projects">;

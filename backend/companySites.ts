@@ -5,8 +5,8 @@ import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/s
 import { currentUser, findRecord, isOfFirm, matterAccess, requireRecord } from "./access";
 import { invalid, notFound } from "./lib/errors";
 import { linksOfMatter } from "./lib/parties";
-import { sitesOfParty, websiteBrief } from "./lib/siteBriefs";
-import { hostOf, queueSite, removeSite, siteUrl } from "./lib/sites";
+import { sitesOfParty, websiteBrief } from "./lib/websites/siteBriefs";
+import { hostOf, queueSite, removeSite, siteUrl } from "./lib/websites/sites";
 import { maybeText } from "./schema/fields";
 
 type Site = Doc<"companySites">;

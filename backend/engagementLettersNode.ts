@@ -11,7 +11,7 @@ import { addressText, findPrimaryOffice } from "./lib/offices";
 import { fileNameFrom, saveFile } from "./lib/papers";
 import { personName } from "./lib/people";
 import { readObject } from "./lib/storage";
-import { DOCX_MIME, type Paragraph, writeOnLetterhead, writeWord } from "./lib/word";
+import { DOCX_MIME, type Paragraph, writeOnLetterhead, writeWord } from "./lib/word/wordFile";
 
 type Facts = {
   matterId: Id<"projects">;

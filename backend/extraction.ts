@@ -5,7 +5,7 @@ import { internal } from "./_generated/api";
 import { action } from "./_generated/server";
 import { notFound } from "./lib/errors";
 import { readObject } from "./lib/storage";
-import { toHtml } from "./lib/wordHtml";
+import { toHtml } from "./lib/word/wordHtml";
 
 /** A Word file as plain HTML, for reading where its own look can't be shown. */
 export const renderDocxHtml = action({

@@ -4,9 +4,16 @@ import { internal } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
 import { type ActionCtx, internalAction, internalMutation, internalQuery, type MutationCtx } from "./_generated/server";
 import { askModel, askResearch } from "./lib/gateway";
-import { type Investigation, insertQuery, type Query, queriesOf, resultsOf, watch } from "./lib/investigations";
-import { PLANNER, planByRules, readPlan } from "./lib/searchPlan";
-import { availabilityOf, countWebUse, type FoundPage, readFoundPages, staysWithin } from "./lib/webSearch";
+import {
+  type Investigation,
+  insertQuery,
+  type Query,
+  queriesOf,
+  resultsOf,
+  watch,
+} from "./lib/research/investigations";
+import { PLANNER, planByRules, readPlan } from "./lib/research/searchPlan";
+import { availabilityOf, countWebUse, type FoundPage, readFoundPages, staysWithin } from "./lib/research/webSearch";
 import { maybeText } from "./schema/fields";
 import { sourceId } from "./schema/research";
 

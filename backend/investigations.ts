@@ -4,9 +4,9 @@ import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/s
 import { findOrg, findRecord, forbid, matterAccess, requireOrg, requireRecord, requireUser } from "./access";
 import { begin } from "./investigationRuns";
 import { invalid, refuse } from "./lib/errors";
-import { type Investigation, insertQuery, queriesOf, resultsOf, watch } from "./lib/investigations";
 import { platformSettings } from "./lib/platform";
-import { availabilityOf, type NameHit, screenWords, webUsageOf } from "./lib/webSearch";
+import { type Investigation, insertQuery, queriesOf, resultsOf, watch } from "./lib/research/investigations";
+import { availabilityOf, type NameHit, screenWords, webUsageOf } from "./lib/research/webSearch";
 import { texts } from "./schema/fields";
 import { cadence, sourceId } from "./schema/research";
 

@@ -10,9 +10,9 @@ import { invalid, notFound, refuse } from "./lib/errors";
 import { askResearch } from "./lib/gateway";
 import { fileNameFrom, savePaper } from "./lib/papers";
 import { personName } from "./lib/people";
+import { availabilityOf, countWebUse } from "./lib/research/webSearch";
 import { fileTypeOf, writeObject } from "./lib/storage";
-import { availabilityOf, countWebUse } from "./lib/webSearch";
-import type { Paragraph } from "./lib/word";
+import type { Paragraph } from "./lib/word/wordFile";
 import { hashes } from "./schema/research";
 
 /** What a site said when it won't show the page; asking again changes nothing. */

@@ -18,8 +18,8 @@ import {
   uploadTicket,
   writeObject,
 } from "./lib/storage";
-import { DOCX_MIME, paragraphsOf, readWordParts, type WordPart } from "./lib/word";
-import { withoutOutsideLinks } from "./lib/wordSafety";
+import { DOCX_MIME, paragraphsOf, readWordParts, type WordPart } from "./lib/word/wordFile";
+import { withoutOutsideLinks } from "./lib/word/wordSafety";
 import { maybeText, texts } from "./schema/fields";
 
 const MAX_BYTES = 10 * MIB;

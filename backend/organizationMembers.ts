@@ -6,7 +6,7 @@ import { audit } from "./lib/audit";
 import { notFound, refuse } from "./lib/errors";
 import { addressText, listOffices } from "./lib/offices";
 import { closeWaysIn, findMembership, personName } from "./lib/people";
-import { websiteBrief } from "./lib/siteBriefs";
+import { websiteBrief } from "./lib/websites/siteBriefs";
 import { firmRole } from "./schema/fields";
 
 export const list = query({

@@ -4,12 +4,12 @@ import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/s
 import { currentUser, findOrg, findRecord, matterAccess, requireOrg, requireRecord, requireUser } from "./access";
 import { audit } from "./lib/audit";
 import { reopenClient } from "./lib/clientMark";
-import { isCompanyName } from "./lib/conflictNames";
+import { nameForCheck, standings } from "./lib/conflicts/conflicts";
+import { isCompanyName } from "./lib/conflicts/matchNames";
 import { isDay } from "./lib/days";
 import { cleanEmail } from "./lib/email";
 import { invalid, refuse } from "./lib/errors";
 import { deleteMatter, restoreMatter, SHELF_MS } from "./lib/matters";
-import { nameForCheck, standings } from "./lib/names";
 import {
   checkRelationshipAttorney,
   eraseParty,
@@ -20,8 +20,8 @@ import {
   toPartyRecord,
 } from "./lib/parties";
 import { changes, trimmed } from "./lib/patch";
-import { sitesOfParty } from "./lib/siteBriefs";
-import { replaceSites } from "./lib/sites";
+import { sitesOfParty } from "./lib/websites/siteBriefs";
+import { replaceSites } from "./lib/websites/sites";
 import { maybeFlag, maybeText, texts } from "./schema/fields";
 import { clientStatus, contactMethod, entityType, partyAddress, partyPhone, partyWebsite } from "./schema/parties";
 

@@ -4,7 +4,7 @@ import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { internalMutation, mutation, type QueryCtx, query } from "./_generated/server";
 import { findOrg, requireOrg } from "./access";
-import { OTHER_SIDE, standings } from "./lib/names";
+import { OTHER_SIDE, standings } from "./lib/conflicts/conflicts";
 import { groupBy } from "./lib/usage";
 
 const MAX_ENTRIES = 200;

@@ -16,6 +16,7 @@ import {
   teamMatterIds,
 } from "./access";
 import { audit } from "./lib/audit";
+import { type ConflictHit, clientConflicts } from "./lib/conflicts/conflicts";
 import { isDay } from "./lib/days";
 import { eraseMatter } from "./lib/erase";
 import { invalid, refuse } from "./lib/errors";
@@ -31,7 +32,6 @@ import {
   toMatterRecord,
   toShelfRow,
 } from "./lib/matters";
-import { type ConflictHit, clientConflicts } from "./lib/names";
 import { requireLivingParty, takeOpposingParty } from "./lib/parties";
 import { changes, trimmed } from "./lib/patch";
 import { courtSystem, matterType, maybeFlag, maybeText, oneOf, texts } from "./schema/fields";

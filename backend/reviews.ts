@@ -15,9 +15,9 @@ import {
   toLegalCites,
 } from "./lib/citeReview";
 import { citationTransport } from "./lib/gateway";
-import { lintLayout, lintText } from "./lib/layoutLint";
 import { readObject } from "./lib/storage";
-import { readWordParts } from "./lib/word";
+import { lintLayout, lintText } from "./lib/word/layoutLint";
+import { readWordParts } from "./lib/word/wordFile";
 import { legalCite, lintVerdict, proseQuote, publishedCiteCheck, recordCite } from "./schema/documents";
 
 const MAX_CITES = 200;

@@ -4,11 +4,11 @@ import type { Doc, Id } from "./_generated/dataModel";
 import { internalAction, internalMutation, type MutationCtx, type QueryCtx } from "./_generated/server";
 import { eraseDocument } from "./lib/erase";
 import { askResearch } from "./lib/gateway";
-import { type Fetched, readSite, type SitePage } from "./lib/readSite";
-import { pathOnSite } from "./lib/sitePages";
-import { quoteSite, sumUp } from "./lib/siteSummary";
-import { folderOf, hostOf, isPageOf, siteUrl } from "./lib/sites";
 import { writeObject } from "./lib/storage";
+import { type Fetched, readSite, type SitePage } from "./lib/websites/readSite";
+import { pathOnSite } from "./lib/websites/sitePages";
+import { quoteSite, sumUp } from "./lib/websites/siteSummary";
+import { folderOf, hostOf, isPageOf, siteUrl } from "./lib/websites/sites";
 import { texts } from "./schema/fields";
 
 const WEEK_MS = 7 * 24 * 3600_000;

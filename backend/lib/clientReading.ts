@@ -4,9 +4,9 @@
  */
 import { STATE_NAMES } from "../../shared/legal/courts/state-names";
 import type { Doc, Id } from "../_generated/dataModel";
-import { createConflictMatcher, isCompanyName } from "./conflictNames";
+import { createConflictMatcher, isCompanyName } from "./conflicts/matchNames";
 import { datesIn } from "./manifest";
-import { inUsualLetters, nameKey, toName } from "./readNames";
+import { inUsualLetters, nameKey, toName } from "./paperNames";
 
 type Names = NonNullable<Doc<"clientReads">["names"]>;
 type Details = NonNullable<Doc<"clientReads">["details"]>;

@@ -11,7 +11,7 @@ import {
   type ReadSource,
   sourceOf,
 } from "./clientReading";
-import { nameKey } from "./readNames";
+import { nameKey } from "./paperNames";
 
 const MAX_PROMPT = 150_000;
 const MAX_PAGE = 6000;

@@ -3,8 +3,8 @@ import type { MutationCtx, QueryCtx } from "../_generated/server";
 import { currentUser, findSeat, matterAccess, requireUser } from "../access";
 import { audit } from "./audit";
 import { markClientsOf, reopenClient } from "./clientMark";
+import { type ConflictHit, clientConflicts } from "./conflicts/conflicts";
 import { refuse } from "./errors";
-import { type ConflictHit, clientConflicts } from "./names";
 import { linksOfMatter } from "./parties";
 import { initials, personName } from "./people";
 

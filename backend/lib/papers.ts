@@ -2,7 +2,7 @@ import { internal } from "../_generated/api";
 import type { Id } from "../_generated/dataModel";
 import type { ActionCtx } from "../_generated/server";
 import { writeObject } from "./storage";
-import { DOCX_MIME, type Paragraph, writeWord } from "./word";
+import { DOCX_MIME, type Paragraph, writeWord } from "./word/wordFile";
 
 type Paper = {
   matterId: Id<"projects">;

@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
 import type { Id } from "../_generated/dataModel";
 import { checkRecordCite, findRecordCites, seekQuotes } from "./citeReview";
-import { lintLayout } from "./layoutLint";
-import { type Paragraph, readWordParts, writeWord } from "./word";
+import { lintLayout } from "./word/layoutLint";
+import { type Paragraph, readWordParts, writeWord } from "./word/wordFile";
 
 const filing = (...paragraphs: Paragraph[]) =>
   lintLayout(readWordParts(writeWord(paragraphs), true) ?? [], "motion").rules.flatMap((rule) => rule.detail ?? []);

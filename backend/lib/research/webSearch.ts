@@ -1,11 +1,11 @@
-import type { Doc, Id } from "../_generated/dataModel";
-import type { MutationCtx, QueryCtx } from "../_generated/server";
-import { createNameFinder } from "./conflictNames";
-import { monthOf } from "./days";
-import { linksOfMatter } from "./parties";
-import { activeMembers, personName } from "./people";
-import { platformSettings } from "./platform";
-import { recordWork } from "./usage";
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { MutationCtx, QueryCtx } from "../../_generated/server";
+import { createNameFinder } from "../conflicts/matchNames";
+import { monthOf } from "../days";
+import { linksOfMatter } from "../parties";
+import { activeMembers, personName } from "../people";
+import { platformSettings } from "../platform";
+import { recordWork } from "../usage";
 
 export type NameHit = { text: string; why: "client" | "firm" | "firm_member" | "matter"; confirmKey: string };
 export type Screening = { refused: string } | { needsConfirmation: { reason: string; hits: NameHit[] } } | { ok: true };

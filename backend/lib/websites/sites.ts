@@ -1,8 +1,8 @@
-import { internal } from "../_generated/api";
-import type { Doc } from "../_generated/dataModel";
-import type { MutationCtx } from "../_generated/server";
-import { eraseDocument } from "./erase";
-import { invalid } from "./errors";
+import { internal } from "../../_generated/api";
+import type { Doc } from "../../_generated/dataModel";
+import type { MutationCtx } from "../../_generated/server";
+import { eraseDocument } from "../erase";
+import { invalid } from "../errors";
 import { sitesOfParty } from "./siteBriefs";
 
 type Website = NonNullable<Doc<"parties">["websites"]>[number];

@@ -1,7 +1,7 @@
-import type { Doc, Id } from "../_generated/dataModel";
-import type { QueryCtx } from "../_generated/server";
-import { matterAccess } from "../access";
-import { createConflictMatcher } from "./conflictNames";
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { QueryCtx } from "../../_generated/server";
+import { matterAccess } from "../../access";
+import { createConflictMatcher } from "./matchNames";
 
 export type PartyRole = Doc<"matterParties">["role"];
 export type ConflictHit = Doc<"conflictChecks">["hits"][number];

@@ -7,7 +7,7 @@ import {
   readAttributes,
   type XmlAttribute,
   type XmlElement,
-} from "../../shared/xml";
+} from "../../../shared/xml";
 
 const MAX_TOTAL_BYTES = 100 * 1024 * 1024;
 /** Parts that run something when the file is opened. */

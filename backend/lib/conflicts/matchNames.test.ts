@@ -1,5 +1,5 @@
 import { describe, expect, test } from "vitest";
-import { createConflictMatcher, createNameFinder } from "./conflictNames";
+import { createConflictMatcher, createNameFinder } from "./matchNames";
 
 const find = (asked: string, name: string, aliases?: string[]) => createConflictMatcher(asked)({ name, aliases });
 

@@ -1,5 +1,5 @@
-import type { Doc } from "../_generated/dataModel";
-import { textOf, type WordPart } from "./word";
+import type { Doc } from "../../_generated/dataModel";
+import { textOf, type WordPart } from "./wordFile";
 
 type Verdict = NonNullable<Doc<"docQuality">["lintVerdict"]>;
 type Paragraph = { text: string; style: string; halfPoints?: number };

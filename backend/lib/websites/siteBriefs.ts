@@ -1,5 +1,5 @@
-import type { Doc, Id } from "../_generated/dataModel";
-import type { QueryCtx } from "../_generated/server";
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { QueryCtx } from "../../_generated/server";
 
 export function sitesOfParty(ctx: QueryCtx, partyId: Id<"parties">): Promise<Doc<"companySites">[]> {
   return ctx.db

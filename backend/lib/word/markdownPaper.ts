@@ -2,10 +2,10 @@ import type { Nodes, Parents, RootContent } from "mdast";
 import { fromMarkdown } from "mdast-util-from-markdown";
 import { gfmFromMarkdown } from "mdast-util-gfm";
 import { gfm } from "micromark-extension-gfm";
-import { isUnreadableMarkdown } from "../../shared/markdown-limits";
-import { withoutSourceTags } from "../../shared/source-tags";
-import { NEXT_STEPS } from "../../shared/work-product";
-import type { Paragraph, Run } from "./word";
+import { isUnreadableMarkdown } from "../../../shared/markdown-limits";
+import { withoutSourceTags } from "../../../shared/source-tags";
+import { NEXT_STEPS } from "../../../shared/work-product";
+import type { Paragraph, Run } from "./wordFile";
 
 /** A reply as it reads on the screen, for a Word file. */
 export function markdownParagraphs(markdown: string): Paragraph[] {

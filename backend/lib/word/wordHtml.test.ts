@@ -1,6 +1,6 @@
 import { strFromU8, strToU8, unzipSync, zipSync } from "fflate";
 import { expect, test } from "vitest";
-import { writeWord } from "./word";
+import { writeWord } from "./wordFile";
 import { toHtml } from "./wordHtml";
 
 test("a Word file reads as headings, words, tables and links that only lead somewhere", async () => {

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { markdownParagraphs } from "./markdownPaper";
-import { readWordParts, textOf, writeWord } from "./word";
+import { readWordParts, textOf, writeWord } from "./wordFile";
 
 test("a reply reads on paper as on the screen", () => {
   const reply = [

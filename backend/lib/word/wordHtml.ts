@@ -1,7 +1,7 @@
 "use node";
 
 import { unzipSync, zipSync } from "fflate";
-import { MAX_PART_BYTES } from "./word";
+import { MAX_PART_BYTES } from "./wordFile";
 
 const PICTURES_LEFT_OUT = "Pictures and drawings are left out here.";
 

@@ -1,6 +1,6 @@
 import { strToU8, zipSync } from "fflate";
 import { expect, test } from "vitest";
-import { paragraphsOf, readWordParts, writeOnLetterhead } from "./word";
+import { paragraphsOf, readWordParts, writeOnLetterhead } from "./wordFile";
 
 const words = (...texts: string[]) => `<w:p>${texts.map((text) => `<w:r><w:t>${text}</w:t></w:r>`).join("")}</w:p>`;
 
