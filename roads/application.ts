@@ -1,6 +1,6 @@
 /** The running application as a road uses it. */
 import { execFileSync } from "node:child_process";
-import { mkdirSync } from "node:fs";
+import { mkdirSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { type Browser, chromium, type Page } from "playwright-core";
 import { afterAll, inject, onTestFinished } from "vitest";
@@ -8,7 +8,7 @@ import type { ConnectorAnswer, Reply } from "../local/services/gateway/script";
 import type { VoiceEntry } from "../local/services/gateway/voice/script";
 import { MICROPHONE_FILE } from "../local/shell/microphone";
 import type { Asked, Order } from "../local/shell/script";
-import type { Addresses, HowToEnd } from "./start";
+import { type Addresses, type HowToEnd, WAKE_MODEL } from "./start";
 
 const SCREENSHOTS = "out/roads";
 
@@ -92,6 +92,14 @@ export const clickMenu = (...labels: string[]) => direct({ clickMenu: labels });
 export async function speakIntoMicrophone(words: string): Promise<void> {
   const file = join((await addresses()).data, "home/Tolvo Law", MICROPHONE_FILE);
   execFileSync("espeak-ng", ["-v", "en-us", "-w", file, words]);
+}
+
+/** Until the test is over, this computer knows the wake phrase: whatever is said first after some silence. */
+export async function installWakeWord(): Promise<void> {
+  const folder = join((await addresses()).data, WAKE_MODEL);
+  onTestFinished(() => rmSync(folder, { recursive: true, force: true }));
+  mkdirSync(folder, { recursive: true });
+  writeFileSync(join(folder, "keywords.txt"), "");
 }
 
 /** Ends the application, with a warning or without, and starts it again on the same data. */

@@ -8,6 +8,9 @@ import { join } from "node:path";
 import type { TestProject } from "vitest/node";
 import { startSmallWeb } from "./small-web";
 
+/** In the data folder: with its list of words there, the wake phrase is listened for. */
+export const WAKE_MODEL = "wake-word";
+
 /** Orderly, like a power failure, or with the launcher killed and everybody else left to notice. */
 export type HowToEnd = "restart" | "kill" | "orphan";
 
@@ -24,7 +27,13 @@ export default async function start(project: TestProject): Promise<() => Promise
   const data = mkdtempSync(join(tmpdir(), "tolvo-roads-"));
   const web = await startSmallWeb();
   project.provide("smallWeb", web.url);
-  const settings = { TOLVO_SCRIPTED: "1", TOLVO_SEARCH_URL: web.url, TOLVO_TRY_WEB: web.url };
+  const settings = {
+    TOLVO_SCRIPTED: "1",
+    TOLVO_SEARCH_URL: web.url,
+    TOLVO_TRY_WEB: web.url,
+    TOLVO_WAKE_MODEL_DIR: join(data, WAKE_MODEL),
+    NODE_OPTIONS: `--import=${new URL("wake-engine.mjs", import.meta.url)}`,
+  };
   let running = await startApplication(data, settings);
 
   const control = createServer(async (request, response) => {

@@ -1,7 +1,8 @@
 import type { Page } from "playwright-core";
 import { afterEach, expect, test } from "vitest";
 import { expectAccessible } from "./accessible";
-import { openWindow, scriptModel, speakIntoMicrophone, unscriptModel } from "./application";
+import { addresses, installWakeWord, openWindow, scriptModel, speakIntoMicrophone, unscriptModel } from "./application";
+import { ask, composer, openMatter } from "./matter";
 
 afterEach(unscriptModel);
 
@@ -185,4 +186,48 @@ test("a lost connection comes back by itself; where nobody can hear, the window 
   await release();
   await page.getByRole("button", { name: "Matters", exact: true }).click();
   await panel.waitFor({ state: "detached" });
+});
+
+test("what is said after “Hey Tolvo” is asked without a key, and the microphone is open as long as the button says so", async () => {
+  await installWakeWord();
+  await speakIntoMicrophone("Hey Tolvo, what is due on the lease this week, and who has to be there?");
+  await scriptModel(heard("Hey Tolvo, what is due this week", { text: "I am not asked." }), {
+    steps: [{ text: "The answer to the notice." }],
+  });
+  const { page } = await openTalking("/today");
+  const talk = page.getByRole("button", { name: "Hey Tolvo is" });
+  await talk.click();
+  await expect
+    .poll(() => page.getByRole("textbox", { name: "Ask Tolvo" }).inputValue(), { timeout: 20_000 })
+    .toBe("What is due this week");
+  await page.getByText("The answer to the notice.").waitFor();
+  expect([await talk.getAttribute("aria-pressed"), await isListening(page)]).toEqual(["true", true]);
+  await talk.click();
+  await expect.poll(() => isListening(page), PATIENT).toBe(false);
+});
+
+test("in a chat, spoken words join those that were typed, and the reply is read as one would tell it", async () => {
+  await speakIntoMicrophone(ENDLESS);
+  const table = "| Month | Rent |\n| --- | --- |\n| May | $900 |";
+  await scriptModel(
+    { steps: [{ text: `Rent is **$1.5 million** [Lease p. 3].\n\n${table}\n\n- Pay first.\n- Then write` }] },
+    heard("and who pays", { text: "I am not asked." }),
+    heard("Read it back", { text: "I am not asked." }),
+  );
+  const { page, hold, release } = await openTalking("/matters");
+  await openMatter(page);
+  await ask(page, "What is the rent?");
+  await page.getByText("Then write").waitFor();
+  const says = async (words: string, left: string) => {
+    await hold();
+    await expect.poll(() => composer(page).inputValue(), { timeout: 20_000 }).toContain(words);
+    await release();
+    await expect.poll(() => composer(page).inputValue(), PATIENT).toBe(left);
+  };
+  await composer(page).fill("Find out");
+  await says("and who pays", "Find out and who pays");
+  await says("Read it back", "Find out and who pays");
+  const read = 'Rent is $1.5 million. Pay first. Then write. The rest is on screen; say "read it all" to hear it.';
+  const received = async () => (await (await fetch(`${(await addresses()).gateway}/local/script`)).json()).voice;
+  await expect.poll(received, PATIENT).toContainEqual({ read });
 });

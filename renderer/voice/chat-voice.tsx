@@ -92,7 +92,10 @@ function useSpokenWords({ latestReply, compose, send }: ChatVoiceProps, isReadin
     else say(more ? `${text} The rest is on screen; say "read it all" to hear it.` : text);
   };
   return (text: string, options: InboxOptions = {}): boolean => {
+    const composer = compose.current;
     const command = voiceCommand(text);
+    // They stood in the message box while they were heard.
+    if (command) composer?.clearSpeech();
     if (command === "read-short" || command === "read-all") {
       readReply(command === "read-all");
       return true;
@@ -104,10 +107,10 @@ function useSpokenWords({ latestReply, compose, send }: ChatVoiceProps, isReadin
     }
     if (!options.keep) chatSpeaker.stop();
     if (question?.answer(text)) {
+      composer?.clearSpeech();
       if (!options.acknowledged) acknowledge("Got it.");
       return true;
     }
-    const composer = compose.current;
     if (options.keep) {
       composer?.keepSpeech(text);
       return composer !== null;

@@ -121,6 +121,7 @@ export function startGateway(options: {
     const body = await readJson(exchange);
     const text = isRecord(body) && typeof body.text === "string" ? body.text.trim() : "";
     if (!text) throw new HttpError(400, "There is nothing to read.", "bad_request");
+    script.voice.note({ read: text });
     const { type, bytes } = await speakText(text);
     exchange.response.writeHead(200, { "content-type": type, "content-length": bytes.length }).end(bytes);
   };

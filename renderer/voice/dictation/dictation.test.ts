@@ -29,7 +29,11 @@ async function dictate(text: string) {
   field.focus();
   field.setSelectionRange(text.indexOf("|"), text.indexOf("|"));
   const sent: string[] = [];
-  const socket = { send: (what: unknown) => sent.push(typeof what === "string" ? what : "sound"), close() {} } as never;
+  const socket = {
+    readyState: 0,
+    send: (what: unknown) => sent.push(typeof what === "string" ? what : "sound"),
+    close() {},
+  } as never;
   const gateway = socket as WebSocket;
   let address = "";
   const { stop } = startDictation(
@@ -47,7 +51,10 @@ async function dictate(text: string) {
   return {
     sent,
     stop,
-    open: () => gateway.onopen?.(new Event("open")),
+    open() {
+      Object.assign(gateway, { readyState: 1 });
+      gateway.onopen?.(new Event("open"));
+    },
     hear: (words: string, done = false) =>
       gateway.onmessage?.(new MessageEvent("message", { data: JSON.stringify({ text: words, done }) })),
     close: (code: number, reason = "") => gateway.onclose?.({ code, reason } as CloseEvent),
@@ -98,6 +105,13 @@ test("what was said while the connection opened is heard, also when the key is u
   expect(field.sent).toEqual(["sound", "end"]);
   field.hear("Yes.", true);
   expect(field.text()).toBe("Yes.|");
+});
+
+test("nothing listens for a field that is gone", async () => {
+  const field = await dictate("|");
+  document.body.innerHTML = "";
+  sound.microphone.hear(new Uint8Array(64));
+  expect([sound.microphone.isOpen, field.sent]).toEqual([false, []]);
 });
 
 test("a broken dictation keeps its words and says what happened", async () => {

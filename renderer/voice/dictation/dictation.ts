@@ -42,7 +42,6 @@ export function startDictation(
   const inbox = fieldInbox(element);
   const startedAt = performance.now();
   let socket: WebSocket | undefined;
-  let isOpen = false;
   let isStopped = false;
   let isFinished = false;
   let words = "";
@@ -50,9 +49,12 @@ export function startDictation(
   const queue: Uint8Array[] = [];
   let drain: ReturnType<typeof setTimeout> | undefined;
 
+  const isOpen = () => socket?.readyState === WebSocket.OPEN;
   const take = (pcm: Uint8Array) => {
     if (isStopped || isFinished) return;
-    if (isOpen) return socket?.send(pcm.slice());
+    // Nobody sees any more that it listens.
+    if (!element.isConnected) return finish("field-gone");
+    if (isOpen()) return socket?.send(pcm.slice());
     const queued = queue.reduce((sum, { byteLength }) => sum + byteLength, 0);
     if (queued + pcm.byteLength <= MAX_QUEUED_BYTES) queue.push(pcm.slice());
   };
@@ -118,7 +120,6 @@ export function startDictation(
     socket = opened;
     opened.binaryType = "arraybuffer";
     opened.onopen = () => {
-      isOpen = true;
       for (const pcm of queue.splice(0)) opened.send(pcm.slice());
       if (isStopped) opened.send("end");
     };
@@ -143,7 +144,7 @@ export function startDictation(
       isStopped = true;
       stopListening();
       inbox.setVoice("off");
-      if (isOpen) socket?.send("end");
+      if (isOpen()) socket?.send("end");
       drain = setTimeout(() => finish("drain-timeout"), DRAIN_MS);
     },
   };

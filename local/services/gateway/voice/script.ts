@@ -13,7 +13,7 @@
  * Steps are those of a model's reply, and {"hold": "One moment."} (a hold line), {"close": 1000, "reason": "…"}.
  * Words are heard one by one, one for each 300 ms of sound, and whole when the talk key is released. With the first
  * entry the partner is there, whatever this machine has, until DELETE /local/script. GET /local/script lists under
- * `voice` what reached it: setups, words typed, results of tools, and the milliseconds of sound of each turn.
+ * `voice` what reached it: setups, words typed, results of tools, the milliseconds of sound of each turn, texts to read.
  */
 import { setTimeout as sleep } from "node:timers/promises";
 import { isRecord } from "../../http";
