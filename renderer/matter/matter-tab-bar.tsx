@@ -42,14 +42,14 @@ export function MatterTabBar({ matterId, section, chatOpen }: MatterTabBarProps)
       aria-label="Matter"
       className={`@container flex-none border-b ${chatOpen && !section ? "border-transparent" : "border-line"}`}
     >
-      <div className="flex h-10 gap-[22px] overflow-x-auto px-6 [scrollbar-width:none] @max-3xl:gap-4">
+      <div className="flex flex-wrap gap-x-[22px] px-6 @max-3xl:gap-x-4 @max-2xl:gap-x-3">
         {MATTER_TABS.filter(({ id }) => isOffered(id)).map(({ id, label }) => (
           <button
             key={id}
             type="button"
             aria-current={id === active ? "page" : undefined}
             onClick={() => goSection(platform, id === "overview" ? undefined : id)}
-            className="flex items-center gap-1.5 rounded-none border-b-2 border-transparent pt-0.5 text-ui font-medium whitespace-nowrap text-soft outline-none hover:text-ink focus-visible:text-ink focus-visible:underline aria-[current]:border-accent aria-[current]:text-ink"
+            className="flex h-10 items-center gap-1.5 rounded-none border-b-2 border-transparent pt-0.5 text-ui font-medium whitespace-nowrap text-soft outline-none hover:text-ink focus-visible:text-ink focus-visible:underline aria-[current]:border-accent aria-[current]:text-ink"
           >
             {label}
             <Count {...counts[id]} />
