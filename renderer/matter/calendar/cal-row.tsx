@@ -47,6 +47,11 @@ export function CalRow({ event, onConfirm, onRemove }: CalRowProps) {
                 unconfirmed
               </span>
             )}
+            {event.description && (
+              <span dir="auto" title={event.description} className="max-w-full truncate">
+                {event.description}
+              </span>
+            )}
             {error && (
               <span role="alert" className="text-danger">
                 {error}
