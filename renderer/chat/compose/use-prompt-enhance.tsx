@@ -115,7 +115,7 @@ function EnhanceReview(props: { review: Review; onUse: (enhanced: string) => voi
       footer={
         <>
           <ModalCancelButton onClick={beginExit}>Keep mine</ModalCancelButton>
-          <PrimaryButton autoFocus onClick={use}>
+          <PrimaryButton data-first-focus="" onClick={use}>
             Use enhanced
           </PrimaryButton>
         </>

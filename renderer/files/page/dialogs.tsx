@@ -172,7 +172,7 @@ export function DeleteDocumentModal(props: {
       footer={
         <>
           <ModalCancelButton onClick={beginExit} />
-          <SecondaryButton autoFocus onClick={choose(props.onArchive)}>
+          <SecondaryButton data-first-focus="" onClick={choose(props.onArchive)}>
             Archive instead
           </SecondaryButton>
           <PrimaryButton tone="danger" onClick={choose(props.onDelete)}>

@@ -49,13 +49,13 @@ export function UploadConfirmDialog(props: {
             Cancel
           </PlainButton>
           {toUpload.length > 0 ? (
-            <PrimaryButton autoFocus onClick={process}>
+            <PrimaryButton data-first-focus="" onClick={process}>
               <Check aria-hidden="true" className="icon" />
               Process
             </PrimaryButton>
           ) : (
             leftOut.length > 0 && (
-              <PrimaryButton autoFocus onClick={() => confirmBatch(batch.id)}>
+              <PrimaryButton data-first-focus="" onClick={() => confirmBatch(batch.id)}>
                 Show details
               </PrimaryButton>
             )

@@ -111,7 +111,7 @@ function MachineNotice({ children }: { children: ReactNode }) {
             evidence.
           </p>
           <div className="flex justify-end">
-            <PrimaryButton autoFocus disabled={isSending} onClick={() => void agree()}>
+            <PrimaryButton data-first-focus="" disabled={isSending} onClick={() => void agree()}>
               I understand
             </PrimaryButton>
           </div>
