@@ -19,7 +19,7 @@ type ViewerHeaderProps = {
 };
 
 export function ViewerHeader({ doc, draft, onClose, onOpenDoc }: ViewerHeaderProps) {
-  if (!doc) return <ViewerTitleBar title="Loading…" onClose={onClose} />;
+  if (!doc) return <ViewerTitleBar title={doc === null ? "Document" : "Loading…"} onClose={onClose} />;
   const { _id: documentId, filename, webCapture } = doc;
   const isRecording = doc.fileType === "audio" || doc.fileType === "video";
   const facts = (

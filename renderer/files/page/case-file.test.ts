@@ -50,6 +50,14 @@ test("the case file is what the firm received, newest first, with the archive at
   ]);
 });
 
+test("papers stand in a folder as people count them, whenever each arrived", () => {
+  const file = openCaseFile(
+    ["Exhibit 2.pdf", "Exhibit 10.pdf", "Exhibit 1.pdf"].map((name) => paper(name)),
+    all,
+  );
+  expect(shown({ ...file, ...closed })).toEqual(["Exhibit 1.pdf", "Exhibit 2.pdf", "Exhibit 10.pdf"]);
+});
+
 test("designation and set narrow the list together", () => {
   expect(openCaseFile(rows, { designation: "evidence" }).tree.subfolders).toMatchObject([{ total: 1 }]);
   const members = new Set([id("Photo.jpg"), id("Pleadings/Old/Answer.pdf")]);

@@ -69,6 +69,19 @@ export type CaseFileRow =
   | { kind: "file"; rowKey: string; depth: number; doc: LiteDoc; pathLabel?: string }
   | { kind: "archive"; rowKey: "archive"; count: number; isOpen: boolean };
 
+const byFilename = new Intl.Collator(undefined, { numeric: true }).compare;
+/** More than these take longer to sort than anybody looks through them; they stay as they came. */
+const MAX_SORTED = 10_000;
+const sorted = new WeakMap<readonly LiteDoc[], readonly LiteDoc[]>();
+
+/** Only what is open is put in order: a large matter has folders that nobody looks into. */
+function inOrder(docs: readonly LiteDoc[]): readonly LiteDoc[] {
+  if (docs.length > MAX_SORTED) return docs;
+  const known = sorted.get(docs) ?? docs.toSorted((a, b) => byFilename(a.filename, b.filename));
+  sorted.set(docs, known);
+  return known;
+}
+
 /** The rows of the list: the tree as far as it is open, or what a search found, and the archive at the end. */
 export function layOutRows(view: {
   tree: FolderNode<LiteDoc>;
@@ -87,7 +100,7 @@ export function layOutRows(view: {
       rows.push({ kind: "folder", rowKey: `folder ${folder.path}`, depth, folder, isOpen });
       if (isOpen) walk(folder, depth + 1);
     }
-    for (const doc of node.docs) addFile(doc, depth);
+    for (const doc of inOrder(node.docs)) addFile(doc, depth);
   };
   if (view.found) for (const doc of view.found) addFile(doc, 0, folderOf(doc));
   else walk(view.tree, 0);
