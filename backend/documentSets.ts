@@ -222,6 +222,7 @@ export const sortFolder = internalMutation({
 
 async function sort(ctx: MutationCtx, { matterId, setId, isWork, userId }: Job, document: Doc<"documents">) {
   const { _id: documentId, filename } = document;
+  if (document.archivedAt) return; // It is offered again once it is back.
   const now = Date.now();
   const provenance = isWork ? shelvedAs(document, "firm_work_product") : {};
   await ctx.db.patch(documentId, { folderMappingAppliedAt: now, updatedAt: now, ...provenance });

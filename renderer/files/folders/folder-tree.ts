@@ -61,11 +61,12 @@ export type FolderSummary = { folder: string; label: string; count: number };
 
 /** The folders right below the one that all have in common. */
 export function summarizeFolders(
-  documents: readonly (Pick<Filed, "relativePath"> & { folderMappingAppliedAt?: number })[],
+  documents: readonly (Pick<Filed, "relativePath"> & { folderMappingAppliedAt?: number; archivedAt?: number })[],
 ): FolderSummary[] {
-  const paths = documents.flatMap(({ relativePath = "", folderMappingAppliedAt }) => {
+  const paths = documents.flatMap(({ relativePath = "", folderMappingAppliedAt, archivedAt }) => {
     const segments = relativePath.split("/").filter(Boolean).slice(0, -1);
-    return segments.length > 0 && !folderMappingAppliedAt ? [segments] : [];
+    // A deleted folder has its papers in the archive, and nobody wants to sort it any more.
+    return segments.length > 0 && !folderMappingAppliedAt && !archivedAt ? [segments] : [];
   });
   const [first] = paths;
   if (!first) return [];
