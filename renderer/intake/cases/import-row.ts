@@ -2,7 +2,7 @@
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { describeMutationError, errName, reportCaught } from "../../kit";
-import { nameConflictsFromError } from "../../people/name-conflicts";
+import { nameConflictsFromError } from "../../people/conflicts/name-conflicts";
 import type { TeamRole } from "../../people/team-roles";
 import type { ConflictHit } from "../new-client/client-form";
 import { existingClient, type ImportRow, newKeyIn, partyIdIn } from "./import-rows";

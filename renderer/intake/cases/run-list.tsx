@@ -1,7 +1,7 @@
 import { Check, ChevronDown, X } from "lucide-react";
 import { useState } from "react";
 import { INPUT, LongList, Paper, PrimaryButton, Spinner, StatusDot } from "../../kit";
-import { foldHits, placesOf } from "../../people/name-conflicts";
+import { foldHits, placesOf } from "../../people/conflicts/name-conflicts";
 import { NOTE_MAX } from "../new-client/client-form";
 import type { ImportRow } from "./import-rows";
 import { chosenCandidate } from "./import-target";

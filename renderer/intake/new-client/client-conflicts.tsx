@@ -1,5 +1,5 @@
 import { ModalError, SecondaryButton, Stamp, TextAreaField } from "../../kit";
-import { foldHits, placesOf } from "../../people/name-conflicts";
+import { foldHits, placesOf } from "../../people/conflicts/name-conflicts";
 import { type ConflictHit, isRoleConflict, NOTE_MAX } from "./client-form";
 import type { NewClient } from "./use-new-client";
 

@@ -18,7 +18,7 @@ import {
   TextAreaField,
   useModalExit,
 } from "../../kit";
-import { type RoleConflict, RoleConflictNotice, roleConflictFromError } from "../../people/role-conflict";
+import { type RoleConflict, RoleConflictNotice, roleConflictFromError } from "../../people/conflicts/role-conflict";
 import {
   bareAddress,
   type CompanySite,

@@ -10,7 +10,7 @@ import {
   TextAreaField,
   useModalExit,
 } from "../../kit";
-import { RoleConflictNotice } from "../role-conflict";
+import { RoleConflictNotice } from "../conflicts/role-conflict";
 import { DesignationField, SideChoices } from "../side-field";
 import { CreateStep } from "./create-step";
 import { SearchStep } from "./search-step";

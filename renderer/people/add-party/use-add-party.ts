@@ -4,10 +4,10 @@ import { useRef, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { describeMutationError, normalizePhone } from "../../kit";
+import { type RoleConflict, roleConflictFromError } from "../conflicts/role-conflict";
 import { type PartyRecord, useDirectory } from "../directory";
 import { nearMatches } from "../near-matches";
 import type { EntityType, PartyRole } from "../party-roles";
-import { type RoleConflict, roleConflictFromError } from "../role-conflict";
 
 export type AddPartyProps = {
   matterId: Id<"projects">;

@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect, useRef, useState } from "react";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { CAPS, INPUT, Notice, PlainButton, SecondaryButton, Select, SteadyLabel } from "../../kit";
-import { NameConflicts } from "../name-conflicts";
+import { NameConflicts } from "../conflicts/name-conflicts";
 import { PartyPicker } from "../party-picker";
 import { personName } from "../team-roles";
 import type { NewMatter } from "./use-new-matter";

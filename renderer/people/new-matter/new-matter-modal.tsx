@@ -8,7 +8,7 @@ import {
   SectionErrorBoundary,
   useModalExit,
 } from "../../kit";
-import { NameConflicts } from "../name-conflicts";
+import { NameConflicts } from "../conflicts/name-conflicts";
 import { ConfirmStep } from "./confirm-step";
 import { DetailsForm } from "./details-form";
 import { TeamStep } from "./team-step";

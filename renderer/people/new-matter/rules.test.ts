@@ -1,5 +1,5 @@
 import { describe, expect, test } from "vitest";
-import { type ConflictHit, sidesClash } from "../name-conflicts";
+import { type ConflictHit, sidesClash } from "../conflicts/name-conflicts";
 import { changeForm, type MatterForm, teamChanges, toCreateArgs } from "./rules";
 
 const form: MatterForm = {

@@ -6,8 +6,8 @@ import type { Id } from "../../../backend/_generated/dataModel";
 import { describeMutationError, readStored, reportOnly, writeStored } from "../../kit";
 import { useEdition } from "../../platform/firm";
 import { useUser } from "../../platform/session/user";
+import { type ConflictHit, nameConflictsFromError } from "../conflicts/name-conflicts";
 import { useDirectory } from "../directory";
-import { type ConflictHit, nameConflictsFromError } from "../name-conflicts";
 import { changeForm, LAST_JURISDICTION_KEY, type MatterForm, namesIn, toCreateArgs } from "./rules";
 
 export type NewMatterProps = {

@@ -4,7 +4,7 @@ import { useRef, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { errKind, reportCaught } from "../../kit";
-import { type ConflictHit, nameConflictsFromError } from "../name-conflicts";
+import { type ConflictHit, nameConflictsFromError } from "../conflicts/name-conflicts";
 import { type TeamRole, teamChanges } from "./rules";
 import type { NewMatter } from "./use-new-matter";
 

@@ -11,8 +11,8 @@ import {
   ModalSubmitButton,
   useModalExit,
 } from "../../kit";
+import { type RoleConflict, RoleConflictNotice, roleConflictFromError } from "../conflicts/role-conflict";
 import { type PartyRole, ROLES } from "../party-roles";
-import { type RoleConflict, RoleConflictNotice, roleConflictFromError } from "../role-conflict";
 
 const MIN_REASON_LENGTH = 3;
 

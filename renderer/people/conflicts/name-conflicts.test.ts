@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { Id } from "../../backend/_generated/dataModel";
+import type { Id } from "../../../backend/_generated/dataModel";
 import { type ConflictHit, foldHits, placesOf } from "./name-conflicts";
 
 const hit = (matchedRole: ConflictHit["matchedRole"], matter?: string, matchedQueryName = "Velt"): ConflictHit => ({

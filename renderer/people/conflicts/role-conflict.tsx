@@ -1,5 +1,5 @@
 import { ConvexError } from "convex/values";
-import { reveal, TextAreaField } from "../kit";
+import { reveal, TextAreaField } from "../../kit";
 
 /** The backend's refusal to put somebody on a side that clashes with theirs on another matter. */
 export type RoleConflict = {

@@ -1,6 +1,6 @@
 import type { FunctionReturnType } from "convex/server";
-import type { api as backend } from "../../backend/_generated/api";
-import { isUserFacingBackendError, reveal, Stamp, TextAreaField } from "../kit";
+import type { api as backend } from "../../../backend/_generated/api";
+import { isUserFacingBackendError, reveal, Stamp, TextAreaField } from "../../kit";
 
 const RESOLUTION_MAX = 2000;
 
