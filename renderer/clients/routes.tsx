@@ -5,10 +5,15 @@ const CompanyScreen = lazyPart(() => import("./client-screens"), "CompanyScreen"
 const WebsitesScreen = lazyPart(() => import("./client-screens"), "ClientWebsitesScreen");
 
 export const clientPages: readonly AreaPage[] = [
-  { path: "/matters", Page: lazyPart(() => import("./matters/matters-screen"), "MattersList") },
+  {
+    path: "/matters",
+    Page: lazyPart(() => import("./matters/matters-screen"), "MattersList"),
+    found: { label: "Matters", icon: "briefcase", words: "cases" },
+  },
   {
     path: "/clients",
     Page: lazyPart(() => import("./directory/clients-screen"), "ClientsScreen"),
+    found: { label: "Clients", icon: "clients" },
     needsWholeFirm: true,
   },
   { path: "/clients/:partyId", Page: ClientDetailScreen, needsWholeFirm: true },

@@ -1,6 +1,14 @@
 import { type AreaPage, lazyPart } from "../platform/pages";
 
 export const firmPages: readonly AreaPage[] = [
-  { path: "/team", Page: lazyPart(() => import("./team/team-page"), "TeamPage") },
-  { path: "/firm-admin", Page: lazyPart(() => import("./admin/firm-admin"), "FirmAdminScreen") },
+  {
+    path: "/team",
+    Page: lazyPart(() => import("./team/team-page"), "TeamPage"),
+    found: { label: "Team", icon: "users", words: "firm people invite" },
+  },
+  {
+    path: "/firm-admin",
+    Page: lazyPart(() => import("./admin/firm-admin"), "FirmAdminScreen"),
+    found: { label: "Firm admin", icon: "users", words: "firm settings usage letterhead playbook offices" },
+  },
 ];

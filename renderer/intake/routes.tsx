@@ -1,5 +1,10 @@
 import { type AreaPage, lazyPart } from "../platform/pages";
 
 export const intakePages: readonly AreaPage[] = [
-  { path: "/import", Page: lazyPart(() => import("./cases/import-screen"), "ImportScreen"), needsWholeFirm: true },
+  {
+    path: "/import",
+    Page: lazyPart(() => import("./cases/import-screen"), "ImportScreen"),
+    found: { label: "Import cases", icon: "folder", words: "migrate caseload" },
+    needsWholeFirm: true,
+  },
 ];

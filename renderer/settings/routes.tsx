@@ -1,5 +1,9 @@
 import { type AreaPage, lazyPart } from "../platform/pages";
 
 export const settingsPages: readonly AreaPage[] = [
-  { path: "/settings", Page: lazyPart(() => import("./settings-screen"), "SettingsScreen") },
+  {
+    path: "/settings",
+    Page: lazyPart(() => import("./settings-screen"), "SettingsScreen"),
+    found: { label: "Settings", icon: "settings", words: "profile voice appearance security" },
+  },
 ];

@@ -1,40 +1,33 @@
 /** What the ask palette finds for a text, and where a question goes. */
 import { isDevelopmentBuild } from "../../../shared/services";
 import type { IconName } from "../../kit/icon";
+import type { AreaPage } from "../../platform/pages";
+import { PAGES } from "../pages";
 
 export type AskItem =
   | { kind: "matter" | "client"; id: string; label: string }
   | { kind: "nav"; id: string; label: string; to: string; icon: IconName };
 
-type Destination = Extract<AskItem, { kind: "nav" }> & { terms?: string };
+type Destination = Extract<AskItem, { kind: "nav" }> & { words?: string };
 type Named = { _id: string; name: string };
 
-const page = (id: string, label: string, to: string, icon: IconName, terms?: string): Destination => ({
+const page = (to: string, { label, icon, words }: NonNullable<AreaPage["found"]>): Destination => ({
   kind: "nav",
-  id,
+  id: to,
   label,
   to,
   icon,
-  terms,
+  words,
 });
 
-/** The pages that can be found by name; `terms` are further words for them. */
-export const DESTINATIONS: readonly Destination[] = [
-  page("today", "Today", "/today", "home"),
-  page("desk", "Research", "/desk", "desk", "research desk quick work drafts"),
-  page("matters", "Matters", "/matters", "briefcase", "cases"),
-  page("clients", "Clients", "/clients", "clients"),
-  page("team", "Team", "/team", "users", "firm people invite"),
-  page("firm-admin", "Firm admin", "/firm-admin", "users", "firm settings usage letterhead playbook offices"),
-  page("tools", "Tools — Cite-Check", "/tools", "tools", "citecheck citations verify"),
-  page("settings", "Settings", "/settings", "settings", "profile voice appearance security"),
-  page("import", "Import cases", "/import", "folder", "migrate caseload"),
-  page("guide", "Help and guides", "external:/help", "doc", "help user guide manual documentation docs"),
+const DESTINATIONS: readonly Destination[] = [
+  ...PAGES.flatMap(({ path, found }) => (found ? [page(path, found)] : [])),
+  page("external:/help", { label: "Help and guides", icon: "doc", words: "help user guide manual documentation docs" }),
+  // Shows those who build screens what there is to build them from.
+  ...(isDevelopmentBuild
+    ? [page("/kit", { label: "The kit", icon: "layers", words: "components pieces gallery" })]
+    : []),
 ];
-
-/** Shows those who build screens what there is to build them from. */
-const KIT = page("kit", "The kit", "/kit", "layers", "components pieces gallery");
-const PAGES = isDevelopmentBuild ? [...DESTINATIONS, KIT] : DESTINATIONS;
 
 const FILLER = new Set(
   "find me open go to the a an my pull up show take please case matter client for about on".split(" "),
@@ -83,7 +76,7 @@ export function suggest(text: string, matters: Named[], clients: Named[]): AskIt
   };
   for (const { _id, name } of matters) add({ kind: "matter", id: _id, label: name }, matchScore(name, query), 1);
   for (const { _id, name } of clients) add({ kind: "client", id: _id, label: name }, matchScore(name, query));
-  for (const item of PAGES) add(item, matchScore(`${item.label} ${item.terms ?? ""}`, query));
+  for (const item of DESTINATIONS) add(item, matchScore(`${item.label} ${item.words ?? ""}`, query));
   return scored
     .sort((a, b) => b.score - a.score)
     .slice(0, MOST_SUGGESTIONS)
