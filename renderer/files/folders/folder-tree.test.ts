@@ -17,17 +17,13 @@ test("folders hold what lies below them, and appear with their first document th
   expect(allFolderPaths(at("a/b/c.pdf", "d.pdf"))).toEqual(["a", "a/b"]);
 });
 
-test("a folder that was deleted is not offered for sorting", () => {
-  const [put = { relativePath: "", status: "ready" as const }] = at("Old/a.pdf");
-  expect(summarizeFolders([{ ...put, archivedAt: 1 }, ...at("New/b.pdf", "Mail/c.pdf")])).toHaveLength(2);
-});
-
 test.each([
   [at("Case/Pleadings/a", "Case/Exhibits/b", "Case/Exhibits/c"), "Case/Pleadings 1, Case/Exhibits 2"],
   [at("Case/a", "Case/b"), ""],
   [at("Case/a", "Case/Sub/b"), "Case/Sub 1"],
   [at("A/a", "B/b", "loose"), "A 1, B 1"],
   [at("A/a", "B/b").map((document) => ({ ...document, folderMappingAppliedAt: 1 })), ""],
+  [at("A/deleted", "B/too").map((document) => ({ ...document, archivedAt: 1 })), ""],
 ])("folders to decide about %#", (documents, expected) => {
   expect(
     summarizeFolders(documents)

@@ -1,9 +1,9 @@
 /** What the assistant is asked for from the review page. */
 const REVIEW_MEMO_BASE =
-  "Draft an initial matter review memo and save it as a Word document in the matter's work product. Base it on your full read of the corpus and the Review data, and cover, in order: the matter in brief; the cast and their roles; the key timeline with dates; the documents we hold and anything that seems missing; duplicate or version issues worth flagging; potential privilege concerns; and the open questions to investigate next. Cite documents by name where it matters.";
+  "Draft an initial matter review memo and save it as a Word document in the matter's work product. Base it on your full read of the corpus and the Review data, and cover, in order: the matter in brief; the cast and their roles; the key timeline with dates; the documents we hold and anything that seems missing; duplicate or version issues worth flagging; potential privilege concerns; and open questions to investigate next. Cite documents by name where it matters.";
 
 const REVIEW_MEMO_FOCUS: Readonly<Record<string, string>> = {
-  pi: "This is a personal injury matter — focus on: the incident and liability theory with likely defenses; injuries and treatment so far; insurance coverage, carriers and limits; medical specials and the damages posture; and the statute of limitations and any pre-suit deadlines.",
+  pi: "This is a personal injury matter — focus on: the incident and liability theory, with likely defenses; injuries and treatment to date; insurance coverage, carriers, and limits; medical specials and the damages posture; and the statute of limitations and any pre-suit deadlines.",
   family:
     "This is a family law matter — focus on: the parties and any children; assets, debt and state of financial disclosure; custody and support posture; any need for temporary relief; and upcoming hearings.",
   civil:
