@@ -137,6 +137,22 @@ test("papers that were sorted or put aside don't wait for a word on their privil
   expect(await waiting()).toEqual([filed]);
 });
 
+test("a large recording without sound doesn't wait for its words for ever", async () => {
+  const { as, backend, settle, upload, list } = await openFiles();
+  await upload("lead", "Lobby camera.mp4");
+  await settle();
+  const documentId = (await list())[0]?._id as Id<"documents">;
+  await backend.run((ctx) =>
+    ctx.db.patch(documentId, { status: "queued", statusDetail: undefined, sidecar: { needed: true, attempts: 0 } }),
+  );
+  const attempt = () => as("lead").mutation(api.documents.recordSidecarAttempt, { documentId });
+  await attempt();
+  await attempt();
+  expect(await list()).toMatchObject([{ status: "queued" }]);
+  await attempt();
+  expect(await list()).toMatchObject([{ status: "ready", statusDetail: expect.stringMatching(/^Visual-only/) }]);
+});
+
 test("nobody registers a file that wasn't uploaded for them", async () => {
   const { as, matterId, ticketFor } = await openFiles();
   const { storageKey } = await ticketFor("lead", "Order.pdf");

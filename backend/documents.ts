@@ -51,6 +51,9 @@ const MAX_SOURCES = 200;
 const MAX_TEXT_PAGES = 400;
 const MAX_GATE_LIST = 50;
 const FOLDER_STEP = 200;
+/** So many attempts to take the sound out of a recording have failed. */
+const SOUNDLESS_AFTER = 2;
+const SOUNDLESS = "Visual-only — no sound could be taken out of this recording.";
 const BUSY = ["pending", "processing", "processing_ocr", "processing_transcribe"] as const;
 
 // Reading
@@ -770,9 +773,13 @@ export const docsNeedingSidecar = query({
 export const recordSidecarAttempt = mutation({
   args: { documentId: v.id("documents") },
   handler: async (ctx, { documentId }) => {
-    const { sidecar } = await requireRecord(ctx, "write", documentId);
+    const { sidecar, status } = await requireRecord(ctx, "write", documentId);
     if (!sidecar) return;
     const attempt = { attempts: sidecar.attempts + 1, lastAttemptAt: Date.now() };
-    await ctx.db.patch(documentId, { sidecar: { ...sidecar, ...attempt } });
+    await ctx.db.patch(documentId, {
+      sidecar: { ...sidecar, ...attempt },
+      // Cameras record without sound. Should a later attempt find some, it is written down all the same.
+      ...(status === "queued" && attempt.attempts > SOUNDLESS_AFTER && { status: "ready", statusDetail: SOUNDLESS }),
+    });
   },
 });

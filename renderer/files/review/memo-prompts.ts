@@ -32,4 +32,4 @@ export const PEOPLE_MEMO_PROMPT =
   "Draft a memo on the people and entities in this matter and save it as a Word document in the matter's work product. For each person or entity found reading the file, give who they are, their role, any aliases or former names, their relationship to the client and each other, and the documents they appear in. Cite documents by name.";
 
 export const TIMELINE_MEMO_PROMPT =
-  "Draft a chronology memo for this matter and save it as a Word document in the matter's work product. List every dated event of the file in order, with its date, what happened, who was involved and the document it comes from. Flag any date conflicts between documents, and any gaps where something must have happened that no document shows.";
+  "Draft a chronology memo on this matter and save it as a Word document in the matter's work product. List every dated event of the file in date order, with its date, what happened, who was involved and the document it comes from. Flag any date conflicts between the documents, and any gaps where something must have happened that no document shows.";
