@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { expectAccessible } from "./accessible";
-import { moveClock, openWindow } from "./application";
+import { moveClock, openWindow, screenshot } from "./application";
 import { openMatter } from "./matter";
 import { putPages } from "./small-web";
 
@@ -14,6 +14,20 @@ test("what a matter knows: notes, a pool with another client's matter, and a com
   await page.getByRole("textbox", { name: "Edit note" }).fill("The roofer can testify in March.");
   await page.getByRole("textbox", { name: "Edit note" }).press("Enter");
   await page.getByRole("button", { name: "The roofer can testify in March." }).waitFor();
+
+  // A colleague deletes the note under somebody's hands.
+  await page.getByRole("button", { name: "The roofer can testify" }).click();
+  await page.getByRole("textbox", { name: "Edit note" }).fill("The roofer can testify in April, by video.");
+  const colleague = await openMatter(await openWindow("/matters"));
+  await colleague.getByRole("button", { name: "Knowledge", exact: true }).click();
+  await colleague.getByRole("listitem").filter({ hasText: "The roofer" }).hover();
+  await colleague.getByRole("listitem").filter({ hasText: "The roofer" }).getByLabel("Delete note").click();
+  await colleague.getByRole("dialog").getByRole("button", { name: "Delete note" }).click();
+  await page.getByText("This note was deleted while you were writing.").waitFor();
+  await screenshot(page, "a deleted note");
+  await page.getByRole("button", { name: "Save as new note" }).click();
+  await colleague.getByRole("button", { name: "The roofer can testify in April, by video." }).waitFor();
+  await page.bringToFront();
 
   await page.getByRole("button", { name: "New pool" }).click();
   await page.getByLabel("Name of the new pool").fill("1418 Lamont Street");

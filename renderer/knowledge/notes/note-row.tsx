@@ -7,18 +7,24 @@ import { ConfirmModal, formatDate, guardAction, relativeTime } from "../../kit";
 import type { MatterNote } from "./note-rules";
 import { focusAtEnd, NoteWriter, useOneAtATime } from "./note-writer";
 
-type NoteRowProps = { matterId: Id<"projects">; note: MatterNote };
+type NoteRowProps = {
+  matterId: Id<"projects">;
+  note: MatterNote;
+  /** Somebody deleted the note while its editor was open. */
+  isGone: boolean;
+  isEditing: boolean;
+  onEditingChange: (isEditing: boolean) => void;
+};
 const QUOTED_CHARS = 90;
 
-export function NoteRow({ matterId, note }: NoteRowProps) {
+export function NoteRow({ matterId, note, isGone, isEditing, onEditingChange }: NoteRowProps) {
   const remove = useMutation(backend.memories.removeNote);
-  const [isEditing, setIsEditing] = useState(false);
   const [isDeleting, setIsDeleting] = useState(false);
   const { content } = note;
   if (isEditing) {
     return (
       <li className="py-2">
-        <NoteEditor matterId={matterId} note={note} onDone={() => setIsEditing(false)} />
+        <NoteEditor matterId={matterId} note={note} isGone={isGone} onDone={() => onEditingChange(false)} />
       </li>
     );
   }
@@ -35,7 +41,7 @@ export function NoteRow({ matterId, note }: NoteRowProps) {
         type="button"
         dir="auto"
         title="Edit note"
-        onClick={() => setIsEditing(true)}
+        onClick={() => onEditingChange(true)}
         className="min-w-0 max-w-thread text-left whitespace-pre-wrap wrap-anywhere"
       >
         {content}
@@ -73,8 +79,11 @@ export function NoteRow({ matterId, note }: NoteRowProps) {
   );
 }
 
-function NoteEditor({ matterId, note, onDone }: NoteRowProps & { onDone: () => void }) {
+type NoteEditorProps = Pick<NoteRowProps, "matterId" | "note" | "isGone"> & { onDone: () => void };
+
+function NoteEditor({ matterId, note, isGone, onDone }: NoteEditorProps) {
   const update = useMutation(backend.memories.updateNote);
+  const add = useMutation(backend.memories.addNote);
   const field = useRef<HTMLTextAreaElement>(null);
   const [text, setText] = useState(note.content);
   const [problem, setProblem] = useState<string>();
@@ -83,27 +92,34 @@ function NoteEditor({ matterId, note, onDone }: NoteRowProps & { onDone: () => v
   const save = () =>
     run(async () => {
       const content = text.trim();
-      const isChanged = content !== "" && content !== note.content;
-      const isSaved =
-        !isChanged ||
-        (await guardAction(() => update({ matterId, memoryId: note._id, content }), {
-          area: "matter-notes",
-          ids: { matterId },
-          onStart: () => setProblem(undefined),
-          onError: setProblem,
-        }));
+      if (content === "" || (!isGone && content === note.content)) return onDone();
+      const store = () => (isGone ? add({ matterId, content }) : update({ matterId, memoryId: note._id, content }));
+      const isSaved = await guardAction(store, {
+        area: "matter-notes",
+        ids: { matterId },
+        onStart: () => setProblem(undefined),
+        onError: setProblem,
+      });
       if (isSaved) onDone();
     });
   return (
-    <NoteWriter
-      field={field}
-      label="Edit note"
-      value={text}
-      onChange={setText}
-      onSave={save}
-      onCancel={onDone}
-      canSave
-      problem={problem}
-    />
+    <>
+      {isGone && (
+        <p role="status" className="mb-2 text-ui text-warning">
+          This note was deleted while you were writing. Your text is still here: save it as a new note, or cancel.
+        </p>
+      )}
+      <NoteWriter
+        field={field}
+        label="Edit note"
+        value={text}
+        onChange={setText}
+        onSave={save}
+        onCancel={onDone}
+        canSave
+        saveLabel={isGone ? "Save as new note" : "Save"}
+        problem={problem}
+      />
+    </>
   );
 }

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { countText, findNotes, latestNote } from "./note-rules";
+import { countText, findNotes, latestNote, type MatterNote, withOpenEditors } from "./note-rules";
 
 const notes = [
   { content: "The notice came by courier.\n\n  With a copy.", author: "Tolvo" },
@@ -23,4 +23,13 @@ test("the newest note is told on one line", () => {
   expect(latestNote(notes)).toBe("Latest: The notice came by courier. With a copy.");
   expect(latestNote([{ content: " \n " }])).toBe("No notes yet");
   expect(latestNote()).toBe("No notes yet");
+});
+
+test("an open editor stays in its place when its note was deleted or isn't found", () => {
+  const note = (id: string, createdAt: number) => ({ _id: id as MatterNote["_id"], createdAt });
+  const [newest, open, old] = [note("new", 3), note("open", 2), note("old", 1)];
+  expect(withOpenEditors([newest, old], [open])).toEqual([newest, open, old]);
+  expect(withOpenEditors([], [open])).toEqual([open]);
+  // What the list says of a note is newer than what its editor began with.
+  expect(withOpenEditors([open], [{ ...open, createdAt: 0 }])).toEqual([open]);
 });

@@ -16,6 +16,15 @@ export function findNotes<Note extends Pick<MatterNote, "content" | "author">>(
   return notes.filter(({ content, author }) => `${content} ${author}`.toLowerCase().includes(sought));
 }
 
+/** The notes to show: an open editor stays, whatever became of its note, for it holds what somebody is writing. */
+export function withOpenEditors<Note extends Pick<MatterNote, "_id" | "createdAt">>(
+  found: readonly Note[],
+  edited: readonly Note[],
+): readonly Note[] {
+  const missing = edited.filter(({ _id }) => !found.some((note) => note._id === _id));
+  return missing.length === 0 ? found : [...found, ...missing].sort((a, b) => b.createdAt - a.createdAt);
+}
+
 export function countText(shown: number, total: number, query: string): string {
   if (query.trim()) return `${shown} of ${total} notes match`;
   return `${noteCount(total)} · newest first`;

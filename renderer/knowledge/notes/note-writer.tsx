@@ -12,6 +12,7 @@ export function NoteWriter(props: {
   onSave: () => void;
   onCancel: () => void;
   canSave: boolean;
+  saveLabel?: string;
   problem?: string;
 }) {
   return (
@@ -39,7 +40,7 @@ export function NoteWriter(props: {
           Cancel
         </PlainButton>
         <PrimaryButton size="sm" disabled={!props.canSave} onClick={props.onSave}>
-          Save
+          {props.saveLabel ?? "Save"}
         </PrimaryButton>
       </div>
     </div>

@@ -4,7 +4,7 @@ import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { Collapse, guardAction, ToolSearch } from "../../kit";
 import { NoteRow } from "./note-row";
-import { countText, FIND_FROM, findNotes } from "./note-rules";
+import { countText, FIND_FROM, findNotes, type MatterNote, withOpenEditors } from "./note-rules";
 import { focusAtEnd, NoteWriter, useOneAtATime } from "./note-writer";
 
 const EXAMPLE = `Jot case knowledge Tolvo should hold — e.g. "Opposing party's son subpoenaed; deposition Aug 1."`;
@@ -24,15 +24,20 @@ type NotesBodyProps = {
 export function NotesBody({ matterId, pinned, ...composer }: NotesBodyProps) {
   const notes = useQuery(backend.memories.listNotes, { matterId });
   const [query, setQuery] = useState("");
+  /** As they were when their editors opened. */
+  const [edited, setEdited] = useState<readonly MatterNote[]>([]);
   const hasSearch = (notes?.length ?? 0) >= FIND_FROM;
   // Without its field a search could not be taken back.
   const sought = hasSearch ? query : "";
-  const shown = findNotes(notes ?? [], sought);
+  const found = findNotes(notes ?? [], sought);
+  const shown = withOpenEditors(found, edited);
+  const edit = (note: MatterNote, isEdited: boolean) =>
+    setEdited((others) => [...others.filter(({ _id }) => _id !== note._id), ...(isEdited ? [note] : [])]);
   return (
     <>
       {pinned}
       <NoteComposer matterId={matterId} {...composer} />
-      {notes && notes.length > 0 && (
+      {(shown.length > 0 || sought !== "") && (
         <div className="py-3 pr-4 pl-10.5">
           <div className="mb-2 flex flex-wrap items-center justify-between gap-x-4 gap-y-2">
             {hasSearch && (
@@ -47,13 +52,20 @@ export function NotesBody({ matterId, pinned, ...composer }: NotesBodyProps) {
               </span>
             )}
             <span role="status" className="text-small text-muted">
-              {countText(shown.length, notes.length, sought)}
+              {notes && countText(found.length, notes.length, sought)}
             </span>
           </div>
           {shown.length > 0 ? (
             <ul aria-label="Notes" className="-mx-2 max-h-114 overflow-y-auto px-2">
               {shown.map((note) => (
-                <NoteRow key={note._id} matterId={matterId} note={note} />
+                <NoteRow
+                  key={note._id}
+                  matterId={matterId}
+                  note={note}
+                  isGone={notes?.every(({ _id }) => _id !== note._id) === true}
+                  isEditing={edited.some(({ _id }) => _id === note._id)}
+                  onEditingChange={(isEdited) => edit(note, isEdited)}
+                />
               ))}
             </ul>
           ) : (
@@ -61,7 +73,7 @@ export function NotesBody({ matterId, pinned, ...composer }: NotesBodyProps) {
           )}
         </div>
       )}
-      {notes?.length === 0 && !composer.composing && (
+      {notes?.length === 0 && edited.length === 0 && !composer.composing && (
         <p className="my-4 mr-4 ml-10.5 rounded-control border border-dashed border-line-strong px-4 py-3 text-pretty text-muted">
           No notes yet. Tolvo keeps what it learns about this matter here — deposition dates, who prefers email, what
           not to raise — and you can add one with New note.
