@@ -1,5 +1,5 @@
 import { useEffect, useState } from "react";
-import { syncClient } from "./sync-client";
+import { isConnected, onConnectionChange, syncClient } from "./sync-client";
 
 export type ConnectionHealth = {
   online: boolean;
@@ -17,14 +17,14 @@ export function useConnectionHealth(): ConnectionHealth {
         return next.online === shown.online && next.everConnected === shown.everConnected ? shown : next;
       });
     update();
-    return syncClient.subscribeToConnectionState(update);
+    return onConnectionChange(update);
   }, []);
   return health;
 }
 
-export const isOnline = (): boolean => readHealth().online;
+export const isOnline = isConnected;
 
-function readHealth(): ConnectionHealth {
-  const { isWebSocketConnected, hasEverConnected } = syncClient.connectionState();
-  return { online: isWebSocketConnected, everConnected: hasEverConnected };
-}
+const readHealth = (): ConnectionHealth => ({
+  online: isConnected(),
+  everConnected: syncClient.connectionState().hasEverConnected,
+});

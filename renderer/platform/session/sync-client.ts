@@ -10,13 +10,27 @@ import {
 import { reportCaught } from "../../kit/report";
 import { services } from "./services";
 import { queryRetryKey, TransientQueryRetry } from "./transient-retry";
+import { watchedSocket } from "./watched-socket";
+
+let isSilent = false;
+const silenceListeners = new Set<() => void>();
+
+function setSilent(next: boolean): void {
+  isSilent = next;
+  for (const listen of silenceListeners) listen();
+}
 
 export class RetryingSyncClient extends ConvexReactClient {
   private readonly retry: TransientQueryRetry;
 
   constructor(address: string, reportTransient: (error: Error, queryName: string) => void) {
     // The desktop process asks before a window closes; a page that objects by itself would just not close.
-    super(address, { unsavedChangesWarning: false, skipConvexDeploymentUrlCheck: true });
+    super(address, {
+      unsavedChangesWarning: false,
+      skipConvexDeploymentUrlCheck: true,
+      // What only draws, as tests do, runs without sockets.
+      ...(typeof WebSocket !== "undefined" && { webSocketConstructor: watchedSocket(WebSocket, setSilent) }),
+    });
     this.retry = new TransientQueryRetry({
       now: Date.now,
       schedule: (run, delayMs) => setTimeout(run, delayMs),
@@ -40,3 +54,15 @@ export const syncClient = new RetryingSyncClient(
   services.backend || "http://localhost",
   (_error, queryName) => reportCaught("sync-query-transient", queryName),
 );
+
+/** Is there a connection with somebody at its other end? */
+export const isConnected = (): boolean => syncClient.connectionState().isWebSocketConnected && !isSilent;
+
+export function onConnectionChange(listen: () => void): () => void {
+  silenceListeners.add(listen);
+  const stop = syncClient.subscribeToConnectionState(listen);
+  return () => {
+    silenceListeners.delete(listen);
+    stop();
+  };
+}
