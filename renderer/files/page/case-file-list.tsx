@@ -140,7 +140,7 @@ function SetChooser(props: {
       <PlainButton
         size="sm"
         disabled={props.disabled}
-        aria-label="Add selected to set"
+        aria-description="Add selected to set"
         aria-haspopup="menu"
         aria-expanded={place !== undefined}
         onClick={(press: MouseEvent) => setPlace(menuPoint(press))}
