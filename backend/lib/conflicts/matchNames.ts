@@ -4,9 +4,10 @@
  */
 import { levenshtein } from "../../../shared/party-names";
 import { type Name, readNames } from "./nameParts";
-import { COMMON, DISTINCT_NAMES, EVERYDAY, NICKNAMES, SMALL_WORDS, TRADES } from "./nameWords";
+import { COMMON, EVERYDAY, FILLERS, FIRST_NAMES, NICKNAMES, SMALL_WORDS, TRADES } from "./nameWords";
 
 export type NameHit = { score: number; matchType: "exact" | "alias" | "fuzzy" };
+type Company = NonNullable<Name["company"]>;
 type Party = { name: string; aliases?: readonly string[]; legalName?: string };
 
 /** How sure it is that two names mean the same. */
@@ -46,14 +47,15 @@ export function createNameFinder(text: string): (party: Party) => string | undef
     words.slice(at, at + LONGEST_NAME).flatMap((last, more) => {
       if ([first, last].some(([word]) => SMALL_WORDS.has(word.toLowerCase()))) return [];
       const part = text.slice(first.index, last.index + last[0].length);
-      return [{ part, isSingle: more === 0, match: createConflictMatcher(part) }];
+      if (more === 0 && !isNameAlone(part)) return [];
+      return [{ part, match: createConflictMatcher(part) }];
     }),
   );
   return (party) => {
     let best: { part: string; score: number } | undefined;
-    for (const { part, isSingle, match } of places) {
+    for (const { part, match } of places) {
       const score = match(party)?.score ?? 0;
-      if (score === 0 || (isSingle && !isNameAlone(part))) continue;
+      if (score === 0) continue;
       const isBetter = !best || score > best.score || (score === best.score && part.length > best.part.length);
       if (isBetter) best = { part, score };
     }
@@ -64,7 +66,10 @@ export function createNameFinder(text: string): (party: Party) => string | undef
 const LONGEST_NAME = 8;
 
 /** A single small word may be a name typed in haste, but "long" is seldom Ms. Long, nor "harbor" Harbor Supply, Inc. */
-const isNameAlone = (word: string): boolean => word !== word.toLowerCase() || !EVERYDAY.has(word);
+function isNameAlone(word: string): boolean {
+  const small = word.toLowerCase();
+  return FILLERS.has(small) ? word === word.toUpperCase() : word !== small || !EVERYDAY.has(word);
+}
 
 /** A check asks for many names, and reading a large firm's directory takes longer than comparing it. */
 const namesOfParty = new WeakMap<Party, Name[][]>();
@@ -83,14 +88,14 @@ function compareCompanies({ company: a }: Name, { company: b }: Name): number {
   if (!a || !b) return 0;
   if (a.joined === b.joined) return SCORE.spelling;
   const [few, many] = a.words.length <= b.words.length ? [a, b] : [b, a];
+  const isHouse = few.words.length === 1 && many.words.length === 2 && many.hasForm;
+  if (isHouse && few.house === many.house && isTelling(few.words)) return SCORE.relative;
   const isSameLength = few.words.length === many.words.length;
   if (isSameLength && few.words.every((word, place) => isSlip(word, many.words[place] ?? ""))) return SCORE.part;
-  // "County of Kern" is Kern County; and lists that put the family name first often leave out the comma.
-  if (few.words.length > 1 && [...few.words].sort().join() === [...many.words].sort().join()) return SCORE.maybe;
-  const [only = ""] = few.words;
-  const initials = many.words.map((word) => word[0]).join("");
-  const isInitials = few.words.length === 1 && many.words.length > (many.hasForm ? 1 : 2) && only === initials;
-  if (isInitials) return SCORE.maybe;
+  // Lists that put the family name first often leave out the comma.
+  const isTurned = isSameLength && few.joined.length === many.joined.length && inOrder(few) === inOrder(many);
+  if (isTurned && !few.words.every((word) => FIRST_NAMES.has(word))) return SCORE.maybe;
+  if (isShortFor(few, many)) return SCORE.maybe;
 
   const hasForm = a.hasForm || b.hasForm;
   const covered = wordsCovered(few.joined, many.words);
@@ -106,6 +111,23 @@ function compareCompanies({ company: a }: Name, { company: b }: Name): number {
   return hasForm && shared.length > 1 && isTelling(shared) ? SCORE.maybe : 0;
 }
 
+const inOrder = ({ words }: Company) => words.toSorted().join(" ");
+
+/** "P&G" for "Procter & Gamble", "GE Capital" for "General Electric Capital"; "JS" says too little about John Smith. */
+function isShortFor(short: Company, long: Company): boolean {
+  const [letters = "", ...rest] = short.words;
+  if (letters.length < 2 || long.words.length <= short.words.length) return false;
+  if (rest.length > 0) {
+    const spelled = long.words.length - rest.length;
+    return (
+      letters.length === spelled &&
+      !COMMON.has(letters) &&
+      long.words.every((word, place) => (place < spelled ? word[0] === letters[place] : word === rest[place - spelled]))
+    );
+  }
+  return letters.length > (long.hasForm || long.isJoint ? 1 : 2) && long.initials.includes(letters);
+}
+
 const isTelling = (words: readonly string[]) => words.some((word) => word.length > 2 && !COMMON.has(word));
 
 /** How many of the words make up the beginning, written as one or as several: "Walmart" and "Wal-Mart Stores". */
@@ -119,19 +141,25 @@ function wordsCovered(beginning: string, words: readonly string[]): number {
   return 0;
 }
 
-/** A letter too many, missing, wrong or in the wrong place. */
-function isSlip(a: string, b: string): boolean {
-  if (a === b) return true;
+/** A letter too many, missing, wrong or in the wrong place, unless that makes it somebody else's name. */
+const isSlip = (a: string, b: string): boolean => a === b || (isNearly(a, b) && !areDifferentPeople(a, b));
+
+function isNearly(a: string, b: string): boolean {
   const length = Math.min(a.length, b.length);
-  if (areIn(DISTINCT_NAMES, a, b)) return false;
   if (length < 4 || a[0] !== b[0] || Math.abs(a.length - b.length) > 2) return false;
   const distance = levenshtein(a, b);
   const isSwapped = distance === 2 && a.length === b.length && [...a].sort().join() === [...b].sort().join();
   return distance <= (length >= 9 ? 2 : 1) || isSwapped;
 }
 
-const areIn = (table: readonly string[][], a: string, b: string) =>
-  table.some((names) => names.includes(a) && names.includes(b));
+/** Names that one person may go by, by each of them. */
+const OTHER_NAMES = new Map<string, Set<string>>();
+for (const names of NICKNAMES) {
+  for (const name of names) OTHER_NAMES.set(name, new Set([...(OTHER_NAMES.get(name) ?? []), ...names]));
+}
+const areNicknames = (a: string, b: string) => OTHER_NAMES.get(a)?.has(b) === true;
+/** Marty is not a slip of Mary. */
+const areDifferentPeople = (a: string, b: string) => FIRST_NAMES.has(a) && FIRST_NAMES.has(b) && !areNicknames(a, b);
 
 // Comparing persons
 
@@ -141,7 +169,10 @@ function comparePersons({ person: a }: Name, { person: b }: Name): number {
   // "Ms. Reyes" may be any of them.
   if (!first || !second) return a.family === b.family && a.family.length > 2 ? SCORE.maybe : 0;
   // "Li Xiaoming" and "Xiao-Ming Li": which of them is the family's depends on who filled in the form.
-  if (a.family === b.given.join("") && b.family === a.given.join("")) return SCORE.maybe;
+  // Jean Paul and Paul Jean are two people.
+  if (a.family === b.given.join("") && b.family === a.given.join("")) {
+    return FIRST_NAMES.has(a.family) && FIRST_NAMES.has(b.family) ? 0 : SCORE.maybe;
+  }
   const given = compareGiven(a.given, b.given);
   const family = compareFamilies(a, b);
   if (!given || !family) return 0;
@@ -160,7 +191,7 @@ function compareFamilies(a: NonNullable<Name["person"]>, b: NonNullable<Name["pe
   const keeps = (one: typeof a, other: typeof b) =>
     one.given.slice(1).some((word) => word.length > 2 && other.pieces.includes(word));
   if (keeps(a, b) || keeps(b, a)) return SCORE.relative;
-  return isSlip(a.family, b.family) || withoutUmlauts(a.family) === withoutUmlauts(b.family) ? SCORE.part : 0;
+  return isNearly(a.family, b.family) || withoutUmlauts(a.family) === withoutUmlauts(b.family) ? SCORE.part : 0;
 }
 
 /** Müller is filed as Mueller by some and as Muller by others. */
@@ -174,6 +205,8 @@ function compareGiven(a: readonly string[], b: readonly string[]): number {
     const [one, other] = [middle[0], others[0]];
     return one && other && !compareFirst(one, other) ? Math.min(same, SCORE.maybe) : same;
   }
+  // Frances Ann is hardly anybody else than Francis Ann.
+  if (middle[0] && middle[0].length > 1 && middle[0] === others[0] && isNearly(first, second)) return SCORE.maybe;
   // "J. Robert Oppenheimer" goes by Robert.
   const goesByMiddle = (initial: string, next: string | undefined, name: string) =>
     next !== undefined &&
@@ -187,6 +220,6 @@ function compareGiven(a: readonly string[], b: readonly string[]): number {
 function compareFirst(a: string, b: string): number {
   if (a === b) return SCORE.spelling;
   if (a.length === 1 || b.length === 1) return a[0] === b[0] ? SCORE.relative : 0;
-  if (areIn(NICKNAMES, a, b)) return SCORE.part;
+  if (areNicknames(a, b)) return SCORE.part;
   return isSlip(a, b) || withoutUmlauts(a) === withoutUmlauts(b) ? SCORE.part : 0;
 }

@@ -1,5 +1,15 @@
 /** Takes a name apart: who is meant, by which words, as a company and as a person. */
-import { DEGREES, FORMS, GENERATIONS, INSTITUTIONS, PARTICLES, SHORT_FORMS, SMALL_WORDS, TITLES } from "./nameWords";
+import {
+  DEGREES,
+  FORMS,
+  GENERATIONS,
+  INSTITUTIONS,
+  PARTICLES,
+  SHORT_FORMS,
+  SMALL_WORDS,
+  SPELLED,
+  TITLES,
+} from "./nameWords";
 
 export type Name = {
   isMain: boolean;
@@ -7,8 +17,20 @@ export type Name = {
   isPart: boolean;
   /** All words in small letters, for names that are simply the same. */
   plain: string;
-  company: { words: string[]; joined: string; hasForm: boolean } | undefined;
+  company: Company | undefined;
   person: { given: string[]; family: string; pieces: string[]; generation: string } | undefined;
+};
+
+type Company = {
+  words: string[];
+  joined: string;
+  /** As an abbreviation takes them, without and with the small words between: "USC", "DOJ". */
+  initials: string[];
+  hasForm: boolean;
+  /** Without the founder's initials and the last "s": "J Sainsbury plc" is Sainsbury's. */
+  house: string;
+  /** "Procter & Gamble": no single person. */
+  isJoint: boolean;
 };
 
 // Reading a name
@@ -105,8 +127,8 @@ const fold = (text: string): string =>
     .normalize("NFKD")
     .replace(/\p{M}/gu, "")
     .replace(/[’‘ʼ`´]/g, "'")
-    // "AT&T" is one word.
-    .replace(/(?<!\p{L})(\p{L}{1,3})&(\p{L}{1,3})(?!\p{L})/gu, "$1$2")
+    // "AT&T" is one word, and so is "P & G".
+    .replace(/(?<!\p{L})(?:(\p{L}{1,3})&(\p{L}{1,3})|(\p{L}) & (\p{L}))(?!\p{L})/gu, "$1$2$3$4")
     .replace(/\s+/g, " ")
     .trim()
     .replace(/^(?:the )?county of ([\p{L} ]+)$/u, "$1 county");
@@ -138,13 +160,31 @@ const wordsOf = (text: string): string[] =>
     .split(/[^\p{L}\p{N}]+/u)
     .filter(Boolean);
 
-function readCompany(all: readonly string[]): NonNullable<Name["company"]> {
-  const spelled = joinLetters(all).map((word) => SHORT_FORMS[word] ?? word);
+function readCompany(all: readonly string[]): Company {
+  const spelled = joinLetters(all).map((word) => SHORT_FORMS[word] ?? (word < ":" ? spellNumber(word) : word));
   const words = spelled.filter((word) => !SMALL_WORDS.has(word));
   const core = [...words];
   while (core.length > 1 && FORMS.has(core.at(-1) ?? "")) core.pop();
-  return { words: core, joined: core.join(""), hasForm: core.length < words.length };
+  const hasForm = core.length < words.length;
+  const joined = core.join("");
+  const [first = ""] = core;
+  const founder = hasForm && core.length > 1 && first.length <= 2 ? first.length : 0;
+  return {
+    words: core,
+    joined,
+    initials: [initialsOf(core), initialsOf(spelled)],
+    hasForm,
+    house: joined.slice(founder, joined.endsWith("s") ? -1 : undefined),
+    isJoint: all.indexOf("and") > 0,
+  };
 }
+
+/** "7" is "seven", and "3M" is "Three M". */
+function spellNumber(word: string): string {
+  return SPELLED[word] ?? word.replace(/^\d+(?=\p{L}+$)/u, (figures) => SPELLED[figures] ?? figures);
+}
+
+const initialsOf = (words: readonly string[]) => words.reduce((letters, word) => letters + word.charAt(0), "");
 
 /** "I.B.M." is one word, and so is "L.L.C.". */
 function joinLetters(words: readonly string[]): string[] {

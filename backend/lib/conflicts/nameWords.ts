@@ -24,7 +24,7 @@ export const TRADES = new Set(
   (
     "store stores shop shops market markets foods coffee bakery restaurant restaurants hotel hotels airlines motors " +
     "industries enterprises associates partners services solutions systems technologies logistics insurance bank " +
-    "realty properties construction plumbing pharmacy"
+    "realty properties construction plumbing pharmacy supermarket supermarkets"
   ).split(" "),
 );
 export const SHORT_FORMS: Record<string, string> = {
@@ -80,6 +80,18 @@ export const EVERYDAY = new Set(
   ).split(" "),
 );
 
+const UNITS = "zero one two three four five six seven eight nine ten eleven twelve".split(" ");
+const ORDINALS = "first second third fourth fifth sixth seventh eighth ninth tenth eleventh twelfth".split(" ");
+const ENDINGS: Record<number, string> = { 1: "st", 2: "nd", 3: "rd" };
+/** Numbers that some write as figures and others as words: "7-Eleven", "1st National Bank". */
+export const SPELLED: Partial<Record<string, string>> = Object.fromEntries([
+  ...UNITS.map((word, value) => [String(value), word]),
+  ...ORDINALS.map((word, place) => [`${place + 1}${ENDINGS[place + 1] ?? "th"}`, word]),
+]);
+
+/** Words that hold a sentence together: alone they are no company's initials unless written in capitals. */
+export const FILLERS = new Set("am as be by do go he if is it me my no on or so to up us we".split(" "));
+
 /** Each line holds names that one person may go by. */
 export const NICKNAMES = [
   "alexander aleksandr alexandr alejandro alex sandy sasha",
@@ -111,7 +123,11 @@ export const NICKNAMES = [
   "joseph joe jose jos",
   "kenneth ken",
   "lawrence larry",
+  "louis luis",
+  "marc mark",
   "margaret maggie peggy meg marge",
+  "martin marty",
+  "martha marta marty",
   "matthew matt",
   "michael mike mick",
   "nicholas nick",
@@ -129,6 +145,7 @@ export const NICKNAMES = [
   "sean shawn shaun",
   "stephen steven steve",
   "susan sue susie",
+  "teresa theresa",
   "theodore ted theo",
   "thomas tom tommy thos",
   "timothy tim",
@@ -137,39 +154,31 @@ export const NICKNAMES = [
   "william bill will billy liam wm",
 ].map((names) => names.split(" "));
 
-/** Each line holds names that are a letter or two apart and still belong to different people. */
-export const DISTINCT_NAMES = [
-  "adrian adriana",
-  "alan alana",
-  "andrew andrea andreas",
-  "angel angela angelo",
-  "anton antonia antonio",
-  "brian briana",
-  "carl carla carlo carol",
-  "christian christina christine",
-  "daniel daniela danielle",
-  "denis denise",
-  "eric erica",
-  "gabriel gabriela gabrielle",
-  "george georgia georgina",
-  "john joan jean juan",
-  "joseph josepha josephine",
-  "juan juana",
-  "julian juliana julia julio julie julius",
-  "louis louise",
-  "luis luisa",
-  "marc mark mary",
-  "maria mario marie marta martha",
-  "martin martina",
-  "michael michaela michelle",
-  "patrick patricia",
-  "paul paula",
-  "robert roberta roberto",
-  "samuel samantha",
-  "simon simone",
-  "stephan stephanie",
-  "victor victoria",
-].map((names) => names.split(" "));
+/**
+ * First names in their usual spelling: two of them are two people, however alike they look. A spelling that isn't here
+ * ("Bryan") counts as a slip of the nearest one that is.
+ */
+export const FIRST_NAMES = new Set(
+  (
+    "aaron adam adrian adriana alan alana albert alberta alexander alexandra alfred alice alicia amanda amber amelia amy " +
+    "andrea andreas andrew angel angela angelo anna anthony anton antonia antonio arthur austin barbara beatrice benjamin " +
+    "bernard bernadette beverly brandon brenda brian briana bruce carl carla carlo carmen carol caroline catherine " +
+    "charles charlotte cheryl christian christina christine christopher claude claudia craig cynthia daniel daniela " +
+    "danielle david dean deborah denis denise diana donald donna doris dorothy douglas edith edward edwin eileen elaine " +
+    "eleanor elena elizabeth ellen emily emma eric erica ernest esther eugene eva evelyn felix florence frances francis " +
+    "frank frederick gabriel gabriela gabrielle george georgia georgina gerald geraldine gloria gordon grace gregory " +
+    "harold harriet harry heather heidi helen henry herbert howard hugo ingrid irene isaac ivan jack jacob jacqueline " +
+    "james jane janet janice jason jean jennifer jessica jill joan john jonathan jorge joseph josepha josephine joshua " +
+    "joyce juan juana judith julia julian juliana julie julio julius justin karen karl keith kenneth kevin larry laura " +
+    "lawrence leonard leslie linda louis louise lucia luis luisa marc marcus margaret maria marian marie marilyn mario " +
+    "marion marjorie mark marlene marta martha martin martina marty mary matthew melanie melissa michael michaela " +
+    "michelle monica nancy natalie nathan nicholas nicole norma norman oliver olivia oscar pamela patricia patrick paul " +
+    "paula peter philip phyllis rachel ralph raymond rebecca richard robert roberta roberto roger roland ronald rose ruth " +
+    "samantha samuel sandra sarah scott sharon simon simone sophia stanley stephanie stephen steven susan sylvia " +
+    "teresa terry theodore theresa thomas timothy tina valerie vera vernon veronica victor victoria vincent virginia " +
+    "vivian walter wanda wayne wendy william yvonne"
+  ).split(" "),
+);
 
 /** No family is called so: a name that ends in one of them is an institution's. */
 export const INSTITUTIONS = new Set(
