@@ -66,7 +66,8 @@ test("a client is found as one beside what else they are, and after their matter
   const prospect = { organizationId, name: "Amara Nwosu", entityType: "individual", clientStatus: "prospect" } as const;
   const made = await owner.mutation(api.clients.createWithOptionalMatter, prospect);
   if (!("partyId" in made)) throw new Error("Nobody has this name yet.");
-  await owner.mutation(api.matterParties.add, { matterId, partyId: made.partyId, role: "witness" });
+  const place = { matterId, partyId: made.partyId, role: "witness" as const };
+  await owner.mutation(api.matterParties.add, { ...place, roleConflictReason: "She saw it happen." });
   expect(await rolesOf("Amara Nwosu")).toEqual([["witness", "client"]]);
 
   // The client of this matter was never marked as one.
@@ -231,13 +232,20 @@ test("who goes by another name of somebody on the firm's other side needs a reas
   const made = await lead.mutation(api.projects.create, { organizationId, clientPartyId: smith, name: "Smith lease" });
   if (!("matterId" in made)) throw new Error("Nobody is in the way of this matter.");
   const estate = { matterId, partyId: await make("Estate of Robert Smith") };
-  const add = (role: "witness" | "opposing_party", more = {}) =>
+  const add = (role: "witness" | "other" | "opposing_party", more = {}) =>
     lead.mutation(api.matterParties.add, { ...estate, role, ...more }).catch((error) => JSON.stringify(error.data));
   const refusal = await add("opposing_party");
   expect(refusal).toContain("Estate of Robert Smith may be Robert Smith, who stands on this firm's side");
   expect(refusal).toContain("Robert Smith in Smith lease");
-  expect(await add("witness")).toBeNull();
+  expect(await add("witness")).toContain("ROLE_CONFLICT");
+  expect(await add("other")).toBeNull();
   expect(await add("opposing_party", { roleConflictReason: "Another Mr. Smith." })).toBeNull();
+
+  // A client may testify in a matter of their own, whatever else the firm does for them.
+  const will = { organizationId, clientPartyId: smith, name: "Smith will", conflictResolution: "Another Mr. Smith." };
+  const second = await lead.mutation(api.projects.create, will);
+  if (!("matterId" in second)) throw new Error("Nobody is in the way of this matter.");
+  await lead.mutation(api.matterParties.add, { ...second, partyId: smith, role: "witness" });
 
   const prospect = { organizationId, name: "Amara Nwosu", entityType: "individual", clientStatus: "prospect" } as const;
   await lead.mutation(api.clients.createWithOptionalMatter, prospect);

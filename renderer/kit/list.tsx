@@ -103,11 +103,20 @@ export function RowName(props: {
 }
 
 /** What can be done with one row. Its place is kept, so that nothing beside it moves when it shows. */
-export const RowActions = ({ className = "", children }: { className?: string; children: ReactNode }) => (
+export const RowActions = (props: {
+  className?: string;
+  /** Leaves the place to a name before it until it shows; what stands behind it doesn't move either. */
+  isTight?: boolean;
+  children: ReactNode;
+}) => (
   <span
-    className={`relative z-1 inline-flex flex-none items-center gap-1 opacity-0 transition-opacity duration-(--fast) group-focus-within/row:opacity-100 group-hover/row:opacity-100 has-aria-expanded:opacity-100 ${className}`}
+    className={`relative z-1 inline-flex flex-none items-center gap-1 opacity-0 transition-opacity duration-(--fast) group-focus-within/row:opacity-100 group-hover/row:opacity-100 has-aria-expanded:opacity-100 ${
+      props.isTight
+        ? "-ml-3 w-0 overflow-hidden group-focus-within/row:ml-0 group-focus-within/row:w-auto group-focus-within/row:overflow-visible group-hover/row:ml-0 group-hover/row:w-auto group-hover/row:overflow-visible"
+        : ""
+    } ${props.className ?? ""}`}
   >
-    {children}
+    {props.children}
   </span>
 );
 

@@ -8,6 +8,16 @@ export type ConflictHit = Doc<"conflictChecks">["hits"][number];
 
 const OUR_SIDE: PartyRole[] = ["client", "co_counsel"];
 export const OTHER_SIDE: PartyRole[] = ["opposing_party", "opposing_counsel"];
+/** What somebody must not be elsewhere without a reason. A firm can't freely question its own client on the stand. */
+const CLASHING: Record<PartyRole, readonly PartyRole[]> = {
+  client: OTHER_SIDE,
+  co_counsel: OTHER_SIDE,
+  opposing_party: OUR_SIDE,
+  opposing_counsel: OUR_SIDE,
+  witness: ["client"],
+  expert: ["client"],
+  other: [],
+};
 
 /** Where the party stands: its links to matters of the firm that are neither deleted nor still being taken in. */
 export async function standings(ctx: QueryCtx, partyId: Id<"parties">) {
@@ -113,11 +123,16 @@ export async function roleConflicts(
   role: PartyRole,
   matterId: Id<"projects">,
 ): Promise<RoleClash[]> {
-  const clashing = OUR_SIDE.includes(role) ? OTHER_SIDE : OTHER_SIDE.includes(role) ? OUR_SIDE : [];
+  const clashing = CLASHING[role];
   if (clashing.length === 0) return [];
-  const own = (await standings(ctx, party._id)).map(({ link, matter }) => ({ party, role: link.role, matter }));
-  const found = [...own, ...(await alikeElsewhere(ctx, party))];
-  return found.filter((clash) => clash.matter?._id !== matterId && clashing.includes(clash.role));
+  const places = (await standings(ctx, party._id)).map(({ link, matter }) => ({ party, role: link.role, matter }));
+  const found = [...places, ...(await alikeElsewhere(ctx, party))];
+  const isHere = (clash: RoleClash) => clash.matter?._id === matterId;
+  const clashes = found.filter((clash) => !isHere(clash) && clashing.includes(clash.role));
+  if (role !== "witness" && role !== "expert") return clashes;
+  // This matter's own client may well testify in it.
+  const own = new Set(found.flatMap((clash) => (isHere(clash) && clash.role === "client" ? clash.party._id : [])));
+  return clashes.filter((clash) => !own.has(clash.party._id));
 }
 
 async function alikeElsewhere(ctx: QueryCtx, party: Doc<"parties">): Promise<RoleClash[]> {

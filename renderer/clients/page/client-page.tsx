@@ -21,6 +21,7 @@ import { MergeClientModal } from "../../people/party/merge-client-modal";
 import { useEdition } from "../../platform/firm";
 import type { OpenDocument } from "../../platform/open-document";
 import { usePlatform } from "../../platform/platform";
+import { useUser } from "../../platform/session/user";
 import { DocumentViewer } from "../../viewer/document-viewer";
 import { ClientSquare } from "../directory/deleted-shelf";
 import { KnowledgeTab } from "../knowledge/knowledge-tab";
@@ -53,6 +54,7 @@ type ClientPageProps = {
 /** One client of the firm, or the company of an in-house legal department. */
 export function ClientPage({ partyId, onNameInView }: ClientPageProps) {
   const client = useQuery(backend.parties.get, { partyId });
+  const { orgs } = useUser();
   const [place, setPlace] = useState<{ documentId: string; page?: number; quote?: string; quoteAt: number }>();
   const openDocument: OpenDocument = (documentId, page, quote) =>
     setPlace({ documentId, page, quote, quoteAt: Date.now() });
@@ -63,12 +65,34 @@ export function ClientPage({ partyId, onNameInView }: ClientPageProps) {
       >
         <div data-page-scroll className="@container min-h-0 flex-1 overflow-y-auto">
           <div className="mx-auto grid max-w-page grid-cols-[minmax(0,1fr)] content-start px-6 pt-1 pb-16">
-            {client === undefined && <Bones className="py-4" />}
+            {(client === undefined || !orgs) && <Bones className="py-4" />}
             {client === null && <p className="text-muted">Client not found.</p>}
-            {client && <OpenClient client={client} onNameInView={onNameInView} onOpenDocument={openDocument} />}
+            {client &&
+              orgs &&
+              (orgs.some(({ _id }) => _id === client.organizationId) ? (
+                <OpenClient client={client} onNameInView={onNameInView} onOpenDocument={openDocument} />
+              ) : (
+                <ClientOfOthers name={client.name} />
+              ))}
           </div>
         </div>
       </WithViewer>
+    </div>
+  );
+}
+
+/** Guests of a matter know its client by name; the rest is the firm's. */
+function ClientOfOthers({ name }: { name: string }) {
+  const { navigate } = usePlatform();
+  return (
+    <div className="grid justify-items-start gap-3 pt-2">
+      <h1 dir="auto" className="text-title font-semibold wrap-anywhere">
+        {name}
+      </h1>
+      <p className="text-muted">
+        Only the client’s firm sees this page. What it shares with you, you find under Matters.
+      </p>
+      <PrimaryButton onClick={() => navigate("/matters")}>Open Matters</PrimaryButton>
     </div>
   );
 }

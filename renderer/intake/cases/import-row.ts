@@ -1,7 +1,7 @@
 /** Brings one case folder in: its client, its matter, its files. Whatever breaks off is taken up by the next import. */
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { describeMutationError, errName, reportCaught } from "../../kit";
+import { describeMutationError, errName, isUserFacingBackendError, reportCaught } from "../../kit";
 import { nameConflictsFromError } from "../../people/conflicts/name-conflicts";
 import type { TeamRole } from "../../people/team-roles";
 import type { ConflictHit } from "../new-client/client-form";
@@ -55,7 +55,8 @@ export async function importRow(
       if (isNew && setup.leaves) await leave(matterId, setup.leaves, setup);
     }
   } catch (error) {
-    change({ runState: "error", runNote: noteFor(error) });
+    const isTaken = isUserFacingBackendError(error) && error.data.code === "ALREADY_IMPORTED";
+    change({ runState: isTaken ? "taken" : "error", runNote: noteFor(error) });
   }
   setup.onFiles(undefined);
 }

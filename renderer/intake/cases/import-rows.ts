@@ -40,7 +40,8 @@ export type ImportRow = {
   known: { matterIds: string[]; hiddenCount: number };
   decision: ImportDecision;
   targetChoice: TargetChoice;
-  runState?: "waiting" | "working" | "conflicts" | "error" | "done";
+  /** "taken": a colleague brought the folder in meanwhile. */
+  runState?: "waiting" | "working" | "conflicts" | "error" | "taken" | "done";
   runNote?: string;
   conflictHits?: readonly ConflictHit[];
   /** How the conflict is settled, as far as it is written. */

@@ -160,11 +160,12 @@ function RunStage({ run, wizard }: { run: ImportRun; wizard: ImportWizard }) {
 
 function DoneText({ rows }: Pick<ImportRun, "rows">) {
   const count = (state: string) => rows.filter(({ runState }) => runState === state).length;
-  const [failed, held] = [count("error"), count("conflicts")];
+  const [failed, held, taken] = [count("error"), count("conflicts"), count("taken")];
   return (
     <p role="status" className="max-w-4xl text-pretty text-soft">
       <strong className="font-semibold text-ink">
         Done — {count("done").toLocaleString()} imported
+        {taken > 0 && `, ${taken.toLocaleString()} brought in by a colleague meanwhile`}
         {failed > 0 && `, ${failed.toLocaleString()} with problems`}
         {held > 0 && `, ${held.toLocaleString()} awaiting conflict review`}.
       </strong>{" "}

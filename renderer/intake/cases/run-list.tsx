@@ -11,6 +11,7 @@ const TONE = {
   working: "text-muted",
   done: "text-success",
   error: "text-danger",
+  taken: "text-muted",
   conflicts: "text-accent-ink",
 } as const;
 
@@ -19,6 +20,7 @@ const GLYPH = {
   working: <Spinner />,
   done: <Check aria-hidden="true" className="icon text-success" />,
   error: <X aria-hidden="true" className="icon text-danger" />,
+  taken: <Check aria-hidden="true" className="icon text-muted" />,
   conflicts: <StatusDot tone="waits" />,
 } as const;
 

@@ -83,7 +83,7 @@ export function MatterGuests({ matterId, readOnly }: { matterId: Id<"projects">;
                 return (
                   <PersonRow key={guest._id} name={name}>
                     {!readOnly && (
-                      <RowActions>
+                      <RowActions isTight>
                         <PlainButton
                           size="sm"
                           aria-label={`Remove ${name}`}

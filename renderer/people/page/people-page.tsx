@@ -216,7 +216,7 @@ const Block = ({ label, actions, children }: { label: string; actions?: ReactNod
 );
 
 const RemoveButton = ({ name, onRemove }: { name: string; onRemove: () => void }) => (
-  <RowActions>
+  <RowActions isTight>
     <PlainButton size="sm" aria-label={`Remove ${name}`} onClick={onRemove}>
       Remove
     </PlainButton>
