@@ -151,6 +151,8 @@ function forNode(outDir, input, format = "es", sourcemap = false) {
       minify: false,
       sourcemap,
       rolldownOptions: {
+        // "use node" speaks to a hosted backend; here everything runs on Node.
+        checks: { moduleLevelDirective: false },
         input: Object.fromEntries(Object.entries(input).map(([name, path]) => [name, `${root}${path}`])),
         output: { format, entryFileNames: `[name].${extension}`, chunkFileNames: `[name]-[hash].${extension}` },
       },
