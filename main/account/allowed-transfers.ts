@@ -4,7 +4,8 @@
  */
 import { filterPutHeaders } from "./address-guard";
 import { assertAllowedPutUrl, assertAllowedUrl } from "./endpoints";
-import { fetchAllBytes, putBytes, putFile, putFileRange, streamToFile, type TransferOptions } from "./transfer";
+import { fetchAllBytes, putBytes, putFile, putFileRange, streamToFile } from "./transfer";
+import type { TransferOptions } from "./transfer-attempts";
 
 const MAX_IN_MEMORY_BYTES = 4 * 1024 ** 3;
 

@@ -9,7 +9,8 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import { createClock } from "../../local/services/clock";
 import { type Storage, startStorage } from "../../local/services/storage";
 import { type PresignRequest, presign } from "../../shared/presign";
-import { putFileRange, streamToFile, type TransferOptions } from "./transfer";
+import { putFileRange, streamToFile } from "./transfer";
+import type { TransferOptions } from "./transfer-attempts";
 
 const MIB = 1024 ** 2;
 const isLarge = process.env.LARGE_TRANSFERS === "1";

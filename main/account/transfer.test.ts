@@ -6,7 +6,8 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { gunzipSync, gzipSync } from "node:zlib";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { fetchAllBytes, putBytes, putFile, putFileRange, streamToFile, type TransferOptions } from "./transfer";
+import { fetchAllBytes, putBytes, putFile, putFileRange, streamToFile } from "./transfer";
+import type { TransferOptions } from "./transfer-attempts";
 
 type Answer = (request: IncomingMessage, response: ServerResponse, body: string) => void;
 

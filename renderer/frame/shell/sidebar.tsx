@@ -1,18 +1,16 @@
-import { useMutation, useQuery } from "convex/react";
+import { useQuery } from "convex/react";
 import { PanelLeft } from "lucide-react";
-import { type MouseEvent, type ReactNode, useState } from "react";
+import type { MouseEvent, ReactNode } from "react";
 import { useLocation, useNavigate } from "react-router";
 import { api as backend } from "../../../backend/_generated/api";
 import { UploadStatusStrip } from "../../files/uploads/status-strip";
-import { Icon, type IconName, MenuSurface, QuietBoundary, RowMenuItem, reportError } from "../../kit";
-import { Avatar } from "../../platform/avatar";
+import { Icon, type IconName, QuietBoundary } from "../../kit";
 import { BrandLogo, BrandMark } from "../../platform/brand";
 import { useEdition } from "../../platform/firm";
-import { leaveThen } from "../../platform/leave-guard";
-import { useAuth } from "../../platform/session/auth";
 import { useUser } from "../../platform/session/user";
 import { openWeb, siteName } from "../../platform/web";
-import { START_PATH } from "../pages";
+import { AccountButton } from "./account-button";
+import { FirmSwitcher } from "./firm-switcher";
 import { InstallingOverlay, RelaunchCard, UpdateNotes } from "./update-notes";
 import { useUpdateState } from "./update-state";
 
@@ -178,128 +176,3 @@ function NavEntry(props: { icon: IconName; label: string; title?: string; to: st
 const Fading = ({ isHidden, children }: { isHidden: boolean; children: ReactNode }) => (
   <span className={`truncate transition-opacity duration-(--fast) ${isHidden ? "opacity-0" : ""}`}>{children}</span>
 );
-
-function FirmSwitcher({ min }: { min: boolean }) {
-  const { activeOrg, orgs = [] } = useUser();
-  const [isOpen, setIsOpen] = useState(false);
-  const switchTo = useMutation(backend.users.setActiveOrganization);
-  const navigate = useNavigate();
-  if (!activeOrg?.name) return null;
-  const firms = orgs.filter((organization) => !organization.isPersonal);
-  // Somebody in their own workspace has a way into their only firm, too.
-  const canSwitch = firms.some((firm) => firm._id !== activeOrg._id);
-  const choose = (organizationId: (typeof firms)[number]["_id"]) => {
-    setIsOpen(false);
-    if (organizationId !== activeOrg._id) leaveThen(() => changeTo(organizationId));
-  };
-  const changeTo = async (organizationId: (typeof firms)[number]["_id"]) => {
-    try {
-      await switchTo({ organizationId });
-      navigate(START_PATH);
-    } catch (error) {
-      reportError("firm-switcher", error, { organizationId });
-    }
-  };
-  const label = canSwitch ? `Working in ${activeOrg.name} — click to switch firm` : activeOrg.name;
-  return (
-    <div className="relative mb-2 flex-none">
-      <button
-        type="button"
-        title={label}
-        aria-label={label}
-        aria-haspopup={canSwitch ? "menu" : undefined}
-        aria-expanded={canSwitch ? isOpen : undefined}
-        disabled={!canSwitch || min}
-        onClick={() => setIsOpen(!isOpen)}
-        className="flex h-9 w-full items-center gap-2 rounded-control px-2 text-left text-ui font-medium text-soft not-disabled:hover:bg-ink/5"
-      >
-        <span
-          dir="auto"
-          className={`min-w-0 flex-1 truncate text-left transition-opacity duration-(--fast) ${min ? "opacity-0" : ""}`}
-        >
-          {activeOrg.name}
-        </span>
-        {canSwitch && !min && <Icon name="chevUpDown" className="icon-sm" />}
-      </button>
-      {isOpen && (
-        <MenuSurface aria-label="Switch firm" onClose={() => setIsOpen(false)} isAsWide>
-          <p className="px-2.5 pt-1.5 pb-1 text-small text-muted">Working Firm</p>
-          {firms.map((firm) => (
-            <RowMenuItem
-              key={firm._id}
-              onClick={() => choose(firm._id)}
-              label={
-                <>
-                  <span dir="auto" className="min-w-0 flex-1 truncate text-left">
-                    {firm.name}
-                    {firm.supportAccess && " · support"}
-                  </span>
-                  {firm._id === activeOrg._id && <Icon name="check" className="icon-sm" />}
-                </>
-              }
-            />
-          ))}
-        </MenuSurface>
-      )}
-    </div>
-  );
-}
-
-function AccountButton({ min }: { min: boolean }) {
-  const { user } = useUser();
-  const { signOut } = useAuth();
-  const navigate = useNavigate();
-  const [isOpen, setIsOpen] = useState(false);
-  const name = user?.name ?? "";
-  return (
-    <div className="relative border-t border-line pt-1.5">
-      <button
-        type="button"
-        title={name || "Account"}
-        aria-haspopup="menu"
-        aria-expanded={isOpen}
-        onClick={() => setIsOpen(!isOpen)}
-        className={`flex w-full items-center gap-2 overflow-hidden rounded-control py-1.5 text-left whitespace-nowrap hover:bg-ink/5 ${min ? "px-1.5" : "px-2"}`}
-      >
-        <Avatar
-          size="md"
-          name={name}
-          initials={accountInitials(name)}
-          picture={user?.picture}
-          pictureKey={user?.pictureKey}
-        />
-        <span className={`min-w-0 flex-1 transition-opacity duration-(--fast) ${min ? "opacity-0" : ""}`}>
-          <span dir="auto" className="block truncate text-left font-medium">
-            {name}
-          </span>
-          <span className="block truncate text-small text-muted">{user?.email}</span>
-        </span>
-      </button>
-      {isOpen && (
-        <MenuSurface aria-label="Account menu" onClose={() => setIsOpen(false)} side="above">
-          <RowMenuItem
-            icon={<Icon name="settings" className="icon-sm" />}
-            label="Settings"
-            onClick={() => {
-              setIsOpen(false);
-              navigate("/settings");
-            }}
-          />
-          <RowMenuItem
-            icon={<Icon name="logout" className="icon-sm" />}
-            label="Sign out"
-            onClick={() => {
-              setIsOpen(false);
-              signOut().catch((error) => reportError("auth-signout", error, undefined, { message: true }));
-            }}
-          />
-        </MenuSurface>
-      )}
-    </div>
-  );
-}
-
-export function accountInitials(name: string): string {
-  const letters = name.split(" ").flatMap((part) => [...part][0] ?? []);
-  return letters.slice(0, 2).join("").toUpperCase() || "·";
-}
