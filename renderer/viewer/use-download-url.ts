@@ -3,6 +3,7 @@ import { useEffect, useState } from "react";
 import { api } from "../../backend/_generated/api";
 import { errKind, reportCaught, useLatest } from "../kit";
 import { usePlatform } from "../platform/platform";
+import { onReconnect } from "../platform/session/connection-health";
 import type { DocumentId } from "./document-record";
 
 type DownloadUrl = {
@@ -14,7 +15,7 @@ type DownloadUrl = {
 
 /**
  * An address to show a document from. "materialize" fetches the whole file into the window, "stream" hands out the
- * signed address itself; a new `refreshEpoch` asks for a fresh one.
+ * signed address itself; a new `refreshEpoch` asks for a fresh one. What a lost connection kept away comes with the next.
  */
 export function useDownloadUrl(
   documentId: DocumentId,
@@ -27,8 +28,11 @@ export function useDownloadUrl(
   const { resolveFileUrl } = usePlatform();
   const tools = useLatest({ requestOriginal, requestRendition, resolveFileUrl });
   const [found, setFound] = useState<DownloadUrl>({ url: undefined });
+  const [attempt, setAttempt] = useState(0);
+  const isMissing = found.url === null;
+  useEffect(() => (isMissing ? onReconnect(() => setAttempt((count) => count + 1)) : undefined), [isMissing]);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a new epoch asks for a fresh address
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new epoch or attempt asks for a fresh address
   useEffect(() => {
     let isStale = false;
     let local: string | undefined;
@@ -61,6 +65,6 @@ export function useDownloadUrl(
       isStale = true;
       if (local) URL.revokeObjectURL(local);
     };
-  }, [documentId, rendition, refreshEpoch, mode, tools]);
+  }, [documentId, rendition, refreshEpoch, attempt, mode, tools]);
   return found;
 }

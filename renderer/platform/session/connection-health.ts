@@ -24,6 +24,21 @@ export function useConnectionHealth(): ConnectionHealth {
 
 export const isOnline = isConnected;
 
+/** Tells each time that the connection is there again. */
+export function onReconnect(tell: () => void): () => void {
+  let wasOnline = isOnline();
+  const stop = onConnectionChange(() => {
+    const online = isOnline();
+    if (online && !wasOnline) tell();
+    wasOnline = online;
+  });
+  addEventListener("online", tell);
+  return () => {
+    stop();
+    removeEventListener("online", tell);
+  };
+}
+
 const readHealth = (): ConnectionHealth => ({
   online: isConnected(),
   everConnected: syncClient.connectionState().hasEverConnected,
