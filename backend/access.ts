@@ -301,17 +301,26 @@ export async function findLibrary(ctx: QueryCtx, partyId: string): Promise<Doc<"
   return user && (await libraryAccess(ctx, user, "read", id)) ? ctx.db.get(id) : null;
 }
 
+/** The matters that the caller may read in an organisation: all of them, or these. */
+export async function matterScope(
+  ctx: QueryCtx,
+  organizationId: Id<"organizations">,
+): Promise<"all" | Id<"projects">[]> {
+  const user = await currentUser(ctx);
+  const seat = user && (await findSeat(ctx, user, organizationId));
+  if (!seat) return [];
+  if (seat.support) return seat.matterIds ?? "all";
+  return seat.role === "member" ? teamMatterIds(ctx, user._id) : "all";
+}
+
 /** The matters of an organisation that the caller may read, in these states. */
 export async function readableMatters(
   ctx: QueryCtx,
   organizationId: Id<"organizations">,
   statuses: Doc<"projects">["status"][],
 ): Promise<Doc<"projects">[]> {
-  const user = await currentUser(ctx);
-  const seat = user && (await findSeat(ctx, user, organizationId));
-  if (!seat) return [];
-  const some = seat.support ? seat.matterIds : seat.role === "member" ? await teamMatterIds(ctx, user._id) : undefined;
-  if (some) {
+  const some = await matterScope(ctx, organizationId);
+  if (some !== "all") {
     // Of a large firm's thousands, somebody works on a few.
     const matters = await Promise.all([...new Set(some)].map((id) => ctx.db.get(id)));
     return matters

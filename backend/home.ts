@@ -1,8 +1,9 @@
 import { v } from "convex/values";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type QueryCtx, query } from "./_generated/server";
-import { currentUser, findOrg, matterAccess, readableMatters } from "./access";
+import { currentUser, findOrg, matterAccess, matterScope, readableMatters } from "./access";
 import { favoritesOf } from "./lib/favorites";
+import { activityOfMatter, countOpenMatters, isOpen as isOpenState, newestMatters, OPEN } from "./lib/openMatters";
 import { nameOfUser } from "./lib/people";
 import { mattersAsGuest } from "./projects";
 
@@ -16,6 +17,7 @@ const FEW_MATTERS = 50;
 const MOST_LOOKED_THROUGH = 3000;
 /** Of each state. */
 const MOST_TASKS = 1000;
+const NEWEST_MATTERS = 6;
 const EVENT_KINDS = {
   deposition: "depo",
   hearing: "hearing",
@@ -46,9 +48,10 @@ export const overview = query({
     const weekTasks = dated.filter(({ dueAt = 0 }) => dueAt >= monday && dueAt < nextMonday);
     const events = await firm.eventsBetween(Math.min(weekStart, today - OVERDUE_MS), weekEnd);
     const weekEvents = events.filter(({ startAt }) => startAt >= weekStart);
+    const matters = await mattersOf(ctx, firm);
     return {
       kpis: {
-        activeMatters: firm.matters.length,
+        activeMatters: matters.total,
         deadlinesThisWeek:
           weekEvents.filter((event) => isDeadline(event) && event.startAt >= today).length +
           weekTasks.filter(({ dueAt = 0 }) => dueAt >= midnight).length,
@@ -80,7 +83,7 @@ export const overview = query({
         })),
       ].sort((a, b) => a.startAt - b.startAt),
       tasks: open.sort(byDueDate).map(firm.toHomeTask),
-      matters: await mattersOf(ctx, firm),
+      matters,
       activity: await activityOf(ctx, firm.organization?._id, 12),
     };
   },
@@ -133,22 +136,42 @@ type Home = Awaited<ReturnType<typeof openHome>>;
 async function openHome(ctx: QueryCtx, id: string) {
   const found = await findOrg(ctx, "visitor", id);
   const user = found && (await currentUser(ctx));
-  const own = found ? await readableMatters(ctx, found._id, ["active", "on_hold"]) : [];
+  /** The thousands that somebody sees as the firm's owner are not read, but looked up where a row names one. */
+  const wholeFirmId = found && (await matterScope(ctx, found._id)) === "all" ? found._id : undefined;
+  const own = found && !wholeFirmId ? await readableMatters(ctx, found._id, [...OPEN]) : [];
   const asGuest = user ? await mattersAsGuest(ctx, user, found._id, own) : [];
-  const matters = [...own, ...asGuest];
   /** What a look through the organisation's own rows misses. */
   const shared = asGuest.filter((matter) => matter.organizationId !== found?._id);
-  const names = new Map<string, string>(matters.map((matter) => [matter._id, matter.name]));
+  const matters = wholeFirmId ? shared : [...own, ...asGuest];
+  const names = new Map<string, string | undefined>(matters.map((matter) => [matter._id, matter.name]));
   const nameOf = (matterId: string | undefined) => (matterId ? names.get(matterId) : undefined);
+
+  /** Those of the rows whose matters are open, and open to the caller. */
+  async function onOpenMatters<Row extends { matterId?: Id<"projects"> }>(rows: Row[]): Promise<Row[]> {
+    const unknown = new Set(rows.flatMap(({ matterId }) => (matterId && !names.has(matterId) ? matterId : [])));
+    const looked = wholeFirmId ? [...unknown] : [];
+    await Promise.all(
+      looked.map(async (matterId) => {
+        const matter = await ctx.db.get(matterId);
+        const isShown = matter?.organizationId === wholeFirmId && isOpenState(matter?.status);
+        names.set(matterId, isShown ? matter?.name : undefined);
+      }),
+    );
+    return rows.filter(({ matterId }) => nameOf(matterId) !== undefined);
+  }
+
   const tasks = user ? await tasksOf(ctx, user._id) : [];
+  const onMatters = new Set(await onOpenMatters(tasks));
   return {
     organization: found,
     user,
+    wholeFirmId,
     matters,
     shared,
     nameOf,
+    onOpenMatters,
     // Personal tasks go with the person into every organisation.
-    tasks: tasks.filter((task) => !task.matterId || names.has(task.matterId)),
+    tasks: tasks.filter((task) => !task.matterId || onMatters.has(task)),
     toHomeTask: ({ _id, title, status, priority, dueAt = undefined, matterId }: Task) => ({
       id: _id,
       title,
@@ -160,7 +183,7 @@ async function openHome(ctx: QueryCtx, id: string) {
     }),
     async eventsBetween(from: number, to: number): Promise<CalendarEvent[]> {
       if (!found) return [];
-      const isFew = own.length <= FEW_MATTERS;
+      const isFew = !wholeFirmId && own.length <= FEW_MATTERS;
       const asked = (isFew ? matters : shared).map((matter) =>
         ctx.db
           .query("matterCalendarEvents")
@@ -173,7 +196,7 @@ async function openHome(ctx: QueryCtx, id: string) {
           .query("matterCalendarEvents")
           .withIndex("by_org", (q) => q.eq("organizationId", found._id).gte("startAt", from).lt("startAt", to))
           .collect();
-        events.push(...ofFirm.filter((event) => names.has(event.matterId)));
+        events.push(...(await onOpenMatters(ofFirm)));
       }
       return events.sort((a, b) => a.startAt - b.startAt);
     },
@@ -181,25 +204,40 @@ async function openHome(ctx: QueryCtx, id: string) {
 }
 
 /** The matters that the caller marked, and the few that were last worked on. */
-async function mattersOf(ctx: QueryCtx, { user, matters }: Home) {
+async function mattersOf(ctx: QueryCtx, { user, wholeFirmId, matters }: Home) {
   if (!user) return { total: 0, favorites: [], recent: [] };
   const marked = await favoritesOf(ctx, user._id, "matter");
-  const activityAt = (matter: Doc<"projects">) => matter.lastActivityAt ?? matter.updatedAt;
-  const sorted = matters.toSorted((a, b) => activityAt(b) - activityAt(a));
+  const ofFirm = wholeFirmId ? await shownOfFirm(ctx, wholeFirmId, marked) : [];
+  const sorted = [...matters, ...ofFirm].sort((a, b) => activityOfMatter(b) - activityOfMatter(a));
   const toRow = (matter: Doc<"projects">) => ({
     _id: matter._id,
     name: matter.name,
     clientReference: matter.clientReference,
-    activityAt: activityAt(matter),
+    activityAt: activityOfMatter(matter),
   });
   return {
-    total: matters.length,
+    total: matters.length + (wholeFirmId ? await countOpenMatters(ctx, wholeFirmId) : 0),
     favorites: sorted.filter(({ _id }) => marked.has(_id)).map(toRow),
     recent: sorted
       .filter(({ _id }) => !marked.has(_id))
-      .slice(0, 6)
+      .slice(0, NEWEST_MATTERS)
       .map(toRow),
   };
+}
+
+/** Of all the firm's matters those that the page can show: the marked ones, and enough of the newest beside them. */
+async function shownOfFirm(ctx: QueryCtx, organizationId: Id<"organizations">, marked: Set<string>) {
+  const newest = await newestMatters(ctx, organizationId, NEWEST_MATTERS + marked.size);
+  const starred = await Promise.all(
+    [...marked].map((id) => {
+      const matterId = ctx.db.normalizeId("projects", id);
+      return matterId && ctx.db.get(matterId);
+    }),
+  );
+  const favorites = starred
+    .filter((matter) => matter !== null)
+    .filter((matter) => matter.organizationId === organizationId && isOpenState(matter.status));
+  return [...favorites, ...newest.filter(({ _id }) => !marked.has(_id))];
 }
 
 /** What the person has to do, or has asked of others. */
@@ -241,8 +279,11 @@ function byDueDate(a: Task, b: Task): number {
 }
 
 /** What was drafted on the caller's matters, the newest first. */
-async function workProductOf(ctx: QueryCtx, { organization, matters, shared, nameOf }: Home) {
-  if (!organization || matters.length === 0) return [];
+async function workProductOf(
+  ctx: QueryCtx,
+  { organization, wholeFirmId, matters, shared, nameOf, onOpenMatters }: Home,
+) {
+  if (!organization || (!wholeFirmId && matters.length === 0)) return [];
   const documents = await ctx.db
     .query("documents")
     .withIndex("by_org_source", (q) => q.eq("organizationId", organization._id).eq("source", "generated"))
@@ -281,7 +322,7 @@ async function workProductOf(ctx: QueryCtx, { organization, matters, shared, nam
         createdAt: _creationTime,
       })),
   ];
-  return rows
+  return (await onOpenMatters(rows))
     .flatMap(({ matterId, ...row }) => {
       const matterName = nameOf(matterId);
       return matterId && matterName !== undefined ? [{ ...row, matterId, matterName }] : [];

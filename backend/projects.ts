@@ -32,12 +32,12 @@ import {
   toMatterRecord,
   toShelfRow,
 } from "./lib/matters";
+import { OPEN, recordMatterState } from "./lib/openMatters";
 import { requireLivingParty, takeOpposingParty } from "./lib/parties";
 import { changes, trimmed } from "./lib/patch";
 import { courtSystem, matterType, maybeFlag, maybeText, oneOf, texts } from "./schema/fields";
 import { importSource } from "./schema/matters";
 
-const OPEN = ["active", "on_hold"] as const;
 const CLOSED = ["closed", "archived"] as const;
 const MAX_RESOLUTION_LENGTH = 2000;
 const MAX_PROBES = 200;
@@ -310,6 +310,7 @@ export const archive = mutation({
     if (matter.status === "archived" || matter.status === "closed") return;
     const now = Date.now();
     await ctx.db.patch(matterId, { status: "archived", archivedAt: now, updatedAt: now });
+    await recordMatterState(ctx, matter.organizationId, matter.status, "archived");
     await audit(ctx, { action: "matter.archive", matterId, metadata: { name: matter.name } });
   },
 });
@@ -328,6 +329,7 @@ async function openAgain(ctx: MutationCtx, id: Id<"projects">): Promise<void> {
   const matter = await requireRecord(ctx, "matterAdmin", id);
   if (matter.status !== "archived" && matter.status !== "closed") return;
   await ctx.db.patch(id, { status: "active", archivedAt: undefined, updatedAt: Date.now() });
+  await recordMatterState(ctx, matter.organizationId, matter.status, "active");
   await audit(ctx, { action: "matter.unarchive", matterId: id, metadata: { name: matter.name } });
 }
 

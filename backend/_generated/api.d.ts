@@ -106,6 +106,7 @@ import type * as lib_manifest from "../lib/manifest.js";
 import type * as lib_matterMapping from "../lib/matterMapping.js";
 import type * as lib_matters from "../lib/matters.js";
 import type * as lib_offices from "../lib/offices.js";
+import type * as lib_openMatters from "../lib/openMatters.js";
 import type * as lib_paperNames from "../lib/paperNames.js";
 import type * as lib_papers from "../lib/papers.js";
 import type * as lib_parties from "../lib/parties.js";
@@ -303,6 +304,7 @@ declare const fullApi: ApiFromModules<{
   "lib/matterMapping": typeof lib_matterMapping;
   "lib/matters": typeof lib_matters;
   "lib/offices": typeof lib_offices;
+  "lib/openMatters": typeof lib_openMatters;
   "lib/paperNames": typeof lib_paperNames;
   "lib/papers": typeof lib_papers;
   "lib/parties": typeof lib_parties;

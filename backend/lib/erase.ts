@@ -3,6 +3,7 @@ import type { Doc, Id, TableNames } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
 import { audit } from "./audit";
 import { markClientsOf } from "./clientMark";
+import { recordMatterState } from "./openMatters";
 
 /** Rows of a document, by the index that finds them. */
 const OF_DOCUMENT = [
@@ -79,6 +80,7 @@ const STEP = 100;
 export async function eraseMatter(ctx: MutationCtx, matter: Doc<"projects">): Promise<void> {
   await markClientsOf(ctx, matter);
   await ctx.db.delete(matter._id);
+  await recordMatterState(ctx, matter.organizationId, matter.status, undefined);
   await audit(ctx, {
     action: "matter.purge",
     organizationId: matter.organizationId,

@@ -5,6 +5,7 @@ import { audit } from "./audit";
 import { markClientsOf, reopenClient } from "./clientMark";
 import { type ConflictHit, clientConflicts } from "./conflicts/conflicts";
 import { refuse } from "./errors";
+import { recordMatterState } from "./openMatters";
 import { linksOfMatter } from "./parties";
 import { initials, personName } from "./people";
 
@@ -88,6 +89,7 @@ export async function openMatter(ctx: MutationCtx, user: Doc<"users">, fields: N
     createdByUserId: user._id,
     updatedAt: Date.now(),
   });
+  await recordMatterState(ctx, fields.organizationId, undefined, "active");
   await ctx.db.insert("matterParties", { matterId, partyId: fields.clientPartyId, role: "client" });
   await reopenClient(ctx, fields.clientPartyId);
   // Support staff who set a matter up for the firm don't become its lawyers.
@@ -188,17 +190,20 @@ export async function deleteMatter(
     updatedAt: now,
     deletedWithPartyId: withPartyId,
   });
+  await recordMatterState(ctx, matter.organizationId, matter.status, "deleted");
   await audit(ctx, { action: "matter.delete", matterId: matter._id, metadata: { name: matter.name } });
 }
 
 export async function restoreMatter(ctx: MutationCtx, matter: Doc<"projects">): Promise<void> {
   if (matter.status !== "deleted") return;
+  const status = matter.statusBeforeDelete ?? "active";
   await ctx.db.patch(matter._id, {
-    status: matter.statusBeforeDelete ?? "active",
+    status,
     statusBeforeDelete: undefined,
     deletedAt: undefined,
     deletedWithPartyId: undefined,
     updatedAt: Date.now(),
   });
+  await recordMatterState(ctx, matter.organizationId, matter.status, status);
   await audit(ctx, { action: "matter.restore", matterId: matter._id, metadata: { name: matter.name } });
 }

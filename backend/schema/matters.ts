@@ -106,10 +106,13 @@ export const matters = {
     importSource: v.optional(importSource),
   })
     .index("by_org_status", ["organizationId", "status"])
+    .index("by_org_activity", ["organizationId", "status", "lastActivityAt", "updatedAt"])
     .index("by_client", ["clientPartyId"])
     .index("by_fingerprint", ["organizationId", "importSource.fingerprint"])
     .index("by_deletedAt", ["deletedAt"])
     .index("by_status_updated", ["status", "updatedAt"]),
+
+  openMatterCounts: defineTable({ organizationId, count: v.number() }).index("by_org", ["organizationId"]),
 
   favorites: defineTable({ userId, kind: oneOf("matter", "client", "chat"), targetId: v.string() }).index(
     "by_user_kind_target",
