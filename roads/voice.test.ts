@@ -72,6 +72,9 @@ const isListening = (page: Page) =>
     ),
   );
 const isSounding = (page: Page) => page.evaluate(() => (window as unknown as { sounds: Set<unknown> }).sounds.size > 0);
+/** What reached the gateway. */
+const received = async (): Promise<object[]> =>
+  (await (await fetch(`${(await addresses()).gateway}/local/script`)).json()).voice;
 const heard = (words: string, ...steps: object[]) => ({ voice: { heard: words, steps } }) as never;
 
 test("a spoken question is answered, a matter opens, and a change waits for the yes", async () => {
@@ -163,14 +166,24 @@ test("a lost connection comes back by itself; where nobody can hear, the window 
     heard("Who"),
     heard("Who pays", { text: "That the roof leaks." }),
     { voice: { connect: {} } },
+    heard("And where", { text: "In the kitchen." }),
+    { voice: { connect: {} } },
     { voice: { connect: { close: 4003, reason: "Talking needs a speech service. Ask whoever runs this computer." } } },
   );
   const { page, panel, hold, release, say } = await openTalking("/today");
+  await page.clock.install(); // it runs on as ever, until it is told to jump
   await hold();
   await panel.getByText("lost for a moment").waitFor();
   await release();
   await say("Who pays");
   await panel.getByText("Tolvo: That the roof leaks.").waitFor();
+  await expect.poll(() => isSounding(page), PATIENT).toBe(false);
+  // The connection rests, and the next one knows what was said.
+  await page.clock.fastForward(41_000);
+  await expect.poll(() => isListening(page), PATIENT).toBe(false);
+  await say("And where");
+  await panel.getByText("Tolvo: In the kitchen.").waitFor();
+  expect(await received()).toContainEqual({ history: "That the roof leaks.", role: "ASSISTANT" });
   await page.keyboard.press("Escape");
   await panel.waitFor({ state: "detached" });
 
@@ -183,6 +196,10 @@ test("a lost connection comes back by itself; where nobody can hear, the window 
   await page.keyboard.press("Escape");
   await hold();
   await panel.getByText("Talking needs a speech service.").waitFor();
+  await release();
+  await scriptModel({ voice: { ticket: 403 } });
+  await hold();
+  await panel.getByText("Voice conversations aren't enabled for your account yet.").waitFor();
   await release();
   await page.getByRole("button", { name: "Matters", exact: true }).click();
   await panel.waitFor({ state: "detached" });
@@ -228,6 +245,5 @@ test("in a chat, spoken words join those that were typed, and the reply is read 
   await says("and who pays", "Find out and who pays");
   await says("Read it back", "Find out and who pays");
   const read = 'Rent is $1.5 million. Pay first. Then write. The rest is on screen; say "read it all" to hear it.';
-  const received = async () => (await (await fetch(`${(await addresses()).gateway}/local/script`)).json()).voice;
   await expect.poll(received, PATIENT).toContainEqual({ read });
 });

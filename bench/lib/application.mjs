@@ -49,7 +49,7 @@ export async function openApplication(environment, data = mkdtempSync(join(tmpdi
     const matters = await backend.query(api.projects.list, { organizationId: firm?._id ?? "" });
     const matterId = matters.find(({ name }) => MATTER.test(name))?._id;
     if (!matterId) throw new Error("The example firm has no such matter.");
-    return { page, backend, matterId, stop };
+    return { page, backend, matterId, gateway: addressOf("gateway"), stop };
   } catch (error) {
     await stop();
     throw error;

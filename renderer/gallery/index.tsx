@@ -8,7 +8,6 @@ import { ListPieces } from "./list-pieces";
 import { Overlays } from "./overlays";
 import { PagePieces } from "./page-pieces";
 import { SmallControls, SmallFacts } from "./small-pieces";
-import { Talk } from "./talk";
 import { useWholeWindow } from "./whole-window";
 
 const SECTIONS = [
@@ -24,7 +23,6 @@ const SECTIONS = [
   { id: "pages", label: "Pages, cards and settings", Section: PagePieces },
   { id: "messages", label: "Empty, loading, failed", Section: Messages },
   { id: "texts", label: "Texts, people and glyphs", Section: Texts },
-  { id: "talk", label: "A spoken conversation", Section: Talk },
   { id: "frame", label: "The window itself", Section: FramePieces },
   { id: "values", label: "Type and colours", Section: Values },
 ];

@@ -1,14 +1,7 @@
-/** One spoken conversation between the user and the assistant: who speaks, what is awaited, and when it ends. */
+/** One spoken conversation between the user and the assistant, from its start to its end. */
 import { TypedEmitter } from "../audio/emitter";
 import { pcmMs } from "../audio/pcm";
-import type {
-  AudioUsage,
-  BargeInCause,
-  TurnTakingMode,
-  VoiceSessionConfig,
-  VoiceSessionEvent,
-  VoiceSessionState,
-} from "./config";
+import type { AudioUsage, TurnTakingMode, VoiceSessionConfig, VoiceSessionEvent, VoiceSessionState } from "./config";
 import { Ear } from "./ear";
 import { asSessionError, isPolicyError, VoiceSessionError } from "./errors";
 import { Links } from "./links";
@@ -16,15 +9,10 @@ import { novaSonicProtocol } from "./nova-sonic";
 import { assertGatewayUrl, assertSessionConfigPolicy } from "./policy";
 import type { VoiceProtocol, VoiceProtocolEvent } from "./protocol";
 import { SessionSound } from "./sound";
-import { Timers } from "./timers";
 import { ToolDispatcher } from "./tool-dispatcher";
 import { toolSpecs, validateTools } from "./tools";
-import { Transcript, type VoiceInterim, type VoiceRole, type VoiceTurn } from "./transcript";
-
-type ProtocolTranscript = Extract<VoiceProtocolEvent, { type: "transcript" }>;
-
-/** After the talk key is up, until the model takes up what was said. */
-const RELEASE_LIMIT_MS = 5000;
+import { Transcript, type VoiceInterim, type VoiceTurn } from "./transcript";
+import { Turns } from "./turns";
 
 /** Throws when the settings are refused; nothing is connected yet. */
 export const createVoiceSession = (config: VoiceSessionConfig): VoiceSession => new VoiceSession(config);
@@ -36,11 +24,7 @@ export class VoiceSession extends TypedEmitter<VoiceSessionEvent> {
   readonly #links: Links;
   readonly #sound: SessionSound;
   readonly #ear: Ear;
-  readonly #timers = new Timers<"release">();
-  #state: VoiceSessionState = "idle";
-  /** The model takes what it hears for a turn of the user. */
-  #isUserTurnOpen = false;
-  #assistantTurn: string | undefined;
+  readonly #turns: Turns;
   #isStarted = false;
   #isFinished = false;
   #isStopRequested = false;
@@ -75,21 +59,27 @@ export class VoiceSession extends TypedEmitter<VoiceSessionEvent> {
       inputRate: this.#protocol.inputSampleRate,
       outputRate: this.#protocol.outputSampleRate,
       onHeard: (frame) => this.#onHeard(frame),
-      onDrained: () => this.#state === "speaking" && this.#settle(),
+      onDrained: () => this.#turns.state === "speaking" && this.#turns.settle(),
       onError: (error) => this.#fail(error),
+    });
+    this.#turns = new Turns({
+      ear: this.#ear,
+      sound: this.#sound,
+      transcript: this.#transcript,
+      publish: (event, payload) => this.#publish(event, payload),
+      isToolAwaited: () => this.#tools.count("blocking") > 0,
+      interruptGateway: () => this.#links.connection?.interrupt(),
+      onPause: () => this.#links.refresh(),
     });
 
     this.#links = new Links(
       {
         isFinished: () => this.#isFinished,
-        isAtTurnBoundary: () => this.#isAtTurnBoundary(),
+        isAtTurnBoundary: () => this.#turns.isAtBoundary,
         isToolRunning: () => this.toolsRunning > 0,
         isTalkReleased: () => this.#ear.mode === "push-to-talk" && !this.#ear.isTalkHeld,
         isBusy: () => this.#ear.isTalkHeld || this.#sound.isPlaying || this.toolsRunning > 0,
-        owed: () => {
-          if (this.#state === "thinking" || this.#isUserTurnOpen) return "answer";
-          return this.#ear.hasSpoken ? "sign" : undefined;
-        },
+        owed: () => this.#turns.owed,
         noteCount: () => this.#transcript.noteCount,
         setup: (waiting) => ({
           instructions: config.instructions,
@@ -99,21 +89,15 @@ export class VoiceSession extends TypedEmitter<VoiceSessionEvent> {
           history: this.history.filter(({ turnId }) => !waiting.includes(turnId)),
         }),
         onConnection: (event) => this.#publish("connection", event),
-        onClosed: () => {
-          this.#transcript.closeDrafts();
-          this.#isUserTurnOpen = false;
-          this.#ear.hasSpoken = false;
-          this.#ear.forget();
-          if (!this.#sound.isPlaying) this.#assistantTurn = undefined;
-        },
-        onRecovering: () => this.#setState("reconnecting"),
+        onClosed: () => this.#turns.drop(),
+        onRecovering: () => this.#turns.enter("reconnecting"),
         onReopened: () => {
-          if (this.#state !== "reconnecting") return;
+          if (this.#turns.state !== "reconnecting") return;
           // What had arrived of an answer is still being heard.
-          if (this.#sound.isPlaying) this.#setState("speaking");
-          else this.#settle();
+          if (this.#sound.isPlaying) this.#turns.enter("speaking");
+          else this.#turns.settle();
         },
-        settle: () => this.#state !== "connecting" && this.#settle(),
+        settle: () => this.#turns.state !== "connecting" && this.#turns.settle(),
         end: () => void this.stop(),
         fail: (error) => this.#fail(error),
       },
@@ -132,7 +116,7 @@ export class VoiceSession extends TypedEmitter<VoiceSessionEvent> {
   }
 
   get state(): VoiceSessionState {
-    return this.#state;
+    return this.#turns.state;
   }
   /** The finished turns, without notes. */
   get transcript(): VoiceTurn[] {
@@ -159,12 +143,12 @@ export class VoiceSession extends TypedEmitter<VoiceSessionEvent> {
   async start(): Promise<void> {
     if (this.#isStarted) throw new Error("a voice session starts once; create a new one to retry");
     this.#isStarted = true;
-    this.#setState("connecting");
+    this.#turns.enter("connecting");
     try {
       await this.#links.open("start");
       if (this.#isFinished) return;
       await this.#sound.open();
-      if (!this.#isFinished) this.#settle();
+      if (!this.#isFinished) this.#turns.settle();
     } catch (failure) {
       if (this.#isStopRequested) return;
       const error = asSessionError(failure);
@@ -178,19 +162,18 @@ export class VoiceSession extends TypedEmitter<VoiceSessionEvent> {
     this.#isStopRequested = true;
     this.#finish();
     await this.#tearDown();
-    this.#setState("ended");
+    this.#turns.enter("ended");
   }
 
   /** Nothing sounds any more when it returns. */
   interrupt(): void {
-    if (this.#assistantTurn !== undefined || this.#sound.isPlaying) this.#bargeIn("manual");
+    this.#turns.interrupt();
   }
 
   pressToTalk(): void {
     if (this.#isFinished || this.#ear.mode !== "push-to-talk") return;
     this.#ear.isTalkHeld = true;
-    this.#timers.clear("release");
-    if (this.#sound.isPlaying) this.#bargeIn("manual");
+    this.#turns.pressed();
     this.#links.wake("wake");
   }
 
@@ -199,12 +182,7 @@ export class VoiceSession extends TypedEmitter<VoiceSessionEvent> {
     this.#ear.isTalkHeld = false;
     this.#links.connection?.endUserAudio?.();
     this.#links.watch();
-    // A new connection now would cut off the sentence that the model is about to take up.
-    this.#timers.set("release", RELEASE_LIMIT_MS, () => {
-      // Pressed only to silence an answer, the key is followed by nothing.
-      if (this.#state === "user-speaking" && !this.#ear.hasSpoken && !this.#isUserTurnOpen) this.#settle();
-      else this.#links.refresh();
-    });
+    this.#turns.released();
   }
 
   setMode(mode: TurnTakingMode): void {
@@ -224,7 +202,7 @@ export class VoiceSession extends TypedEmitter<VoiceSessionEvent> {
     this.#links.sendText(turn);
     this.#publish("transcript", { role: "user", turnId: turn.turnId, text, final: true });
     this.#links.touch();
-    if (this.#state !== "speaking") this.#setState("thinking");
+    if (this.#turns.state !== "speaking") this.#turns.enter("thinking");
   }
 
   /** Something for the model to know and not to answer. */
@@ -238,25 +216,12 @@ export class VoiceSession extends TypedEmitter<VoiceSessionEvent> {
   #onHeard(frame: Uint8Array): void {
     const heard = this.#isFinished ? undefined : this.#ear.hear(frame, this.#sound.isPlaying);
     if (!heard) return;
-    if (heard.isBargeIn) this.#bargeIn("local");
+    if (heard.isBargeIn) this.#turns.bargeIn("local");
     this.#links.sendSound(frame);
     if (this.#links.state === "dormant" && heard.isSpeech) {
-      this.#setState("user-speaking");
+      this.#turns.enter("user-speaking");
       this.#links.wake("wake");
     }
-  }
-
-  /** The user must never wait on the network: it is silent before anything is sent. */
-  #bargeIn(cause: BargeInCause): void {
-    const turn = this.#assistantTurn;
-    if (turn !== undefined && this.#transcript.isCut(turn)) return;
-    this.#sound.silence();
-    this.#ear.forget();
-    if (turn !== undefined) this.#transcript.cut(turn);
-    if (cause !== "model") this.#links.connection?.interrupt();
-    this.#publish("bargeIn", { cause });
-    this.#setState(cause === "local" || this.#ear.isTalkHeld ? "user-speaking" : "listening");
-    this.#links.refresh();
   }
 
   #onProtocolEvent(event: VoiceProtocolEvent): void {
@@ -267,96 +232,35 @@ export class VoiceSession extends TypedEmitter<VoiceSessionEvent> {
       this.#links.touch();
     }
     switch (event.type) {
-      case "turn-start":
-        this.#onTurnStart(event.role, event.turnId);
-        break;
-      case "transcript":
-        this.#onTranscript(event);
-        break;
-      case "audio":
-        this.#assistantTurn = event.turnId;
-        this.#sound.play(event.pcm);
-        this.#setState("speaking");
-        break;
-      case "turn-end":
-        this.#onTurnEnd(event.role, event.turnId, event.interrupted);
-        break;
       case "tool-call":
         this.#tools.dispatch(event.toolUseId, event.name, event.input);
-        if (this.#state !== "speaking" && this.#tools.count("blocking") > 0) this.#setState("thinking");
+        if (this.#turns.state !== "speaking" && this.#tools.count("blocking") > 0) this.#turns.enter("thinking");
         break;
       case "usage":
         this.#publish("usage", { ...this.#usage(), provider: event.provider });
         break;
       case "error":
         this.#fail(new VoiceSessionError(event.code, event.message, { retryable: event.retryable }));
+        break;
+      case "ready":
+        break;
+      default:
+        this.#turns.take(event);
     }
-  }
-
-  #onTranscript({ role, turnId, text, final, cumulative = false }: ProtocolTranscript): void {
-    if (!this.#transcript.addSegment(role, turnId, text, final, cumulative)) return;
-    const isLive = cumulative && !final;
-    this.#publish("transcript", { role, turnId, text, final, ...(isLive && { cumulative: true }) });
-    if (final && role === "user" && this.#state === "user-speaking") this.#setState("thinking");
-  }
-
-  #onTurnStart(role: VoiceRole, turnId: string): void {
-    this.#timers.clear("release");
-    this.#transcript.foldOthers(turnId);
-    this.#publish("turn", { role, turnId, phase: "start" });
-    if (role === "user") {
-      this.#isUserTurnOpen = true;
-      if (!this.#sound.isPlaying) this.#setState("user-speaking");
-    } else {
-      this.#assistantTurn = turnId;
-      if (this.#state !== "speaking") this.#setState("thinking");
-    }
-  }
-
-  #onTurnEnd(role: VoiceRole, turnId: string, wasInterrupted: boolean): void {
-    if (role === "user") {
-      this.#timers.clear("release");
-      this.#isUserTurnOpen = false;
-      this.#publish("turn", { role, turnId, phase: "end" });
-      if (this.#state === "user-speaking") this.#setState("thinking");
-      return;
-    }
-    if (wasInterrupted && !this.#transcript.isCut(turnId)) {
-      this.#assistantTurn = turnId;
-      this.#bargeIn("model");
-    }
-    const interrupted = wasInterrupted || this.#transcript.isCut(turnId);
-    this.#publish("turn", { role, turnId, phase: "end", interrupted });
-    if (this.#assistantTurn === turnId) this.#assistantTurn = undefined;
-    if (!this.#sound.isPlaying) this.#settle();
-  }
-
-  /** What the conversation comes to once nothing sounds any more. */
-  #settle(): void {
-    if (this.#isFinished) return;
-    const isWaiting = this.#tools.count("blocking") > 0;
-    this.#setState(this.#isUserTurnOpen ? "user-speaking" : isWaiting ? "thinking" : "listening");
-    this.#links.refresh();
-  }
-
-  #isAtTurnBoundary(): boolean {
-    const isTalking = this.#ear.isTalkHeld || this.#timers.isRunning("release") || this.#isUserTurnOpen;
-    const isAnswering = this.#sound.isPlaying || this.#tools.count("blocking") > 0;
-    return this.#state === "listening" && !isTalking && !isAnswering;
   }
 
   #fail(error: VoiceSessionError): void {
     if (this.#isFinished) return;
     this.#finish();
     void this.#tearDown();
-    this.#setState("error");
+    this.#turns.enter("error");
     this.#publish("error", { error });
   }
 
   #finish(): void {
     this.#isFinished = true;
     this.#ear.isTalkHeld = false;
-    this.#timers.clearAll();
+    this.#turns.finish();
     this.#tools.stop();
     this.#links.close();
   }
@@ -373,13 +277,6 @@ export class VoiceSession extends TypedEmitter<VoiceSessionEvent> {
       inputAudioMs: Math.round(pcmMs(this.#links.inputBytes, inputSampleRate)),
       outputAudioMs: Math.round(pcmMs(this.#sound.outputBytes, outputSampleRate)),
     };
-  }
-
-  #setState(state: VoiceSessionState): void {
-    const previous = this.#state;
-    if (state === previous) return;
-    this.#state = state;
-    this.#publish("state", { state, previous });
   }
 
   /** A listener that fails surfaces on its own; the conversation goes on. */

@@ -1,0 +1,169 @@
+/** Whose turn it is in a conversation, what the user is told of that, and how an answer is cut off. */
+import type { BargeInCause, VoiceSessionEvent, VoiceSessionState } from "./config";
+import type { Ear } from "./ear";
+import type { VoiceProtocolEvent } from "./protocol";
+import type { SessionSound } from "./sound";
+import { Timers } from "./timers";
+import type { Transcript, VoiceRole } from "./transcript";
+
+type Event<Type extends VoiceProtocolEvent["type"]> = Extract<VoiceProtocolEvent, { type: Type }>;
+export type TurnEvent = Event<"turn-start" | "transcript" | "audio" | "turn-end">;
+
+type Surroundings = {
+  ear: Ear;
+  sound: SessionSound;
+  transcript: Transcript;
+  publish: <Name extends keyof VoiceSessionEvent>(event: Name, payload: VoiceSessionEvent[Name]) => void;
+  /** The user waits for what a tool finds. */
+  isToolAwaited: () => boolean;
+  /** Tells the gateway that its answer is not heard any more. */
+  interruptGateway: () => void;
+  /** Comes whenever a turn may have ended. */
+  onPause: () => void;
+};
+
+/** After the talk key is up, until the model takes up what was said. */
+const RELEASE_LIMIT_MS = 5000;
+
+export class Turns {
+  readonly #around: Surroundings;
+  readonly #timers = new Timers<"release">();
+  #state: VoiceSessionState = "idle";
+  /** The model takes what it hears for a turn of the user. */
+  #isUserTurnOpen = false;
+  #assistantTurn: string | undefined;
+  #isFinished = false;
+
+  constructor(around: Surroundings) {
+    this.#around = around;
+  }
+
+  get state(): VoiceSessionState {
+    return this.#state;
+  }
+
+  /** Nobody speaks and nothing is awaited. */
+  get isAtBoundary(): boolean {
+    const { ear, sound, isToolAwaited } = this.#around;
+    const isTalking = ear.isTalkHeld || this.#timers.isRunning("release") || this.#isUserTurnOpen;
+    return this.#state === "listening" && !isTalking && !sound.isPlaying && !isToolAwaited();
+  }
+
+  /** What the gateway owes: an answer to words that it heard, or a sign that it heard any. */
+  get owed(): "answer" | "sign" | undefined {
+    if (this.#state === "thinking" || this.#isUserTurnOpen) return "answer";
+    return this.#around.ear.hasSpoken ? "sign" : undefined;
+  }
+
+  enter(state: VoiceSessionState): void {
+    const previous = this.#state;
+    if (state === previous) return;
+    this.#state = state;
+    this.#around.publish("state", { state, previous });
+  }
+
+  /** What the conversation comes to once nothing sounds any more. */
+  settle(): void {
+    if (this.#isFinished) return;
+    this.enter(this.#isUserTurnOpen ? "user-speaking" : this.#around.isToolAwaited() ? "thinking" : "listening");
+    this.#around.onPause();
+  }
+
+  pressed(): void {
+    this.#timers.clear("release");
+    if (this.#around.sound.isPlaying) this.bargeIn("manual");
+  }
+
+  released(): void {
+    // A new connection now would cut off the sentence that the model is about to take up.
+    this.#timers.set("release", RELEASE_LIMIT_MS, () => {
+      // Pressed only to silence an answer, the key is followed by nothing.
+      if (this.#state === "user-speaking" && !this.#around.ear.hasSpoken && !this.#isUserTurnOpen) this.settle();
+      else this.#around.onPause();
+    });
+  }
+
+  interrupt(): void {
+    if (this.#assistantTurn !== undefined || this.#around.sound.isPlaying) this.bargeIn("manual");
+  }
+
+  /** The user must never wait on the network: it is silent before anything is sent. */
+  bargeIn(cause: BargeInCause): void {
+    const { ear, sound, transcript, interruptGateway, publish, onPause } = this.#around;
+    const turn = this.#assistantTurn;
+    if (turn !== undefined && transcript.isCut(turn)) return;
+    sound.silence();
+    ear.forget();
+    if (turn !== undefined) transcript.cut(turn);
+    if (cause !== "model") interruptGateway();
+    publish("bargeIn", { cause });
+    this.enter(cause === "local" || ear.isTalkHeld ? "user-speaking" : "listening");
+    onPause();
+  }
+
+  take(event: TurnEvent): void {
+    if (event.type === "turn-start") this.#start(event.role, event.turnId);
+    else if (event.type === "transcript") this.#hearWords(event);
+    else if (event.type === "turn-end") this.#end(event);
+    else {
+      this.#assistantTurn = event.turnId;
+      this.#around.sound.play(event.pcm);
+      this.enter("speaking");
+    }
+  }
+
+  /** The connection is gone: no more comes of the turns that were under way. */
+  drop(): void {
+    const { ear, sound, transcript } = this.#around;
+    transcript.closeDrafts();
+    this.#isUserTurnOpen = false;
+    ear.hasSpoken = false;
+    ear.forget();
+    if (!sound.isPlaying) this.#assistantTurn = undefined;
+  }
+
+  finish(): void {
+    this.#isFinished = true;
+    this.#timers.clearAll();
+  }
+
+  #hearWords({ role, turnId, text, final, cumulative = false }: Event<"transcript">): void {
+    if (!this.#around.transcript.addSegment(role, turnId, text, final, cumulative)) return;
+    const isLive = cumulative && !final;
+    this.#around.publish("transcript", { role, turnId, text, final, ...(isLive && { cumulative: true }) });
+    if (final && role === "user" && this.#state === "user-speaking") this.enter("thinking");
+  }
+
+  #start(role: VoiceRole, turnId: string): void {
+    const { sound, transcript, publish } = this.#around;
+    this.#timers.clear("release");
+    transcript.foldOthers(turnId);
+    publish("turn", { role, turnId, phase: "start" });
+    if (role === "user") {
+      this.#isUserTurnOpen = true;
+      if (!sound.isPlaying) this.enter("user-speaking");
+    } else {
+      this.#assistantTurn = turnId;
+      if (this.#state !== "speaking") this.enter("thinking");
+    }
+  }
+
+  #end({ role, turnId, interrupted: wasInterrupted }: Event<"turn-end">): void {
+    const { sound, transcript, publish } = this.#around;
+    if (role === "user") {
+      this.#timers.clear("release");
+      this.#isUserTurnOpen = false;
+      publish("turn", { role, turnId, phase: "end" });
+      if (this.#state === "user-speaking") this.enter("thinking");
+      return;
+    }
+    if (wasInterrupted && !transcript.isCut(turnId)) {
+      this.#assistantTurn = turnId;
+      this.bargeIn("model");
+    }
+    const interrupted = wasInterrupted || transcript.isCut(turnId);
+    publish("turn", { role, turnId, phase: "end", interrupted });
+    if (this.#assistantTurn === turnId) this.#assistantTurn = undefined;
+    if (!sound.isPlaying) this.settle();
+  }
+}
