@@ -58,6 +58,12 @@ export function splitAttachedTail(text: string): { body: string; files: string[]
   return note && files.length > 0 ? { body: text.slice(0, note.index).trimEnd(), files } : { body: text, files: [] };
 }
 
+/** What was attached to the questions of a research chat, each file once. */
+export function attachedFiles(messages: readonly Pick<ChatMessage, "role" | "content">[]): string[] {
+  const questions = messages.filter(({ role }) => role === "user");
+  return [...new Set(questions.flatMap(({ content }) => splitAttachedTail(plainText(content)).files))];
+}
+
 const textsOf = (blocks: ContentBlock[]): string[] =>
   blocks.flatMap((block) => (block.type === "text" ? [block.text] : []));
 const joined = (texts: string[]): string => texts.join("\n\n").trim();

@@ -3,6 +3,7 @@ import { useAction, useQuery } from "convex/react";
 import { useEffect, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
+import { attachedFiles } from "../../chat/thread/message-text";
 import {
   BaseModal,
   errKind,
@@ -14,6 +15,7 @@ import {
   ModalCancelButton,
   ModalError,
   ModalSubmitButton,
+  Notice,
   reportCaught,
   reportOnly,
   Select,
@@ -42,6 +44,7 @@ export function FileToMatterModal({ organizationId, chat, onClose, ...props }: F
   const drafts = (useQuery(backend.workProduct.listDesk, { organizationId }) ?? []).filter(
     ({ generatedFromChatId }) => generatedFromChatId === chat._id,
   );
+  const attached = attachedFiles(useQuery(backend.chats.listMessages, { chatId: chat._id }) ?? []);
   const isCollected = useCollectedDrafts(chat._id, props.finishUploads);
   const [clientId, setClientId] = useState<Id<"parties">>();
   const [chosen, setChosen] = useState<Id<"projects">>();
@@ -140,6 +143,12 @@ export function FileToMatterModal({ organizationId, chat, onClose, ...props }: F
           isCollected={isCollected}
           names={drafts.map(({ fileName, title }) => baseName(fileName || title))}
         />
+        {attached.length > 0 && (
+          <Notice tone="warn">
+            {attached.length === 1 ? "The file you attached stays" : "The files you attached stay"} on this computer and
+            won’t move: {attached.join(", ")}. Add what the matter needs to its Files.
+          </Notice>
+        )}
         <p className="text-small text-muted">
           Moving to an existing matter doesn’t run a conflict check (creating a matter here does, like always). If this
           work involves a new party, run one from the matter’s People page after moving.
