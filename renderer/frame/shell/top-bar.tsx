@@ -3,8 +3,8 @@ import { useNavigate } from "react-router";
 import { CrumbChevron } from "../../kit";
 import { AskTolvoButton } from "../../platform/ask-button";
 import { useTopBar } from "../../platform/top-bar-slots";
-import { HeaderAsk } from "../../voice/header-ask";
-import { TalkToTolvoButton } from "../../voice/talk-buttons";
+import { HeaderAsk } from "../../voice/panel/header-ask";
+import { TalkToTolvoButton } from "../../voice/panel/talk-buttons";
 
 /** Where the user is, and the way to ask; a screen can put a bar of its own in its place. */
 export function TopBar() {

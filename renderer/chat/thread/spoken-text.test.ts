@@ -1,6 +1,5 @@
 import { expect, test } from "vitest";
-import { sentences, speakFiles, unsaidClosing } from "../chat/thread/spoken-text";
-import { buildDictationKeyterms, estimateTokens, matterKeyterms, normalizeKeyterm } from "./key-terms";
+import { sentences, speakFiles, unsaidClosing } from "./spoken-text";
 
 test.each([
   ["See the `sources/Motion_to-Dismiss - final.docx` now.", "See the Word document Motion to Dismiss, final now."],
@@ -12,18 +11,6 @@ test("a text is read in sentences, and what was said is not said again", () => {
   expect(sentences('He said "no." Then\nwhat?\n...')).toEqual(['He said "no."', "Then", "what?"]);
   expect(unsaidClosing("One. Two.", " One. ")).toBe("Two.");
   expect(unsaidClosing("One. Two.", "Else.")).toBe("One. Two.");
-});
-
-test("key terms are short, few and said once", () => {
-  expect([normalizeKeyterm("Roe;, Inc:"), normalizeKeyterm("x"), normalizeKeyterm("y".repeat(81))]).toEqual([
-    "Roe Inc",
-    undefined,
-    undefined,
-  ]);
-  expect(estimateTokens("O'Brien & Co. LLP")).toBe(7);
-  const terms = matterKeyterms({ parties: [{ name: "Ann Poe" }, {}], matterName: "ann poe", court: "S.D.N.Y." });
-  expect(terms.slice(16)).toEqual(["Ann Poe", "S.D.N.Y."]);
-  expect(buildDictationKeyterms(Array.from({ length: 99 }, (_, at) => `Party ${at}`))).toHaveLength(50);
 });
 
 test("a long text in capitals is searched once", () => {

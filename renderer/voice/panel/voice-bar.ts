@@ -1,7 +1,7 @@
 /** What the conversation shows, handed to whichever header is on screen. */
 import { useEffect } from "react";
-import type { VoiceLine } from "./conversation/lines";
-import { createValueStore } from "./value-store";
+import type { VoiceLine } from "../conversation/lines";
+import { createValueStore } from "../value-store";
 
 export type VoiceBarView = {
   label: string;

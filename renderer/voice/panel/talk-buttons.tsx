@@ -1,12 +1,12 @@
 import { Mic } from "lucide-react";
 import type { ReactNode } from "react";
-import { SquareButton } from "../kit";
-import { useVoiceShortcut } from "./shortcut";
+import { SquareButton } from "../../kit";
+import { useVoiceShortcut } from "../shortcut";
+import { useVoiceAllowed } from "../voice-access";
+import { setVoiceMuted, useReadAloudOn } from "../voice-switches";
+import { useWakeWordEnabled } from "../wake/wake-switch";
 import { SpeakerGlyph } from "./speaker-glyph";
-import { useVoiceAllowed } from "./voice-access";
 import { toggleVoiceConversation } from "./voice-bar";
-import { setVoiceMuted, useReadAloudOn } from "./voice-switches";
-import { useWakeWordEnabled } from "./wake/wake-switch";
 
 /** Listening without a key, and reading aloud, where somebody uses the voice at all. */
 export function TalkToTolvoButton({ size = "md" }: { size?: "sm" | "md" }) {

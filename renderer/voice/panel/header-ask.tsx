@@ -1,13 +1,13 @@
 /** The conversation as it grows out of a header, which makes room for it. */
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from "react";
-import { ToolbarIconButton } from "../kit";
-import { holdToTalk } from "./control/view";
-import { useVoiceShortcut } from "./shortcut";
+import { ToolbarIconButton } from "../../kit";
+import { holdToTalk } from "../control/view";
+import { useVoiceShortcut } from "../shortcut";
+import { setVoiceMuted, useVoiceMuted } from "../voice-switches";
 import { SpeakerGlyph } from "./speaker-glyph";
 import { TalkLabel, TalkLines } from "./talk-lines";
 import { useElementHeight } from "./use-element-height";
 import { useVoiceBar, type VoiceBarView } from "./voice-bar";
-import { setVoiceMuted, useVoiceMuted } from "./voice-switches";
 
 const MORPH_MS = 240;
 const BAR_PX = 44;
