@@ -41,7 +41,7 @@ test("research begins without a matter, with dropped files, and moves to one wit
   await page.getByRole("button", { name: "Move to matter" }).click();
   const dialog = page.getByRole("dialog");
   await dialog
-    .getByText(/^The files? you attached stays? on this computer and won’t move: .*Office lease\.txt/)
+    .getByText(/^The files? you attached stays? on your computer and won’t move: .*Office lease\.txt/)
     .waitFor();
   await dialog.getByRole("combobox", { name: "Client" }).fill("Brightwater");
   await page.getByRole("option", { name: /^Brightwater/ }).click();

@@ -145,7 +145,7 @@ export function FileToMatterModal({ organizationId, chat, onClose, ...props }: F
         />
         {attached.length > 0 && (
           <Notice tone="warn">
-            {attached.length === 1 ? "The file you attached stays" : "The files you attached stay"} on this computer and
+            {attached.length === 1 ? "The file you attached stays" : "The files you attached stay"} on your computer and
             won’t move: {attached.join(", ")}. Add what the matter needs to its Files.
           </Notice>
         )}
