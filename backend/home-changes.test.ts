@@ -1,6 +1,6 @@
 /** What Today counts and picks without reading a whole firm, against a look at everything. */
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { api } from "./_generated/api";
+import { api, internal } from "./_generated/api";
 import { openFirm } from "./firm.fixture";
 
 const DAY_MS = 24 * 3600_000;
@@ -15,16 +15,17 @@ type Firm = Awaited<ReturnType<typeof openFirm>>;
 test.each([1, 2, 3])("after random changes Today says what a look at everything says (%i)", async (seed) => {
   const firm = await openFirm();
   const pick = random(seed);
+  const { organizationId } = firm;
   for (let step = 0; step < STEPS; step++) {
     vi.setSystemTime(NOW + step * 60_000);
     await change(firm, pick);
+    // Until then the firm has no stored count.
+    if (step === STEPS / 4) await firm.backend.mutation(internal.firmCounts.recount, { organizationId });
     if (step % 8 !== 0) continue;
     const hoursFromUtc = pick([-10, -5, 0, 9, 13]);
     const days = daysAt(hoursFromUtc);
     for (const who of ["owner", "lead", "paralegal"] as const) {
-      const { kpis, matters, weekEvents } = await firm
-        .as(who)
-        .query(api.home.overview, { organizationId: firm.organizationId, days });
+      const { kpis, matters, weekEvents } = await firm.as(who).query(api.home.overview, { organizationId, days });
       const shown = {
         total: kpis.activeMatters,
         overdue: kpis.overdue,

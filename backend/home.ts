@@ -1,10 +1,10 @@
 import { v } from "convex/values";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type QueryCtx, query } from "./_generated/server";
-import { currentUser, findOrg, matterAccess, matterScope, readableMatters } from "./access";
+import { currentUser, findOrg, matterScope, readableMatters } from "./access";
 import { favoritesOf } from "./lib/favorites";
+import { activityOf } from "./lib/firmActivity";
 import { activityOfMatter, countOpenMatters, isOpen as isOpenState, newestMatters, OPEN } from "./lib/openMatters";
-import { nameOfUser } from "./lib/people";
 import { mattersAsGuest } from "./projects";
 
 const DAY_MS = 24 * 3600_000;
@@ -13,8 +13,6 @@ const OVERDUE_MS = 30 * DAY_MS;
 const organization = { organizationId: v.string() };
 /** So few are asked one by one; for more, the whole firm is asked at once. */
 const FEW_MATTERS = 50;
-/** Of a large firm's newest entries, for somebody who works on few of its matters. */
-const MOST_LOOKED_THROUGH = 3000;
 /** Of each state. */
 const MOST_TASKS = 1000;
 const NEWEST_MATTERS = 6;
@@ -328,50 +326,4 @@ async function workProductOf(
       return matterId && matterName !== undefined ? [{ ...row, matterId, matterName }] : [];
     })
     .sort((a, b) => b.createdAt - a.createdAt);
-}
-
-/** The newest entries that concern matters the caller may read, or the firm's clients. */
-async function activityOf(ctx: QueryCtx, organizationId: Id<"organizations"> | undefined, limit: number) {
-  if (!organizationId) return [];
-  const user = await currentUser(ctx);
-  const open = new Map<string, Doc<"projects"> | null>();
-  const shown = [];
-  const entries = ctx.db
-    .query("auditEntries")
-    .withIndex("by_org", (q) => q.eq("organizationId", organizationId))
-    .order("desc");
-  let looked = 0;
-  for await (const entry of entries) {
-    if (shown.length === limit || ++looked > MOST_LOOKED_THROUGH) break;
-    // What somebody only looked at stays in the matter's own log.
-    if (entry.action === "doc.open" || (!entry.matterId && !entry.partyId)) continue;
-    const matter = await readableMatter(entry.matterId);
-    if (entry.matterId && !matter) continue;
-    const partyId = entry.partyId ? ctx.db.normalizeId("parties", entry.partyId) : matter?.clientPartyId;
-    const client = partyId ? await ctx.db.get(partyId) : null;
-    shown.push({
-      id: entry._id,
-      action: entry.action,
-      timestamp: entry.timestamp,
-      metadata: entry.metadata,
-      who: entry.metadata?.system === true ? "Tolvo" : ((await nameOfUser(ctx, entry.actorUserId)) ?? ""),
-      matterId: entry.matterId,
-      matterName: matter?.name,
-      clientName: client?.name,
-      documentId: entry.documentId,
-      chatId: entry.chatId,
-    });
-  }
-  return shown;
-
-  async function readableMatter(matterId: string | undefined): Promise<Doc<"projects"> | null> {
-    if (!matterId) return null;
-    const known = open.get(matterId);
-    if (known !== undefined) return known;
-    const id = ctx.db.normalizeId("projects", matterId);
-    const matter = id && (await ctx.db.get(id));
-    const readable = matter && (await matterAccess(ctx, matter, user)) ? matter : null;
-    open.set(matterId, readable);
-    return readable;
-  }
 }

@@ -46,7 +46,7 @@ async function openFirm(/** @type {number} */ matterCount) {
   const matter = { organizationId, status: "active", createdByUserId: ownerId, updatedAt: Date.now() };
   const names = Array.from({ length: matterCount }, (_, number) => ({ ...matter, name: `Matter ${number}` }));
   const matters = await insert("projects", names);
-  // Left by the first matter that is opened or closed.
+  // As the nightly count leaves it.
   await insert("openMatterCounts", [{ organizationId, count: matterCount }]);
   const team = matters.slice(0, FEW / 2);
   await insert(

@@ -39,10 +39,7 @@ export async function countOpenMatters(ctx: QueryCtx, organizationId: Id<"organi
   return (await findCount(ctx, organizationId))?.count ?? (await readCount(ctx, organizationId));
 }
 
-/**
- * Keeps the firm's count right: to be called after every change of a matter's state, with the state before and after.
- * A firm that has no count yet gets it with its first change.
- */
+/** Keeps the firm's count right: to be called with every change of a matter's state, with the state before and after. */
 export async function recordMatterState(
   ctx: MutationCtx,
   organizationId: Id<"organizations">,
@@ -53,7 +50,14 @@ export async function recordMatterState(
   if (change === 0) return;
   const stored = await findCount(ctx, organizationId);
   if (stored) await ctx.db.patch(stored._id, { count: stored.count + change });
-  else await ctx.db.insert("openMatterCounts", { organizationId, count: await readCount(ctx, organizationId) });
+}
+
+/** Reads every open matter, so nobody should have to wait for it. */
+export async function storeOpenMatterCount(ctx: MutationCtx, organizationId: Id<"organizations">): Promise<void> {
+  const stored = await findCount(ctx, organizationId);
+  const count = await readCount(ctx, organizationId);
+  if (!stored) await ctx.db.insert("openMatterCounts", { organizationId, count });
+  else if (stored.count !== count) await ctx.db.patch(stored._id, { count });
 }
 
 const findCount = (ctx: QueryCtx, organizationId: Id<"organizations">) =>
