@@ -134,6 +134,34 @@ test("the number of words that a paper states takes in its footnotes, as its che
   expect(violation?.violations.filter(({ message }) => /word/i.test(message)) ?? []).toEqual([]);
 });
 
+test("a paper that people have changed is not built again from a specification that doesn't know", async () => {
+  const paragraphs = (...texts: string[]) => ({ blocks: texts.map((text) => ({ type: "paragraph", text })) });
+  const [first, second, third] = [
+    "Calloway moves for summary judgment on its claim for the price.",
+    "The rejection came four business days late and named no defect.",
+    "A hearing is requested, and counsel expects it to take one hour.",
+  ] as const;
+  const build = (texts: string[], file: string, ...more: string[]) => {
+    writeFileSync(join(root, ".tolvo/build/edited.json"), JSON.stringify(paragraphs(...texts)));
+    const output = `Generated Documents/${file}.docx`;
+    return run("python3", [".tolvo/skills/docx/make_docx.py", ".tolvo/build/edited.json", output, ...more]);
+  };
+  await buildExample("docx");
+  await build([first, second, third], "Edited");
+  const changed = second.replace("four", "five");
+  const added = "Exhibit C is the report of the laboratory itself.";
+  await build([first, changed, added], "Saved by people");
+  const saved = readFileSync(join(root, "Generated Documents/Saved by people.docx"));
+  writeFileSync(join(root, "Generated Documents/Edited.docx"), saved);
+
+  const answer = await build([first.replace("moves", "asks"), second, third], "Edited");
+  for (const line of [`changed to: ${changed}`, `added: ${added}`, `removed: ${third}`]) expect(answer).toContain(line);
+  expect(readFileSync(join(root, "Generated Documents/Edited.docx")).equals(saved)).toBe(true);
+  expect(await build([first, changed.replace("named", "stated"), added], "Edited")).toMatch(/^Wrote/);
+  writeFileSync(join(root, "Generated Documents/Edited.docx"), saved);
+  expect(await build([first, second, third], "Edited", "--over-edits")).toMatch(/^Wrote/);
+});
+
 test("what the builder adds by itself is kept with the paper, so that the editor shows it", async () => {
   const caption = {
     court: ["IN THE COURT"],

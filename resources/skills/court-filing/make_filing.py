@@ -4,7 +4,7 @@ import os
 import sys
 
 sys.path.insert(0, os.path.join(os.path.dirname(os.path.abspath(__file__)), "..", "docx"))
-from make_docx import banner, build, count_words, read_spec, save  # noqa: E402
+from make_docx import banner, build, count_words, read_spec, save_all  # noqa: E402
 from page import SpecError, run_program  # noqa: E402
 
 SHARED = ("court_format", "font", "font_size", "paper")
@@ -50,14 +50,13 @@ def main(arguments):
         raise SpecError(f"Unknown: {', '.join(unknown)}.")
     if not filing.get("caption") or not filing.get("papers"):
         raise SpecError('The filing needs a "caption", which its papers share, and "papers".')
-    # All are built before any is written: papers filed together never differ by a failed one.
     built = [
         (paper["file"], build(document), document)
         for paper in filing["papers"]
         for document in [to_document(filing, paper)]
     ]
-    for file, data, document in built:
-        save(file, data)
+    save_all([(file, data) for file, data, _ in built])
+    for file, _, document in built:
         print(f"Wrote {file} ({count_words(document):,} words).")
 
 

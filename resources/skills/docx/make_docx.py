@@ -10,6 +10,7 @@ from blocks import FOOTNOTE, Body, finish, write_blocks, write_title
 from numbering import numbering_xml
 from package import DOCUMENT, OFFICE, WORD_TYPE, Package, fill_placeholders, open_placeholders, read_package
 from page import SpecError, read_page, run_program, twips
+from saved_edits import refuse_to_undo, remember
 from structure import structure_xml
 from styles import WORD, styles_xml
 from word import field, paragraph, run, tab
@@ -269,9 +270,22 @@ def write_properties(package, spec):
 
 
 def save(path, data):
+    save_all([(path, data)])
+
+
+def save_all(papers):
+    """None is written when one can't be: papers filed together never differ by a failed one."""
+    for path, data in papers:
+        if not path.lower().endswith(".docx"):
+            raise SpecError(f"{path}: the output is a .docx file.")
+        refuse_to_undo(path, data)
+    for path, data in papers:
+        write_file(path, data)
+        remember(path, data)
+
+
+def write_file(path, data):
     """Written beside the file first: a failure leaves the earlier version whole."""
-    if not path.lower().endswith(".docx"):
-        raise SpecError(f"{path}: the output is a .docx file.")
     os.makedirs(os.path.dirname(path) or ".", exist_ok=True)
     with open(path + ".part", "wb") as file:
         file.write(data)

@@ -8,6 +8,9 @@ from dataclasses import dataclass, field
 PAPERS = {"letter": (12240, 15840), "legal": (12240, 20160), "a4": (11906, 16838)}
 SINGLE_SPACED = ("heading", "quote", "footnote", "caption", "signature", "certificateOfService", "serviceList")
 
+# Told to a builder that may take back what people have changed in a paper.
+OVER_EDITS = "--over-edits"
+
 
 class SpecError(Exception):
     """What is wrong with a specification, in words that say how to mend it."""
@@ -86,6 +89,6 @@ def read_court(court_format, spec):
 def run_program(main):
     """What is wrong with a specification is told without the script's own lines."""
     try:
-        main(sys.argv[1:])
+        main([argument for argument in sys.argv[1:] if argument != OVER_EDITS])
     except (SpecError, OSError) as error:
         sys.exit(str(error))

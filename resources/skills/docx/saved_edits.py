@@ -1,0 +1,93 @@
+"""People change a paper after it was built. Building it again from a specification that doesn't know must not undo that."""
+import io
+import json
+import os
+import re
+import sys
+import zipfile
+from difflib import SequenceMatcher, get_close_matches
+from xml.sax.saxutils import unescape
+
+from package import DOCUMENT
+from page import OVER_EDITS, SpecError, workspace
+
+# The builder counts anew each time.
+COUNTED = re.compile(r"Word limit: |Words in this filing: ")
+LINES_TOLD = 12
+LINE_CHARS = 300
+
+
+def refuse_to_undo(path, data):
+    if OVER_EDITS in sys.argv or not os.path.exists(path) or not os.path.exists(record_of(path)):
+        return
+    with open(record_of(path), encoding="utf-8") as file:
+        built = json.load(file)
+    with open(path, "rb") as file:
+        saved = lines_of(file.read())
+    if undone := find_undone(built, saved, lines_of(data)):
+        told = "\n".join(f"- {line[:LINE_CHARS]}" for line in undone[:LINES_TOLD])
+        more = f"\nand {len(undone) - LINES_TOLD} more" if len(undone) > LINES_TOLD else ""
+        raise SpecError(
+            f"Nothing was written: somebody has changed {path} since it was built, and the specification doesn't have it:"
+            f"\n{told}{more}\nRead the paper as it stands, bring all of this into the specification, and run this again."
+            f" Add {OVER_EDITS} only where the attorney has asked for these very changes to be taken back."
+        )
+
+
+def remember(path, data):
+    """What people change is told later by what was built. Only a matter's workspace has specifications to keep it beside."""
+    if os.path.isdir(build_folder()):
+        os.makedirs(os.path.dirname(record_of(path)), exist_ok=True)
+        with open(record_of(path), "w", encoding="utf-8") as file:
+            json.dump(lines_of(data), file, ensure_ascii=False)
+
+
+def build_folder():
+    return os.path.join(workspace(), ".tolvo", "build")
+
+
+def record_of(path):
+    inside = os.path.relpath(os.path.abspath(path), os.path.abspath(workspace()))
+    return os.path.join(build_folder(), "as-built", f"{inside.replace('..', '_')}.json")
+
+
+def lines_of(data):
+    try:
+        with zipfile.ZipFile(io.BytesIO(data)) as archive:
+            xml = archive.read(DOCUMENT).decode("utf-8-sig")
+    except (zipfile.BadZipFile, KeyError):
+        return []
+    texts = (
+        unescape("".join(re.findall(r"<w:t(?: [^>]*)?>([^<]*)</w:t>", re.sub(r"<w:(?:tab|br)/>", "<w:t> </w:t>", part))))
+        for part in re.split(r"</w:p>", xml)
+    )
+    lines = (" ".join(text.split()) for text in texts)
+    return [line for line in lines if line and not COUNTED.match(line)]
+
+
+def find_undone(built, saved, new):
+    """A line that the new text words differently from both is a revision of it, and nobody's change is lost."""
+    undone = []
+    for kind, start, end, first, last in SequenceMatcher(None, built, saved, autojunk=False).get_opcodes():
+        if kind == "equal":
+            continue
+        before, after = built[start:end], saved[first:last]
+        for line in after:
+            if line in new:
+                continue
+            old, made = nearest(line, before), nearest(line, new)
+            if made is None and old is None:
+                undone.append(f"added: {line}")
+            elif made is not None and old is not None and likeness(made, old) > likeness(made, line):
+                undone.append(f"changed to: {line}")
+        gone = [line for line in before if line in new and line not in saved and nearest(line, after) is None]
+        undone += [f"removed: {line}" for line in gone]
+    return undone
+
+
+def nearest(line, lines):
+    return next(iter(get_close_matches(line, lines, 1, 0.6)), None)
+
+
+def likeness(one, other):
+    return SequenceMatcher(None, one, other, autojunk=False).ratio()
