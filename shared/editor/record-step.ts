@@ -3,7 +3,7 @@
  * that leaves the other values alone.
  */
 import { type Node, Slice } from "@tiptap/pm/model";
-import { type Mappable, Step, StepMap, StepResult } from "@tiptap/pm/transform";
+import { type Mappable, type MapResult, Step, StepMap, StepResult } from "@tiptap/pm/transform";
 import { isObject } from "./json-attribute";
 import { isSameValue, mergeChange } from "./merge";
 
@@ -30,7 +30,7 @@ export class RecordStep extends Step {
   }
 
   override getMap(): StepMap {
-    return StepMap.empty;
+    return new RecordMap(this.position);
   }
 
   /** Undoes what the step does to this very document, which may not be the one that it was made for. */
@@ -71,6 +71,27 @@ export class RecordStep extends Step {
 }
 
 Step.jsonID("courtRecord", RecordStep);
+
+/** Moves nothing, and tells whoever removes the block at the same moment that somebody has written in it. */
+export class RecordMap extends StepMap {
+  constructor(readonly position: number) {
+    super([position, 0, 0]);
+  }
+
+  override map(place: number): number {
+    return place;
+  }
+
+  override mapResult(place: number, side = 1): MapResult {
+    return StepMap.empty.mapResult(place, side);
+  }
+
+  override forEach(): void {}
+
+  override invert(): StepMap {
+    return this;
+  }
+}
 
 /** The step that makes `after` of the record before it; nothing when they are alike. */
 export function recordStep(

@@ -1,5 +1,6 @@
 /** Steps that are taken back, or moved over those of others, must not remove what somebody else has written. */
 import { type Mappable, Mapping, ReplaceStep, type StepMap } from "@tiptap/pm/transform";
+import { RecordMap } from "../../../shared/editor/record-step";
 import { SwapMap } from "../../../shared/editor/swap-step";
 
 const isStructural = (step: ReplaceStep): boolean =>
@@ -36,7 +37,7 @@ function takesMore({ from, to }: ReplaceStep, mapping: Mappable): boolean {
     [start, end] = [each.map(start, 1), each.map(end, -1)];
     // It brings nothing new.
     if (each instanceof SwapMap) continue;
-    let hasNew = false;
+    let hasNew = each instanceof RecordMap && start <= each.position && each.position < end;
     each.forEach((_from, _to, newStart, newEnd) => {
       hasNew ||= newStart < newEnd && newStart < end && newEnd > start;
     });

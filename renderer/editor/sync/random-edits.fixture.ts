@@ -84,6 +84,12 @@ export function moveSomething(pen: Pen, random: Random): void {
   pen.dispatch(tr.step(new SwapStep(from, middle, middle + doc.child(index + 1).nodeSize)));
 }
 
+export function removeCaption(pen: Pen): void {
+  const { doc, tr } = pen.state();
+  const place = placeOf(doc, "courtCaption");
+  if (place !== undefined) pen.dispatch(tr.delete(place, place + 1));
+}
+
 export function decideOnSomething(pen: Pen, random: Random): void {
   const proposals = findSuggestions(pen.state().doc);
   if (proposals.length === 0) return;

@@ -12,7 +12,15 @@ import { docToPaper, type PaperSpec } from "../../../shared/editor/paper";
 import { acceptAll, rejectAll } from "../suggestions/decide";
 import { createDraftSync, type DraftTransport, type PendingSteps } from "./draft-sync";
 import { type Fate, holdCalls } from "./held-line.fixture";
-import { decideOnSomething, editorOf, moveSomething, type Random, randomFrom, write } from "./random-edits.fixture";
+import {
+  decideOnSomething,
+  editorOf,
+  moveSomething,
+  type Random,
+  randomFrom,
+  removeCaption,
+  write,
+} from "./random-edits.fixture";
 import { loadDocument, resend } from "./unsent-steps";
 
 const RUNS = Number(process.env.RUNS ?? (process.env.npm_lifecycle_event === "test:drafts" ? 1000 : 12));
@@ -200,9 +208,10 @@ test("everybody ends with the same text, and no word is lost", { timeout: 2000 *
       } else if (what === 4) moveSomething(editor, random);
       else if (what === 5) {
         const before = allText(editor.state().doc);
-        decideOnSomething(editor, random);
+        if (random.chance(0.1)) removeCaption(editor);
+        else decideOnSomething(editor, random);
         const after = allText(editor.state().doc);
-        // Somebody has seen them in a proposal and turned it down.
+        // Somebody has seen them, in a proposal or in the caption, and wanted them gone.
         for (const each of typed) each.isDropped ||= before.includes(each.word) && !after.includes(each.word);
       } else if (what < 20) await window.release(random.pick(FATES));
       else {

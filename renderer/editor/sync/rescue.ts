@@ -4,12 +4,19 @@
  */
 import type { Transaction } from "@tiptap/pm/state";
 import { insertPoint, ReplaceStep, type Step } from "@tiptap/pm/transform";
+import { differences } from "../../../shared/editor/difference";
+import { isSameValue } from "../../../shared/editor/merge";
+import { RecordStep } from "../../../shared/editor/record-step";
 import { paperSchema } from "../../../shared/editor/schema";
 
 type Range = { from: number; to: number };
 
 /** `received` is how an editor takes in the steps of others: it takes back its own unsent ones and does them again. */
-export function swallowedWords({ before, doc, mapping }: Transaction, unsent: readonly Step[]) {
+export function swallowedWords(received: Transaction, unsent: readonly Step[]) {
+  return [...swallowedText(received, unsent), ...swallowedValues(received, unsent)];
+}
+
+function swallowedText({ before, doc, mapping }: Transaction, unsent: readonly Step[]) {
   const gone: Range[] = [];
   for (const { from, to } of typedIn(unsent)) {
     // What one step has put in goes or stays as a whole. Where blocks have traded places, the ends alone don't tell.
@@ -24,6 +31,45 @@ export function swallowedWords({ before, doc, mapping }: Transaction, unsent: re
     const text = before.textBetween(from, to, " ");
     return text.trim() ? [{ text, place: mapping.map(from, -1) }] : [];
   });
+}
+
+/** What was typed into a caption or a form that has gone as a whole. */
+function swallowedValues({ mapping }: Transaction, unsent: readonly Step[]) {
+  let typed: Pick<RecordStep, "position" | "attribute" | "change">[] = [];
+  for (const step of unsent) {
+    if (step instanceof RecordStep) {
+      const { position, attribute, change } = step;
+      const isSame = (each: (typeof typed)[number]) =>
+        each.position === position && each.attribute === attribute && isSameValue(each.change.path, change.path);
+      const earlier = typed.find(isSame);
+      if (earlier) earlier.change = { ...earlier.change, after: change.after };
+      else typed.push({ position, attribute, change });
+      continue;
+    }
+    // Whoever removes a block takes back what they have typed into it.
+    typed = typed.flatMap((each) => {
+      const { pos, deletedAfter } = step.getMap().mapResult(each.position, 1);
+      return deletedAfter ? [] : [{ ...each, position: pos }];
+    });
+  }
+  return typed.flatMap(({ position, change }) => {
+    const text = newWords(change.before, change.after);
+    return text && mapping.mapResult(position, 1).deletedAfter ? [{ text, place: mapping.map(position, -1) }] : [];
+  });
+}
+
+const wordsIn = (value: unknown): string[] =>
+  typeof value === "string"
+    ? value.split(/\s+/).filter(Boolean)
+    : typeof value === "object" && value !== null
+      ? Object.values(value).flatMap(wordsIn)
+      : [];
+
+function newWords(before: unknown, after: unknown): string {
+  const words = wordsIn(after);
+  return differences(wordsIn(before), words)
+    .flatMap(({ start, end }) => words.slice(start, end))
+    .join(" ");
 }
 
 /** Where the text stands, after all the steps, that they have put in. */
