@@ -87,8 +87,10 @@ export function measureUnits(
     element: HTMLElement,
     isAttached: boolean,
   ): { block: LayoutBlock; element?: HTMLElement }[] {
-    const style = getComputedStyle(element);
-    const [spaceBefore, spaceAfter] = [px(style.marginTop), px(style.marginBottom)];
+    // A block drawn by a view of its own has its space inside the view's element.
+    const drawn = element.matches(".react-renderer") ? (element.firstElementChild ?? element) : element;
+    const { marginTop, marginBottom } = getComputedStyle(drawn);
+    const [spaceBefore, spaceAfter] = [px(marginTop), px(marginBottom)];
     const name = node.type.name;
     const unit = (part: HTMLElement, more: Partial<LayoutBlock> = {}) => ({
       element: part,

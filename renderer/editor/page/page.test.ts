@@ -89,11 +89,11 @@ test.each<[string, LayoutBlock[], [number, number][], number?]>([
 
 test("columns of figures stand at the right, as in the Word file", () => {
   const rows = [
-    ["Date", "Sum", "Note"],
-    ["May 4", "$1,200.00", ""],
-    ["May 5", "(15 %)", "paid"],
+    ["Date", "Sum", "Note", "Signed"],
+    ["May 4", "$1,200.00", "", ""],
+    ["May 5", "(15 %)", "paid", ""],
   ];
-  expect([figureColumns(rows), figureColumns(rows.slice(0, 1))]).toEqual([[false, true, false], []]);
+  expect([figureColumns(rows), figureColumns(rows.slice(0, 1))]).toEqual([[false, true, false, false], []]);
 });
 
 test("a pasted table with merged cells becomes one with plain columns, and keeps its words", () => {

@@ -33,9 +33,12 @@ export function columnWidths(rows: readonly (readonly string[])[], total: number
 
 const FIGURE = /^[\s$€£()\d.,%–-]*$/;
 
-/** The columns that hold nothing but figures: they stand at the right, with their heads. */
+/** The columns that hold nothing but figures: they stand at the right, with their heads. One to be filled in by hand doesn't. */
 export const figureColumns = ([, ...rows]: readonly (readonly string[])[]): boolean[] =>
-  (rows[0] ?? []).map((_, column) => rows.every((row) => FIGURE.test(row[column] ?? "")));
+  (rows[0] ?? []).map((_, column) => {
+    const texts = rows.map((row) => row[column] ?? "");
+    return texts.every((text) => FIGURE.test(text)) && texts.some((text) => /\d/.test(text));
+  });
 
 const textsOf = (table: Node): string[][] =>
   table.children.map((row) => row.children.map((cell) => cell.textBetween(0, cell.content.size, "\n", "\n")));

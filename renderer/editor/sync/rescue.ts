@@ -35,7 +35,7 @@ function swallowedText({ before, doc, mapping }: Transaction, unsent: readonly S
 
 /** What was typed into a caption or a form that has gone as a whole. */
 function swallowedValues({ mapping }: Transaction, unsent: readonly Step[]) {
-  let typed: Pick<RecordStep, "position" | "attribute" | "change">[] = [];
+  let typed: { position: number; attribute: string; change: RecordStep["change"] }[] = [];
   for (const step of unsent) {
     if (step instanceof RecordStep) {
       const { position, attribute, change } = step;

@@ -267,7 +267,11 @@ def data_table(body, block):
         raise ValueError(f"row {uneven} has {len(rows[uneven - 1])} cells, the header has {len(headers)}")
     widths = column_widths(block.get("widths"), [headers, *rows], body.page.text_width)
 
-    aligns = ["right" if all(FIGURE.match(text) for text in column) else None for column in zip(*rows)]
+    def is_figures(column):
+        """A column that is to be filled in by hand has none."""
+        return all(FIGURE.match(text) for text in column) and any(re.search(r"\d", text) for text in column)
+
+    aligns = ["right" if is_figures(column) else None for column in zip(*rows)]
 
     def cells(texts, shade="", bold=False, keep=False):
         def lines_of(text, align):
