@@ -78,6 +78,8 @@ export function useDraftFollowing(options: Options) {
     if (candidate) offer.current(candidate);
   }, [drafts, openId, offer]);
 
+  // Whoever has opened it meanwhile, by a link or a notice, is asked no more.
+  if (question && question.documentId === openId) setQuestion(undefined);
   const isSwitched = switched !== undefined && switched.to === openId;
   return {
     question: question && {
