@@ -48,7 +48,7 @@ test.each([
   ["in writing and that no delay entitles the tenant", 1, "These words aren't in the document."],
 ])("“%s”, cited from page %s of a brief with heads, feet and notes: %s", (quote, page, detail) => {
   const pages = [
-    "Case 1:24-cv-1 Page 1 of 3\nNotice shall be given in writing\n1\nBRIEF",
+    "Case 1:24-cv-1 Page 1 of 3\nHe left (2018).1 Notice shall be given in writing\n———\n1 See the lease.\n1\nBRIEF",
     "Case 1:24-cv-1 Page 2 of 3\nand that any delay entitles the tenant to abate.\n2\nBRIEF",
     "Case 1:24-cv-1 Page 3 of 3\nIt runs with the land12 and binds every owner.\n3\nBRIEF",
   ];

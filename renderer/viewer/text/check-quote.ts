@@ -53,7 +53,7 @@ export async function checkQuote(readPages: ReadPages, quote: string, citedPage?
 export const bareTexts = (pages: readonly string[]): string[] => blankMargins(pages.map(blankLineNumbers));
 
 /** What blanks were put for may stand between the halves of a quotation. */
-const MARGIN_CHARS = 800;
+const MARGIN_CHARS = 4000;
 
 /** As much from both sides of a page's end as a quotation can reach. */
 function seamOf(before = "", after = "", quote: string): string {
