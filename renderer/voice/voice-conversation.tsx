@@ -5,16 +5,16 @@ import { overlayStack, PlainButton } from "../kit";
 import { chatSpeaker } from "./chat-speaker";
 import { useVoiceConfirmOpen } from "./confirmation/pending";
 import { useVoiceControl } from "./control/use-voice-control";
-import { holdToTalk, shownLines, stateLabel, troubleText, waitingText } from "./control/view";
 import type { VoiceEquipment } from "./conversation/equipment";
 import { useEditingField } from "./dictation/target";
 import { FloatingPanel } from "./panel/floating-panel";
+import { holdToTalk, shownLines, stateLabel, troubleText, waitingText } from "./panel/panel-words";
 import { publishVoiceBar, useBarHosted, type VoiceBarView } from "./panel/voice-bar";
 import { useVoiceShortcut } from "./shortcut";
 import { useVoiceAllowed } from "./voice-access";
 import { vlog } from "./voice-log";
 import { squelched } from "./voice-switches";
-import { setWakeWordEnabled } from "./wake/wake-switch";
+import { setWakeWordEnabled } from "./wake-switch";
 
 const PASS_ERROR_MS = 4000;
 const WAKE_PROBLEM_MS = 6000;

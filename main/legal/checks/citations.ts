@@ -1,6 +1,6 @@
 /** What an attorney has to look at among a paper's citations. */
 import type { ReviewHit } from "../../../bridge/records";
-import { unitLocator } from "../../../shared/legal/plain-text";
+import { unitLocator } from "../../../shared/legal/citations/plain-text";
 import type { CitationVerdict } from "../../../shared/legal/verifier/verdict";
 import { isUnlocatedQuote, verifyCitationsInText } from "../../../shared/legal/verifier/verify";
 import { reportCaught } from "../../shell/report";

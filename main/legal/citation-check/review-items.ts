@@ -1,6 +1,6 @@
 import type { ReviewHit } from "../../../bridge/records";
 import type { ParsedCitation } from "../../../shared/legal/citations/citation";
-import { unitLocator } from "../../../shared/legal/plain-text";
+import { unitLocator } from "../../../shared/legal/citations/plain-text";
 import { ensureLiveRuleForms } from "../../../shared/legal/verifier/live-rule-forms";
 import {
   findUnrecognizedRuleCitations,

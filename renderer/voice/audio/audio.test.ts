@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { Api } from "../../../bridge/channels";
-import { setWakeWordEnabled } from "../wake/wake-switch";
+import { setWakeWordEnabled } from "../wake-switch";
 import { createMicrophoneCapture } from "./capture";
 import { writeVoiceDeviceId } from "./microphone-choice";
 import { gateCapture, setMicHeld } from "./microphone-gate";

@@ -5,7 +5,7 @@
 import { errName } from "../../kit";
 import { createValueStore } from "../value-store";
 import { vlog } from "../voice-log";
-import { onWakeWordChange, wakeWordEnabled } from "../wake/wake-switch";
+import { onWakeWordChange, wakeWordEnabled } from "../wake-switch";
 import type { MicrophoneCapture } from "./capture";
 import { onVoiceDeviceChange, readVoiceDeviceId } from "./microphone-choice";
 import { meterReading, resetMeter } from "./microphone-meter";

@@ -16,7 +16,7 @@ import { useVoiceTools } from "../tools/use-voice-tools";
 import type { SaidWords } from "../tools/world";
 import { setVoiceLive } from "../voice-switches";
 import { setWakeListening } from "../wake/microphone-tap";
-import { setWakeWordEnabled, useWakeWordEnabled, wakeWordEnabled } from "../wake/wake-switch";
+import { setWakeWordEnabled, useWakeWordEnabled, wakeWordEnabled } from "../wake-switch";
 import { createFieldDictation } from "./field-dictation";
 import { routeTools } from "./routed-tools";
 import { createTalkKeys } from "./talk-keys";

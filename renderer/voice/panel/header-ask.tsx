@@ -1,9 +1,9 @@
 /** The conversation as it grows out of a header, which makes room for it. */
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { ToolbarIconButton } from "../../kit";
-import { holdToTalk } from "../control/view";
 import { useVoiceShortcut } from "../shortcut";
 import { setVoiceMuted, useVoiceMuted } from "../voice-switches";
+import { holdToTalk } from "./panel-words";
 import { SpeakerGlyph } from "./speaker-glyph";
 import { TalkLabel, TalkLines } from "./talk-lines";
 import { useElementHeight } from "./use-element-height";

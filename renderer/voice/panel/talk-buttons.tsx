@@ -4,7 +4,7 @@ import { SquareButton } from "../../kit";
 import { useVoiceShortcut } from "../shortcut";
 import { useVoiceAllowed } from "../voice-access";
 import { setVoiceMuted, useReadAloudOn } from "../voice-switches";
-import { useWakeWordEnabled } from "../wake/wake-switch";
+import { useWakeWordEnabled } from "../wake-switch";
 import { SpeakerGlyph } from "./speaker-glyph";
 import { toggleVoiceConversation } from "./voice-bar";
 

@@ -1,6 +1,6 @@
-import { readPlainly } from "../plain-text";
 import { STATE_OF_COURT } from "../tables/courts-of-states";
 import { caseNameBefore } from "./case-name-before";
+import { readPlainly } from "./plain-text";
 
 /** What a writer puts around a case citation: "Smith v. Jones, 123 So. 3d 456 (Fla. 4th DCA 2013)". */
 export type CaseContext = { name?: string; court?: string; year?: number };

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { captionCourtText } from "../courts/caption-court";
-import { parseCaseByNameResults } from "../sources/case-by-name";
+import { parseCaseByNameResults } from "../verifier/case-by-name";
 import { caseCiteContext, courtForResolver, decisionYearAfter, isIndexGap, stateOfCourt } from "./case-context";
 import { captionIsGeneric, captionMatches, servedNameConsistent } from "./case-names";
 

@@ -1,5 +1,5 @@
-import type { PlainText } from "../plain-text";
 import { stateOfCourt } from "./case-context";
+import type { PlainText } from "./plain-text";
 import { currentRuleForms, pinpointAfter, RULE_NUMBER_SRC, ruleKeyNumber } from "./rule-forms";
 
 export type SetKind = "civil" | "criminal" | "general";

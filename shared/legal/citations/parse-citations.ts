@@ -1,6 +1,5 @@
 import { captionCourtText } from "../courts/caption-court";
 import { courtIdFor } from "../courts/identify-court";
-import { lastUpTo, type PlainText, readPlainly } from "../plain-text";
 import {
   findDatabaseCitations,
   findIncompleteCitations,
@@ -11,6 +10,7 @@ import {
 import { citationIdentity, type ParsedCitation } from "./citation";
 import { findStatutes } from "./find-statutes";
 import { matchLocalRuleCitations } from "./local-rules";
+import { lastUpTo, type PlainText, readPlainly } from "./plain-text";
 import { matchRuleCitations } from "./rule-citations";
 import { BARE_SECTION } from "./statute-forms";
 

@@ -1,5 +1,5 @@
-import type { PlainText } from "../plain-text";
 import { createFormTree, type FormTree, nextWord } from "./form-tree";
+import type { PlainText } from "./plain-text";
 import {
   cleanPinpoint,
   currentRuleForms,

@@ -1,7 +1,7 @@
 /** Finds the quotations that a paper attributes to a person or to a document of the record. */
 
 import { GENERATED_DIR, RELATED_WORK_PRODUCT_DIR } from "../../workspace-paths";
-import { unitLocator } from "../plain-text";
+import { unitLocator } from "../citations/plain-text";
 import { scanQuotations } from "../verifier/quotations";
 import { isFromRecord } from "./attribution";
 import { markCitedSources } from "./source-marks";

@@ -1,6 +1,6 @@
 /** Tells by the citations around a quotation whether it is from an authority or from the record. */
 import { findReporterCitations, isLikelyCaseCite, type Piece } from "../citations/case-citations";
-import { lastUpTo } from "../plain-text";
+import { lastUpTo } from "../citations/plain-text";
 
 const AUTHORITY_MARK = "§";
 const RECORD_MARK = "¤";

@@ -3,9 +3,9 @@
  * so that an outage is never taken for a citation that the source does not know.
  */
 
+import { parseCaseByNameResults } from "../verifier/case-by-name";
 import { candidatesFromClusters } from "../verifier/case-lookup";
 import type { CaseLookupRow, CitationTransport, TransportFailure } from "../verifier/transport";
-import { parseCaseByNameResults } from "./case-by-name";
 import { gatewayFailureText, gatewayRefusal } from "./failures";
 
 const NOT_SIGNED_IN: TransportFailure = { error: "Not signed in.", code: "not_configured" };

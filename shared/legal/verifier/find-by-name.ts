@@ -1,6 +1,6 @@
 import { type CaseContext, courtForResolver, stateOfCourt } from "../citations/case-context";
 import { captionIsGeneric, captionMatches } from "../citations/case-names";
-import type { CaseByNameRow } from "../sources/case-by-name";
+import type { CaseByNameRow } from "./case-by-name";
 import type { CaseVerdict } from "./case-lookup";
 import type { CitationTransport } from "./transport";
 

@@ -1,7 +1,7 @@
 /** Tells by how a sentence is built whose words a quotation gives: those of a section or rule, a case's, or nobody's. */
 import { caseNameBefore } from "../citations/case-name-before";
 import type { ParsedCitation, Span } from "../citations/citation";
-import { lastUpTo } from "../plain-text";
+import { lastUpTo } from "../citations/plain-text";
 import { endsSentence } from "../sentence-ends";
 import { isDateSensitive } from "./cache-rules";
 import type { Quotation } from "./quotations";

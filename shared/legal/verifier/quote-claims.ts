@@ -1,6 +1,6 @@
 /** The quotations whose words a citation answers for. */
 import type { ParsedCitation } from "../citations/citation";
-import { lastUpTo } from "../plain-text";
+import { lastUpTo } from "../citations/plain-text";
 import { type Quotation, scanQuotations } from "./quotations";
 import { createAttribution } from "./quote-attribution";
 

@@ -1,5 +1,5 @@
 /** Research for tests: the transport's answers as the real law of the local gateway gives them, or as a test says. */
-import { parseCaseByNameResults } from "../sources/case-by-name";
+import { parseCaseByNameResults } from "./case-by-name";
 import { candidatesFromClusters } from "./case-lookup";
 import type { CaseLookupRow, CitationTransport, SourceAnswer, TransportFailure } from "./transport";
 

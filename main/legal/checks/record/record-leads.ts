@@ -1,5 +1,5 @@
 /** Looks for the pages of the record that may be what a paper calls missing. */
-import { lastUpTo } from "../../../../shared/legal/plain-text";
+import { lastUpTo } from "../../../../shared/legal/citations/plain-text";
 import type { AbsenceClaim, AbsenceTerms } from "./absence-claims";
 import { ABOUT_TESTIMONY } from "./absence-words";
 import {

@@ -1,4 +1,4 @@
-import type { Span } from "./citations/citation";
+import type { Span } from "./citation";
 
 /**
  * A text as citations are looked for in it: one blank for any white space, nothing invisible, plain apostrophes and
