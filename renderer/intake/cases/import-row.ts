@@ -7,7 +7,14 @@ import type { TeamRole } from "../../people/team-roles";
 import type { ConflictHit } from "../new-client/client-form";
 import { existingClient, type ImportRow, newKeyIn, partyIdIn } from "./import-rows";
 import { chosenCandidate } from "./import-target";
-import { type BackendCalls, type CaseFiles, type IngestOutcome, runInitialIngest } from "./ingest";
+import {
+  type BackendCalls,
+  type CaseFiles,
+  type IngestOutcome,
+  readFolder,
+  runInitialIngest,
+  UnreadableFolder,
+} from "./ingest";
 import { rememberLocalLink } from "./local-links";
 
 const MAX_FILES = 4000;
@@ -40,6 +47,8 @@ export async function importRow(
   change({ runState: "working", runNote: "Setting up…", conflictHits: undefined });
   try {
     const isNew = row.targetChoice.mode === "create";
+    // First of all: a disk that was pulled out must not leave a row of empty matters.
+    const scan = await readFolder(setup.cases, row.absPath);
     const matterId = isNew ? await createMatter(row, setup, change, resolution) : await joinMatter(row, setup, change);
     if (!matterId) return;
     if (isNew) await addTeam(matterId, setup);
@@ -47,7 +56,7 @@ export async function importRow(
     try {
       const { cases, client, onFiles } = setup;
       const onProgress = (done: number, total: number) => onFiles({ done, total });
-      const outcome = await runInitialIngest({ cases, client, matterId, folderPath: row.absPath, onProgress });
+      const outcome = await runInitialIngest({ cases, client, matterId, folderPath: row.absPath, scan, onProgress });
       const hasFailed = outcome.failed > 0 || outcome.truncated;
       change({ runState: hasFailed ? "error" : "done", runNote: outcomeNote(outcome), outcome });
     } finally {
@@ -63,6 +72,9 @@ export async function importRow(
 
 function noteFor(error: unknown): string {
   if (error instanceof RowError) return error.message;
+  if (error instanceof UnreadableFolder) {
+    return "This folder can't be read. Check its disk and your rights to it, then run the import again.";
+  }
   return describeMutationError("case-import-run", error, {}, "Something went wrong — re-run to resume.");
 }
 

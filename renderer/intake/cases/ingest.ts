@@ -2,6 +2,7 @@
 import type { ConvexReactClient } from "convex/react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
+import type { CaseFolderFiles } from "../../../bridge/records";
 import { contentTypeFor } from "../../../shared/content-types";
 import { blockedKindFor, MAX_UPLOAD_BYTES } from "../../../shared/intake-rules";
 import { PARTS, storeFile, type UploadCallers, xhrPut } from "../../files/uploads";
@@ -30,6 +31,8 @@ export type InitialIngestOptions = {
   client: BackendCalls;
   matterId: Id<"projects">;
   folderPath: string;
+  /** What stands in the folder, when somebody has just looked. */
+  scan?: CaseFolderFiles;
   onProgress?: (done: number, total: number) => void;
   /** Tests use small files. */
   parts?: typeof PARTS;
@@ -39,8 +42,7 @@ const baseName = (relativePath: string) => relativePath.slice(relativePath.lastI
 
 export async function runInitialIngest(options: InitialIngestOptions): Promise<IngestOutcome> {
   const { cases, client, matterId, folderPath, onProgress } = options;
-  const scan = await cases.scanFolder(folderPath);
-  if (!scan) throw new Error(UNREADABLE_FOLDER);
+  const scan = options.scan ?? (await readFolder(cases, folderPath));
   const problems: IngestProblem[] = [];
   const skip = (relativePath: string, reason: string) => problems.push({ relativePath, kind: "skipped", reason });
 
@@ -58,7 +60,7 @@ export async function runInitialIngest(options: InitialIngestOptions): Promise<I
   }
   const unread = candidates.filter(({ relativePath }) => !hashes[relativePath]);
   // One locked file is skipped; a disk that was pulled out must not pass for a folder of locked files.
-  if (unread.length > 0 && !(await cases.scanFolder(folderPath))) throw new Error(UNREADABLE_FOLDER);
+  if (unread.length > 0) await readFolder(cases, folderPath);
   for (const { relativePath } of unread) skip(relativePath, "couldn't read the file");
   for (const path of scan.unreadable)
     skip(path, path.endsWith("/") ? "couldn't read the folder" : "couldn't read the file");
@@ -87,6 +89,7 @@ export async function runInitialIngest(options: InitialIngestOptions): Promise<I
       await client.mutation(backend.documents.create, document);
       uploaded++;
     } catch (error) {
+      await readFolder(cases, folderPath);
       reportCaught("case-import-ingest", errName(error), { matterId });
       problems.push({ relativePath, kind: "failed", reason: humanUploadError(error) });
     }
@@ -133,7 +136,14 @@ function storeCaseFile(options: InitialIngestOptions, relativePath: string, file
   return storeFile(transfer, parts.thresholdBytes, () => undefined);
 }
 
-const UNREADABLE_FOLDER = "couldn't read the case folder";
+/** The folder as a whole can't be read, mostly because its disk has gone. */
+export class UnreadableFolder extends Error {}
+
+export async function readFolder(cases: CaseFiles, folderPath: string): Promise<CaseFolderFiles> {
+  const scan = await cases.scanFolder(folderPath);
+  if (!scan) throw new UnreadableFolder("couldn't read the case folder");
+  return scan;
+}
 
 /** Why one file didn't arrive, without what programs write around it. */
 export function humanUploadError(error: unknown): string {
