@@ -3,6 +3,7 @@ import { Notice, SectionErrorBoundary, Spinner, useLasting } from "../kit";
 import { BodyError, BodySkeleton } from "./body";
 import { fileExt } from "./doc-kinds";
 import { type DocumentRecord, hasPdfCopy } from "./document-record";
+import { AwaitedCopy } from "./other/awaited-copy";
 import { FallbackRender } from "./other/fallback-render";
 import { ImageRender } from "./other/image-render";
 import type { QuoteCheck, QuoteOutcome } from "./text/check-quote";
@@ -88,11 +89,8 @@ function rendition(doc: DocumentRecord, page: number | undefined, quoted: Quoted
     case "doc":
       return pdfCopy ?? <DocxPaginatedRender doc={doc} {...quoted} />;
     case "xlsx":
-    case "pptx": {
-      const isPending = doc.pdfRenditionStatus === "pending";
-      const message = isPending ? "Preparing the preview — this usually takes a few seconds." : undefined;
-      return pdfCopy ?? <FallbackRender doc={doc} message={message} />;
-    }
+    case "pptx":
+      return pdfCopy ?? <AwaitedCopy doc={doc} />;
     case "image":
       return <ImageRender doc={doc} />;
     case "audio":
