@@ -9,7 +9,7 @@ import {
   useEscapeKey,
   useLatest,
 } from "../../kit";
-import { EnhanceButtons } from "./enhance-buttons";
+import { EnhanceButtons } from "./composer-buttons";
 import { useClearUndo } from "./use-clear-undo";
 import { usePromptEnhance } from "./use-prompt-enhance";
 

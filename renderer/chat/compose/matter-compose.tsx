@@ -10,24 +10,14 @@ import {
   useRef,
 } from "react";
 import { api as backend } from "../../../backend/_generated/api";
-import {
-  ClearIcon,
-  focusAtEnd,
-  ModalError,
-  PrimaryButton,
-  SendGlyph,
-  SteadyLabel,
-  ToolbarIconButton,
-  useLasting,
-  useLatest,
-} from "../../kit";
+import { focusAtEnd, ModalError, PrimaryButton, SendGlyph, SteadyLabel, useLasting, useLatest } from "../../kit";
 import { consumePendingAsk, PENDING_ASK_EVENT } from "../../platform/pending-ask";
 import type { ChatId } from "../turn/turn-writers";
 import type { MatterId } from "../turn/use-matter-send";
 import { useTurns } from "../turn/use-turns";
 import { AttachButton } from "./attach-menu";
 import { ComposeBanners } from "./compose-banners";
-import { EnhanceButtons } from "./enhance-buttons";
+import { ClearButton, EnhanceButtons, StopButton } from "./composer-buttons";
 import { useArrivedQuestion } from "./use-arrived-question";
 import { type Draft, useDraft } from "./use-draft";
 import { useImportBanner } from "./use-import-banner";
@@ -189,15 +179,9 @@ export function MatterCompose(props: MatterComposeProps) {
           {onAddDocuments && <AttachButton matterId={matterId} onUploadDocs={onAddDocuments} />}
           <EnhanceButtons enhancer={enhancer} />
           {props.voiceSlot}
-          <ToolbarIconButton prominence="action" label="Clear draft" disabled={!draft.text.trim()} onClick={clear}>
-            <ClearIcon />
-          </ToolbarIconButton>
+          <ClearButton disabled={!draft.text.trim()} onClick={clear} />
           <span className="flex-1" />
-          {isOwnTurn && (
-            <ToolbarIconButton label="Stop" onClick={stop}>
-              <span className="size-2.5 rounded-[2px] bg-danger" />
-            </ToolbarIconButton>
-          )}
+          {isOwnTurn && <StopButton onClick={stop} />}
           {(!chat.streaming || canSend) && (
             <PrimaryButton type="submit" size="ask" disabled={!canSend} data-tip={sendTip(chat)}>
               <SendGlyph />

@@ -1,10 +1,10 @@
 /** The box to write in under every view of the desk. */
 import { FileText, Plus, X } from "lucide-react";
 import { type KeyboardEvent, type RefObject, useRef } from "react";
-import { EnhanceButtons } from "../../chat/compose/enhance-buttons";
+import { ClearButton, EnhanceButtons, StopButton } from "../../chat/compose/composer-buttons";
 import { useClearUndo } from "../../chat/compose/use-clear-undo";
 import { usePromptEnhance } from "../../chat/compose/use-prompt-enhance";
-import { ClearIcon, PrimaryButton, SendGlyph, Spinner, ToolbarIconButton } from "../../kit";
+import { PrimaryButton, SendGlyph, Spinner, ToolbarIconButton } from "../../kit";
 import type { Attachments } from "./use-attachments";
 
 type DeskComposeProps = {
@@ -84,15 +84,9 @@ export function DeskCompose(props: DeskComposeProps) {
           }}
         />
         <EnhanceButtons enhancer={enhancer} />
-        <ToolbarIconButton prominence="action" label="Clear draft" disabled={isBlank} onClick={clear}>
-          <ClearIcon />
-        </ToolbarIconButton>
+        <ClearButton disabled={isBlank} onClick={clear} />
         <span className="flex-1" />
-        {isStreaming && (
-          <ToolbarIconButton label="Stop" onClick={stop}>
-            <span className="size-2.5 rounded-[2px] bg-danger" />
-          </ToolbarIconButton>
-        )}
+        {isStreaming && <StopButton onClick={stop} />}
         <PrimaryButton
           type="submit"
           size="ask"

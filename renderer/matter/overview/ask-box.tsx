@@ -1,6 +1,6 @@
 import { Plus } from "lucide-react";
 import { useRef, useState } from "react";
-import { EnhanceButtons } from "../../chat/compose/enhance-buttons";
+import { EnhanceButtons } from "../../chat/compose/composer-buttons";
 import { useDraft } from "../../chat/compose/use-draft";
 import { usePromptEnhance } from "../../chat/compose/use-prompt-enhance";
 import type { MatterId } from "../../chat/turn/use-matter-send";

@@ -1,4 +1,5 @@
-import { SpinnerIcon, ToolbarIconButton, UndoIcon, WandIcon } from "../../kit";
+/** The buttons that every composer has. */
+import { ClearIcon, SpinnerIcon, ToolbarIconButton, UndoIcon, WandIcon } from "../../kit";
 import type { PromptEnhance } from "./use-prompt-enhance";
 
 /** Sharpens the draft, and takes that back. */
@@ -24,3 +25,15 @@ export function EnhanceButtons({ enhancer }: { enhancer: PromptEnhance }) {
     </>
   );
 }
+
+export const ClearButton = ({ disabled, onClick }: { disabled: boolean; onClick: () => void }) => (
+  <ToolbarIconButton prominence="action" label="Clear draft" disabled={disabled} onClick={onClick}>
+    <ClearIcon />
+  </ToolbarIconButton>
+);
+
+export const StopButton = ({ onClick }: { onClick: () => void }) => (
+  <ToolbarIconButton label="Stop" onClick={onClick}>
+    <span className="size-2.5 rounded-[2px] bg-danger" />
+  </ToolbarIconButton>
+);
