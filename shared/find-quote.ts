@@ -48,15 +48,20 @@ function findPieces(text: string, quoted: string[]): QuotePlace | undefined {
   return undefined;
 }
 
-/** What a printer does to words: divides them at a line's end, and joins "fi" to one letter. */
-const PRINTED = /(?<=\p{L})(?:[-‐]\s*\n\s*(?=\p{Ll})|\u00AD\s*)|[\uFB00-\uFB06]/gu;
+/**
+ * What a printer does to words: divides them at a line's end, joins "fi" to one letter, sets an accent as a sign of its
+ * own, and leaves places without width.
+ */
+const PRINTED =
+  /(?<=\p{L})(?:[-‐]\s*\n\s*(?=\p{Ll})|\u00AD\s*)|[\uFB00-\uFB06]|\p{L}\p{M}+|[\u200B-\u200D\u2060\uFEFF]/gu;
 
 /** The words as they are typed, and where each letter stands in the text. */
 function asTyped(text: string): { text: string; placeOf: (place: number) => number } {
   const cuts: { at: number; shift: number }[] = [];
   let shift = 0;
   const typed = text.replace(PRINTED, (found: string, at: number) => {
-    const letters = /^[\uFB00-\uFB06]/.test(found) ? found.normalize("NFKD") : "";
+    const isLigature = /^[\uFB00-\uFB06]$/.test(found);
+    const letters = isLigature ? found.normalize("NFKD") : /^\p{L}/u.test(found) ? found.normalize() : "";
     shift += found.length - letters.length;
     cuts.push({ at: at + found.length - shift, shift });
     return letters;
