@@ -9,6 +9,7 @@ import { asksToRename } from "../words/requests";
 import { nameOf, rank } from "./choose";
 import { conflictSummary, previewConflicts, REVIEW_LINE, resolutionOf } from "./conflicts";
 import type { Finder } from "./finder";
+import { endSentence } from "./records";
 import { clientAddress } from "./screen";
 import type { Given, Handlers, ToolAnswer } from "./table";
 import type { VoiceWorld } from "./world";
@@ -189,13 +190,13 @@ export function createClientTools(world: VoiceWorld, finder: Finder): Handlers<C
       const names = matters.map(nameOf).join(", ");
       const going =
         matters.length > 1
-          ? `Their ${matters.length} matters go to Matters → Deleted with it: ${names}.`
-          : `Their matter goes to Matters → Deleted with it: ${names}.`;
+          ? `Their ${matters.length} matters go to Matters → Deleted with it: ${names}`
+          : `Their matter goes to Matters → Deleted with it: ${names}`;
       askVoiceConfirm({
         title: `Delete ${name}?`,
         body: [
           `${name} moves to Clients → Deleted for 30 days, then is erased. You can restore it any time in that window.`,
-          matters.length > 0 ? going : "",
+          matters.length > 0 ? endSentence(going) : "",
         ],
         confirmLabel: "Delete client",
         doneLine: `Done. ${name} is deleted; you can restore it from Deleted for 30 days.`,

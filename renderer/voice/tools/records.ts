@@ -76,6 +76,9 @@ export function createRecords({ server, organizationId }: Pick<VoiceWorld, "serv
 
 export const titleOf = ({ title }: { title?: string }): string => title || "Untitled chat";
 
+/** What ends with a name may have its full stop already: "Capital Couriers, Inc." */
+export const endSentence = (text: string): string => (/[.!?]$/.test(text) ? text : `${text}.`);
+
 /** "Wed Nov 05 2026" */
 export const dayText = (time: number): string => new Date(time).toDateString();
 

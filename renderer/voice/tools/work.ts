@@ -4,7 +4,7 @@ import { setPendingDeskAsk } from "../../platform/pending-ask";
 import { askVoiceConfirm } from "../confirmation/pending";
 import type { Finder } from "./finder";
 import { launchWork } from "./launch-work";
-import { titleOf } from "./records";
+import { endSentence, titleOf } from "./records";
 import type { Handlers, ToolAnswer } from "./table";
 import type { VoiceWorld } from "./world";
 
@@ -60,7 +60,7 @@ export function createWorkTool(world: VoiceWorld, finder: Finder): Handlers<"sta
         .map(titleOf);
       const where = chat ? `the “${titleOf(chat)}” chat` : "a new chat";
       const names = others.join(", ") + (chat ? ", or a new chat" : "");
-      const hint = `To use another, say its name: ${names}${/[.!?]$/.test(names) ? "" : "."}`;
+      const hint = endSentence(`To use another, say its name: ${names}`);
       askVoiceConfirm({
         tone: "primary",
         title: chat ? `Ask in “${titleOf(chat)}”?` : `Ask in a new chat on ${name}?`,
