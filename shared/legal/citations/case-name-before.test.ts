@@ -19,6 +19,8 @@ test.each<[text: string, name: string | undefined]>([
   ["under 42 U.S.C. § 1983 and Poe v. Doe, @3 F.3d 4", "certain: Poe v. Doe"],
   ["The Golden Fleece, @483 U.S. 203", "short: Golden Fleece"],
   ["Acme v. Zezi controls here. @483 U.S. 203", "near: Acme v. Zezi"],
+  ["The Acme decision, @483 U.S. 203", "short: Acme"],
+  ["See Zezi, *supra*, @483 U.S. 203", "short: Zezi"],
   ["Zezi’s Case, @483 U.S. 203", "short: Zezi’s Case"],
   ["Child Labor Tax Case (Bailey v. Drexel Furniture), @259 U.S. 20", "certain: Bailey v. Drexel Furniture"],
   [

@@ -57,6 +57,7 @@ const COURT_AND_YEAR = /\s*[([](?:[^()[\]]{0,50}\s)?(?:1[6-9]|20)\d\d[)\]]$/;
 const IN_PARENTHESES = /\s*\([^()]{1,60}\)$/;
 const DOCKET = /,\s*(?:[\p{Lu}][\w.]*\s){0,3}Nos?\.\s[^,;()\n]{1,50}$/u;
 const REPORTED = /,?\s(?:reported|cited|published|found) (?:at|as|in)$/;
+const SUPRA = /,\s*[*_]*supra[*_]*(?:,? (?:note|at) \d+)?$/;
 const LINK_TARGET = /\]\([^()\s]{1,200}\)$/;
 /** What follows is of another case. */
 const OTHER_CASE = /\b(?:quot(?:ing|ed)|cit(?:ing|ed)|by|with|from|than|to)$/i;
@@ -85,7 +86,7 @@ function readBetween(before: string): { start: number; isSetOff: boolean } | und
       // Behind a closed citation a comma begins the next authority, unless the words tell what became of the case.
       if (comma && !hasHistory && PARALLEL.test(next)) return undefined;
     } else {
-      const piece = [PARALLEL, DOCKET, REPORTED, LINK_TARGET, BARE_YEAR]
+      const piece = [PARALLEL, SUPRA, DOCKET, REPORTED, LINK_TARGET, BARE_YEAR]
         .map((pattern) => pattern.exec(bare))
         .find(Boolean);
       const aside = piece ?? IN_PARENTHESES.exec(bare);
@@ -259,7 +260,8 @@ const NO_TITLE =
 /** "The Paquete Habana", or the "Lujan" of a case cited before. */
 function titleAtEnd(head: string): Found | undefined {
   // "the Zezi decision"
-  const words = wordsOf(head.replace(/(?<=\bthe (?:\p{Lu}\S* ){1,6})(?:case|decision|opinion|ruling)$/u, "").trimEnd());
+  const named = head.replace(/(?<=\b[Tt]he (?:\p{Lu}\S* ){1,6})(?:case|decision|opinion|ruling)$/u, "").trimEnd();
+  const words = wordsOf(named);
   let first = words.length;
   while (first > 0 && words.length - first < 9) {
     const { text = "" } = words[first - 1] ?? {};
@@ -273,7 +275,7 @@ function titleAtEnd(head: string): Found | undefined {
   // "Zezi's Case", but not a heading
   if (title.length === 1 && /^Cases?\b/.test(title[0]?.text ?? "")) return undefined;
   if (title.some(({ text }) => NO_TITLE.test(plainWord(text).replace(/,$/, "")))) return undefined;
-  return nameFrom(head, words, first, "short");
+  return nameFrom(named, words, first, "short");
 }
 
 /** "Roe v. Wade was decided in 1973, 410 U.S. 113": the only name in the sentence, or in the one before a bare citation. */

@@ -92,6 +92,7 @@ export function servedNameConsistent(drafted: string, served: string): boolean |
     .filter(({ words }) => words.length > 0);
   if (servedWords.length === 0 || sides.length === 0) return undefined;
   if (NATION.test(drafted) && !GOVERNMENT.test(served)) return false;
+  if (namesOtherRegion(drafted, served)) return false;
   return sides.every(({ initials, words }) => {
     if (servedWords.some((word) => areInitials(word, initials))) return true;
     const isServed = (word: string) =>
@@ -109,6 +110,23 @@ const NATION =
 /** Its offices and officers stand for the nation in older indexes. */
 const GOVERNMENT =
   /united states|\bu\. ?s\b|\busa?\b|america|commissioner|comm'r|secretary|attorney general|director|warden|collector|postmaster|administrator|\$|in re\b|ex parte|matter/i;
+
+/** "North Dakota" is not "South Dakota", though most of the name agrees. */
+function namesOtherRegion(drafted: string, served: string): boolean {
+  const regions = (name: string) =>
+    Array.from(
+      name.toLowerCase().matchAll(/\b(n|s|e|w)(?:orth|outh|ast|est)?(?:ern)?\.? ([a-z]{4,})/g),
+      ([, side, land]) => ({
+        side,
+        land,
+      }),
+    );
+  const known = regions(served);
+  return regions(drafted).some(({ side, land }) => {
+    const sides = known.filter((other) => other.land === land).map((other) => other.side);
+    return sides.length > 0 && !sides.includes(side);
+  });
+}
 
 /** Whether the source names somebody whom the draft does not. */
 function hasWordsOfItsOwn(

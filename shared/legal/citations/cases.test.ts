@@ -104,6 +104,8 @@ test.each<[drafted: string, served: string, agree: boolean | undefined]>([
   ["Hague v. Committee for Industrial Organization", "Hague v. CIO", true],
   ["In re S.L.J.", "In re S. L. J.", true],
   ["Lujan v. National Wildlife Federation", "Lujan v. Defenders of Wildlife", false],
+  ["North Dakota v. Dole", "South Dakota v. Dole", false],
+  ["S. Dakota v. Dole", "South Dakota v. Dole", true],
   ["United States v. Dole", "South Dakota v. Dole", false],
   ["United States v. Nixon", "UNITED STATES, Petitioner, v. Richard M. NIXON", true],
 ])("a draft's %s and a source's %s agree: %s", (drafted, served, agree) => {

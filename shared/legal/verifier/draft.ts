@@ -79,6 +79,12 @@ function readCaseInDraft(text: string, { occurrences }: ParsedCitation): CaseInD
 function nameAt(text: string, { start, end }: Span): NameInDraft | undefined {
   const before = caseNameBefore(text, start);
   if (before) return { name: before.name, kind: before.kind };
-  const behind = caseNameBehind(text, end);
-  return behind ? { name: behind, kind: "near" } : undefined;
+  const other = caseNameBehind(text, end) ?? nameAtNoteMark(text, start);
+  return other ? { name: other, kind: "near" } : undefined;
+}
+
+/** The name in the sentence whose footnote begins with the citation: "Roe v. Wade so held.[^1]" */
+function nameAtNoteMark(text: string, start: number): string | undefined {
+  const mark = /(?:^|\n)(\[\^[^\]\s]{1,20}\]): ?(?:See )?$/.exec(text.slice(Math.max(0, start - 40), start))?.[1];
+  return mark && caseNameBefore(text, text.indexOf(mark))?.name;
 }

@@ -49,21 +49,31 @@ export function createAttribution(
     return last && !SHORT_FORM.test(text.slice(last.end, at)) ? last : undefined;
   };
 
-  /** What directly follows the quotation. */
+  /** What directly follows the quotation, or what its footnote says first. */
   const readBehind = (end: number): Behind | undefined => {
+    const note = startOfNote(text, end);
+    return note === undefined ? readFrom(end) : readFrom(note);
+  };
+  const readFrom = (end: number): Behind | undefined => {
     const behind = text.slice(end, end + BEHIND_CHARS);
     const lead = BEHIND.exec(behind);
     const [between = "", signal] = lead ?? [];
-    const at = end + between.length;
+    const inBrackets = end + between.length + 1;
+    const isBracketed = text[inBrackets - 1] === "[" && places[lastUpTo(starts, inBrackets)]?.start === inBrackets;
+    const at = isBracketed ? inBrackets : inBrackets - 1;
     const hasSignal = signal !== undefined;
     const next = places[lastUpTo(starts, at)];
     if (next && next.start <= at && next.end > at) {
       if (!next.isLaw) return { ofCase: next.owner };
-      const isCitation = /^(?:under|in|by|per|as|pursuant|according)\b/i.test(signal ?? "");
-      if (!isCitation && !CITATION_ENDS.test(text.slice(next.end, next.end + 40))) return undefined;
+      const isCitation = signal !== undefined && !/^(?:but )?(?:see|accord|cf|compare|citing|quoting)\b/i.test(signal);
+      const after = text.slice(next.end, next.end + 40);
+      // "“…,” 28 U.S.C. § 1331 provides."
+      const speaks = /,["”]$/.test(text.slice(end - 2, end)) && SPEAKS.test(after);
+      if (speaks) return { owner: next.owner, isClear: false, hasSignal: true };
+      if (!isCitation && !CITATION_ENDS.test(after)) return undefined;
       // "“…” 28 U.S.C. § 158; Fed. R. Bankr. P. 8002" cites two for it.
-      const after = laws[lastUpTo(lawStarts, next.start) + 1];
-      const isAlone = !after || !/^[;,] (?:and |see )?$/i.test(text.slice(next.end, after.start));
+      const second = laws[lastUpTo(lawStarts, next.start) + 1];
+      const isAlone = !second || !/^[;,] (?:and |see )?$/i.test(text.slice(next.end, second.start));
       return { owner: next.owner, isClear: !hasSignal && isAlone, hasSignal };
     }
     const rest = text.slice(at, at + BEHIND_CHARS);
@@ -83,7 +93,9 @@ export function createAttribution(
   /** What the sentence says before the quotation. */
   const readLead = (start: number): Lead | undefined => {
     const before = paired[lastUpTo(quotationStarts, start - 1)];
-    const from = Math.max(startOfSentence(text, start), before ? before.start + before.length : 0);
+    // "28 U.S.C. § 1331, entitled “Federal question,” provides that “…”"
+    const isBefore = before !== undefined && before.inner.split(/\s+/).length > LONGEST_TITLE;
+    const from = Math.max(startOfSentence(text, start), isBefore ? before.start + before.length : 0);
     const lead = text.slice(from, start);
     if (/\b(?:Id|Ibid)\.[^"“.]{0,40}$/i.test(lead)) {
       const last = lastCited(start);
@@ -103,7 +115,7 @@ export function createAttribution(
     if (IS_EMPTY.test(between) && isSubject) return { owner, isClear: true };
     if (SPEECH.test(between)) return "elsewhere";
     if (/:[\s*_]*$/.test(between) && isSubject) return { owner, isClear: true };
-    return isSubject || /\b(?:under|pursuant to|per|by|in|as)$/i.test(ahead) || /^,? which\b/.test(between)
+    return isSubject || /\b(?:under|pursuant to|according to|per|by|in|as)$/i.test(ahead) || /^,? which\b/.test(between)
       ? { owner, isClear: false }
       : "elsewhere";
   };
@@ -219,14 +231,16 @@ function openParenthesis(before: string): number | undefined {
   return undefined;
 }
 
+const LONGEST_TITLE = 4;
 const NEAR_CHARS = 400;
 const LONGEST_QUOTATION = 600;
 const BEHIND_CHARS = 80;
 /** Closing marks, an opening parenthesis, and a signal or a word such as "under". */
 const BEHIND =
-  /^[\s>.,:)\]’”"'*_(—–⁰¹²³⁴-⁹-]*(?:((?:but )?(?:see|accord|cf\.|compare|citing|quoting|under|in|by|per|as|pursuant to|according to)\b(?: also| generally)?,?(?: e\.g\.,?)?)[\s*_]+)?/i;
+  /^[\s>.,:)\]’”"'*_(—–⁰¹²³⁴-⁹-]*(?:((?:but )?(?:see|accord|cf\.|compare|citing|quoting|under|in(?:to)?(?: the (?:words|text|language|terms|wording) of)?|so|by|per|as|(?:appears?|stands?|(?:is|are) found) in|pursuant to|according to|says?|provides?|reads?|states?|declares?|(?:is|are|was|were) (?:the )?(?:words?|terms?|text|language|wording|command) of)\b(?: also| generally)?,?(?: e\.g\.,?)?)[\s*_]+)?/i;
 /** A citation, and not the subject of the next sentence: "29 U.S.C. § 623 forbids that". */
 const CITATION_ENDS = /^[*_]*\s*(?:$|[.;,:)\]”"\n—–(&]|and\b|\[)/;
+const SPEAKS = /^ (?:\w+ly )?(?:provides?|says?|states?|reads?|declares?)\b/;
 const RECORD_BEHIND =
   /^(?:\[|(?:R|Tr|Dep|Ex|Exh|Exhibit|Compl|Answer|Doc|Dkt|ECF|App|Aff|Decl|Hr'g|Deposition|Trial)\b\.? ?(?:Tr\.|Dep\.|No\.|at|¶+|[A-Z]\b|\d)|(?:Brief for|(?:Reply )?Br\.|Pet\.|Mot\.|Opp\.|Mem\.|App\. to|S\. Rep\.|H\. ?R\. Rep\.) |\d{1,3} (?:[A-Z][\w.’'-]* (?:& )?){1,5}§)/;
 /** "Section 1331", "§ 1331(a)", "Rule 56(a)". */
@@ -243,7 +257,7 @@ const SAYS_DIRECTLY = new RegExp(
 );
 const PLURAL = /^[\s,]*(?:both |each )?[a-z]+(?<!s)\b/;
 const WORDS_OF =
-  /\b(?:text|language|wording|words?|phrase|terms?|quot(?:es?|ed|ing))(?: (?:of|in|from|under))?(?: the)?$/i;
+  /\b(?:text|language|wording|words?|phrase|terms?|commands?|mandate|quot(?:es?|ed|ing))(?: (?:of|in|from|under))?(?: the)?$/i;
 const IS_EMPTY = /^[\s,():;|*_—–-]*$/;
 /** The reference begins its clause. */
 const IS_SUBJECT =
@@ -257,10 +271,22 @@ const GENERIC = new RegExp(
   "i",
 );
 /** It may as well be a contract or a letter that was spoken of. */
-const IT_SAYS = new RegExp(`\\bIt(?: \\w+ly| also| further| then)* ${SAYS_ITSELF}\\b[^"“]{0,80}$`);
+const IT_SAYS = new RegExp(
+  `\\b(?:It(?: \\w+ly| also| further| then)* ${SAYS_ITSELF}|Its (?:\\w+ ){0,2}(?:sentence|text|language|wording|words|terms|command|clause))\\b[^"“]{0,80}$`,
+);
 const AT_ONCE_CHARS = 60;
 
 const SENTENCE_CHARS = 300;
+
+/** Where the note begins whose mark stands behind the quotation: "[^1]" or a raised number. */
+function startOfNote(text: string, end: number): number | undefined {
+  const mark = /^[.,;:!?)’”"'*_]*(\[\^[^\]\s]{1,20}\]|[⁰¹²³⁴-⁹]{1,4})(?!:)/.exec(text.slice(end, end + 40))?.[1];
+  if (!mark) return undefined;
+  const line = text.indexOf(`\n${mark}`, end);
+  if (line < 0) return undefined;
+  const start = line + 1 + mark.length;
+  return text[start] === ":" ? start + 1 : start;
+}
 
 function startOfSentence(text: string, place: number): number {
   const from = Math.max(0, place - SENTENCE_CHARS);

@@ -96,7 +96,8 @@ function isName(quoted: string): boolean {
 
 const RECORD_LEAD_CHARS = 200;
 const RECORD_TAIL_CHARS = 80;
-const RECORD_CITE_TAIL = /^[\s)]*[.,;]?\s*\[(?:[^\]\n]*?(?:\bpp?\.?\s*\d|\bpages?\s+\d|@\s*\d{1,2}:\d\d))/i;
+const RECORD_CITE_TAIL =
+  /^[\s)]*[.,;]?\s*\[(?!Fed\. R\.)(?:[^\]\n]*?(?:\bpp?\.?\s*\d|\bpages?\s+\d|@\s*\d{1,2}:\d\d))/i;
 const RECORD_CITE_LEAD = /\[[^\]\n]*(?:\bpp?\.?\s*\d+|@\s*\d{1,2}:\d\d(?::\d\d)?)[^\]\n]*:\s*$/i;
 
 /** A quotation of a transcript or an exhibit, such as one followed by "[Tr. p. 12]". */

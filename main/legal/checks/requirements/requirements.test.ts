@@ -38,7 +38,10 @@ test("memos have to say what their readers need", async () => {
     "threshold-scenario-analysis",
     "bilateral-party-impact",
   ]);
-  expect(await idsOf("We think so.", { fileName: "memo.docx" })).toEqual(["severity-vocabulary"]);
+  const issues = "We see these issues:\nIssue 1: the term.\nIssue 2: the rent.";
+  expect(await idsOf(issues, { fileName: "memo.docx" })).toEqual(["severity-vocabulary"]);
+  const answer = "QUESTION\nMay the tenant renew? The issue is notice.\nBRIEF ANSWER\nWe think so.";
+  expect(await idsOf(answer, { fileName: "memo.docx" })).toEqual([]);
 });
 
 const flmd = (title: string, end = "") =>

@@ -19,6 +19,10 @@ const REMOVED_CARVE_OUT = new RegExp(`${CARVE_OUT}[^.\\n]{0,120}${TAKEN_AWAY}|${
 const CHANGED_THRESHOLD =
   /(?:protective|vote|voting|consent)[^.\n]{0,120}threshold|threshold[^.\n]{0,120}(?:lower|rais|chang|majority|60)/;
 
+/** A memo that answers one question has nothing to rate. */
+const LISTS_ISSUES =
+  /(?:^|\n)\W*(?:issue|risk|finding|concern) (?:no\. ?)?\d|\b(?:list of|key|main|open|principal|material|following|these|other) (?:issues|risks|findings|concerns)\b|\b(?:issues|risks|findings|red flags|concerns) (?:list|identified|found|spotted|matrix|register)\b|(?:^|\n)\W*(?:issues|risks|findings|red flags|concerns)\W*(?:\n|$)/;
+
 export const REQUIREMENT_ROWS: readonly RequirementRow[] = [
   {
     id: "deviation-schema-columns",
@@ -51,6 +55,7 @@ export const REQUIREMENT_ROWS: readonly RequirementRow[] = [
     id: "severity-vocabulary",
     docType: "analysis-memo",
     severity: "medium",
+    whenText: (text) => LISTS_ISSUES.test(text),
     phrases: ["critical", "high", "severity"],
     label: "every issue needs a severity rating",
     message:
