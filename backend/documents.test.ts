@@ -391,6 +391,13 @@ test("an edited copy goes to the paper it was made from, whatever else has its n
   expect(generated?.filename).toBe("Memo.docx");
 });
 
+test("the same text twice is one paper, also before it has been read", async () => {
+  const { as, matterId, generate } = await openFiles();
+  const base = { contentUpdatedAt: 0, contentHash: "aa" };
+  for (let time = 0; time < 3; time++) await generate("Generated Documents/Memo.docx", { base });
+  expect(await as("lead").query(api.documents.listGenerated, { matterId })).toHaveLength(1);
+});
+
 test("two people who change the same version both keep theirs, also when one of the papers is deleted", async () => {
   const { as, matterId, settle, ticketFor } = await openFiles();
   const sourcePath = "Generated Documents/Memo.docx";

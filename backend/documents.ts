@@ -418,6 +418,8 @@ export const createGenerated = mutation({
     const origin = await ownOrigin(ctx, id, args);
     const revisedBy = revision ? personName(user) : "Tolvo";
     const keptBeside = known && base && (await keepBeside(ctx, known, base));
+    // Known at once, not only when the text has been read: the same text may come again at any moment.
+    const contentHash = base?.contentHash;
 
     let registeredId = known?._id;
     if (known) {
@@ -425,7 +427,7 @@ export const createGenerated = mutation({
       await addVersion(
         ctx,
         known,
-        { storageKey, sizeBytes },
+        { storageKey, sizeBytes, contentHash },
         {
           source: revision ? "user_upload" : "generated",
           byAgent: !revision,
@@ -443,6 +445,7 @@ export const createGenerated = mutation({
         sourcePath,
         storageKey,
         sizeBytes,
+        contentHash,
         source: "generated" as const,
         provenance: "tolvo_generated" as const,
         docType: kind,

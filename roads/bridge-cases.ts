@@ -257,7 +257,8 @@ export const bridgeCases = ({
       },
       forgetSaved: async (ask) => {
         expect(await ask(matterId, `${GENERATED}/Seen.md`)).toEqual({ hash: "old", cloudUpdatedAt: 1 });
-        expect(await ask(matterId, `${GENERATED}/Seen.md`)).toBeUndefined();
+        expect(await ask(matterId, `${GENERATED}/Seen.md`)).toEqual({ hash: "", cloudUpdatedAt: 1 });
+        expect(await ask(matterId, `${GENERATED}/Never seen.md`)).toBeUndefined();
       },
       exportArchive: async (ask) => {
         expect(await ask(matterId, "Lease")).toEqual({ ok: false, canceled: true });

@@ -28,6 +28,7 @@ const COUNT = Number(process.env.FOLDERS ?? 6);
 const FIRST_SEED = Number(process.env.FIRST_SEED ?? 1);
 const AT_ONCE = 6;
 const STEPS = 40;
+const MAX_TRIES = 80;
 const GENERATED = "Generated Documents";
 const NAMES = ["Memo.md", "Brief.txt", "Drafts/Memo.md", "Exhibits.csv", " Spaced.md"];
 
@@ -53,6 +54,7 @@ type Desk = {
   name: string;
   userData: string;
   troubles: Troubles;
+  chance: Chance;
   client: Client;
   windows: number;
   computer: Computer;
@@ -61,7 +63,7 @@ type Desk = {
   words: Map<string, string>;
   /** What lay here once and can be brought back, from the dustbin or a backup, with its old time. */
   former: { name: string; text: string; time: Date }[];
-  /** What lay at each path when it was removed. */
+  /** What lay at each path when it was removed or got another name. */
   removed: Map<string, string>;
   /** Which texts were written over each text, by people who had it before them. */
   heirs: Map<string, Set<string>>;
@@ -84,11 +86,13 @@ async function runMatter(seed: number): Promise<void> {
     const userData = mkdtempSync(join(tmpdir(), "tolvo-folder-"));
     const troubles = { isOffline: false, isDiskFull: false };
     const windows = chance.pick([1, 1, 2]);
-    const computer = turnOn({ userData, matterId, troubles, client, windows });
+    const ownChance = createChance(chance.below(2 ** 30));
+    const computer = turnOn({ userData, matterId, troubles, client, windows, chance: ownChance });
     return {
       name,
       userData,
       troubles,
+      chance: ownChance,
       client,
       windows,
       computer,
@@ -104,13 +108,16 @@ async function runMatter(seed: number): Promise<void> {
   try {
     for (const { computer } of desks) await computer.openMatter();
     for (let step = 0; step < STEPS; step++) {
+      const number = seed * 1000 + step;
+      // Of its own: what a step finds in the folder must not decide what the later ones do.
+      const chance = createChance(number);
       const desk = chance.pick(desks);
       const act = chance.pick(isCalm ? WORK : ACTS);
-      log.push(`${desk.name} ${await act({ desk, chance, matterId, inTurn, givenUp, number: seed * 1000 + step })}`);
+      log.push(`${desk.name} ${await act({ desk, chance, matterId, inTurn, givenUp, number })}`);
       await pause(chance.once(3) ? chance.below(150) : 0);
     }
-    const agree = () => compare(desks, matterId, givenUp);
-    if (isCalm) return await vi.waitFor(agree, { timeout: 30_000, interval: 250 });
+    const agree = () => eventually(() => compare(desks, matterId, givenUp));
+    if (isCalm) return await agree();
     for (const { troubles, computer, isOn } of desks) {
       while (computer.turns.isRunning(matterId)) computer.turns.settled(matterId);
       Object.assign(troubles, { isOffline: false, isDiskFull: false });
@@ -128,6 +135,18 @@ async function runMatter(seed: number): Promise<void> {
       await computer.powerOff();
       rmSync(userData, { recursive: true, force: true });
     }
+  }
+}
+
+/** Counted in tries, not in seconds: on a busy machine each takes as much longer as what it waits for. */
+async function eventually(check: () => Promise<void>): Promise<void> {
+  for (let tries = 1; ; tries++) {
+    try {
+      return await check();
+    } catch (error) {
+      if (tries === MAX_TRIES) throw error;
+    }
+    await pause(250);
   }
 }
 
@@ -212,6 +231,7 @@ const rename: Act = async ({ desk, chance }) => {
   mkdirSync(dirname(at(desk, to)), { recursive: true });
   noteHeir(desk, to, text);
   renameSync(at(desk, from), at(desk, to));
+  desk.removed.set(from, text);
   desk.words.delete(from);
   desk.words.set(to, text);
   return `renames ${from} to ${to}`;
@@ -250,6 +270,7 @@ const renameFolder: Act = async ({ desk, chance }) => {
   }
   for (const [name, text] of Array.from(desk.words)) {
     if (!name.startsWith(`${from}/`)) continue;
+    desk.removed.set(name, text);
     desk.words.delete(name);
     desk.words.set(to + name.slice(from.length), text);
   }
@@ -339,8 +360,8 @@ const WORK = [
 const ACTS = [...WORK, removeAtFirm, turn, turn, trouble, trouble, reopenMatter, reopenMatter, closeMatter, losePower];
 
 async function reopen(desk: Desk, matterId: Id<"projects">): Promise<void> {
-  const { userData, troubles, client, windows } = desk;
-  if (!desk.isOn) desk.computer = turnOn({ userData, matterId, troubles, client, windows });
+  const { userData, troubles, client, windows, chance } = desk;
+  if (!desk.isOn) desk.computer = turnOn({ userData, matterId, troubles, client, windows, chance });
   desk.isOn = true;
   await desk.computer.openMatter();
 }

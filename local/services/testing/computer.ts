@@ -21,6 +21,7 @@ import { createWorkspaceRoots } from "../../../main/workspace/roots";
 import { createKeyedJsonStore } from "../../../main/workspace/stores/keyed-json";
 import { createWorkProductSync, type Surroundings } from "../../../renderer/matter/sync/work-product";
 import { createSyncFailures } from "../../../renderer/platform/sync-failures";
+import type { Chance } from "../../../shared/testing/chance";
 
 export type Troubles = { isOffline: boolean; isDiskFull: boolean };
 export type Computer = ReturnType<typeof turnOn>;
@@ -39,6 +40,7 @@ export function turnOn({
   matterId,
   troubles,
   windows,
+  chance,
 }: {
   userData: string;
   client: Pick<ConvexHttpClient, "query" | "mutation" | "action">;
@@ -46,9 +48,20 @@ export function turnOn({
   troubles: Troubles;
   /** How many of them show the matter. */
   windows: number;
+  /** Decides what takes long here. */
+  chance: Chance;
 }) {
   let isOn = true;
   let busy = 0;
+  /** What has begun and comes to its end also when the power goes. */
+  const begun = new Set<Promise<unknown>>();
+  const begin = <T>(job: () => Promise<T>): Promise<T> => {
+    const work = job();
+    const end = () => void begun.delete(work);
+    begun.add(work);
+    work.then(end, end);
+    return work;
+  };
   /** Whoever waits for an answer when the power goes never gets it; what was asked may have been done. */
   const whileOn = async <T>(job: () => Promise<T>): Promise<T> => {
     if (!isOn) return NEVER;
@@ -56,7 +69,7 @@ export function turnOn({
     try {
       const answer = await job();
       // Long enough for the folder to change meanwhile.
-      if (Math.random() < 0.2) await pause(Math.random() * 60);
+      if (chance.once(5)) await pause(chance.below(60));
       return isOn ? answer : await NEVER;
     } catch (error) {
       if (!isOn) return await NEVER;
@@ -65,13 +78,16 @@ export function turnOn({
       busy--;
     }
   };
-  const overNetwork = <T>(job: () => Promise<T>) =>
-    whileOn(async () => {
-      requireNetwork(troubles);
-      const answer = await job();
-      requireNetwork(troubles);
-      return answer;
-    });
+  const atHome =
+    <Args extends unknown[], Answer>(job: (...args: Args) => Promise<Answer>) =>
+    (...args: Args) =>
+      whileOn(() => begin(() => job(...args)));
+  const overNetwork = async <T>(job: () => Promise<T>) => {
+    requireNetwork(troubles);
+    const answer = await job();
+    requireNetwork(troubles);
+    return answer;
+  };
 
   const report = () => undefined;
   const roots = createWorkspaceRoots({ userData, currentUserId: () => "anna", reportCaught: report });
@@ -103,7 +119,11 @@ export function turnOn({
   });
   writeFileSync(join(userData, "full"), "");
 
-  const gate = createDeliveryGate({ checks: [{ needs: "file", run: refuseHalves }], matterRoot, reportError: report });
+  const gate = createDeliveryGate({
+    checks: [{ needs: "file", run: refuseHalves(chance) }],
+    matterRoot,
+    reportError: report,
+  });
   const records = createFileRecords({
     matterRoot,
     gate,
@@ -127,10 +147,6 @@ export function turnOn({
     send: (event) => void (isOn && whileOn(() => Promise.all(open.map((sync) => sync.handleEvent(event))))),
   });
 
-  const atHome =
-    <Args extends unknown[], Answer>(job: (...args: Args) => Promise<Answer>) =>
-    (...args: Args) =>
-      whileOn(() => job(...args));
   const failures = createSyncFailures();
   const places = new Map<string, Promise<unknown>>();
   const surroundings = {
@@ -141,8 +157,8 @@ export function turnOn({
     onKeptBeside: report,
     pause: () => pause(5),
     client: {
-      action: (reference: never, args: never) => overNetwork(() => client.action(reference, args)),
-      mutation: (reference: never, args: never) => overNetwork(() => client.mutation(reference, args)),
+      action: atHome((reference: never, args: never) => overNetwork(() => client.action(reference, args))),
+      mutation: atHome((reference: never, args: never) => overNetwork(() => client.mutation(reference, args))),
     },
     files: {
       readVersion: atHome(firmCopies.read),
@@ -223,19 +239,21 @@ export function turnOn({
       await watcher.unwatchAll();
       mkdirSync(folder, { recursive: true });
       for (const name of ["Memo.md.part", ".Memo.md.0a1b.part"]) writeFileSync(join(folder, name), "half a");
-      // Steps that had begun end within a moment; the next life must not meet them.
-      await pause(20);
+      // The next life must not meet them.
+      while (begun.size > 0) await Promise.allSettled(begun);
     },
   };
 }
 
 /** What was cut off in the middle is no paper; and checks take their time, in which a paper may change. */
-async function refuseHalves({ absPath }: CheckedPaper) {
-  const text = await readFile(absPath, "utf8");
-  await pause(Math.random() * 40);
-  const renderDefect = { code: "cut", detail: "The end is missing." };
-  return { scanned: true, ...(text.startsWith(HALF) && { renderDefect }) };
-}
+const refuseHalves =
+  (chance: Chance) =>
+  async ({ absPath }: CheckedPaper) => {
+    const text = await readFile(absPath, "utf8");
+    await pause(chance.below(40));
+    const renderDefect = { code: "cut", detail: "The end is missing." };
+    return { scanned: true, ...(text.startsWith(HALF) && { renderDefect }) };
+  };
 
 function requireNetwork({ isOffline }: Troubles): void {
   if (isOffline) throw new TypeError("fetch failed");

@@ -65,9 +65,10 @@ export function createFileRecords({
       return flags;
     };
     const reviewFlags = use === "none" ? undefined : await runGate();
-    const hashAfter = await hashFile(absPath).catch(() => hash);
     const provenance = await provenanceFor(matterId, path);
     const editorStructure = await editorStructureFor(absPath, reportCaught);
+    // Last: everything said of the file must hold for the text that is sent.
+    const hashAfter = await hashFile(absPath).catch(() => hash);
     const { modifiedMs: _, ...entry } = version;
     const cloudUpdatedAt = await savedAt(matterId, path, hash);
     return {

@@ -102,11 +102,13 @@ export function createFirmCopies({
       await store.save(matterId, saved);
     },
 
+    /** The paper has gone from here. What is written here next still names what its writer had before him. */
     async forgetSaved(matterId: string, path: string): Promise<SavedVersion | undefined> {
       const saved = await store.load(matterId);
       const known = saved[path];
       if (!known) return undefined;
-      delete saved[path];
+      const sent = known.sent?.map(({ storageKey }) => ({ hash: "", storageKey }));
+      saved[path] = { hash: "", cloudUpdatedAt: known.cloudUpdatedAt, ...(sent && { sent }) };
       await store.save(matterId, saved);
       return known;
     },

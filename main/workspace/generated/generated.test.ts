@@ -221,7 +221,10 @@ test("the firm's copy replaces no version but the one it was asked for, and is t
   await copies.noteSending("m1", path, { hash: "sent", storageKey: "key" });
   expect(await copies.savedCopy("m1", path)).toBeUndefined();
   expect(await copies.forgetSaved("m1", path)).toMatchObject({ cloudUpdatedAt: 7 });
-  expect(await copies.savedAt("m1", path, hashOf("first"))).toBeUndefined();
+  expect(await copies.savedAt("m1", path, pulled.hash)).toBeUndefined();
+  // What takes its place here was written by somebody who had it: it must not look like a stranger's.
+  const base = { hash: "", cloudUpdatedAt: 7, sent: [{ hash: "", storageKey: "key" }] };
+  expect(await copies.read("m1", path)).toMatchObject({ cloudUpdatedAt: undefined, base });
 });
 
 test("the last of several turns on a matter ends its work", () => {

@@ -325,6 +325,40 @@ test("a renamed paper stays one document; what the firm lacks goes up when the m
   expect(saved.map(({ sourcePath }) => sourcePath)).toEqual(["Letter.md", "Written while closed.md"]);
 });
 
+test("a paper gets its new name at the firm only when what goes up under that name has arrived", async () => {
+  const asked: string[] = [];
+  const { client } = surroundings;
+  const places = new Map<string, Promise<unknown>>();
+  const sync = createWorkProductSync({
+    ...surroundings,
+    alone(place, work) {
+      const answer = (places.get(place) ?? Promise.resolve()).then(work);
+      places.set(place, answer);
+      return answer;
+    },
+    client: {
+      ...client,
+      mutation(reference: never, args: never) {
+        asked.push(getFunctionName(reference));
+        return client.mutation(reference, args);
+      },
+    } as typeof client,
+  });
+  let release: () => void = () => undefined;
+  hold = new Promise((done) => (release = done));
+  disk = { "Memo.md": "new memo" };
+  known["Draft.md"] = { hash: "draft", cloudUpdatedAt: 7 };
+  const rest = () => new Promise((done) => setTimeout(done, 5));
+  const upload = sync.upload(file("Memo.md"));
+  await rest();
+  disk["Memo.md"] = "draft";
+  const rename = sync.handleEvent({ matterId: "m1", event: "add", ...file("Memo.md"), renamedFrom: "Draft.md" });
+  await rest();
+  release();
+  await Promise.all([upload, rename]);
+  expect(asked).toEqual(["documents:createGenerated", "documents:renameGenerated"]);
+});
+
 test("a paper that is renamed twice and changed while it goes up stays one document", async () => {
   const firm = new Set<string>();
   const { client } = surroundings;

@@ -267,8 +267,11 @@ export function createWorkProductSync({
   async function rename(fromSourcePath: string, { relativePath, fileName }: GeneratedFileEntry): Promise<void> {
     // What is still under way under the old name would otherwise come after the new one, as a second document.
     await Promise.all([running.get(fromSourcePath), moving.get(fromSourcePath), moving.get(relativePath)]);
+    // A version on its way to the new name would be taken for a stranger's as soon as the firm's paper stands there.
+    const [first = "", second = ""] = [fromSourcePath, relativePath].map(placeOf).sort();
+    const aloneAtBoth = (work: () => Promise<void>) => alone(first, () => alone(second, work));
     try {
-      await alone(placeOf(fromSourcePath), async () => {
+      await aloneAtBoth(async () => {
         const saved = await forgetSaved(fromSourcePath);
         const names = { fromSourcePath, toSourcePath: relativePath, filename: fileName };
         const { renamed } = await client.mutation(backend.documents.renameGenerated, { matterId, ...names });
