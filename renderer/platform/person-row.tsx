@@ -32,7 +32,8 @@ export const PersonRow = (props: {
       name={props.name}
       onOpen={props.onOpen}
       isOpen={props.isOpen}
-      marks={props.about && <span className="min-w-0 shrink-[99] truncate text-ui text-muted">{props.about}</span>}
+      // The name gives way by not even a hair, which would already cost it three letters.
+      marks={props.about && <span className="min-w-0 shrink-[9999] truncate text-ui text-muted">{props.about}</span>}
       facts={props.facts}
       className={props.isMain ? "text-head" : ""}
     />

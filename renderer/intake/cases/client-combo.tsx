@@ -24,14 +24,17 @@ export function ClientCombo({ row, wizard }: { row: ImportRow; wizard: ImportWiz
     ...(isClosed && { facts: "closed, will be reopened" }),
     onPick: () => wizard.pickClient(absPath, _id),
   });
-  const exact = (typed: string) => clients.find(({ name }) => name.trim().toLowerCase() === typed.toLowerCase());
+  // Closed clients are the way back of the few; of two with one name, the current one is meant.
+  const byUse = (found: typeof clients) => found.toSorted((a, b) => Number(a.isClosed ?? 0) - Number(b.isClosed ?? 0));
+  const exact = (typed: string) =>
+    byUse(clients.filter(({ name }) => name.trim().toLowerCase() === typed.toLowerCase()))[0];
   const entriesFor = (typed: string): Entry[] => {
     const wanted = typed.toLowerCase();
     if (wanted.length < MIN_SEARCH_CHARS) return [];
     const brought = [...groups].filter(
       ([other, { name }]) => other !== row.clientKey && name.toLowerCase().includes(wanted),
     );
-    const onFile = clients.filter(({ name }) => name.toLowerCase().includes(wanted)).slice(0, MAX_CLIENTS);
+    const onFile = byUse(clients.filter(({ name }) => name.toLowerCase().includes(wanted))).slice(0, MAX_CLIENTS);
     return [
       ...(exact(typed)
         ? []
