@@ -15,7 +15,7 @@ import { goChat, goSection, type Section, type SectionPageProps, sectionFromPara
 import { usePlatform } from "../platform/platform";
 import { useQuietMoment } from "../platform/quiet-keyboard";
 import { DocumentViewer } from "../viewer/document-viewer";
-import { ChatVoice } from "../voice/chat-voice";
+import { ChatVoice } from "../voice/reading/chat-voice";
 import { NameThreadModal } from "./chats/name-thread-modal";
 import { DraftSwitchModal } from "./drafts/following/draft-switch-modal";
 import { useDraftFollowing } from "./drafts/following/use-draft-following";

@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
 import { useLatest } from "../../kit";
-import { type ChatInbox, chatSpeaker } from "../../voice/chat-speaker";
+import { type ChatInbox, chatSpeaker } from "../../voice/reading/chat-speaker";
 
 export type AskVoice = { state: "off" | "ready" | "hearing"; label?: string | undefined };
 

@@ -1,6 +1,6 @@
 import { ConfirmModal } from "../../kit";
 import { useQuietMoment } from "../../platform/quiet-keyboard";
-import { chatSpeaker } from "../chat-speaker";
+import { chatSpeaker } from "../reading/chat-speaker";
 import { clearConfirm, type PendingConfirm, runConfirmed, useConfirmRunning, usePending } from "./pending";
 
 /** Asks on the screen what the voice asks aloud: a click or a spoken word answers. */

@@ -2,9 +2,9 @@
 /** Keys, wake phrase and words of one window, with a chat on screen or without, against a played conversation. */
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { Api } from "../../../bridge/channels";
-import { chatSpeaker } from "../chat-speaker";
 import { answerVoiceConfirm, askVoiceConfirm, voiceConfirmOpen } from "../confirmation/pending";
 import type { VoiceLine } from "../conversation/lines";
+import { chatSpeaker } from "../reading/chat-speaker";
 import type { VoiceTool } from "../session/tools";
 import { SPEECH } from "../testing";
 import { createConfirmTool } from "../tools/confirm";

@@ -1,8 +1,8 @@
 /** "Hey Tolvo" begins an exchange without a key: words and pauses are told apart by how loud it is. */
 import { OPEN_ASK_EVENT } from "../../platform/ask-button";
-import { chatSpeaker } from "../chat-speaker";
 import { playStartCue, playStopCue, primeCueAudio } from "../cues";
 import { dictationTarget } from "../dictation/target";
+import { chatSpeaker } from "../reading/chat-speaker";
 import { createValueStore } from "../value-store";
 import { vlog } from "../voice-log";
 import { onMicFrame, onMicLevel, replayRecent, roomFloor, takeRecent } from "../wake/microphone-tap";

@@ -4,11 +4,11 @@
  */
 import { feedbackFormOpen } from "../../chat/feedback/feedback-store";
 import { errKind, reportCaught } from "../../kit";
-import { type ChatInbox, chatSpeaker } from "../chat-speaker";
 import { answerVoiceConfirm, pendingConfirm, questionOf, voiceConfirmOpen } from "../confirmation/pending";
 import { isAppNote } from "../conversation/lines";
 import type { useTolvoVoiceConversation } from "../conversation/use-tolvo-voice-conversation";
 import { playStartCue, playStopCue, primeCueAudio } from "../cues";
+import { type ChatInbox, chatSpeaker } from "../reading/chat-speaker";
 import type { SaidWords } from "../tools/world";
 import { createValueStore } from "../value-store";
 import { vlog } from "../voice-log";

@@ -2,11 +2,11 @@
  * Reads texts aloud, one after the other, and holds the place to which spoken words go. One a window: `chatSpeaker`.
  * A halt makes all that was begun stale; it stops at its next step.
  */
-import { errKind, reportCaught } from "../kit";
+import { errKind, reportCaught } from "../../kit";
+import { createValueStore } from "../value-store";
+import { vlog } from "../voice-log";
+import { setVoiceMuted, useReadAloudOn, useVoiceLive } from "../voice-switches";
 import { speechChunks } from "./spoken-reply";
-import { createValueStore } from "./value-store";
-import { vlog } from "./voice-log";
-import { setVoiceMuted, useReadAloudOn, useVoiceLive } from "./voice-switches";
 
 export type InboxOptions = { keep?: boolean; acknowledged?: boolean };
 

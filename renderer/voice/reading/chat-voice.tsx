@@ -1,10 +1,10 @@
 import { useQuery } from "convex/react";
 import { useEffect, useMemo, useRef } from "react";
-import { api as backend } from "../../backend/_generated/api";
-import { useQuestionVoice } from "../chat/questions/question-voice";
-import type { ChatVoiceProps, SpokenPiece } from "../chat/thread/chat-center";
-import { errKind, reportCaught, useLatest } from "../kit";
-import { useActiveFirm } from "../platform/firm";
+import { api as backend } from "../../../backend/_generated/api";
+import { useQuestionVoice } from "../../chat/questions/question-voice";
+import type { ChatVoiceProps, SpokenPiece } from "../../chat/thread/chat-center";
+import { errKind, reportCaught, useLatest } from "../../kit";
+import { useActiveFirm } from "../../platform/firm";
 import { type ChatInbox, chatSpeaker, type InboxOptions } from "./chat-speaker";
 import { matterKeyterms } from "./key-terms";
 import { shortVersion, speakable, voiceCommand } from "./spoken-reply";

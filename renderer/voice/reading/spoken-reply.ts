@@ -1,5 +1,5 @@
 /** Makes a reply that was written for the screen into one that can be heard. */
-import { sentences, speakFiles } from "../chat/thread/spoken-text";
+import { sentences, speakFiles } from "../../chat/thread/spoken-text";
 
 const CODE_NOTE = "(See the code on screen.)";
 const TABLE_NOTE = "(See the table on screen.)";
