@@ -379,7 +379,7 @@ async function auditUpload(ctx: MutationCtx, id: Id<"documents">): Promise<void>
  * A file that the assistant or a member's computer wrote into the matter's folder: new, or a new version. The answer
  * names it as `listGeneratedForReconcile` does, so that the computer knows later which version its copy is. With `base`
  * a version that somebody else saved meanwhile is kept as a paper of its own. A `revision` is somebody's edited copy of
- * the paper it names, wherever that lies.
+ * the paper it names, wherever that lies. Where nobody can tell who wrote the file, it counts as the assistant's.
  */
 export const createGenerated = mutation({
   args: {
@@ -393,11 +393,12 @@ export const createGenerated = mutation({
     sourceDocumentIds: v.optional(texts),
     draftStructure: v.optional(editorStructure),
     revision: v.optional(v.object({ documentId: v.id("documents"), oldTextExcerpt: v.string() })),
+    byPerson: v.optional(v.literal(true)),
     base: v.optional(v.object({ contentUpdatedAt: v.number(), sentKeys: v.optional(texts), contentHash: maybeText })),
   },
   handler: async (
     ctx,
-    { matterId: id, storageKey, sizeBytes, draftStructure, revision, base, ...args },
+    { matterId: id, storageKey, sizeBytes, draftStructure, revision, byPerson, base, ...args },
   ): Promise<{ contentUpdatedAt: number; keptBeside?: KeptBeside } | null> => {
     const matter = await requireRecord(ctx, "write", id);
     const user = await requireUser(ctx);
@@ -416,7 +417,8 @@ export const createGenerated = mutation({
     const filename = known?.filename ?? baseName(sourcePath);
     const kind = args.docType ?? docTypeOf(filename);
     const origin = await ownOrigin(ctx, id, args);
-    const revisedBy = revision ? personName(user) : "Tolvo";
+    const byAgent = !revision && !byPerson;
+    const revisedBy = byAgent ? "Tolvo" : personName(user);
     const keptBeside = known && base && (await keepBeside(ctx, known, base));
     // Known at once, not only when the text has been read: the same text may come again at any moment.
     const contentHash = base?.contentHash;
@@ -429,15 +431,15 @@ export const createGenerated = mutation({
         known,
         { storageKey, sizeBytes, contentHash },
         {
-          source: revision ? "user_upload" : "generated",
-          byAgent: !revision,
+          source: revision ? "user_upload" : byPerson ? "editor" : "generated",
+          byAgent,
           actorUserId: user._id,
           revisedBy,
           ...(keptBeside && { note: `${keptBeside.by}’s version is kept as “${keptBeside.filename}”` }),
         },
       );
     } else {
-      const version = { source: "generated" as const, byAgent: !revision };
+      const version = { source: "generated" as const, byAgent };
       const document = {
         organizationId: matter.organizationId,
         matterId: id,
@@ -467,7 +469,7 @@ export const createGenerated = mutation({
       matterId: id,
       documentId: registeredId,
       chatId: origin.generatedFromChatId,
-      metadata: { filename, versionNumber, sizeBytes, system: !revision },
+      metadata: { filename, versionNumber, sizeBytes, system: byAgent },
     });
     if (!revision && origin.generatedFromChatId) await noteReviewOfPaper(ctx, origin.generatedFromChatId, sourcePath);
     const saved = await ctx.db.get(registeredId);

@@ -175,6 +175,26 @@ test("versions from elsewhere come into the draft, as proposals where people are
   expect(await textOf()).toEqual(["Changed in Word."]);
 });
 
+test("what somebody changes in the Word file is told as theirs", async () => {
+  const { state, generate, read, type, textOf, versions } = await openDraft("One two three.");
+  const byPerson = true;
+  await generate({ byPerson, draftStructure: { spec: specOf("One 2 three.") } });
+  expect((await versions())[0]).toMatchObject({ source: "editor", byAgent: false, actor: "lead" });
+  expect(await textOf()).toEqual(["MOTION", "One 2 three."]);
+
+  await type(" Mine.");
+  await generate({ byPerson, draftStructure: { spec: specOf("One 2 four.") } });
+  const authors = (await read()).lastChild?.children.map(({ text, marks }) => [text, marks[0]?.attrs.author]);
+  expect(authors).toEqual([
+    ["One 2 ", undefined],
+    ["three", "lead"],
+    ["four", "lead"],
+    [". Mine.", undefined],
+  ]);
+  await generate({ byPerson });
+  expect(await state()).toMatchObject({ externalVersion: { held: "no-structure", reason: "by-person" } });
+});
+
 test("a paper that is too large for the editor is refused, and no later version fails for it", async () => {
   const cells = Array.from({ length: 9000 }, (_, row) => [String(row), "x"]);
   const large = JSON.stringify({

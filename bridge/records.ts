@@ -171,6 +171,8 @@ export type GeneratedFileEntry = {
   provenance?: FileProvenance;
   /** As a turn wrote it; absent when a person has changed it since. */
   byTurn?: true;
+  /** Written while no turn ran; absent as well where nobody can tell, as after a restart. */
+  byPerson?: true;
   editorStructure?: EditorStructure | null;
 };
 export type DeskGeneratedFileEntry = {

@@ -4,27 +4,31 @@ import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
 import { latestVersion } from "./documents";
 import { appendSteps, docOfPaper, documentAt, findDraft, type LiveDraft, paperOf, replaceDraft } from "./liveDrafts";
+import { nameOfUser } from "./people";
 
 /**
  * Brings the newest version into the open draft, so that its next save doesn't undo it. What the assistant saves while
- * people work on the paper arrives as proposals; other versions wait while there are unsaved edits.
+ * people work on the paper arrives as proposals, and so does what somebody changes in its Word file beside unsaved
+ * edits; other versions wait while there are any.
  */
 export async function receiveExternal(ctx: MutationCtx, documentId: Id<"documents">): Promise<void> {
   const draft = await findDraft(ctx, documentId);
   const version = draft && (await latestVersion(ctx, documentId));
   if (!draft || !version || version._id === draft.baseVersionId) return;
   const wanted = docOfPaper(await paperOf(ctx, version));
-  if (!wanted) return hold(ctx, draft, version, "no-structure");
+  if (!wanted) return hold(ctx, draft, version, "no-structure", version.byAgent ? undefined : "by-person");
   const current = await documentAt(ctx, draft.syncId, draft.latestVersion);
   const isDirty = draft.latestVersion > draft.savedSyncVersion;
   const isOpen = (draft.openUntil ?? 0) > Date.now();
   const isUndecided = hasSuggestions(current);
-  if (!version.byAgent && (isDirty || isUndecided)) {
+  // Somebody changed the Word file beside the draft: both belong into the paper.
+  const byPerson = version.source === "editor" ? await nameOfUser(ctx, version.actorUserId) : undefined;
+  if (!version.byAgent && !byPerson && (isDirty || isUndecided)) {
     return hold(ctx, draft, version, "edits-refused", isDirty ? "unsaved-edits" : "undecided");
   }
   if (!isDirty && !isUndecided && !(version.byAgent && isOpen)) return void (await loadExternal(ctx, draft));
 
-  // The assistant began with the stored file, which knows nothing of what is only proposed.
+  // Its author began with the stored file, which knows nothing of what is only proposed.
   const base = await ctx.db.get(draft.baseVersionId);
   const before = base && docOfPaper(await paperOf(ctx, base));
   const { doc, steps } = suggestChanges({
@@ -32,6 +36,7 @@ export async function receiveExternal(ctx: MutationCtx, documentId: Id<"document
     before: before ?? current,
     after: wanted,
     suggestionId: version._id,
+    author: byPerson,
   });
   await appendSteps(ctx, draft, doc, steps, "assistant");
   await ctx.db.patch(draft._id, { baseVersionId: version._id, externalVersion: undefined });
@@ -42,7 +47,7 @@ function hold(
   draft: LiveDraft,
   { versionNumber }: Doc<"documentVersions">,
   held: "no-structure" | "edits-refused",
-  reason?: "unsaved-edits" | "undecided",
+  reason?: "unsaved-edits" | "undecided" | "by-person",
 ): Promise<void> {
   return ctx.db.patch(draft._id, { externalVersion: { versionNumber, held, reason } });
 }

@@ -463,6 +463,7 @@ export const documents = {
             "not-editable",
             "unsaved-edits",
             "undecided",
+            "by-person",
           ),
         ),
       }),

@@ -17,7 +17,8 @@ type Attributed = Pick<DocumentVersion, "source" | "byAgent" | "actor" | "reques
 export function attribution({ source, byAgent, actor, requestedBy }: Attributed): string {
   const by = byAgent || source === "restore" || !actor ? "" : ` by ${actor}`;
   const whom = byAgent && requestedBy ? ` for ${requestedBy}` : "";
-  return `${SOURCE_LABEL[source] ?? "Updated"}${by}${whom}`;
+  const label = source === "generated" && !byAgent ? "Saved" : SOURCE_LABEL[source];
+  return `${label ?? "Updated"}${by}${whom}`;
 }
 
 /** "Motion.docx" in its third version is "Motion (v3).docx". */

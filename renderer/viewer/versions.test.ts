@@ -10,6 +10,8 @@ test.each([
 test.each([
   ["editor", false, "Edited by Priya Raman"],
   ["assistant_edit", true, "Revised by Tolvo for Dana"],
+  ["generated", true, "Rendered by Tolvo for Dana"],
+  ["generated", false, "Saved by Priya Raman"],
   ["restore", false, "Restored"],
   ["elsewhere", false, "Updated by Priya Raman"],
 ] as const)("%s reads %s", (source, byAgent, text) =>

@@ -14,9 +14,11 @@ type Request = {
   before: Node;
   after: Node;
   suggestionId: string;
+  /** Whose changes they are, where they are not the assistant's. */
+  author?: string | undefined;
 };
 
-export function suggestChanges({ current, before, after, suggestionId }: Request): Transform {
+export function suggestChanges({ current, before, after, suggestionId, author }: Request): Transform {
   const change = new Transform(current);
   let number = 0;
   const nextId = () => `${suggestionId}-${++number}`;
@@ -26,7 +28,16 @@ export function suggestChanges({ current, before, after, suggestionId }: Request
     Node[],
   ];
   suggestBlocks({ change, nextId }, 0, now, old, wanted);
+  if (author) sign(change, suggestionId, author);
   return change;
+}
+
+function sign(change: Transform, suggestionId: string, author: string): void {
+  change.doc.descendants((node, from) => {
+    const mark = node.marks.find(isSuggestionMark);
+    if (!mark?.attrs.suggestionId?.startsWith(`${suggestionId}-`)) return;
+    change.addMark(from, from + node.nodeSize, mark.type.create({ ...mark.attrs, author }));
+  });
 }
 
 /** Whether somebody still has to decide on something in the draft. */

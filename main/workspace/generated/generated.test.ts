@@ -92,7 +92,10 @@ test("each new, changed, renamed and removed paper is told of once", async () =>
     hash: hashBytes(Buffer.from("memo")),
     reviewFlags: { scanned: false, hits: [], citationsSwept: false },
     provenance: { chatId: "c1", sourceDocumentIds: [] },
+    byPerson: true,
   });
+  // A new name says nothing of who wrote the text.
+  expect(events.find(({ fileName }) => fileName === "New name.docx")).not.toHaveProperty("byPerson");
   expect(events.find(({ fileName }) => fileName === "New name.docx")).toMatchObject({
     renamedFrom: "Generated Documents/Old name.docx",
   });

@@ -158,13 +158,14 @@ export function createGeneratedWatcher({
       const hash = record.hash || (await hashFile(absPath).catch(() => undefined));
       const renamedFrom = hash && notice === "add" ? formerPath(matter, path, hash) : undefined;
       if (renamedFrom) hashes.delete(renamedFrom);
+      const byPerson = hash && hashes.get(path) !== hash && !renamedFrom && !record.byTurn;
       if (hash) hashes.set(path, hash);
       send({
         matterId,
         event: notice,
         ...record,
         ...(renamedFrom && { renamedFrom }),
-        ...(isTurnRunning(matterId) && { agentTurnRunning: true }),
+        ...(isTurnRunning(matterId) ? { agentTurnRunning: true } : byPerson && { byPerson }),
       });
     } catch (error) {
       reportCaught("workproduct-watch-emit", errorCode(error));

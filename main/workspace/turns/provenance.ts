@@ -59,6 +59,8 @@ export function createTurnProvenance({
   now?: () => number;
 }) {
   const matters = new Map<string, MatterTurns>();
+  /** Turns that have ended, while what they wrote is being noted. */
+  const settling = new Set<Promise<void>>();
 
   /** Gives the files that changed since the last look to the turn whose call has just ended. */
   function shareOut(turn: TurnRecord): Promise<void> {
@@ -102,6 +104,32 @@ export function createTurnProvenance({
   function endCall(turn: TurnRecord, callId: string): void {
     if (turn.overlapped) void shareOut(turn);
     turn.callsInFlight.delete(callId);
+  }
+
+  async function settle(turn: TurnRecord): Promise<void> {
+    const { matterId, chatId } = turn;
+    const matter = matters.get(matterId);
+    if (turn.overlapped && matter) await shareOut(turn);
+    if (matter) {
+      matter.running = matter.running.filter((other) => other !== turn);
+      if (matter.running.length === 0) matters.delete(matterId);
+    }
+    try {
+      const current = snapshot(matterId);
+      const files = creditedFiles(turn, current);
+      if (files.length === 0) return;
+      const sourceDocumentIds = await readBy(turn);
+      const stored = await store.load(matterId);
+      const recordedAt = now();
+      for (const path of files) {
+        stored[path] = { chatId, sourceDocumentIds, recordedAt, signature: current.get(path) };
+      }
+      dropOldest(stored, MAX_STORED_FILES);
+      await store.save(matterId, stored);
+    } catch (error) {
+      console.warn(`[turn-provenance] settle failed for chat ${chatId}:`, error);
+      reportError("turn-provenance", error, { chatId });
+    }
   }
 
   return {
@@ -157,30 +185,10 @@ export function createTurnProvenance({
       }
     },
 
-    async settleTurn(turn: TurnRecord): Promise<void> {
-      const { matterId, chatId } = turn;
-      const matter = matters.get(matterId);
-      if (turn.overlapped && matter) await shareOut(turn);
-      if (matter) {
-        matter.running = matter.running.filter((other) => other !== turn);
-        if (matter.running.length === 0) matters.delete(matterId);
-      }
-      try {
-        const current = snapshot(matterId);
-        const files = creditedFiles(turn, current);
-        if (files.length === 0) return;
-        const sourceDocumentIds = await readBy(turn);
-        const stored = await store.load(matterId);
-        const recordedAt = now();
-        for (const path of files) {
-          stored[path] = { chatId, sourceDocumentIds, recordedAt, signature: current.get(path) };
-        }
-        dropOldest(stored, MAX_STORED_FILES);
-        await store.save(matterId, stored);
-      } catch (error) {
-        console.warn(`[turn-provenance] settle failed for chat ${chatId}:`, error);
-        reportError("turn-provenance", error, { chatId });
-      }
+    settleTurn(turn: TurnRecord): Promise<void> {
+      const work = settle(turn).finally(() => settling.delete(work));
+      settling.add(work);
+      return work;
     },
 
     async provenanceFor(matterId: string, path: string): Promise<FileProvenance | undefined> {
@@ -206,6 +214,7 @@ export function createTurnProvenance({
       const signature = signatureOf(matterId, path);
       const isNew = (turn: TurnRecord) => turn.before.get(path) !== signature;
       if (matters.get(matterId)?.running.some(isNew)) return true;
+      await Promise.all(settling);
       return signature !== undefined && (await store.load(matterId))[path]?.signature === signature;
     },
 

@@ -61,7 +61,10 @@ test("a turn's files carry its chat and what it had read, while it runs and afte
   write("Memo.docx");
   const provenance = { chatId: "a", sourceDocumentIds: ["exhibit", "lease"] };
   expect(await turns.provenanceFor("m1", generated("Memo.docx"))).toEqual(provenance);
-  await turns.settleTurn(turn);
+  const settled = turns.settleTurn(turn);
+  // A file written last is looked at while the turn is still being noted.
+  expect(await turns.isTurnsWork("m1", generated("Memo.docx"))).toBe(true);
+  await settled;
   expect(await turns.provenanceFor("m1", generated("Memo.docx"))).toEqual(provenance);
   expect(await turns.provenanceFor("m1", generated("Old.docx"))).toBeUndefined();
   const isTurnsWork = () =>

@@ -45,6 +45,12 @@ const HELD_COPY: Partial<Record<string, HeldCopy>> = {
     viewingLead: (version) => `This is the newest version (v${version}).`,
     viewingNext: "Go back to the draft you were editing to decide on its suggestions.",
   },
+  "by-person": {
+    ...NO_STRUCTURE,
+    lead: (version) => `A newer version (v${version}) was saved outside the editor.`,
+    viewingLead: (version) => `This is the newest version (v${version}). It was saved outside the editor.`,
+    viewingNext: "Make it editable, or go back to the draft you were editing. A save there becomes the newest version.",
+  },
   "not-editable": {
     ...NO_STRUCTURE,
     lead: (version) => `Tolvo saved a newer version (v${version}) that can't be edited here.`,

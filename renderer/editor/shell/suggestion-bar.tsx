@@ -7,9 +7,10 @@ const TIP_CHARS = 80;
 
 type Props = { editor: Editor; suggestions: SuggestionSpan[]; author: string; onAcceptedAll: () => void };
 
-/** What the assistant proposes, to be decided on one by one or all at once. */
+/** What the assistant proposes, or somebody has changed in the Word file, to be decided on one by one or all at once. */
 export function SuggestionBar({ editor, suggestions, author, onAcceptedAll }: Props) {
   const count = suggestions.length;
+  const authors = [...new Set(suggestions.map((suggestion) => suggestion.author ?? author))].join(" and ");
   const point = (id: string | undefined) => {
     for (const marked of editor.view.dom.querySelectorAll(".tde-pointed")) marked.classList.remove("tde-pointed");
     if (id === undefined) return;
@@ -37,7 +38,7 @@ export function SuggestionBar({ editor, suggestions, author, onAcceptedAll }: Pr
       className="flex flex-none flex-wrap items-center gap-x-4 gap-y-1 border-b border-accent-line bg-accent-soft px-5 py-1.5"
     >
       <p className="min-w-0 flex-1 basis-60 text-ui">
-        <strong className="font-semibold">{`${author} suggested ${count} change${count === 1 ? "" : "s"}`}</strong>
+        <strong className="font-semibold">{`${authors} suggested ${count} change${count === 1 ? "" : "s"}`}</strong>
         <span className="block text-small text-muted">— accept to ink them in, reject to strike them.</span>
       </p>
       {count > 1 && (

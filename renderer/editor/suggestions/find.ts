@@ -11,6 +11,8 @@ export type SuggestionSpan = {
   /** The same text, apart by what happens to it. */
   removed: string;
   added: string;
+  /** Absent where it is the assistant's. */
+  author?: string;
 };
 export type ControlTarget = { pos: number; id: string; kind: SuggestionKind };
 export type SuggestionHit = { from: number; to: number } & (
@@ -44,6 +46,8 @@ export function findSuggestions(doc: Node): SuggestionSpan[] {
     for (const mark of node.isText ? node.marks : []) {
       const isTold = position < told.end && idOf(mark.attrs) === told.id;
       if (isSuggestionMark(mark) && !isTold) add(idOf(mark.attrs), kindOf(mark), node.text ?? "");
+      const span = isSuggestionMark(mark) && mark.attrs.author !== "tolvo" && spans.get(idOf(mark.attrs));
+      if (span) span.author = mark.attrs.author;
     }
   });
   return [...spans.values()];

@@ -11,7 +11,7 @@ const IMAGES = ["png", "jpg", "jpeg", "tif", "tiff"];
 
 export function generatedRecord(
   matterId: GeneratedDocumentRecord["matterId"],
-  { fileName, relativePath, docType, reviewFlags, provenance, editorStructure }: GeneratedFileEntry,
+  { fileName, relativePath, docType, reviewFlags, provenance, editorStructure, byPerson }: GeneratedFileEntry,
   stored: Pick<GeneratedDocumentRecord, "storageKey" | "sizeBytes" | "base">,
   now: number,
 ): GeneratedDocumentRecord {
@@ -22,6 +22,7 @@ export function generatedRecord(
     filename: fileName,
     fileType: fileTypeOf(fileName),
     sourcePath: relativePath,
+    ...(byPerson && { byPerson }),
     ...(knownType && { docType: knownType }),
     ...(reviewFlags && { reviewFlags: storedFlags(reviewFlags, now) }),
     ...(provenance && {
