@@ -33,6 +33,7 @@ test("a matter is opened after a look at its conflicts, and leaves a colleague's
   const priya = await joinAs("second@firm.example");
   await goTo(priya, matter);
   await priya.getByRole("navigation", { name: "Matter" }).waitFor();
+  await page.getByRole("listitem").filter({ hasText: "Priya Raman" }).hover();
   await page.getByRole("button", { name: "Remove Priya Raman" }).click();
   await page.getByRole("button", { name: "Remove from matter" }).click();
   await priya.waitForURL(/#\/matters$/);
