@@ -7,6 +7,7 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import { openEditorPage } from "../bench/lib/editor-page.mjs";
 import { courtFonts } from "../local/services/texts/court-fonts";
 import { courtPage } from "../shared/editor/court-page-of";
+import { plainText } from "../shared/editor/inline-runs";
 import { type PaperSpec, paperToDoc } from "../shared/editor/paper";
 import { toBuilderRecord } from "../shared/legal/court-rules/builder-record";
 import { presetCourtFormat } from "../shared/legal/court-rules/presets";
@@ -95,6 +96,21 @@ const LONG_TABLE: PaperSpec["sections"][number] = {
   },
 };
 
+/** Lines to fill in, choices and authorities, each between paragraphs that would show a line too many or too few. */
+const FORMS: PaperSpec["sections"] = Array.from({ length: 8 }, (_, at) => ({
+  heading: `Form ${at + 1}`,
+  content: at % 3 === 0 ? [] : [text(45 + at * 17, at)],
+  ...(at % 4 === 0 && {
+    fields: {
+      columns: 2,
+      items: [{ label: "Name", value: "Elena Alvarez" }, { label: "Date" }, { label: "Address", full: true }],
+    },
+  }),
+  ...(at % 4 === 1 && { checkboxes: { label: "Jury demanded", options: ["Yes", "No", "On some issues"], columns: 2 } }),
+  ...(at % 4 === 2 && { citations: [{ cite: "Lease § 4", quote: plainText(text(30, at)) }] }),
+  ...(at % 4 === 3 && { checkboxes: { options: ["Served by mail", "Served by hand"] } }),
+}));
+
 test.each<[court: string, points: number, layout: string, font?: string, more?: PaperSpec["sections"]]>([
   ["fl-trial", 1, "termination-line"],
   ["fl-trial", 12, "parenthesis"],
@@ -109,6 +125,8 @@ test.each<[court: string, points: number, layout: string, font?: string, more?: 
   ["us-district-flsd", 9, "parenthesis", "Bookman Old Style"],
   ["fl-trial", 2, "termination-line", undefined, [LONG_TABLE]],
   ["us-district-flmd", 5, "parenthesis", undefined, [LONG_TABLE, LONG_TABLE]],
+  ["us-district-flsd", 2, "parenthesis", undefined, FORMS],
+  ["fl-dca", 2, "termination-line", undefined, FORMS],
 ])("%s, %i points, %s: the same pages begin with the same words", async (courtId, points, layout, font, more = []) => {
   const record = presetCourtFormat(courtId);
   if (!record) throw new Error("There is no such court.");

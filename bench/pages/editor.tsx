@@ -66,7 +66,11 @@ globalThis.paper = {
       const range = document.createRange();
       range.setStartAfter(gap);
       range.setEnd(text, text.childNodes.length);
-      return range.toString().slice(0, 200);
+      const words = range.cloneContents();
+      // The buttons beside a form are no words of the paper.
+      for (const tools of words.querySelectorAll(".tde-form-tools")) tools.remove();
+      for (const field of words.querySelectorAll("input")) field.replaceWith(field.value);
+      return words.textContent?.slice(0, 200) ?? "";
     });
   },
 };

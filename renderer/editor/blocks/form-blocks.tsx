@@ -1,7 +1,7 @@
 /** The parts of printed forms: lines to fill in, choices to tick, and lists of authorities. */
 import { NodeViewWrapper, type ReactNodeViewProps } from "@tiptap/react";
 import { X } from "lucide-react";
-import type { ReactNode } from "react";
+import type { ComponentProps, ReactNode } from "react";
 import type { AuthorityItem, FieldItem } from "../../../shared/editor/records";
 import { changeAttribute } from "./block-edit";
 
@@ -12,6 +12,16 @@ const fieldLabelShare = (labels: string[]) => (Math.max(0, ...labels.map((label)
 export const fieldGridPairs = (columns: number | null, labels: string[]): 1 | 2 =>
   columns === 2 && fieldLabelShare(labels) <= 25 ? 2 : 1;
 
+/** Which lines begin a row. One that takes the rest of its row ends it. */
+function rowStarts(items: readonly FieldItem[], pairs: number): boolean[] {
+  let place = 0;
+  return items.map(({ full }) => {
+    const isFirst = place === 0;
+    place = full ? 0 : (place + 1) % pairs;
+    return isFirst;
+  });
+}
+
 export const checkboxColumns = (columns: number | null, options: number): number =>
   columns && columns > 0 ? columns : Math.min(4, Math.max(1, options));
 
@@ -20,6 +30,7 @@ export function FieldGridView(props: ReactNodeViewProps) {
   const items: FieldItem[] = node.attrs.items ?? [];
   const labels = items.map(({ label }) => label);
   const pairs = fieldGridPairs(node.attrs.columns, labels);
+  const starts = rowStarts(items, pairs);
   const labelEm = Math.max(8, 0.55 * Math.max(0, ...labels.map((label) => label.length)));
   const change = (index: number, key: "label" | "value", text: string) => {
     const changed = items.with(index, { ...(items[index] as FieldItem), [key]: text });
@@ -31,25 +42,25 @@ export function FieldGridView(props: ReactNodeViewProps) {
       className="tde-block tde-field-grid"
       data-columns={pairs}
       data-suggestion={node.attrs.suggestion}
-      style={{ gridTemplateColumns: `repeat(${pairs}, ${labelEm}em minmax(0, 1fr))` }}
+      style={{ gridTemplateColumns: `repeat(${pairs}, minmax(0, min(${labelEm}em, ${60 / pairs}%)) minmax(0, 1fr))` }}
     >
       {items.map(({ label, value = "", full }, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: a line is known by its place
         <div key={index} className="contents">
-          <input
+          <WrappedInput
             className="tde-field-label"
             aria-label={`Label ${index + 1}`}
             readOnly={readOnly}
             value={label}
-            onChange={(event) => change(index, "label", event.target.value)}
+            onText={(text) => change(index, "label", text)}
           />
-          <input
+          <WrappedInput
             className="tde-field-line"
             aria-label={label || `Line ${index + 1}`}
             readOnly={readOnly}
             value={value}
-            style={full && pairs > 1 ? { gridColumn: "span 3" } : {}}
-            onChange={(event) => change(index, "value", event.target.value)}
+            style={full && pairs > 1 ? { gridColumn: starts[index] ? "span 3" : "auto / -1" } : {}}
+            onText={(text) => change(index, "value", text)}
           />
         </div>
       ))}
@@ -85,7 +96,7 @@ export function CheckboxGroupView(props: ReactNodeViewProps) {
     <NodeViewWrapper className="tde-block tde-checkbox-group" data-suggestion={suggestion}>
       {(label || !readOnly) && (
         <input
-          className="tde-check-label"
+          className={label ? "tde-check-label" : "tde-check-label tde-check-label-wanted"}
           aria-label="Group label"
           readOnly={readOnly}
           placeholder={readOnly ? undefined : "Group label (optional)"}
@@ -159,6 +170,18 @@ export function AuthoritiesView(props: ReactNodeViewProps) {
     </NodeViewWrapper>
   );
 }
+
+type WrappedProps = Omit<ComponentProps<"textarea">, "onChange"> & { onText: (text: string) => void };
+
+/** One line of text that shows all of its words, as the filed paper does. */
+const WrappedInput = ({ onText, ...props }: WrappedProps) => (
+  <textarea
+    {...props}
+    rows={1}
+    onKeyDown={(event) => event.key === "Enter" && event.preventDefault()}
+    onChange={(event) => onText(event.target.value.replace(/\s*[\r\n]+\s*/g, " "))}
+  />
+);
 
 const FormTools = ({ children }: { children: ReactNode }) => <div className="tde-form-tools">{children}</div>;
 const FormTool = ({ onClick, children }: { onClick: () => void; children: ReactNode }) => (

@@ -89,7 +89,8 @@ function SignaturePartLine({ part, indent, edit, base }: PartProps) {
   }
   if (!first || second) {
     return (
-      <Line chain={chain} style={style}>
+      // A rule is one line, also where the typeface makes it longer than its column.
+      <Line chain={chain} style={role === "rule" ? { ...style, whiteSpace: "nowrap", overflow: "hidden" } : style}>
         <Inline text={text ?? ""} />
       </Line>
     );

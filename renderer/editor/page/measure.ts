@@ -14,6 +14,8 @@ const UNSPLITTABLE = [
   "authorities",
   "table",
 ];
+/** Their last line is one of text, while that of the others ends a table. */
+const FORM_LINES = ["checkboxGroup", "authorities"];
 const ATOM_LINES = "courtWherefore";
 
 export type LayoutUnit = {
@@ -150,7 +152,7 @@ export function measureUnits(
           splittable: false,
           // A caption that fills its page stands there without the title, as in the Word file.
           keepNext: name === "heading",
-          overhang: hasOverhang ? lastOverhang(element) : 0,
+          overhang: hasOverhang ? lastOverhang(element) : FORM_LINES.includes(name) ? overhangOf(element) : 0,
         }),
       ];
     }

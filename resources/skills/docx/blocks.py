@@ -16,6 +16,8 @@ WORD_TWIPS = 125  # a wide letter of the table's type
 CELL_PADDING = 240
 # Without a paragraph behind it, a table would touch the next one.
 TABLE_GAP = '<w:spacing w:before="0" w:after="0" w:line="160" w:lineRule="exact"/>'
+# In points, as the editor shows forms.
+FORM_ABOVE, FORM_BELOW, FORM_GAP = 6, 10, 4
 DATE = re.compile(r"\w+\.? \d{1,2}, \d{4}")
 FIGURE = re.compile(r"[\s$€£()\d.,%–-]*$")
 FOOTNOTE = re.compile(r"\[\^([^\]]+)\]")
@@ -228,36 +230,74 @@ def begin_page(xml):
 def fields(body, block):
     """The lines of a printed form: a label and a rule to write on."""
     items = block["items"]
-    pairs = 2 if block.get("columns") == 2 and max((len(item["label"]) for item in items), default=0) <= 25 else 1
-    width = body.page.text_width // (pairs * 3)
-    widths = [width, width * 2] * pairs
+    longest = max((len(item["label"]) for item in items), default=0)
+    pairs = 2 if block.get("columns") == 2 and longest <= 25 else 1
+    width = body.page.text_width // pairs
+    label_width = round(min(max(8, 0.55 * longest) * body.page.size * 20, width * 0.6))
+    widths = [label_width, width - label_width] * pairs
 
-    def cells(item):
+    def cells(item, span, keep):
         label, value = (item["label"], item.get("value") or "") if item else ("", "")
-        content = [paragraph(body.text(text), "TableText") for text in (inline.bold(label), value)]
-        return [cell(content[0], widths[0]), cell(content[1], widths[1], border("bottom") if item else "")]
+        content = [paragraph(body.text(text), "TableText", keep=keep) for text in (inline.bold(label), value)]
+        line = border("bottom") if item else ""
+        return [cell(content[0], widths[0]), cell(content[1], sum(widths[-span:]), line, span=span)]
 
-    rows = [items[start : start + pairs] for start in range(0, len(items), pairs)]
-    rows = [row(part for item in [*group, *[None] * (pairs - len(group))] for part in cells(item)) for group in rows]
+    groups = form_rows(items, pairs)
+    rows = []
+    for number, group in enumerate(groups):
+        # A line of its own takes the whole row.
+        is_whole = pairs > 1 and len(group) == 1 and group[0].get("full")
+        padded = group if is_whole else [*group, *[None] * (pairs - len(group))]
+        keep = number < len(groups) - 1
+        rows.append(row(part for item in padded for part in cells(item, 3 if is_whole else 1, keep)))
     if rows:
-        body.add(table(rows, widths), paragraph("", "TableText", space=TABLE_GAP))
+        body.add(
+            paragraph("", "TableText", keep=True, space=table_space(before=FORM_ABOVE)),
+            table(rows, widths),
+            paragraph("", "TableText", space=table_space(after=FORM_BELOW - FORM_GAP)),
+        )
+
+
+def form_rows(items, pairs):
+    """A line that takes the rest of its row ends it."""
+    rows = [[]]
+    for item in items:
+        rows[-1].append(item)
+        if len(rows[-1]) == pairs or item.get("full"):
+            rows.append([])
+    return [group for group in rows if group]
+
+
+def table_space(before=0, after=0):
+    """A table has no space of its own. That of a paragraph one point high meets its neighbours' as elsewhere."""
+    above, below = (max(0, points - 1) * 20 for points in (before, after))
+    return f'<w:spacing w:before="{above}" w:after="{below}" w:line="20" w:lineRule="exact"/>'
 
 
 def checkboxes(body, block):
-    if label := block.get("label"):
-        body.add(paragraph(body.text(inline.bold(label)), "BodyText", keep=True, place=indent()))
     options = block["options"]
     columns = int(block.get("columns") or 0) or max(1, min(4, len(options)))
     width = body.page.text_width // columns
     stops = "".join(tab(width * number / 1440) for number in range(1, columns))
-    for start in range(0, len(options), columns):
-        text = "\t".join(f"☐ {option}" for option in options[start : start + columns])
-        body.add(paragraph(body.text(text), "BodyText", tabs=stops, place=indent()))
+    starts = range(0, len(options), columns)
+    lines = ["\t".join(f"☐ {option}" for option in options[start : start + columns]) for start in starts]
+    label = [inline.bold(block["label"])] if block.get("label") else []
+    gaps = [0] * len(label) + [0 if number == 0 else FORM_GAP for number in range(len(lines))]
+    add_form_lines(body, [*label, *lines], gaps, FORM_ABOVE, stops)
 
 
 def authorities(body, block):
-    for item in block["items"]:
-        body.add(paragraph(body.text(f"{item['cite']} — “{item['quote']}”"), "BodyText", place=indent()))
+    lines = [f"{item['cite']} — “{item['quote']}”" for item in block["items"]]
+    add_form_lines(body, lines, [0] * len(lines), FORM_GAP)
+
+
+def add_form_lines(body, lines, gaps, above, stops=""):
+    """They stay on one page, with the space around them that the editor shows."""
+    last = len(lines) - 1
+    for number, (text, gap) in enumerate(zip(lines, gaps)):
+        space = spacing(above if number == 0 else gap, FORM_BELOW if number == last else 0)
+        keep = number < last
+        body.add(paragraph(body.text(text), "BodyText", keep=keep, whole=True, tabs=stops, space=space, place=indent()))
 
 
 def data_table(body, block):

@@ -14,7 +14,9 @@ PARTIES_WIDTH = {"parenthesis": 3.4, "termination-line": 3.25}
 PARENTHESIS_WIDTH = 0.35
 TERMINATOR = "_" * 40 + "/"
 SIGNATURE_INDENT = 3.25
-SIGNATURE_RULE = "_" * 32
+RULE_LETTERS = 32
+# How wide an underscore is, as a part of the type size.
+RULE_WIDTHS = {"Arial": 0.557, "Georgia": 0.65}
 
 
 def caption(body, block):
@@ -148,7 +150,7 @@ def wherefore(body, block):
 
 
 def signature(body, block):
-    parts = signature_parts(block, body.page.size)
+    parts = signature_parts(block, body.page)
     first = [style for style, *_ in parts].index("TolvoSignature")
     if first == 0:
         body.keep_last()  # else the attestation goes along
@@ -157,9 +159,11 @@ def signature(body, block):
         body.add(paragraph(body.text(text), style, keep=keep, **options))
 
 
-def signature_parts(record, size):
+def signature_parts(record, page):
     """(style, text, how it stands) for each line, from the attestation down to those who get copies."""
+    size = page.size
     place = record.get("indentIn", SIGNATURE_INDENT)
+    rule = signature_rule(page, place)
     kind = record.get("kind")
     line = "TolvoSignature"
     room = size * (2 if kind == "filer" else 3)
@@ -175,7 +179,7 @@ def signature_parts(record, size):
     if record.get("esign"):
         parts.append(at_indent(f"/s/ {record.get('esignName') or record['lines'][0]}", 0 if above else room))
     else:
-        parts.append(at_indent(literal(SIGNATURE_RULE), room))
+        parts.append(at_indent(rule, room))
     parts += [at_indent(text) for text in record["lines"]]
     if kind == "filer" and "dateLine" in record and record.get("dateLinePosition") == "below":
         parts.append(at_indent(record["dateLine"], size))
@@ -183,12 +187,19 @@ def signature_parts(record, size):
         parts += [
             (line, text, {"space": spacing(0 if number else size * 2)}) for number, text in enumerate(jurat["text"])
         ]
-        parts.append(at_indent(literal(SIGNATURE_RULE), size * 3))
+        parts.append(at_indent(rule, size * 3))
         parts += [at_indent(text) for text in jurat.get("lines") or ["Notary Public"]]
     if copies := record.get("copiesTo"):
         parts.append(("TolvoServiceList", "Copies furnished to:", {"space": spacing(size * 2)}))
         parts += [("TolvoServiceList", text, {"place": indent(0.5)}) for text in copies]
     return parts
+
+
+def signature_rule(page, place):
+    """One line: in a broad typeface a rule of the usual length would go on below."""
+    room = page.text_width / 20 - place * 72
+    fitting = int(room / (page.size * RULE_WIDTHS.get(page.font, 0.5)))
+    return literal("_" * max(1, min(RULE_LETTERS, fitting)))
 
 
 def head_parts(record, place, size):

@@ -107,9 +107,10 @@ def tab(inches, kind="left", leader=None):
     return f'<w:tab w:val="{kind}"{dots} w:pos="{twips(inches)}"/>'
 
 
-def cell(content, width, borders="", shade="", align="top"):
+def cell(content, width, borders="", shade="", align="top", span=1):
     parts = [
         f'<w:tcW w:w="{width}" w:type="dxa"/>',
+        f'<w:gridSpan w:val="{span}"/>' if span > 1 else "",
         f"<w:tcBorders>{borders}</w:tcBorders>" if borders else "",
         f'<w:shd w:val="clear" w:color="auto" w:fill="{shade}"/>' if shade else "",
         f'<w:vAlign w:val="{align}"/>' if align != "top" else "",
