@@ -12,12 +12,17 @@ import type { DocumentMap } from "../reply/citations";
 
 type DocumentCardProps = {
   block: Extract<ContentBlock, { type: "document" }>;
+  /** When its reply began. */
+  writtenAt: number;
   filenameToDocId: DocumentMap;
   onOpenDocument: OpenDocument;
 };
 
+/** No reply and no upload takes longer; a paper that isn't there by then was never made, or has gone since. */
+const LONGEST_SAVING_MS = 60 * 60_000;
+
 /** A document that the turn wrote. It opens as soon as the matter holds the uploaded file. */
-export function DocumentCard({ block, filenameToDocId, onOpenDocument }: DocumentCardProps) {
+export function DocumentCard({ block, writtenAt, filenameToDocId, onOpenDocument }: DocumentCardProps) {
   const localDocs = useLocalDocs();
   if (localDocs) return <LocalDocumentCard block={block} localDocs={localDocs} />;
   const { filename } = block;
@@ -25,7 +30,10 @@ export function DocumentCard({ block, filenameToDocId, onOpenDocument }: Documen
     filenameToDocId.get(normalizeFilename(block.path)) ??
     filenameToDocId.get(normalizeFilename(filename)) ??
     filenameToDocId.get(normalizeFilename(filename.slice(filename.lastIndexOf("/") + 1)));
-  if (!documentId) return <CardFrame filename={filename} state="saving…" />;
+  if (!documentId) {
+    const isSaving = Date.now() - writtenAt < LONGEST_SAVING_MS;
+    return <CardFrame filename={filename} state={isSaving ? "saving…" : "not in this matter"} />;
+  }
   const open = () => onOpenDocument(documentId);
   return (
     <div className="space-y-1.5">

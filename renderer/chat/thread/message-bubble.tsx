@@ -158,7 +158,13 @@ function MessageGroup({ group, isGrowing, ...props }: GroupProps) {
         </div>
       );
     case "document":
-      return <DocumentCard block={group.block} {...{ filenameToDocId, onOpenDocument }} />;
+      return (
+        <DocumentCard
+          block={group.block}
+          writtenAt={props.message._creationTime}
+          {...{ filenameToDocId, onOpenDocument }}
+        />
+      );
     case "question":
       return (
         <GuidedQuestionCard
