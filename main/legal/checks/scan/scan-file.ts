@@ -11,21 +11,26 @@ import { standInRecordDefect } from "./drawn-records";
 import { stripHtmlTags } from "./html-text";
 import { scanPlaceholders } from "./placeholders";
 import { danglingPictureDefect, dateFieldFindings } from "./word-defects";
+import { workbookRows } from "./workbook-rows";
 
 const TEXT_EXTENSIONS = [".md", ".txt", ".csv", ".html", ".htm"];
 
 /** Whether the file is of a kind whose text the checks can read. */
 export function isHostScannableDeliverable(path: string): boolean {
   const extension = extensionOf(path);
-  return extension === ".docx" || TEXT_EXTENSIONS.includes(extension);
+  return extension === ".docx" || extension === ".xlsx" || TEXT_EXTENSIONS.includes(extension);
 }
 
 export async function scanFile(path: string): Promise<DeliverableScan> {
   const extension = extensionOf(path);
   try {
     if (TEXT_EXTENSIONS.includes(extension))
-      return scanText(await readFile(path, "utf8"), extension.startsWith(".htm"));
+      return scanLines(readLines(await readFile(path, "utf8"), extension.startsWith(".htm")));
     if (extension === ".docx") return scanWordFile(await readFile(path));
+    if (extension === ".xlsx") {
+      const rows = workbookRows(await readFile(path));
+      return rows ? scanLines(rows) : { scanned: false, hits: [] };
+    }
     const defect = extension === ".pdf" ? await standInRecordDefect(path) : undefined;
     return { scanned: false, hits: [], ...(defect && { renderDefect: defect }) };
   } catch (error) {
@@ -38,8 +43,11 @@ function extensionOf(path: string): string {
   return extname(path).toLowerCase();
 }
 
-function scanText(text: string, isHtml: boolean): DeliverableScan {
-  const units = (isHtml ? stripHtmlTags(text) : text).split(/\r?\n/);
+function readLines(text: string, isHtml: boolean): string[] {
+  return (isHtml ? stripHtmlTags(text) : text).split(/\r?\n/);
+}
+
+function scanLines(units: string[]): DeliverableScan {
   return {
     scanned: true,
     hits: scanPlaceholders(units, "line"),
