@@ -102,23 +102,27 @@ export function RowName(props: {
   );
 }
 
+const SHOWN_IN_ROW =
+  "items-center gap-1 opacity-0 transition-opacity duration-(--fast) group-focus-within/row:opacity-100 group-hover/row:opacity-100 has-aria-expanded:opacity-100";
+
 /** What can be done with one row. Its place is kept, so that nothing beside it moves when it shows. */
 export const RowActions = (props: {
   className?: string;
-  /** Leaves the place to a name before it until it shows; what stands behind it doesn't move either. */
+  /** Takes no place, and lies over the end of a long name while it shows. */
   isTight?: boolean;
   children: ReactNode;
-}) => (
-  <span
-    className={`relative z-1 inline-flex flex-none items-center gap-1 opacity-0 transition-opacity duration-(--fast) group-focus-within/row:opacity-100 group-hover/row:opacity-100 has-aria-expanded:opacity-100 ${
-      props.isTight
-        ? "-ml-3 w-0 overflow-hidden group-focus-within/row:ml-0 group-focus-within/row:w-auto group-focus-within/row:overflow-visible group-hover/row:ml-0 group-hover/row:w-auto group-hover/row:overflow-visible"
-        : ""
-    } ${props.className ?? ""}`}
-  >
-    {props.children}
-  </span>
-);
+}) =>
+  props.isTight ? (
+    <span className="relative z-1 -ml-3 h-7 w-0 flex-none">
+      <span className={`absolute inset-y-0 right-0 flex bg-surface group-hover/row:bg-hover ${SHOWN_IN_ROW}`}>
+        {props.children}
+      </span>
+    </span>
+  ) : (
+    <span className={`relative z-1 inline-flex flex-none ${SHOWN_IN_ROW} ${props.className ?? ""}`}>
+      {props.children}
+    </span>
+  );
 
 /** Names the rows under it, inside a list. */
 export const ListBand = ({ label, children }: { label: ReactNode; children?: ReactNode }) => (
