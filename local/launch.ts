@@ -3,7 +3,7 @@
  * started here ends with this process, however it ends.
  */
 import { type ChildProcess, fork, spawn } from "node:child_process";
-import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readFileSync, rmdirSync, rmSync, writeFileSync } from "node:fs";
 import { homedir } from "node:os";
 import { join, resolve } from "node:path";
 import { parseArgs } from "node:util";
@@ -183,9 +183,26 @@ async function startDesktop(options: Options, addresses: ServiceAddresses) {
 function freeHome(data: string): string {
   for (let number = 2; ; number += 1) {
     const owner = join(data, `home-${number}.pid`);
-    if (existsSync(owner) && isAlive(Number(readFileSync(owner, "utf8")))) continue;
-    writeFileSync(owner, String(process.pid));
-    return `home-${number}`;
+    // Of two who join at the same moment, one makes this folder and the other looks further.
+    const taking = join(data, `home-${number}.taking`);
+    if (!makeFolder(taking)) continue;
+    try {
+      if (existsSync(owner) && isAlive(Number(readFileSync(owner, "utf8")))) continue;
+      writeFileSync(owner, String(process.pid));
+      return `home-${number}`;
+    } finally {
+      rmdirSync(taking);
+    }
+  }
+}
+
+function makeFolder(path: string): boolean {
+  try {
+    mkdirSync(path);
+    return true;
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === "EEXIST") return false;
+    throw error;
   }
 }
 
