@@ -24,13 +24,23 @@ export const listForMatter = query({
       .query("documentSets")
       .withIndex("by_matter", (q) => q.eq("matterId", matter._id))
       .collect();
+    const archived = await ctx.db
+      .query("documents")
+      .withIndex("by_matter_archived", (q) => q.eq("matterId", matter._id).gt("archivedAt", 0))
+      .collect();
+    const drafts = await ctx.db
+      .query("documents")
+      .withIndex("by_matter_provenance", (q) => q.eq("matterId", matter._id).eq("provenance", "firm_work_product"))
+      .collect();
+    /** Files lists them elsewhere, whatever set they are in. */
+    const putAside = new Set([...archived, ...drafts].map(({ _id }) => _id));
     return Promise.all(
       sets.map(async ({ _id, name }) => {
         const members = await ctx.db
           .query("documentSetMembers")
           .withIndex("by_set_document", (q) => q.eq("setId", _id))
           .collect();
-        return { id: _id, name, count: members.length };
+        return { id: _id, name, count: members.filter(({ documentId }) => !putAside.has(documentId)).length };
       }),
     );
   },

@@ -97,7 +97,7 @@ export const channels = {
     scanRoot: request<() => R.CaseFolderScan | null>("import:scanRoot"),
     scanFolder: request<(absPath: string) => R.CaseFolderFiles | null>("import:scanFolder"),
     hashFiles: request<(folder: string, relativePaths: string[]) => Record<string, string>>("import:hashFiles"),
-    /** With a `part`, only those bytes go, and their ETag comes back. */
+    /** Of a file that goes up in parts only those bytes go, and their ETag comes back. */
     uploadFile:
       request<
         (
@@ -105,7 +105,7 @@ export const channels = {
           relativePath: string,
           url: string,
           headers: Record<string, string>,
-          part?: R.FilePart,
+          part: R.FilePart,
         ) => R.HttpResult & { etag?: string | null }
       >("import:uploadFile"),
   },

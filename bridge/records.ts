@@ -66,8 +66,8 @@ export type WhatsNew = { version: string; entries: WhatsNewEntry[] };
 export type SaveResult = { savedPath: string } | { canceled: true };
 export type PrintResult = { printedVia: "preview-dialog" | "viewer" | "revealed" };
 export type HttpResult = { ok: boolean; status: number };
-/** The first and the last byte, and how long the whole file was when its parts were laid out. */
-export type FilePart = { start: number; end: number; fileSize: number };
+/** How long the whole file was when it was checked; of a part also its first and its last byte. */
+export type FilePart = { fileSize: number; start?: number; end?: number };
 
 export type PickedFile = { absPath: string; relativePath: string; name: string; size: number };
 export type PickResult = { files: PickedFile[]; unreadable: string[]; capped: boolean; dir: string };

@@ -159,9 +159,10 @@ export const bridgeCases = ({
         expect(await ask.wrongly("/etc", ["passwd"])).toEqual({});
       },
       uploadFile: async (ask) => {
-        await put((url, headers) => ask.wrongly(join(folder, "Cases/Doe"), "Note.txt", url, headers), sent);
+        const part = { fileSize: "a paper".length };
+        await put((url, headers) => ask(join(folder, "Cases/Doe"), "Note.txt", url, headers, part), sent);
         const { uploadUrl } = await ticketFor("Put.txt");
-        expect(await ask("/etc", "passwd", uploadUrl, {})).toEqual({ ok: false, status: 0 });
+        expect(await ask("/etc", "passwd", uploadUrl, {}, part)).toEqual({ ok: false, status: 0 });
       },
     },
     workspace: {

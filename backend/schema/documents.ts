@@ -213,6 +213,7 @@ export const documents = {
     .index("by_matter_source", ["matterId", "source"])
     .index("by_matter_provenance", ["matterId", "provenance"])
     .index("by_matter_status", ["matterId", "status"])
+    .index("by_matter_archived", ["matterId", "archivedAt"])
     .index("by_matter_privilege", ["matterId", "privilegeState"])
     .index("by_matter_hash", ["matterId", "contentHash"])
     .index("by_matter_path", ["matterId", "sourcePath"])

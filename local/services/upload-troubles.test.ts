@@ -136,12 +136,12 @@ function openWindow(matterId: Id<"projects">, folder: string, chance: Chance, tr
         const status = await meetTrouble(url);
         if (status !== undefined) return { ok: false, status, etag: null };
         const once = { attempts: 1 };
+        const fileSize = sizes.get(absPath) ?? 0;
         if (start === undefined || end === undefined) {
-          const sent = await steadily(absPath, undefined, () => putFile(url, headers, absPath, once));
+          const sent = await steadily(absPath, { start: 0, fileSize }, () => putFile(url, headers, absPath, once));
           return { ...sent, etag: null };
         }
-        const part = { start, fileSize: sizes.get(absPath) ?? 0 };
-        return steadily(absPath, part, () => putFileRange(url, headers, absPath, start, end, once));
+        return steadily(absPath, { start, fileSize }, () => putFileRange(url, headers, absPath, start, end, once));
       }),
   };
   const queue = createUploadQueue({

@@ -42,13 +42,13 @@ export function registerCaseImportHandlers(): void {
   handle(caseImport.scanRoot, cases.scanRoot);
   handle(caseImport.scanFolder, cases.scanFolder);
   handle(caseImport.hashFiles, cases.hashFiles);
-  handle(caseImport.uploadFile, async (path, relativePath, url, headers, part?) => {
+  handle(caseImport.uploadFile, async (path, relativePath, url, headers, part) => {
     const folder = await cases.acceptFolder(path);
     if (!folder) return { ok: false, status: 0 };
     const file = resolveInRoot(folder, relativePath);
-    if (!part) return steadily(file, undefined, () => uploadFile(url, headers, file));
-    const { start, end, fileSize } = part;
-    if (![start, end, fileSize].every(Number.isSafeInteger)) return { ok: false, status: 0 };
+    const { start = 0, end, fileSize } = part ?? {};
+    if (![start, end ?? 0, fileSize].every(Number.isSafeInteger)) return { ok: false, status: 0 };
+    if (end === undefined) return steadily(file, { start, fileSize }, () => uploadFile(url, headers, file));
     return steadily(file, { start, fileSize }, () => uploadFileRange(url, headers, file, start, end));
   });
 }
@@ -101,11 +101,11 @@ export function registerNativeIntakeHandlers(): void {
       typeof token === "string"
         ? { onProgress: (sent: number) => send(window, innerChannels.intakeProgress, { token, sent }) }
         : {};
+    const fileSize = picked.sizeOf(file);
     if (typeof start === "number" && typeof end === "number") {
-      const part = { start, fileSize: picked.sizeOf(file) };
-      return steadily(file, part, () => uploadFileRange(url, headers, file, start, end, options));
+      return steadily(file, { start, fileSize }, () => uploadFileRange(url, headers, file, start, end, options));
     }
-    const sent = await steadily(file, undefined, () => uploadFile(url, headers, file, options));
+    const sent = await steadily(file, { start: 0, fileSize }, () => uploadFile(url, headers, file, options));
     return { ...sent, etag: null };
   });
 }

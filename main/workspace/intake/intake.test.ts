@@ -193,8 +193,8 @@ test("a file that is saved while it goes up is not taken, whole or in parts", as
   const file = put("growing.pdf", 4);
   const save = async () => writeFileSync(file, "other");
   const part = (start: number) => ({ start, fileSize: 4 });
-  await expect(steadily(file, undefined, save)).rejects.toThrow("changed while it was uploading");
-  // Its parts were laid out for another size.
+  await expect(steadily(file, part(0), save)).rejects.toThrow("changed while it was uploading");
+  // Emptied, or grown, since it was checked.
   await expect(steadily(file, part(0), async () => "sent")).rejects.toThrow("changed");
   writeFileSync(file, "four");
   expect(await steadily(file, part(0), async () => "sent")).toBe("sent");

@@ -5,11 +5,11 @@ export function createSteadyUploads() {
   /** How a file that goes up in parts looked at its first one. */
   const begun = new Map<string, string>();
 
-  /** `part` names the first byte and the size that the file had when its parts were laid out. */
-  return async <T>(path: string, part: { start: number; fileSize: number } | undefined, send: () => Promise<T>) => {
+  /** `part` names the first byte, and the size that the file had when it was checked and its parts were laid out. */
+  return async <T>(path: string, part: { start: number; fileSize: number }, send: () => Promise<T>) => {
     const { size, look } = await lookAt(path);
-    if (part?.start === 0) begun.set(path, look);
-    if (part && (size !== part.fileSize || look !== begun.get(path))) throw changed();
+    if (part.start === 0) begun.set(path, look);
+    if (size !== part.fileSize || look !== begun.get(path)) throw changed();
     const answer = await send();
     if ((await lookAt(path)).look !== look) throw changed();
     return answer;

@@ -2,7 +2,7 @@ import { useQuery } from "convex/react";
 import { api as backend } from "../../../backend/_generated/api";
 import { usePlatform } from "../../platform/platform";
 import { discardBatchesFor, dismissUpload, getUploads } from ".";
-import { type StatusStrip, statusStrip } from "./strip-rules";
+import { counted, type StatusStrip, statusStrip } from "./strip-rules";
 import { useUploadBatches, useUploads } from "./use-uploads";
 
 /** Of a matter that was deleted, or closed to the user, nothing can be looked at any more. */
@@ -22,7 +22,8 @@ export function UploadStatusStrip({ min = false }: { min?: boolean }) {
   if (!strip || matter === undefined || matter?.status === "draft") return null;
   const isGone = matter === null && strip.percentage === undefined;
   const { percentage, right, title, tone } = isGone ? { ...strip, ...GONE } : strip;
-  const label = `${strip.label}${matter?.name ? ` · ${matter.name}` : ""}`;
+  const others = strip.others > 0 && counted(strip.others, "other matter");
+  const label = [strip.label, [matter?.name, others].filter(Boolean).join(" and ")].filter(Boolean).join(" · ");
   return (
     <button
       type="button"

@@ -37,6 +37,15 @@ test.each<[string, UploadRow[], IntakeBatch[], string | undefined, string | unde
   expect([strip?.label, strip?.right]).toEqual([label, right]);
 });
 
+test("the window's strip leads to the matter whose files it counts, and tells of others", () => {
+  const other = "other" as Id<"projects">;
+  expect(statusStrip([row("error"), row("error", { matterId: other })], [])).toMatchObject({ matterId, others: 1 });
+  expect(statusStrip([row("error")], [{ ...preparing, matterId: other }])).toMatchObject({
+    matterId: other,
+    others: 0,
+  });
+});
+
 test("the matter's strip counts finished files that have left the list, and is silent for a single file", () => {
   const run = { total: 4, done: 2, totalBytes: 40 * MIB, doneBytes: 20 * MIB };
   const strip = batchStrip([row("uploading"), row("queued", { progress: 0 }), skipped], [], run);

@@ -28,7 +28,9 @@ function sortOut(rows: readonly UploadRow[], batches: readonly IntakeBatch[]) {
 
 export type StatusStrip = {
   matterId: Id<"projects">;
-  /** How the matter's name follows it. */
+  /** How many further matters it counts files of. */
+  others: number;
+  /** The matter's name follows it. */
   label: string;
   /** What a press leads to; nothing where the label already ends in a percentage. */
   right?: string;
@@ -42,9 +44,10 @@ const GOES_ON = "Uploads continue in the background. Click to view.";
 /** The one line about everything that is under way, in whichever matter. */
 export function statusStrip(rows: readonly UploadRow[], batches: readonly IntakeBatch[]): StatusStrip | undefined {
   const { active, failed, awaiting, preparing, ready, hashed, toHash } = sortOut(rows, batches);
-  const matterId = (active[0] ?? failed[0] ?? awaiting[0] ?? preparing[0])?.matterId;
+  const told = [active, awaiting, preparing, failed].find((each) => each.length > 0) ?? [];
+  const [matterId, ...others] = new Set(told.map((each) => each.matterId));
   if (!matterId) return undefined;
-  const strip = { matterId, tone: "normal" as const };
+  const strip = { matterId, others: others.length, tone: "normal" as const };
   if (active.length > 0) {
     const bytes = sum(active, (row) => row.sizeBytes);
     const percentage =

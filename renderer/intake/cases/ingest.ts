@@ -117,7 +117,7 @@ function storeCaseFile(options: InitialIngestOptions, relativePath: string, file
     abortMultipart: (args) => client.action(backend.storage.abortMultipartUpload, args),
     createDocument: (args) => client.mutation(backend.documents.create, args),
     nativePut: async ({ url, headers, start, end }) => {
-      const part = start === undefined || end === undefined ? undefined : { start, end, fileSize };
+      const part = { fileSize, ...(start !== undefined && end !== undefined && { start, end }) };
       const { ok, status, etag = null } = await cases.uploadFile(folderPath, relativePath, url, headers, part);
       if (!ok) throw new Error(`upload rejected (HTTP ${status})`);
       return { ok, status, etag };

@@ -104,19 +104,21 @@ export function ConnectionsSection({ matterId }: { matterId: MatterId }) {
               </>
             }
           >
-            <LinkButton
-              onClick={() =>
-                library.enabled
-                  ? platform.navigate(`/clients/${library.clientPartyId}`)
-                  : goSection(platform, "settings")
-              }
-            >
-              <SteadyLabel
-                align="start"
-                show={library.enabled ? "Manage on client page" : "Turn on in Settings"}
-                labels={["Manage on client page", "Turn on in Settings"]}
-              />
-            </LinkButton>
+            {mayConnect && (
+              <LinkButton
+                onClick={() =>
+                  library.enabled
+                    ? platform.navigate(`/clients/${library.clientPartyId}`)
+                    : goSection(platform, "settings")
+                }
+              >
+                <SteadyLabel
+                  align="start"
+                  show={library.enabled ? "Manage on client page" : "Turn on in Settings"}
+                  labels={["Manage on client page", "Turn on in Settings"]}
+                />
+              </LinkButton>
+            )}
           </Line>
         )}
         {pools?.map((pool) => (

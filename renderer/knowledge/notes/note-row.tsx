@@ -10,6 +10,7 @@ import { focusAtEnd, NoteWriter, useOneAtATime } from "./note-writer";
 type NoteRowProps = {
   matterId: Id<"projects">;
   note: MatterNote;
+  canWrite: boolean;
   /** Somebody deleted the note while its editor was open. */
   isGone: boolean;
   isEditing: boolean;
@@ -17,7 +18,7 @@ type NoteRowProps = {
 };
 const QUOTED_CHARS = 90;
 
-export function NoteRow({ matterId, note, isGone, isEditing, onEditingChange }: NoteRowProps) {
+export function NoteRow({ matterId, note, canWrite, isGone, isEditing, onEditingChange }: NoteRowProps) {
   const remove = useMutation(backend.memories.removeNote);
   const [isDeleting, setIsDeleting] = useState(false);
   const { content } = note;
@@ -37,27 +38,35 @@ export function NoteRow({ matterId, note, isGone, isEditing, onEditingChange }: 
       >
         {formatDate(note.createdAt)}
       </time>
-      <button
-        type="button"
-        dir="auto"
-        title="Edit note"
-        onClick={() => onEditingChange(true)}
-        className="min-w-0 max-w-thread text-left whitespace-pre-wrap wrap-anywhere"
-      >
-        {content}
-      </button>
+      {canWrite ? (
+        <button
+          type="button"
+          dir="auto"
+          title="Edit note"
+          onClick={() => onEditingChange(true)}
+          className="min-w-0 max-w-thread text-left whitespace-pre-wrap wrap-anywhere"
+        >
+          {content}
+        </button>
+      ) : (
+        <p dir="auto" className="min-w-0 max-w-thread whitespace-pre-wrap wrap-anywhere">
+          {content}
+        </p>
+      )}
       <span className="max-w-40 truncate font-mono text-stamp text-muted @max-xl:hidden" title={note.author}>
         {note.author}
       </span>
-      <button
-        type="button"
-        aria-label="Delete note"
-        data-tip="Delete note"
-        onClick={() => setIsDeleting(true)}
-        className="grid size-6 place-items-center self-start rounded-control text-muted opacity-0 group-hover/note:opacity-100 hover:text-danger focus-visible:opacity-100"
-      >
-        <Trash2 aria-hidden="true" className="icon icon-sm" />
-      </button>
+      {canWrite && (
+        <button
+          type="button"
+          aria-label="Delete note"
+          data-tip="Delete note"
+          onClick={() => setIsDeleting(true)}
+          className="grid size-6 place-items-center self-start rounded-control text-muted opacity-0 group-hover/note:opacity-100 hover:text-danger focus-visible:opacity-100"
+        >
+          <Trash2 aria-hidden="true" className="icon icon-sm" />
+        </button>
+      )}
       <ConfirmModal
         open={isDeleting}
         title="Delete this note?"

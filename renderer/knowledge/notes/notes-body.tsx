@@ -16,12 +16,13 @@ export type NoteSeed = { text: string; n: number };
 type NotesBodyProps = {
   matterId: Id<"projects">;
   pinned?: ReactNode;
+  canWrite: boolean;
   composing: boolean;
   onComposingChange: (isComposing: boolean) => void;
   seed?: NoteSeed;
 };
 
-export function NotesBody({ matterId, pinned, ...composer }: NotesBodyProps) {
+export function NotesBody({ matterId, pinned, canWrite, ...composer }: NotesBodyProps) {
   const notes = useQuery(backend.memories.listNotes, { matterId });
   const [query, setQuery] = useState("");
   /** As they were when their editors opened. */
@@ -62,6 +63,7 @@ export function NotesBody({ matterId, pinned, ...composer }: NotesBodyProps) {
                   key={note._id}
                   matterId={matterId}
                   note={note}
+                  canWrite={canWrite}
                   isGone={notes?.every(({ _id }) => _id !== note._id) === true}
                   isEditing={edited.some(({ _id }) => _id === note._id)}
                   onEditingChange={(isEdited) => edit(note, isEdited)}
@@ -76,14 +78,14 @@ export function NotesBody({ matterId, pinned, ...composer }: NotesBodyProps) {
       {notes?.length === 0 && edited.length === 0 && !composer.composing && (
         <p className="my-4 mr-4 ml-10.5 rounded-control border border-dashed border-line-strong px-4 py-3 text-pretty text-muted">
           No notes yet. Tolvo keeps what it learns about this matter here — deposition dates, who prefers email, what
-          not to raise — and you can add one with New note.
+          not to raise{canWrite ? " — and you can add one with New note." : "."}
         </p>
       )}
     </>
   );
 }
 
-function NoteComposer({ matterId, composing, onComposingChange, seed }: Omit<NotesBodyProps, "pinned">) {
+function NoteComposer({ matterId, composing, onComposingChange, seed }: Omit<NotesBodyProps, "pinned" | "canWrite">) {
   const add = useMutation(backend.memories.addNote);
   const field = useRef<HTMLTextAreaElement>(null);
   const [text, setText] = useState("");

@@ -3,7 +3,7 @@ import { useEffect, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { CAPS, KnowledgeSection, PrimaryButton, SecondaryButton } from "../../kit";
-import { isMatterAdmin, type MatterRecord } from "../../platform/matter-record";
+import { isMatterAdmin, type MatterRecord, mayWork } from "../../platform/matter-record";
 import { onNewNoteRequest, takeNewNoteRequest } from "../../platform/note-request";
 import { MatterText } from "../matter-text";
 import { latestNote, noteCount } from "./note-rules";
@@ -48,14 +48,17 @@ export function MatterKnowledgeNotes({ matterId }: { matterId: Id<"projects"> })
               Edit standing note
             </SecondaryButton>
           )}
-          <PrimaryButton size="sm" plus disabled={isComposing} onClick={open(setIsComposing)}>
-            New note
-          </PrimaryButton>
+          {mayWork(access) && (
+            <PrimaryButton size="sm" plus disabled={isComposing} onClick={open(setIsComposing)}>
+              New note
+            </PrimaryButton>
+          )}
         </>
       }
     >
       <NotesBody
         matterId={matterId}
+        canWrite={mayWork(access)}
         composing={isComposing}
         onComposingChange={setIsComposing}
         seed={seed}

@@ -41,8 +41,9 @@ export function WebsitesCard({ matterId, canEdit }: { matterId: Id<"projects">; 
       >
         {view && shown.length === 0 && (
           <p className="my-4 mr-4 ml-10.5 rounded-control border border-dashed border-line-strong px-4 py-3 text-pretty text-muted">
-            No websites yet. Add your client's website or the other side's, and Tolvo reads it and learns who they are
-            and what they do.
+            No websites yet.
+            {canEdit &&
+              " Add your client's website or the other side's, and Tolvo reads it and learns who they are and what they do."}
           </p>
         )}
         {shown.map((party) => (
