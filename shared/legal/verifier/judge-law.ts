@@ -50,7 +50,8 @@ async function judgeAsWritten(item: DraftCitation, run: Run): Promise<Judged> {
   const place = corpusPlaceOf(citation);
   const isFederal = CONNECTOR_FOR[citation.kind] !== undefined;
   const text = place && (await askCorpus(item, place, run));
-  if (place && text && (!isFederal || text.verdict !== "unverifiable")) {
+  // A connector has no text, and knows no more of a quotation that the corpus could not place.
+  if (place && text && (!isFederal || text.verdict !== "unverifiable" || text.quoteUnchecked)) {
     const verdict = failClosedIfUnlocated(
       { ...citation, ...text, source: "stattera", corpus: place.corpus },
       claims.unlocated,

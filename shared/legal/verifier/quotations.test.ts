@@ -80,6 +80,7 @@ test.each<[whose: "the law's" | "unclear" | "another's", text: string]>([
   ["the law's", "| 28 U.S.C. § 1331 | “@” |"],
   ["the law's", "28 U.S.C. § 1331, in relevant part, reads:\n\n> @.\n\nSo it is."],
   ["the law's", "‘@.’ 28 U.S.C. § 1331."],
+  ["the law's", "28 U.S.C. § 1331: '@.'"],
   ["the law's", "See 28 U.S.C. § 1391(b)(2) (venue is proper where “@”)."],
   [
     "unclear",

@@ -64,7 +64,8 @@ function withOrdinaryMarks(text: string): string {
     .replace(/(?<=\S)''/g, "” ")
     .replace(/[«„]/g, "“")
     .replace(/»/g, "”")
-    .replace(/(?<=^|[\s([—])‘([^‘“”\n]{15,600}?)’(?=[\s.,;:)\]—]|$)/gm, "“$1”");
+    .replace(/(?<=^|[\s([—])‘([^‘“”\n]{15,600}?)’(?=[\s.,;:)\]—]|$)/gm, "“$1”")
+    .replace(/(?<=: )'([^'"“”\n]{15,600})'(?=[\s.,;:)\]—]|$)/gm, "“$1”");
 }
 
 /** "The statute provides:" and then a paragraph without quotation marks, set off by ">" or not. */

@@ -62,6 +62,13 @@ test("a memo's real, mistyped, misquoted and invented authorities each get what 
   expect(detailOf("Fed. R. Civ. P. 8")).toMatch(/subdivision \(z\) was NOT found/);
 });
 
+test("a quotation that the sentence gives to nobody is told as such, though the section's text was served", async () => {
+  const text = "Under 28 U.S.C. § 1331, “the court shall dismiss any action within ten days of its filing.”";
+  const [verdict] = await verifyCitationsInText(text, { transport: transportTo(gateway.url, "test") });
+  expect(verdict).toMatchObject({ verdict: "unverifiable", source: "stattera", quoteUnchecked: true });
+  expect(verdict?.detail).toMatch(/does not say whose words they are/);
+});
+
 test("with every source silent, nothing is called missing, and each source's outage is told once", async () => {
   const tallies: SourceHealthTally[] = [];
   const verdicts = await verifyCitationsInText(MEMO, {
