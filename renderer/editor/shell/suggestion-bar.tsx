@@ -91,13 +91,15 @@ export function SuggestionBar({ editor, suggestions, author, onAcceptedAll }: Pr
 }
 
 /** "“the” → “that”", or only what goes or comes. */
-function nameOf({ removed, added }: SuggestionSpan): string {
+function nameOf({ removed, added, block }: SuggestionSpan): string {
   const [old, wanted] = [removed, added].map((text) => {
     const words = text.trim().replace(/\s+/g, " ");
     return words.length > TIP_CHARS ? `${words.slice(0, TIP_CHARS)}…` : words;
   });
   if (old && wanted) return `“${old}” → “${wanted}”`;
-  return old ? `Remove “${old}”` : wanted ? `Add “${wanted}”` : "A block without words";
+  if (old || wanted) return old ? `Remove “${old}”` : `Add “${wanted}”`;
+  if (!block) return "A block without words";
+  return `${removed && added ? "Change" : removed ? "Remove" : "Add"} the ${block}`;
 }
 
 const Decide = (props: {

@@ -13,6 +13,8 @@ export type SuggestionSpan = {
   added: string;
   /** Absent where it is the assistant's. */
   author?: string;
+  /** What a block is called whose words stand in fields of its own. */
+  block?: string;
 };
 export type ControlTarget = { pos: number; id: string; kind: SuggestionKind };
 export type SuggestionHit = { from: number; to: number } & (
@@ -23,6 +25,17 @@ export type SuggestionHit = { from: number; to: number } & (
 const UNLABELED = "unlabeled";
 const BLOCK_TEXT_CHARS = 80;
 
+const BLOCK_NAMES: Partial<Record<string, string>> = {
+  courtCaption: "caption",
+  courtSignature: "signature block",
+  courtCertificate: "certificate of service",
+  courtWherefore: "request for relief",
+  pageBreak: "page break",
+  fieldGrid: "lines to fill in",
+  checkboxGroup: "checkboxes",
+  authorities: "list of authorities",
+};
+
 const KINDS: Partial<Record<string, SuggestionKind>> = { suggestionInsert: "insert", suggestionDelete: "delete" };
 
 const kindOf = (mark: Mark) => KINDS[mark.type.name] ?? "insert";
@@ -30,17 +43,22 @@ const idOf = (attrs: Record<string, unknown>) => String(attrs.suggestionId ?? UN
 
 export function findSuggestions(doc: Node): SuggestionSpan[] {
   const spans = new Map<string, SuggestionSpan>();
-  const add = (suggestionId: string, kind: SuggestionKind, text: string) => {
+  const add = (suggestionId: string, kind: SuggestionKind, text: string, shown = text) => {
     const span = spans.get(suggestionId) ?? { suggestionId, kind, text: "", removed: "", added: "" };
     span.text += text;
-    span[kind === "insert" ? "added" : "removed"] += text;
+    span[kind === "insert" ? "added" : "removed"] += shown;
     spans.set(suggestionId, span);
+    return span;
   };
   /** The block whose text has been told already. */
   let told = { id: "", end: 0 };
   doc.descendants((node, position) => {
     if (node.attrs.suggestion) {
-      add(idOf(node.attrs), node.attrs.suggestion, node.textContent.slice(0, BLOCK_TEXT_CHARS));
+      const words = `${node.textBetween(0, node.content.size, " ", " ")} `;
+      const text = node.textContent.slice(0, BLOCK_TEXT_CHARS);
+      const span = add(idOf(node.attrs), node.attrs.suggestion, text, words);
+      const name = BLOCK_NAMES[node.type.name];
+      if (name) span.block = name;
       told = { id: idOf(node.attrs), end: position + node.nodeSize };
     }
     for (const mark of node.isText ? node.marks : []) {
