@@ -160,7 +160,7 @@ export const bridgeCases = ({
       },
       uploadFile: async (ask) => {
         const part = { fileSize: "a paper".length };
-        await put((url, headers) => ask(join(folder, "Cases/Doe"), "Note.txt", url, headers, part), sent);
+        await put((url, headers) => ask.wrongly(join(folder, "Cases/Doe"), "Note.txt", url, headers, part), sent);
         const { uploadUrl } = await ticketFor("Put.txt");
         expect(await ask("/etc", "passwd", uploadUrl, {}, part)).toEqual({ ok: false, status: 0 });
       },
