@@ -54,6 +54,12 @@ test("the assistant asks, is answered in every form, and takes no for an answer"
   for (const line of ["Notice, Costs", "Elsewhere — 1 Main St", "Detail Federal", "Question went unanswered"]) {
     expect(answer).toContain(line);
   }
+
+  const name = page.locator('[data-tip="Rename chat"]');
+  await name.click();
+  await page.getByRole("textbox", { name: "Name of the chat" }).fill("Notice and court");
+  await page.keyboard.press("Enter");
+  await name.filter({ hasText: "Notice and court" }).waitFor();
 });
 
 test("a failed answer can be tried again, a question changed, and an answer taken along", async () => {

@@ -225,8 +225,11 @@ export function ChatTitle({ chatId }: { chatId: ChatId }) {
       onChange={(event) => setTyped(event.target.value)}
       onBlur={commit}
       onKeyDown={(press) => {
+        if (press.key !== "Enter" && press.key !== "Escape") return;
+        // Else Return would press the button that takes the field's place, and open it again.
+        press.preventDefault();
         if (press.key === "Enter") commit();
-        if (press.key === "Escape") setTyped(undefined);
+        else setTyped(undefined);
       }}
       className="-my-0.5 -ml-[9px] h-6 w-80 max-w-full min-w-0 rounded-control border border-line-field bg-surface px-2 font-semibold outline-none focus:border-focus"
     />
