@@ -36,7 +36,7 @@ export const run = internalAction({
     if (!draft) return;
     const { document, text } = draft;
     const parts = document.fileType === "docx" ? readWordParts(await readObject(args.storageKey), true) : undefined;
-    const layout = parts ? lintLayout(parts, document.docType) : lintText(text);
+    const layout = parts ? lintLayout(parts, document.docType) : lintText(text, document);
     const recordCites = await ctx.runQuery(internal.reviews.checkRecord, args);
     const verdicts = await verifyCitationsInText(text, { transport: citationTransport() });
     const legalCites = toLegalCites(verdicts).slice(0, MAX_CITES);

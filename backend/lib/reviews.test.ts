@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { Id } from "../_generated/dataModel";
 import { checkRecordCite, findRecordCites, seekQuotes } from "./citeReview";
-import { lintLayout } from "./word/layoutLint";
+import { lintLayout, lintText } from "./word/layoutLint";
 import { type Paragraph, readWordParts, writeWord } from "./word/wordFile";
 
 const filing = (...paragraphs: Paragraph[]) =>
@@ -19,6 +19,11 @@ test.each<[string, Paragraph[], string[]]>([
   ],
 ])("the layout of a motion with %s", (_, paragraphs, findings) => {
   expect(filing(...paragraphs)).toEqual(findings);
+});
+
+test("a file that only its name makes a PDF does not pass for checked", () => {
+  expect(lintText("Words", { filename: "Brief.pdf", fileType: "other" }).pass).toBe(false);
+  expect(lintText("Words", { filename: "Brief.md", fileType: "other" }).pass).toBe(true);
 });
 
 test("a draft's places in the record are held against the documents' own pages", () => {

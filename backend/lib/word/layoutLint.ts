@@ -28,10 +28,16 @@ export function lintLayout(parts: readonly WordPart[], docType: Doc<"documents">
   return { pass: rules.every((rule) => rule.pass), rules };
 }
 
-/** Of other files only the words are known. */
-export function lintText(text: string): Verdict {
-  const pass = text.trim() !== "";
-  return { pass, rules: [{ rule: "body-sanity", pass, ...(!pass && { detail: "empty-body" }) }] };
+const OFFICE_NAME = /\.(?:pdf|docx?|xlsx?|pptx?)$/i;
+
+/** Of other files only the words are known, and whether they are what their names say. */
+export function lintText(
+  text: string,
+  { filename, fileType }: Pick<Doc<"documents">, "filename" | "fileType">,
+): Verdict {
+  const isMisnamed = fileType === "other" && OFFICE_NAME.test(filename);
+  const detail = isMisnamed ? "wrong-kind" : text.trim() === "" ? "empty-body" : undefined;
+  return { pass: !detail, rules: [{ rule: "body-sanity", pass: !detail, ...(detail && { detail }) }] };
 }
 
 const SIGNED = "personal-name-signature-without-for-signature";

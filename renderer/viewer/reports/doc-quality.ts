@@ -32,6 +32,7 @@ const LINT_FINDING_WORDS: Record<string, string> = {
     "It's signed with a name you didn't ask me to sign it with — the signature stays a placeholder until you approve one.",
   "body-sanity/no-sections": "The document has no body.",
   "body-sanity/empty-body": "The document body is empty.",
+  "body-sanity/wrong-kind": "The file is not of the kind that its name says, and won't open.",
   "body-sanity/oversized-section": "One section is far longer than any real section — likely a drafting error.",
 };
 
