@@ -1,16 +1,18 @@
+import { getSchema } from "@tiptap/core";
 import { EditorState } from "@tiptap/pm/state";
 import { type ReplaceStep, Transform } from "@tiptap/pm/transform";
 import { collab, receiveTransaction } from "prosemirror-collab";
 import { expect, test } from "vitest";
 import { recordStep } from "../../../shared/editor/record-step";
-import { paperSchema } from "../../../shared/editor/schema";
+import { documentExtensions } from "../../../shared/editor/schema";
 import "./careful-steps";
 import { putBack, swallowedWords } from "./rescue";
 
 test("a name typed into a caption outlives its removal by a colleague, whoever comes first", () => {
   const data = { court: ["COURT"], first: { names: ["ANN"], label: "Plaintiff" } };
   const caption = { type: "courtCaption", attrs: { data } };
-  const doc = paperSchema.nodeFromJSON({ type: "doc", content: [caption, { type: "paragraph" }] });
+  // As in a window, where each editor makes its own.
+  const doc = getSchema(documentExtensions()).nodeFromJSON({ type: "doc", content: [caption, { type: "paragraph" }] });
   const removed = new Transform(doc).delete(0, 1);
   const step = recordStep(0, data, { ...data, first: { ...data.first, names: ["ANN AND SONS"] } });
   if (!step) throw new Error("Nothing was typed.");

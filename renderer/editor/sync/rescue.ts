@@ -7,7 +7,6 @@ import { insertPoint, ReplaceStep, type Step } from "@tiptap/pm/transform";
 import { differences } from "../../../shared/editor/difference";
 import { isSameValue } from "../../../shared/editor/merge";
 import { RecordStep } from "../../../shared/editor/record-step";
-import { paperSchema } from "../../../shared/editor/schema";
 
 type Range = { from: number; to: number };
 
@@ -90,12 +89,14 @@ function typedIn(steps: readonly Step[]): Range[] {
 
 /** Beside what is left of the passage, or as a paragraph where all of it has gone. */
 export function putBack(change: Transaction, words: ReturnType<typeof swallowedWords>): Transaction {
+  // Each editor has a schema of its own, and takes no words of another's.
+  const { schema } = change.doc.type;
   for (const { text, place } of words) {
     const at = change.mapping.map(place);
-    const node = paperSchema.text(text);
+    const node = schema.text(text);
     if (change.doc.resolve(at).parent.inlineContent) change.insert(at, node);
     else {
-      const paragraph = paperSchema.node("paragraph", null, node);
+      const paragraph = schema.node("paragraph", null, node);
       change.insert(insertPoint(change.doc, at, paragraph.type) ?? change.doc.content.size, paragraph);
     }
   }
