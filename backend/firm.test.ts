@@ -64,6 +64,11 @@ test("a new person signs in, is invited, joins the firm and leaves it", async ()
   expect(await codeOf(remove(ownSeat))).toBe("FORBIDDEN");
   await remove(memberId);
   expect(await nora.query(api.organizationMembers.myRole, { organizationId })).toBeNull();
+  const ended = { firmName: "Whitcombe & Okafor", ownerName: "owner" };
+  expect(await nora.query(api.organizationMembers.myEndedSeat, {})).toEqual(ended);
+  const [own] = await nora.query(api.organizations.listForUser, {});
+  if (own) await nora.mutation(api.users.setActiveOrganization, { organizationId: own._id });
+  expect(await nora.query(api.organizationMembers.myEndedSeat, {})).toBeNull();
 
   // Whoever else comes to the same address later locks nobody out.
   await backend.withIdentity({ ...identity, subject: "subject-other", emailVerified: true }).action(sync, {});

@@ -73,6 +73,24 @@ export const mySeat = query({
   },
 });
 
+/** The firm that the caller worked in last, when it has ended their access; and who can say why. */
+export const myEndedSeat = query({
+  args: {},
+  handler: async (ctx) => {
+    const user = await currentUser(ctx);
+    const firm = user?.activeOrganizationId && (await ctx.db.get(user.activeOrganizationId));
+    if (!firm || isStaff(user)) return null;
+    const seats = await ctx.db
+      .query("organizationMembers")
+      .withIndex("by_org", (q) => q.eq("organizationId", firm._id))
+      .collect();
+    if (seats.find((seat) => seat.userId === user._id)?.status !== "suspended") return null;
+    const owner = seats.find((seat) => seat.role === "owner" && seat.status === "active");
+    const person = owner && (await ctx.db.get(owner.userId));
+    return { firmName: firm.name, ownerName: person ? personName(person) : undefined };
+  },
+});
+
 async function isGuestOf(ctx: QueryCtx, userId: Id<"users">, organizationId: Id<"organizations">): Promise<boolean> {
   const places = await ctx.db
     .query("projectMembers")

@@ -7,8 +7,8 @@ import { channels } from "../../bridge/channels";
 import { dispatch } from "../../local/shell/ipc";
 import { shellScript } from "../../local/shell/script";
 import { closeBrowser, BrowserWindow as StandInWindow } from "../../local/shell/window";
+import { closeLoss, closeLossWords } from "../../shared/close-loss";
 import { attachUploadCloseGuard, confirmLoss, letClose, registerUploadGuardHandlers } from "./close-guard";
-import { closeLoss, closeLossWords } from "./close-loss";
 
 const folder = mkdtempSync(join(tmpdir(), "tolvo-guard-"));
 const quit = vi.spyOn(app, "quit").mockImplementation(() => {});
@@ -131,5 +131,6 @@ test("the question names what would be lost", () => {
   const { lines } = closeLossWords({ turns: 1, uploads: 3 });
   expect(lines).toHaveLength(2);
   expect(lines[1]).toMatch(/^3 files are still uploading/);
-  expect(closeLossWords({ turns: 0, uploads: 1 }).lines[0]).toMatch(/^1 file is still uploading/);
+  expect(closeLossWords({ turns: 0, uploads: 1 }).lines[0]).toMatch(/^1 file is still uploading.* If you close now/);
+  expect(closeLossWords({ turns: 1, uploads: 0 }, "sign out").lines[0]).toMatch(/If you sign out now/);
 });

@@ -1,8 +1,8 @@
 /** Asks before a close or a quit that would lose a running answer or unfinished uploads. */
 import { app, type BrowserWindow, dialog } from "electron";
 import { channels } from "../../bridge/channels";
+import { type CloseLoss, closeLoss, closeLossWords, countOf } from "../../shared/close-loss";
 import { listen, send } from "./channels";
-import { type CloseLoss, closeLoss, closeLossWords, countOf } from "./close-loss";
 
 /** A live page shows the question within this time; else the system's own dialog asks. */
 const CLOSE_ASK_ACK_MS = 1500;

@@ -15,12 +15,14 @@ import { VoiceConversation } from "../voice/voice-conversation";
 import { AskHost } from "./ask/ask-host";
 import { CloseGuardHost } from "./close-guard-host";
 import { FeedbackLauncher } from "./feedback-launcher";
+import { EndedAccess } from "./gates/ended-access";
 import { LegalAcceptGate } from "./gates/legal-accept-gate";
 import { BetaSync } from "./updates/beta-sync";
 import { WhatsNewHost } from "./updates/whats-new";
 
 const HOSTS = {
   "legal-accept": LegalAcceptGate,
+  "ended-access": EndedAccess,
   "whats-new": WhatsNewHost,
   "work-place": WorkPlaceHost,
   turns: TurnHost,

@@ -1,8 +1,9 @@
 import { useState } from "react";
 import { useNavigate } from "react-router";
-import { Icon, MenuSurface, RowMenuItem, reportError } from "../../kit";
+import { ConfirmModal, Icon, MenuSurface, RowMenuItem, reportError } from "../../kit";
 import { Avatar } from "../../platform/avatar";
 import { useAuth } from "../../platform/session/auth";
+import { signOutLosses } from "../../platform/session/sign-out-losses";
 import { useUser } from "../../platform/session/user";
 
 export function AccountButton({ min }: { min: boolean }) {
@@ -10,6 +11,8 @@ export function AccountButton({ min }: { min: boolean }) {
   const { signOut } = useAuth();
   const navigate = useNavigate();
   const [isOpen, setIsOpen] = useState(false);
+  const [losses, setLosses] = useState<string[]>([]);
+  const leave = () => signOut().catch((error) => reportError("auth-signout", error, undefined, { message: true }));
   const name = user?.name ?? "";
   return (
     <div className="relative border-t border-line pt-1.5">
@@ -48,13 +51,30 @@ export function AccountButton({ min }: { min: boolean }) {
           <RowMenuItem
             icon={<Icon name="logout" className="icon-sm" />}
             label="Sign out"
-            onClick={() => {
+            onClick={async () => {
               setIsOpen(false);
-              signOut().catch((error) => reportError("auth-signout", error, undefined, { message: true }));
+              const found = await signOutLosses();
+              if (found.length > 0) setLosses(found);
+              else await leave();
             }}
           />
         </MenuSurface>
       )}
+      <ConfirmModal
+        open={losses.length > 0}
+        tone="danger"
+        title="Sign out of Tolvo?"
+        body={losses.map((line) => (
+          <p key={line} className="not-first:mt-2">
+            {line}
+          </p>
+        ))}
+        confirmLabel="Sign out anyway"
+        cancelLabel="Stay signed in"
+        busyLabel="Signing out…"
+        onConfirm={leave}
+        onClose={() => setLosses([])}
+      />
     </div>
   );
 }

@@ -6,6 +6,7 @@ import type { MirrorStats } from "../../../bridge/records";
 import { ConfirmModal, errName, LinkButton, reportCaught, SecondaryButton } from "../../kit";
 import { usePlatform } from "../../platform/platform";
 import { useAuth } from "../../platform/session/auth";
+import { signOutLosses } from "../../platform/session/sign-out-losses";
 import { useUser } from "../../platform/session/user";
 import { siteName } from "../../platform/web";
 import { OneSetting } from "../one-setting";
@@ -53,13 +54,20 @@ export function ThisDevice() {
 export function SignInProtection() {
   const { session, signOut } = useAuth();
   const [isAsking, setIsAsking] = useState(false);
+  const [losses, setLosses] = useState<string[]>([]);
   if (!session?.protectionLabel) return null;
   return (
     <OneSetting
       title="Sign-in protection"
       about="This device"
       action={
-        <SecondaryButton size="sm" onClick={() => setIsAsking(true)}>
+        <SecondaryButton
+          size="sm"
+          onClick={async () => {
+            setLosses(await signOutLosses());
+            setIsAsking(true);
+          }}
+        >
           Forget this device
         </SecondaryButton>
       }
@@ -71,7 +79,14 @@ export function SignInProtection() {
       <ConfirmModal
         open={isAsking}
         title="Forget this device"
-        body="Tolvo will erase the sign-in stored on this machine and sign you out. You’ll sign in again in your browser the next time you open it. Nothing in your matters changes."
+        body={[
+          "Tolvo will erase the sign-in stored on this machine and sign you out. You’ll sign in again in your browser the next time you open it. Nothing in your matters changes.",
+          ...losses,
+        ].map((line) => (
+          <p key={line} className="not-first:mt-2">
+            {line}
+          </p>
+        ))}
         confirmLabel="Forget and sign out"
         busyLabel="Forgetting…"
         tone="danger"

@@ -1,4 +1,4 @@
-/** What would be lost if the window closed now, and the question that says so. */
+/** What would be lost if the window closed now or the user signed out, and the question that says so. */
 export type CloseLoss = { turns: number; uploads: number };
 
 /** Nothing when neither a turn runs nor a file waits. */
@@ -7,16 +7,19 @@ export function closeLoss(counts: { turns: unknown; uploads: unknown }): CloseLo
   return loss.turns > 0 || loss.uploads > 0 ? loss : undefined;
 }
 
-export function closeLossWords({ turns, uploads }: CloseLoss): { title: string; lines: string[] } {
+export function closeLossWords(
+  { turns, uploads }: CloseLoss,
+  step: "close" | "sign out" = "close",
+): { title: string; lines: string[] } {
   const lines: string[] = [];
   if (turns > 0) {
     lines.push(
-      "Tolvo is still working on an answer. If you close now, that answer stops and you will need to ask again.",
+      `Tolvo is still working on an answer. If you ${step} now, that answer stops and you will need to ask again.`,
     );
   }
   if (uploads > 0) {
     lines.push(
-      `${uploads} ${uploads === 1 ? "file is" : "files are"} still uploading or waiting to be confirmed. If you close now, they will not reach the matter and you would need to add them again.`,
+      `${uploads} ${uploads === 1 ? "file is" : "files are"} still uploading or waiting to be confirmed. If you ${step} now, they will not reach the matter and you would need to add them again.`,
     );
   }
   return { title: "Close Tolvo?", lines };

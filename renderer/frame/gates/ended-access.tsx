@@ -1,0 +1,49 @@
+import { useMutation, useQuery } from "convex/react";
+import { useState } from "react";
+import { api as backend } from "../../../backend/_generated/api";
+import { BaseModal, describeMutationError, ModalError, ModalSubmitButton } from "../../kit";
+import { useUser } from "../../platform/session/user";
+
+/** Tells people whose firm has ended their access what happened, until they go on in the place they have left. */
+export function EndedAccess() {
+  const ended = useQuery(backend.organizationMembers.myEndedSeat);
+  const { activeOrg } = useUser();
+  const workIn = useMutation(backend.users.setActiveOrganization);
+  const [isBusy, setIsBusy] = useState(false);
+  const [error, setError] = useState<string>();
+  if (!ended || !activeOrg) return null;
+  const goOn = async () => {
+    if (isBusy) return;
+    setIsBusy(true);
+    setError(undefined);
+    try {
+      await workIn({ organizationId: activeOrg._id });
+    } catch (failure) {
+      setError(describeMutationError("ended-access", failure, undefined, "That didn’t go through. Try again."));
+    } finally {
+      setIsBusy(false);
+    }
+  };
+  return (
+    <BaseModal
+      title={`Your access to ${ended.firmName} has ended`}
+      onRequestClose={goOn}
+      footer={
+        <ModalSubmitButton onClick={goOn} disabled={isBusy} isBusy={isBusy} busyLabel="Opening…">
+          {activeOrg.isPersonal ? "Go to my own workspace" : `Go to ${activeOrg.name}`}
+        </ModalSubmitButton>
+      }
+    >
+      <p>
+        Somebody who manages {ended.firmName} has ended it. What you worked on stays there, under your name. A message
+        that you typed and had not sent is kept on this computer until somebody else signs in here, and is there again
+        if you are let back in.
+      </p>
+      <p>
+        If this is a mistake, or you still need something from there, ask{" "}
+        {ended.ownerName ? `${ended.ownerName} or another administrator` : "an administrator"} of {ended.firmName}.
+      </p>
+      {error && <ModalError>{error}</ModalError>}
+    </BaseModal>
+  );
+}
