@@ -33,14 +33,14 @@ import {
   toDocumentRecord,
   toLiteRow,
 } from "./lib/documents";
+import { saveStructure } from "./lib/drafts/editorStructures";
+import { receiveExternal } from "./lib/drafts/externalVersions";
+import { type KeptBeside, keepBeside } from "./lib/drafts/sameTime";
 import { setAside } from "./lib/duplicates";
-import { saveStructure } from "./lib/editorStructures";
 import { invalid, notFound } from "./lib/errors";
-import { receiveExternal } from "./lib/externalVersions";
 import { baseName, cleanFileName } from "./lib/paths";
 import { nameOfUser, personName } from "./lib/people";
 import { noteReviewOfPaper } from "./lib/reviewNotes";
-import { type KeptBeside, keepBeside } from "./lib/sameTime";
 import { consumeTicket, fileTypeOf, findTicket } from "./lib/storage";
 import { docType, editorStructure, fileType, reviewFlags } from "./schema/documents";
 import { maybeFlag, maybeNumber, maybeText, texts } from "./schema/fields";

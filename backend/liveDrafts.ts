@@ -6,9 +6,8 @@ import { cleanRelPath } from "../shared/workspace-paths";
 import type { Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
 import { findRecord, requireRecord, requireUser } from "./access";
-import { type DraftState, draftState } from "./lib/draftState";
-import { invalid, notFound } from "./lib/errors";
-import { loadExternal } from "./lib/externalVersions";
+import { type DraftState, draftState } from "./lib/drafts/draftState";
+import { loadExternal } from "./lib/drafts/externalVersions";
 import {
   appendSteps,
   applyStep,
@@ -20,7 +19,8 @@ import {
   savedDocument,
   saveSnapshot,
   stepsBetween,
-} from "./lib/liveDrafts";
+} from "./lib/drafts/liveDrafts";
+import { invalid, notFound } from "./lib/errors";
 
 const ofDocument = { documentId: v.id("documents") };
 

@@ -8,13 +8,21 @@ import { action, internalMutation } from "./_generated/server";
 import { requireRecord, requireUser } from "./access";
 import { audit } from "./lib/audit";
 import { addVersion, latestVersion } from "./lib/documents";
-import { isDraft } from "./lib/draftState";
-import { fitsStructure, saveStructure } from "./lib/editorStructures";
+import { isDraft } from "./lib/drafts/draftState";
+import { fitsStructure, saveStructure } from "./lib/drafts/editorStructures";
+import { receiveExternal } from "./lib/drafts/externalVersions";
+import {
+  currentPaper,
+  documentAt,
+  findDraft,
+  isTooLarge,
+  paperOf,
+  saveSnapshot,
+  wholeDocOf,
+} from "./lib/drafts/liveDrafts";
 import { deleteFiles } from "./lib/erase";
 import { invalid, notFound } from "./lib/errors";
-import { receiveExternal } from "./lib/externalVersions";
 import { buildPaper } from "./lib/ingest";
-import { currentPaper, documentAt, findDraft, isTooLarge, paperOf, saveSnapshot, wholeDocOf } from "./lib/liveDrafts";
 import { baseName } from "./lib/paths";
 import { personName } from "./lib/people";
 import { newKey, readObject } from "./lib/storage";

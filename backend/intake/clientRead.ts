@@ -11,14 +11,16 @@ import {
   query,
 } from "../_generated/server";
 import { findRecord } from "../access";
-import { type ReadPage, readDetails, readNames } from "../lib/clientReading";
+import { readDetails } from "../lib/clientPapers/details";
 import {
   detailsFromModel,
   detailsPrompt,
   namesFromModel,
   namesPrompt,
   papersForModel,
-} from "../lib/clientReadingModel";
+} from "../lib/clientPapers/model";
+import { readNames } from "../lib/clientPapers/names";
+import type { ReadPage } from "../lib/clientPapers/source";
 import { invalid } from "../lib/errors";
 import { askModel } from "../lib/gateway";
 import { activeMembers, personName } from "../lib/people";

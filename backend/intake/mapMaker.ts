@@ -8,7 +8,7 @@ import {
   internalQuery,
   type MutationCtx,
 } from "../_generated/server";
-import type { ReadPage } from "../lib/clientReading";
+import type { ReadPage } from "../lib/clientPapers/source";
 import { askModel } from "../lib/gateway";
 import {
   isExhibitName,

@@ -1,5 +1,6 @@
 import type { Doc } from "../_generated/dataModel";
-import { type ReadPage, readNames } from "./clientReading";
+import { readNames } from "./clientPapers/names";
+import type { ReadPage } from "./clientPapers/source";
 
 export type MapContent = Pick<Doc<"matterMaps">, "matterType" | "summary" | "cast" | "timeline" | "missingDocs">;
 export type MappedFile = { filename: string; documentClass?: string; summary: string; dates: string[] };

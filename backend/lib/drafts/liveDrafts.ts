@@ -1,13 +1,13 @@
 /** The shared editor document of a draft: the steps that people's editors sent, and a whole copy now and then. */
 import type { Node } from "@tiptap/pm/model";
 import { Step } from "@tiptap/pm/transform";
-import { paperToDoc, readPaper } from "../../shared/editor/paper";
-import { replaceDocument } from "../../shared/editor/replace-document";
-import { paperSchema } from "../../shared/editor/schema";
-import type { Doc, Id } from "../_generated/dataModel";
-import type { MutationCtx, QueryCtx } from "../_generated/server";
-import { latestVersion } from "./documents";
-import { invalid } from "./errors";
+import { paperToDoc, readPaper } from "../../../shared/editor/paper";
+import { replaceDocument } from "../../../shared/editor/replace-document";
+import { paperSchema } from "../../../shared/editor/schema";
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { MutationCtx, QueryCtx } from "../../_generated/server";
+import { latestVersion } from "../documents";
+import { invalid } from "../errors";
 
 export type LiveDraft = Doc<"liveDrafts">;
 

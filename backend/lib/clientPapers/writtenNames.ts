@@ -1,5 +1,5 @@
 /** Names as papers write them: cut free of what stands around them, and known again in another spelling. */
-import { isCompanyName } from "./conflicts/matchNames";
+import { isCompanyName } from "../conflicts/matchNames";
 
 /** The same for "HERRERA, Tomás A." and "Tomas Herrera". */
 export function nameKey(name: string): string {

@@ -1,7 +1,8 @@
 import { expect, test } from "vitest";
-import type { Id } from "../_generated/dataModel";
-import { readDetails, readNames } from "./clientReading";
-import { detailsFromModel } from "./clientReadingModel";
+import type { Id } from "../../_generated/dataModel";
+import { readDetails } from "./details";
+import { detailsFromModel } from "./model";
+import { readNames } from "./names";
 
 const FIRM = "Whitcombe Hale LLP";
 const OWN = ["Eleanor Whitcombe"];

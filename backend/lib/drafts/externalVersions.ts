@@ -1,10 +1,10 @@
 /** Versions that were made outside the editor while a draft is open in it. */
-import { hasSuggestions, suggestChanges } from "../../shared/editor/suggest-changes";
-import type { Doc, Id } from "../_generated/dataModel";
-import type { MutationCtx } from "../_generated/server";
-import { latestVersion } from "./documents";
+import { hasSuggestions, suggestChanges } from "../../../shared/editor/suggest-changes";
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { MutationCtx } from "../../_generated/server";
+import { latestVersion } from "../documents";
+import { nameOfUser } from "../people";
 import { appendSteps, docOfPaper, documentAt, findDraft, type LiveDraft, paperOf, replaceDraft } from "./liveDrafts";
-import { nameOfUser } from "./people";
 
 /**
  * Brings the newest version into the open draft, so that its next save doesn't undo it. What the assistant saves while

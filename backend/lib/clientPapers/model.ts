@@ -2,16 +2,16 @@
  * A model reads a new client's papers better than rules do, and invents more. What it answers counts only with words
  * that stand on the page it names.
  */
+import { entityTypeOf } from "./details";
 import {
   type DetailsProposal,
-  entityTypeOf,
   type NamesProposal,
   type ReadPage,
   type ReadRole,
   type ReadSource,
   sourceOf,
-} from "./clientReading";
-import { nameKey } from "./paperNames";
+} from "./source";
+import { nameKey } from "./writtenNames";
 
 const MAX_PROMPT = 150_000;
 const MAX_PAGE = 6000;

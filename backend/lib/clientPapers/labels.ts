@@ -1,0 +1,37 @@
+/** Labelled lines, as forms and letterheads have them. */
+import type { Letter } from "./letter";
+import type { Mention, Note } from "./source";
+
+type Labelled = Omit<Mention, "name" | "source">;
+const LABELS: readonly [label: string, meaning: (letter?: Letter) => Labelled][] = [
+  [
+    "your client",
+    (letter) => (letter?.isToUs ? { isProven: true } : letter?.isFromUs ? { role: "adverse" } : { role: "other" }),
+  ],
+  [
+    "our client",
+    (letter) => (letter?.isFromUs ? { isProven: true } : letter?.isToUs ? { role: "adverse" } : { role: "other" }),
+  ],
+  ["our insured|your insured", (letter) => ({ role: letter ? "adverse" : "other" })],
+  ["patient(?: name)?|client(?: name)?|injured (?:party|person)", () => ({ role: "other", isSubject: true })],
+  ["witness(?: \\d+)?", () => ({ role: "witness" })],
+  ["(?:claims? )?adjuster|claims? representative", () => ({ role: "adjuster" })],
+  ["insurer|insurance(?: company| carrier)?|carrier", () => ({ role: "insurer" })],
+  ["insured|policyholder|driver(?: \\d+)?|passenger|owner|spouse|emergency contact", () => ({ role: "other" })],
+];
+export const LABEL_LINES = LABELS.map(([label, meaning]) => ({
+  meaning,
+  pattern: new RegExp(String.raw`^\s*(?:re:\s*)?(?:${label})\s*:\s*(\S.*)$`, "i"),
+}));
+
+export function readLabels(lines: readonly string[], letter: Letter | undefined, note: Note): void {
+  for (const line of lines) {
+    for (const { pattern, meaning } of LABEL_LINES) {
+      const value = pattern.exec(line)?.[1];
+      if (value) note(valueIn(value), line, meaning(letter));
+    }
+  }
+}
+
+/** A form may hold the next field in the same line. */
+export const valueIn = (text: string) => text.split(/\s{2,}|\s*[(;]|\s+(?=[A-Z][\w ]{1,20}:)/)[0] ?? "";

@@ -1,0 +1,97 @@
+/** Letters show for whom the firm acts, and who is on the other side. */
+import type { Note } from "./source";
+import { nameKey, toName } from "./writtenNames";
+
+export const LAW_FIRM = /\b(?:LLP|PLLC|P\.\s?[CA]\.|PC|Law (?:Offices?|Firm|Group)|Attorneys at Law)(?:\s|,|$)/i;
+
+const bareFirm = (name: string) => nameKey(name).replace(/ (?:llp|pllc|llc|pc|pa|inc|lp)$/, "");
+export const namesFirm = (text: string, firmName: string) => {
+  const firm = bareFirm(firmName);
+  return firm.length > 2 && ` ${nameKey(text)} `.includes(` ${firm} `);
+};
+
+export type Letter = { isFromUs: boolean; isToUs: boolean; sender?: string; addressee: string[]; greeting?: string };
+
+const DATE_LINE = /^\s*(?:date:\s*)?(?:\p{L}+ \d{1,2}, \d{4}|\d{1,2}\/\d{1,2}\/\d{2,4}|\d{4}-\d\d-\d\d)\s*$/iu;
+
+/** Above its date stands who wrote a letter, under it to whom. */
+export function letterOf(lines: readonly string[], firmName: string, own: readonly string[]): Letter | undefined {
+  const dear = lines.findIndex((line) => /^\s*Dear\b/.test(line));
+  const date = lines.findIndex((line) => DATE_LINE.test(line));
+  if (dear < 0 || date < 0 || date > dear) return undefined;
+  const head = lines.slice(0, date).filter((line) => line.trim());
+  const under = lines.slice(date + 1, dear).map((line) => line.trim());
+  const start = under.findIndex((line) => line && !/^(?:via|by|sent|re)\b/i.test(line));
+  const end = under.findIndex((line, at) => at > start && (!line || /^re:/i.test(line)));
+  const addressee = start < 0 ? [] : under.slice(start, end < 0 ? undefined : end);
+  const ours = own.map(nameKey);
+  const isToUs = namesFirm(addressee.join(" "), firmName) || addressee.some((line) => ours.includes(nameKey(line)));
+  return {
+    isFromUs: !isToUs && namesFirm(head.join(" "), firmName),
+    isToUs,
+    sender: head.find((line) => LAW_FIRM.test(line)),
+    addressee,
+    greeting: /Dear (?:Mr|Ms|Mrs|Dr|Mx)?\.?\s*([^,:]+)/.exec(lines[dear] ?? "")?.[1]?.trim(),
+  };
+}
+
+const ENGAGED =
+  /\b(?:(?:engage|retain)(?:d|ment|er)?\b[^.]{0,80}\b(?:firm|us|agreement|letter)|engagement (?:letter|agreement|of)|(?:will|to) represent you\b|agree(?:s|d)? to represent you\b)/i;
+const REPRESENTS =
+  /\b(?:this (?:firm|office)|our (?:firm|office)|we|the undersigned)\s+(?:now\s+)?(?:represents?|acts? for|(?:has|have) been retained (?:by|to represent))\s+((?:\p{Lu}[\p{L}.'’&-]*,?\s+(?:(?:of|and|the|de|van)\s+)?){1,7})/iu;
+
+/** "Your client, Tomás Herrera, claims" */
+const CLIENT_NAMED = /\b([Yy]our|[Oo]ur) client,?\s+((?:\p{Lu}[\p{L}.'’&-]*,?\s+(?:(?:of|and|the|de|van)\s+)?){1,7})/gu;
+
+/** A letter of the firm shows for whom it acts; another lawyer's letter to the firm, whom the other side is. */
+export function readLetter(text: string, lines: readonly string[], letter: Letter | undefined, note: Note): void {
+  if (!letter) return;
+  const { isFromUs, isToUs, sender, addressee, greeting = "" } = letter;
+  const represented = beginningName(REPRESENTS.exec(text)?.[1] ?? "");
+  const sentence = sentenceWith(REPRESENTS, text);
+  if (represented && sentence && isFromUs) note(represented, sentence, { isProven: true });
+  if (represented && sentence && isToUs) note(represented, sentence, { role: "adverse" });
+  for (const [, whose, named = ""] of text.matchAll(CLIENT_NAMED)) {
+    const client = beginningName(named);
+    const isOurs = whose?.toLowerCase() === "our" ? isFromUs : isToUs;
+    if (client && (isFromUs || isToUs)) {
+      note(client, `${whose} client, ${client}`, isOurs ? { isProven: true } : { role: "adverse" });
+    }
+  }
+  const [name = ""] = addressee;
+  const isGreeted = greeting !== "" && nameKey(name).endsWith(nameKey(greeting));
+  if (isFromUs && isGreeted) {
+    const terms = sentenceWith(ENGAGED, text);
+    note(name, terms ?? name, terms ? { isProven: true } : { role: "other" });
+  }
+  if (!isToUs || !sender) return;
+  note(sender, sender, { role: "opposing_counsel" });
+  const close = lines.findIndex((line) =>
+    /^\s*(?:sincerely|very truly yours|(?:best |kind )?regards|respectfully)\b/i.test(line),
+  );
+  const signed = close < 0 ? undefined : lines.slice(close + 1, close + 6).find((line) => line.trim());
+  if (signed) note(signed.replace(/^\s*\/s\/\s*/, ""), signed, { role: "opposing_counsel" });
+}
+
+/** A whole sentence or line tells more than the words that were looked for. */
+function sentenceWith(pattern: RegExp, text: string): string | undefined {
+  const match = pattern.exec(text);
+  if (!match) return undefined;
+  const start = Math.max(
+    ...[". ", ".\n", "\n\n", ":\n"].map((end) => text.lastIndexOf(end, match.index) + end.length),
+    0,
+  );
+  const rest = text.slice(match.index + match[0].length);
+  const end = /\n\s*\n|[.;](?=\s|$)/.exec(rest)?.index ?? rest.length;
+  return text.slice(start, match.index + match[0].length + end);
+}
+
+/** The capitalised words up to where the sentence goes on. */
+function beginningName(text: string): string | undefined {
+  const words = text.trim().split(/\s+/);
+  for (let count = words.length; count > 0; count--) {
+    const name = toName(words.slice(0, count).join(" "));
+    if (name) return name;
+  }
+  return undefined;
+}
