@@ -108,6 +108,8 @@ export async function startPageServer(options: PageServerOptions) {
       return sendPage(response, url, "<!doctype html><title>Tolvo Law</title>");
     if (!isOurs(request)) return response.writeHead(403).end("This page opens only in the application's window.");
     if (url.pathname.startsWith(SHELL_PATH)) return respondAsShell(request, response, url);
+    // A browser asks for it by itself, and would log a miss as an error of the page.
+    if (url.pathname === "/favicon.ico") return response.writeHead(204).end();
 
     const path = normalize(join(folder, decodeURIComponent(url.pathname === "/" ? "/index.html" : url.pathname)));
     if (!folder || !path.startsWith(folder + sep) || !existsSync(path)) return response.writeHead(404).end();

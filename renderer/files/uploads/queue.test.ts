@@ -62,6 +62,23 @@ test("uploads three at a time, registers each file, and counts them in one run",
   expect(queue.getCloseGuardCount()).toBe(0);
 });
 
+test("other work that a closing window would end is counted as soon as it begins", () => {
+  const { queue } = setUp(async () => "tag");
+  const heard: number[] = [];
+  let begin = () => {};
+  let running = 0;
+  queue.subscribeUploads(() => heard.push(queue.getCloseGuardCount()));
+  queue.registerCloseGuardSource(
+    () => running,
+    (listener) => {
+      begin = listener;
+    },
+  );
+  running = 1;
+  begin();
+  expect(heard).toEqual([1]);
+});
+
 test("a broken transfer is tried four times and can be taken up again; a refusal ends it at once", async () => {
   vi.spyOn(console, "warn").mockImplementation(() => {});
   let isCut = true;

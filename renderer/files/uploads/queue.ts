@@ -61,9 +61,12 @@ export function createUploadQueue({ put = xhrPut as Put, wait = pause, refusal =
   const newId = (name: string) =>
     `${name}-${Date.now()}-${(idCount++).toString(36)}-${Math.random().toString(36).slice(2, 8)}`;
 
+  const tellListeners = () => {
+    for (const listener of listeners) listener();
+  };
   const notify = () => {
     snapshots.clear();
-    for (const listener of listeners) listener();
+    tellListeners();
   };
   const patch = (id: string, change: Partial<UploadRow>) => {
     const row = rows.get(id);
@@ -211,7 +214,11 @@ export function createUploadQueue({ put = xhrPut as Put, wait = pause, refusal =
     getUploads,
     getActiveUploadCount,
     getUploadRun: (matterId: MatterId): UploadRun => runs.get(matterId) ?? EMPTY_RUN,
-    registerCloseGuardSource: (source: () => number): void => void closeGuardSources.push(source),
+    /** Work that listeners don't hear of otherwise tells its changes through `subscribe`. */
+    registerCloseGuardSource(source: () => number, subscribe?: (listener: () => void) => unknown): void {
+      closeGuardSources.push(source);
+      subscribe?.(tellListeners);
+    },
     /** What would be lost if the window closed now. */
     getCloseGuardCount: (): number => closeGuardSources.reduce((sum, source) => sum + source(), getActiveUploadCount()),
   };

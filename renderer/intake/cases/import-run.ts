@@ -84,4 +84,4 @@ export function createImportRun() {
 }
 
 export const importRun = createImportRun();
-registerCloseGuardSource(() => (importRun.isBusy() ? 1 : 0));
+registerCloseGuardSource(() => (importRun.isBusy() ? 1 : 0), importRun.subscribe);
