@@ -3,10 +3,10 @@ import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
 import { currentUser, findRecord, isOfFirm, matterAccess, requireRecord } from "./access";
+import { sitesOfParty, websiteBrief } from "./lib/companySites/siteBriefs";
+import { hostOf, queueSite, removeSite, siteUrl } from "./lib/companySites/sites";
 import { invalid, notFound } from "./lib/errors";
 import { linksOfMatter } from "./lib/parties";
-import { sitesOfParty, websiteBrief } from "./lib/websites/siteBriefs";
-import { hostOf, queueSite, removeSite, siteUrl } from "./lib/websites/sites";
 import { maybeText } from "./schema/fields";
 
 type Site = Doc<"companySites">;

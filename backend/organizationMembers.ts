@@ -3,10 +3,10 @@ import type { Doc, Id } from "./_generated/dataModel";
 import { mutation, type QueryCtx, query } from "./_generated/server";
 import { currentUser, findOrg, findSeat, forbid, isStaff, requireOrg, requireUser } from "./access";
 import { audit } from "./lib/audit";
+import { websiteBrief } from "./lib/companySites/siteBriefs";
 import { notFound, refuse } from "./lib/errors";
 import { addressText, listOffices } from "./lib/offices";
 import { closeWaysIn, findMembership, personName } from "./lib/people";
-import { websiteBrief } from "./lib/websites/siteBriefs";
 import { firmRole } from "./schema/fields";
 
 export const list = query({

@@ -4,6 +4,8 @@ import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/s
 import { currentUser, findOrg, findRecord, matterAccess, requireOrg, requireRecord, requireUser } from "./access";
 import { audit } from "./lib/audit";
 import { reopenClient } from "./lib/clientMark";
+import { sitesOfParty } from "./lib/companySites/siteBriefs";
+import { replaceSites } from "./lib/companySites/sites";
 import { nameForCheck, standings } from "./lib/conflicts/conflicts";
 import { isCompanyName } from "./lib/conflicts/matchNames";
 import { isDay } from "./lib/days";
@@ -20,8 +22,6 @@ import {
   toPartyRecord,
 } from "./lib/parties";
 import { changes, trimmed } from "./lib/patch";
-import { sitesOfParty } from "./lib/websites/siteBriefs";
-import { replaceSites } from "./lib/websites/sites";
 import { maybeFlag, maybeText, texts } from "./schema/fields";
 import { clientStatus, contactMethod, entityType, partyAddress, partyPhone, partyWebsite } from "./schema/parties";
 

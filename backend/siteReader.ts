@@ -2,13 +2,13 @@ import { v } from "convex/values";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { internalAction, internalMutation, type MutationCtx, type QueryCtx } from "./_generated/server";
+import { type Fetched, readSite, type SitePage } from "./lib/companySites/readSite";
+import { pathOnSite } from "./lib/companySites/sitePages";
+import { quoteSite, sumUp } from "./lib/companySites/siteSummary";
+import { folderOf, hostOf, isPageOf, siteUrl } from "./lib/companySites/sites";
 import { eraseDocument } from "./lib/erase";
 import { askResearch } from "./lib/gateway";
 import { writeObject } from "./lib/storage";
-import { type Fetched, readSite, type SitePage } from "./lib/websites/readSite";
-import { pathOnSite } from "./lib/websites/sitePages";
-import { quoteSite, sumUp } from "./lib/websites/siteSummary";
-import { folderOf, hostOf, isPageOf, siteUrl } from "./lib/websites/sites";
 import { texts } from "./schema/fields";
 
 const WEEK_MS = 7 * 24 * 3600_000;

@@ -1,12 +1,12 @@
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
 import { audit } from "./audit";
+import { sitesOfParty } from "./companySites/siteBriefs";
 import { standings } from "./conflicts/conflicts";
 import { isCompanyName } from "./conflicts/matchNames";
 import { eraseDocument } from "./erase";
 import { invalid, notFound } from "./errors";
 import { isMember } from "./people";
-import { sitesOfParty } from "./websites/siteBriefs";
 
 export type PartyRecord = Doc<"parties"> &
   Required<Pick<Doc<"parties">, "aliases" | "phones" | "addresses" | "websites">>;

@@ -5,8 +5,8 @@ import { beforeEach, expect, test, vi } from "vitest";
 import type { AuthSession } from "../../bridge/records";
 import { type AccountDependencies, createAccount } from "./account";
 import { type AccountSeal, openSealedStore, type SealedStore } from "./sealed-store";
+import { SIGN_IN_IDLE_LIMIT_MS } from "./sign-in-rules";
 import { createTokenFiles } from "./token-files";
-import { SIGN_IN_IDLE_LIMIT_MS } from "./token-rules";
 
 const NOW = Date.UTC(2027, 0, 10, 12);
 const claims = (values: object) => `head.${Buffer.from(JSON.stringify(values)).toString("base64url")}.signature`;

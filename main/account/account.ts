@@ -3,7 +3,7 @@ import type { AuthSession } from "../../bridge/records";
 import { createBrowserSignIn } from "./browser-sign-in";
 import { createIdentityWatch } from "./identity";
 import { createTokenRefresh } from "./refresh";
-import { noticeCopy } from "./token-rules";
+import { noticeCopy } from "./sign-in-rules";
 import { createTokenStore, type TokenStoreDependencies } from "./token-store";
 
 export type Account = ReturnType<typeof createAccount>;

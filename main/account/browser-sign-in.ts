@@ -6,8 +6,8 @@ import type { AddressInfo } from "node:net";
 import { errorDetail } from "../../shared/error-detail";
 import { isSentTo } from "../../shared/own-address";
 import type { ReportError } from "../../shared/reports";
+import { parseStoredTokens, type StoredTokens } from "./sign-in-rules";
 import { NOT_SIGNED_IN_PAGE, SIGNED_IN_PAGE } from "./signed-in-page";
-import { parseStoredTokens, type StoredTokens } from "./token-rules";
 
 export const REPLAY_WINDOW_MS = 15 * 60_000;
 const CALLBACK_LIFE_MS = 1_000;

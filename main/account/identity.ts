@@ -2,7 +2,7 @@
 
 import type { AuthState } from "../../bridge/records";
 import type { ReportError } from "../../shared/reports";
-import { type StoredTokens, tokenOrgId } from "./token-rules";
+import { type StoredTokens, tokenOrgId } from "./sign-in-rules";
 
 export type SessionOwner = { userId: string; orgId?: string };
 

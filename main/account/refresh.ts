@@ -3,7 +3,7 @@
 import type { RefreshOutcome } from "../../bridge/records";
 import type { ReportCaught, ReportError } from "../../shared/reports";
 import { isExpectedNetworkFailure, resilientFetch } from "./network";
-import { isJwtExpired, parseStoredTokens, type StoredTokens } from "./token-rules";
+import { isJwtExpired, parseStoredTokens, type StoredTokens } from "./sign-in-rules";
 import type { TokenStore } from "./token-store";
 
 const REFRESH_TIMEOUT_MS = 15_000;

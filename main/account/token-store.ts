@@ -4,7 +4,6 @@ import { existsSync, readFileSync, rmSync, statSync } from "node:fs";
 import type { AuthState, UnlockResult } from "../../bridge/records";
 import type { ReportCaught, ReportError } from "../../shared/reports";
 import type { AccountSeal, OpenSealedStore, SealedStore } from "./sealed-store";
-import { createTokenFiles } from "./token-files";
 import {
   classifyUnlockError,
   decideLaunch,
@@ -17,7 +16,8 @@ import {
   protectionTier,
   type StoredTokens,
   unlockLabel,
-} from "./token-rules";
+} from "./sign-in-rules";
+import { createTokenFiles } from "./token-files";
 
 const SERVICE = "tolvo-law-desktop";
 const TOKEN_ID = "session";

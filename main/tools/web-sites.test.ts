@@ -3,9 +3,9 @@ import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import type { PermissionRequest } from "../../bridge/records";
 import { createRoundTrips } from "../host/round-trips";
+import { createFileWebSiteAllowanceStore } from "./allowed-web-sites";
 import { makeWorkspace } from "./testing";
 import { createWebUrlAllowance, siteOf, webUrlsIn } from "./web-addresses";
-import { createFileWebSiteAllowanceStore } from "./web-site-store";
 
 test("addresses are found in prose and in JSON, in one form for every spelling", () => {
   const text = 'See HTTPS://Example.com/, (https://a.gov/b?c=1#d) and "https://a.gov/b?c=1"; not http://a.gov.';

@@ -3,11 +3,11 @@ import { useEffect, useMemo } from "react";
 import { useParams } from "react-router";
 import { api as backend } from "../../backend/_generated/api";
 import type { Id } from "../../backend/_generated/dataModel";
-import { CourtFormatFixHost } from "../editor/court-format/fix-host";
-import { reopenCourtFormatOffer } from "../editor/court-format/offers";
 import { reportError } from "../kit/report";
 import { PlatformProvider, usePlatform } from "../platform/platform";
 import { useUser } from "../platform/session/user";
+import { CourtFormatFixHost } from "./court-fix/fix-host";
+import { reopenCourtFormatOffer } from "./court-fix/offers";
 import { MatterHeader } from "./header/matter-header";
 import { MatterWorkspace } from "./matter-workspace";
 

@@ -1,7 +1,7 @@
 /** Measures the drawn paper: its blocks as runs of lines, in pixels of the page, whatever its zoom. */
 import type { Node } from "@tiptap/pm/model";
 import type { EditorView } from "@tiptap/pm/view";
-import type { LayoutBlock } from "./planner";
+import type { LayoutBlock } from "./page-breaks";
 
 /** Never divided between pages. */
 const UNSPLITTABLE = [

@@ -3,8 +3,8 @@ import { expect, test } from "vitest";
 import type { CourtPageStyle } from "../../../shared/editor/court-page";
 import { buildClientExtensions } from "../shell/extensions";
 import { courtFontStack, courtLineHeightPt, courtSheet, firstPageBandIn, headerFooterLines } from "./geometry";
+import { type LayoutBlock, paginate } from "./page-breaks";
 import { withPlainCells } from "./pasted-tables";
-import { type LayoutBlock, paginate } from "./planner";
 import { figureColumns } from "./table-columns";
 
 const letter: CourtPageStyle = {

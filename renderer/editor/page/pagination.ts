@@ -9,7 +9,7 @@ import { type CourtPageStyle, PAPER_IN } from "../../../shared/editor/court-page
 import { PAGE_GAP } from "../blocks/lines";
 import { courtLineHeightPt, firstPageBandIn, PX_PER_IN, PX_PER_PT } from "./geometry";
 import { type LayoutUnit, measureUnits, scaleOf, withoutGaps } from "./measure";
-import { paginate } from "./planner";
+import { paginate } from "./page-breaks";
 import { isLongTable } from "./table-columns";
 
 const GAP_PX = 24;

@@ -2,11 +2,11 @@ import { useConvex, useQuery } from "convex/react";
 import { useEffect, useMemo, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { courtFormatOffers } from "../../editor/court-format/offers";
 import { notify } from "../../kit/passing-notices";
 import { reportError } from "../../kit/report";
 import { useCorpusLite } from "../../platform/lite-docs";
 import { syncFailures } from "../../platform/sync-failures";
+import { courtFormatOffers } from "../court-fix/offers";
 import { firstReportOfVersion } from "./reported-versions";
 import { createWorkProductSync } from "./work-product";
 
