@@ -1,13 +1,13 @@
 import type { ReactNode } from "react";
 import { TurnHost } from "../chat/turn/turn-host";
 import { WorkPlaceHost } from "../chat/turn/work-place-host";
+import { LockedPdfHost } from "../files/locked-pdfs/locked-pdf-host";
 import { UploadGuardBridge } from "../files/uploads/guard-bridge";
 import { QuietBoundary } from "../kit";
 import { LocalMirrorReclaimSweep } from "../matter/sync/reclaim-sweep";
 import { DesktopPlatformProvider } from "../platform/desktop-platform";
 import { SupportOpenLog } from "../platform/support-open-log";
 import { SignerDetailsHost } from "../settings/signer/signer-details-host";
-import { LockedPdfHost } from "../settings/unlock/locked-pdf-host";
 import { VoiceConfirmHost } from "../voice/confirmation/voice-confirm-host";
 import { HeaderAsk } from "../voice/panel/header-ask";
 import { HeaderTalkToTolvo } from "../voice/panel/talk-buttons";

@@ -1,4 +1,4 @@
-/** How any screen asks for the password of locked files; the dialog itself belongs to the settings. */
+/** How any screen asks for the password of locked files; the dialog itself belongs to the files. */
 import type { Id } from "../../backend/_generated/dataModel";
 
 /** `where` says where the file lies. */
