@@ -35,9 +35,17 @@ export function caseNameBefore(text: string, place: number, from = 0): CaseName 
 
 const AFTER = /^(?:,? ?(?:at )?[\d–-]+)?(?: ?\([^()]{0,60}\d{4}\))?[\s*_]*(?:[,:—–(|-]|\[)[\s*_]*/;
 
+/** "483 U.S. 203 (Dole)", "483 U.S. 203, 207 (1987) (Dole)" */
+const TITLE_BEHIND =
+  /^(?:,? ?(?:at )?[\d–-]+)?(?: ?\([^()]{0,60}\d{4}\))? ?[([][*_]*(\p{Lu}[^()[\]\d;:]{2,60}?)[*_]*[)\]]/u;
+/** A court's abbreviation, or the judge who wrote. */
+const NO_TITLE_BEHIND = /^(?:[^\s.]+\.[\s,]*)+$|\bC?\. ?J\.|\bJJ?\.|^CA[A-Z]*$| v\. |,/;
+
 /** The name behind a citation: "410 U.S. 113 (Roe v. Wade)". */
 export function caseNameBehind(text: string, place: number): string | undefined {
   const behind = text.slice(place, place + WINDOW_BEHIND);
+  const title = TITLE_BEHIND.exec(behind)?.[1];
+  if (title && !NO_TITLE_BEHIND.test(title)) return titleAtEnd(title)?.name;
   const lead = AFTER.exec(behind)?.[0];
   const name =
     lead && /^(?:[^\s,;()|]+ ){1,8}vs?\.? [^,;()|\n]{1,60}(?=([,;()|.\n]|$))/.exec(behind.slice(lead.length));
@@ -101,7 +109,7 @@ function readBetween(before: string): { start: number; isSetOff: boolean } | und
 }
 
 const EMPHASISED = /(?<![*_])(\*{1,3}|_{1,3})([^*_]{2,200}?)\1$/;
-const SIGNAL = /^(?:(?:but )?(?:see|cf\.|accord|compare|contra)(?: also| generally)?,?(?: e\.g\.,?)? )/i;
+const SIGNAL = /^(?:(?:but )?(?:see|cf\.|accord|compare|contra|quoting|citing)(?: also| generally)?,?(?: e\.g\.,?)? )/i;
 const NO_NAME = /^(?:id|ibid|supra|infra|see|accord|cf|e\.g|held|the court)\b/i;
 
 function emphasisedName(head: string): Found | undefined {
@@ -199,7 +207,8 @@ function startOfParty(words: readonly Word[], versus: number): number {
     // "Chevron, U.S.A., Inc. v. Doe", "Rock Island, A. & L. R. Co. v. Doe"
     const isJoined =
       !before.endsWith(",") || COMPANY.test(plainWord(word)) || OFFICE.test(word) || /^(?:\p{Lu}\.|&$)/u.test(word);
-    if (!isJoined || /[;:)\]§]$/.test(before) || endsBefore(before, word) || !isNameWord(before)) break;
+    if (!isJoined || /[;:)\]§]$|[.,](?:["”'’]+|\d+)$/.test(before) || endsBefore(before, word) || !isNameWord(before))
+      break;
     if (/^(?:\d|[IVXL]+\.?$)/.test(before) && NUMBERED.test(words[first - 2]?.text ?? "")) break;
     first--;
   }
@@ -257,10 +266,13 @@ function proceedingAtEnd(head: string, words: readonly Word[]): Found | undefine
 const NO_TITLE =
   /^(?:\d.*|[IVX]+|.*(?:ly|ndly)|(?:Courts?|Circuit|Amendments?|Clause|Act|Constitution|Congress|Article|Part|Section|Title|Rules?|Code|Restatement|Justice|Judge|Chief|Id|Ibid|Supra|Infra|First|Second|Third|Last|However|Therefore|Moreover|Furthermore|Instead|Again|Plaintiffs?|Defendants?|Appell(?:ant|ee)s?|Petitioners?|Respondents?|Authorit(?:y|ies)|Holding|Citations?|Cite|Source|Honor|Today|January|February|March|April|May|June|July|August|September|October|November|December))\b\.?$/;
 
+/** "the Zezi decision", "Zezi's second rule" */
+const WHAT_IS_NAMED =
+  /(?<=\b[Tt]he (?:\p{Lu}\S* ){1,6}|(?<!\p{L})\p{Lu}[\p{L}.&-]*(?:['’]s|s['’]) )[\p{Ll}-]+(?: [\p{Ll}-]+){0,2}$/u;
+
 /** "The Paquete Habana", or the "Lujan" of a case cited before. */
 function titleAtEnd(head: string): Found | undefined {
-  // "the Zezi decision"
-  const named = head.replace(/(?<=\b[Tt]he (?:\p{Lu}\S* ){1,6})(?:case|decision|opinion|ruling)$/u, "").trimEnd();
+  const named = head.replace(WHAT_IS_NAMED, "").trimEnd();
   const words = wordsOf(named);
   let first = words.length;
   while (first > 0 && words.length - first < 9) {

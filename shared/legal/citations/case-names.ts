@@ -82,27 +82,71 @@ export function captionIsGeneric(cited: string): boolean {
   return right === undefined ? distinctive(cited) < 2 : distinctive(left) === 0 || distinctive(right) === 0;
 }
 
-/** Whether the name that a source gives a citation is the one that the paper gives it; nothing when it can't tell. */
+/**
+ * Whether the name that a source gives a citation is the one that the paper gives it: it is when every word of every
+ * party stands for one in the source's name, and it isn't when hardly any does. Nothing when that can't be told.
+ */
 export function servedNameConsistent(drafted: string, served: string): boolean | undefined {
   if (lettersOf(drafted) === lettersOf(served)) return true;
   const servedWords = captionWords(served);
   const servedInitials = partiesOf(served).map(initialsOf);
-  const sides = partiesOf(drafted)
-    .map((side) => ({ initials: initialsOf(side), words: tellingWords(side) }))
+  const parties = partiesOf(drafted);
+  const sides = parties
+    .map((side) => ({ side, initials: initialsOf(side), words: tellingWords(side) }))
     .filter(({ words }) => words.length > 0);
   if (servedWords.length === 0 || sides.length === 0) return undefined;
   if (NATION.test(drafted) && !GOVERNMENT.test(served)) return false;
   if (namesOtherRegion(drafted, served)) return false;
-  return sides.every(({ initials, words }) => {
-    if (servedWords.some((word) => areInitials(word, initials))) return true;
+  let isWhole = areBothSides(parties, partiesOf(served));
+  for (const { side, initials, words } of sides) {
+    if (servedWords.some((word) => areInitials(word, initials))) continue;
     const isServed = (word: string) =>
       servedInitials.some((other) => areInitials(word, other)) ||
-      servedWords.some((other) => isSameOrShort(word, other));
+      servedWords.some((other) => isSameOrShort(word, other)) ||
+      hasInitial(served, word);
     const foreign = words.filter((word) => !isServed(word));
+    if (foreign.length === words.length) return false;
+    const isOfItsOwn = hasWordsOfItsOwn(words, servedWords, sides);
     // "National Wildlife Federation" is not "Defenders of Wildlife": each has a word that the other lacks.
-    const isOther = foreign.length >= 2 && foreign.length * 2 > words.length;
-    return foreign.length < words.length && !(isOther && hasWordsOfItsOwn(words, servedWords, sides));
-  });
+    if (foreign.length >= 2 && foreign.length * 2 > words.length && isOfItsOwn) return false;
+    // "Board of Education of Topeka" only says more of the "Board of Education".
+    const more = isOfItsOwn
+      ? []
+      : tellingWords(
+          side
+            .split(/ of |, /)
+            .slice(1)
+            .join(" "),
+        );
+    if (foreign.length * 4 > words.length && !foreign.every((word) => more.includes(word))) isWhole = false;
+  }
+  return isWhole || undefined;
+}
+
+/** Who prosecutes is called otherwise in each state, and the source may name the state. */
+const PROSECUTORS: Record<string, RegExp> = {
+  people: /\bpeople\b|california|colorado|illinois|michigan|new york|\b(?:cal|colo|ill|mich|n\. ?y)\./i,
+  commonwealth: /\bcommonwealth\b|kentucky|massachusetts|pennsylvania|virginia|\b(?:ky|mass|pa|va)\./i,
+};
+
+/** Whether each party stands for another one of the source's; who appeals changes their order. */
+function areBothSides(drafted: readonly string[], served: readonly string[]): boolean {
+  const standsFor = (party: string, other = "") => {
+    const words = tellingWords(party);
+    if (words.length === 0) return PROSECUTORS[captionWords(party).join(" ")]?.test(other) ?? true;
+    const known = captionWords(other);
+    return (
+      words.some((word) => known.some((each) => isSameOrShort(word, each)) || areInitials(word, initialsOf(other))) ||
+      known.some((word) => areInitials(word, initialsOf(party)))
+    );
+  };
+  if (drafted.length !== served.length) return drafted.every((party) => standsFor(party, served.join(" ")));
+  return [served, served.toReversed()].some((order) => drafted.every((party, at) => standsFor(party, order[at])));
+}
+
+/** "Southern R. Co." is the "Southern Railway Co." */
+function hasInitial(name: string, word: string): boolean {
+  return new RegExp(`(?<![a-z])${word[0]}\\.`, "i").test(name);
 }
 
 const NATION =

@@ -17,8 +17,8 @@ export const UNLOCATED_DETAIL =
 const QUOTE_UNCHECKED_DETAIL =
   "The section exists, but the quoted language was NOT checked: the full-text source did not serve this section, so only the citation's existence could be confirmed. Compare the quotation with the official text by hand before relying on it.";
 
-/** A lasting verdict may be kept for the next time. */
-type Judged = { verdict: CitationVerdict; isLasting: boolean };
+/** A lasting verdict may be kept for the next time. `unplaced` are quotations that another text has to hold. */
+export type Judged = { verdict: CitationVerdict; isLasting: boolean; unplaced?: string[] };
 
 /** Judges a statute, regulation, court rule or ruling. */
 export async function judgeLaw(item: DraftCitation, run: Run): Promise<Judged> {
@@ -50,13 +50,13 @@ async function judgeAsWritten(item: DraftCitation, run: Run): Promise<Judged> {
   const place = corpusPlaceOf(citation);
   const isFederal = CONNECTOR_FOR[citation.kind] !== undefined;
   const text = place && (await askCorpus(item, place, run));
-  // A connector has no text, and knows no more of a quotation that the corpus could not place.
-  if (place && text && (!isFederal || text.verdict !== "unverifiable" || text.quoteUnchecked)) {
+  if (place && text && (!isFederal || text.verdict !== "unverifiable")) {
+    const { unplaced, ...served } = text;
     const verdict = failClosedIfUnlocated(
-      { ...citation, ...text, source: "stattera", corpus: place.corpus },
+      { ...citation, ...served, source: "stattera", corpus: place.corpus },
       claims.unlocated,
     );
-    return { verdict, isLasting: true };
+    return { verdict, isLasting: !unplaced, ...(unplaced && { unplaced }) };
   }
 
   const existence = await askConnector(citation, run);

@@ -96,7 +96,6 @@ test.each<[whose: "the law's" | "unclear" | "another's", text: string]>([
   ["unclear", "The command of 28 U.S.C. § 1331 is simple. “@.”"],
   ["unclear", "“@” are the terms of 28 U.S.C. § 1331."],
   ["unclear", "The statute, 28 U.S.C. § 1331, is blunt. Its second sentence: “@.”"],
-  ["unclear", "28 U.S.C. § 1331 and 28 U.S.C. § 1332 provide: “@.”"],
   ["unclear", "Under Fed. R. Civ. P. 56(a), “@.”"],
   ["unclear", "The Court explained that “@.” 28 U.S.C. § 1331."],
   ["unclear", "No court may “@” without notice. 28 U.S.C. § 1331."],

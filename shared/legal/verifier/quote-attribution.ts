@@ -6,7 +6,9 @@ import { endsSentence } from "../sentence-ends";
 import { isDateSensitive } from "./cache-rules";
 import type { Quotation } from "./quotations";
 
-export type Owner = { owner: number /** Otherwise the words may also be somebody else's. */; isClear: boolean };
+type Owner = { owner: number /** Otherwise the words may also be somebody else's. */; isClear: boolean };
+/** Words that no sentence ties to one citation may be those of any that stands beside them. */
+export type Owners = { owners: number[]; isClear: boolean };
 type Behind = (Owner & { hasSignal: boolean }) | { ofCase: number } | "record";
 type Lead = (Owner & { isGeneric?: true }) | "elsewhere";
 type Place = Span & { owner: number; isLaw: boolean };
@@ -16,7 +18,7 @@ export function createAttribution(
   text: string,
   citations: readonly ParsedCitation[],
   paired: readonly Quotation[],
-): (start: number, end: number) => Owner | undefined {
+): (start: number, end: number) => Owners | undefined {
   const places = findPlaces(text, citations, paired);
   const starts = places.map(({ start }) => start);
   const laws = places.filter(({ isLaw }) => isLaw);
@@ -111,13 +113,11 @@ export function createAttribution(
       const isOneOfTwo = /\b(?:and|or|&)$/.test(ahead) && PLURAL.test(between);
       return { owner, isClear: !isOneOfTwo };
     }
-    const isSubject = (IS_SUBJECT.test(ahead) || WORDS_OF.test(ahead)) && !SPEECH.test(ahead);
+    const isSubject = (IS_SUBJECT.test(ahead) || WORDS_OF.test(ahead)) && !isSpeech(ahead);
     if (IS_EMPTY.test(between) && isSubject) return { owner, isClear: true };
-    if (SPEECH.test(between)) return "elsewhere";
+    if (isSpeech(between)) return "elsewhere";
     if (/:[\s*_]*$/.test(between) && isSubject) return { owner, isClear: true };
-    return isSubject || /\b(?:under|pursuant to|according to|per|by|in|as)$/i.test(ahead) || /^,? which\b/.test(between)
-      ? { owner, isClear: false }
-      : "elsewhere";
+    return PURPOSE.test(ahead) ? "elsewhere" : { owner, isClear: false };
   };
 
   /** The last section or rule that the words name, by its whole citation or by its number. */
@@ -148,7 +148,7 @@ export function createAttribution(
       const last = lastLawBefore(from, AT_ONCE_CHARS);
       return last ? { owner: last.owner, isClear: false, isGeneric: true } : "elsewhere";
     }
-    return SPEECH.test(lead) ? "elsewhere" : undefined;
+    return isSpeech(lead) || PAPER.test(lead) ? "elsewhere" : undefined;
   };
   const lawAfter = (at: number): Place | undefined => {
     const next = laws[lastUpTo(lawStarts, at) + 1];
@@ -176,11 +176,34 @@ export function createAttribution(
     return place && place.end <= at && PINPOINT_AND_YEAR.test(text.slice(place.end, at)) ? place : undefined;
   };
 
-  return (start, end) => {
+  /** The laws that the sentence cites, or else the last one before it in the paragraph that cites any, or the next. */
+  const lawsBeside = (start: number, end: number): number[] => {
+    const within = (from: number, to: number) =>
+      laws.slice(lastUpTo(lawStarts, from - 1) + 1, lastUpTo(lawStarts, to) + 1).map(({ owner }) => owner);
+    const sentence = startOfSentence(text, start);
+    const own = within(sentence, endOfSentence(text, end));
+    const last = laws[lastUpTo(lawStarts, sentence - 1)];
+    if (own.length > 0) return own;
+    if (last && !PARAGRAPH_ENDS.test(text.slice(last.end, sentence))) {
+      return within(startOfSentence(text, last.start), last.start);
+    }
+    const ownEnd = endOfSentence(text, end);
+    const next = endOfSentence(text, ownEnd + 1);
+    return PARAGRAPH_ENDS.test(text.slice(end, ownEnd + 2)) ? [] : within(ownEnd, next);
+  };
+
+  /** Whether what is cited next is no section or rule: "Id., at 528", "Lopez, supra", "1 Collier ¶ 5". */
+  const isOfOther = (end: number): boolean =>
+    [end, endOfSentence(text, end)].some((from) => {
+      const next = laws[lastUpTo(lawStarts, from - 1) + 1]?.start ?? text.length;
+      return OTHER_BEHIND.test(text.slice(from, Math.min(next, from + BEHIND_CHARS)));
+    });
+
+  const ownerOf = (start: number, end: number): Owner | "elsewhere" | undefined => {
     const explained = explainedBy(start);
     if (explained) return { owner: explained.owner, isClear: true };
     const behind = readBehind(end);
-    if (behind === "record") return undefined;
+    if (behind === "record") return "elsewhere";
     const lead = readLead(start);
     const isSpoken = lead === "elsewhere";
     if (behind && "owner" in behind && !behind.hasSignal) {
@@ -188,10 +211,26 @@ export function createAttribution(
     }
     if (lead && lead !== "elsewhere" && lead.isClear && !lead.isGeneric) return lead;
     if (behind && "ofCase" in behind) return { owner: behind.ofCase, isClear: true };
-    if (isSpoken) return undefined;
+    if (isSpoken) return lead;
     return behind ? { owner: behind.owner, isClear: false } : (citedForSentence(end) ?? lead);
   };
+
+  return (start, end) => {
+    const found = ownerOf(start, end);
+    if (found === "elsewhere") return undefined;
+    if (found?.isClear) return { owners: [found.owner], isClear: true };
+    if (isOfOther(end)) return undefined;
+    const owners = new Set([...(found ? [found.owner] : []), ...lawsBeside(start, end)]);
+    return owners.size > 0 ? { owners: [...owners], isClear: false } : undefined;
+  };
 }
+
+const OTHER_BEHIND =
+  /^[^;“"]*?(?:\b(?:supra|ante|post)\b|\bat (?:\*?\d|_)|¶|\b\d+ (?:Fed\. Reg|Stat|Cong\. Rec)\.|\bvs?\. |\bExhs?\.)/;
+
+/** "To survive Rule 12(b)(6), a complaint must" tells what a court has made of the rule. */
+const PURPOSE = /(?:^|[;,] )to \w+$/i;
+const PARAGRAPH_ENDS = /[.!?]["”)\]*_]*[ \t]*\r?\n|\n[ \t]*\r?\n/;
 
 const SUBDIVISION_AND_YEAR = /^(?:\([\w.]{1,6}\))*(?:,? ?\([^()]{0,40}\d{4}[^()]{0,20}\))?/;
 
@@ -264,7 +303,12 @@ const IS_SUBJECT =
   /(?:^|[;:,—–(|]|\b(?:and|but|while|because|since|that|when|where|whereas|although|see|cf\.|accord|thus|here|first|second|third))[\s*_>•-]*(?:the )?$/i;
 /** Somebody else speaks. */
 const SPEECH =
-  /\b(?:said|sa(?:y|ys|ying)|stat(?:ed|ing)|held|hold(?:s|ing)|testif\w+|wrote|writes|explain\w*|argu\w+|told|ask(?:ed|s)|alleg\w+|admit\w*|observ\w+|noted|reason\w+|conclud\w+|found|called|claimed|contend\w*|assert\w*|promis\w+|announc\w+|email\w*|texted|recall\w*)\b[^"“]*$/i;
+  /\b(?:said|sa(?:y|ys|ying)|stat(?:ed|ing)|held|hold(?:s|ing)|testif\w+|wrote|writes|explain\w*|argu\w+|told|ask(?:ed|s)|alleg\w+|admit\w*|observ\w+|noted|reason\w+|conclud\w+|found|called|claimed|contend\w*|assert\w*|promis(?:ed|ing)|in (?:his|her|their|\w+['’]s) (?:own )?words|announc\w+|email\w*|texted|recall\w*)\b[^"“]*$/i;
+/** Who makes the law speaks in it: "Congress wrote". */
+const LAWGIVER = /\b(?:Congress|[Ll]egislat(?:ure|ors)|[Ll]awmakers|[Dd]rafters)(?: \w+){1,3}\b[^"“]{0,40}$/;
+/** Beside no section, these are what is quoted: "She points to one remark:". */
+const PAPER = /\b(?:remarks?|e-?mails?|letters?|messages?|testimony|handbook|lease|contract|agreement)\b[^"“]{0,60}$/i;
+const isSpeech = (words: string) => SPEECH.test(words) && !LAWGIVER.test(words);
 /** "The statute provides:" */
 const GENERIC = new RegExp(
   `\\b(?:the|this|that|these|those|same) (?:[\\w-]+ ){0,2}(?:statute|(?:sub)?section|rule|regulation|provision|code|law|act)s?(?: \\w+ly| itself| also| further| then| in (?:relevant|pertinent) part)* ${SAYS}\\b[^"“]{0,80}$`,
@@ -286,6 +330,13 @@ function startOfNote(text: string, end: number): number | undefined {
   if (line < 0) return undefined;
   const start = line + 1 + mark.length;
   return text[start] === ":" ? start + 1 : start;
+}
+
+function endOfSentence(text: string, place: number): number {
+  if (/[.!?]["”]$/.test(text.slice(place - 2, place))) return place;
+  const words = text.slice(place, place + SENTENCE_CHARS).matchAll(/\S+/g);
+  for (const { 0: word, index } of words) if (endsSentence(word)) return place + index + word.length;
+  return Math.min(text.length, place + SENTENCE_CHARS);
 }
 
 function startOfSentence(text: string, place: number): number {

@@ -38,17 +38,22 @@ export function readQuoteClaims(source: string, citations: readonly ParsedCitati
     const end = start + length;
     if (isFromRecord(text, start, end) || isName(inner)) continue;
     const found = ownerOf(start, end);
-    const claim = found && claims[found.owner];
-    if (!claim) continue;
-    if (inner.length > (blocks.has(quotation) ? MAX_BLOCK_CHARS : MAX_QUOTED_CHARS)) claim.unlocated = true;
-    else if (found.isClear && !(blocks.has(quotation) && !isSetOff(text, start))) add(claim.spans, inner);
-    else if (inner.trim().split(/\s+/).length >= MIN_UNCLEAR_WORDS) add(claim.unclear, inner);
+    if (!found) continue;
+    const isClear = found.isClear && !(blocks.has(quotation) && !isSetOff(text, start));
+    if (!isClear && inner.trim().split(/\s+/).length < MIN_UNCLEAR_WORDS) continue;
+    const isTooLong = inner.length > (blocks.has(quotation) ? MAX_BLOCK_CHARS : MAX_QUOTED_CHARS);
+    for (const claim of found.owners.flatMap((owner) => claims[owner] ?? [])) {
+      if (isTooLong) claim.unlocated = true;
+      else add(isClear ? claim.spans : claim.unclear, inner);
+    }
   }
   for (const start of unpairedOpens) {
     if (RECORD_CITE_LEAD.test(text.slice(Math.max(0, start - RECORD_LEAD_CHARS), start))) continue;
     const found = ownerOf(start, start + 1);
-    const claim = found?.isClear && claims[found.owner];
-    if (claim) claim.unlocated = true;
+    for (const owner of found?.isClear ? found.owners : []) {
+      const claim = claims[owner];
+      if (claim) claim.unlocated = true;
+    }
   }
   return claims;
 }

@@ -21,8 +21,10 @@ export type SourceVerdict = Pick<
   | "catchline"
   | "pinpointsFound"
   | "pinpointsMissing"
-  | "quoteUnchecked"
->;
+> & {
+  /** Quotations that may be from this text, and are not in it. */
+  unplaced?: string[];
+};
 
 export type Corpus = NonNullable<CitationVerdict["corpus"]>;
 
@@ -169,18 +171,22 @@ function judge(
       pinpointsMissing,
     };
   }
-  const unclearQuote = unclear.find(isElsewhere);
-  if (unclearQuote !== undefined) {
-    return {
-      verdict: "unverifiable",
-      quoteUnchecked: true,
-      detail: `The section exists, but the quotation “${shownQuote(unclearQuote)}” was NOT checked: the sentence does not say whose words they are, and they are not in this section's text. Name the source right before or behind the quotation, or correct it.`,
-    };
-  }
+  const unplaced = unclear.filter(isElsewhere);
   return {
     verdict: "verified",
     detail: `${catchline || "(no catchline)"} — ${servedTextWords(record.temporalBasis, versionOf(record))}.${note}`,
     ...(pinpointsFound.length > 0 && { pinpointsFound }),
+    ...(unplaced.length > 0 && { unplaced }),
+  };
+}
+
+/** What is said of a section when a quotation beside it is in none of the texts that it may be from. */
+export function quoteUnplaced(verdict: CitationVerdict, quotation: string): CitationVerdict {
+  return {
+    ...verdict,
+    verdict: "unverifiable",
+    quoteUnchecked: true,
+    detail: `The section exists, but the quotation “${shownQuote(quotation)}” was NOT checked: the sentence does not say whose words they are, and they are not in this section's text. Name the source right before or behind the quotation, or correct it.`,
   };
 }
 

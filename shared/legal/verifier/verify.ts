@@ -1,10 +1,11 @@
 import { cacheId, isDateSensitive, pinpointClaim, servableFromCache, unclearClaim } from "./cache-rules";
 import { type DraftCitation, type DraftReading, readDraft } from "./draft";
 import { DATABASE_CITE, judgeCases, judgeIncomplete, type PendingCase } from "./judge-cases";
-import { judgeLaw, UNLOCATED_DETAIL } from "./judge-law";
+import { type Judged, judgeLaw, UNLOCATED_DETAIL } from "./judge-law";
 import { ensureLiveRuleForms } from "./live-rule-forms";
 import { createSourceDesk } from "./source-desk";
 import { createHealthTally } from "./source-health";
+import { quoteUnplaced } from "./statute-verdicts";
 import type { CitationVerdict } from "./verdict";
 import { type CitationVerifierDeps, type CitationVerifyOptions, type Run, remember } from "./verify-run";
 
@@ -41,6 +42,7 @@ export async function verifyDraft(
   };
   const pending: PendingCase[] = [];
   const lasting: { id: string; verdict: CitationVerdict }[] = [];
+  const laws: JudgedLaw[] = [];
   const judge = async (item: DraftCitation): Promise<CitationVerdict[]> => {
     const { citation, claims, caseInDraft } = item;
     const allClaims = caseInDraft
@@ -51,13 +53,16 @@ export async function verifyDraft(
     const isAsOf = run.asOf !== undefined && isDateSensitive(citation);
     if (stored && servableFromCache(stored, citation.kind, isAsOf, run.now)) {
       run.health.noteCacheHit();
-      const { checkedAt: _, ...verdict } = stored;
-      return [{ ...verdict, raw: citation.raw, occurrences: citation.occurrences }];
+      const verdict = { ...stored, raw: citation.raw, occurrences: citation.occurrences };
+      delete verdict.checkedAt;
+      if (!caseInDraft) laws.push({ item, verdict });
+      return [verdict];
     }
     if (!caseInDraft) {
-      const { verdict, isLasting } = await judgeLaw(item, run);
-      if (isLasting) lasting.push({ id, verdict });
-      return [verdict];
+      const { isLasting, ...judged } = await judgeLaw(item, run);
+      if (isLasting) lasting.push({ id, verdict: judged.verdict });
+      laws.push({ item, ...judged });
+      return [judged.verdict];
     }
     if (citation.databaseCite) return [{ ...citation, ...DATABASE_CITE }];
     if (citation.incomplete) return [{ ...citation, ...(await judgeIncomplete(caseInDraft, run)) }];
@@ -70,11 +75,32 @@ export async function verifyDraft(
     // By now every case that has to be looked up is in the list.
     const [others, cases] = await Promise.all([settled, judgeCases(pending, run)]);
     remember(run, lasting);
-    return withQuoteNotes([...others.flat(), ...cases], citations);
+    const doubted = findUnplaced(laws);
+    const judged = others.flat().map((verdict) => doubted.get(verdict) ?? verdict);
+    return withQuoteNotes([...judged, ...cases], citations);
   } finally {
     sources.close();
     tellHealth(run);
   }
+}
+
+type JudgedLaw = Pick<Judged, "verdict" | "unplaced"> & { item: DraftCitation };
+
+/** A quotation beside several sections may be from any of them; where it is in none, it is checked for none. */
+function findUnplaced(laws: readonly JudgedLaw[]): Map<CitationVerdict, CitationVerdict> {
+  const placed = new Set(
+    laws.flatMap(({ item, verdict, unplaced = [] }) =>
+      verdict.verdict === "verified" && verdict.source === "stattera"
+        ? item.claims.unclear.filter((quotation) => !unplaced.includes(quotation))
+        : [],
+    ),
+  );
+  return new Map(
+    laws.flatMap(({ verdict, unplaced = [] }) => {
+      const quotation = unplaced.find((each) => !placed.has(each));
+      return quotation && verdict.verdict === "verified" ? [[verdict, quoteUnplaced(verdict, quotation)] as const] : [];
+    }),
+  );
 }
 
 /** The index confirms a case, and serves no words to compare. */

@@ -1,0 +1,83 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { startGateway } from "../../../local/services/gateway";
+import { transportTo } from "./testing";
+import { verifyCitationsInText } from "./verify";
+
+let gateway: Awaited<ReturnType<typeof startGateway>>;
+beforeAll(async () => {
+  gateway = await startGateway({ verifyToken: async () => "invalid", serviceKey: "test" });
+});
+afterAll(() => gateway.stop());
+
+const verdictsOf = async (text: string) => {
+  const verdicts = await verifyCitationsInText(text, { transport: transportTo(gateway.url, "test") });
+  return verdicts.map(({ verdict }) => verdict);
+};
+
+const TRUE_WORDS =
+  "district courts shall have original jurisdiction of all civil actions arising under the Constitution";
+const INVENTED = "district courts shall hear every claim that a citizen of good standing may wish to bring";
+
+test.each([
+  "Congress wrote “@” into 28 U.S.C. § 1331.",
+  "Congress wrote “@” into § 1331. See 28 U.S.C. § 1331.",
+  "28 U.S.C. § 1331 settles it. There we find: “@.”",
+  "28 U.S.C. § 1331 and 28 U.S.C. § 1332 provide: “@.”",
+  "28 U.S.C. § 1331 and 28 U.S.C. § 1332 govern. One of them has this to offer: “@.”",
+  "Look no further than 28 U.S.C. § 1331, whose drafters chose “@” with care.",
+  "The answer is in 28 U.S.C. § 1331. “@”: nothing could be plainer.",
+  "With 28 U.S.C. § 1331 the legislature announced that “@.”",
+  "Since 1875 the rule has been “@,” and 28 U.S.C. § 1331 keeps it.",
+  "Jurisdiction rests on 28 U.S.C. § 1331 (as amended). The key passage: “@.”",
+  "Anyone who opens 28 U.S.C. § 1331 meets “@” at once.",
+  "“@” — thus 28 U.S.C. § 1331.",
+  "“@.” So runs 28 U.S.C. § 1331.",
+  "Plaintiff relies on 28 U.S.C. § 1331. Its promise that “@” is kept here.",
+  "Thanks to 28 U.S.C. § 1331, “@.”",
+  "What does 28 U.S.C. § 1331 demand? That “@.”",
+])("words that may be a section's are looked for in it: %s", async (wording) => {
+  const [ofTrue, ofInvented] = [
+    await verdictsOf(wording.replace("@", TRUE_WORDS)),
+    await verdictsOf(wording.replace("@", INVENTED)),
+  ];
+  expect(new Set(ofTrue)).toEqual(new Set(["verified"]));
+  expect(ofInvented).not.toContain("verified");
+});
+
+test.each([
+  "28 U.S.C. § 1331 applies. The foreman told her that “@.”",
+  "28 U.S.C. § 1331 applies. His email was short: “@.”",
+  "28 U.S.C. § 1331 applies. The complaint puts it so: “@.” (Compl. ¶ 12.)",
+  "28 U.S.C. § 1331 applies. A plaintiff hopes that “@.” Lopez, 514 U.S., at 561.",
+  "28 U.S.C. § 1331 applies.\n\nThe sign at the gate was plain: “@.”",
+])("words of somebody else raise no doubt about a section: %s", async (wording) => {
+  expect(await verdictsOf(wording.replace("@", INVENTED))).toEqual(["verified"]);
+});
+
+test.each<[isConfirmed: boolean, text: string]>([
+  [false, "People v. Dole, 483 U.S. 203 (1987)"],
+  [false, "Commonwealth v. Dole, 483 U.S. 203 (1987)"],
+  [false, "South Dakota v. Acme Dole Co., 483 U.S. 203 (1987)"],
+  [false, "South Dakota v. Zezi, 483 U.S. 203 (1987)"],
+  [false, "Dole v. Dole, 483 U.S. 203 (1987)"],
+  [false, "In re Acme Dole, 483 U.S. 203 (1987)"],
+  [false, "Acme's rule (483 U.S. 203) is strict."],
+  [false, "The Acme test (483 U.S. 203) is strict."],
+  [false, "Acme’s three-part test, 483 U.S. 203, is strict."],
+  [false, "The rule is strict. 483 U.S. 203 (Acme)."],
+  [false, "The rule is strict. 483 U.S. 203, 207 (1987) (Acme Holdings)."],
+  [false, "Brown v. Acme Board of Education, 347 U.S. 483 (1954)"],
+  [true, "South Dakota v. Dole, 483 U.S. 203 (1987)"],
+  [true, "State v. Dole, 483 U.S. 203 (1987)"],
+  [true, "S. Dakota v. Dole, 483 U.S. 203, 207 (1987)"],
+  [true, "South Dakota v. Dole, Secretary of Transportation, 483 U.S. 203 (1987)"],
+  [true, "Dole's rule (483 U.S. 203) is strict."],
+  [true, "The Dole test (483 U.S. 203) is strict."],
+  [true, "The rule is strict. 483 U.S. 203 (Dole)."],
+  [true, "The rule is strict. 483 U.S. 203 (1987) (O'Connor, J., dissenting)."],
+  [true, "Congress may set conditions (483 U.S. 203)."],
+  [true, "Brown v. Board of Education of Topeka, 347 U.S. 483 (1954)"],
+  [true, "Brown v. Bd. of Educ., 347 U.S. 483 (1954)"],
+])("a case is confirmed by its own name only (%s): %s", async (isConfirmed, text) => {
+  expect(await verdictsOf(text)).toEqual([isConfirmed ? "verified" : "ambiguous"]);
+});
