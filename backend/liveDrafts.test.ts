@@ -164,14 +164,20 @@ test("versions from elsewhere come into the draft, as proposals where people are
   expect(await textOf()).toEqual(["MOTION", "The first point.", "The end."]);
   await generate({});
   expect(await state()).toMatchObject({ externalVersion: { versionNumber: 5, held: "no-structure" } });
-  await as("lead").mutation(api.liveDrafts.dismissExternalVersion, { documentId });
-  expect((await state())?.externalVersion).toBeUndefined();
 
   // Somebody has changed the paper in Word.
   const body = "<w:p><w:r><w:t>Changed in Word.</w:t></w:r></w:p>";
   const xml = `<w:document xmlns:w="w"><w:body>${body}</w:body></w:document>`;
   wordFile = zipSync({ "word/document.xml": strToU8(xml) }).slice();
   expect(await as("lead").action(api.liveDraftsNode.importForEditing, { documentId })).toEqual({ ok: true });
+  expect(await textOf()).toEqual(["Changed in Word."]);
+
+  // Whoever keeps the earlier text can save it over the newer version at once.
+  await generate({});
+  expect(await state()).toMatchObject({ externalVersion: { versionNumber: 6 }, unsavedEdits: false });
+  await as("lead").mutation(api.liveDrafts.dismissExternalVersion, { documentId });
+  expect((await state())?.externalVersion).toBeUndefined();
+  expect(await state()).toMatchObject({ unsavedEdits: true });
   expect(await textOf()).toEqual(["Changed in Word."]);
 });
 

@@ -1,4 +1,5 @@
-import { Step } from "@tiptap/pm/transform";
+import { Slice } from "@tiptap/pm/model";
+import { ReplaceStep, Step } from "@tiptap/pm/transform";
 import { v } from "convex/values";
 import { paperSchema } from "../shared/editor/schema";
 import { type EditorNode, isPendingInsert, isProposedText } from "../shared/editor/to-sections";
@@ -161,7 +162,14 @@ export const discardEditsForExternal = mutation({
 export const dismissExternalVersion = mutation({
   args: ofDocument,
   handler: async (ctx, { documentId }) => {
-    await ctx.db.patch((await requireDraft(ctx, documentId))._id, { externalVersion: undefined });
+    const draft = await requireDraft(ctx, documentId);
+    if (draft.externalVersion && draft.latestVersion === draft.savedSyncVersion) {
+      // The text shown is no longer the newest version: a step that changes nothing makes it one to save, and has
+      // whoever prints or downloads the paper told so.
+      const doc = await documentAt(ctx, draft.syncId, draft.latestVersion);
+      await appendSteps(ctx, draft, doc, [new ReplaceStep(0, 0, Slice.empty)], "backend");
+    }
+    await ctx.db.patch(draft._id, { externalVersion: undefined });
   },
 });
 
