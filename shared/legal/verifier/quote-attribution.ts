@@ -67,12 +67,7 @@ export function createAttribution(
     const next = places[lastUpTo(starts, at)];
     if (next && next.start <= at && next.end > at) {
       if (!next.isLaw) return { ofCase: next.owner };
-      const isCitation = signal !== undefined && !/^(?:but )?(?:see|accord|cf|compare|citing|quoting)\b/i.test(signal);
-      const after = text.slice(next.end, next.end + 40);
-      // "“…,” 28 U.S.C. § 1331 provides."
-      const speaks = /,["”]$/.test(text.slice(end - 2, end)) && SPEAKS.test(after);
-      if (speaks) return { owner: next.owner, isClear: false, hasSignal: true };
-      if (!isCitation && !CITATION_ENDS.test(after)) return undefined;
+      if (!CITATION_ENDS.test(text.slice(next.end, next.end + 40))) return undefined;
       // "“…” 28 U.S.C. § 158; Fed. R. Bankr. P. 8002" cites two for it.
       const second = laws[lastUpTo(lawStarts, next.start) + 1];
       const isAlone = !second || !/^[;,] (?:and |see )?$/i.test(text.slice(next.end, second.start));
@@ -144,26 +139,11 @@ export function createAttribution(
       const isClear = new RegExp(`\\b${SAYS_ITSELF}`, "i").test(named[0]);
       return owner === undefined ? undefined : { owner, isClear, isGeneric: true };
     }
-    if (IT_SAYS.test(lead)) {
-      const last = lastLawBefore(from, AT_ONCE_CHARS);
-      return last ? { owner: last.owner, isClear: false, isGeneric: true } : "elsewhere";
-    }
     return isSpeech(lead) || PAPER.test(lead) ? "elsewhere" : undefined;
   };
   const lawAfter = (at: number): Place | undefined => {
     const next = laws[lastUpTo(lawStarts, at) + 1];
     return next && next.start - at <= LONGEST_QUOTATION + BEHIND_CHARS ? next : undefined;
-  };
-
-  /** "No court may “…” without notice. 28 U.S.C. § 1331." */
-  const citedForSentence = (end: number): Owner | undefined => {
-    // The sentence ended with the quotation.
-    if (/[.!?]["”]$/.test(text.slice(end - 2, end))) return undefined;
-    const words = Array.from(text.slice(end, end + SENTENCE_CHARS).matchAll(/\S+/g));
-    const last = words.find(({ 0: word }) => endsSentence(word));
-    const behind = last && readBehind(end + last.index + last[0].length);
-    if (!behind || behind === "record") return undefined;
-    return "ofCase" in behind ? { owner: behind.ofCase, isClear: true } : { owner: behind.owner, isClear: false };
   };
 
   /** The citation in whose parentheses a quotation stands: "28 U.S.C. § 1391 (venue is proper where “…”)". */
@@ -176,20 +156,21 @@ export function createAttribution(
     return place && place.end <= at && PINPOINT_AND_YEAR.test(text.slice(place.end, at)) ? place : undefined;
   };
 
-  /** The laws that the sentence cites, or else the last one before it in the paragraph that cites any, or the next. */
-  const lawsBeside = (start: number, end: number): number[] => {
-    const within = (from: number, to: number) =>
-      laws.slice(lastUpTo(lawStarts, from - 1) + 1, lastUpTo(lawStarts, to) + 1).map(({ owner }) => owner);
+  /** What the sentence cites, or else the last one before it in the paragraph that cites anything, or the next. */
+  const citedBeside = (start: number, end: number): Place[] => {
+    const within = (from: number, to: number) => places.slice(lastUpTo(starts, from - 1) + 1, lastUpTo(starts, to) + 1);
     const sentence = startOfSentence(text, start);
-    const own = within(sentence, endOfSentence(text, end));
-    const last = laws[lastUpTo(lawStarts, sentence - 1)];
+    const ownEnd = endOfSentence(text, end);
+    const behind = places[lastUpTo(starts, ownEnd) + 1];
+    // "No court may “…” without notice. 28 U.S.C. § 1331."
+    const isOfSentence = behind && IS_SIGNAL.test(text.slice(ownEnd, behind.start));
+    const own = within(sentence, isOfSentence ? endOfSentence(text, behind.end) : ownEnd);
     if (own.length > 0) return own;
+    const last = places[lastUpTo(starts, sentence - 1)];
     if (last && !PARAGRAPH_ENDS.test(text.slice(last.end, sentence))) {
       return within(startOfSentence(text, last.start), last.start);
     }
-    const ownEnd = endOfSentence(text, end);
-    const next = endOfSentence(text, ownEnd + 1);
-    return PARAGRAPH_ENDS.test(text.slice(end, ownEnd + 2)) ? [] : within(ownEnd, next);
+    return PARAGRAPH_ENDS.test(text.slice(end, ownEnd + 2)) ? [] : within(ownEnd, endOfSentence(text, ownEnd + 1));
   };
 
   /** Whether what is cited next is no section or rule: "Id., at 528", "Lopez, supra", "1 Collier ¶ 5". */
@@ -199,32 +180,36 @@ export function createAttribution(
       return OTHER_BEHIND.test(text.slice(from, Math.min(next, from + BEHIND_CHARS)));
     });
 
-  const ownerOf = (start: number, end: number): Owner | "elsewhere" | undefined => {
+  const ownerOf = (start: number, end: number): Owner | "elsewhere" | "record" | undefined => {
     const explained = explainedBy(start);
     if (explained) return { owner: explained.owner, isClear: true };
     const behind = readBehind(end);
-    if (behind === "record") return "elsewhere";
+    if (behind === "record") return behind;
     const lead = readLead(start);
-    const isSpoken = lead === "elsewhere";
     if (behind && "owner" in behind && !behind.hasSignal) {
-      return { owner: behind.owner, isClear: behind.isClear && !isSpoken };
+      return { owner: behind.owner, isClear: behind.isClear && lead !== "elsewhere" };
     }
     if (lead && lead !== "elsewhere" && lead.isClear && !lead.isGeneric) return lead;
     if (behind && "ofCase" in behind) return { owner: behind.ofCase, isClear: true };
-    if (isSpoken) return lead;
-    return behind ? { owner: behind.owner, isClear: false } : (citedForSentence(end) ?? lead);
+    return lead === "elsewhere" ? lead : (behind ?? lead);
   };
 
   return (start, end) => {
     const found = ownerOf(start, end);
-    if (found === "elsewhere") return undefined;
-    if (found?.isClear) return { owners: [found.owner], isClear: true };
-    if (isOfOther(end)) return undefined;
-    const owners = new Set([...(found ? [found.owner] : []), ...lawsBeside(start, end)]);
-    return owners.size > 0 ? { owners: [...owners], isClear: false } : undefined;
+    if (found === "record") return undefined;
+    const isElsewhere = found === "elsewhere" || (!found?.isClear && isOfOther(end));
+    if (isElsewhere || !found) {
+      const beside = citedBeside(start, end).filter(({ isLaw }) => !(isLaw && isElsewhere));
+      return { owners: [...new Set(beside.map(({ owner }) => owner))], isClear: false };
+    }
+    if (found.isClear && !("hasSignal" in found && found.hasSignal)) return { owners: [found.owner], isClear: true };
+    const beside = citedBeside(start, end).map(({ owner }) => owner);
+    return { owners: [...new Set([found.owner, ...beside])], isClear: false };
   };
 }
 
+/** Between a sentence and the citation that stands for it. */
+const IS_SIGNAL = /^[\s"”)\]*_([]*(?:(?:but )?(?:see|accord|cf\.|compare)\b[^.;]{0,12}(?:e\.g\.,?)?[\s*_]*)?$/i;
 const OTHER_BEHIND =
   /^[^;“"]*?(?:\b(?:supra|ante|post)\b|\bat (?:\*?\d|_)|¶|\b\d+ (?:Fed\. Reg|Stat|Cong\. Rec)\.|\bvs?\. |\bExhs?\.)/;
 
@@ -274,12 +259,11 @@ const LONGEST_TITLE = 4;
 const NEAR_CHARS = 400;
 const LONGEST_QUOTATION = 600;
 const BEHIND_CHARS = 80;
-/** Closing marks, an opening parenthesis, and a signal or a word such as "under". */
+/** Closing marks, an opening parenthesis, and a signal. */
 const BEHIND =
-  /^[\s>.,:)\]’”"'*_(—–⁰¹²³⁴-⁹-]*(?:((?:but )?(?:see|accord|cf\.|compare|citing|quoting|under|in(?:to)?(?: the (?:words|text|language|terms|wording) of)?|so|by|per|as|(?:appears?|stands?|(?:is|are) found) in|pursuant to|according to|says?|provides?|reads?|states?|declares?|(?:is|are|was|were) (?:the )?(?:words?|terms?|text|language|wording|command) of)\b(?: also| generally)?,?(?: e\.g\.,?)?)[\s*_]+)?/i;
+  /^[\s>.,:)\]’”"'*_(—–⁰¹²³⁴-⁹-]*(?:((?:but )?(?:see|accord|cf\.|compare|citing|quoting)\b(?: also| generally)?,?(?: e\.g\.,?)?)[\s*_]+)?/i;
 /** A citation, and not the subject of the next sentence: "29 U.S.C. § 623 forbids that". */
 const CITATION_ENDS = /^[*_]*\s*(?:$|[.;,:)\]”"\n—–(&]|and\b|\[)/;
-const SPEAKS = /^ (?:\w+ly )?(?:provides?|says?|states?|reads?|declares?)\b/;
 const RECORD_BEHIND =
   /^(?:\[|(?:R|Tr|Dep|Ex|Exh|Exhibit|Compl|Answer|Doc|Dkt|ECF|App|Aff|Decl|Hr'g|Deposition|Trial)\b\.? ?(?:Tr\.|Dep\.|No\.|at|¶+|[A-Z]\b|\d)|(?:Brief for|(?:Reply )?Br\.|Pet\.|Mot\.|Opp\.|Mem\.|App\. to|S\. Rep\.|H\. ?R\. Rep\.) |\d{1,3} (?:[A-Z][\w.’'-]* (?:& )?){1,5}§)/;
 /** "Section 1331", "§ 1331(a)", "Rule 56(a)". */
@@ -314,12 +298,6 @@ const GENERIC = new RegExp(
   `\\b(?:the|this|that|these|those|same) (?:[\\w-]+ ){0,2}(?:statute|(?:sub)?section|rule|regulation|provision|code|law|act)s?(?: \\w+ly| itself| also| further| then| in (?:relevant|pertinent) part)* ${SAYS}\\b[^"“]{0,80}$`,
   "i",
 );
-/** It may as well be a contract or a letter that was spoken of. */
-const IT_SAYS = new RegExp(
-  `\\b(?:It(?: \\w+ly| also| further| then)* ${SAYS_ITSELF}|Its (?:\\w+ ){0,2}(?:sentence|text|language|wording|words|terms|command|clause))\\b[^"“]{0,80}$`,
-);
-const AT_ONCE_CHARS = 60;
-
 const SENTENCE_CHARS = 300;
 
 /** Where the note begins whose mark stands behind the quotation: "[^1]" or a raised number. */

@@ -106,7 +106,9 @@ function findUnplaced(laws: readonly JudgedLaw[]): Map<CitationVerdict, Citation
 /** The index confirms a case, and serves no words to compare. */
 function withQuoteNotes(verdicts: CitationVerdict[], citations: readonly DraftCitation[]): CitationVerdict[] {
   const quoted = new Set(
-    citations.flatMap(({ citation, claims }) => (citation.kind === "case" && claims.spans[0] ? [citation.raw] : [])),
+    citations.flatMap(({ citation, claims }) =>
+      citation.kind === "case" && (claims.spans[0] || claims.unclear[0]) ? [citation.raw] : [],
+    ),
   );
   return verdicts.map((verdict) => {
     if (verdict.verdict !== "verified" || verdict.kind !== "case" || !quoted.has(verdict.raw)) return verdict;
