@@ -9,7 +9,7 @@ const ABBREVIATIONS = new Set(
     "eng'g equip fin mach mkt mktg pharm pub publ'g res soc tr trs orgs org p.a l.p l.l.c l.l.p n.a s.a assocs rel " +
     "evid proc crim bankr reg regs treas const cl amend ariz ark colo conn del idaho ind kan ky la md mich minn miss " +
     "mont neb nev okla tenn va vt wyo haw al et jan feb mar apr jun jul aug sept oct nov dec commc'ns envtl educ emp " +
-    "exch found gov't indem lab mem mun nat pac par petrol power rests sch ship sales shipp coll cas chem county dir"
+    "exch found gov't indem lab mem mun nat pac par petrol power rests sch ship sales shipp coll cas chem county dir def"
   ).split(" "),
 );
 

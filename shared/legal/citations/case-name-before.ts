@@ -1,4 +1,5 @@
 /** The name that a text gives a case where it cites it: one reader for the verifier, the search by name and the links. */
+import { STATE_NAMES } from "../courts/state-names";
 import { endsSentence } from "../sentence-ends";
 
 export type CaseName = {
@@ -64,7 +65,7 @@ const COURT_AND_YEAR = /\s*[([](?:[^()[\]]{0,50}\s)?(?:1[6-9]|20)\d\d[)\]]$/;
 /** "(Lujan I)", "(per curiam)" */
 const IN_PARENTHESES = /\s*\([^()]{1,60}\)$/;
 const DOCKET = /,\s*(?:[\p{Lu}][\w.]*\s){0,3}Nos?\.\s[^,;()\n]{1,50}$/u;
-const REPORTED = /,?\s(?:reported|cited|published|found) (?:at|as|in)$/;
+const REPORTED = /,?\s(?:(?:reported|cited|published|found) (?:at|as|in)|at)$/;
 const SUPRA = /,\s*[*_]*supra[*_]*(?:,? (?:note|at) \d+)?$/;
 const LINK_TARGET = /\]\([^()\s]{1,200}\)$/;
 /** What follows is of another case. */
@@ -264,11 +265,13 @@ function proceedingAtEnd(head: string, words: readonly Word[]): Found | undefine
 
 /** Capitals that name no case: "under the Fourteenth Amendment, 1 U.S. 2". */
 const NO_TITLE =
-  /^(?:\d.*|[IVX]+|.*(?:ly|ndly)|(?:Courts?|Circuit|Amendments?|Clause|Act|Constitution|Congress|Article|Part|Section|Title|Rules?|Code|Restatement|Justice|Judge|Chief|Id|Ibid|Supra|Infra|First|Second|Third|Last|However|Therefore|Moreover|Furthermore|Instead|Again|Plaintiffs?|Defendants?|Appell(?:ant|ee)s?|Petitioners?|Respondents?|Authorit(?:y|ies)|Holding|Citations?|Cite|Source|Honor|Today|January|February|March|April|May|June|July|August|September|October|November|December))\b\.?$/;
+  /^(?:\d.*|[IVX]+|(?:On|.+(?:al|ous|ent|ant|iv|ed|ing|ar|in|te|ab|nd|st|rd|re))ly|(?:Courts?|Circuit|Amendments?|Clause|Act|Constitution|Congress|Article|Part|Section|Title|Rules?|Code|Restatement|Justice|Judge|Chief|Id|Ibid|Supra|Infra|First|Second|Third|Last|However|Therefore|Moreover|Furthermore|Instead|Again|Plaintiffs?|Defendants?|Appell(?:ant|ee)s?|Petitioners?|Respondents?|Authorit(?:y|ies)|Holding|Citations?|Cite|Source|Honor|Today|January|February|March|April|May|June|July|August|September|October|November|December))\b\.?$/;
 
-/** "the Zezi decision", "Zezi's second rule" */
+const STATES: ReadonlySet<string> = new Set(Object.values(STATE_NAMES));
+
+/** "the Zezi decision", "Zezi's second rule", "as Zezi teaches" */
 const WHAT_IS_NAMED =
-  /(?<=\b[Tt]he (?:\p{Lu}\S* ){1,6}|(?<!\p{L})\p{Lu}[\p{L}.&-]*(?:['’]s|s['’]) )[\p{Ll}-]+(?: [\p{Ll}-]+){0,2}$/u;
+  /(?<=\b[Tt]he (?:[\p{Ll}\d-]+ ){0,3}(?:\p{Lu}\S* ){1,6}|(?<!\p{L})\p{Lu}[\p{L}.&-]*(?:['’]s|s['’]) )[\p{Ll}-]+(?: [\p{Ll}-]+){0,2}$|(?<=\p{Lu}\S* )(?:controls|governs|teaches|taught|holds|held|decided|settles|settled|requires|says|said|explains|explained)(?: so| this| here| it)?$/u;
 
 /** "The Paquete Habana", or the "Lujan" of a case cited before. */
 function titleAtEnd(head: string): Found | undefined {
@@ -282,12 +285,16 @@ function titleAtEnd(head: string): Found | undefined {
     first--;
   }
   first = withoutLead(words, first, words.length);
+  // "the famous 1987 Acme case"
+  if (first < words.length - 1 && /^\d{4}$/.test(words[first]?.text ?? "")) first++;
   const title = words.slice(first);
   if (title.length === 0 || title.length > 8) return undefined;
   // "Zezi's Case", but not a heading
   if (title.length === 1 && /^Cases?\b/.test(title[0]?.text ?? "")) return undefined;
-  if (title.some(({ text }) => NO_TITLE.test(plainWord(text).replace(/,$/, "")))) return undefined;
-  return nameFrom(named, words, first, "short");
+  if (title.some(({ text }) => NO_TITLE.test(plainWord(text).replace(/(?:,|['’]s?)$/, "")))) return undefined;
+  const found = nameFrom(named, words, first, "short");
+  // "Florida's rule"
+  return found && STATES.has(found.name.toLowerCase().replace(/['’]s?$/, "")) ? undefined : found;
 }
 
 /** "Roe v. Wade was decided in 1973, 410 U.S. 113": the only name in the sentence, or in the one before a bare citation. */

@@ -2,9 +2,9 @@
 import { caseNameBefore } from "../citations/case-name-before";
 import type { ParsedCitation, Span } from "../citations/citation";
 import { lastUpTo } from "../citations/plain-text";
-import { endsSentence } from "../sentence-ends";
 import { isDateSensitive } from "./cache-rules";
 import type { Quotation } from "./quotations";
+import { endOfSentence, PARAGRAPH_ENDS, SENTENCE_CHARS, startOfNote, startOfSentence } from "./sentence-bounds";
 
 type Owner = { owner: number /** Otherwise the words may also be somebody else's. */; isClear: boolean };
 /** Words that no sentence ties to one citation may be those of any that stands beside them. */
@@ -13,12 +13,12 @@ type Behind = (Owner & { hasSignal: boolean }) | { ofCase: number } | "record";
 type Lead = (Owner & { isGeneric?: true }) | "elsewhere";
 type Place = Span & { owner: number; isLaw: boolean };
 
-/** Finds whose words a quotation gives, by the places of its marks; nothing when it is nobody's that is cited. */
+/** Finds whose words a quotation gives, by the places of its marks: nobody's, when they are from no authority. */
 export function createAttribution(
   text: string,
   citations: readonly ParsedCitation[],
   paired: readonly Quotation[],
-): (start: number, end: number) => Owners | undefined {
+): (start: number, end: number) => Owners {
   const places = findPlaces(text, citations, paired);
   const starts = places.map(({ start }) => start);
   const laws = places.filter(({ isLaw }) => isLaw);
@@ -196,26 +196,22 @@ export function createAttribution(
 
   return (start, end) => {
     const found = ownerOf(start, end);
-    if (found === "record") return undefined;
-    const isElsewhere = found === "elsewhere" || (!found?.isClear && isOfOther(end));
-    if (isElsewhere || !found) {
-      const beside = citedBeside(start, end).filter(({ isLaw }) => !(isLaw && isElsewhere));
-      return { owners: [...new Set(beside.map(({ owner }) => owner))], isClear: false };
-    }
-    if (found.isClear && !("hasSignal" in found && found.hasSignal)) return { owners: [found.owner], isClear: true };
-    const beside = citedBeside(start, end).map(({ owner }) => owner);
-    return { owners: [...new Set([found.owner, ...beside])], isClear: false };
+    if (found === "record") return { owners: [], isClear: false };
+    if (found && found !== "elsewhere" && found.isClear) return { owners: [found.owner], isClear: true };
+    const named = found === "elsewhere" || isOfOther(end) ? "elsewhere" : found;
+    const beside = citedBeside(start, end).filter(({ isLaw }) => !isLaw || named !== "elsewhere");
+    const all = named && named !== "elsewhere" ? [named, ...beside] : beside;
+    return { owners: [...new Set(all.map(({ owner }) => owner))], isClear: false };
   };
 }
 
 /** Between a sentence and the citation that stands for it. */
 const IS_SIGNAL = /^[\s"”)\]*_([]*(?:(?:but )?(?:see|accord|cf\.|compare)\b[^.;]{0,12}(?:e\.g\.,?)?[\s*_]*)?$/i;
 const OTHER_BEHIND =
-  /^[^;“"]*?(?:\b(?:supra|ante|post)\b|\bat (?:\*?\d|_)|¶|\b\d+ (?:Fed\. Reg|Stat|Cong\. Rec)\.|\bvs?\. |\bExhs?\.)/;
+  /^[^;“"]*?(?:\bsupra\b|\bat (?:_|\*?\d[\d–-]*(?=[.,;)]| \(|$))|¶|\b\d+ (?:Fed\. Reg|Stat|Cong\. Rec)\.|\bvs?\. |\bExhs?\.)/;
 
 /** "To survive Rule 12(b)(6), a complaint must" tells what a court has made of the rule. */
 const PURPOSE = /(?:^|[;,] )to \w+$/i;
-const PARAGRAPH_ENDS = /[.!?]["”)\]*_]*[ \t]*\r?\n|\n[ \t]*\r?\n/;
 
 const SUBDIVISION_AND_YEAR = /^(?:\([\w.]{1,6}\))*(?:,? ?\([^()]{0,40}\d{4}[^()]{0,20}\))?/;
 
@@ -298,42 +294,6 @@ const GENERIC = new RegExp(
   `\\b(?:the|this|that|these|those|same) (?:[\\w-]+ ){0,2}(?:statute|(?:sub)?section|rule|regulation|provision|code|law|act)s?(?: \\w+ly| itself| also| further| then| in (?:relevant|pertinent) part)* ${SAYS}\\b[^"“]{0,80}$`,
   "i",
 );
-const SENTENCE_CHARS = 300;
-
-/** Where the note begins whose mark stands behind the quotation: "[^1]" or a raised number. */
-function startOfNote(text: string, end: number): number | undefined {
-  const mark = /^[.,;:!?)’”"'*_]*(\[\^[^\]\s]{1,20}\]|[⁰¹²³⁴-⁹]{1,4})(?!:)/.exec(text.slice(end, end + 40))?.[1];
-  if (!mark) return undefined;
-  const line = text.indexOf(`\n${mark}`, end);
-  if (line < 0) return undefined;
-  const start = line + 1 + mark.length;
-  return text[start] === ":" ? start + 1 : start;
-}
-
-function endOfSentence(text: string, place: number): number {
-  if (/[.!?]["”]$/.test(text.slice(place - 2, place))) return place;
-  const words = text.slice(place, place + SENTENCE_CHARS).matchAll(/\S+/g);
-  for (const { 0: word, index } of words) if (endsSentence(word)) return place + index + word.length;
-  return Math.min(text.length, place + SENTENCE_CHARS);
-}
-
-function startOfSentence(text: string, place: number): number {
-  const from = Math.max(0, place - SENTENCE_CHARS);
-  const before = text.slice(from, place);
-  let start = before.lastIndexOf("\n") + 1;
-  // A draft wraps its lines, and sets a block behind a blank one.
-  while (start > 0) {
-    const line = before.slice(start);
-    const previous = before.slice(before.lastIndexOf("\n", start - 2) + 1, start - 1);
-    if (line.trim() !== "" && !/^[ \t]*[a-z§(\d]/.test(line) && !/-\s*$/.test(previous)) break;
-    start = start < 2 ? 0 : before.lastIndexOf("\n", start - 2) + 1;
-  }
-  const words = Array.from(before.slice(start).matchAll(/\S+/g));
-  const last = words.findLastIndex(({ 0: word }, at) => at < words.length - 1 && endsSentence(word));
-  const next = words[last + 1];
-  return from + start + (last < 0 ? 0 : (next?.index ?? 0));
-}
-
 /** "Fla. Stat. § 768.28(5)" names 768.28, but neither 768.2 nor 68.28. */
 function citeNamesSection(cite: string, section: string): boolean {
   const raw = plainDashes(cite);

@@ -38,7 +38,6 @@ export function readQuoteClaims(source: string, citations: readonly ParsedCitati
     const end = start + length;
     if (isFromRecord(text, start, end) || isName(inner)) continue;
     const found = ownerOf(start, end);
-    if (!found) continue;
     const isClear = found.isClear && !(blocks.has(quotation) && !isSetOff(text, start));
     if (!isClear && inner.trim().split(/\s+/).length < MIN_UNCLEAR_WORDS) continue;
     const isTooLong = inner.length > (blocks.has(quotation) ? MAX_BLOCK_CHARS : MAX_QUOTED_CHARS);
@@ -50,7 +49,7 @@ export function readQuoteClaims(source: string, citations: readonly ParsedCitati
   for (const start of unpairedOpens) {
     if (RECORD_CITE_LEAD.test(text.slice(Math.max(0, start - RECORD_LEAD_CHARS), start))) continue;
     const found = ownerOf(start, start + 1);
-    for (const owner of found?.isClear ? found.owners : []) {
+    for (const owner of found.isClear ? found.owners : []) {
       const claim = claims[owner];
       if (claim) claim.unlocated = true;
     }

@@ -54,6 +54,14 @@ test.each([
   expect(await verdictsOf(wording.replace("@", INVENTED))).toEqual(["verified"]);
 });
 
+test("of words beside a case it is said that they were not compared", async () => {
+  for (const wording of ["In @, the Court held that “*.”", "@, is clear. It says “*.”", "“*” is the rule of @."]) {
+    const text = wording.replace("@", "South Dakota v. Dole, 483 U.S. 203 (1987)").replace("*", INVENTED);
+    const [verdict] = await verifyCitationsInText(text, { transport: transportTo(gateway.url, "test") });
+    expect(verdict?.detail).toContain("NOT compared");
+  }
+});
+
 test.each<[isConfirmed: boolean, text: string]>([
   [false, "People v. Dole, 483 U.S. 203 (1987)"],
   [false, "Commonwealth v. Dole, 483 U.S. 203 (1987)"],
@@ -66,6 +74,9 @@ test.each<[isConfirmed: boolean, text: string]>([
   [false, "Acme’s three-part test, 483 U.S. 203, is strict."],
   [false, "The rule is strict. 483 U.S. 203 (Acme)."],
   [false, "The rule is strict. 483 U.S. 203, 207 (1987) (Acme Holdings)."],
+  [false, "Acme controls (483 U.S. 203)."],
+  [false, "The doctrine of the famous Acme case, 483 U.S. 203, is strict."],
+  [false, "Twombly, 483 U.S. 203, is strict."],
   [false, "Brown v. Acme Board of Education, 347 U.S. 483 (1954)"],
   [true, "South Dakota v. Dole, 483 U.S. 203 (1987)"],
   [true, "State v. Dole, 483 U.S. 203 (1987)"],
@@ -75,6 +86,7 @@ test.each<[isConfirmed: boolean, text: string]>([
   [true, "The Dole test (483 U.S. 203) is strict."],
   [true, "The rule is strict. 483 U.S. 203 (Dole)."],
   [true, "The rule is strict. 483 U.S. 203 (1987) (O'Connor, J., dissenting)."],
+  [true, "Florida's highway money and Congress's power over it (483 U.S. 203) are at issue."],
   [true, "Congress may set conditions (483 U.S. 203)."],
   [true, "Brown v. Board of Education of Topeka, 347 U.S. 483 (1954)"],
   [true, "Brown v. Bd. of Educ., 347 U.S. 483 (1954)"],

@@ -1,0 +1,40 @@
+/** Where the sentence, the paragraph and the note around a quotation begin and end. */
+import { endsSentence } from "../sentence-ends";
+
+/** Nothing is looked for farther away. */
+export const SENTENCE_CHARS = 300;
+export const PARAGRAPH_ENDS = /[.!?]["”)\]*_]*[ \t]*\r?\n|\n[ \t]*\r?\n/;
+
+/** Where the note begins whose mark stands behind the quotation: "[^1]" or a raised number. */
+export function startOfNote(text: string, end: number): number | undefined {
+  const mark = /^[.,;:!?)’”"'*_]*(\[\^[^\]\s]{1,20}\]|[⁰¹²³⁴-⁹]{1,4})(?!:)/.exec(text.slice(end, end + 40))?.[1];
+  if (!mark) return undefined;
+  const line = text.indexOf(`\n${mark}`, end);
+  if (line < 0) return undefined;
+  const start = line + 1 + mark.length;
+  return text[start] === ":" ? start + 1 : start;
+}
+
+export function endOfSentence(text: string, place: number): number {
+  if (/[.!?]["”]$/.test(text.slice(place - 2, place))) return place;
+  const words = text.slice(place, place + SENTENCE_CHARS).matchAll(/\S+/g);
+  for (const { 0: word, index } of words) if (endsSentence(word)) return place + index + word.length;
+  return Math.min(text.length, place + SENTENCE_CHARS);
+}
+
+export function startOfSentence(text: string, place: number): number {
+  const from = Math.max(0, place - SENTENCE_CHARS);
+  const before = text.slice(from, place);
+  let start = before.lastIndexOf("\n") + 1;
+  // A draft wraps its lines, and sets a block behind a blank one.
+  while (start > 0) {
+    const line = before.slice(start);
+    const previous = before.slice(before.lastIndexOf("\n", start - 2) + 1, start - 1);
+    if (line.trim() !== "" && !/^[ \t]*[a-z§(\d]/.test(line) && !/-\s*$/.test(previous)) break;
+    start = start < 2 ? 0 : before.lastIndexOf("\n", start - 2) + 1;
+  }
+  const words = Array.from(before.slice(start).matchAll(/\S+/g));
+  const last = words.findLastIndex(({ 0: word }, at) => at < words.length - 1 && endsSentence(word));
+  const next = words[last + 1];
+  return from + start + (last < 0 ? 0 : (next?.index ?? 0));
+}
