@@ -10,7 +10,7 @@ type Owner = { owner: number /** Otherwise the words may also be somebody else's
 /** Words that no sentence ties to one citation may be those of any that stands beside them. */
 export type Owners = { owners: number[]; isClear: boolean };
 type Behind = (Owner & { hasSignal: boolean }) | { ofCase: number } | "record";
-type Lead = (Owner & { isGeneric?: true }) | "elsewhere";
+type Lead = Owner | "elsewhere";
 type Place = Span & { owner: number; isLaw: boolean };
 
 /** Finds whose words a quotation gives, by the places of its marks: nobody's, when they are from no authority. */
@@ -40,10 +40,6 @@ export function createAttribution(
     const before = named.findLast(({ start }) => start <= at);
     return (before ?? named[0])?.owner;
   };
-  const lastLawBefore = (at: number, window: number): Place | undefined => {
-    const before = laws[lastUpTo(lawStarts, at)];
-    return before && at - before.end <= window ? before : undefined;
-  };
 
   /** What "Id." means; short forms of cases are no places, and may stand in between. */
   const lastCited = (at: number): Place | undefined => {
@@ -70,7 +66,7 @@ export function createAttribution(
       if (!CITATION_ENDS.test(text.slice(next.end, next.end + 40))) return undefined;
       // "“…” 28 U.S.C. § 158; Fed. R. Bankr. P. 8002" cites two for it.
       const second = laws[lastUpTo(lawStarts, next.start) + 1];
-      const isAlone = !second || !/^[;,] (?:and |see )?$/i.test(text.slice(next.end, second.start));
+      const isAlone = !second || !/^(?:[–-][\w–-]+)?[;,] (?:and |see )?$/i.test(text.slice(next.end, second.start));
       return { owner: next.owner, isClear: !hasSignal && isAlone, hasSignal };
     }
     const rest = text.slice(at, at + BEHIND_CHARS);
@@ -84,7 +80,7 @@ export function createAttribution(
     const bare = BARE_REFERENCE.exec(rest);
     if (bare?.index !== 0 || !CITATION_ENDS.test(rest.slice(bare[0].length))) return undefined;
     const owner = ofNumber(bare[2] ?? "", at, /^r/i.test(bare[1] ?? ""));
-    return owner === undefined ? "record" : { owner, isClear: !hasSignal, hasSignal };
+    return owner === undefined ? undefined : { owner, isClear: !hasSignal, hasSignal };
   };
 
   /** What the sentence says before the quotation. */
@@ -99,8 +95,14 @@ export function createAttribution(
       return last?.isLaw ? { owner: last.owner, isClear: false } : "elsewhere";
     }
     const reference = lastReference(lead, from);
-    if (!reference) return readGeneric(lead, from);
-    if (reference.owner === undefined) return "elsewhere";
+    if (!reference) {
+      // "The statute provides:" also means the law of the paragraph before.
+      const last = LAWGIVER.test(lead) ? laws[lastUpTo(lawStarts, start)] : undefined;
+      if (last && start - last.end <= NEAR_CHARS) return { owner: last.owner, isClear: false };
+      return isSpeech(lead) || PAPER.test(lead) ? "elsewhere" : undefined;
+    }
+    // A section that is nowhere cited in full may be of any law beside it.
+    if (reference.owner === undefined) return reference.isOfPaper || isSpeech(lead) ? "elsewhere" : undefined;
     const { owner } = reference;
     const ahead = lead.slice(0, reference.start - from).trimEnd();
     const between = lead.slice(reference.end - from);
@@ -116,34 +118,23 @@ export function createAttribution(
   };
 
   /** The last section or rule that the words name, by its whole citation or by its number. */
-  const lastReference = (lead: string, from: number): (Span & { owner: number | undefined }) | undefined => {
+  const lastReference = (
+    lead: string,
+    from: number,
+  ): (Span & { owner: number | undefined; isOfPaper?: boolean }) | undefined => {
     const place = laws[lastUpTo(lawStarts, from + lead.length)];
     const cited = place && place.start >= from ? place : undefined;
     const bare = Array.from(lead.matchAll(new RegExp(BARE_REFERENCE, "g"))).at(-1);
     if (!bare || (cited && from + bare.index < cited.end)) return cited;
     const [written, word = "", number = ""] = bare;
     const start = from + bare.index;
-    // "Section 5 of the lease"
-    const isOfPaper = /^ of (?:the|this|that|its|his|her|their) (?!act\b|code\b|statute\b)[a-z]/i.test(
-      lead.slice(bare.index + written.length),
-    );
-    const owner = isOfPaper ? undefined : ofNumber(number, start, /^r/i.test(word));
-    return { start, end: start + written.length, owner };
-  };
-
-  /** "The statute provides:" means the law that was cited last. */
-  const readGeneric = (lead: string, from: number): Lead | undefined => {
-    const named = GENERIC.exec(lead);
-    if (named) {
-      const owner = (lastLawBefore(from, NEAR_CHARS) ?? lawAfter(from + lead.length))?.owner;
-      const isClear = new RegExp(`\\b${SAYS_ITSELF}`, "i").test(named[0]);
-      return owner === undefined ? undefined : { owner, isClear, isGeneric: true };
-    }
-    return isSpeech(lead) || PAPER.test(lead) ? "elsewhere" : undefined;
-  };
-  const lawAfter = (at: number): Place | undefined => {
-    const next = laws[lastUpTo(lawStarts, at) + 1];
-    return next && next.start - at <= LONGEST_QUOTATION + BEHIND_CHARS ? next : undefined;
+    // "Section 5 of the lease", and "Section 703 of the Act", which the Code numbers otherwise
+    const [, whole = ""] =
+      /^ of (?:the|this|that|its|his|her|their) ((?:[\w-]+ ?){1,6})/i.exec(lead.slice(bare.index + written.length)) ??
+      [];
+    const isOfPaper = whole !== "" && !/\b(?:act|code|statute)\b/i.test(whole);
+    const owner = isOfPaper || /\bact\b/i.test(whole) ? undefined : ofNumber(number, start, /^r/i.test(word));
+    return { start, end: start + written.length, owner, isOfPaper };
   };
 
   /** The citation in whose parentheses a quotation stands: "28 U.S.C. § 1391 (venue is proper where “…”)". */
@@ -189,7 +180,7 @@ export function createAttribution(
     if (behind && "owner" in behind && !behind.hasSignal) {
       return { owner: behind.owner, isClear: behind.isClear && lead !== "elsewhere" };
     }
-    if (lead && lead !== "elsewhere" && lead.isClear && !lead.isGeneric) return lead;
+    if (lead && lead !== "elsewhere" && lead.isClear) return lead;
     if (behind && "ofCase" in behind) return { owner: behind.ofCase, isClear: true };
     return lead === "elsewhere" ? lead : (behind ?? lead);
   };
@@ -208,7 +199,7 @@ export function createAttribution(
 /** Between a sentence and the citation that stands for it. */
 const IS_SIGNAL = /^[\s"”)\]*_([]*(?:(?:but )?(?:see|accord|cf\.|compare)\b[^.;]{0,12}(?:e\.g\.,?)?[\s*_]*)?$/i;
 const OTHER_BEHIND =
-  /^[^;“"]*?(?:\bsupra\b|\bat (?:_|\*?\d[\d–-]*(?=[.,;)]| \(|$))|¶|\b\d+ (?:Fed\. Reg|Stat|Cong\. Rec)\.|\bvs?\. |\bExhs?\.)/;
+  /^[^;“"]*?(?:\bsupra\b|\bat (?:_|\*?\d[\d–-]*(?=[.,;)]| \(|$))|¶|\b\d+ (?:Fed\. Reg|Cong\. Rec)\.|\bExhs?\.)/;
 
 /** "To survive Rule 12(b)(6), a complaint must" tells what a court has made of the rule. */
 const PURPOSE = /(?:^|[;,] )to \w+$/i;
@@ -253,7 +244,6 @@ function openParenthesis(before: string): number | undefined {
 
 const LONGEST_TITLE = 4;
 const NEAR_CHARS = 400;
-const LONGEST_QUOTATION = 600;
 const BEHIND_CHARS = 80;
 /** Closing marks, an opening parenthesis, and a signal. */
 const BEHIND =
@@ -267,8 +257,6 @@ const BARE_REFERENCE = /(§§? ?|\b[Ss]ections? |\b[Rr]ules? )(\d[\w:/–‐‑-
 
 const SAYS =
   "(?:provid|stat|sa(?:ys?\\b|id)|read|defin|declar|requir|prohibit|mean|quot|mandat|direct|permit|allow|authoriz|establish|forbid|bar|grant|giv|confer|specif|explain|guarantee|instruct|command|recogniz|vest|make)\\w*";
-/** What is required or allowed may as well be put in somebody else's words. */
-const SAYS_ITSELF = "(?:provid|stat|sa(?:ys?\\b|id)|read|defin|declar|specif)\\w*";
 /** "provides:", ", which expressly states that", "in relevant part reads". */
 const SAYS_DIRECTLY = new RegExp(
   `^[\\s,)*_]*(?:(?:which|that|it|and|also|then|now|itself|\\w+ly|does|as|to|in (?:relevant|pertinent) part|(?:the )?(?:(?:full )?text|language|wording|words?|phrase|term)(?: of which)?)[\\s,]+)*${SAYS}\\b`,
@@ -284,16 +272,12 @@ const IS_SUBJECT =
 /** Somebody else speaks. */
 const SPEECH =
   /\b(?:said|sa(?:y|ys|ying)|stat(?:ed|ing)|held|hold(?:s|ing)|testif\w+|wrote|writes|explain\w*|argu\w+|told|ask(?:ed|s)|alleg\w+|admit\w*|observ\w+|noted|reason\w+|conclud\w+|found|called|claimed|contend\w*|assert\w*|promis(?:ed|ing)|in (?:his|her|their|\w+['’]s) (?:own )?words|announc\w+|email\w*|texted|recall\w*)\b[^"“]*$/i;
-/** Who makes the law speaks in it: "Congress wrote". */
-const LAWGIVER = /\b(?:Congress|[Ll]egislat(?:ure|ors)|[Ll]awmakers|[Dd]rafters)(?: \w+){1,3}\b[^"“]{0,40}$/;
+/** The law speaks, or who makes it: "the statute says", "Congress wrote". */
+const LAWGIVER =
+  /\b(?:Congress|[Ll]egislat(?:ure|ors)|[Ll]awmakers|[Dd]rafters|[Ss]tatute|(?:[Ss]ub)?[Ss]ection|[Rr]ule|[Rr]egulation|[Pp]rovision|Code|Act)(?: \w+){1,3}\b[^"“]{0,40}$/;
 /** Beside no section, these are what is quoted: "She points to one remark:". */
 const PAPER = /\b(?:remarks?|e-?mails?|letters?|messages?|testimony|handbook|lease|contract|agreement)\b[^"“]{0,60}$/i;
 const isSpeech = (words: string) => SPEECH.test(words) && !LAWGIVER.test(words);
-/** "The statute provides:" */
-const GENERIC = new RegExp(
-  `\\b(?:the|this|that|these|those|same) (?:[\\w-]+ ){0,2}(?:statute|(?:sub)?section|rule|regulation|provision|code|law|act)s?(?: \\w+ly| itself| also| further| then| in (?:relevant|pertinent) part)* ${SAYS}\\b[^"“]{0,80}$`,
-  "i",
-);
 /** "Fla. Stat. § 768.28(5)" names 768.28, but neither 768.2 nor 68.28. */
 function citeNamesSection(cite: string, section: string): boolean {
   const raw = plainDashes(cite);

@@ -22,6 +22,7 @@ test.each([
   "Congress wrote “@” into 28 U.S.C. § 1331.",
   "Congress wrote “@” into § 1331. See 28 U.S.C. § 1331.",
   "28 U.S.C. § 1331 settles it. There we find: “@.”",
+  "28 U.S.C. § 1331 governs.\n\nThe statute provides: “@.”",
   "28 U.S.C. § 1331 and 28 U.S.C. § 1332 provide: “@.”",
   "28 U.S.C. § 1331 and 28 U.S.C. § 1332 govern. One of them has this to offer: “@.”",
   "Look no further than 28 U.S.C. § 1331, whose drafters chose “@” with care.",
