@@ -102,26 +102,22 @@ export function servedNameConsistent(drafted: string, served: string): boolean |
     if (servedWords.some((word) => areInitials(word, initials))) continue;
     const isServed = (word: string) =>
       servedInitials.some((other) => areInitials(word, other)) ||
-      servedWords.some((other) => isSameOrShort(word, other)) ||
-      hasInitial(served, word);
-    const foreign = words.filter((word) => !isServed(word));
-    if (foreign.length === words.length) return false;
+      servedWords.some((other) => isSameOrShort(word, other));
+    if (!words.some(isServed)) return false;
+    const foreign = words.filter((word) => !isServed(word) && !hasInitial(served, word));
     const isOfItsOwn = hasWordsOfItsOwn(words, servedWords, sides);
     // "National Wildlife Federation" is not "Defenders of Wildlife": each has a word that the other lacks.
     if (foreign.length >= 2 && foreign.length * 2 > words.length && isOfItsOwn) return false;
-    // "Board of Education of Topeka" only says more of the "Board of Education".
-    const more = isOfItsOwn
-      ? []
-      : tellingWords(
-          side
-            .split(/ of |, /)
-            .slice(1)
-            .join(" "),
-        );
+    // "Board of Education of Topeka" only says more of the "Board of Education", and "Oliver Brown" of "Brown".
+    const [, ...tail] = side.split(/ of |, /);
+    const more = isOfItsOwn ? [] : tellingWords(PERSON.test(side.trim()) ? side : tail.join(" "));
     if (foreign.length * 4 > words.length && !foreign.every((word) => more.includes(word))) isWhole = false;
   }
   return isWhole || undefined;
 }
+
+/** A given name and a surname, and nothing that a company has. */
+const PERSON = /^\p{Lu}\p{Ll}+(?: \p{Lu}\.)? \p{Lu}[\p{L}'’-]+(?<! (?:Co|Corp|Inc|Ltd))(?:,? (?:Jr|Sr|I{2,3})\.?)?$/u;
 
 /** Who prosecutes is called otherwise in each state, and the source may name the state. */
 const PROSECUTORS: Record<string, RegExp> = {

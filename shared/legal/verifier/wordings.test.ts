@@ -90,6 +90,7 @@ test.each<[isConfirmed: boolean, text: string]>([
   [true, "Florida's highway money and Congress's power over it (483 U.S. 203) are at issue."],
   [true, "Congress may set conditions (483 U.S. 203)."],
   [true, "Brown v. Board of Education of Topeka, 347 U.S. 483 (1954)"],
+  [true, "Oliver Brown v. Board of Education of Topeka, 347 U.S. 483 (1954)"],
   [true, "Brown v. Bd. of Educ., 347 U.S. 483 (1954)"],
 ])("a case is confirmed by its own name only (%s): %s", async (isConfirmed, text) => {
   expect(await verdictsOf(text)).toEqual([isConfirmed ? "verified" : "ambiguous"]);
