@@ -128,13 +128,15 @@ function createFollow(setShowsJump: (shows: boolean) => void) {
   const onScroll = () => {
     if (!scroller) return;
     const box = scrollBox(scroller);
-    if (Math.abs(box.scrollTop - lastTop) > MOVED_PX) {
+    const isMoved = Math.abs(box.scrollTop - lastTop) > MOVED_PX;
+    if (isMoved) {
       movedAt = performance.now();
       isHeld = false;
     }
     setFollowing(followAfterScroll(isFollowing, lastTop, box));
     lastTop = box.scrollTop;
-    if (!isFollowing) noteEye();
+    // Of a move made here the event comes late: messages drawn meanwhile may have pushed the words away already.
+    if (!isFollowing && isMoved) noteEye();
     if (!isGliding) setShowsJump(showJumpControl(isFollowing, box));
   };
   const onWheel = (event: WheelEvent) => {
