@@ -1,7 +1,7 @@
 import { v } from "convex/values";
 import { internal } from "./_generated/api";
-import type { Doc } from "./_generated/dataModel";
-import { action, internalMutation, type QueryCtx, query } from "./_generated/server";
+import type { Doc, Id } from "./_generated/dataModel";
+import { action, internalMutation, internalQuery, type QueryCtx, query } from "./_generated/server";
 import { findRecord } from "./access";
 import { noteForMap } from "./intake/mapMaker";
 import { findMap } from "./intake/matterMap";
@@ -9,6 +9,8 @@ import { addManifest } from "./lib/afterIngest";
 
 const PAGE_SIZE = 60;
 const MADE_AT_ONCE = 25;
+const LOOKED_AT_ONCE = 100;
+const PAUSE_MS = 25;
 
 /** What the assistant is told about a matter's documents before it reads any. */
 export const listForMatter = query({
@@ -58,44 +60,79 @@ async function toManifestRow(ctx: QueryCtx, manifest: Doc<"documentManifests">) 
   };
 }
 
-/** Makes what is missing, such as for documents that were read before there were manifests. */
+/**
+ * Makes what is missing, such as for documents that were read before there were manifests. It looks through the whole
+ * matter each time that one is opened, so whoever waits for an answer comes first.
+ */
 export const ensureForMatter = action({
   args: { matterId: v.id("projects") },
-  handler: async (ctx, args): Promise<null> => {
-    let cursor: string | null = null;
-    do cursor = await ctx.runMutation(internal.manifests.makeSome, { ...args, cursor });
-    while (cursor !== null);
-    return null;
+  handler: async (ctx, { matterId }): Promise<null> => {
+    for (let cursor: string | null = null; ; ) {
+      const part: Part = await ctx.runQuery(internal.manifests.findMissing, { matterId, cursor });
+      for (let from = 0; from < part.missing.length; from += MADE_AT_ONCE) {
+        const documentIds = part.missing.slice(from, from + MADE_AT_ONCE);
+        await ctx.runMutation(internal.manifests.makeSome, { documentIds });
+      }
+      if (part.unmapped) await ctx.runMutation(internal.manifests.askForMap, { documentId: part.unmapped });
+      if (part.next === null) return null;
+      cursor = part.next;
+      await new Promise((done) => setTimeout(done, PAUSE_MS));
+    }
+  },
+});
+
+type Part = { missing: Id<"documents">[]; unmapped?: Id<"documents">; next: string | null };
+
+export const findMissing = internalQuery({
+  args: { matterId: v.id("projects"), cursor: v.union(v.string(), v.null()) },
+  handler: async (ctx, { matterId, cursor }): Promise<Part> => {
+    if (!(await findRecord(ctx, "read", "projects", matterId))) return { missing: [], next: null };
+    const found = await ctx.db
+      .query("documents")
+      .withIndex("by_matter_status", (q) => q.eq("matterId", matterId).eq("status", "ready"))
+      .paginate({ numItems: LOOKED_AT_ONCE, cursor });
+    const missing: Id<"documents">[] = [];
+    for (const { _id } of found.page) {
+      if (!(await hasManifest(ctx, _id)) && (await firstPages(ctx, _id)).length > 0) missing.push(_id);
+    }
+    const first = cursor === null ? found.page.find(({ source }) => source !== "generated") : undefined;
+    const unmapped = first && !(await findMap(ctx, matterId)) ? first._id : undefined;
+    return { missing, unmapped, next: found.isDone ? null : found.continueCursor };
   },
 });
 
 export const makeSome = internalMutation({
-  args: { matterId: v.id("projects"), cursor: v.union(v.string(), v.null()) },
-  handler: async (ctx, { matterId, cursor }): Promise<string | null> => {
-    if (!(await findRecord(ctx, "read", "projects", matterId))) return null;
-    const found = await ctx.db
-      .query("documents")
-      .withIndex("by_matter_status", (q) => q.eq("matterId", matterId).eq("status", "ready"))
-      .paginate({ numItems: MADE_AT_ONCE, cursor });
-    const first = found.page.find(({ source }) => source !== "generated");
-    if (first && cursor === null && !(await findMap(ctx, matterId))) await noteForMap(ctx, first);
-    for (const document of found.page) {
-      const manifest = await ctx.db
-        .query("documentManifests")
-        .withIndex("by_document", (q) => q.eq("documentId", document._id))
-        .first();
-      if (manifest) continue;
-      const pages = await ctx.db
-        .query("documentPages")
-        .withIndex("by_document", (q) => q.eq("documentId", document._id))
-        .take(3);
-      if (pages.length > 0)
-        await addManifest(
-          ctx,
-          document,
-          pages.map((page) => page.text ?? ""),
-        );
+  args: { documentIds: v.array(v.id("documents")) },
+  handler: async (ctx, { documentIds }): Promise<void> => {
+    for (const id of documentIds) {
+      const document = await ctx.db.get(id);
+      if (!document || (await hasManifest(ctx, id))) continue;
+      const pages = await firstPages(ctx, id);
+      await addManifest(
+        ctx,
+        document,
+        pages.map(({ text = "" }) => text),
+      );
     }
-    return found.isDone ? null : found.continueCursor;
   },
 });
+
+export const askForMap = internalMutation({
+  args: { documentId: v.id("documents") },
+  handler: async (ctx, { documentId }): Promise<void> => {
+    const document = await ctx.db.get(documentId);
+    if (document?.matterId && !(await findMap(ctx, document.matterId))) await noteForMap(ctx, document);
+  },
+});
+
+const hasManifest = async (ctx: QueryCtx, documentId: Id<"documents">): Promise<boolean> =>
+  (await ctx.db
+    .query("documentManifests")
+    .withIndex("by_document", (q) => q.eq("documentId", documentId))
+    .first()) !== null;
+
+const firstPages = (ctx: QueryCtx, documentId: Id<"documents">) =>
+  ctx.db
+    .query("documentPages")
+    .withIndex("by_document", (q) => q.eq("documentId", documentId))
+    .take(3);
