@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { calendarDaysUntil, formatSize, formatUsdShort, initials, relativeTime } from "./format";
 import { formatPhone, formatPhoneInput } from "./phone";
-import { matchesAllTerms } from "./search";
+import { matchesAllTerms, searchRows } from "./search";
 import { sortByColumn } from "./sort";
 import { placePointerTip, placeTip } from "./tooltips";
 
@@ -83,5 +83,16 @@ test("a search finds what holds all of its words, in whatever place", () => {
     true,
     true,
     false,
+  ]);
+});
+
+test("a longer search narrows the last one, and another begins anew", () => {
+  const rows = ["lease", "lemon", "plea"].map((name) => ({ name }));
+  const search = (query: string) => searchRows(rows, query, ({ name }) => name.includes(query)).map(({ name }) => name);
+  expect(["le", "lea", "lem", "ea"].map(search)).toEqual([
+    ["lease", "lemon", "plea"],
+    ["lease", "plea"],
+    ["lemon"],
+    ["lease", "plea"],
   ]);
 });

@@ -3,7 +3,7 @@ import { Plus } from "lucide-react";
 import { type KeyboardEvent, useEffect, useId, useMemo, useRef, useState } from "react";
 import { api as backend } from "../../backend/_generated/api";
 import type { Id } from "../../backend/_generated/dataModel";
-import { type FieldAria, Floating, guardAction, INPUT, MIN_SEARCH_CHARS, useEscapeKey } from "../kit";
+import { type FieldAria, Floating, guardAction, INPUT, MIN_SEARCH_CHARS, searchRows, useEscapeKey } from "../kit";
 import { isNamed, type PartyRecord, useDirectory } from "./directory";
 import { findNear, nearMatches } from "./near-matches";
 import { SamePartyAsk } from "./same-party-ask";
@@ -45,7 +45,13 @@ export function PartyPicker(props: PartyPickerProps) {
 
   const name = typed.trim();
   const isSearching = name.length >= MIN_SEARCH_CHARS;
-  const found = useMemo(() => findParties(isSearching ? name : "", current ?? []), [isSearching, name, current]);
+  const wanted = isSearching ? name : "";
+  const named = useMemo(() => findNamed(wanted, current ?? []), [wanted, current]);
+  const near = useNear(wanted, current);
+  const found = useMemo(() => {
+    const listed = new Set(named);
+    return wanted ? [...named, ...near.flatMap(({ party }) => (listed.has(party) ? [] : [party]))] : [];
+  }, [wanted, named, near]);
   const exact = found.find((party) => party.name.toLowerCase() === name.toLowerCase());
   const canCreate = isSearching && directory !== undefined && !exact;
   const listed = found.slice(0, LISTED_AT_ONCE);
@@ -256,19 +262,27 @@ export function PartyPicker(props: PartyPickerProps) {
 }
 
 /** Who goes by the text, then whoever has a name close to it. */
-function findParties(text: string, current: readonly PartyRecord[]): PartyRecord[] {
-  if (!text) return [];
-  const wanted = text.toLowerCase();
-  const named = current.filter((party) => isNamed(party, wanted));
-  const listed = new Set(named);
-  const near = findNear(text, current).flatMap(({ party }) => (listed.has(party) ? [] : [party]));
-  return [...named, ...near];
+const PAUSE_MS = 90;
+
+/** Whoever has a like name. In a large firm that takes a while, so it is looked for once the typing pauses. */
+function useNear(wanted: string, current: readonly PartyRecord[] | undefined) {
+  const [sought, setSought] = useState(wanted);
+  useEffect(() => {
+    const timer = setTimeout(() => setSought(wanted), PAUSE_MS);
+    return () => clearTimeout(timer);
+  }, [wanted]);
+  return useMemo(() => (sought ? findNear(sought, current ?? []) : []), [sought, current]);
+}
+
+function findNamed(text: string, current: readonly PartyRecord[]): PartyRecord[] {
+  const small = text.toLowerCase();
+  return small ? searchRows(current, small, (party) => isNamed(party, small)) : [];
 }
 
 /** The name of the party chosen; it stays while the directory doesn't hold the record yet. */
 function useShownName(value: string | undefined, directory: readonly PartyRecord[] | undefined) {
   const [name, set] = useState("");
-  const known = directory?.find((party) => party._id === value)?.name;
+  const known = value && directory?.find((party) => party._id === value)?.name;
   const [seen, setSeen] = useState<string>();
   const now = known === undefined ? undefined : `${value} ${known}`;
   if (now !== seen) {

@@ -1,5 +1,6 @@
 /** Which documents the Files page shows, and in which rows. */
 import type { Doc, Id } from "../../../backend/_generated/dataModel";
+import { searchRows } from "../../kit/search";
 import type { LiteDoc } from "../../platform/lite-docs";
 import { buildFolderTree, type FolderNode } from "../folders/folder-tree";
 import { folderOf, isIngesting } from "./document-rules";
@@ -59,9 +60,10 @@ function searchTextOf(row: LiteDoc): string {
 }
 
 /** The rows in which every word occurs, in whatever is known of them. */
-export function searchIn(rows: readonly LiteDoc[], query: string): LiteDoc[] {
-  const terms = query.toLowerCase().split(/\s+/).filter(Boolean);
-  return rows.filter((row) => terms.every((term) => searchTextOf(row).includes(term)));
+export function searchIn(rows: readonly LiteDoc[], typed: string): LiteDoc[] {
+  const query = typed.toLowerCase();
+  const terms = query.split(/\s+/).filter(Boolean);
+  return searchRows(rows, query, (row) => terms.every((term) => searchTextOf(row).includes(term)));
 }
 
 export type CaseFileRow =
