@@ -15,6 +15,9 @@ const MAX_SUBDIRS = 200;
 const CENSUS_CAP = 3_000;
 const SCAN_CAP = 4_000;
 const HASH_BATCH = 500;
+/** An office's drive answers each question late, but many at once. */
+const FOLDERS_AT_ONCE = 16;
+const FILES_AT_ONCE = 64;
 
 export function createCaseImport(reportCaught: ReportCaught, now = Date.now) {
   let chosen: { root: string; usedAt: number } | undefined;
@@ -47,14 +50,21 @@ export function createCaseImport(reportCaught: ReportCaught, now = Date.now) {
       reportCaught(area, errorCode(error));
       unreadable.push(path);
     };
+    let waiting: { absPath: string; relativePath: string }[] = [];
+    const look = async () => {
+      const found = waiting.map(({ absPath, relativePath }) => factsOf(absPath, relativePath, lose));
+      waiting = [];
+      for (const file of await Promise.all(found)) if (file) files.push(file);
+    };
     for await (const { absPath, relativePath, isFile, isLink } of walkFolder(folder, (path, error) =>
       lose(`${path}/`, error),
     )) {
+      if (waiting.length >= FILES_AT_ONCE || files.length + waiting.length >= max) await look();
       if (files.length >= max) return { files, unreadable, links, truncated: true };
       if (isLink) links.push(relativePath);
-      const found = isFile && (await stat(absPath).catch((error) => lose(relativePath, error)));
-      if (found) files.push({ relativePath, size: found.size, mtimeMs: found.mtimeMs });
+      if (isFile) waiting.push({ absPath, relativePath });
     }
+    await look();
     return { files, unreadable, links, truncated: false };
   }
 
@@ -65,11 +75,8 @@ export function createCaseImport(reportCaught: ReportCaught, now = Date.now) {
     });
     const wanted = entries.filter((entry) => !isJunkName(entry.name));
     const direct = wanted.filter((entry) => entry.isFile());
-    const files: ScannedFile[] = [];
-    for (const entry of direct) {
-      const found = await stat(join(absPath, entry.name)).catch(() => undefined);
-      if (found) files.push({ relativePath: entry.name, size: found.size, mtimeMs: found.mtimeMs });
-    }
+    const found = direct.map(({ name: fileName }) => factsOf(join(absPath, fileName), fileName, () => {}));
+    const files = (await Promise.all(found)).filter((file) => file !== undefined);
     const subdirs: CaseFolder["subdirs"] = [];
     let totalBytes = sumOf(files);
     for (const entry of wanted.filter((candidate) => candidate.isDirectory()).slice(0, MAX_SUBDIRS)) {
@@ -108,7 +115,10 @@ export function createCaseImport(reportCaught: ReportCaught, now = Date.now) {
         const entries = (await readdir(root, { withFileTypes: true })).filter((entry) => !isJunkName(entry.name));
         const names = entries.filter((entry) => entry.isDirectory()).map((entry) => entry.name);
         const folders: CaseFolder[] = [];
-        for (const name of names.slice(0, MAX_FOLDERS)) folders.push(await describeFolder(name, join(root, name)));
+        for (let from = 0; from < Math.min(names.length, MAX_FOLDERS); from += FOLDERS_AT_ONCE) {
+          const some = names.slice(from, Math.min(from + FOLDERS_AT_ONCE, MAX_FOLDERS));
+          folders.push(...(await Promise.all(some.map((name) => describeFolder(name, join(root, name))))));
+        }
         const looseFiles = entries.filter((entry) => entry.isFile()).length;
         return { folders, looseFiles, capped: names.length > MAX_FOLDERS };
       } catch (error) {
@@ -139,6 +149,20 @@ export function createCaseImport(reportCaught: ReportCaught, now = Date.now) {
       return hashes;
     },
   };
+}
+
+async function factsOf(
+  absPath: string,
+  relativePath: string,
+  onLost: (relativePath: string, error: unknown) => void,
+): Promise<ScannedFile | undefined> {
+  try {
+    const { size, mtimeMs } = await stat(absPath);
+    return { relativePath, size, mtimeMs };
+  } catch (error) {
+    onLost(relativePath, error);
+    return undefined;
+  }
 }
 
 export function isInside(root: string, path: string): boolean {
