@@ -134,7 +134,7 @@ test("the number of words that a paper states takes in its footnotes, as its che
   expect(violation?.violations.filter(({ message }) => /word/i.test(message)) ?? []).toEqual([]);
 });
 
-test("a paper that people have changed is not built again from a specification that doesn't know", async () => {
+test("a paper that people have changed is not built again from an older build file", async () => {
   const paragraphs = (...texts: string[]) => ({ blocks: texts.map((text) => ({ type: "paragraph", text })) });
   const [first, second, third] = [
     "Calloway moves for summary judgment on its claim for the price.",

@@ -1,4 +1,4 @@
-"""People change a paper after it was built. Building it again from a specification that doesn't know must not undo that."""
+"""People change a paper after it was built. Building it again from an older build file must not undo that."""
 import io
 import json
 import os
@@ -28,14 +28,14 @@ def refuse_to_undo(path, data):
         told = "\n".join(f"- {line[:LINE_CHARS]}" for line in undone[:LINES_TOLD])
         more = f"\nand {len(undone) - LINES_TOLD} more" if len(undone) > LINES_TOLD else ""
         raise SpecError(
-            f"Nothing was written: somebody has changed {path} since it was built, and the specification doesn't have it:"
-            f"\n{told}{more}\nRead the paper as it stands, bring all of this into the specification, and run this again."
+            f"Nothing was written: somebody has changed {path} since it was built, and the build file doesn't know of it:"
+            f"\n{told}{more}\nRead the paper as it stands, bring all of this into the build file, and run this again."
             f" Add {OVER_EDITS} only where the attorney has asked for these very changes to be taken back."
         )
 
 
 def remember(path, data):
-    """What people change is told later by what was built. Only a matter's workspace has specifications to keep it beside."""
+    """What people change is told later by what was built. Only a matter's workspace has build files to keep it beside."""
     if os.path.isdir(build_folder()):
         os.makedirs(os.path.dirname(record_of(path)), exist_ok=True)
         with open(record_of(path), "w", encoding="utf-8") as file:
