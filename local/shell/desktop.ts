@@ -151,7 +151,10 @@ export const safeStorage = {
 
 let workArea = { x: 0, y: 0, width: 1280, height: 860 };
 void app.on("ready", () => {
-  void ensureHost(app.getPath("userData")).then((host) => (workArea = { x: 0, y: 0, ...host.screen }));
+  ensureHost(app.getPath("userData")).then(
+    (host) => (workArea = { x: 0, y: 0, ...host.screen }),
+    () => {}, // Whoever opens a window hears of it.
+  );
 });
 const display = () => ({ id: 1, scaleFactor: 1, bounds: workArea, workArea, workAreaSize: workArea, size: workArea });
 export const screen = { getPrimaryDisplay: display, getAllDisplays: () => [display()] };

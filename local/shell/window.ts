@@ -58,7 +58,8 @@ export class BrowserWindow extends EventEmitter {
   readonly id = ++lastId;
   readonly webContents: WebContents;
   private readonly target: Promise<Target>;
-  private targetFound: (target: Target | Promise<Target>) => void = () => {};
+  /** Of a window whose page is there, or opened, before anybody knows where. */
+  private targetFound: ((target: Promise<Target>) => void) | undefined;
   private bounds: Rectangle;
   private state: WindowState = "normal";
   private title: string;
@@ -181,7 +182,8 @@ export class BrowserWindow extends EventEmitter {
         zoomFactor: this.webContents.getZoomFactor() * zoomFactor,
       }),
       onConnect: (send) => {
-        if (host) this.targetFound(host.then((running) => running.findTarget(this.id)));
+        if (host) this.targetFound?.(host.then((running) => running.findTarget(this.id)));
+        this.targetFound = undefined;
         // Whoever opened it by its address did so before anybody watched where it goes.
         void host?.then(({ server }) => this.webContents.startAt(`${server.origin}/index.html?window=${this.id}`));
         this.webContents.connect(send);
