@@ -11,8 +11,10 @@ export type QuotePlace = { start: number; end: number };
  * have numbers beside its lines and for its notes.
  */
 export function findQuote(text: string, quote: string): QuotePlace | undefined {
+  const found = findIn(text, quote);
+  if (found) return found;
   const bare = blankNoteNumbers(blankLineNumbers(text));
-  return findIn(text, quote) ?? (bare === text ? undefined : findIn(bare, quote));
+  return bare === text ? undefined : findIn(bare, quote);
 }
 
 function findIn(text: string, quote: string): QuotePlace | undefined {
