@@ -37,6 +37,7 @@ export async function serve(name: string, route: Route, port = 0, upgrade?: Upgr
   const sockets = new Set<Duplex>();
   if (upgrade) {
     server.on("upgrade", (request, socket, head) => {
+      if (!isSentTo("localhost", request)) return socket.destroy();
       sockets.add(socket);
       socket.once("close", () => sockets.delete(socket));
       upgrade(request, socket, head);

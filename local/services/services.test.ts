@@ -106,8 +106,10 @@ test("a page that gives its own name this machine's address gets no answer", asy
   }
   const live = { connection: "Upgrade", upgrade: "websocket", "sec-websocket-version": "13" };
   const key = { "sec-websocket-key": Buffer.alloc(16).toString("base64") };
-  await expect(visit(`${backend}/api/1.0/sync`, { ...live, ...key, host: "evil.example" })).rejects.toThrow();
-  expect(await visit(`${backend}/api/1.0/sync`, { ...live, ...key })).toBe(101);
+  for (const socket of [`${backend}/api/1.0/sync`, `${others.gateway}/v1/voice/dictate`]) {
+    await expect(visit(socket, { ...live, ...key, host: "evil.example" }), socket).rejects.toThrow();
+    expect(await visit(socket, { ...live, ...key }), socket).toBe(101);
+  }
 });
 
 test("the clock ends an access token, and the gateway refuses it", async () => {

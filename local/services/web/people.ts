@@ -99,8 +99,13 @@ export function openPeople(folder: string, seeded: Person[], clock: Clock) {
     /** Ends one sign-in, or all but the one that the person came with. */
     endSignIns(person: Person, secret: string, id?: string): void {
       const own = signInOf(secret);
-      const isEnded = (grant: Grant) => (id === undefined ? grant.signIn !== own : grant.signIn === id);
-      store({ ...stored, grants: grantsWithout((_, grant) => grant.person === person.id && isEnded(grant)) });
+      // A secret kept from before sign-ins were told apart names none: it is nobody's own but its holder's.
+      const isOwn = (hash: string, { signIn }: Grant) => (own ? signIn === own : hash === hashOf(secret));
+      const isEnded = (hash: string, grant: Grant) => (id === undefined ? !isOwn(hash, grant) : grant.signIn === id);
+      store({
+        ...stored,
+        grants: grantsWithout((hash, grant) => grant.person === person.id && isEnded(hash, grant)),
+      });
     },
 
     revoke: (secret: string) => store({ ...stored, grants: grantsWithout((hash) => hash === hashOf(secret)) }),

@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import { LinkButton, PlainButton, reportError, Spinner } from "../../kit";
+import { LinkButton, PlainButton, Spinner } from "../../kit";
 import { BrandLogo } from "../../platform/brand";
 import { useAuth } from "../../platform/session/auth";
 import { openWeb, SUPPORT_EMAIL } from "../../platform/web";
@@ -34,10 +34,7 @@ export function GateText({ line, title, children }: { line?: string; title: stri
 export function SignOutLink() {
   const { signOut } = useAuth();
   return (
-    <PlainButton
-      className="w-full"
-      onClick={() => signOut().catch((error) => reportError("auth-signout", error, undefined, { message: true }))}
-    >
+    <PlainButton className="w-full" onClick={() => void signOut()}>
       Sign out
     </PlainButton>
   );

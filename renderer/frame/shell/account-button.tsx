@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { useNavigate } from "react-router";
-import { ConfirmModal, Icon, MenuSurface, RowMenuItem, reportError } from "../../kit";
+import { ConfirmModal, Icon, MenuSurface, RowMenuItem } from "../../kit";
 import { Avatar } from "../../platform/avatar";
 import { useAuth } from "../../platform/session/auth";
 import { signOutLosses } from "../../platform/session/sign-out-losses";
@@ -12,7 +12,6 @@ export function AccountButton({ min }: { min: boolean }) {
   const navigate = useNavigate();
   const [isOpen, setIsOpen] = useState(false);
   const [losses, setLosses] = useState<string[]>([]);
-  const leave = () => signOut().catch((error) => reportError("auth-signout", error, undefined, { message: true }));
   const name = user?.name ?? "";
   return (
     <div className="relative border-t border-line pt-1.5">
@@ -55,7 +54,7 @@ export function AccountButton({ min }: { min: boolean }) {
               setIsOpen(false);
               const found = await signOutLosses();
               if (found.length > 0) setLosses(found);
-              else await leave();
+              else await signOut();
             }}
           />
         </MenuSurface>
@@ -72,7 +71,7 @@ export function AccountButton({ min }: { min: boolean }) {
         confirmLabel="Sign out anyway"
         cancelLabel="Stay signed in"
         busyLabel="Signing out…"
-        onConfirm={leave}
+        onConfirm={signOut}
         onClose={() => setLosses([])}
       />
     </div>

@@ -2,7 +2,7 @@ import { useMutation } from "convex/react";
 import { useState } from "react";
 import { useNavigate } from "react-router";
 import { api as backend } from "../../../backend/_generated/api";
-import { Icon, MenuSurface, RowMenuItem, reportError } from "../../kit";
+import { Icon, MenuSurface, RowMenuItem, tellFailure } from "../../kit";
 import { leaveThen } from "../../platform/leave-guard";
 import { useUser } from "../../platform/session/user";
 import { START_PATH } from "../pages";
@@ -25,7 +25,7 @@ export function FirmSwitcher({ min }: { min: boolean }) {
       await switchTo({ organizationId });
       navigate(START_PATH);
     } catch (error) {
-      reportError("firm-switcher", error, { organizationId });
+      tellFailure("firm-switcher", { organizationId })(error);
     }
   };
   const label = canSwitch ? `Working in ${activeOrg.name} — click to switch firm` : activeOrg.name;

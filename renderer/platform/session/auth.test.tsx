@@ -1,8 +1,9 @@
 // @vitest-environment happy-dom
-import { act, cleanup, renderHook } from "@testing-library/react";
+import { act, cleanup, render, renderHook, screen } from "@testing-library/react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { Api } from "../../../bridge/channels";
 import type { AuthSession, RefreshOutcome } from "../../../bridge/records";
+import { PassingNotices } from "../../kit/passing-notices";
 import { setCaughtReporter } from "../../kit/report";
 import { AuthProvider, SIGNED_OUT, useAuth } from "./auth";
 import { rearmWait, renewalDelay } from "./refresh-rules";
@@ -67,6 +68,17 @@ test("a sign-in finished in the browser shows without its push, and signing out 
   expect(auth.current.tokens?.accessToken).toBe("a");
   act(() => void auth.current.signOut());
   expect(auth.current.session?.state).toBe("signed-out");
+});
+
+test("a sign-out that fails is told, and the window shows the sign-in that is still there", async () => {
+  desktop.session = unlocked("a");
+  const auth = await openWindow();
+  globalThis.api.auth.signOut = async () => Promise.reject(new Error("EBUSY"));
+  render(<PassingNotices />);
+  await act(() => auth.current.signOut());
+  expect(screen.getByText(/^Signing out didn’t go through/)).toBeTruthy();
+  await act(() => vi.advanceTimersByTimeAsync(1_500));
+  expect(auth.current.tokens?.accessToken).toBe("a");
 });
 
 test("the token is renewed 30 s before it runs out, and each new one after that", async () => {

@@ -1,6 +1,7 @@
 /** The sign-in as the window sees it: a mirror of the desktop process's session, with its access token kept fresh. */
 import { createContext, type ReactNode, useCallback, useContext, useEffect, useMemo, useRef, useState } from "react";
 import type { AuthSession, SessionUser } from "../../../bridge/records";
+import { tellFailure } from "../../kit/passing-notices";
 import { reportCaught, reportError } from "../../kit/report";
 import { claimDrafts } from "../stored-drafts";
 import { renewalDelay, runRefreshLadder, sleepUntilOnline } from "./refresh-rules";
@@ -17,6 +18,7 @@ export type AuthContextValue = {
   unlock: () => Promise<void>;
   unlocking: boolean;
   signIn: () => Promise<void>;
+  /** Tells the user when it fails. */
   signOut: () => Promise<void>;
   /** A fresh access token, or null when the sign-in is gone. */
   refreshTokens: () => Promise<string | null>;
@@ -32,6 +34,8 @@ export const SIGNED_OUT: AuthSession = {
   hintEmail: null,
 };
 
+const SIGN_OUT_FAILED =
+  "Signing out didn’t go through, and you may still be signed in on this computer. Please try again.";
 const SIGNED_OUT_POLL_MS = 1_500;
 const UNCHANGED_TOKEN_RETRY_MS = 30_000;
 
@@ -53,7 +57,7 @@ export function AuthProvider({ children }: { children: ReactNode }) {
 
   const signOut = useCallback(() => {
     show(SIGNED_OUT);
-    return api.auth.signOut();
+    return api.auth.signOut().catch(tellFailure("auth-signout", undefined, SIGN_OUT_FAILED));
   }, [show]);
 
   const value = useMemo(

@@ -4,7 +4,6 @@ import type { IncomingMessage } from "node:http";
 import type { Duplex } from "node:stream";
 import { setTimeout as sleep } from "node:timers/promises";
 import { type RawData, type WebSocket, WebSocketServer } from "ws";
-import { isSentTo } from "../../../../shared/own-address";
 import { HttpError } from "../../http";
 import { createConversation, type Line } from "./conversation";
 import { createDictation } from "./dictation";
@@ -78,8 +77,7 @@ export function createVoice<Account>({ script, findPartner }: VoiceOptions<Accou
     },
     async upgrade(request: IncomingMessage, socket: Duplex, head: Buffer): Promise<void> {
       const { pathname } = new URL(request.url ?? "", "http://localhost");
-      const isVoice = pathname === SESSION || pathname === DICTATION;
-      if (!isVoice || !isSentTo("localhost", request)) return void socket.destroy();
+      if (pathname !== SESSION && pathname !== DICTATION) return void socket.destroy();
       await sleep(script.connectWait());
       if (!socket.destroyed) sockets.handleUpgrade(request, socket, head, (opened) => void open(opened, request));
     },
