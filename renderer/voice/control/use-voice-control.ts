@@ -50,14 +50,19 @@ export function useVoiceControl(equipment?: VoiceEquipment) {
   const voiceTools = useVoiceTools(deliver, said);
   const conversation = useTolvoVoiceConversation(
     useMemo(() => routeTools(voiceTools, routing), [voiceTools, routing]),
-    { onUserPartial: routing.hearPartial, onUserFinal: routing.hear, onAssistantStart: routing.answerStarts },
+    {
+      onUserPartial: routing.hearPartial,
+      onUserFinal: routing.hear,
+      onAssistantStart: routing.answerStarts,
+      onRecovered: () => routing.isPanelUp.set(true),
+    },
     equipment,
   );
   useEffect(() => {
     talk.current = conversation;
   });
 
-  const { state, live, toolsRunning } = conversation;
+  const { state, live, toolsRunning, isOwed } = conversation;
   const isReading = chatSpeaker.useSpeaking();
   const isWakeWordOn = useWakeWordEnabled();
   const isHolding = routing.isHolding.use();
@@ -103,9 +108,10 @@ export function useVoiceControl(equipment?: VoiceEquipment) {
   const isPanelUp = routing.isPanelUp.use();
   useEffect(() => {
     if (!isIdle || !isPanelUp) return;
-    const timer = setTimeout(() => routing.isPanelUp.set(false), PANEL_LINGER_MS);
-    return () => clearTimeout(timer);
-  }, [isIdle, isPanelUp, routing]);
+    // A question that the gateway has not taken up yet changes no state, and its user still waits.
+    const timer = setInterval(() => !isOwed() && routing.isPanelUp.set(false), PANEL_LINGER_MS);
+    return () => clearInterval(timer);
+  }, [isIdle, isPanelUp, isOwed, routing]);
 
   useEffect(() => {
     const toggle = () => {

@@ -18,6 +18,8 @@ export type VoiceConversationHooks = {
   onUserFinal?: (text: string, turnId: string) => void;
   /** Once for each answer. */
   onAssistantStart?: (turnId: string) => void;
+  /** A lost connection is back, and a line says so. */
+  onRecovered?: () => void;
 };
 
 export type PassError = { message: string; code: string };
@@ -55,7 +57,9 @@ export function useTolvoVoiceConversation(
     changeLines(() => []);
     followTurns(session, latest, changeLines);
     session.on("connection", ({ status, reason }) => {
-      if (status === "open" && reason === "recover") addLine(RECOVERED);
+      if (status !== "open" || reason !== "recover") return;
+      addLine(RECOVERED);
+      latest.current.onRecovered?.();
     });
     return session;
   };

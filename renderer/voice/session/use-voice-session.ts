@@ -79,6 +79,7 @@ export function useVoiceSession(options: VoiceSessionOptions) {
         await session.start();
       },
       stop: async (): Promise<void> => current.current?.stop(),
+      isOwed: (): boolean => current.current?.isOwed ?? false,
       interrupt: (): void => current.current?.interrupt(),
       pressToTalk: (): void => current.current?.pressToTalk(),
       releaseToTalk: (): void => current.current?.releaseToTalk(),

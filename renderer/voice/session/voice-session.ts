@@ -135,6 +135,10 @@ export class VoiceSession extends TypedEmitter<VoiceSessionEvent> {
   get isMuted(): boolean {
     return this.#ear.isMuted;
   }
+  /** The user has said something and nothing has come back yet, or the connection is being made anew. */
+  get isOwed(): boolean {
+    return this.#turns.owed !== undefined || this.#turns.state === "reconnecting";
+  }
   get toolsRunning(): number {
     return this.#tools.count();
   }

@@ -1,0 +1,67 @@
+// @vitest-environment happy-dom
+import { act, cleanup, renderHook } from "@testing-library/react";
+import type { ReactNode } from "react";
+import { MemoryRouter } from "react-router";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { Api } from "../../../bridge/channels";
+import { PlatformProvider, type WorkspacePlatform } from "../../platform/platform";
+import { PlayedGateway, playedSound, SPEECH } from "../testing";
+import { useVoiceControl } from "./use-voice-control";
+
+vi.mock("../tools/use-voice-tools", () => ({ useVoiceTools: () => [] }));
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  const getSessionPass = async () => ({ ticket: "t", url: "wss://gateway.example/session" });
+  const voice = { getSessionPass, log() {}, wake: { onWake: () => () => {}, start() {}, stop() {}, audio() {} } };
+  globalThis.api = { app: { platform: "linux", remoteSession: false }, voice } as unknown as Api;
+});
+afterEach(() => {
+  cleanup();
+  vi.useRealTimers();
+});
+
+test("the panel stays until a question is taken up, and shows that the connection was lost", async () => {
+  const { microphone, ...sound } = playedSound();
+  const gateways: PlayedGateway[] = [];
+  const webSocketFactory = (address: string, protocols: string[]) => {
+    gateways.push(new PlayedGateway(address, protocols));
+    return gateways.at(-1) as PlayedGateway;
+  };
+  const equipment = { ...sound, webSocketFactory };
+  const wrapper = ({ children }: { children: ReactNode }) => (
+    <MemoryRouter>
+      <PlatformProvider platform={{ navigate() {} } as unknown as WorkspacePlatform}>{children}</PlatformProvider>
+    </MemoryRouter>
+  );
+  const { result } = renderHook(() => useVoiceControl(equipment), { wrapper });
+  const wait = (ms = 0) => act(() => vi.advanceTimersByTimeAsync(ms));
+  const accept = async () => {
+    act(() => gateways.at(-1)?.accept());
+    await wait();
+  };
+  const key = async (type: string) => {
+    act(() => void window.dispatchEvent(new KeyboardEvent(type, { code: "KeyV", ctrlKey: true, shiftKey: true })));
+    await wait();
+  };
+  const lastLine = () => result.current.conversation.lines.at(-1)?.text;
+
+  await key("keydown");
+  await accept();
+  microphone.hear(SPEECH);
+  await key("keyup");
+  await wait(14_000);
+  expect([result.current.conversation.state, result.current.isPanelUp]).toEqual(["listening", true]);
+  await wait(2000);
+  expect([result.current.conversation.state, result.current.isPanelUp]).toEqual(["reconnecting", true]);
+  await accept();
+  expect([lastLine(), result.current.isPanelUp]).toEqual([expect.stringContaining("lost for a moment"), true]);
+  await wait(3100);
+  expect(result.current.isPanelUp).toBe(false);
+
+  await wait(30_000);
+  act(() => gateways.at(-1)?.drops());
+  await wait();
+  await accept();
+  expect([gateways.length, result.current.isPanelUp]).toEqual([3, true]);
+});
