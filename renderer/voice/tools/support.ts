@@ -86,13 +86,16 @@ export function createSupportTools(world: VoiceWorld): Handlers<SupportTools> {
     async note_missing_feature({ feature }) {
       if (!feature) return { ok: false, note: "Say what they wanted in a few words." };
       const appVersion = await api.app.getVersion().catch(() => undefined);
-      await world.server
-        .mutation(backend.featureRequests.record, {
-          description: feature,
-          source: "voice",
-          ...(appVersion && { appVersion }),
-        })
-        .catch((error) => reportCaught("voice-feature-request", errName(error)));
+      const wish = { description: feature, source: "voice" as const, ...(appVersion && { appVersion }) };
+      try {
+        await world.server.mutation(backend.featureRequests.record, wish);
+      } catch (error) {
+        reportCaught("voice-feature-request", errName(error));
+        return {
+          ok: false,
+          note: "It couldn't be recorded. Tell the user you can't do that yet; don't say it's passed on.",
+        };
+      }
       return {
         ok: true,
         note: "Recorded for the team. Tell the user you can't do that yet and you've passed it on.",
