@@ -6,21 +6,7 @@ export class TypedEmitter<Events extends object> {
   on<Name extends keyof Events>(event: Name, listener: (payload: Events[Name]) => void): () => void {
     const listeners = this.#listeners.get(event) ?? new Set();
     this.#listeners.set(event, listeners.add(listener));
-    return () => this.off(event, listener);
-  }
-
-  once<Name extends keyof Events>(event: Name, listener: (payload: Events[Name]) => void): () => void {
-    const stop = this.on(event, (payload) => {
-      stop();
-      listener(payload);
-    });
-    return stop;
-  }
-
-  off<Name extends keyof Events>(event: Name, listener: (payload: Events[Name]) => void): void {
-    const listeners = this.#listeners.get(event);
-    listeners?.delete(listener);
-    if (listeners?.size === 0) this.#listeners.delete(event);
+    return () => void listeners.delete(listener);
   }
 
   /** Throws the first error of a listener, after all have heard. */
@@ -34,13 +20,5 @@ export class TypedEmitter<Events extends object> {
       }
     }
     if (errors.length > 0) throw errors[0];
-  }
-
-  removeAllListeners(): void {
-    this.#listeners.clear();
-  }
-
-  listenerCount(event: keyof Events): number {
-    return this.#listeners.get(event)?.size ?? 0;
   }
 }

@@ -128,11 +128,18 @@ test("without a pass nothing starts, and the reason shows", async () => {
 test("a connection that breaks off is made anew, and the user is told", async () => {
   const { start, now, gateway, wait } = talk();
   await start();
+  act(() => gateway().says({ tolvoUserTranscript: { utteranceId: "u", text: "Draft the" } }));
   act(() => gateway().drops());
   await wait();
   act(() => gateway().accept());
   await wait();
-  expect(now()).toMatchObject({ state: "listening", lines: [{ text: expect.stringContaining("lost for a moment") }] });
+  expect(now()).toMatchObject({
+    state: "listening",
+    lines: [
+      { text: "Draft the", live: false },
+      { text: expect.stringContaining("lost for a moment"), live: false },
+    ],
+  });
   passes = [{ error: "Couldn't reach voice services. Check your connection.", code: "network" }];
   await wait(31_000);
   act(() => gateway().drops());

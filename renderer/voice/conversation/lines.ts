@@ -40,6 +40,9 @@ export const endLine = (
 ): readonly VoiceLine[] =>
   lines.map((line) => (line.turnId === turnId && line.role === role ? { ...line, live: false, interrupted } : line));
 
+export const endLines = (lines: readonly VoiceLine[]): readonly VoiceLine[] =>
+  lines.map((line) => (line.live ? { ...line, live: false } : line));
+
 /** What the application tells the model stands in round brackets; it is neither shown nor taken for the user's words. */
 export function isAppNote(text: string): boolean {
   const said = text.trim();

@@ -9,7 +9,7 @@ import { createVoiceSession, type VoiceSession } from "../session/voice-session"
 import { isHoldLineAudio, setHoldLineAudio } from "../voice-switches";
 import { distinctTurns } from "./distinct-turns";
 import { gatedCapture, silenceablePlayer, type VoiceEquipment } from "./equipment";
-import { endLine, foldLine, type TurnParts, type VoiceLine } from "./lines";
+import { endLine, endLines, foldLine, type TurnParts, type VoiceLine } from "./lines";
 
 export type VoiceConversationHooks = {
   /** What the user has said so far of a turn. */
@@ -57,10 +57,14 @@ export function useTolvoVoiceConversation(
     changeLines(() => []);
     followTurns(session, latest, changeLines);
     session.on("connection", ({ status, reason }) => {
-      if (status !== "open" || reason !== "recover") return;
-      addLine(RECOVERED);
-      latest.current.onRecovered?.();
+      // What was left unsaid on the connection before never comes.
+      if (status !== "open") changeLines(endLines);
+      else if (reason === "recover") {
+        addLine(RECOVERED);
+        latest.current.onRecovered?.();
+      }
     });
+    session.on("error", () => changeLines(endLines));
     return session;
   };
 

@@ -6,9 +6,13 @@ import { dictationTarget } from "./target";
 
 const sound = playedSound();
 const notices: string[] = [];
+let copy: (() => unknown) | undefined;
 vi.mock("../../kit", async (original) => ({
   ...(await original<object>()),
-  notify: (text: string) => notices.push(text),
+  notify(text: string, { action }: { action?: { run: () => unknown } }) {
+    notices.push(text);
+    copy = action?.run;
+  },
 }));
 
 beforeEach(() => {
@@ -107,11 +111,38 @@ test("what was said while the connection opened is heard, also when the key is u
   expect(field.text()).toBe("Yes.|");
 });
 
-test("nothing listens for a field that is gone", async () => {
+test("nothing listens for a field that is gone, and words that came too late for it are given back", async () => {
+  const writeText = vi.fn(async () => {});
+  vi.stubGlobal("navigator", { clipboard: { writeText } });
   const field = await dictate("|");
+  field.open();
+  field.hear("I move");
   document.body.innerHTML = "";
   sound.microphone.hear(new Uint8Array(64));
-  expect([sound.microphone.isOpen, field.sent]).toEqual([false, []]);
+  expect([sound.microphone.isOpen, field.sent]).toEqual([false, ["end"]]);
+  field.hear("I move to dismiss.", true);
+  expect(notices).toEqual(["These words could not be put into the text: “I move to dismiss.”"]);
+  copy?.();
+  expect(writeText).toHaveBeenCalledWith("I move to dismiss.");
+});
+
+test("a field that closed with all the words in it has lost nothing", async () => {
+  const field = await dictate("|");
+  field.hear("i move");
+  document.body.innerHTML = "";
+  field.hear("I move.", true);
+  expect(notices).toEqual([]);
+});
+
+test("somebody whose last words the gateway never wrote down is told", async () => {
+  const field = await dictate("|");
+  field.open();
+  field.hear("I move");
+  vi.useFakeTimers();
+  field.stop();
+  vi.advanceTimersByTime(4000);
+  vi.useRealTimers();
+  expect([field.text(), notices]).toEqual(["I move|", [expect.stringContaining("may be missing")]]);
 });
 
 test("a broken dictation keeps its words and says what happened", async () => {

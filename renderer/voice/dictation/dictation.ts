@@ -1,5 +1,5 @@
 /** One dictation: from the microphone to the gateway, and as words into the field where the caret was. */
-import { errName, notify, reportCaught, reportError } from "../../kit";
+import { errName, notify, reportCaught, reportError, tellFailure } from "../../kit";
 import { createMicrophoneCapture } from "../audio/capture";
 import { readVoiceDeviceId } from "../audio/microphone-choice";
 import { MICROPHONE_RATE } from "../audio/pcm";
@@ -13,9 +13,13 @@ const DRAIN_MS = 4000;
 /** Ten seconds of sound, while the connection opens. */
 const MAX_QUEUED_BYTES = 320_000;
 const NORMAL_CLOSE = 1000;
+/** Of words that a notice gives back. */
+const SHOWN_CHARS = 200;
 const AREA = "voice-dictation";
 const LOST = "Dictation ended: the connection was lost. What was heard is in the text.";
 const REFUSED = "Dictation needs the microphone. Allow Tolvo Law to use it, then try again.";
+const LATE = "The last words may be missing: the speech service took too long. Check the end of the text.";
+const PLACELESS = "These words could not be put into the text:";
 const NO_MICROPHONE = "The microphone doesn't work. Choose another one in Settings, under Voice.";
 
 /** Sound of a microphone that is open already. */
@@ -53,7 +57,7 @@ export function startDictation(
   const take = (pcm: Uint8Array) => {
     if (isStopped || isFinished) return;
     // Nobody sees any more that it listens.
-    if (!element.isConnected) return finish("field-gone");
+    if (!element.isConnected) return stop();
     if (isOpen()) return socket?.send(pcm.slice());
     const queued = queue.reduce((sum, { byteLength }) => sum + byteLength, 0);
     if (queued + pcm.byteLength <= MAX_QUEUED_BYTES) queue.push(pcm.slice());
@@ -82,10 +86,11 @@ export function startDictation(
     stopListening();
     inbox.setVoice("off");
     try {
-      if (words) inbox.keep(words);
-      else inbox.clear();
+      if (!words) inbox.clear();
+      else if (!inbox.keep(words)) handBack(words);
     } catch (error) {
       reportError(AREA, error);
+      handBack(words);
     }
     inbox.release();
     vlog("dictation", { reason, chars: words.length, updates, ms: Math.round(performance.now() - startedAt) });
@@ -132,22 +137,29 @@ export function startDictation(
     };
   };
 
+  const stop = () => {
+    if (isStopped || isFinished) return;
+    isStopped = true;
+    stopListening();
+    inbox.setVoice("off");
+    if (isOpen()) socket?.send("end");
+    drain = setTimeout(() => fail("drain-timeout", LATE), DRAIN_MS);
+  };
+
   let stopListening = () => {};
   inbox.setVoice("hearing");
   vlog("dictation", { source: source ? "open-mic" : "mic" });
   stopListening = listen();
   connect().catch((error) => fail(errName(error), LOST));
 
-  return {
-    stop() {
-      if (isStopped || isFinished) return;
-      isStopped = true;
-      stopListening();
-      inbox.setVoice("off");
-      if (isOpen()) socket?.send("end");
-      drain = setTimeout(() => finish("drain-timeout"), DRAIN_MS);
-    },
-  };
+  return { stop };
+}
+
+/** What was said can't be said again from memory. */
+function handBack(words: string): void {
+  const start = words.length > SHOWN_CHARS ? `${words.slice(0, SHOWN_CHARS).trimEnd()}…` : words;
+  const copy = () => navigator.clipboard.writeText(words).catch(tellFailure(AREA));
+  notify(`${PLACELESS} “${start}”`, { tone: "bad", action: { label: "Copy", run: copy } });
 }
 
 /** Everything heard so far, and whether that is all. */

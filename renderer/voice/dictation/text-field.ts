@@ -1,4 +1,5 @@
 /** Spoken words in a text field: they change while they are heard, and what is typed around them stays as it is. */
+import { withoutPoints } from "../words/plain-words";
 import type { TextField } from "./target";
 
 /** What is added stands apart from the words around it. */
@@ -73,8 +74,9 @@ export function createFieldWords(field: TextField) {
 
   return {
     show: (text: string): boolean => write(text, false),
+    /** True also when the text closed with all the words in it: the last answer often only adds points and capitals. */
     place(text: string): boolean {
-      const isPlaced = write(text, true);
+      const isPlaced = write(text, true) || withoutPoints(shown) === withoutPoints(text);
       forget();
       return isPlaced;
     },

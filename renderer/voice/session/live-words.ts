@@ -1,3 +1,5 @@
+import { withoutPoints } from "../words/plain-words";
+
 /**
  * The gateway sends words while the user still speaks, in utterances of its own; the model hears the same words in
  * turns. This finds the turn that live words belong to, and leaves out those that a turn has had already.
@@ -27,7 +29,7 @@ export class LiveUserWords {
     const utterance = this.#utterances.get(utteranceId) ?? this.#begin(utteranceId);
     utterance.words = wordsOf(text);
     if (utterance.mayBeEcho) {
-      utterance.consumed = commonPrefix(utterance.words.map(normalized), this.#lastFinal);
+      utterance.consumed = commonPrefix(utterance.words.map(withoutPoints), this.#lastFinal);
       if (utterance.consumed === utterance.words.length) return undefined;
       utterance.mayBeEcho = false;
     }
@@ -42,7 +44,7 @@ export class LiveUserWords {
 
   /** The model's own text of a turn: its words are spoken for, whatever the gateway still adds to them. */
   finalized(turnId: string, text: string): void {
-    this.#lastFinal = wordsOf(text).map(normalized);
+    this.#lastFinal = wordsOf(text).map(withoutPoints);
     this.#lastFinalAt = this.#now();
     if (this.#reserved === turnId) this.#reserved = undefined;
     const own = this.#of(turnId);
@@ -91,7 +93,6 @@ const MAX_UTTERANCES = 16;
 const ECHO_MS = 2000;
 
 const wordsOf = (text: string): string[] => text.split(/\s+/).filter(Boolean);
-const normalized = (word: string): string => word.toLowerCase().replace(/[^\p{L}\p{N}]/gu, "");
 
 function commonPrefix(words: readonly string[], others: readonly string[]): number {
   const differs = words.findIndex((word, at) => word !== others[at]);

@@ -8,10 +8,6 @@ export class PreRoll {
     this.#maxBytes = Math.max(0, Math.floor((sampleRate * 2 * maxMs) / 1000));
   }
 
-  get byteLength(): number {
-    return this.#bytes;
-  }
-
   push(frame: Uint8Array): void {
     if (this.#maxBytes === 0) return;
     this.#frames.push(frame);

@@ -37,10 +37,14 @@ test("where the user was is remembered for each firm, and what is no place is le
   const stored = Array.from({ length: 9 }, (_, place) => ({ kind: "client", id: `c${place}` }));
   localStorage.setItem(key, JSON.stringify([{ kind: "chat", id: "x" }, null, ...stored]));
   const trails = createTrails();
-  trails.visit({ path: "/clients/c3", clientId: "c3" as never }, "firm-1");
+  const last = { path: "/clients/c3", clientId: "c3" as never, matterId: undefined, chatId: "chat" as never };
+  trails.visit({ ...last, clientId: undefined, matterId: "m" as never }, undefined);
+  trails.visit(last, "firm-1");
+  expect(trails.chats()).toEqual([{ matterId: "m", chatId: "chat" }]);
   expect(trails.places().map(({ id }) => id)).toEqual(["c3", "c0", "c1", "c2", "c4", "c5", "c6", "c7"]);
+  trails.visit(last, "firm-2"); // the window is still about to leave the page
   trails.visit({ path: "/today" }, "firm-2");
-  expect(trails.places()).toEqual([]);
+  expect([trails.places(), trails.chats()]).toEqual([[], []]);
   const again = createTrails();
   again.visit({ path: "/today" }, "firm-1");
   expect(again.places()[0]).toEqual({ kind: "client", id: "c3" });

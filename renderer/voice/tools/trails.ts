@@ -17,13 +17,18 @@ export function createTrails() {
   let loadedFor: string | undefined;
   return {
     visit({ matterId, clientId, chatId }: Screen, organizationId: string | undefined): void {
+      if (organizationId && organizationId !== loadedFor) {
+        const isSwitched = loadedFor !== undefined;
+        loadedFor = organizationId;
+        places = loadPlaces(organizationId);
+        if (isSwitched) {
+          chats = [];
+          return; // For a moment the screen still shows the firm that was left.
+        }
+      }
       if (matterId && chatId && chats[0]?.chatId !== chatId) {
         const others = chats.filter((visit) => visit.chatId !== chatId);
         chats = [{ matterId, chatId }, ...others].slice(0, MOST_CHATS);
-      }
-      if (organizationId && organizationId !== loadedFor) {
-        loadedFor = organizationId;
-        places = loadPlaces(organizationId);
       }
       const id = matterId ?? clientId;
       if (!id || places[0]?.id === id) return;

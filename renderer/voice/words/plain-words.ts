@@ -9,3 +9,6 @@ export const plainLetters = (text: string): string =>
     .replace(/\p{M}/gu, "")
     .replace(/[øłđßæœıþð]/g, (letter) => LETTERS.get(letter) ?? letter)
     .replace(/[‘’]/g, "'");
+
+/** The same for words that a recogniser hears again and then writes with other points, blanks and capitals. */
+export const withoutPoints = (text: string): string => text.toLowerCase().replace(/[^\p{L}\p{N}]/gu, "");
