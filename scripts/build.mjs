@@ -34,6 +34,10 @@ const APPLICATION = {
       emptyOutDir: true,
       target: "chrome130",
       chunkSizeWarningLimit: 8000,
+      // Through the kit's index a page would else load every piece there is, with the libraries they stand on.
+      rolldownOptions: {
+        treeshake: { moduleSideEffects: [{ test: /\/renderer\/kit\/.*\.tsx?$/, sideEffects: false }] },
+      },
       ...readable(isPackaged),
     },
   }),

@@ -11,7 +11,7 @@ import { SignerDetailsHost } from "../settings/signer/signer-details-host";
 import { VoiceConfirmHost } from "../voice/confirmation/voice-confirm-host";
 import { HeaderAsk } from "../voice/panel/header-ask";
 import { HeaderTalkToTolvo } from "../voice/panel/talk-buttons";
-import { VoiceConversation } from "../voice/voice-conversation";
+import { VoiceHost } from "../voice/voice-host";
 import { AskHost } from "./ask/ask-host";
 import { CloseGuardHost } from "./close-guard-host";
 import { FeedbackLauncher } from "./feedback-launcher";
@@ -31,7 +31,7 @@ const HOSTS = {
   "locked-pdf": LockedPdfHost,
   ask: AskHost,
   "voice-confirm": VoiceConfirmHost,
-  "voice-conversation": VoiceConversation,
+  "voice-conversation": VoiceHost,
   "close-guard": CloseGuardHost,
   "upload-guard": UploadGuardBridge,
 };

@@ -4,14 +4,12 @@ import { useFeedbackFormOpen } from "../chat/feedback/feedback-store";
 import { overlayStack, PlainButton } from "../kit";
 import { useVoiceConfirmOpen } from "./confirmation/pending";
 import { useVoiceControl } from "./control/use-voice-control";
-import type { VoiceEquipment } from "./conversation/equipment";
 import { useEditingField } from "./dictation/target";
 import { FloatingPanel } from "./panel/floating-panel";
 import { holdToTalk, shownLines, stateLabel, troubleText, waitingText } from "./panel/panel-words";
 import { publishVoiceBar, useBarHosted, type VoiceBarView } from "./panel/voice-bar";
 import { chatSpeaker } from "./reading/chat-speaker";
 import { useVoiceShortcut } from "./shortcut";
-import { useVoiceAllowed } from "./voice-access";
 import { vlog } from "./voice-log";
 import { squelched } from "./voice-switches";
 import { setWakeWordEnabled } from "./wake-switch";
@@ -20,13 +18,9 @@ const PASS_ERROR_MS = 4000;
 const WAKE_PROBLEM_MS = 6000;
 const WAKE_PROBLEM = '"Hey Tolvo" stopped working. Hold the shortcut to talk.';
 
-/** Talking with Tolvo, wherever the user is. Where it is switched off or not allowed, nothing listens. */
-export function VoiceConversation({ equipment }: { equipment?: VoiceEquipment }) {
-  return useVoiceAllowed() ? <AllowedConversation equipment={equipment} /> : null;
-}
-
-function AllowedConversation({ equipment }: { equipment: VoiceEquipment | undefined }) {
-  const { conversation, isWakeWordOn, isStale, isHot, isPanelUp, hidden } = useVoiceControl(equipment);
+/** For whoever may talk with Tolvo: `VoiceHost` sees to that. */
+export function VoiceConversation() {
+  const { conversation, isWakeWordOn, isStale, isHot, isPanelUp, hidden } = useVoiceControl();
   const { live, state, lines, stop } = conversation;
   const shortcut = useVoiceShortcut().label;
   const inbox = chatSpeaker.useInbox();
