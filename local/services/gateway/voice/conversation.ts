@@ -30,6 +30,7 @@ export function createConversation(options: {
   const isReleased = createReleaseWatch();
   let ear: { ear: Ear; bytes: number } | undefined;
   let replying: { interrupt: () => void } | undefined;
+  let turns = Promise.resolve();
   let replies = Promise.resolve();
   let playsUntil = 0;
   let loudMs = 0;
@@ -37,7 +38,7 @@ export function createConversation(options: {
   let isOver = false;
 
   const hear = (pcm: Buffer) => {
-    if (isReleased(pcm)) return void endTurn().catch(line.fail);
+    if (isReleased(pcm)) return endTurn();
     const ms = pcm.length / BYTES_A_MS;
     loudMs = Math.max(0, loudMs + (isLoud(pcm) ? ms : -ms));
     if (loudMs >= INTERRUPTION_MS) interrupt();
@@ -60,13 +61,19 @@ export function createConversation(options: {
     replying?.interrupt();
   };
 
-  const endTurn = async () => {
+  const endTurn = () => {
     const heard = ear;
     ear = undefined;
     loudMs = 0;
     if (!heard) return;
-    const words = await heard.ear.finish();
-    note({ heardMs: Math.round(heard.bytes / BYTES_A_MS), words });
+    // A short word is written down sooner than the long question before it.
+    turns = Promise.all([heard.ear.finish(), turns])
+      .then(([words]) => takeUp(words, heard.bytes))
+      .catch(line.fail);
+  };
+
+  const takeUp = (words: string, bytes: number) => {
+    note({ heardMs: Math.round(bytes / BYTES_A_MS), words });
     if (!words || isOver) return;
     interrupt();
     sendWords(send, "USER", words, "FINAL");

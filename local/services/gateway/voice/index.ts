@@ -11,7 +11,7 @@ import { type Partner, PartnerTrouble } from "./partner";
 import type { createVoiceScript } from "./script";
 
 const SESSION = "/v1/voice/session";
-const DICTATION = "/v1/voice/dictate";
+const SOCKETS = /^\/v1\/voice\/(?:session|dictate)(?:\?|$)/;
 const TICKET_MS = 60_000;
 const CLOSE = { badTicket: 4001, notHere: 4003, trouble: 4029 };
 const MAX_REASON_BYTES = 123;
@@ -32,7 +32,7 @@ export function createVoice<Account>({ script, findPartner }: VoiceOptions<Accou
     return found && found.until > Date.now() ? found : undefined;
   };
 
-  const open = async (socket: WebSocket, { url = "", headers }: IncomingMessage) => {
+  const open = (socket: WebSocket, { url = "", headers }: IncomingMessage) => {
     socket.on("error", (error) => console.error("[gateway] a voice connection failed:", error));
     const { pathname, searchParams } = new URL(url, "http://localhost");
     const [, ticket] = headers["sec-websocket-protocol"]?.split(/,\s*/) ?? [];
@@ -76,10 +76,16 @@ export function createVoice<Account>({ script, findPartner }: VoiceOptions<Accou
       return { ticket, path: SESSION };
     },
     async upgrade(request: IncomingMessage, socket: Duplex, head: Buffer): Promise<void> {
-      const { pathname } = new URL(request.url ?? "", "http://localhost");
-      if (pathname !== SESSION && pathname !== DICTATION) return void socket.destroy();
+      if (!SOCKETS.test(request.url ?? "")) return void socket.destroy();
       await sleep(script.connectWait());
-      if (!socket.destroyed) sockets.handleUpgrade(request, socket, head, (opened) => void open(opened, request));
+      if (socket.destroyed) return;
+      sockets.handleUpgrade(request, socket, head, (opened) => {
+        try {
+          open(opened, request);
+        } catch (error) {
+          closeFor(opened, error);
+        }
+      });
     },
   };
 }

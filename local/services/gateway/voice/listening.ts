@@ -1,7 +1,7 @@
 /** Hears by a service that takes whole pieces of sound: what was said between two pauses. */
 import { wavOf } from "../../../wav";
 import { type SpeechService, writeDown } from "../../texts/speech";
-import { type Ear, PartnerTrouble } from "./partner";
+import { type Ear, PATIENCE_MS, PartnerTrouble } from "./partner";
 import { BYTES_A_MS, HEARD_RATE, isLoud } from "./sound";
 
 const PAUSE_MS = 600;
@@ -11,13 +11,13 @@ const LEAST_SPEECH_MS = 80;
 const LEAD_BYTES = 300 * BYTES_A_MS;
 /** Somebody who never pauses still sees their words, and no piece grows without end. */
 const LONGEST_BYTES = 30_000 * BYTES_A_MS;
-const PATIENCE_MS = 20_000;
 
 export function listenWith(service: SpeechService, onWords: (text: string) => void): Ear {
   let piece: Buffer[] = [];
   let speechMs = 0;
   let quietMs = 0;
   const texts: Promise<string>[] = [];
+  let failure: unknown;
 
   const closePiece = () => {
     const sound = Buffer.concat(piece);
@@ -28,15 +28,18 @@ export function listenWith(service: SpeechService, onWords: (text: string) => vo
     if (!hasSpeech) return;
     const text = wordsOf(service, sound);
     texts.push(text);
-    // A failure is told at the end, where somebody waits for the words.
     Promise.all(texts).then(
       (heard) => onWords(joined(heard)),
-      () => {},
+      (error) => {
+        failure = error;
+      },
     );
   };
 
   return {
     take(pcm) {
+      // Nobody should go on speaking to a service that has stopped listening.
+      if (failure) throw failure;
       const ms = pcm.length / BYTES_A_MS;
       piece.push(pcm);
       if (isLoud(pcm)) {
@@ -55,8 +58,11 @@ export function listenWith(service: SpeechService, onWords: (text: string) => vo
 
 async function wordsOf(service: SpeechService, pcm: Buffer): Promise<string> {
   const sound = new Blob([new Uint8Array(wavOf(pcm, HEARD_RATE))], { type: "audio/wav" });
+  const signal = AbortSignal.timeout(PATIENCE_MS);
+  const ask = () => writeDown(service, sound, "speech.wav", signal);
   try {
-    const segments = await writeDown(service, sound, "speech.wav", AbortSignal.timeout(PATIENCE_MS));
+    // Half a minute of speech is worth a second try.
+    const segments = await ask().catch(ask);
     return joined(segments.map(({ text }) => text));
   } catch (error) {
     console.error("[gateway] speech could not be written down:", error);

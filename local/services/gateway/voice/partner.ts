@@ -1,3 +1,9 @@
+/**
+ * Whatever a partner waits for has to come by then, or its trouble is told: after 15 s without a sign the window takes
+ * the connection for lost, and asks the person to say everything again.
+ */
+export const PATIENCE_MS = 12_000;
+
 /** Whoever the person talks with: services that hear, think and speak, or a test's script. One for each connection. */
 export type Partner = {
   /** Hears one turn of the person. `onWords` gets everything understood so far. */

@@ -90,7 +90,7 @@ test("the model does what it was asked for with the announced tools, then speaks
     hasInterrupted: false,
     setup: {
       tools: [{ name: "go_to", description: "Open a screen.", inputSchema: { type: "object" } }],
-      history: [{ role: "user", text: "Hello" }],
+      history: [{ role: "assistant", text: "Hello" }],
     },
     signal: new AbortController().signal,
     callTool: async (...call): Promise<ToolResult> => {
@@ -105,7 +105,7 @@ test("the model does what it was asked for with the announced tools, then speaks
   expect(asked[0]).toMatchObject({
     system: expect.stringContaining("`leadAttorney`"),
     tools: [{ name: "go_to" }],
-    messages: [{ content: "Hello" }, { content: "Open the lease" }],
+    messages: [{ role: "user" }, { content: "Hello" }, { content: "Open the lease" }],
   });
   expect(asked[1]?.messages.at(-1)).toMatchObject({ content: [{ tool_use_id: "toolu_1", content: '{"ok":true}' }] });
   expect(bills).toMatchObject([{ ai_context: 7, ai_output: 5 }, { ai_output: 5 }]);
@@ -123,6 +123,8 @@ test("speech arrives in whole samples, and a service that is gone says so", asyn
   const ear = gone.listen(() => {});
   ear.take(sound(300, 20));
   await expect(ear.finish()).rejects.toThrow("The speech service doesn't answer.");
+  // Whoever speaks on hears of it at once.
+  expect(() => ear.take(sound(300, 20))).toThrow("The speech service doesn't answer.");
   expect(partnerFrom("talk", { url: speech.url, model: "w" }, undefined, () => {})).toContain("needs a model");
 });
 

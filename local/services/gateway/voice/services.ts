@@ -4,7 +4,7 @@ import type { Used } from "../billing";
 import type { Provider } from "../provider";
 import { askForSpeech } from "../speak";
 import { listenWith } from "./listening";
-import { type Partner, PartnerTrouble } from "./partner";
+import { PATIENCE_MS, type Partner, PartnerTrouble } from "./partner";
 import { createThinking } from "./thinking";
 
 const NO_SPEECH = "Talking and dictating need a speech service. Ask whoever set up this computer to add one.";
@@ -28,18 +28,24 @@ export function partnerFrom(
 
 /** Passes the sound on as it comes, in whole samples. */
 async function* speakWith(service: SpeechService, text: string, signal: AbortSignal): AsyncGenerator<Buffer> {
-  const response = await askForSpeech(service, text, "pcm", signal).catch((error) => {
+  const stalled = new AbortController();
+  const patience = setTimeout(() => stalled.abort(), PATIENCE_MS);
+  try {
+    const response = await askForSpeech(service, text, "pcm", AbortSignal.any([signal, stalled.signal]));
+    if (!response.ok || !response.body) throw new Error(`it answered ${response.status}`);
+    let rest: Buffer = Buffer.alloc(0);
+    for await (const chunk of response.body) {
+      patience.refresh();
+      const sound = Buffer.concat([rest, chunk]);
+      const whole = sound.length & ~1;
+      if (whole > 0) yield sound.subarray(0, whole);
+      rest = sound.subarray(whole);
+    }
+  } catch (error) {
     if (signal.aborted) throw error;
-    return undefined;
-  });
-  if (!response?.ok || !response.body) {
+    console.error("[gateway] the speech service doesn't speak:", error);
     throw new PartnerTrouble("The speech service doesn't speak. Try again in a moment.");
-  }
-  let rest: Buffer = Buffer.alloc(0);
-  for await (const chunk of response.body) {
-    const sound = Buffer.concat([rest, chunk]);
-    const whole = sound.length & ~1;
-    if (whole > 0) yield sound.subarray(0, whole);
-    rest = sound.subarray(whole);
+  } finally {
+    clearTimeout(patience);
   }
 }

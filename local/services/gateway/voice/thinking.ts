@@ -5,7 +5,7 @@ import Anthropic from "@anthropic-ai/sdk";
 import { projectFolder } from "../../files";
 import { noteTokens, type Used } from "../billing";
 import type { Provider } from "../provider";
-import { type Deed, PartnerTrouble, type Turn } from "./partner";
+import { type Deed, PATIENCE_MS, PartnerTrouble, type Said, type Turn } from "./partner";
 
 const MODEL = "claude-sonnet-5";
 const MAX_TOKENS = 1024;
@@ -13,14 +13,24 @@ const MAX_TOKENS = 1024;
 const MAX_ROUNDS = 12;
 const INTERRUPTED = "[The lawyer began to speak before your last words were heard.] ";
 const BROKEN_OFF = "…";
+/** The model takes only a talk that a person began; the window hands on the last part of a long one. */
+const EARLIER = "(What was said before is left out.)";
+/** The first try and the second. */
+const TRIES = 2;
 
 export function createThinking(provider: Provider, record: (used: Used) => void) {
-  const client = new Anthropic({ apiKey: provider.key, authToken: null, baseURL: provider.url, maxRetries: 1 });
+  const client = new Anthropic({
+    apiKey: provider.key,
+    authToken: null,
+    baseURL: provider.url,
+    maxRetries: TRIES - 1,
+    timeout: PATIENCE_MS / TRIES,
+  });
   const system = readFileSync(join(projectFolder, "local/services/gateway/voice/instructions.md"), "utf8");
   let messages: Anthropic.MessageParam[] | undefined;
 
   return async function* answer({ said, hasInterrupted, setup, callTool, signal }: Turn): AsyncGenerator<Deed> {
-    messages ??= setup.history.map(({ role, text }) => ({ role, content: text }));
+    messages ??= beginTalk(setup.history);
     const talk = messages;
     talk.push({ role: "user", content: (hasInterrupted ? INTERRUPTED : "") + said });
     const tools = setup.tools.map(({ name, description, inputSchema }) => ({
@@ -68,6 +78,11 @@ export function createThinking(provider: Provider, record: (used: Used) => void)
       }
     }
   };
+}
+
+function beginTalk(history: Said[]): Anthropic.MessageParam[] {
+  const talk = history.map(({ role, text }) => ({ role, content: text }));
+  return talk[0]?.role === "assistant" ? [{ role: "user", content: EARLIER }, ...talk] : talk;
 }
 
 function troubleOf(error: unknown): Error {

@@ -6,6 +6,8 @@ import { createVoiceSession } from "../../../../renderer/voice/session/voice-ses
 import { playedSound, SPEECH } from "../../../../renderer/voice/testing";
 import type { Server } from "../../http";
 import { startGateway } from "../index";
+import { createConversation } from "./conversation";
+import type { Partner } from "./partner";
 
 const person = { subject: "user_1", issuer: "i", tokenIdentifier: "i|user_1" };
 let gateway: Server;
@@ -107,6 +109,30 @@ test("somebody who speaks up cuts the reply short", async () => {
   expect(shown.join()).not.toContain("Never");
 });
 
+test("what was said first is answered first, however long it takes to write down", async () => {
+  const written: ((words: string) => void)[] = [];
+  const answered: string[] = [];
+  const partner: Partner = {
+    listen: () => ({ take() {}, finish: () => new Promise((done) => written.push(done)) }),
+    async *answer({ said }) {
+      answered.push(said);
+      yield { say: said };
+    },
+    async *speak() {},
+  };
+  const line = { send() {}, close() {}, cut() {}, fail: (error: unknown) => expect.unreachable(String(error)) };
+  const { receive } = createConversation({ line, partner, wantsLiveWords: false, note() {} });
+  const hear = (sound: Buffer) =>
+    receive(JSON.stringify({ event: { audioInput: { content: sound.toString("base64") } } }));
+  for (let turn = 0; turn < 2; turn++) {
+    hear(Buffer.from(SPEECH.buffer));
+    for (let frame = 0; frame < 50; frame++) hear(Buffer.alloc(1024));
+  }
+  written[1]?.("No, the other one.");
+  written[0]?.("Open the lease.");
+  await expect.poll(() => answered).toEqual(["Open the lease.", "No, the other one."]);
+});
+
 test("what the application types is answered too, after a broken connection on the next one", async () => {
   await script("POST", [
     { voice: { steps: [{ text: "Noted." }, { cut: true }] } },
@@ -142,6 +168,8 @@ test("a ticket needs a sign-in and opens one connection; a script refuses and br
   const alone = await connect("/v1/voice/session");
   expect(await alone.closed).toMatch(/^4003 .*need a speech service/);
   expect(await (await connect("/v1/voice/session", alone.ticket)).closed).toMatch(/^4001 /);
+  // Any page may ask this machine for a socket at an address that is none.
+  expect(await (await connect("//")).closed).toBe("1006 ");
   await script("POST", [
     { voice: { ticket: 503 } },
     { voice: { connect: { close: 4029, reason: "Busy." } } },
