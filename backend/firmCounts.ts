@@ -1,7 +1,7 @@
 import { v } from "convex/values";
 import { internal } from "./_generated/api";
 import { internalMutation } from "./_generated/server";
-import { storeOpenMatterCount } from "./lib/openMatters";
+import { storeCounts } from "./lib/today/counts";
 
 /** Firms that have no counts yet get them, and a count that went wrong is right again the next day. */
 export const nightly = internalMutation({
@@ -15,5 +15,5 @@ export const nightly = internalMutation({
 
 export const recount = internalMutation({
   args: { organizationId: v.id("organizations") },
-  handler: (ctx, { organizationId }) => storeOpenMatterCount(ctx, organizationId),
+  handler: (ctx, { organizationId }) => storeCounts(ctx, organizationId),
 });

@@ -2,8 +2,9 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { api, internal } from "./_generated/api";
 import { openFirm } from "./firm.fixture";
+import { DAY_MS } from "./lib/days";
+import { registerDocument } from "./lib/documents";
 
-const DAY_MS = 24 * 3600_000;
 const HOUR_MS = 3600_000;
 const STEPS = 160;
 const NOW = Date.UTC(2026, 2, 9, 2);
@@ -29,6 +30,7 @@ test.each([1, 2, 3])("after random changes Today says what a look at everything 
       const shown = {
         total: kpis.activeMatters,
         overdue: kpis.overdue,
+        drafts: kpis.workProduct,
         deadlines: kpis.deadlinesThisWeek,
         week: weekEvents.map(({ title }) => title).sort(),
         matters: [matters.total, matters.favorites, matters.recent].map((part) =>
@@ -42,9 +44,10 @@ test.each([1, 2, 3])("after random changes Today says what a look at everything 
 
 async function change({ as, backend, organizationId, partyId, people }: Firm, pick: Pick): Promise<void> {
   const owner = as("owner");
-  const { matters, events } = await backend.run(async (ctx) => ({
+  const { matters, events, papers } = await backend.run(async (ctx) => ({
     matters: await ctx.db.query("projects").collect(),
     events: await ctx.db.query("matterCalendarEvents").collect(),
+    papers: await ctx.db.query("documents").collect(),
   }));
   const now = Date.now();
   const open = matters.filter(({ status }) => status === "active");
@@ -52,6 +55,10 @@ async function change({ as, backend, organizationId, partyId, people }: Firm, pi
   const archivedId = pick(matters.filter(({ status }) => status === "archived"))?._id;
   const deletedId = pick(matters.filter(({ status }) => status === "deleted"))?._id;
   const eventId = pick(events.filter((event) => open.some(({ _id }) => _id === event.matterId)))?._id;
+
+  const ofMatter = papers.filter((paper) => paper.matterId === matterId);
+  const paperId = pick(ofMatter)?._id;
+  const { archivedAt } = ofMatter.find(({ _id }) => _id === paperId) ?? {};
 
   const openOne = () => {
     const matter = { organizationId, clientPartyId: partyId, name: `Matter ${now}`, conflictResolution: "Seen" };
@@ -66,6 +73,13 @@ async function change({ as, backend, organizationId, partyId, people }: Firm, pi
       eventType: pick(["filing_deadline", "statute_of_limitations", "hearing"] as const),
       source: "user_entered",
     });
+  const addPaper = () =>
+    backend.run(async (ctx) => {
+      const source = pick(["generated", "generated", "upload"] as const);
+      const file = { storageKey: `paper-${now}`, sizeBytes: 1, fileType: "docx" } as const;
+      const paper = { organizationId, matterId, filename: "Paper.docx", source, uploadedBy: people.owner, ...file };
+      await registerDocument(ctx, paper);
+    });
   const place = { matterId, userId: people.paralegal };
   const act = pick([
     openOne,
@@ -75,6 +89,12 @@ async function change({ as, backend, organizationId, partyId, people }: Firm, pi
     addDate,
     addDate,
     addDate,
+    addPaper,
+    addPaper,
+    addPaper,
+    () =>
+      paperId && owner.mutation(api.documents.setArchived, { matterId, documentIds: [paperId], archived: !archivedAt }),
+    () => paperId && owner.mutation(api.documents.deleteDocument, { documentId: paperId }),
     () => owner.mutation(api.projects.archive, { matterId }),
     () => archivedId && owner.mutation(api.projects.unarchive, { matterId: archivedId }),
     () => owner.mutation(api.projects.softDelete, { matterId: pick([matterId, archivedId ?? matterId]) }),
@@ -93,11 +113,12 @@ async function change({ as, backend, organizationId, partyId, people }: Firm, pi
 }
 
 async function lookAtEverything({ backend, people }: Firm, who: "owner" | "lead" | "paralegal", days: Days) {
-  const { matters, events, team, stars } = await backend.run(async (ctx) => ({
+  const { matters, events, team, stars, papers } = await backend.run(async (ctx) => ({
     matters: await ctx.db.query("projects").collect(),
     events: await ctx.db.query("matterCalendarEvents").collect(),
     team: await ctx.db.query("matterTeam").collect(),
     stars: await ctx.db.query("favorites").collect(),
+    papers: await ctx.db.query("documents").collect(),
   }));
   const open = matters
     .filter(({ status }) => status === "active" || status === "on_hold")
@@ -113,6 +134,10 @@ async function lookAtEverything({ backend, people }: Firm, who: "owner" | "lead"
   return {
     total: open.length,
     overdue: deadlines.filter((at) => at >= earliest && at < days.today).length,
+    drafts: papers.filter(
+      ({ matterId, source, archivedAt }) =>
+        source === "generated" && !archivedAt && open.some(({ _id }) => _id === matterId),
+    ).length,
     deadlines: deadlines.filter((at) => at >= days.today && at < sunday).length,
     week: dated
       .filter(({ startAt }) => startAt >= monday && startAt < sunday)

@@ -4,6 +4,7 @@ import { internal } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
 import { internalMutation, mutation, query } from "./_generated/server";
 import { findRecord, requireRecord, requireUser } from "./access";
+import { addEvent, removeEvent } from "./lib/calendarEvents";
 import { isDay } from "./lib/days";
 import { invalid, notFound } from "./lib/errors";
 import { renewLimitation } from "./lib/limitation";
@@ -39,7 +40,7 @@ export const create = mutation({
     const user = await requireUser(ctx);
     if (!title.trim()) invalid("The event needs a title.");
     if (!Number.isFinite(event.startAt)) invalid("The event needs a date.");
-    await ctx.db.insert("matterCalendarEvents", {
+    await addEvent(ctx, {
       ...event,
       organizationId,
       title: title.trim().slice(0, MAX_TITLE_LENGTH),
@@ -77,7 +78,7 @@ export const proposeFromAgent = mutation({
       if (endDate && endDate < date) return { error: `"${title}" ends before it begins.` };
     }
     for (const { date, endDate, title, ...event } of events) {
-      await ctx.db.insert("matterCalendarEvents", {
+      await addEvent(ctx, {
         ...event,
         organizationId,
         matterId,
@@ -105,8 +106,9 @@ export const remove = mutation({
   args: { eventId: v.id("matterCalendarEvents") },
   handler: async (ctx, { eventId }): Promise<Id<"removedCalendarEvents"> | null> => {
     if (!(await ctx.db.get(eventId))) return null;
-    const { _id, _creationTime, ...event } = await requireRecord(ctx, "write", eventId);
-    await ctx.db.delete(_id);
+    const stored = await requireRecord(ctx, "write", eventId);
+    await removeEvent(ctx, stored);
+    const { _id, _creationTime, ...event } = stored;
     const removedId = await ctx.db.insert("removedCalendarEvents", event);
     await ctx.scheduler.runAfter(RESTORABLE_MS, internal.matterCalendarEvents.forget, { removedId });
     return removedId;
@@ -119,7 +121,7 @@ export const restore = mutation({
     if (!(await ctx.db.get(removedId))) notFound("This date was removed too long ago. Add it again.");
     const { _id, _creationTime, ...event } = await requireRecord(ctx, "write", removedId);
     await ctx.db.delete(_id);
-    await ctx.db.insert("matterCalendarEvents", event);
+    await addEvent(ctx, event);
   },
 });
 

@@ -5,7 +5,6 @@ import {
   currentUser,
   findOrg,
   findRecord,
-  findSeat,
   forbid,
   isStaff,
   matterAccess,
@@ -25,6 +24,7 @@ import { renewLimitation } from "./lib/limitation";
 import {
   changeClient,
   deleteMatter,
+  mattersAsGuest,
   openMatter,
   recordConflictCheck,
   restoreMatter,
@@ -32,9 +32,10 @@ import {
   toMatterRecord,
   toShelfRow,
 } from "./lib/matters";
-import { OPEN, recordMatterState } from "./lib/openMatters";
 import { requireLivingParty, takeOpposingParty } from "./lib/parties";
 import { changes, trimmed } from "./lib/patch";
+import { recordMatterState } from "./lib/today/counts";
+import { OPEN } from "./lib/today/matters";
 import { courtSystem, matterType, maybeFlag, maybeText, oneOf, texts } from "./schema/fields";
 import { importSource } from "./schema/matters";
 
@@ -85,32 +86,6 @@ export const list = query({
     );
   },
 });
-
-/**
- * Matters that were shared with the person, besides those known. They stand wherever the person works: a guest has no
- * place in the firm that shares them. What another firm of theirs shares stands there.
- */
-export async function mattersAsGuest(
-  ctx: QueryCtx,
-  user: Doc<"users">,
-  organizationId: Id<"organizations">,
-  known: readonly Doc<"projects">[],
-): Promise<Doc<"projects">[]> {
-  const places = await ctx.db
-    .query("projectMembers")
-    .withIndex("by_user", (q) => q.eq("userId", user._id))
-    .collect();
-  const knownIds = new Set(known.map(({ _id }) => _id));
-  const shown = await Promise.all(
-    places.map(async ({ matterId }) => {
-      const matter = knownIds.has(matterId) ? null : await ctx.db.get(matterId);
-      if (!matter || !OPEN.some((status) => status === matter.status)) return [];
-      const isElsewhere = matter.organizationId !== organizationId;
-      return isElsewhere && (await findSeat(ctx, user, matter.organizationId)) ? [] : [matter];
-    }),
-  );
-  return shown.flat();
-}
 
 export const listArchived = query({
   args: { organizationId: v.string() },
@@ -310,7 +285,7 @@ export const archive = mutation({
     if (matter.status === "archived" || matter.status === "closed") return;
     const now = Date.now();
     await ctx.db.patch(matterId, { status: "archived", archivedAt: now, updatedAt: now });
-    await recordMatterState(ctx, matter.organizationId, matter.status, "archived");
+    await recordMatterState(ctx, matter, matter.status, "archived");
     await audit(ctx, { action: "matter.archive", matterId, metadata: { name: matter.name } });
   },
 });
@@ -329,7 +304,7 @@ async function openAgain(ctx: MutationCtx, id: Id<"projects">): Promise<void> {
   const matter = await requireRecord(ctx, "matterAdmin", id);
   if (matter.status !== "archived" && matter.status !== "closed") return;
   await ctx.db.patch(id, { status: "active", archivedAt: undefined, updatedAt: Date.now() });
-  await recordMatterState(ctx, matter.organizationId, matter.status, "active");
+  await recordMatterState(ctx, matter, matter.status, "active");
   await audit(ctx, { action: "matter.unarchive", matterId: id, metadata: { name: matter.name } });
 }
 

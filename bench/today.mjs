@@ -28,7 +28,7 @@ try {
 
 /** Half of the dated things are events, half tasks, spread over two years. The lawyer works on the first few matters. */
 async function openFirm(/** @type {number} */ matterCount) {
-  const { url, insert, stop } = await openEmptyBackend();
+  const { url, insert, runInternal, stop } = await openEmptyBackend();
   const person = { role: "user", accountStatus: "active" };
   const colleagues = Array.from({ length: 100 }, (_, number) => `colleague${number}`);
   const people = ["lawyer", "owner", ...colleagues].map((subject) => ({
@@ -46,8 +46,6 @@ async function openFirm(/** @type {number} */ matterCount) {
   const matter = { organizationId, status: "active", createdByUserId: ownerId, updatedAt: Date.now() };
   const names = Array.from({ length: matterCount }, (_, number) => ({ ...matter, name: `Matter ${number}` }));
   const matters = await insert("projects", names);
-  // As the nightly count leaves it.
-  await insert("openMatterCounts", [{ organizationId, count: matterCount }]);
   const team = matters.slice(0, FEW / 2);
   await insert(
     "matterTeam",
@@ -85,6 +83,19 @@ async function openFirm(/** @type {number} */ matterCount) {
       priority: "normal",
     })),
   );
+  const paper = { organizationId, fileType: "docx", sizeBytes: 1, status: "ready", source: "generated", updatedAt: 0 };
+  await insert(
+    "documents",
+    [...matters, ...matters].map((matterId, number) => ({
+      ...paper,
+      matterId,
+      filename: `Draft ${number}.docx`,
+      storageKey: `draft-${number}`,
+      uploadedBy: ownerId,
+    })),
+  );
+  // As every night.
+  await runInternal("firmCounts:recount", { organizationId });
   /** @param {string} who */
   const openToday = (who) => {
     const client = new ConvexHttpClient(url, { skipConvexDeploymentUrlCheck: true });

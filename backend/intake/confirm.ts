@@ -10,9 +10,9 @@ import { cleanEmail } from "../lib/email";
 import { invalid } from "../lib/errors";
 import { renewLimitation } from "../lib/limitation";
 import { recordConflictCheck } from "../lib/matters";
-import { recordMatterState } from "../lib/openMatters";
 import { requireLivingParty, takeOpposingParty } from "../lib/parties";
 import { changes, trimmed } from "../lib/patch";
+import { recordMatterState } from "../lib/today/counts";
 import { assignToMatter } from "../matterTeam";
 import { courtSystem, matterType, maybeText, oneOf, partyRole } from "../schema/fields";
 import { requireDraft } from "./drafts";
@@ -85,7 +85,7 @@ export const confirm = mutation({
       phiStatus: containsPhi ? "phi" : "none",
       incidentDate: incidentDate || undefined,
     });
-    await recordMatterState(ctx, organizationId, "draft", "active");
+    await recordMatterState(ctx, { _id: matterId, organizationId }, "draft", "active");
     await ctx.db.insert("matterParties", { matterId, partyId: clientPartyId, role: "client" });
     for (const { name, role, designation } of named) {
       const partyId = await takeOpposingParty(ctx, organizationId, name.trim());

@@ -7,6 +7,7 @@ import { setAside } from "./duplicates";
 import { eraseDocument } from "./erase";
 import { baseName, cleanReceivedPath } from "./paths";
 import { MIB } from "./storage";
+import { recordDocument } from "./today/counts";
 
 export type DocumentRow = Doc<"documents">;
 
@@ -74,6 +75,7 @@ export async function registerDocument(
     updatedAt: Date.now(),
     ...(isRecording && fields.sizeBytes > SIDECAR_ABOVE_BYTES && { sidecar: { needed: true, attempts: 0 } }),
   });
+  await recordDocument(ctx, fields, 1);
   await ctx.db.insert("documentVersions", {
     documentId,
     versionNumber: 1,

@@ -1,11 +1,13 @@
 import type { Doc } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
+import { isDraft, recordDocument } from "./today/counts";
 
 type Document = Doc<"documents">;
 
 /** Puts a document aside or brings it back. Who is asked about copies is asked only about those that are in use. */
 export async function setAside(ctx: MutationCtx, document: Document, aside: boolean): Promise<void> {
   const now = Date.now();
+  if (isDraft(document) === aside) await recordDocument(ctx, document, aside ? -1 : 1);
   await ctx.db.patch(document._id, { archivedAt: aside ? now : undefined, updatedAt: now });
   if (!document.matterId) return;
   if (aside) return leavePairs(ctx, document);

@@ -3,7 +3,7 @@ import type { Doc, Id, TableNames } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
 import { audit } from "./audit";
 import { markClientsOf } from "./clientMark";
-import { recordMatterState } from "./openMatters";
+import { isDraft, recordDocument, recordMatterState } from "./today/counts";
 
 /** Rows of a document, by the index that finds them. */
 const OF_DOCUMENT = [
@@ -80,7 +80,7 @@ const STEP = 100;
 export async function eraseMatter(ctx: MutationCtx, matter: Doc<"projects">): Promise<void> {
   await markClientsOf(ctx, matter);
   await ctx.db.delete(matter._id);
-  await recordMatterState(ctx, matter.organizationId, matter.status, undefined);
+  await recordMatterState(ctx, matter, matter.status, undefined);
   await audit(ctx, {
     action: "matter.purge",
     organizationId: matter.organizationId,
@@ -191,6 +191,9 @@ async function eraseLooseEnds(ctx: MutationCtx, matterId: Id<"projects">): Promi
 
 /** Removes a document for good. What only its own screens read, and its files, go right after. */
 export async function eraseDocument(ctx: MutationCtx, document: Doc<"documents">): Promise<void> {
+  // Whoever removes one has often put it aside just before.
+  const current = await ctx.db.get(document._id);
+  if (current && isDraft(current)) await recordDocument(ctx, current, -1);
   await ctx.db.delete(document._id);
   const { _id: documentId, storageKey, pdfRenditionKey, imageRenditionKey, sidecar, webCapture } = document;
   // The capture of a filed web page stays as evidence, with the file that both have in common.

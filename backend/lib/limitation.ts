@@ -1,6 +1,7 @@
 import { limitationDate } from "../../shared/legal/limitation";
 import type { Doc } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
+import { addEvent, removeEvent } from "./calendarEvents";
 import { isDay } from "./days";
 
 const CAVEAT =
@@ -15,11 +16,11 @@ export async function renewLimitation(ctx: MutationCtx, matter: Doc<"projects">,
   for (const event of events) {
     // The assistant proposes such dates too, from what the papers say: they stay until somebody decides on them.
     const isComputed = event.eventType === "statute_of_limitations" && event.caveat === CAVEAT;
-    if (isComputed && !event.confirmedAt) await ctx.db.delete(event._id);
+    if (isComputed && !event.confirmedAt) await removeEvent(ctx, event);
   }
   const date = incidentDate && isDay(incidentDate) && limitationDate(matter, incidentDate);
   if (!date) return;
-  await ctx.db.insert("matterCalendarEvents", {
+  await addEvent(ctx, {
     organizationId: matter.organizationId,
     matterId: matter._id,
     title: "Statute of limitations",

@@ -5,9 +5,10 @@ import { audit } from "./audit";
 import { markClientsOf, reopenClient } from "./clientMark";
 import { type ConflictHit, clientConflicts } from "./conflicts/conflicts";
 import { refuse } from "./errors";
-import { recordMatterState } from "./openMatters";
 import { linksOfMatter } from "./parties";
 import { initials, personName } from "./people";
+import { recordMatterState } from "./today/counts";
+import { isOpen } from "./today/matters";
 
 export const SHELF_MS = 30 * 24 * 3600_000;
 
@@ -76,6 +77,32 @@ export async function toMatterListRow(
   };
 }
 
+/**
+ * Matters that were shared with the person, besides those known. They stand wherever the person works: a guest has no
+ * place in the firm that shares them. What another firm of theirs shares stands there.
+ */
+export async function mattersAsGuest(
+  ctx: QueryCtx,
+  user: Doc<"users">,
+  organizationId: Id<"organizations">,
+  known: readonly Doc<"projects">[],
+): Promise<Doc<"projects">[]> {
+  const places = await ctx.db
+    .query("projectMembers")
+    .withIndex("by_user", (q) => q.eq("userId", user._id))
+    .collect();
+  const knownIds = new Set(known.map(({ _id }) => _id));
+  const shown = await Promise.all(
+    places.map(async ({ matterId }) => {
+      const matter = knownIds.has(matterId) ? null : await ctx.db.get(matterId);
+      if (!matter || !isOpen(matter.status)) return [];
+      const isElsewhere = matter.organizationId !== organizationId;
+      return isElsewhere && (await findSeat(ctx, user, matter.organizationId)) ? [] : [matter];
+    }),
+  );
+  return shown.flat();
+}
+
 type NewMatter = Omit<
   Doc<"projects">,
   "_id" | "_creationTime" | "status" | "createdByUserId" | "updatedAt" | "clientPartyId"
@@ -89,7 +116,7 @@ export async function openMatter(ctx: MutationCtx, user: Doc<"users">, fields: N
     createdByUserId: user._id,
     updatedAt: Date.now(),
   });
-  await recordMatterState(ctx, fields.organizationId, undefined, "active");
+  await recordMatterState(ctx, { _id: matterId, ...fields }, undefined, "active");
   await ctx.db.insert("matterParties", { matterId, partyId: fields.clientPartyId, role: "client" });
   await reopenClient(ctx, fields.clientPartyId);
   // Support staff who set a matter up for the firm don't become its lawyers.
@@ -190,7 +217,7 @@ export async function deleteMatter(
     updatedAt: now,
     deletedWithPartyId: withPartyId,
   });
-  await recordMatterState(ctx, matter.organizationId, matter.status, "deleted");
+  await recordMatterState(ctx, matter, matter.status, "deleted");
   await audit(ctx, { action: "matter.delete", matterId: matter._id, metadata: { name: matter.name } });
 }
 
@@ -204,6 +231,6 @@ export async function restoreMatter(ctx: MutationCtx, matter: Doc<"projects">): 
     deletedWithPartyId: undefined,
     updatedAt: Date.now(),
   });
-  await recordMatterState(ctx, matter.organizationId, matter.status, status);
+  await recordMatterState(ctx, matter, matter.status, status);
   await audit(ctx, { action: "matter.restore", matterId: matter._id, metadata: { name: matter.name } });
 }

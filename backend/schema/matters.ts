@@ -112,7 +112,14 @@ export const matters = {
     .index("by_deletedAt", ["deletedAt"])
     .index("by_status_updated", ["status", "updatedAt"]),
 
-  openMatterCounts: defineTable({ organizationId, count: v.number() }).index("by_org", ["organizationId"]),
+  /** What Today counts in a whole firm. Where a row or number is missing, nobody has counted yet, and Today reads. */
+  openMatterCounts: defineTable({ organizationId, count: v.number(), drafts: maybeNumber }).index("by_org", [
+    "organizationId",
+  ]),
+  deadlineDays: defineTable({ organizationId, day: v.number(), count: v.number() }).index("by_org_day", [
+    "organizationId",
+    "day",
+  ]),
 
   favorites: defineTable({ userId, kind: oneOf("matter", "client", "chat"), targetId: v.string() }).index(
     "by_user_kind_target",

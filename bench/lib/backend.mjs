@@ -19,7 +19,7 @@ export async function openEmptyBackend() {
     await backend.stop();
     rmSync(data, { recursive: true, force: true });
   };
-  return { url: backend.url, insert: backend.insert, stop };
+  return { ...backend, stop };
 }
 
 /** @param {string} data the folder of an application that doesn't run just now */
@@ -55,6 +55,7 @@ async function start(data, verifyToken) {
   const backend = await startBackend({ data, now: Date.now, verifyToken });
   return {
     url: backend.url,
+    runInternal: backend.runInternal,
     /** @param {string} table @param {object[]} rows @returns {Promise<any[]>} their ids */
     async insert(table, rows) {
       /** @type {any[]} */

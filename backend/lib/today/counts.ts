@@ -1,0 +1,170 @@
+/** What Today counts in a whole firm. The numbers are kept where they change: its owner would read thousands of rows for each. */
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { MutationCtx, QueryCtx } from "../../_generated/server";
+import { DAY_MS } from "../days";
+import { isOpen, OPEN } from "./matters";
+
+type Firm = Id<"organizations">;
+type CalendarEvent = Doc<"matterCalendarEvents">;
+type Change = 1 | -1;
+
+/** How long a deadline that has passed still counts as overdue. */
+export const OVERDUE_MS = 30 * DAY_MS;
+/** The nightly count reaches so far beyond today, whatever day it is where the firm is, and should a night fail. */
+const AHEAD_MS = 3 * DAY_MS;
+
+const DEADLINES: readonly CalendarEvent["eventType"][] = ["statute_of_limitations", "filing_deadline"];
+export const isDeadline = ({ eventType }: Pick<CalendarEvent, "eventType">) => DEADLINES.includes(eventType);
+const dayOf = ({ startAt }: Pick<CalendarEvent, "startAt">) => Math.floor(startAt / DAY_MS) * DAY_MS;
+
+// Reading
+
+export async function countOpenMatters(ctx: QueryCtx, firm: Firm): Promise<number> {
+  return (await findCounts(ctx, firm))?.count ?? (await readOpenMatters(ctx, firm)).length;
+}
+
+export async function countDrafts(ctx: QueryCtx, firm: Firm): Promise<number> {
+  return (await findCounts(ctx, firm))?.drafts ?? (await readDrafts(ctx, firm));
+}
+
+/** The deadlines on open matters that passed before `today`, a calendar day. */
+export async function countOverdue(ctx: QueryCtx, firm: Firm, today: number): Promise<number> {
+  const from = today - OVERDUE_MS;
+  const stored = await storedDays(ctx, firm, from, today);
+  const counted = stored.reduce((sum, { count }) => sum + count, 0);
+  if (stored.length === OVERDUE_MS / DAY_MS) return counted;
+  const known = new Set(stored.map(({ day }) => day));
+  const others = (await readDeadlines(ctx, firm, from, today)).filter((event) => !known.has(dayOf(event)));
+  return counted + others.length;
+}
+
+// Keeping them right
+
+/** To be called with every change of a matter's state, with the state before and after. */
+export async function recordMatterState(
+  ctx: MutationCtx,
+  { _id: matterId, organizationId: firm }: Pick<Doc<"projects">, "_id" | "organizationId">,
+  before: Doc<"projects">["status"] | undefined,
+  after: Doc<"projects">["status"] | undefined,
+): Promise<void> {
+  if (isOpen(before) === isOpen(after)) return;
+  const change = isOpen(after) ? 1 : -1;
+  const events = await ctx.db
+    .query("matterCalendarEvents")
+    .withIndex("by_matter", (q) => q.eq("matterId", matterId))
+    .collect();
+  for (const event of events) await addDeadline(ctx, event, change);
+  const counts = await findCounts(ctx, firm);
+  if (!counts) return;
+  const papers = await ctx.db
+    .query("documents")
+    .withIndex("by_matter_source", (q) => q.eq("matterId", matterId).eq("source", "generated"))
+    .collect();
+  await ctx.db.patch(counts._id, {
+    count: counts.count + change,
+    drafts: counts.drafts === undefined ? undefined : counts.drafts + change * papers.filter(isDraft).length,
+  });
+}
+
+/** To be called when a document comes into use (1) or goes out of it (-1). */
+export async function recordDocument(
+  ctx: MutationCtx,
+  document: Pick<Doc<"documents">, "organizationId" | "matterId" | "source">,
+  change: Change,
+): Promise<void> {
+  if (document.source !== "generated" || !(await isOnOpenMatter(ctx, document))) return;
+  const counts = await findCounts(ctx, document.organizationId);
+  if (counts?.drafts !== undefined) await ctx.db.patch(counts._id, { drafts: counts.drafts + change });
+}
+
+/** To be called when a date comes onto a calendar (1) or leaves it (-1). */
+export async function recordEvent(
+  ctx: MutationCtx,
+  event: Omit<CalendarEvent, "_id" | "_creationTime">,
+  change: Change,
+): Promise<void> {
+  if (isDeadline(event) && (await isOnOpenMatter(ctx, event))) await addDeadline(ctx, event, change);
+}
+
+async function addDeadline(ctx: MutationCtx, event: Parameters<typeof recordEvent>[1], change: Change): Promise<void> {
+  if (!isDeadline(event)) return;
+  const day = dayOf(event);
+  const [stored] = await storedDays(ctx, event.organizationId, day, day + DAY_MS);
+  if (stored) await ctx.db.patch(stored._id, { count: stored.count + change });
+}
+
+/** Counts anew. It reads all that is counted, so nobody should have to wait for it. */
+export async function storeCounts(ctx: MutationCtx, firm: Firm): Promise<void> {
+  const counts = { count: (await readOpenMatters(ctx, firm)).length, drafts: await readDrafts(ctx, firm) };
+  const stored = await findCounts(ctx, firm);
+  if (!stored) await ctx.db.insert("openMatterCounts", { organizationId: firm, ...counts });
+  else if (stored.count !== counts.count || stored.drafts !== counts.drafts) await ctx.db.patch(stored._id, counts);
+
+  const today = Math.floor(Date.now() / DAY_MS) * DAY_MS;
+  const from = today - OVERDUE_MS - DAY_MS;
+  const to = today + AHEAD_MS;
+  for (const { _id } of await storedDays(ctx, firm, 0, from)) await ctx.db.delete(_id);
+  const known = new Map((await storedDays(ctx, firm, from, to)).map((row) => [row.day, row]));
+  const deadlines = (await readDeadlines(ctx, firm, from, to)).map(dayOf);
+  for (let day = from; day < to; day += DAY_MS) {
+    const count = deadlines.filter((each) => each === day).length;
+    const row = known.get(day);
+    if (!row) await ctx.db.insert("deadlineDays", { organizationId: firm, day, count });
+    else if (row.count !== count) await ctx.db.patch(row._id, { count });
+  }
+}
+
+// The rows themselves
+
+const findCounts = (ctx: QueryCtx, firm: Firm) =>
+  ctx.db
+    .query("openMatterCounts")
+    .withIndex("by_org", (q) => q.eq("organizationId", firm))
+    .first();
+
+const storedDays = (ctx: QueryCtx, firm: Firm, from: number, to: number) =>
+  ctx.db
+    .query("deadlineDays")
+    .withIndex("by_org_day", (q) => q.eq("organizationId", firm).gte("day", from).lt("day", to))
+    .collect();
+
+async function readOpenMatters(ctx: QueryCtx, firm: Firm): Promise<Doc<"projects">[]> {
+  const found = await Promise.all(
+    OPEN.map((status) =>
+      ctx.db
+        .query("projects")
+        .withIndex("by_org_status", (q) => q.eq("organizationId", firm).eq("status", status))
+        .collect(),
+    ),
+  );
+  return found.flat();
+}
+
+async function readDrafts(ctx: QueryCtx, firm: Firm): Promise<number> {
+  const papers = await ctx.db
+    .query("documents")
+    .withIndex("by_org_source", (q) => q.eq("organizationId", firm).eq("source", "generated"))
+    .collect();
+  return (await onOpenMatters(ctx, papers.filter(isDraft))).length;
+}
+
+async function readDeadlines(ctx: QueryCtx, firm: Firm, from: number, to: number): Promise<CalendarEvent[]> {
+  const events = await ctx.db
+    .query("matterCalendarEvents")
+    .withIndex("by_org", (q) => q.eq("organizationId", firm).gte("startAt", from).lt("startAt", to))
+    .collect();
+  return onOpenMatters(ctx, events.filter(isDeadline));
+}
+
+type OfMatter = { matterId?: Id<"projects"> };
+
+async function onOpenMatters<Row extends OfMatter>(ctx: QueryCtx, rows: Row[]): Promise<Row[]> {
+  const isShown = await Promise.all(rows.map((row) => isOnOpenMatter(ctx, row)));
+  return rows.filter((_row, place) => isShown[place]);
+}
+
+const isOnOpenMatter = async (ctx: QueryCtx, { matterId }: OfMatter): Promise<boolean> =>
+  matterId !== undefined && isOpen((await ctx.db.get(matterId))?.status);
+
+/** What was put aside is no draft any more. */
+export const isDraft = ({ archivedAt }: Doc<"documents">): boolean => archivedAt === undefined;

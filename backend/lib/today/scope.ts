@@ -1,0 +1,46 @@
+import type { Id } from "../../_generated/dataModel";
+import type { QueryCtx } from "../../_generated/server";
+import { currentUser, findOrg, matterScope, readableMatters } from "../../access";
+import { mattersAsGuest } from "../matters";
+import { isOpen, OPEN } from "./matters";
+
+type OfMatter = { matterId?: Id<"projects"> };
+export type Scope = Awaited<ReturnType<typeof openScope>>;
+
+/** What the caller works on in the organisation; all of it empty for strangers. */
+export async function openScope(ctx: QueryCtx, id: string) {
+  const found = await findOrg(ctx, "visitor", id);
+  const user = found && (await currentUser(ctx));
+  /** The thousands that somebody sees as the firm's owner are not read, but looked up where a row names one. */
+  const wholeFirmId = found && (await matterScope(ctx, found._id)) === "all" ? found._id : undefined;
+  const own = found && !wholeFirmId ? await readableMatters(ctx, found._id, [...OPEN]) : [];
+  const asGuest = user ? await mattersAsGuest(ctx, user, found._id, own) : [];
+  /** What a look through the organisation's own rows misses. */
+  const shared = asGuest.filter((matter) => matter.organizationId !== found?._id);
+  const matters = wholeFirmId ? shared : [...own, ...asGuest];
+  const names = new Map<string, string | undefined>(matters.map((matter) => [matter._id, matter.name]));
+  const nameOf = (matterId: string | undefined) => (matterId ? names.get(matterId) : undefined);
+
+  /** Those of the rows whose matters are open, and open to the caller. */
+  async function onOpenMatters<Row extends OfMatter>(rows: Row[]): Promise<Row[]> {
+    const unknown = new Set(rows.flatMap(({ matterId }) => (matterId && !names.has(matterId) ? matterId : [])));
+    const looked = wholeFirmId ? [...unknown] : [];
+    await Promise.all(
+      looked.map(async (matterId) => {
+        const matter = await ctx.db.get(matterId);
+        const isShown = matter?.organizationId === wholeFirmId && isOpen(matter?.status);
+        names.set(matterId, isShown ? matter?.name : undefined);
+      }),
+    );
+    return rows.filter(({ matterId }) => nameOf(matterId) !== undefined);
+  }
+
+  return { organization: found, user, wholeFirmId, own, shared, matters, nameOf, onOpenMatters };
+}
+
+/** The rows, each with the name of its matter. */
+export const withNames = <Row extends OfMatter>(rows: Row[], { nameOf }: Scope) =>
+  rows.flatMap(({ matterId, ...row }) => {
+    const matterName = nameOf(matterId);
+    return matterId && matterName !== undefined ? [{ ...row, matterId, matterName }] : [];
+  });
