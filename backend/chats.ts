@@ -5,6 +5,7 @@ import {
   paginationOptsValidator,
 } from "convex/server";
 import { v } from "convex/values";
+import { counted } from "../shared/counted";
 import { internal } from "./_generated/api";
 import type { DataModel, Doc, Id } from "./_generated/dataModel";
 import { internalMutation, type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
@@ -757,7 +758,7 @@ export const appendCitationResolutionNote = mutation({
     await requireRecord(ctx, "ask", matterId);
     const resolved = Math.max(before - remaining.length, 0);
     const lead = `**${filename}** — the follow-up citation check resolved ${resolved} of ${before} citation ${before === 1 ? "placeholder" : "placeholders"}`;
-    const open = `${remaining.length} ${remaining.length === 1 ? "item" : "items"} still needing attorney review:`;
+    const open = `${counted(remaining.length, "item")} still needing attorney review:`;
     // A note in this form has its places linked to the document.
     const text =
       remaining.length > 0 ? [`⚠ ${lead}, ${open}`, ...remaining.map((line) => `- ${line}`)] : [`✓ ${lead}.`];

@@ -1,11 +1,12 @@
 import { v } from "convex/values";
+import { baseName } from "../shared/file-names";
 import { internal } from "./_generated/api";
 import type { Doc } from "./_generated/dataModel";
 import { action, internalMutation, query } from "./_generated/server";
 import { currentUser, requireRecord, requireUser } from "./access";
 import { contentTimeOf, docTypeOf, registerDocument } from "./lib/documents";
 import { invalid } from "./lib/errors";
-import { baseName, freePath } from "./lib/paths";
+import { freePath } from "./lib/paths";
 import { fileTypeOf } from "./lib/storage";
 
 type FiledDraft = NonNullable<Doc<"chats">["filedDrafts"]>[number];

@@ -1,5 +1,6 @@
 import { type FilterBuilder, type NamedTableInfo, paginationOptsValidator } from "convex/server";
 import { v } from "convex/values";
+import { baseName } from "../shared/file-names";
 import { isPassing } from "../shared/review-items";
 import { cleanRelPath } from "../shared/workspace-paths";
 import type { DataModel, Id } from "./_generated/dataModel";
@@ -38,7 +39,7 @@ import { receiveExternal } from "./lib/drafts/externalVersions";
 import { type KeptBeside, keepBeside } from "./lib/drafts/sameTime";
 import { setAside } from "./lib/duplicates";
 import { invalid, notFound } from "./lib/errors";
-import { baseName, cleanFileName } from "./lib/paths";
+import { cleanFileName } from "./lib/paths";
 import { nameOfUser, personName } from "./lib/people";
 import { noteReviewOfPaper } from "./lib/reviewNotes";
 import { consumeTicket, fileTypeOf, findTicket } from "./lib/storage";

@@ -1,11 +1,13 @@
 import { v } from "convex/values";
+import { DAY_MS } from "../shared/day-ms";
 import { intakeVerdictFor } from "../shared/intake-rules";
+import { sha256 } from "../shared/sha256";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { internalMutation, internalQuery, type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
 import { findRecord, matterAccess, requireRecord, requireUser } from "./access";
 import { dayOf } from "./lib/days";
-import { dropSecret, dropUrl, hashOf } from "./lib/dropLinks";
+import { dropSecret, dropUrl } from "./lib/dropLinks";
 import { cleanEmail } from "./lib/email";
 import { invalid, refuse } from "./lib/errors";
 import { cleanFileName } from "./lib/paths";
@@ -13,7 +15,6 @@ import { nameOfUser } from "./lib/people";
 import { matterFolder } from "./lib/storage";
 import { maybeText } from "./schema/fields";
 
-const DAY_MS = 24 * 3600_000;
 const MAX_NOTE = 2000;
 
 export const listByMatter = query({
@@ -99,7 +100,7 @@ export const rotateLink = mutation({
 
 async function giveLink(ctx: MutationCtx, requestId: Id<"fileRequests">, linkNumber: number) {
   const secret = await dropSecret(requestId, linkNumber);
-  await ctx.db.patch(requestId, { linkNumber, tokenHash: await hashOf(secret) });
+  await ctx.db.patch(requestId, { linkNumber, tokenHash: await sha256(secret) });
   await ctx.scheduler.runAfter(0, internal.mail.fileRequest, { requestId });
   return { dropUrl: dropUrl(secret) };
 }
@@ -121,7 +122,7 @@ export const expire = internalMutation({
 
 /** The request of a link that still works. Nobody would see what arrives in a deleted matter. */
 async function findLive(ctx: QueryCtx, secret: string): Promise<Doc<"fileRequests"> | null> {
-  const tokenHash = await hashOf(secret);
+  const tokenHash = await sha256(secret);
   const request = await ctx.db
     .query("fileRequests")
     .withIndex("by_token", (q) => q.eq("tokenHash", tokenHash))

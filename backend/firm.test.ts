@@ -1,5 +1,6 @@
 // @vitest-environment edge-runtime
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { DAY_MS } from "../shared/day-ms";
 import { api, internal } from "./_generated/api";
 import { codeOf, openFirm } from "./firm.fixture";
 
@@ -240,14 +241,14 @@ test("a link for outsiders is mailed, replaced and ended", async () => {
   expect([await receive(dropUrl), await receive(next.dropUrl)]).toEqual(["NOT_FOUND", "done"]);
   const { pending } = await as("lead").query(api.fileRequests.listByMatter, { matterId });
   expect(pending).toMatchObject([{ filename: "scan.pdf" }]);
-  vi.advanceTimersByTime(8 * 24 * 3600_000);
+  vi.advanceTimersByTime(8 * DAY_MS);
   await backend.finishInProgressScheduledFunctions();
   expect(await receive(next.dropUrl)).toBe("NOT_FOUND");
 });
 
 test("each morning the unconfirmed deadlines of one's own matters arrive by mail", async () => {
   const { backend, as, people, matterId } = await openFirm();
-  const day = (days: number) => new Date(Date.now() + days * 24 * 3600_000).toISOString().slice(0, 10);
+  const day = (days: number) => new Date(Date.now() + days * DAY_MS).toISOString().slice(0, 10);
   const deadline = (title: string, days: number) => ({ title, date: day(days), eventType: "filing_deadline" as const });
   const events = [deadline("Answer", 3), deadline("Reply", -2), deadline("Brief", 20)];
   await as("lead").mutation(api.matterCalendarEvents.proposeFromAgent, { matterId, events });

@@ -1,8 +1,8 @@
 /** What Today counts and picks without reading a whole firm, against a look at everything. */
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { DAY_MS } from "../shared/day-ms";
 import { api, internal } from "./_generated/api";
 import { openFirm } from "./firm.fixture";
-import { DAY_MS } from "./lib/days";
 import { registerDocument } from "./lib/documents";
 
 const HOUR_MS = 3600_000;

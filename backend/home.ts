@@ -1,8 +1,8 @@
 import { v } from "convex/values";
+import { DAY_MS } from "../shared/day-ms";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type QueryCtx, query } from "./_generated/server";
 import { findOrg } from "./access";
-import { DAY_MS } from "./lib/days";
 import { favoritesOf } from "./lib/favorites";
 import { activityOf } from "./lib/firmActivity";
 import { eventsBetween, isOverdue, mondayOf, weekOf } from "./lib/today/calendar";

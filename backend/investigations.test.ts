@@ -1,10 +1,11 @@
 // @vitest-environment edge-runtime
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { DAY_MS } from "../shared/day-ms";
 import { api, internal } from "./_generated/api";
 import { codeOf, openFirm } from "./firm.fixture";
 
 const origin = "http://localhost:9000";
-const WEEK_MS = 7 * 24 * 3600_000;
+const WEEK_MS = 7 * DAY_MS;
 const STORED = { fileType: "pdf", sizeBytes: 4, contentHash: "aa" };
 const asked: { connector: string; query: string }[] = [];
 const stored = new Map<string, string>();

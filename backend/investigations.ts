@@ -1,4 +1,5 @@
 import { v } from "convex/values";
+import { shorten } from "../shared/cut-text";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
 import { findOrg, findRecord, forbid, matterAccess, requireOrg, requireRecord, requireUser } from "./access";
@@ -262,7 +263,7 @@ function cleanWords(text: string, min: number): string {
 
 function titleOf(ask: string): string {
   const title = ask.charAt(0).toUpperCase() + ask.slice(1);
-  return title.length <= 80 ? title : `${title.slice(0, 79).trimEnd()}…`;
+  return shorten(title, 79);
 }
 
 async function requireSearch(ctx: QueryCtx, matter: Doc<"projects">): Promise<void> {

@@ -1,4 +1,5 @@
 import { v } from "convex/values";
+import { sha256 } from "../shared/sha256";
 import { plainText } from "../shared/web-text";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
@@ -100,11 +101,6 @@ async function storeCapture(
 
 const bytesOf = (base64: string): Uint8Array<ArrayBuffer> =>
   Uint8Array.from(atob(base64), (character) => character.charCodeAt(0));
-
-async function sha256(bytes: Uint8Array<ArrayBuffer>): Promise<string> {
-  const digest = await crypto.subtle.digest("SHA-256", bytes);
-  return Array.from(new Uint8Array(digest), (byte) => byte.toString(16).padStart(2, "0")).join("");
-}
 
 type Begun = { url: string; title: string; folder: string } | { failed: string } | null;
 

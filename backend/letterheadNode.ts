@@ -1,4 +1,5 @@
 import { v } from "convex/values";
+import { sha256 } from "../shared/sha256";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { action, internalAction, internalMutation, internalQuery, type MutationCtx } from "./_generated/server";
@@ -70,13 +71,12 @@ export const finalizeUpload = action({
     const { bytes, dropped, parts } = file;
     if (dropped > 0) await writeObject(args.storageKey, bytes, DOCX_MIME);
     const description = describeLetterhead(parts);
-    const hash = new Uint8Array(await crypto.subtle.digest("SHA-256", bytes));
     await ctx.runMutation(internal.letterheadNode.store, {
       ...args,
       organizationId,
       sizeBytes: bytes.byteLength,
       // The same file uploaded anew counts as a new one, so that every computer takes it over.
-      contentHash: `${Array.from(hash, (byte) => byte.toString(16).padStart(2, "0")).join("")}-${Date.now()}`,
+      contentHash: `${await sha256(bytes)}-${Date.now()}`,
       ...description,
       validationWarnings: [
         ...description.validationWarnings,

@@ -2,6 +2,7 @@
 import { v } from "convex/values";
 import { docToPaper, readPaper } from "../shared/editor/paper";
 import { wordToPaper } from "../shared/editor/word-to-paper";
+import { baseName } from "../shared/file-names";
 import { internal } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
 import { action, internalMutation } from "./_generated/server";
@@ -23,7 +24,6 @@ import {
 import { deleteFiles } from "./lib/erase";
 import { invalid, notFound } from "./lib/errors";
 import { buildPaper } from "./lib/ingest";
-import { baseName } from "./lib/paths";
 import { personName } from "./lib/people";
 import { newKey, readObject } from "./lib/storage";
 

@@ -1,4 +1,6 @@
 import { v } from "convex/values";
+import { counted } from "../shared/counted";
+import { DAY_MS } from "../shared/day-ms";
 import { internal } from "./_generated/api";
 import { internalAction, internalMutation, internalQuery } from "./_generated/server";
 import { matterAccess, teamMatterIds } from "./access";
@@ -93,7 +95,6 @@ export const addressOf = internalQuery({
 });
 
 const PEOPLE_AT_ONCE = 200;
-const DAY_MS = 24 * 3600_000;
 
 /** Each morning everybody hears of the deadlines on their matters that nobody has confirmed. */
 export const deadlineDigests = internalMutation({
@@ -142,7 +143,7 @@ export const digestLetter = internalQuery({
     }
     if (lines.length === 0) return null;
     const list = lines.sort((a, b) => a.at - b.at).map(({ text }) => `- ${text}`);
-    const count = `${lines.length} ${lines.length === 1 ? "deadline" : "deadlines"}`;
+    const count = counted(lines.length, "deadline");
     const text = [
       "Tolvo found these deadlines in the papers of your matters, and nobody has confirmed them yet:",
       list.join("\n"),

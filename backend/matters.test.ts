@@ -1,5 +1,6 @@
 // @vitest-environment edge-runtime
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { DAY_MS } from "../shared/day-ms";
 import { api, internal } from "./_generated/api";
 import { codeOf, openFirm, type Person } from "./firm.fixture";
 
@@ -118,7 +119,7 @@ test("deleting, restoring and erasing a client with its matter", async () => {
     await ctx.db.insert("clauseDeviations", { organizationId, matterId, userId: people.lead, ...what });
   });
   await owner.mutation(api.parties.remove, { partyId });
-  vi.advanceTimersByTime(31 * 24 * 3600_000);
+  vi.advanceTimersByTime(31 * DAY_MS);
   await backend.mutation(internal.retention.erase, {});
   await backend.finishAllScheduledFunctions(vi.runAllTimers);
   const left = await backend.run(async (ctx) => ({

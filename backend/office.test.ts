@@ -1,5 +1,6 @@
 // @vitest-environment edge-runtime
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { DAY_MS } from "../shared/day-ms";
 import { api, internal } from "./_generated/api";
 import { codeOf, openFirm } from "./firm.fixture";
 
@@ -85,10 +86,9 @@ test("a check that breaks off gives its proposal back, with the text", async () 
 
 test("the days of support access begin with the firm's consent, and reach the matters it names", async () => {
   const { as, backend, organizationId, matterId } = await openFirm();
-  const DAY = 24 * 3600_000;
   const support = as("support");
   await support.mutation(api.supportAccess.propose, { handle: "whitcombe", reason: "A scan stays unread.", days: 2 });
-  vi.setSystemTime(Date.now() + 5 * DAY);
+  vi.setSystemTime(Date.now() + 5 * DAY_MS);
   const [grant] = await as("owner").query(api.supportAccess.listForFirm, { organizationId });
   if (grant?.kind !== "grant") throw new Error("The proposal is missing.");
   await as("owner").mutation(api.supportAccess.approveByFirm, { grantId: grant._id });
@@ -96,7 +96,7 @@ test("the days of support access begin with the firm's consent, and reach the ma
   await backend.run((ctx) => ctx.db.patch(grant._id, { matterIds: [matterId] }));
   expect(await support.query(api.projects.list, { organizationId })).toMatchObject([{ _id: matterId }]);
   expect(await support.query(api.clients.list, { organizationId })).toEqual([]);
-  vi.setSystemTime(Date.now() + 2 * DAY);
+  vi.setSystemTime(Date.now() + 2 * DAY_MS);
   expect(await support.query(api.projects.get, { matterId })).toBeNull();
 });
 

@@ -1,11 +1,12 @@
 import { v } from "convex/values";
+import { baseName } from "../shared/file-names";
 import { GENERATED_DIR } from "../shared/workspace-paths";
 import type { Id } from "./_generated/dataModel";
 import { internalMutation } from "./_generated/server";
 import { requireRecord, requireUser } from "./access";
 import { audit } from "./lib/audit";
 import { addVersion, docTypeOf, registerDocument } from "./lib/documents";
-import { baseName, freePath } from "./lib/paths";
+import { freePath } from "./lib/paths";
 import { personName } from "./lib/people";
 import { consumeTicket, fileTypeOf } from "./lib/storage";
 import { oneOf } from "./schema/fields";

@@ -1,4 +1,5 @@
 import { v } from "convex/values";
+import { DAY_MS } from "../shared/day-ms";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { internalMutation, type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
@@ -13,7 +14,7 @@ type Deviation = Doc<"clauseDeviations">;
 /** One clause given up (or held) in the same direction on so many matters within a year is worth a word. */
 const MIN_MATTERS = 3;
 const WINDOW_MONTHS = 12;
-const MONTH_MS = 30.44 * 24 * 3600_000;
+const MONTH_MS = 30.44 * DAY_MS;
 const MIN_POSITION_LENGTH = 10;
 const MAX_PAPERS = 1000;
 const PAGES_AT_ONCE = 50;

@@ -1,10 +1,11 @@
 import { v } from "convex/values";
+import { DAY_MS } from "../shared/day-ms";
 import { mutation } from "./_generated/server";
 import { findRecord, forbid, requireUser } from "./access";
 import { findUserState, patchUserState } from "./lib/people";
 import { maybeText, platform } from "./schema/fields";
 
-const QUIET_MS = 14 * 24 * 3600_000;
+const QUIET_MS = 14 * DAY_MS;
 const TURNS_BEFORE_ASKING = 5;
 
 /** Counts a finished turn and says whether it is a good moment to ask how it went. */

@@ -1,4 +1,5 @@
 import { v } from "convex/values";
+import { DAY_MS } from "../shared/day-ms";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { internalAction, internalMutation, type MutationCtx, type QueryCtx } from "./_generated/server";
@@ -11,7 +12,7 @@ import { askResearch } from "./lib/gateway";
 import { writeObject } from "./lib/storage";
 import { texts } from "./schema/fields";
 
-const WEEK_MS = 7 * 24 * 3600_000;
+const WEEK_MS = 7 * DAY_MS;
 /** Far more than any reading takes; by then nobody works on it any more. */
 const GIVE_UP_MS = 15 * 60_000;
 /** Reads a company's site, keeps its pages in the client's library, and sums them up. */

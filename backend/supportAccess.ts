@@ -1,4 +1,5 @@
 import { v } from "convex/values";
+import { DAY_MS } from "../shared/day-ms";
 import { internal } from "./_generated/api";
 import type { Doc } from "./_generated/dataModel";
 import { internalMutation, type MutationCtx, mutation, query } from "./_generated/server";
@@ -99,7 +100,7 @@ export const approveByFirm = mutation({
   handler: async (ctx, { grantId }) => {
     const grant = await requireRecord(ctx, "orgAdmin", grantId);
     if (grant.status !== "pending" || grant.initiatedBy !== "staff") return;
-    const expiresAt = grant.days === undefined ? grant.expiresAt : Date.now() + grant.days * 24 * 3600_000;
+    const expiresAt = grant.days === undefined ? grant.expiresAt : Date.now() + grant.days * DAY_MS;
     await ctx.db.patch(grantId, { status: "active", expiresAt });
     if (expiresAt) await ctx.scheduler.runAt(expiresAt, internal.supportAccess.expire, { grantId });
     await auditGrant(ctx, "support.access_approved", grant);

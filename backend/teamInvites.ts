@@ -1,4 +1,5 @@
 import { v } from "convex/values";
+import { DAY_MS } from "../shared/day-ms";
 import { internal } from "./_generated/api";
 import { internalMutation, mutation, query } from "./_generated/server";
 import { currentUser, findOrg, requireOrg, requireRecord, requireUser } from "./access";
@@ -7,7 +8,7 @@ import { notFound, refuse } from "./lib/errors";
 import { isMember, joinFirm, nameOfUser, requireVerifiedEmail } from "./lib/people";
 import { oneOf } from "./schema/fields";
 
-const LIFETIME_MS = 14 * 24 * 3600_000;
+const LIFETIME_MS = 14 * DAY_MS;
 
 export const listByOrg = query({
   args: { organizationId: v.string() },

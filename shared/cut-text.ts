@@ -5,3 +5,7 @@ export function cutText(text: string, length: number): string {
   const splitsPair = lastKept >= 0xd800 && lastKept <= 0xdbff;
   return text.slice(0, splitsPair ? length - 1 : length);
 }
+
+/** A text as it is shown where space is short: its first `length` characters, and "…" for the rest. */
+export const shorten = (text: string, length: number): string =>
+  text.length <= length + 1 ? text : `${cutText(text, length).trimEnd()}…`;

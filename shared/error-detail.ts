@@ -2,6 +2,8 @@
  * What may leave the machine about a failure: its class, a few identifiers and one scrubbed line.
  * Paths, addresses, tokens, document text and the file names that the caller knows never do.
  */
+import { shorten } from "./cut-text";
+import { isRecord } from "./is-record";
 
 export type ErrorReport = { reason: string; tags: Record<string, string> };
 /** `message` adds the scrubbed line; `redact` names texts, such as file names, to hide in it. */
@@ -44,7 +46,7 @@ export function errorDetail(error: unknown, redact: string[] = []): string {
   for (const name of hidden.sort((a, b) => b.length - a.length)) text = text.replaceAll(name, "<file>");
   for (const [pattern, replacement] of SCRUBBED) text = text.replace(pattern, replacement);
   text = text.trim();
-  return text.length > MAX ? `${text.slice(0, MAX - 1)}…` : text;
+  return shorten(text, MAX - 1);
 }
 
 const ROOTS = String.raw`[A-Za-z]:\\|\/(?:Users|home|private|var|tmp|Volumes)\/`;
@@ -88,8 +90,4 @@ function httpStatus(error: Record<string, unknown>): string | undefined {
 
 function identifier(value: unknown): string | undefined {
   return typeof value === "string" && IDENT.test(value) ? value : undefined;
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === "object" && value !== null;
 }

@@ -1,3 +1,6 @@
+/** The last part of a path with forward slashes. */
+export const baseName = (path: string): string => path.slice(path.lastIndexOf("/") + 1);
+
 /** The form in which two spellings of a file name count as the same: letters, digits and dots, without case. */
 export function normalizeFilename(name: string): string {
   return name

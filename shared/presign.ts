@@ -2,6 +2,7 @@
  * Presigned addresses of the documents bucket: AWS Signature Version 4 in the query, payload unsigned.
  * The backend signs them, the local storage checks them, and a real bucket takes the very same ones.
  */
+import { hex, sha256 } from "./sha256";
 
 export type StorageKeys = { accessKeyId: string; secretAccessKey: string; region: string };
 
@@ -80,8 +81,7 @@ async function sign(keys: StorageKeys, date: string, canonical: string): Promise
   const scope = scopeOf(date, keys);
   let key: Bytes = new TextEncoder().encode(`AWS4${keys.secretAccessKey}`);
   for (const part of scope.split("/")) key = await hmac(key, part);
-  const digest = await crypto.subtle.digest("SHA-256", new TextEncoder().encode(canonical));
-  return hex(await hmac(key, [ALGORITHM, date, scope, hex(digest)].join("\n")));
+  return hex(await hmac(key, [ALGORITHM, date, scope, await sha256(canonical)].join("\n")));
 }
 
 async function hmac(key: Bytes, text: string): Promise<ArrayBuffer> {
@@ -117,10 +117,6 @@ function parseAmzDate(date: string): number | undefined {
 
 function lowerCaseNames(headers: Record<string, string>): Record<string, string> {
   return Object.fromEntries(Object.entries(headers).map(([name, value]) => [name.toLowerCase(), value]));
-}
-
-function hex(bytes: ArrayBuffer): string {
-  return Array.from(new Uint8Array(bytes), (byte) => byte.toString(16).padStart(2, "0")).join("");
 }
 
 function equalInConstantTime(a: string, b: string): boolean {

@@ -1,3 +1,4 @@
+import { baseName } from "../../shared/file-names";
 import { needleMatches, normalizeForQuoteMatch } from "../../shared/legal/quote-text";
 import { claimedRecordQuotes } from "../../shared/legal/record-quotes/claimed-quotes";
 import type { CitationVerdict } from "../../shared/legal/verifier/verdict";
@@ -27,7 +28,7 @@ export function findRecordCites(text: string): NamedCite[] {
     const raw = text.slice(start, end);
     let filename = "";
     return citations.map(({ name, page, quote: ownQuote }, at) => {
-      if (name) filename = name.slice(name.lastIndexOf("/") + 1);
+      if (name) filename = baseName(name);
       const quote = ownQuote ?? (at === 0 ? QUOTED_BEFORE.exec(text.slice(Math.max(0, start - 1100), start))?.[1] : "");
       return { raw, filename, ...(page && { page: Number(page) }), ...(quote && { quote }) };
     });

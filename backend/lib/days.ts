@@ -1,4 +1,3 @@
-export const DAY_MS = 24 * 3600_000;
 const USUAL_ZONE = "America/New_York";
 
 /** The day of a moment where the firm is, as a letter has it: "March 4, 2027". */

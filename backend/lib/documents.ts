@@ -1,3 +1,4 @@
+import { baseName } from "../../shared/file-names";
 import { cleanRelPath } from "../../shared/workspace-paths";
 import { internal } from "../_generated/api";
 import type { Doc, Id } from "../_generated/dataModel";
@@ -5,7 +6,7 @@ import type { MutationCtx, QueryCtx } from "../_generated/server";
 import { audit } from "./audit";
 import { setAside } from "./duplicates";
 import { eraseDocument } from "./erase";
-import { baseName, cleanReceivedPath } from "./paths";
+import { cleanReceivedPath } from "./paths";
 import { MIB } from "./storage";
 import { recordDocument } from "./today/counts";
 

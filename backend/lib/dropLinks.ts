@@ -1,3 +1,4 @@
+import { hex } from "../../shared/sha256";
 import type { Id } from "../_generated/dataModel";
 import { services } from "./services";
 
@@ -13,11 +14,4 @@ export async function dropSecret(requestId: Id<"fileRequests">, linkNumber: numb
   return hex(await crypto.subtle.sign("HMAC", key, encoder.encode(`file-request ${requestId} ${linkNumber}`)));
 }
 
-export async function hashOf(secret: string): Promise<string> {
-  return hex(await crypto.subtle.digest("SHA-256", new TextEncoder().encode(secret)));
-}
-
 export const dropUrl = (secret: string): string => `${services().web}/drop/${secret}`;
-
-const hex = (bytes: ArrayBuffer) =>
-  Array.from(new Uint8Array(bytes), (byte) => byte.toString(16).padStart(2, "0")).join("");

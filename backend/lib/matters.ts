@@ -1,3 +1,4 @@
+import { DAY_MS } from "../../shared/day-ms";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
 import { currentUser, findSeat, matterAccess, requireUser } from "../access";
@@ -10,7 +11,7 @@ import { initials, personName } from "./people";
 import { recordMatterState } from "./today/counts";
 import { isOpen } from "./today/matters";
 
-export const SHELF_MS = 30 * 24 * 3600_000;
+export const SHELF_MS = 30 * DAY_MS;
 
 export function toMatterRecord(matter: Doc<"projects">) {
   const { statusBeforeDelete, deletedWithPartyId, createdByUserId, ...shown } = matter;

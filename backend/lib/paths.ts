@@ -1,6 +1,5 @@
+import { baseName } from "../../shared/file-names";
 import { cleanRelPath } from "../../shared/workspace-paths";
-
-export const baseName = (path: string): string => path.slice(path.lastIndexOf("/") + 1);
 
 /** A file's name without any folder. */
 export const cleanFileName = (name: string): string => baseName(cleanReceivedPath(name)) || "File";

@@ -1,3 +1,5 @@
+import { counted } from "../../shared/counted";
+import { shorten } from "../../shared/cut-text";
 import { reviewItemText } from "../../shared/review-items";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
@@ -80,10 +82,10 @@ function noteOn(paper: Awaited<ReturnType<typeof findGenerated>>): string | unde
   // In the order of the paper, as it is read and mended.
   const items = (paper?.reviewFlags?.items ?? []).toSorted((a, b) => a.unit - b.unit);
   if (!paper || paper.status === "deleted" || items.length === 0) return undefined;
-  const count = `${items.length} ${items.length === 1 ? "item" : "items"}`;
+  const count = counted(items.length, "item");
   const lines = items.map(({ pattern, match, unit, unitKind }) => {
     const words = match.replace(/\s+/g, " ").trim();
-    const shown = words.length > MATCH_CHARS ? `${words.slice(0, MATCH_CHARS)}…` : words;
+    const shown = shorten(words, MATCH_CHARS);
     return `- ${unit > 0 ? `${unitKind} ${unit} · ` : ""}${reviewItemText(pattern, shown)}`;
   });
   return [`⚠ **${paper.filename}** was delivered with ${count} needing attorney review:`, ...lines].join("\n");

@@ -1,3 +1,4 @@
+import { DAY_MS } from "../../shared/day-ms";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
 import { currentUser, findOrg, isStaff } from "../access";
@@ -7,7 +8,6 @@ import { type Category, isCategory, priceOf } from "./prices";
 type Event = Doc<"usageEvents">;
 export type UsageSum = Pick<Doc<"usageDays">, "userId" | "matterId" | "role" | "effort" | "turns" | "ticks" | "costs">;
 
-const DAY_MS = 24 * 3600_000;
 /** Billionths of a dollar. */
 const TICKS_PER_CENT = 10_000_000;
 

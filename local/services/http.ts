@@ -1,6 +1,7 @@
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import type { Duplex } from "node:stream";
+import { isRecord } from "../../shared/is-record";
 import { isSentTo } from "../../shared/own-address";
 
 export type Exchange = { request: IncomingMessage; response: ServerResponse; url: URL };
@@ -94,10 +95,6 @@ export function parseJson(body: Buffer): unknown {
   } catch {
     throw new HttpError(400, "The request is not valid JSON.", "bad_request");
   }
-}
-
-export function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === "object" && value !== null && !Array.isArray(value);
 }
 
 export function errorCode(error: unknown): string | undefined {

@@ -5,6 +5,7 @@ import { afterAll, expect, test, vi } from "vitest";
 import { api } from "../../backend/_generated/api";
 import { startServices } from "../../local/services";
 import { seededPeople } from "../../local/services/seed/people";
+import { DAY_MS } from "../../shared/day-ms";
 import { presign, type StorageKeys } from "../../shared/presign";
 import { createTestAccount } from "./testing";
 
@@ -29,7 +30,7 @@ test("a job runs as the signed-in person, also when the backend finds their toke
   await account.signIn();
   expect(await askWhoIAm()).toBe(person.email);
   // The servers' clock alone moves on: here the token still looks good.
-  services.clock.move(24 * 3600_000);
+  services.clock.move(DAY_MS);
   expect(await askWhoIAm()).toBe(person.email);
   account.stop();
 });

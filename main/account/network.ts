@@ -3,6 +3,7 @@
  * each attempt has its own time limit, and the last failure names the host and says what to do.
  */
 import { setTimeout as pause } from "node:timers/promises";
+import { counted } from "../../shared/counted";
 
 export type Retry = { attempt: number; reason: string; delayMs: number };
 export type ResilientOptions = {
@@ -58,7 +59,7 @@ export async function resilientFetch(
 }
 
 export function networkFailure(address: string | URL, attempts: number, cause: unknown): Error {
-  const count = `${attempts} attempt${attempts === 1 ? "" : "s"}`;
+  const count = counted(attempts, "attempt");
   return new Error(
     `Network request to ${hostOf(address)} failed after ${count} — check your connection and try again. (${messageOf(cause)})`,
     { cause },

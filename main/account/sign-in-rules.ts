@@ -1,11 +1,13 @@
 /** The rules of the sign-in on this device: what a token pair is, what a launch does with it, who may unlock it. */
 import type { AuthState, SessionUser } from "../../bridge/records";
 import { tokenClaims, tokenExpiry } from "../../shared/access-token";
+import { DAY_MS } from "../../shared/day-ms";
+import { isRecord } from "../../shared/is-record";
 
 /** Only the desktop process holds it, and the refresh token never leaves it. */
 export type StoredTokens = { accessToken: string; refreshToken: string; user: SessionUser };
 
-export const SIGN_IN_IDLE_LIMIT_MS = 30 * 24 * 3600_000;
+export const SIGN_IN_IDLE_LIMIT_MS = 30 * DAY_MS;
 export const GESTURE_MAX_AGE_MS = 30_000;
 const MAX_TOKEN_CHARS = 8192;
 const MAX_USER_JSON_CHARS = 8192;
@@ -162,8 +164,4 @@ const UNLOCK_FAILURES: Record<string, UnlockFailure> = {
 export function classifyUnlockError(name: string): UnlockFailure {
   const known = Object.hasOwn(UNLOCK_FAILURES, name) ? UNLOCK_FAILURES[name] : undefined;
   return known ?? { state: "locked", notice: "unexpected", report: "error" };
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === "object" && value !== null && !Array.isArray(value);
 }

@@ -2,6 +2,7 @@
 
 import { existsSync, readFileSync, rmSync, statSync } from "node:fs";
 import type { AuthState, UnlockResult } from "../../bridge/records";
+import { DAY_MS } from "../../shared/day-ms";
 import type { ReportCaught, ReportError } from "../../shared/reports";
 import type { AccountSeal, OpenSealedStore, SealedStore } from "./sealed-store";
 import {
@@ -21,7 +22,6 @@ import { createTokenFiles } from "./token-files";
 
 const SERVICE = "tolvo-law-desktop";
 const TOKEN_ID = "session";
-const DAY_MS = 24 * 3600_000;
 
 export type TokenStore = ReturnType<typeof createTokenStore>;
 

@@ -1,4 +1,5 @@
 /** How a transfer ends when it does not arrive; told apart by class, never by message. */
+import { counted } from "../../shared/counted";
 import { isTransientNetworkError, RETRYABLE_STATUSES } from "./network";
 
 export class StalledTransferError extends Error {
@@ -43,7 +44,7 @@ export class TransferAttemptsExhaustedError extends Error {
   override name = "TransferAttemptsExhaustedError";
   constructor(attempts: number, cause: unknown) {
     const last = cause instanceof Error ? cause.message : String(cause);
-    super(`Transfer failed after ${attempts} attempt${attempts === 1 ? "" : "s"} — ${last}`, { cause });
+    super(`Transfer failed after ${counted(attempts, "attempt")} — ${last}`, { cause });
   }
 }
 

@@ -1,4 +1,6 @@
 /** Says what went wrong with an update in few words, without a path or an address that would name anybody. */
+import { shorten } from "../../shared/cut-text";
+import { isRecord } from "../../shared/is-record";
 
 export type ErrorDescription = { reason: string; message: string };
 export type CheckFailure = "offline" | "feed-hiccup" | "broken";
@@ -114,7 +116,7 @@ function expectedPublishers(names: string): string {
 
 function clamp(value: string, limit = MAX_FIELD): string {
   const text = value.replace(/\s+/g, " ").trim();
-  return text.length > limit ? `${text.slice(0, limit - 1)}…` : text;
+  return shorten(text, limit - 1);
 }
 
 function parseRecord(text: string): Record<string, unknown> | undefined {
@@ -125,6 +127,3 @@ function parseRecord(text: string): Record<string, unknown> | undefined {
     return undefined;
   }
 }
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === "object" && value !== null && !Array.isArray(value);

@@ -1,4 +1,4 @@
-export const DAY_MS = 86_400_000;
+import { DAY_MS } from "../../shared/day-ms";
 
 const inUsEnglish = (options: Intl.DateTimeFormatOptions) => new Intl.DateTimeFormat("en-US", options);
 const SHORT_DAY = inUsEnglish({ month: "short", day: "numeric" });

@@ -2,8 +2,9 @@
 import { Extension } from "@tiptap/core";
 import type { Node } from "@tiptap/pm/model";
 import { Plugin, PluginKey, type Transaction } from "@tiptap/pm/state";
+import { isRecord } from "../is-record";
 import type { CourtPageStyle } from "./court-page";
-import { isObject, readAttribute, readJsonAttribute } from "./json-attribute";
+import { readAttribute, readJsonAttribute } from "./json-attribute";
 
 declare module "@tiptap/core" {
   interface Commands<ReturnType> {
@@ -108,7 +109,7 @@ export const SectionBoundary = Extension.create({
   addGlobalAttributes: () => [
     {
       types: SECTION_BLOCK_TYPES,
-      attributes: { section: { ...jsonAttribute("section", "data-section", isObject), keepOnSplit: false } },
+      attributes: { section: { ...jsonAttribute("section", "data-section", isRecord), keepOnSplit: false } },
     },
     { types: ["table"], attributes: { docxWidths: jsonAttribute("docxWidths", "data-docx-widths", Array.isArray) } },
   ],

@@ -21,6 +21,3 @@ export function readJsonAttribute(element: unknown, name: string): unknown {
     return null;
   }
 }
-
-export const isObject = (value: unknown): value is Record<string, unknown> =>
-  typeof value === "object" && value !== null && !Array.isArray(value);

@@ -2,15 +2,15 @@
  * Brings one person's change of a record together with what others have changed in it meanwhile. Everybody's editor
  * does it in the same order and comes to the same record.
  */
+import { isRecord } from "../is-record";
 import { differences } from "./difference";
-import { isObject } from "./json-attribute";
 
 export function isSameValue(one: unknown, other: unknown): boolean {
   if (Object.is(one, other)) return true;
   if (Array.isArray(one) && Array.isArray(other)) {
     return one.length === other.length && one.every((item, index) => isSameValue(item, other[index]));
   }
-  if (!isObject(one) || !isObject(other)) return false;
+  if (!isRecord(one) || !isRecord(other)) return false;
   const keys = new Set([...Object.keys(one), ...Object.keys(other)]);
   return [...keys].every((key) => isSameValue(one[key], other[key]));
 }
@@ -25,7 +25,7 @@ export function mergeChange(before: unknown, after: unknown, current: unknown): 
   if (Array.isArray(before) && Array.isArray(after) && Array.isArray(current)) {
     return mergeSequence<unknown>(before, after, current, mergeChange);
   }
-  if (isObject(before) && isObject(after) && isObject(current)) {
+  if (isRecord(before) && isRecord(after) && isRecord(current)) {
     const merged = { ...current };
     for (const key of new Set([...Object.keys(before), ...Object.keys(after)])) {
       const value = mergeChange(before[key], after[key], current[key]);

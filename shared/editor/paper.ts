@@ -1,7 +1,7 @@
 /** A paper as it is stored beside its Word file: how it is set, its title block, and its sections. */
 import type { Node } from "@tiptap/pm/model";
+import { isRecord } from "../is-record";
 import { inline, sectionsToBlocks } from "./from-sections";
-import { isObject } from "./json-attribute";
 import { paperSchema } from "./schema";
 import { docToSections, type EditorNode, isPendingInsert, type SpecSection } from "./to-sections";
 
@@ -26,7 +26,7 @@ export type PaperSpec = {
 export function readPaper(text: string): PaperSpec | undefined {
   try {
     const spec: unknown = JSON.parse(text);
-    if (!isObject(spec) || !Array.isArray(spec.sections)) return undefined;
+    if (!isRecord(spec) || !Array.isArray(spec.sections)) return undefined;
     const sections = spec.sections.map((section) => ({
       ...section,
       heading: section.heading ?? "",

@@ -4,7 +4,7 @@
  */
 import { type Node, Slice } from "@tiptap/pm/model";
 import { type Mappable, type MapResult, Step, StepMap, StepResult } from "@tiptap/pm/transform";
-import { isObject } from "./json-attribute";
+import { isRecord } from "../is-record";
 import { isSameValue, mergeChange } from "./merge";
 
 type Change = { path: string[]; before: unknown; after: unknown };
@@ -107,7 +107,7 @@ export function recordStep(
 /** Only keys lead to a value: places in a list move when somebody else adds an item. */
 function smallestChange(before: unknown, after: unknown, path: string[]): Change | undefined {
   if (isSameValue(before, after)) return undefined;
-  if (!isObject(before) || !isObject(after)) return { path, before: before ?? undefined, after: after ?? undefined };
+  if (!isRecord(before) || !isRecord(after)) return { path, before: before ?? undefined, after: after ?? undefined };
   const keys = [...new Set([...Object.keys(before), ...Object.keys(after)])];
   const [key, ...others] = keys.filter((each) => !isSameValue(before[each], after[each]));
   if (key === undefined || others.length > 0) return { path, before, after };
@@ -115,14 +115,14 @@ function smallestChange(before: unknown, after: unknown, path: string[]): Change
 }
 
 function valueAt(record: unknown, path: string[]): unknown {
-  const found = path.reduce((value, key) => (isObject(value) ? value[key] : undefined), record);
+  const found = path.reduce((value, key) => (isRecord(value) ? value[key] : undefined), record);
   return found ?? undefined;
 }
 
 function changeAt(value: unknown, path: string[], change: (current: unknown) => unknown): unknown {
   const [key, ...rest] = path;
   if (key === undefined) return change(value ?? undefined) ?? null;
-  const record = isObject(value) ? value : {};
+  const record = isRecord(value) ? value : {};
   const changed = changeAt(record[key], rest, change);
   const { [key]: _old, ...others } = record;
   // In its old place, so that a record that is changed back is the same text again.

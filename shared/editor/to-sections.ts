@@ -1,6 +1,6 @@
 /** Turns an edited paper back into the list of sections that papers are built from. */
+import { isRecord } from "../is-record";
 import { type InlineMark, type InlineRun, serializeInlineRuns } from "./inline-runs";
-import { isObject } from "./json-attribute";
 import {
   type AuthorityItem,
   type CaptionRecord,
@@ -113,8 +113,8 @@ function walk(blocks: EditorNode[]): SpecSection[] {
   for (const [index, block] of blocks.entries()) {
     if (block.type === "meta" || isPendingInsert(block)) continue;
     const properties = block.attrs?.section;
-    const id = isObject(properties) ? properties.id : undefined;
-    const opens = isObject(properties) && typeof id === "string" && !seenIds.has(id);
+    const id = isRecord(properties) ? properties.id : undefined;
+    const opens = isRecord(properties) && typeof id === "string" && !seenIds.has(id);
     if (opens) {
       seenIds.add(id);
       begin(properties);
@@ -199,7 +199,7 @@ function addBlock(block: EditorNode, place: (type: string) => SpecSection, capti
       place(type).citations = (attrs.items ?? []) as AuthorityItem[];
       break;
     default:
-      if (isObject(attrs.data)) addCourtBlock(type, attrs.data, place);
+      if (isRecord(attrs.data)) addCourtBlock(type, attrs.data, place);
   }
 }
 

@@ -1,4 +1,5 @@
 /** Reads a company's web site: its first page, then what its sitemap and its own links lead to, the telling ones first. */
+import { sha256 } from "../../../shared/sha256";
 import { speaksToMachines } from "../machineTalk";
 import { byWorth, MAX_PAGES, pathOnSite, readSitemap } from "./sitePages";
 
@@ -88,9 +89,7 @@ async function sitemapOf(site: string, fetchPage: (url: string) => Promise<Fetch
 
 async function toPage(path: string, url: string, wholeText: string): Promise<SitePage> {
   const text = wholeText.slice(0, MAX_PAGE_LENGTH);
-  const digest = await crypto.subtle.digest("SHA-256", new TextEncoder().encode(text));
-  const hash = Array.from(new Uint8Array(digest), (byte) => byte.toString(16).padStart(2, "0")).join("");
-  return { name: nameOf(path), path, url, text, hash };
+  return { name: nameOf(path), path, url, text, hash: await sha256(text) };
 }
 
 /** The page's file name in the client's library. */

@@ -1,4 +1,5 @@
 /** What a company's web site says in short: by a model, or without one in the site's own words. */
+import { shorten } from "../../../shared/cut-text";
 import { askModel } from "../gateway";
 import type { SitePage } from "./readSite";
 import { byWorth } from "./sitePages";
@@ -34,5 +35,4 @@ export function quoteSite(pages: readonly SitePage[]): string | undefined {
 }
 
 /** Signs that would make a link, a picture or a heading of somebody's words. */
-const plainly = (text: string): string =>
-  (text.length > QUOTE_LENGTH ? `${text.slice(0, QUOTE_LENGTH).trimEnd()}…` : text).replace(/[\\`*_[\]<>#|~]/g, "\\$&");
+const plainly = (text: string): string => shorten(text, QUOTE_LENGTH).replace(/[\\`*_[\]<>#|~]/g, "\\$&");

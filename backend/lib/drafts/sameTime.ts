@@ -1,8 +1,9 @@
 /** Two people changed the same version of a paper: whoever saves later takes no word from the other. */
+import { baseName } from "../../../shared/file-names";
 import type { Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import { contentTimeOf, type DocumentRow, findGenerated, latestVersion, registerDocument } from "../documents";
-import { baseName, cleanFileName, extensionOf } from "../paths";
+import { cleanFileName, extensionOf } from "../paths";
 import { nameOfUser } from "../people";
 
 /** What a computer knew of the firm's paper when its own text was written. */

@@ -1,3 +1,4 @@
+import { DAY_MS } from "../../../shared/day-ms";
 import { internal } from "../../_generated/api";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
@@ -5,7 +6,6 @@ import type { MutationCtx, QueryCtx } from "../../_generated/server";
 export type Investigation = Doc<"investigations">;
 export type Query = Doc<"investigationQueries">;
 
-const DAY_MS = 24 * 3600_000;
 const PAUSE_MS: Record<"daily" | "weekly" | "monthly", number> = {
   daily: DAY_MS,
   weekly: 7 * DAY_MS,

@@ -1,3 +1,4 @@
+import { sha256 } from "../../../shared/sha256";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { createNameFinder } from "../conflicts/matchNames";
@@ -99,8 +100,7 @@ function namesIn(words: string, names: readonly CloseName[]): (CloseName & { tex
 }
 
 async function keyOf(...parts: string[]): Promise<string> {
-  const digest = await crypto.subtle.digest("SHA-256", new TextEncoder().encode(JSON.stringify(parts)));
-  return Array.from(new Uint8Array(digest).slice(0, 16), (byte) => byte.toString(16).padStart(2, "0")).join("");
+  return (await sha256(JSON.stringify(parts))).slice(0, 32);
 }
 
 export async function webUsageOf(ctx: QueryCtx, organizationId: Id<"organizations">) {

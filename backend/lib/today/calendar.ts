@@ -1,6 +1,6 @@
+import { DAY_MS } from "../../../shared/day-ms";
 import type { Doc } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
-import { DAY_MS } from "../days";
 import { countOverdue, isDeadline, OVERDUE_MS } from "./counts";
 import type { Scope } from "./scope";
 

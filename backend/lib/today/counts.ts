@@ -1,7 +1,7 @@
 /** What Today counts in a whole firm. The numbers are kept where they change: its owner would read thousands of rows for each. */
+import { DAY_MS } from "../../../shared/day-ms";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
-import { DAY_MS } from "../days";
 import { isOpen, OPEN } from "./matters";
 
 type Firm = Id<"organizations">;

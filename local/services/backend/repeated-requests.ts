@@ -2,6 +2,7 @@
  * Remembers the results of mutations by the client's own numbers. A client that lost its connection sends
  * again what was not answered; a mutation that was stored already must not run a second time.
  */
+import { DAY_MS } from "../../../shared/day-ms";
 import type { Rows } from "./database-calls";
 import { idOfKey } from "./indexes";
 import { encodeKey, rangeOf } from "./keys";
@@ -10,7 +11,7 @@ import { REQUESTS } from "./schema";
 
 export type RequestKey = { session: string; request: number };
 
-const MEMORY_MS = 7 * 24 * 60 * 60 * 1000;
+const MEMORY_MS = 7 * DAY_MS;
 /** No client waits for the answers to so many at once; a reply that streams in sends four a second. */
 const KEPT_A_SESSION = 1000;
 

@@ -4,6 +4,7 @@
  */
 import type { JSONValue, Value } from "convex/values";
 import { convexToJson } from "convex/values";
+import { DAY_MS } from "../../../shared/day-ms";
 import type { Rows } from "./database-calls";
 import type { FunctionKind } from "./functions";
 import { type Document, idOfKey } from "./indexes";
@@ -23,7 +24,7 @@ type Job = Document & { name: string; args: Value[]; scheduledTime: number; rest
 
 const MAX_ACTIONS = 8;
 const RETRY_MS = 10_000;
-const MEMORY_MS = 7 * 24 * 60 * 60 * 1000;
+const MEMORY_MS = 7 * DAY_MS;
 // Timers stand still while the computer sleeps: looking again keeps a call from coming hours late.
 const MAX_TIMER_MS = 60_000;
 

@@ -1,6 +1,6 @@
 import type { Category } from "../../../backend/lib/prices";
 import type { Admission } from "../../../backend/usage";
-import { isRecord } from "../http";
+import { isRecord } from "../../../shared/is-record";
 
 /** What a call used, by the kinds of work that have a price. */
 export type Used = Partial<Record<Category, number>>;

@@ -1,4 +1,5 @@
-import { HttpError, isRecord, parseJson } from "../http";
+import { isRecord } from "../../../shared/is-record";
+import { HttpError, parseJson } from "../http";
 
 /** As much of a request in the Anthropic Messages format as is read here; the rest is passed on as it came. */
 export type ModelCall = {

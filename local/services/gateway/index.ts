@@ -1,14 +1,5 @@
-import {
-  type Exchange,
-  HttpError,
-  isRecord,
-  readBody,
-  readJson,
-  requireProgram,
-  type Server,
-  sendJson,
-  serve,
-} from "../http";
+import { isRecord } from "../../../shared/is-record";
+import { type Exchange, HttpError, readBody, readJson, requireProgram, type Server, sendJson, serve } from "../http";
 import { speechFrom } from "../texts/speech";
 import type { VerifyToken } from "../web/tokens";
 import type { Account, Billing, CallNames, Used } from "./billing";

@@ -1,4 +1,5 @@
-import { HttpError, isRecord } from "../http";
+import { isRecord } from "../../../shared/is-record";
+import { HttpError } from "../http";
 import { isStatus, isStep, type Step } from "./steps";
 import { createVoiceScript, isVoiceEntry, type VoiceEntry } from "./voice/script";
 

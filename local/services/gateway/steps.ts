@@ -1,4 +1,4 @@
-import { isRecord } from "../http";
+import { isRecord } from "../../../shared/is-record";
 
 /** One thing the scripted model does, in order. */
 export type Step =

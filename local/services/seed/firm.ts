@@ -4,8 +4,6 @@ import type { Insert } from "./insert";
 import type { PersonName, SeedMatter } from "./matters";
 import type { PartyName } from "./parties";
 
-export const DAY_MS = 24 * 3600_000;
-
 export type Ids<Name extends string, Table extends "users" | "parties" | "projects"> = Record<Name, Id<Table>>;
 /** What every part of the seed builds on. */
 export type Firm = {

@@ -1,8 +1,9 @@
 import type { Id } from "../../../backend/_generated/dataModel";
+import { DAY_MS } from "../../../shared/day-ms";
 import type { Backend } from "../backend";
 import type { Objects } from "../storage/objects";
 import { chats, longReview } from "./chats";
-import { DAY_MS, entries, type Firm, type Ids, keys, leadOf, named, pick } from "./firm";
+import { entries, type Firm, type Ids, keys, leadOf, named, pick } from "./firm";
 import { createInsert, type Insert } from "./insert";
 import { fillMatter, insertChat, insertMatters } from "./matter-rows";
 import { matters, type PersonName } from "./matters";

@@ -1,6 +1,7 @@
 import type { Id } from "../../../backend/_generated/dataModel";
+import { DAY_MS } from "../../../shared/day-ms";
 import type { SeedChat } from "./chats";
-import { DAY_MS, entries, type Firm, type Ids, keys, leadOf, named, pick } from "./firm";
+import { entries, type Firm, type Ids, keys, leadOf, named, pick } from "./firm";
 import { type MatterName, matters, type PersonName, type SeedMatter } from "./matters";
 import { insertPapers } from "./papers";
 import { seededPeople } from "./people";

@@ -1,5 +1,6 @@
 import type { Id } from "../../../backend/_generated/dataModel";
-import { DAY_MS, entries, type Firm, leadOf } from "./firm";
+import { DAY_MS } from "../../../shared/day-ms";
+import { entries, type Firm, leadOf } from "./firm";
 import { matters } from "./matters";
 import { parties } from "./parties";
 

@@ -3,6 +3,7 @@ import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import { pipeline } from "node:stream/promises";
 import type { FileType } from "../../../backend/lib/storage";
+import { isRecord } from "../../../shared/is-record";
 import { type StorageKeys, verifyPresigned } from "../../../shared/presign";
 import type { Clock } from "../clock";
 import { readJsonFile, writeJsonFile } from "../files";
@@ -10,7 +11,6 @@ import {
   bodyOf,
   type Exchange,
   HttpError,
-  isRecord,
   readBody,
   readJson,
   requireProgram,

@@ -2,6 +2,7 @@ import { createHash, randomBytes, randomUUID } from "node:crypto";
 import { createReadStream, mkdirSync, readdirSync, rmSync, statSync } from "node:fs";
 import { type FileHandle, mkdir, mkdtemp, open, rename, rm } from "node:fs/promises";
 import { dirname, join } from "node:path";
+import { DAY_MS } from "../../../shared/day-ms";
 import { errorCode, HttpError } from "../http";
 
 export type ObjectInfo = { contentType: string; etag: string; size: number };
@@ -10,7 +11,7 @@ type Source = AsyncIterable<Uint8Array> | Iterable<Uint8Array>;
 
 /** Every file begins with a block that describes it, so that description and content change in one step. */
 const HEAD_BYTES = 1024;
-const UPLOAD_LIFETIME_MS = 7 * 24 * 3600_000;
+const UPLOAD_LIFETIME_MS = 7 * DAY_MS;
 
 export type Objects = ReturnType<typeof openObjects>;
 

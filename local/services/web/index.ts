@@ -1,18 +1,9 @@
 import { mkdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
+import { isRecord } from "../../../shared/is-record";
 import type { Clock } from "../clock";
 import { projectFolder } from "../files";
-import {
-  type Exchange,
-  HttpError,
-  isRecord,
-  readBody,
-  readJson,
-  requireProgram,
-  type Server,
-  sendJson,
-  serve,
-} from "../http";
+import { type Exchange, HttpError, readBody, readJson, requireProgram, type Server, sendJson, serve } from "../http";
 import { type AccountPages, createAccountPages } from "./account";
 import { changelog } from "./changelog";
 import { type DropBox, sendDropScript } from "./drop";

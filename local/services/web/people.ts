@@ -1,5 +1,6 @@
 import { createHash, randomBytes } from "node:crypto";
 import { join } from "node:path";
+import { DAY_MS } from "../../../shared/day-ms";
 import type { Clock } from "../clock";
 import { readJsonFile, writeJsonFile } from "../files";
 
@@ -21,7 +22,7 @@ type Grant = {
 export type SignIn = { id: string; device: string; since: number; usedAt: number; isThis: boolean };
 type Stored = { added: Person[]; grants: Record<string, Grant> };
 
-const GRANT_MS = 30 * 24 * 3600_000;
+const GRANT_MS = 30 * DAY_MS;
 
 /** Who can sign in, and the refresh tokens and browser sessions they hold. Only hashes of those are kept. */
 export function openPeople(folder: string, seeded: Person[], clock: Clock) {

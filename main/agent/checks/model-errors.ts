@@ -1,4 +1,5 @@
 /** What a failed model call says, whether another try may help, and its line in the log. */
+import { shorten } from "../../../shared/cut-text";
 
 /** Fields that model clients put on their errors, each as far as the client knows it. */
 type Failure = {
@@ -118,7 +119,7 @@ function describeMissingOutput(error: Failure): string | undefined {
 
 function excerpt(body: unknown): string {
   const text = typeof body === "object" && body !== null ? JSON.stringify(body) : String(body ?? "");
-  return text.length > LOGGED_BODY_CHARS ? `${text.slice(0, LOGGED_BODY_CHARS)}…` : text;
+  return shorten(text, LOGGED_BODY_CHARS);
 }
 
 const fieldsOf = (value: unknown): Failure => (typeof value === "object" && value !== null ? value : {});

@@ -1,4 +1,5 @@
 /** Messages that the user or a teammate sends while the assistant works, as the model reads them. */
+import { shorten } from "../../../shared/cut-text";
 import type { InterjectionNote, QueryState } from "../conversation";
 
 export type InterjectionPosition = "mid-reply" | "between-steps" | "after-reply";
@@ -51,5 +52,5 @@ export function frameInterjection(
 
 function quoteInput(input: unknown): string {
   const json = input === undefined ? "" : JSON.stringify(input);
-  return json.length > QUOTED_INPUT_CHARS ? `${json.slice(0, QUOTED_INPUT_CHARS)}…` : json;
+  return shorten(json, QUOTED_INPUT_CHARS);
 }

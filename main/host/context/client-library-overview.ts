@@ -2,6 +2,7 @@
 
 import type { FunctionReturnType } from "convex/server";
 import { api } from "../../../backend/_generated/api";
+import { counted } from "../../../shared/counted";
 import type { ReportError } from "../../../shared/reports";
 import { inSlices } from "../../../shared/slices";
 import { CLIENT_FILES_DIR, uniqueSourceRelPaths } from "../../../shared/workspace-paths";
@@ -64,7 +65,7 @@ export async function clientLibraryOverview(
   }
   const hosts = [...pagesByHost].map(
     ([host, count]) =>
-      `- ${CLIENT_FILES_DIR}/Website/${host}/ — ${count} ${count === 1 ? "page" : "pages"} of the company's website ${host} (search them; cite as the website)`,
+      `- ${CLIENT_FILES_DIR}/Website/${host}/ — ${counted(count, "page")} of the company's website ${host} (search them; cite as the website)`,
   );
   const left = files.length - MAX_FILE_LINES;
   return [

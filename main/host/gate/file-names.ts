@@ -1,4 +1,5 @@
 /** Finds the new files that are a slip of the keyboard away from an older one, or a working copy of it. */
+import { baseName } from "../../../shared/file-names";
 
 const WORKING_WORDS =
   "rebuild rebuilt final new fixed fix revised updated copy tmp temp test old backup bak wip draft2".split(" ");
@@ -48,7 +49,7 @@ export function oneKeystrokeApart(one: string, other: string): boolean {
 
 /** "v2" in "Brief v2.docx"; nothing when the marker is the whole name. */
 export function workingCopyMarker(name: string): string | undefined {
-  const stem = splitExtension(name.slice(name.lastIndexOf("/") + 1)).stem.trim();
+  const stem = splitExtension(baseName(name)).stem.trim();
   const found = MARKER.exec(stem) ?? NUMBERED_COPY.exec(stem);
   return found && found.index > 0 ? found[0].replace(/^[\s_-]+/, "") : undefined;
 }

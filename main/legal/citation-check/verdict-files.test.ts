@@ -2,12 +2,12 @@ import { mkdirSync, mkdtempSync, readFileSync, statSync, writeFileSync } from "n
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { beforeEach, expect, test, vi } from "vitest";
+import { DAY_MS } from "../../../shared/day-ms";
 import { createHealthTally, createSourceHealthDebouncer } from "../../../shared/legal/verifier/source-health";
 import type { CachedVerdict } from "../../../shared/legal/verifier/verdict";
 import { setCrashTransport } from "../../shell/report";
 import { createVerdictFiles } from "./verdict-files";
 
-const DAY_MS = 86_400_000;
 const verdict = (raw: string, daysAgo = 0): CachedVerdict => ({
   kind: "case",
   raw,

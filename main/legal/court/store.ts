@@ -1,7 +1,7 @@
 /** Keeps the court-format records that were ever resolved on this computer, for the checks of finished papers too. */
 import { mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { isRaw } from "../../../shared/legal/court-rules/raw";
+import { isRecord } from "../../../shared/is-record";
 import { COURT_ID, type CourtFormatRecord } from "../../../shared/legal/court-rules/record";
 import type { CourtFormatStore } from "../../../shared/legal/court-rules/resolve";
 import { errorCode, type ReportCaught } from "../../../shared/reports";
@@ -14,7 +14,7 @@ export function createCourtFormatStore(folder: string, reportCaught: ReportCaugh
   function readOne(courtId: string): CourtFormatRecord | undefined {
     try {
       const record: unknown = JSON.parse(readFileSync(join(storeDir, `${courtId}.json`), "utf8"));
-      return isRecord(record) ? record : undefined;
+      return isCourtFormat(record) ? record : undefined;
     } catch (error) {
       report(error);
       return undefined;
@@ -59,6 +59,6 @@ export function createCourtFormatStore(folder: string, reportCaught: ReportCaugh
   };
 }
 
-function isRecord(value: unknown): value is CourtFormatRecord {
-  return isRaw(value) && typeof value.id === "string" && typeof value.court === "string" && isRaw(value.render);
+function isCourtFormat(value: unknown): value is CourtFormatRecord {
+  return isRecord(value) && typeof value.id === "string" && typeof value.court === "string" && isRecord(value.render);
 }

@@ -2,13 +2,13 @@ import { existsSync, mkdirSync, mkdtempSync, readFileSync, symlinkSync, writeFil
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { expect, test } from "vitest";
+import { DAY_MS } from "../../../shared/day-ms";
 import type { SourceAnswer, TransportFailure } from "../../../shared/legal/verifier/transport";
 import { makeWorkspace, runTool, toolContext } from "../../tools/testing";
 import { createCourtFormatStore } from "./store";
 import { createCourtFormatTool } from "./tool";
 
 const NOW = Date.parse("2026-09-30T12:00:00Z");
-const DAY_MS = 24 * 60 * 60 * 1000;
 const UNREACHABLE = { error: "Research source unreachable.", code: "unreachable" };
 const NOTHING = { status: 404, body: JSON.stringify({ error: { message: "No such court." } }) };
 

@@ -1,5 +1,6 @@
 /** What a start that failed decides. Plain facts go in, a plain record comes out. */
 import { randomBytes } from "node:crypto";
+import { shorten } from "../../../shared/cut-text";
 
 import { DOWNLOADS_URL, SITE_URL } from "../../updater/release-settings";
 
@@ -68,7 +69,7 @@ export function parseMarker(text: string | undefined): FailureMarker | undefined
 
 export function describeError(error: unknown): string {
   const text = textOf(error).replace(/\s+/g, " ").trim();
-  return text.length > MAX_MESSAGE_CHARS ? `${text.slice(0, MAX_MESSAGE_CHARS)}…` : text;
+  return shorten(text, MAX_MESSAGE_CHARS);
 }
 
 function textOf(error: unknown): string {

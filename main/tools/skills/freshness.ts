@@ -1,4 +1,5 @@
 /** Skills that embed law say when it was last checked, and for how long that holds. */
+import { DAY_MS } from "../../../shared/day-ms";
 
 export const FRESHNESS_CATEGORIES = ["regulatory", "procedural", "stylistic", "stable"] as const;
 export type FreshnessCategory = (typeof FRESHNESS_CATEGORIES)[number];
@@ -18,7 +19,6 @@ export type Staleness = {
   category?: FreshnessCategory;
 };
 
-const DAY_MS = 24 * 60 * 60_000;
 const UNIT_DAYS: Record<string, number> = { d: 1, m: 30, y: 365 };
 
 /** Nothing when the skill does not say both when and for how long. */

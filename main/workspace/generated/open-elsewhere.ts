@@ -1,9 +1,10 @@
 /** Whether another program has a file open, as office programs show by a file of their own beside it. */
 import { statSync } from "node:fs";
 import { basename, dirname, join } from "node:path";
+import { DAY_MS } from "../../../shared/day-ms";
 
 /** A program that crashed leaves its mark behind. */
-const LEFT_BEHIND_MS = 3 * 24 * 60 * 60_000;
+const LEFT_BEHIND_MS = 3 * DAY_MS;
 const SHORT_NAME = 6;
 const MIDDLE_NAME = 7;
 

@@ -2,6 +2,7 @@
 import { readdir, realpath, stat } from "node:fs/promises";
 import { isAbsolute, join, relative, resolve, sep } from "node:path";
 import type { CaseFolder, CaseFolderFiles, CaseFolderScan } from "../../../bridge/records";
+import { DAY_MS } from "../../../shared/day-ms";
 import { isJunkName } from "../../../shared/file-names";
 import { errorCode, type ReportCaught } from "../../../shared/reports";
 import { hashFile } from "../file-hash";
@@ -9,7 +10,7 @@ import { resolveInRoot } from "../safe-paths";
 import { folderIdentity, type ScannedFile } from "./fingerprint";
 import { walkFolder } from "./walk-folder";
 
-export const CHOSEN_ROOT_LIFETIME_MS = 24 * 60 * 60_000;
+export const CHOSEN_ROOT_LIFETIME_MS = DAY_MS;
 const MAX_FOLDERS = 500;
 const MAX_SUBDIRS = 200;
 const CENSUS_CAP = 3_000;

@@ -1,7 +1,8 @@
 /** The files that the user picked in a native dialog, and for which matters: only these may be read and uploaded. */
 import { resolve } from "node:path";
+import { DAY_MS } from "../../../shared/day-ms";
 
-export const PICK_LIFETIME_MS = 24 * 60 * 60_000;
+export const PICK_LIFETIME_MS = DAY_MS;
 const MAX_PICKED = 200_000;
 
 export function createPickedFiles(now = Date.now) {

@@ -4,6 +4,7 @@
  */
 
 import type { FileProvenance } from "../../../bridge/records";
+import { baseName } from "../../../shared/file-names";
 import type { ReportError } from "../../../shared/reports";
 import type { DocumentIds } from "../documents";
 import { changedFiles, type GeneratedSnapshot } from "../roots";
@@ -258,7 +259,7 @@ const creditedFiles = (turn: TurnRecord, current: GeneratedSnapshot): string[] =
 /** With others at work at the same moment, only the one turn that speaks of the file can have changed it. */
 function ownerOf(path: string, finishing: TurnRecord, rivals: readonly TurnRecord[]): TurnRecord | undefined {
   if (rivals.length === 0) return finishing;
-  const name = path.slice(path.lastIndexOf("/") + 1);
+  const name = baseName(path);
   if (name.length < MIN_TELLING_NAME) return undefined;
   const speakers = [finishing, ...rivals].filter((turn) => turn.recentInputs.join("\n").includes(name));
   return speakers.length === 1 ? speakers[0] : undefined;

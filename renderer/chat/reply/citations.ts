@@ -1,6 +1,6 @@
 /** Turns what a reply cites in brackets into links that open the document at the cited words. */
 import { documentHref } from "../../../shared/cite-link";
-import { normalizeFilename } from "../../../shared/file-names";
+import { baseName, normalizeFilename } from "../../../shared/file-names";
 import { type CitationBracket, citationBrackets, type SourceCitation } from "../../../shared/source-citations";
 
 /** From the normalised file name to the document's id. */
@@ -133,9 +133,7 @@ function citeStandsAlone(text: string, offset: number, brackets: readonly Citati
 }
 
 function findDocument(name: string, documents: DocumentMap): string | undefined {
-  return (
-    documents.get(normalizeFilename(name)) ?? documents.get(normalizeFilename(name.slice(name.lastIndexOf("/") + 1)))
-  );
+  return documents.get(normalizeFilename(name)) ?? documents.get(normalizeFilename(baseName(name)));
 }
 
 function decoded(target: string): string {

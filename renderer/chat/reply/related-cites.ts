@@ -2,7 +2,7 @@
 import { useQuery } from "convex/react";
 import { createContext, useContext, useMemo } from "react";
 import { api as backend } from "../../../backend/_generated/api";
-import { normalizeFilename } from "../../../shared/file-names";
+import { baseName, normalizeFilename } from "../../../shared/file-names";
 import { RELATED_MATTERS_DIR, sanitizePathSegment, sanitizeRelPath } from "../../../shared/workspace-paths";
 import type { DocumentMap } from "./citations";
 
@@ -46,10 +46,7 @@ export function pickCitedDocument(path: string, candidates: readonly CitedCandid
 export function useRelatedCiteIds(matterId: string | undefined, text: string): DocumentMap | undefined {
   // As one text, so that a growing reply asks again only when it cites another file.
   const cited = useMemo(() => relatedCitePaths(text).join("\n"), [text]);
-  const filenames = useMemo(
-    () => [...new Set(cited.split("\n").map((path) => path.slice(path.lastIndexOf("/") + 1)))].filter(Boolean),
-    [cited],
-  );
+  const filenames = useMemo(() => [...new Set(cited.split("\n").map(baseName))].filter(Boolean), [cited]);
   const isAsked = matterId !== undefined && filenames.length > 0;
   const found = useQuery(backend.relatedMattersAgent.findCitedDocuments, isAsked ? { matterId, filenames } : "skip");
   return useMemo(() => {

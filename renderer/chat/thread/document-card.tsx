@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
 import type { Id } from "../../../backend/_generated/dataModel";
 import type { ContentBlock } from "../../../shared/chat";
-import { normalizeFilename, shownFilename } from "../../../shared/file-names";
+import { baseName, normalizeFilename, shownFilename } from "../../../shared/file-names";
 import { FileTypeIcon } from "../../kit/file-type-icon";
 import type { OpenDocument } from "../../platform/open-document";
 import { DocActionsButton, LocalDocActionsButton } from "../../viewer/doc-actions";
@@ -29,7 +29,7 @@ export function DocumentCard({ block, writtenAt, filenameToDocId, onOpenDocument
   const documentId =
     filenameToDocId.get(normalizeFilename(block.path)) ??
     filenameToDocId.get(normalizeFilename(filename)) ??
-    filenameToDocId.get(normalizeFilename(filename.slice(filename.lastIndexOf("/") + 1)));
+    filenameToDocId.get(normalizeFilename(baseName(filename)));
   if (!documentId) {
     const isSaving = Date.now() - writtenAt < LONGEST_SAVING_MS;
     return <CardFrame filename={filename} state={isSaving ? "saving…" : "not in this matter"} />;

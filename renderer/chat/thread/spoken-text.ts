@@ -1,4 +1,5 @@
 /** Replies are written for the screen; here is how their pieces sound when they are read aloud. */
+import { baseName } from "../../../shared/file-names";
 
 const KINDS: Record<string, string[]> = {
   "Word document": ["docx", "doc", "rtf", "odt"],
@@ -27,8 +28,7 @@ const FILE_IN_TEXT = new RegExp(`((?:${NAME_WORDS}/){0,8}(?:${NAME_WORDS}|[\\w&,
 
 /** "the Word document Motion to Dismiss" */
 export function spokenFile(path: string, extension: string): string {
-  const name = path
-    .slice(path.lastIndexOf("/") + 1)
+  const name = baseName(path)
     .replace(/_+/g, " ")
     .replace(/(?<=\w)-(?=\w)/g, " ")
     .replace(/\s+-\s+/g, ", ")

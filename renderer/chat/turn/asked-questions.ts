@@ -1,4 +1,5 @@
 import type { AskUserQuestion } from "../../../shared/chat";
+import { isRecord } from "../../../shared/is-record";
 
 /**
  * The questions of a call as the model wrote them, before any tool has checked them. The backend takes a message only
@@ -25,5 +26,4 @@ export function askedQuestions(input: unknown): AskUserQuestion[] | undefined {
   });
 }
 
-const isRecord = (value: unknown): value is Record<string, unknown> => typeof value === "object" && value !== null;
 const text = (value: unknown): string => (typeof value === "string" ? value : "");

@@ -3,6 +3,8 @@
  * that are stored. States are values: an older one stays as it was, so a write may hold it while the turn goes on.
  */
 import type { AgentUpdate, ContentBlock, TokenUsage, ToolEvent } from "../../../shared/chat";
+import { baseName } from "../../../shared/file-names";
+import { isRecord } from "../../../shared/is-record";
 import { shownResult } from "../../../shared/shown-result";
 import { askedQuestions } from "./asked-questions";
 import { asText, detectGeneratedDocPaths } from "./generated-documents";
@@ -114,7 +116,7 @@ function newDocuments(state: TurnState, step: StepBlock, result: unknown): Conte
   const known = new Set(state.blocks.flatMap((block) => (block.type === "document" ? [block.path] : [])));
   return detectGeneratedDocPaths(step, result, input)
     .filter((path) => !known.has(path))
-    .map((path) => ({ type: "document", path, filename: path.slice(path.lastIndexOf("/") + 1) }));
+    .map((path) => ({ type: "document", path, filename: baseName(path) }));
 }
 
 /** How a program that the assistant ran ended, for the record. */
@@ -126,8 +128,5 @@ export function shellExitOf(toolName: string, result: unknown): { exitCode?: num
     ...(result.timedOut === true ? { timedOut: true } : {}),
   };
 }
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
 
 const field = (value: unknown, name: string): unknown => (isRecord(value) ? value[name] : undefined);

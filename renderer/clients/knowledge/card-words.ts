@@ -1,6 +1,7 @@
 /** How the card words what is known about a client. */
 import type { FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
+import { counted } from "../../../shared/counted";
 import { formatDate } from "../../kit/format";
 import type { Client } from "../page/client-facts";
 
@@ -56,7 +57,7 @@ export function siteLine(
     return site.lastErrorAt ? `Could not be read on ${day(site.lastErrorAt)}` : "Could not be read";
   }
   return [
-    `${site.pageCount} ${site.pageCount === 1 ? "page" : "pages"} read`,
+    `${counted(site.pageCount, "page")} read`,
     site.lastCheckedAt && `last on ${day(site.lastCheckedAt)}`,
     keepUpdated === false ? "not kept updated" : "kept updated",
     site.skippedPages > 0 && `${site.skippedPages} left out (text aimed at an AI)`,

@@ -1,5 +1,6 @@
 import { Trash2 } from "lucide-react";
 import { type KeyboardEvent, useEffect, useRef, useState } from "react";
+import { shorten } from "../../../shared/cut-text";
 import { Collapse, ConfirmModal, errKind, FieldNote, notify, reportCaught, useEscapeKey, useLatest } from "../../kit";
 import { checkEdit, type Edit, type FieldKind } from "./edit-rules";
 
@@ -84,8 +85,8 @@ export function EditableField(props: EditableFieldProps) {
         title={`Remove ${props.removeNoun ?? label.toLowerCase()}?`}
         body={
           <>
-            <strong>{value.length > SHOWN_OF_REMOVED ? `${value.slice(0, SHOWN_OF_REMOVED)}…` : value}</strong> will be
-            taken off the record. You can add it again later.
+            <strong>{shorten(value, SHOWN_OF_REMOVED)}</strong> will be taken off the record. You can add it again
+            later.
           </>
         }
         confirmLabel="Remove"

@@ -2,6 +2,7 @@ import { useMutation, useQuery } from "convex/react";
 import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
+import { DAY_MS } from "../../../shared/day-ms";
 import {
   Bones,
   EditButton,
@@ -266,7 +267,7 @@ function ClientHead({ client, members, isCompany, onNameInView, onNewMatter }: C
 }
 
 const DAY = new Intl.DateTimeFormat(undefined, { month: "short", day: "numeric" });
-const SHELF_MS = 30 * 86_400_000;
+const SHELF_MS = 30 * DAY_MS;
 
 const DeletedNotice = (props: { deletedAt: number; onRestore: () => void }): ReactNode => (
   <Notice

@@ -3,8 +3,8 @@ import type { Editor } from "@tiptap/core";
 import type { Node } from "@tiptap/pm/model";
 import { NodeSelection, Selection } from "@tiptap/pm/state";
 import { useRef } from "react";
-import { isObject } from "../../../shared/editor/json-attribute";
 import { recordStep } from "../../../shared/editor/record-step";
+import { isRecord } from "../../../shared/is-record";
 import { keyOf, type Path } from "./paths";
 
 export type BlockRecord = Record<string, unknown>;
@@ -51,7 +51,7 @@ export function useBlockEdit({ node, editor, getPos }: BlockProps): BlockEdit {
     return position !== undefined && block?.type === node.type ? { position, block } : undefined;
   };
   const recordOf = (block: Node | undefined): BlockRecord | undefined =>
-    isObject(block?.attrs.data) ? block.attrs.data : undefined;
+    isRecord(block?.attrs.data) ? block.attrs.data : undefined;
   return {
     editable: editor.isEditable,
     pending,

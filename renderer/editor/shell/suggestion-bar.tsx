@@ -1,5 +1,7 @@
 import type { Editor } from "@tiptap/core";
 import { type MouseEvent, useRef } from "react";
+import { counted } from "../../../shared/counted";
+import { shorten } from "../../../shared/cut-text";
 import { acceptAll, acceptSuggestion, rejectAll, rejectSuggestion } from "../suggestions/decide";
 import type { SuggestionSpan } from "../suggestions/find";
 
@@ -38,7 +40,7 @@ export function SuggestionBar({ editor, suggestions, author, onAcceptedAll }: Pr
       className="flex flex-none flex-wrap items-center gap-x-4 gap-y-1 border-b border-accent-line bg-accent-soft px-5 py-1.5"
     >
       <p className="min-w-0 flex-1 basis-60 text-ui">
-        <strong className="font-semibold">{`${authors} suggested ${count} change${count === 1 ? "" : "s"}`}</strong>
+        <strong className="font-semibold">{`${authors} suggested ${counted(count, "change")}`}</strong>
         <span className="block text-small text-muted">— accept to ink them in, reject to strike them.</span>
       </p>
       {count > 1 && (
@@ -94,7 +96,7 @@ export function SuggestionBar({ editor, suggestions, author, onAcceptedAll }: Pr
 function nameOf({ removed, added, block }: SuggestionSpan): string {
   const [old, wanted] = [removed, added].map((text) => {
     const words = text.trim().replace(/\s+/g, " ");
-    return words.length > TIP_CHARS ? `${words.slice(0, TIP_CHARS)}…` : words;
+    return shorten(words, TIP_CHARS);
   });
   if (old && wanted) return `“${old}” → “${wanted}”`;
   if (old || wanted) return old ? `Remove “${old}”` : `Add “${wanted}”`;

@@ -3,6 +3,7 @@ import { Folder } from "lucide-react";
 import { type FormEvent, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
+import { counted } from "../../../shared/counted";
 import {
   BaseModal,
   errName,
@@ -115,9 +116,7 @@ function FolderChoice(props: {
         <bdi title={row.folder} className="min-w-0 truncate font-semibold">
           {label}
         </bdi>
-        <span className="flex-none text-ui text-muted">
-          {count} {count === 1 ? "doc" : "docs"}
-        </span>
+        <span className="flex-none text-ui text-muted">{counted(count, "doc")}</span>
       </p>
       <Select
         aria-label={`What to do with ${label}`}

@@ -1,4 +1,5 @@
 /** Turns the paths that files came with into the folders of the case file. */
+import { baseName } from "../../../shared/file-names";
 import { folderOf, isIngesting } from "../page/document-rules";
 
 type Filed = { relativePath?: string; status: Parameters<typeof isIngesting>[0]["status"] };
@@ -22,7 +23,7 @@ export function buildFolderTree<T extends Filed>(documents: readonly T[]): Folde
   const nodeAt = (path: string): FolderNode<T> => {
     const known = nodes.get(path);
     if (known) return known;
-    const name = path.slice(path.lastIndexOf("/") + 1);
+    const name = baseName(path);
     const node: FolderNode<T> = { path, name, subfolders: [], docs: [], total: 0 };
     nodes.set(path, node);
     nodeAt(folderOf({ relativePath: path })).subfolders.push(node);

@@ -2,6 +2,7 @@ import { useMutation } from "convex/react";
 import { CircleAlert } from "lucide-react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
+import { counted } from "../../../shared/counted";
 import { errName, formatDate, PlainButton, reportCaught, Spinner, StatusDot, Strip } from "../../kit";
 import { type IngestDocument, type IngestProgressMap, type IngestSummary, summarizeIngest } from "./ingest-rules";
 import { runBatch } from "./run-batch";
@@ -81,9 +82,7 @@ function Calm(props: IngestSummary & { skipped: number; onShow?: () => void }) {
         <StatusDot />
       </span>
       <p className="flex flex-wrap gap-x-3">
-        <span>
-          All {total.toLocaleString()} {total === 1 ? "document" : "documents"} ready
-        </span>
+        <span>All {counted(total, "document")} ready</span>
         {lastAdded && <span className="text-small leading-5 text-muted">Last added {formatDate(lastAdded)}</span>}
         {skipped > 0 && onShow && (
           <button type="button" onClick={onShow} className="font-medium text-ink hover:underline">

@@ -3,6 +3,7 @@ import { CircleHelp } from "lucide-react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
+import { counted } from "../../../shared/counted";
 import { errName, PlainButton, QuietButton, type ReportIds, reportCaught, SteadyLabel, Strip } from "../../kit";
 
 type Hold = { count: number; pages: number; allowancePct?: number | null };
@@ -86,8 +87,8 @@ export function HeldBack(props: {
 }
 
 export function holdLine({ count, pages, allowancePct }: Hold): string {
-  const held = `${count.toLocaleString()} ${count === 1 ? "document" : "documents"}`;
-  const length = `(about ${pages.toLocaleString()} ${pages === 1 ? "page" : "pages"})`;
+  const held = counted(count, "document");
+  const length = `(about ${counted(pages, "page")})`;
   const cost = allowancePct == null ? "" : ` Reading them uses about ${allowancePct}% of your monthly allowance.`;
   return `${held} ${length} are waiting to be read.${cost}`;
 }

@@ -1,4 +1,6 @@
 /** What a password did to each locked file, and what the dialog says after a try. */
+import { counted } from "../../../shared/counted";
+
 export type UnlockState =
   | "waiting"
   | "unlocked"
@@ -26,8 +28,6 @@ const isBeyondUs = (state: UnlockState) => state === "unsupported" || state === 
 /** No other password could change it. */
 export const isSettled = (state: UnlockState): boolean => isOpen(state) || isBeyondUs(state);
 
-const count = (files: number) => (files === 1 ? "1 file" : `${files} files`);
-
 /** Nothing once every file is open. */
 export function messageAfterTry(states: readonly UnlockState[]): string | undefined {
   const left = states.filter((state) => !isSettled(state));
@@ -37,8 +37,8 @@ export function messageAfterTry(states: readonly UnlockState[]): string | undefi
   if (left.length === 1 && states.length === 1) return "That password did not open the file. Try another.";
   if (left.length > 0) {
     const [are, which] = left.length === 1 ? ["is", "its"] : ["are", "the next"];
-    return `${count(left.length)} ${are} still locked. Enter ${which} password.`;
+    return `${counted(left.length, "file")} ${are} still locked. Enter ${which} password.`;
   }
   if (failed.length === 0) return undefined;
-  return `Tolvo could not unlock ${count(failed.length)}. Save a copy without the password and add it again.`;
+  return `Tolvo could not unlock ${counted(failed.length, "file")}. Save a copy without the password and add it again.`;
 }

@@ -1,5 +1,6 @@
 import { ChevronDown, Plus } from "lucide-react";
 import { type MouseEvent, type ReactNode, useState } from "react";
+import { counted } from "../../../shared/counted";
 import {
   ActionGroup,
   ContextMenu,
@@ -32,7 +33,7 @@ export function CaseFileList(props: {
     <Paper>
       <ListHead ticks={context.selection} actions={props.bar} className={COLUMNS}>
         <span className="text-ui text-soft">
-          {found ? `${found.length} ${found.length === 1 ? "result" : "results"} for “${sought}”` : "Name"}
+          {found ? `${counted(found.length, "result")} for “${sought}”` : "Name"}
         </span>
         <span className="hidden text-ui text-soft @min-[900px]:block">Type</span>
         <span className="hidden text-right text-ui text-soft @min-[900px]:block">Pages</span>

@@ -1,6 +1,7 @@
 import { ChevronRight, Ellipsis, Folder } from "lucide-react";
 import type { MouseEvent, ReactNode } from "react";
 import type { Id } from "../../../backend/_generated/dataModel";
+import { counted } from "../../../shared/counted";
 import {
   CAPS,
   FileTypeIcon,
@@ -110,7 +111,7 @@ export function CfFolderRow(props: {
   onDelete?: () => void;
 }) {
   const { path, name, total } = props.folder;
-  const docs = `${total} ${total === 1 ? "document" : "documents"}`;
+  const docs = counted(total, "document");
   return (
     <FoldingRow
       {...props}
@@ -171,9 +172,7 @@ export function FoldingRow(props: {
         >
           {name}
         </button>
-        <span className={`flex-none ${CAPS}`}>
-          {count.toLocaleString()} {count === 1 ? "doc" : "docs"}
-        </span>
+        <span className={`flex-none ${CAPS}`}>{counted(count, "doc")}</span>
         {props.facts && <span className="hidden truncate text-small text-muted @min-[480px]:block">{props.facts}</span>}
       </span>
       {props.action}

@@ -1,5 +1,6 @@
 /** The dialogs over the Files page. Each waits for its action and closes only when that went through. */
 import { type FormEvent, type ReactNode, useId, useState } from "react";
+import { counted } from "../../../shared/counted";
 import {
   BaseModal,
   describeMutationError,
@@ -68,7 +69,7 @@ export function MoveToFolderModal(props: {
   return (
     <BaseModal
       title="Move to folder"
-      description={`Move ${count} ${count === 1 ? "document" : "documents"}. The files themselves don't change — only where they sit in the case file.`}
+      description={`Move ${counted(count, "document")}. The files themselves don't change — only where they sit in the case file.`}
       isExiting={form.isExiting}
       onRequestClose={form.beginExit}
       onSubmit={form.submit(isReady, () => props.onSubmit(folder))}

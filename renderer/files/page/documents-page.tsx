@@ -2,6 +2,7 @@ import { useQuery } from "convex/react";
 import { type MouseEvent, memo, type ReactNode, useMemo, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
+import { counted } from "../../../shared/counted";
 import { Bones, ModalError, menuPoint, Page, Paper, SecondaryButton, Stamp, ToolSearch } from "../../kit";
 import { isGuest, mayWork } from "../../platform/matter-record";
 import type { SectionPageProps } from "../../platform/matter-view";
@@ -190,8 +191,8 @@ function countLine({ rows, listed, tree }: CaseFileView): string {
   if (!rows) return "Loading…";
   const folders = tree.subfolders.length;
   return [
-    `${listed.length.toLocaleString()} ${listed.length === 1 ? "document" : "documents"}`,
-    ...(folders > 0 ? [`${folders} ${folders === 1 ? "folder" : "folders"}`] : []),
+    counted(listed.length, "document"),
+    ...(folders > 0 ? [counted(folders, "folder")] : []),
     "shared with your team",
   ].join(" · ");
 }

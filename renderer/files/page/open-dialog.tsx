@@ -1,6 +1,7 @@
 import { useMutation } from "convex/react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
+import { counted } from "../../../shared/counted";
 import { ConfirmModal } from "../../kit";
 import { FolderMappingSheet } from "../folders/folder-mapping-sheet";
 import { DeleteDocumentModal, MoveToFolderModal, SetNameModal } from "./dialogs";
@@ -61,8 +62,7 @@ export function OpenDialog(props: {
           body={
             <p>
               Delete <strong className="font-semibold">{open.path}</strong> and all its subfolders —{" "}
-              {count.toLocaleString()} {count === 1 ? "document" : "documents"} leave the corpus? Every removal is
-              recorded in the matter’s audit log.
+              {counted(count, "document")} leave the corpus? Every removal is recorded in the matter’s audit log.
             </p>
           }
           confirmLabel="Delete folder"

@@ -2,6 +2,7 @@ import { useMutation } from "convex/react";
 import { type FormEvent, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
+import { counted } from "../../../shared/counted";
 import {
   BaseModal,
   errName,
@@ -22,8 +23,6 @@ import { isAuthored, PRIVILEGE_OPTIONS } from "./privilege-words";
 
 const WORD = "accept";
 const MOST_ROUNDS = 200;
-
-const documents = (count: number): string => `${count} document${count === 1 ? "" : "s"}`;
 
 /** Takes every proposal that is no "maybe" as the answer, in one confirmed action. */
 export function AcceptAllPrivilegeModal(props: {
@@ -63,7 +62,7 @@ export function AcceptAllPrivilegeModal(props: {
   const busy = run && `Accepting… ${run.done} of ${run.total}`;
   return (
     <BaseModal
-      title={`Accept ${sure.length} privilege proposal${sure.length === 1 ? "" : "s"}?`}
+      title={`Accept ${counted(sure.length, "privilege proposal")}?`}
       description="Tolvo's read becomes the confirmed answer for each document. You can change any single document later."
       isExiting={isExiting}
       onRequestClose={beginExit}
@@ -87,7 +86,7 @@ export function AcceptAllPrivilegeModal(props: {
             return (
               count > 0 && (
                 <Fact key={value} label={label}>
-                  {documents(count)}
+                  {counted(count, "document")}
                 </Fact>
               )
             );

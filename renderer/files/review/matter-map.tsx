@@ -2,6 +2,7 @@ import type { FunctionReturnType } from "convex/server";
 import { Check } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import type { api as backend } from "../../../backend/_generated/api";
+import { counted } from "../../../shared/counted";
 import { Paper, PlainButton, Spinner, Stamp } from "../../kit";
 import { AddPartyToMatterModal } from "../../people/add-party/add-party-modal";
 import type { MatterRecord } from "../../platform/matter-record";
@@ -114,7 +115,7 @@ export function CastAndTimeline(props: {
       </Column>
       <Column
         label="Timeline"
-        count={timeline.length > 0 ? `${timeline.length} event${timeline.length === 1 ? "" : "s"}` : undefined}
+        count={timeline.length > 0 ? counted(timeline.length, "event") : undefined}
         action={timeline.length > 0 && <Memo onClick={() => props.onAsk(TIMELINE_MEMO_PROMPT)}>Memo timeline</Memo>}
         empty="No dated events found."
       >

@@ -1,6 +1,7 @@
 import { useQuery } from "convex/react";
 import { type ReactNode, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
+import { counted } from "../../../shared/counted";
 import { GroupHead, Page, Paper, PlainButton, Stamp } from "../../kit";
 import { useCorpusLite } from "../../platform/lite-docs";
 import { isGuest, mayWork } from "../../platform/matter-record";
@@ -150,8 +151,7 @@ export function ReviewPage({ matterId, onOpenDocument, onAskTolvo }: SectionPage
   );
 }
 
-const documentCount = (count = 0): string | undefined =>
-  count > 0 ? `${count} document${count === 1 ? "" : "s"}` : undefined;
+const documentCount = (count = 0): string | undefined => (count > 0 ? counted(count, "document") : undefined);
 
 const ReviewSection = (props: { label: string; count?: string | number; action?: ReactNode; children: ReactNode }) => (
   <section aria-label={props.label} className="grid grid-cols-[minmax(0,1fr)] gap-2">

@@ -1,4 +1,5 @@
 import type { Id } from "../../../backend/_generated/dataModel";
+import { counted } from "../../../shared/counted";
 import { errName, reportCaught } from "../../kit";
 import { type IntakeMeta, type IntakePrep, noticesFor, type PrepareDeps, prepareItems } from "./prepare";
 import type { IntakeItem, UploadQueue } from "./queue";
@@ -49,7 +50,7 @@ export function createBatchStore() {
     } catch (error) {
       reportCaught("upload-prepare", errName(error), { matterId });
       if (!remove(id)) return;
-      const filename = `${total} ${total === 1 ? "file" : "files"}`;
+      const filename = counted(total, "file");
       deps.enqueueNotices(matterId, [{ filename, error: "Couldn't prepare these files — drop them again." }]);
       notify();
     }

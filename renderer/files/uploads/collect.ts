@@ -1,4 +1,5 @@
 /** What a drop hands over, and what its files are known by. */
+import { sha256 } from "../../../shared/sha256";
 import { errName, reportCaught } from "../../kit";
 import type { IntakeMeta } from "./prepare";
 import type { IntakeItem } from "./queue";
@@ -11,8 +12,7 @@ export const DROP_GAVE_NOTHING =
 /** SHA-256 in hex; nothing when the file cannot be read. */
 export async function sha256HexOfFile(file: Blob): Promise<string | undefined> {
   try {
-    const digest = await crypto.subtle.digest("SHA-256", await file.arrayBuffer());
-    return Array.from(new Uint8Array(digest), (byte) => byte.toString(16).padStart(2, "0")).join("");
+    return await sha256(await file.arrayBuffer());
   } catch (error) {
     reportCaught("upload-hash", errName(error));
     return undefined;

@@ -3,9 +3,9 @@ import { Check, X } from "lucide-react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
+import { counted } from "../../../shared/counted";
 import { BaseModal, errName, PlainButton, PrimaryButton, reportCaught, Stamp } from "../../kit";
 import { confirmBatch, discardBatch, type IntakePrep, summarizeBlocked } from ".";
-import { counted } from "./strip-rules";
 
 const NEW_MATTER_MS = 15 * 60_000;
 

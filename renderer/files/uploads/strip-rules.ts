@@ -1,10 +1,9 @@
 /** What the two strips of running uploads say. */
 import type { Id } from "../../../backend/_generated/dataModel";
+import { counted } from "../../../shared/counted";
 import { humanBytes } from "../../kit";
 import type { IntakeBatch } from "./batches";
 import { isActive, type UploadRow, type UploadRun } from "./queue";
-
-export const counted = (count: number, word: string): string => `${count} ${count === 1 ? word : `${word}s`}`;
 
 const sum = <T>(items: readonly T[], value: (item: T) => number): number =>
   items.reduce((total, item) => total + value(item), 0);

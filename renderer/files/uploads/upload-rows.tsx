@@ -1,9 +1,10 @@
 /** The files of a matter that are on their way, and those that did not make it. */
 import { useMemo, useState } from "react";
 import type { Id } from "../../../backend/_generated/dataModel";
+import { counted } from "../../../shared/counted";
+import { baseName } from "../../../shared/file-names";
 import { Collapse, PlainButton, SteadyLabel, Strip } from "../../kit";
 import { canRetryUpload, dismissUpload, retryUpload, retryUploads, type UploadRow } from ".";
-import { counted } from "./strip-rules";
 import { useUploads } from "./use-uploads";
 
 /** Four lines of three; more than the eye follows, and the rest stands in the drawer of files in work. */
@@ -114,7 +115,7 @@ function Moving({ rows, words = WORDS }: { rows: readonly UploadRow[]; words?: t
         <li key={row.id} className="h-[27px]">
           <span className="flex gap-3 leading-5">
             <bdi title={row.filename} className="min-w-0 flex-1 truncate">
-              {row.filename.slice(row.filename.lastIndexOf("/") + 1)}
+              {baseName(row.filename)}
             </bdi>
             <span className="flex-none text-muted">{stateOf(row, words)}</span>
           </span>

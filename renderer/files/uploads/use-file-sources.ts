@@ -1,5 +1,6 @@
 import { useEffect, useMemo, useRef, useState } from "react";
 import type { Id } from "../../../backend/_generated/dataModel";
+import { counted } from "../../../shared/counted";
 import { captureDrop, errName, reportCaught, useLatest } from "../../kit";
 import { usePlatform } from "../../platform/platform";
 import {
@@ -10,7 +11,6 @@ import {
   type IntakeMeta,
   startBatch,
 } from ".";
-import { counted } from "./strip-rules";
 import { useIntakeDeps, useUploadCallers } from "./use-uploads";
 
 const HINT_MS = 4000;

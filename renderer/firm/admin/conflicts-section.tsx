@@ -3,6 +3,7 @@ import type { FunctionReturnType } from "convex/server";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
+import { counted } from "../../../shared/counted";
 import { relativeTime, SecondaryButton, Section, Stamp, Subject, ToolSegment } from "../../kit";
 import { usePlatform } from "../../platform/platform";
 import { STATUS_OPTIONS, STATUS_TONE } from "../stamps";
@@ -67,7 +68,7 @@ function ConflictsRow({ check }: { check: ConflictCheck }) {
           ))}
         </p>
         <p className="flex min-h-6 flex-wrap items-center gap-x-1.5 text-ui text-muted">
-          {hits} {hits === 1 ? "hit" : "hits"} ·{" "}
+          {counted(hits, "hit")} ·{" "}
           {check.matterId ? (
             <SecondaryButton size="xs" onClick={() => navigate(`/matters/${check.matterId}`)}>
               Open matter

@@ -6,9 +6,10 @@ import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import type { Period } from "../../../shared/billing-period";
+import { counted } from "../../../shared/counted";
 import { formatUsd, reportOnly, Select, Stamp, Subject } from "../../kit";
 import { Headline, PeriodToggle, useOpenRow, WaitingRows } from "./pieces";
-import { counted, featureLabel, periodLabel, usePeriodWindow } from "./usage";
+import { featureLabel, periodLabel, usePeriodWindow } from "./usage";
 import { useFetched } from "./use-fetched";
 import { useFirmBilling } from "./use-firm-billing";
 

@@ -69,6 +69,3 @@ const FEATURE_LABELS: Partial<Record<string, string>> = {
 
 export const featureLabel = (feature: string | undefined): string =>
   feature ? (FEATURE_LABELS[feature] ?? feature.replaceAll("_", " ")) : "Other";
-
-export const counted = (count: number, one: string, many: string): string =>
-  `${count.toLocaleString()} ${count === 1 ? one : many}`;

@@ -1,5 +1,6 @@
 import type { FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
+import { counted } from "../../../shared/counted";
 import { BASIS_LABEL } from "../stamps";
 
 export type PlaybookProposal = FunctionReturnType<typeof backend.playbookEvolution.listProposals>[number];
@@ -20,8 +21,8 @@ type Pattern = {
 
 /** What the firm's reviews did, in a sentence. */
 export function patternText({ direction, count, matterCount, basisCounts }: Pattern): string {
-  const reviews = `${count} ${count === 1 ? "review" : "reviews"}`;
-  const matters = `${matterCount} ${matterCount === 1 ? "matter" : "matters"}`;
+  const reviews = counted(count, "review");
+  const matters = counted(matterCount, "matter");
   const bases = basisCounts.slice(0, 2).map((each) => `${basisLabel(each.basis)} (${each.count})`);
   const why = bases.length > 0 ? ` — most common basis: ${bases.join(", ")}` : "";
   return `The team ${DIRECTION[direction] ?? "deviated inconsistently"} in ${reviews} across ${matters}${why}.`;

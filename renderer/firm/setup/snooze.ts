@@ -1,7 +1,7 @@
+import { DAY_MS } from "../../../shared/day-ms";
 import { errName, reportCaught } from "../../kit";
 
 export const FIRM_SNOOZE_KEY = "tolvo:firm-setup-snooze";
-const DAY_MS = 24 * 3600_000;
 
 /** Whether the firm's steps are put off on this computer. */
 export function isFirmSetupSnoozed(now = Date.now()): boolean {

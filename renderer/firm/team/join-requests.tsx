@@ -2,6 +2,7 @@ import { useMutation, useQuery } from "convex/react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
+import { counted } from "../../../shared/counted";
 import { guardAction, PlainButton, PrimaryButton, SteadyLabel } from "../../kit";
 import { Avatar } from "../../platform/avatar";
 
@@ -30,8 +31,7 @@ export function JoinRequests({ organizationId }: { organizationId: Id<"organizat
         <span className="text-muted">§ </span>
         <span className="font-semibold">Join requests</span>{" "}
         <span className="text-soft">
-          {requests.length} {requests.length === 1 ? "person" : "people"} asked to join — they have no access until you
-          approve.
+          {counted(requests.length, "person", "people")} asked to join — they have no access until you approve.
         </span>
       </h2>
       <ul>

@@ -4,6 +4,7 @@ import type { FunctionReturnType } from "convex/server";
 import { type ReactNode, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
+import { counted } from "../../../shared/counted";
 import { ConfirmModal, formatDate, GroupHead, guardAction, PrimaryButton, SecondaryButton } from "../../kit";
 import { Avatar } from "../../platform/avatar";
 
@@ -124,7 +125,7 @@ function GrantText({ grant }: { grant: Grant }) {
         Tolvo support ({bold(staffName)}) has access{" "}
         {expiresAt ? <>until {bold(formatDate(expiresAt, { year: true }))}</> : bold("until revoked")} — reason:{" "}
         {reason}
-        {matters ? ` (scoped to ${matters} ${matters === 1 ? "matter" : "matters"})` : ""}
+        {matters ? ` (scoped to ${counted(matters, "matter")})` : ""}
       </p>
     );
   }

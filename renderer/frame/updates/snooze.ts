@@ -1,8 +1,9 @@
+import { DAY_MS } from "../../../shared/day-ms";
 import { readStoredJson, writeStoredJson } from "../../kit";
 
 /** A version that the user does not want to hear of for a day. */
 const KEY = "tolvo:update-snooze";
-const SNOOZE_MS = 24 * 60 * 60_000;
+const SNOOZE_MS = DAY_MS;
 
 export function snooze(version: string, now = Date.now()): void {
   writeStoredJson(KEY, { version, until: now + SNOOZE_MS });

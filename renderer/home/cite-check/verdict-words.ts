@@ -1,4 +1,5 @@
 /** How the outcome of a cite check reads. */
+import { counted } from "../../../shared/counted";
 import type { CitationVerdict } from "../../../shared/legal/verifier/verdict";
 import type { StampTone } from "../../kit";
 
@@ -55,5 +56,3 @@ export function outcomeOf(verdicts: readonly ShownVerdict[]): Outcome {
   const tone = verified === verdicts.length ? "good" : "open";
   return { summary, tone, headline: "No fabricated citations detected" };
 }
-
-const counted = (count: number, thing: string) => `${count} ${thing}${count === 1 ? "" : "s"}`;

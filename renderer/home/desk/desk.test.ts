@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { DAY_MS } from "../../../shared/day-ms";
 import { splitAttachedTail } from "../../chat/thread/message-text";
 import { questionWithFiles, researchGroupOf, titleFromMessage } from "./texts";
 
@@ -7,7 +8,7 @@ test("a long question is cut for the chat's name", () =>
 
 test("yesterday evening is no longer today, and a week ago is earlier", () => {
   const night = new Date(2026, 2, 9, 0, 30).getTime();
-  expect([0, 3_600_000, 7 * 86_400_000].map((ago) => researchGroupOf(night - ago, night))).toEqual([
+  expect([0, 3_600_000, 7 * DAY_MS].map((ago) => researchGroupOf(night - ago, night))).toEqual([
     "today",
     "week",
     "earlier",

@@ -3,6 +3,7 @@ import { useAction, useQuery } from "convex/react";
 import { useEffect, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
+import { baseName } from "../../../shared/file-names";
 import { attachedFiles } from "../../chat/thread/message-text";
 import {
   BaseModal,
@@ -169,8 +170,6 @@ export function FileToMatterModal({ organizationId, chat, onClose, ...props }: F
     </>
   );
 }
-
-const baseName = (path: string) => path.slice(path.lastIndexOf("/") + 1);
 
 /** The newest drafts are listed only when the firm has them. Whatever fails here is tried again, and told of, by the move. */
 function useCollectedDrafts(chatId: string, finishUploads: FileToMatterProps["finishUploads"]): boolean {

@@ -1,5 +1,6 @@
 /** An attachment or a draft of the desk beside its chat, read from this computer. */
 import { lazy, type ReactNode, Suspense, useState } from "react";
+import { baseName } from "../../../shared/file-names";
 import {
   errName,
   FileTypeIcon,
@@ -56,8 +57,6 @@ export function LocalFileViewer({ organizationId, relPath, onClose }: LocalFile 
     </ViewerPane>
   );
 }
-
-const baseName = (path: string) => path.slice(path.lastIndexOf("/") + 1);
 
 /** Nothing of a file that isn't here: it would say that it is. */
 function whereLine(isDraft: boolean, { size, missing }: LocalFileState): string | undefined {

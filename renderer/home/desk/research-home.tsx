@@ -4,6 +4,7 @@ import type { FunctionReturnType } from "convex/server";
 import { Ellipsis, MessageSquare } from "lucide-react";
 import { memo, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
+import { counted } from "../../../shared/counted";
 import {
   BandCard,
   Bones,
@@ -68,7 +69,7 @@ export const ResearchHome = memo(function ResearchHome({ chats, onOpenChat, onNe
           </>
         }
       />
-      <BandCard title="Chats" caption={found && `${found.length} ${found.length === 1 ? "chat" : "chats"}`}>
+      <BandCard title="Chats" caption={found && counted(found.length, "chat")}>
         {!found && <Bones widths={[52, 38, 60]} className="gap-8! border-t border-line px-4 py-6" />}
         {found?.length === 0 && (
           <div className="border-t border-line">

@@ -1,8 +1,9 @@
 /** What research without a matter offers on an empty desk, how it names and groups its chats, and how it asks. */
 import { cutText } from "../../../shared/cut-text";
+import { DAY_MS } from "../../../shared/day-ms";
 
 const MAX_TITLE_FROM_MESSAGE = 60;
-const WEEK_MS = 7 * 86_400_000;
+const WEEK_MS = 7 * DAY_MS;
 
 /** What a chat without a name is called. */
 export const UNTITLED = "Untitled chat";

@@ -1,3 +1,4 @@
+import { counted } from "../../../shared/counted";
 import { calendarDaysUntil } from "../../kit";
 
 export type DeadlineLabel = {
@@ -30,10 +31,8 @@ export function deadlineDate(startAt: number, isOverdue: boolean, now = Date.now
   const isAllDay = start.getUTCHours() === 0 && start.getUTCMinutes() === 0;
   const words = { day: (isAllDay ? DAY : MOMENT).format(startAt), isAllDay };
   const date = DAY.format(startAt).toUpperCase();
-  if (days < 0 && isOverdue) return { ...words, tag: "OVERDUE", count: `${counted(-days)} late` };
-  if (days < 0) return { ...words, tag: date, count: `${counted(-days)} ago` };
+  if (days < 0 && isOverdue) return { ...words, tag: "OVERDUE", count: `${counted(-days, "day")} late` };
+  if (days < 0) return { ...words, tag: date, count: `${counted(-days, "day")} ago` };
   if (days === 0) return { ...words, tag: "TODAY", count: "today" };
-  return { ...words, tag: days === 1 ? "TOMORROW" : date, count: `in ${counted(days)}` };
+  return { ...words, tag: days === 1 ? "TOMORROW" : date, count: `in ${counted(days, "day")}` };
 }
-
-const counted = (days: number) => `${days} day${days === 1 ? "" : "s"}`;

@@ -1,8 +1,9 @@
 import { useQuery } from "convex/react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
+import { DAY_MS } from "../../../shared/day-ms";
 import type { PersonalSetupSlot } from "../../firm/setup/setup-desk";
-import { DAY_MS, readStored, writeStored } from "../../kit";
+import { readStored, writeStored } from "../../kit";
 import { useRunPersonalSetup } from "./provider";
 
 const SNOOZE_KEY = "tolvo:setup-card-snooze";

@@ -1,3 +1,4 @@
+import { counted } from "../../../shared/counted";
 import { BandCard, GroupLabel, ListRow, RowName, Rows } from "../../kit";
 import { dayOf } from "../../platform/own-days";
 import { usePlatform } from "../../platform/platform";
@@ -20,7 +21,7 @@ export function Agenda({ today, events }: { today: number; events?: readonly Hom
   return (
     <BandCard
       title="Today’s agenda"
-      caption={entries && `${entries.length} event${entries.length === 1 ? "" : "s"}`}
+      caption={entries && counted(entries.length, "event")}
       foot={<CardLink to="/deadlines">Deadlines</CardLink>}
     >
       <GroupLabel label="Today" />

@@ -1,3 +1,4 @@
+import { counted } from "../../../shared/counted";
 import { type ImportRow, newKeyIn, partyIdIn } from "./import-rows";
 import { type Entry, TypeAhead } from "./type-ahead";
 import type { ImportWizard } from "./use-import-wizard";
@@ -42,7 +43,7 @@ export function ClientCombo({ row, wizard }: { row: ImportRow; wizard: ImportWiz
       ...brought.map(([other, { name, count }]) => ({
         key: other,
         label: name,
-        facts: `new · ${count} ${count === 1 ? "case" : "cases"} in this import`,
+        facts: `new · ${counted(count, "case")} in this import`,
         onPick: () => wizard.joinGroup(absPath, other),
       })),
       ...onFile.map(toEntry),

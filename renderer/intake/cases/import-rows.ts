@@ -2,6 +2,7 @@
 
 import type { Id } from "../../../backend/_generated/dataModel";
 import type { CaseFolder, CaseFolderScan } from "../../../bridge/records";
+import { counted } from "../../../shared/counted";
 import type { ConflictHit } from "../new-client/client-form";
 import {
   clientKeyOf,
@@ -135,9 +136,6 @@ export function newClientGroups(rows: readonly ImportRow[]): Map<string, NewClie
 const MAX_FOLDERS = 500;
 const MAX_CASES_OF_CLIENT = 200;
 const REST = "to import the rest, move them to a folder of their own and choose that one.";
-
-export const counted = (count: number, noun: string): string =>
-  `${count.toLocaleString()} ${noun}${count === 1 ? "" : "s"}`;
 
 /** What the scan left out. */
 export function notesFor(scan: CaseFolderScan, layout: Layout): string | undefined {

@@ -1,6 +1,7 @@
 import { Check, X } from "lucide-react";
 import type { ReactNode } from "react";
 import type { Id } from "../../../backend/_generated/dataModel";
+import { counted } from "../../../shared/counted";
 import {
   Choices,
   formatSize,
@@ -17,7 +18,6 @@ import { useUser } from "../../platform/session/user";
 import { useCrumbs } from "../../platform/top-bar-slots";
 import { CaseTable } from "./case-table";
 import { CaseTeam } from "./case-team";
-import { counted } from "./import-rows";
 import type { ImportRun } from "./import-run";
 import { RunList } from "./run-list";
 import { type ImportWizard, useImportWizard } from "./use-import-wizard";

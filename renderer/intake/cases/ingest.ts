@@ -4,6 +4,7 @@ import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import type { CaseFolderFiles } from "../../../bridge/records";
 import { contentTypeFor } from "../../../shared/content-types";
+import { baseName } from "../../../shared/file-names";
 import { blockedKindFor, MAX_UPLOAD_BYTES } from "../../../shared/intake-rules";
 import { PARTS, storeFile, type UploadCallers, xhrPut } from "../../files/uploads";
 import { errName, isUserFacingBackendError, reportCaught } from "../../kit";
@@ -37,8 +38,6 @@ export type InitialIngestOptions = {
   /** Tests use small files. */
   parts?: typeof PARTS;
 };
-
-const baseName = (relativePath: string) => relativePath.slice(relativePath.lastIndexOf("/") + 1);
 
 export async function runInitialIngest(options: InitialIngestOptions): Promise<IngestOutcome> {
   const { cases, client, matterId, folderPath, onProgress } = options;

@@ -1,13 +1,11 @@
 /** Which folders this computer linked to which matters: evidence for whoever has to decide, never a decision. */
+import { isRecord } from "../../../shared/is-record";
 import { readStoredJson, writeStoredJson } from "../../kit";
 
 const LOCAL_KEY = "tolvo.caseImport.links.v1";
 
 type Link = { matterId: string; name: string; at: number };
 type RememberedLinks = Record<string, Record<string, Link>>;
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
 
 function readAll(storage?: () => Storage): RememberedLinks {
   const stored = readStoredJson(LOCAL_KEY, storage);

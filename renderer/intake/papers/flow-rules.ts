@@ -2,6 +2,7 @@
 import type { FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
+import { counted } from "../../../shared/counted";
 import { normalizeName } from "../../../shared/party-names";
 import { type NamesProposal, type ReadRole, readRole } from "./read-roles";
 
@@ -111,15 +112,13 @@ export function namesReadCoverage(readCount = 0, filesReady = 0, filesNotRead = 
   const read = Math.min(readCount, filesReady);
   if (total === 0 || (read >= total && filesNotRead === 0)) return undefined;
   return [
-    `These names come from the first pages of ${read} of ${files(total)}.`,
+    `These names come from the first pages of ${read} of ${counted(total, "file")}.`,
     ...(filesNotRead > 0
-      ? [`${files(filesNotRead)} ${filesNotRead === 1 ? "has" : "have"} no text Tolvo could read yet.`]
+      ? [`${counted(filesNotRead, "file")} ${filesNotRead === 1 ? "has" : "have"} no text Tolvo could read yet.`]
       : []),
     "A name in the other files is not checked here. The names on the form are checked again before the matter opens.",
   ].join(" ");
 }
-
-export const files = (count: number): string => `${count} ${count === 1 ? "file" : "files"}`;
 
 const ROLE_ON_RECORD: Readonly<Record<string, string>> = {
   client: "a client",

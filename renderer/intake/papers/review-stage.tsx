@@ -1,9 +1,9 @@
 /** Everything that was read, to be put right before the matter is opened. */
 import type { ReactNode } from "react";
+import { counted } from "../../../shared/counted";
 import { CheckBox, INPUT, Notice, PlainButton, Select, SelectField, Stamp, TextAreaField, TextField } from "../../kit";
 import { MATTER_TYPES } from "../../platform/editions";
 import { leadOptions } from "../new-client/client-form";
-import { files } from "./flow-rules";
 import { type FileNames, SectionHead, SourceChip } from "./pieces";
 import type { PartyRole, ReadSource } from "./read-roles";
 import { COURT_SYSTEM, countBlanks, type IntakeForm, isCourtSystem, type NamedPerson } from "./review-form";
@@ -39,7 +39,7 @@ export function ReviewHeader({ flow, form }: FormProps) {
     MATTER_TYPES.find(({ id }) => id === form.matterType)?.label,
     form.state.trim(),
     isCourtSystem(form.courtSystem) && COURT_SYSTEM[form.courtSystem],
-    ready > 0 && `${files(ready)} read`,
+    ready > 0 && `${counted(ready, "file")} read`,
   ].filter(Boolean);
   return (
     <div className="-mx-6 grid gap-1 border-b border-line px-6 pb-4">
@@ -65,7 +65,7 @@ export function ReviewHeader({ flow, form }: FormProps) {
         {[flow.isExisting ? "a client you already have" : "a new client", ...facts].join(" · ")}
         {blanks > 0 && (
           <strong className="ml-3 font-semibold text-accent-ink">
-            {blanks} {blanks === 1 ? "blank" : "blanks"}. Fill {blanks === 1 ? "it" : "them"} in here or later.
+            {counted(blanks, "blank")}. Fill {blanks === 1 ? "it" : "them"} in here or later.
           </strong>
         )}
       </p>

@@ -1,9 +1,10 @@
 /** The pages of the intake up to the review: what they say, ask and offer. */
 import { Check } from "lucide-react";
 import type { ReactNode } from "react";
+import { counted } from "../../../shared/counted";
 import { UploadDropzone } from "../../files/uploads/dropzone";
 import { Collapse, INPUT, ModalError, Notice, RADIO, SecondaryButton, Stamp } from "../../kit";
-import { files, namesReadCoverage, type ReviewHit } from "./flow-rules";
+import { namesReadCoverage, type ReviewHit } from "./flow-rules";
 import { ConflictAnswer, ReadingLine, SectionHead } from "./pieces";
 import { readRole } from "./read-roles";
 import { type Intake, SOMEONE_ELSE } from "./use-intake";
@@ -188,7 +189,7 @@ export function DetailsStage({ flow }: StageProps) {
         <ReadingLine busy={false}>The read did not finish</ReadingLine>
       ) : (
         <ReadingLine busy note="about half a minute">
-          {ready > 0 ? `Reading ${files(ready)} for the details` : "Reading the files for the details"}
+          {ready > 0 ? `Reading ${counted(ready, "file")} for the details` : "Reading the files for the details"}
         </ReadingLine>
       )}
       <Collapse open={hasFailed} openMs={220} closeMs={180}>

@@ -1,4 +1,5 @@
 import { useId } from "react";
+import { counted } from "../../../shared/counted";
 import {
   BaseModal,
   CAPS,
@@ -115,9 +116,7 @@ function WhichPool({ dialog }: { dialog: PoolDialog }) {
                 </span>
                 <Stamp>pool</Stamp>
                 {pool.crossClient && <Stamp tone="gold">cross-client</Stamp>}
-                <span className="ml-auto text-small text-muted">
-                  {pool.members.length} {pool.members.length === 1 ? "matter" : "matters"}
-                </span>
+                <span className="ml-auto text-small text-muted">{counted(pool.members.length, "matter")}</span>
               </span>
               <span className="mt-1.5 flex flex-wrap gap-1.5">
                 {pool.members.map((member) => (

@@ -1,5 +1,6 @@
 /** What saving the pool dialog would do, and what still keeps it from being saved. */
 import type { Id } from "../../../backend/_generated/dataModel";
+import { counted } from "../../../shared/counted";
 
 type MatterId = Id<"projects">;
 /** A matter with its client, where it has one. */
@@ -45,7 +46,7 @@ export function planPoolSubmit(asked: {
     return {
       matterIds: matters.map(({ id }) => id),
       joining: matters.length,
-      label: `Create pool with ${mattersOf(matters.length)}`,
+      label: `Create pool with ${counted(matters.length, "matter")}`,
       crossClient: spansClients(matters.map(clientKey)),
       disabledReason: !target.name.trim()
         ? "Name the pool"
@@ -60,7 +61,7 @@ export function planPoolSubmit(asked: {
   return {
     matterIds,
     joining,
-    label: joining === 0 ? `Already in ${pool.name}` : `Add ${mattersOf(joining)} to ${pool.name}`,
+    label: joining === 0 ? `Already in ${pool.name}` : `Add ${counted(joining, "matter")} to ${pool.name}`,
     crossClient: spansClients([
       ...pool.memberClients.map((client) => client ?? "none:member"),
       ...matters.map(clientKey),
@@ -98,8 +99,6 @@ export function planPoolEdit(asked: {
     disabledReason: !name ? "Name the pool" : changes.length === 0 ? "Nothing changed" : undefined,
   };
 }
-
-const mattersOf = (count: number): string => `${count} ${count === 1 ? "matter" : "matters"}`;
 
 /** Two matters without a client need not belong to the same one. */
 const clientKey = ({ id, client }: ClientMatter): string => client ?? `none:${id}`;

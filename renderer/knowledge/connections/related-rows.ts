@@ -2,6 +2,7 @@
 import type { FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
+import { counted } from "../../../shared/counted";
 import type { MatterStatus } from "../../platform/matters-ledger";
 import { typeLabel } from "./link-types";
 
@@ -107,8 +108,8 @@ export const isApart = (row: RelatedRow): boolean => row.connection.kind === "ap
 
 /** Beside the section's title: how much is connected. */
 export function connectionCount(pools: number, connected: number): string {
-  const matters = `${connected} ${connected === 1 ? "matter" : "matters"}`;
-  return pools === 0 ? matters : `${pools} ${pools === 1 ? "pool" : "pools"} · ${matters}`;
+  const matters = counted(connected, "matter");
+  return pools === 0 ? matters : `${counted(pools, "pool")} · ${matters}`;
 }
 
 /** What the folded section tells. */

@@ -3,6 +3,7 @@ import { Trash2 } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
+import { shorten } from "../../../shared/cut-text";
 import { ConfirmModal, formatDate, guardAction, relativeTime } from "../../kit";
 import type { MatterNote } from "./note-rules";
 import { focusAtEnd, NoteWriter, useOneAtATime } from "./note-writer";
@@ -72,9 +73,7 @@ export function NoteRow({ matterId, note, canWrite, isGone, isEditing, onEditing
         title="Delete this note?"
         body={
           <>
-            <p className="truncate italic">
-              "{content.length > QUOTED_CHARS ? `${content.slice(0, QUOTED_CHARS)}…` : content}"
-            </p>
+            <p className="truncate italic">"{shorten(content, QUOTED_CHARS)}"</p>
             <p className="mt-2">It will also leave Tolvo's context on this matter.</p>
           </>
         }

@@ -1,6 +1,7 @@
 /** How a matter's notes are found and counted. */
 import type { FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
+import { counted } from "../../../shared/counted";
 
 export type MatterNote = FunctionReturnType<typeof backend.memories.listNotes>[number];
 
@@ -27,10 +28,8 @@ export function withOpenEditors<Note extends Pick<MatterNote, "_id" | "createdAt
 
 export function countText(shown: number, total: number, query: string): string {
   if (query.trim()) return `${shown} of ${total} notes match`;
-  return `${noteCount(total)} · newest first`;
+  return `${counted(total, "note")} · newest first`;
 }
-
-export const noteCount = (count: number): string => `${count} ${count === 1 ? "note" : "notes"}`;
 
 /** The newest note on one line. */
 export function latestNote(notes: readonly Pick<MatterNote, "content">[] = []): string {

@@ -2,11 +2,12 @@ import { useQuery } from "convex/react";
 import { useEffect, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
+import { counted } from "../../../shared/counted";
 import { CAPS, KnowledgeSection, PrimaryButton, SecondaryButton } from "../../kit";
 import { isMatterAdmin, type MatterRecord, mayWork } from "../../platform/matter-record";
 import { onNewNoteRequest, takeNewNoteRequest } from "../../platform/note-request";
 import { MatterText } from "../matter-text";
-import { latestNote, noteCount } from "./note-rules";
+import { latestNote } from "./note-rules";
 import { type NoteSeed, NotesBody } from "./notes-body";
 
 /** Everything the assistant keeps in mind about the matter: the standing note, then the notes. */
@@ -38,7 +39,7 @@ export function MatterKnowledgeNotes({ matterId }: { matterId: Id<"projects"> })
     <KnowledgeSection
       id="notes"
       title="What Tolvo knows"
-      count={notes && `1 standing note · ${noteCount(notes.length)}`}
+      count={notes && `1 standing note · ${counted(notes.length, "note")}`}
       summary={latestNote(notes)}
       openSignal={openings + (seed?.n ?? 0)}
       actions={

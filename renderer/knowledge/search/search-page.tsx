@@ -2,13 +2,14 @@ import { useQuery } from "convex/react";
 import { Search } from "lucide-react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
+import { counted } from "../../../shared/counted";
 import { EmptyState, Notice, PageHead, Paper } from "../../kit";
 import type { SectionPageProps } from "../../platform/matter-view";
 import { usePlatform } from "../../platform/platform";
 import { SearchDetail } from "./detail/search-detail";
 import { SearchBar } from "./search-bar";
 import { SearchList } from "./search-list";
-import { countOf, offSentence, type WebSearchAvailability } from "./search-words";
+import { offSentence, type WebSearchAvailability } from "./search-words";
 import { Suggestions } from "./suggestions";
 
 type SearchPageProps = Pick<SectionPageProps, "matterId" | "onOpenWebResult" | "webResultId" | "onActiveChat">;
@@ -50,7 +51,7 @@ export function SearchPage({ matterId, onOpenWebResult, webResultId, onActiveCha
   return (
     <div className="@container/search grid grid-cols-[minmax(0,1fr)] gap-5">
       <PageHead
-        eyebrow={`Web Search · ${countOf(searches.length, "search", "searches")}`}
+        eyebrow={`Web Search · ${counted(searches.length, "search", "searches")}`}
         title="Search the Web"
         facts={
           <span className="block max-w-thread text-pretty">

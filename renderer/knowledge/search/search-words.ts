@@ -51,8 +51,6 @@ const WHY_LABEL: Partial<Record<string, string>> = {
 };
 export const whyLabel = (why: string): string => WHY_LABEL[why] ?? "a name from this matter";
 
-export const countOf = (count: number, one: string, many = `${one}s`): string => `${count} ${count === 1 ? one : many}`;
-
 /** Why nothing can be searched now; the widest switch counts. */
 export function offSentence({ platformKilled, firmEnabled }: WebSearchAvailability): string {
   if (platformKilled) {

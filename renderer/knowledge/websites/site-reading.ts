@@ -1,6 +1,7 @@
 /** What a page about one web site says of its reading. */
 import type { FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
+import { counted } from "../../../shared/counted";
 
 export type ReadSite = NonNullable<FunctionReturnType<typeof backend.companySites.forCompany>>["sites"][number];
 type Reading = Pick<ReadSite, "state" | "runDone" | "runTotal" | "pageCount"> &
@@ -36,7 +37,7 @@ export function overviewLine(sites: readonly Pick<ReadSite, "url" | "state" | "p
   const pages = sites.reduce((sum, { pageCount }) => sum + pageCount, 0);
   const running = sites.filter(isBeingRead).map(({ url }) => displayHost(url));
   if (running.length > 0) return `reading ${running.join(", ")}${pages > 0 ? ` · ${pages} pages so far` : ""}`;
-  return `${sites.length} ${sites.length === 1 ? "website" : "websites"} · ${pages} pages read`;
+  return `${counted(sites.length, "website")} · ${pages} pages read`;
 }
 
 /** How far the reading is, from 0 to 1; unknown until its pages have been found. */

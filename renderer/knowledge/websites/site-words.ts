@@ -1,6 +1,7 @@
 /** How the web sites of a matter's parties are written. */
 import type { FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
+import { counted } from "../../../shared/counted";
 import { partyRoleLabel } from "../../people/party-roles";
 
 export type MatterSites = NonNullable<FunctionReturnType<typeof backend.companySites.forMatter>>;
@@ -37,6 +38,6 @@ function progressOf({ state, runDone, runTotal, pageCount, lastCheckedAt }: Read
   if (state === "reading") {
     return runTotal > 0 ? `Reading ${Math.min(runDone, runTotal)} of ${runTotal} pages` : "Reading";
   }
-  const pages = `${pageCount} ${pageCount === 1 ? "page" : "pages"}`;
+  const pages = counted(pageCount, "page");
   return lastCheckedAt ? `${pages} · read ${day(lastCheckedAt)}` : pages;
 }

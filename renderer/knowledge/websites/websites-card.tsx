@@ -3,6 +3,7 @@ import { useMutation, useQuery } from "convex/react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
+import { counted } from "../../../shared/counted";
 import { CAPS, ConfirmModal, KnowledgeSection, PlainButton, PrimaryButton, QuietBoundary } from "../../kit";
 import { type CompanySite, roleOf, type SiteParty, shownAddress, statusOf } from "./site-words";
 import { WebsiteModal } from "./website-modal";
@@ -28,7 +29,7 @@ export function WebsitesCard({ matterId, canEdit }: { matterId: Id<"projects">; 
       <KnowledgeSection
         id="websites"
         title="Websites"
-        count={view && `${count} ${count === 1 ? "website" : "websites"}`}
+        count={view && counted(count, "website")}
         summary={shown.map(({ name, sites }) => `${name} (${sites.length})`).join(" · ") || "No websites yet"}
         actions={
           canEdit &&

@@ -1,5 +1,5 @@
 /** The days of a month as a calendar shows them. A day is the UTC midnight of its date, as everywhere in the calendar. */
-import { DAY_MS } from "../../kit";
+import { DAY_MS } from "../../../shared/day-ms";
 
 export type Month = { year: number; month: number };
 

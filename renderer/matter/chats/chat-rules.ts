@@ -1,6 +1,7 @@
 /** How a matter's chats are grouped, searched and summed up in a list. */
 import type { FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
+import { counted } from "../../../shared/counted";
 
 export type ChatRow = FunctionReturnType<typeof backend.chats.listChats>[number];
 export type ChatSummary = FunctionReturnType<typeof backend.chats.listChatSummaries>[number];
@@ -9,8 +10,6 @@ export type Work = FunctionReturnType<typeof backend.chats.workbenchStatus>[numb
 /** How many chats stand under the favourites until somebody wants them all. */
 export const RECENT = { page: 5, embedded: 10 };
 const SHOWN_DRAFTS = 2;
-
-export const count = (number: number, thing: string): string => `${number} ${thing}${number === 1 ? "" : "s"}`;
 
 export function groupChats(
   chats: readonly ChatRow[],
@@ -41,7 +40,7 @@ export function outcome(summary: ChatSummary | undefined) {
     drafts: shown.map((filename) => ({ filename, name: filename.replace(/\.[a-z0-9]{2,5}$/i, "") })),
     facts: [
       ...(draftCount > shown.length ? [`+${draftCount - shown.length} more`] : []),
-      ...(filesReadCount > 0 ? [`${count(filesReadCount, "file")} read`] : []),
+      ...(filesReadCount > 0 ? [`${counted(filesReadCount, "file")} read`] : []),
     ],
   };
 }

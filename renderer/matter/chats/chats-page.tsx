@@ -1,6 +1,7 @@
 import { useQuery } from "convex/react";
 import { useDeferredValue, useEffect, useRef, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
+import { counted } from "../../../shared/counted";
 import {
   Bones,
   EmptyState,
@@ -17,7 +18,7 @@ import {
 import type { SectionPageProps } from "../../platform/matter-view";
 import { MatterPage } from "../matter-page";
 import { ChatGroups } from "./chat-groups";
-import { count, groupChats, RECENT } from "./chat-rules";
+import { groupChats, RECENT } from "./chat-rules";
 import { type MatterChats, useMatterChats } from "./use-matter-chats";
 
 type ChatsPageProps = Pick<SectionPageProps, "matterId" | "onActiveChat" | "onCreatedThread">;
@@ -36,8 +37,8 @@ export function ChatsPage({ matterId, onActiveChat, onCreatedThread }: ChatsPage
   const canFold = !needle.trim() && (groups?.hasMore || showsAll);
   const stars = chats?.filter((chat) => chat.favorite).length ?? 0;
   const facts = chats && [
-    count(chats.length, "chat"),
-    ...(stars > 0 && !search.trim() ? [count(stars, "favorite")] : []),
+    counted(chats.length, "chat"),
+    ...(stars > 0 && !search.trim() ? [counted(stars, "favorite")] : []),
   ];
   return (
     <MatterPage

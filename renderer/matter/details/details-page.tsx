@@ -1,5 +1,6 @@
 import { useQuery } from "convex/react";
 import { api as backend } from "../../../backend/_generated/api";
+import { counted } from "../../../shared/counted";
 import { courtNameFor, stateNameFor } from "../../../shared/legal/courts/forums";
 import { Bones, Door, EditButton, Fact, Facts, formatCalendarDay, GroupHead, ListRow, Paper, Rows } from "../../kit";
 import { PeoplePage } from "../../people/page/people-page";
@@ -8,7 +9,6 @@ import { PRACTICE_LABEL } from "../../platform/editions";
 import { isGuest } from "../../platform/matter-record";
 import { goSection, type SectionPageProps } from "../../platform/matter-view";
 import { usePlatform } from "../../platform/platform";
-import { count } from "../chats/chat-rules";
 import { MatterPage } from "../matter-page";
 import { ToSection } from "../overview/doors";
 import { feeOption } from "../setup/setup-rules";
@@ -104,7 +104,7 @@ function Schedule(props: Pick<SectionPageProps, "matterId"> & { upcoming?: Retur
   return (
     <Door
       label="Schedule"
-      count={tasks && count(tasks.length, "open task")}
+      count={tasks && counted(tasks.length, "open task")}
       actions={
         <>
           <ToSection section="calendar">Calendar</ToSection>

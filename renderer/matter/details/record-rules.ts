@@ -1,6 +1,7 @@
 /** What the matter's record says of its fee, its lead and its next dates. */
 import type { FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
+import { counted } from "../../../shared/counted";
 import { calendarDaysUntil, formatCalendarDay, startOfTodayUtc } from "../../kit";
 import type { CalendarEvent } from "../../platform/calendar-events";
 
@@ -16,7 +17,7 @@ export function limitationOf(upcoming: readonly CalendarEvent[], now = Date.now(
   const event = upcoming.find(({ eventType }) => eventType === "statute_of_limitations");
   if (!event) return undefined;
   const days = calendarDaysUntil(event.startAt, now);
-  const distance = days === 0 ? "today" : `${days} ${days === 1 ? "day" : "days"}`;
+  const distance = days === 0 ? "today" : counted(days, "day");
   return { text: `${formatCalendarDay(event.startAt)} · ${distance}`, isNear: days <= NEAR_DAYS };
 }
 

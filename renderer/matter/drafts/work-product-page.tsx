@@ -2,6 +2,7 @@ import { useQuery } from "convex/react";
 import { Upload } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
+import { counted } from "../../../shared/counted";
 import {
   Bones,
   CAPS,
@@ -77,7 +78,7 @@ export function WorkProductPage({ matterId, onOpenDocument }: Pick<SectionPagePr
     <DropBand />
   ) : (
     <PageHead
-      eyebrow={lists ? `Work product · ${count} ${count === 1 ? "draft" : "drafts"}` : "Work product"}
+      eyebrow={lists ? `Work product · ${counted(count, "draft")}` : "Work product"}
       title="Draft Documents"
       facts={lists ? "Memos, letters and documents — the firm's and Tolvo's, shared with your team." : "Loading…"}
       actions={

@@ -2,6 +2,7 @@
 import { useQuery } from "convex/react";
 import type { ReactNode } from "react";
 import { api as backend } from "../../../backend/_generated/api";
+import { counted } from "../../../shared/counted";
 import { isInCaseFile } from "../../files/page/case-file";
 import { Bones, Door, FileTypeIcon, ListRow, PlainButton, Rows, relativeTime, Stamp, Waits } from "../../kit";
 import { useCorpusLite } from "../../platform/lite-docs";
@@ -32,9 +33,9 @@ export function ReviewDoor({ matterId }: Pick<DoorProps, "matterId">) {
   const { total = 0, capped = false, duplicates = 0, privilege = 0, missing = 0, setup = 0 } = waiting ?? {};
   const rows = [
     setup > 0 && "The client to confirm",
-    duplicates > 0 && `${duplicates} possible duplicate${duplicates === 1 ? "" : "s"}`,
-    privilege > 0 && `${privilege} privilege check${privilege === 1 ? "" : "s"}`,
-    missing > 0 && `${missing} missing document${missing === 1 ? "" : "s"}`,
+    duplicates > 0 && counted(duplicates, "possible duplicate"),
+    privilege > 0 && counted(privilege, "privilege check"),
+    missing > 0 && counted(missing, "missing document"),
   ].filter((row) => row !== false);
   const shown = `${total}${capped ? "+" : ""}`;
   return (

@@ -1,3 +1,4 @@
+import { counted } from "../../../shared/counted";
 import { ComposerDock } from "../../chat/compose/dock";
 import { GuestWatchNote } from "../../chat/thread/chat-center";
 import { Bones, Door, PlainButton } from "../../kit";
@@ -5,7 +6,7 @@ import type { MatterRecord } from "../../platform/matter-record";
 import { goSection, type SectionPageProps } from "../../platform/matter-view";
 import { usePlatform } from "../../platform/platform";
 import { ChatGroups } from "../chats/chat-groups";
-import { count, groupChats, RECENT } from "../chats/chat-rules";
+import { groupChats, RECENT } from "../chats/chat-rules";
 import { NoChats } from "../chats/chats-page";
 import { useMatterChats } from "../chats/use-matter-chats";
 import type { AskFromPage } from "../use-handed-questions";
@@ -79,7 +80,9 @@ function ChatsDoor(
       foot={
         hasChats && (
           <>
-            <span>{[count(chats.length, "chat"), ...(stars > 0 ? [count(stars, "favorite")] : [])].join(" · ")}</span>
+            <span>
+              {[counted(chats.length, "chat"), ...(stars > 0 ? [counted(stars, "favorite")] : [])].join(" · ")}
+            </span>
             <PlainButton size="sm" className="text-action!" onClick={() => goSection(platform, "chats")}>
               All chats →
             </PlainButton>

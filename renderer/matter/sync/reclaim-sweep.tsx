@@ -1,8 +1,9 @@
 import { useConvex } from "convex/react";
 import { useEffect } from "react";
+import { DAY_MS } from "../../../shared/day-ms";
 import { sweepLocalMatters } from "./reclaim";
 
-const SWEEP_INTERVAL_MS = 24 * 60 * 60_000;
+const SWEEP_INTERVAL_MS = DAY_MS;
 
 /** Sweeps when the window opens and once a day; draws nothing. */
 export function LocalMirrorReclaimSweep() {

@@ -1,4 +1,5 @@
 import { ConvexError } from "convex/values";
+import { isRecord } from "../../../shared/is-record";
 import { reveal, TextAreaField } from "../../kit";
 
 /** The backend's refusal to put somebody on a side that clashes with theirs on another matter. */
@@ -17,8 +18,6 @@ export function roleConflictFromError(error: unknown): RoleConflict | undefined 
   );
   return { message: data.message, conflicts };
 }
-
-const isRecord = (value: unknown): value is Record<string, unknown> => typeof value === "object" && value !== null;
 
 /** Says where the party stands on the other side, and takes the reason for which it is right all the same. */
 export const RoleConflictNotice = (props: {

@@ -2,6 +2,7 @@ import { useMutation, useQuery } from "convex/react";
 import { type FormEvent, type ReactNode, useMemo, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
+import { counted } from "../../../shared/counted";
 import {
   BaseModal,
   describeMutationError,
@@ -153,7 +154,7 @@ function PartyLine(props: {
         </p>
         <p className="text-small text-muted">
           {kind}
-          {matters !== undefined && ` · ${matters} ${matters === 1 ? "matter" : "matters"}`}
+          {matters !== undefined && ` · ${counted(matters, "matter")}`}
         </p>
       </div>
       <Stamp>{props.stamp}</Stamp>

@@ -1,4 +1,5 @@
 /** What each action of the audit log reads as, after the name of whoever did it. */
+import { counted } from "../../../shared/counted";
 import { type EntryMetadata, flag, number, spaced, text } from "./entry-metadata";
 
 export const SENTENCES: Readonly<Record<string, string | ((metadata: EntryMetadata) => string)>> = {
@@ -127,4 +128,3 @@ function byDevice(metadata: EntryMetadata): string {
 const bySetup = (metadata: EntryMetadata) => metadata.via === "setup_confirm";
 const inRole = (metadata: EntryMetadata) =>
   `${text(metadata, "partyName") ?? "a party"} as ${spaced(metadata, "role") ?? "party"}`;
-const counted = (count: number, thing: string) => `${count} ${thing}${count === 1 ? "" : "s"}`;

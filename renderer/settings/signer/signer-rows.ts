@@ -1,5 +1,6 @@
 import type { FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
+import { counted } from "../../../shared/counted";
 
 export type SignerDetailsProposal = NonNullable<FunctionReturnType<typeof backend.signerDetails.pending>>;
 export type SignerDetailRow = SignerDetailsProposal["rows"][number];
@@ -19,4 +20,4 @@ export const labelOf = ({ field, barLabel }: SignerDetailRow): string => barLabe
 export const isFigure = ({ field }: SignerDetailRow): boolean => ["bar", "phone", "fax"].includes(field);
 
 export const saveLabel = (ticked: number): string =>
-  ticked === 0 ? "Save details" : `Save ${ticked} ${ticked === 1 ? "detail" : "details"}`;
+  ticked === 0 ? "Save details" : `Save ${counted(ticked, "detail")}`;

@@ -1,5 +1,6 @@
 import { BookMarked, ChevronRight } from "lucide-react";
 import { Fragment, useId, useState } from "react";
+import { counted } from "../../../shared/counted";
 import { PlainButton, SteadyLabel } from "../../kit";
 import type { OpenDocument } from "../../platform/open-document";
 import type { DocumentId } from "../document-record";
@@ -169,11 +170,9 @@ function MarkerBanner({
   return (
     <div className="flex flex-wrap items-center gap-x-4 gap-y-2 rounded-control border border-accent-line bg-accent-soft px-3 py-2 text-small text-soft">
       <p className="min-w-0 flex-[1_1_16rem]">
-        <strong className="font-semibold text-ink">
-          {count} {count === 1 ? "spot" : "spots"}
-        </strong>{" "}
-        marked <code className="font-mono text-ink">[AUTHORITY NEEDED]</code> — Tolvo had no citable authority here.
-        Supply one before filing.
+        <strong className="font-semibold text-ink">{counted(count, "spot")}</strong> marked{" "}
+        <code className="font-mono text-ink">[AUTHORITY NEEDED]</code> — Tolvo had no citable authority here. Supply one
+        before filing.
       </p>
       <div className="flex flex-wrap gap-1">
         {Array.from({ length: count }, (_, place) => {

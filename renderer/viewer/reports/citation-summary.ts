@@ -1,6 +1,7 @@
 /** What the checks of a draft's citations come to: counts, a tone and the words for a line of its own. */
 import type { FunctionReturnType } from "convex/server";
 import type { api } from "../../../backend/_generated/api";
+import { counted } from "../../../shared/counted";
 
 export type CitationReport = NonNullable<FunctionReturnType<typeof api.citationReport.getForDocument>>;
 export type CorpusCiteChecks = NonNullable<FunctionReturnType<typeof api.corpusCiteChecks.getForDocument>>;
@@ -128,27 +129,25 @@ function countReport(report: CitationReport, legalCites: readonly LegalCite[]) {
 
 export function buildSegments(counts: Counts, corpus: CorpusCounts): CitationSegment[] {
   const verify = counts.legalReview + corpus.review;
-  const authorities = `${counts.legalVerified} ${counts.legalVerified === 1 ? "authority" : "authorities"} ✓`;
+  const authorities = `${counted(counts.legalVerified, "authority", "authorities")} ✓`;
   const rows: [number, string, CitationSegment["kind"]][] = [
-    [counts.recordVerified, `${plural(counts.recordVerified, "record cite")} ✓`, "ok"],
-    [counts.recordFlagged, `${plural(counts.recordFlagged, "record cite")} ✗`, "bad"],
-    [corpus.verified, `${plural(corpus.verified, "statute")} ✓`, "ok"],
-    [corpus.problems, `${plural(corpus.problems, "statute quote")} ✗`, "bad"],
+    [counts.recordVerified, `${counted(counts.recordVerified, "record cite")} ✓`, "ok"],
+    [counts.recordFlagged, `${counted(counts.recordFlagged, "record cite")} ✗`, "bad"],
+    [corpus.verified, `${counted(corpus.verified, "statute")} ✓`, "ok"],
+    [corpus.problems, `${counted(corpus.problems, "statute quote")} ✗`, "bad"],
     [counts.legalVerified, authorities, "ok"],
     [counts.legalNotFound, `${counts.legalNotFound} not found ✗`, "bad"],
-    [counts.holdingSupports, `${plural(counts.holdingSupports, "holding")} ✓`, "ok"],
-    [counts.holdingContradicts, `${plural(counts.holdingContradicts, "holding")} ✗`, "bad"],
-    [counts.holdingReview, `${plural(counts.holdingReview, "holding")} — review`, "warn"],
+    [counts.holdingSupports, `${counted(counts.holdingSupports, "holding")} ✓`, "ok"],
+    [counts.holdingContradicts, `${counted(counts.holdingContradicts, "holding")} ✗`, "bad"],
+    [counts.holdingReview, `${counted(counts.holdingReview, "holding")} — review`, "warn"],
     [counts.holdingUngrounded, `${counts.holdingUngrounded} without an opinion quote`, "warn"],
-    [counts.quoteVerified, `${plural(counts.quoteVerified, "quote")} ✓`, "ok"],
-    [counts.quoteNotFound, `${plural(counts.quoteNotFound, "quote")} ✗`, "bad"],
-    [counts.quoteUnattributed, `${plural(counts.quoteUnattributed, "quote")} — review ⚠`, "warn"],
+    [counts.quoteVerified, `${counted(counts.quoteVerified, "quote")} ✓`, "ok"],
+    [counts.quoteNotFound, `${counted(counts.quoteNotFound, "quote")} ✗`, "bad"],
+    [counts.quoteUnattributed, `${counted(counts.quoteUnattributed, "quote")} — review ⚠`, "warn"],
     [verify, `${verify} verify ⚠`, "warn"],
   ];
   return rows.flatMap(([number, text, kind]) => (number > 0 ? [{ text, kind }] : []));
 }
-
-export const plural = (number: number, word: string): string => `${number} ${word}${number === 1 ? "" : "s"}`;
 
 const rankIn = (order: readonly string[]) => (value: string) => {
   const place = order.indexOf(value);

@@ -2,6 +2,7 @@
  * Speaks Amazon Nova Sonic's event format, which the gateway passes on to the model, and reads the gateway's own
  * event with the words of a user who is still speaking.
  */
+import { isRecord } from "../../../shared/is-record";
 import { base64ToBytes } from "../../platform/bytes";
 import { MICROPHONE_RATE, SPEECH_RATE } from "../audio/pcm";
 import { LiveUserWords } from "./live-words";
@@ -194,8 +195,6 @@ function openNova(
   };
 }
 
-const isRecord = (value: unknown): value is Body =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
 const textOf = (value: unknown): string => (typeof value === "string" ? value : "");
 const contentId = (body: Body): string => textOf(body.contentId) || textOf(body.contentName);
 

@@ -1,4 +1,5 @@
 /** Runs the model's tool calls side by side, each against its own time limit. */
+import { shorten } from "../../../shared/cut-text";
 import { messageOf } from "./errors";
 import type { ToolCallEvent, ToolDispatcherOptions, ToolResult, VoiceTool, VoiceToolMode } from "./tools";
 
@@ -102,5 +103,5 @@ function jsonSafe(value: unknown): unknown {
 
 function errorText(failure: unknown): string {
   const text = messageOf(failure);
-  return text.length > MAX_ERROR_CHARS ? `${text.slice(0, MAX_ERROR_CHARS)}…` : text;
+  return shorten(text, MAX_ERROR_CHARS);
 }

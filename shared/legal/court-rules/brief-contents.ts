@@ -1,5 +1,6 @@
 /** The parts that a court's rule wants in each kind of brief. */
-import { isRaw, listOf, type Raw, textOf, texts, textsOf } from "./raw";
+import { isRecord } from "../../is-record";
+import { listOf, type Raw, textOf, texts, textsOf } from "./raw";
 
 export type BriefContents = {
   /** The kind of brief, such as "initial" or "cross-appeal": it names the brief in titles and messages. */
@@ -87,7 +88,7 @@ function normalizePart(raw: Raw, briefCite: string): BriefPart[] {
 }
 
 export function normalizeDetect(raw: unknown): BriefDetect | undefined {
-  if (!isRaw(raw)) return undefined;
+  if (!isRecord(raw)) return undefined;
   const any = textsOf(raw.any);
   const cites = textsOf(raw.cites);
   return any.length + cites.length > 0 ? { any, cites } : undefined;

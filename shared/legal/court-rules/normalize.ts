@@ -1,4 +1,5 @@
 /** Makes a record of what the court-format registry sends; whatever is malformed is left out. */
+import { isRecord } from "../../is-record";
 import {
   FILE_FORMAT_KINDS,
   type FileFormatEntry,
@@ -6,7 +7,7 @@ import {
   type RuleRef,
 } from "../courts/file-format-entry";
 import { normalizeBriefContents } from "./brief-contents";
-import { flags, isRaw, listOf, numberOf, numbers, type Raw, textOf, texts, textsOf } from "./raw";
+import { flags, listOf, numberOf, numbers, type Raw, textOf, texts, textsOf } from "./raw";
 import {
   type Certificate,
   COURT_ID,
@@ -28,7 +29,7 @@ export function normalizeRegistryRecord(
   raw: unknown,
   resolvedAt = new Date().toISOString(),
 ): CourtFormatRecord | undefined {
-  if (!isRaw(raw)) return undefined;
+  if (!isRecord(raw)) return undefined;
   const { id } = raw;
   const court = textOf(raw.court);
   if (typeof id !== "string" || !COURT_ID.test(id) || !court) return undefined;
@@ -51,11 +52,11 @@ export function normalizeRegistryRecord(
     footnoteMinSizePt: numberOf(raw.footnoteMinSizePt) ?? null,
     lineSpacing: textOf(raw.lineSpacing) ?? null,
     ...(lineSpacingMin && { lineSpacingMin }),
-    margins: isRaw(raw.margins) ? numbers(raw.margins, MARGINS) : null,
+    margins: isRecord(raw.margins) ? numbers(raw.margins, MARGINS) : null,
     paperSize: textOf(raw.paperSize) ?? null,
     governingRule: byKey.get(textOf(raw.governingRuleKey) ?? "") ?? null,
     rules,
-    basis: isRaw(raw.basis) ? texts(raw.basis, Object.keys(raw.basis)) : {},
+    basis: isRecord(raw.basis) ? texts(raw.basis, Object.keys(raw.basis)) : {},
     ...(note && { note }),
     certificateOfCompliance: normalizeCertificate(raw.certificateOfCompliance, byKey),
     limits: listOf(raw.limits).flatMap((limit) => {
@@ -114,7 +115,7 @@ export function asRuleRef(raw: Raw): RuleRef | undefined {
 }
 
 function normalizeTypeface(raw: unknown): Typeface {
-  if (!isRaw(raw)) return { allowed: null };
+  if (!isRecord(raw)) return { allowed: null };
   const { allowed, monospaced } = raw;
   const prohibited = textsOf(raw.prohibited);
   const faceMinimums = listOf(raw.faceMinimums).flatMap((minimum) => {
@@ -126,7 +127,7 @@ function normalizeTypeface(raw: unknown): Typeface {
   return {
     allowed: allowed === "any" || allowed === "any-serif" ? allowed : Array.isArray(allowed) ? textsOf(allowed) : null,
     ...(prohibited.length > 0 && { prohibited }),
-    ...(isRaw(monospaced) && {
+    ...(isRecord(monospaced) && {
       monospaced: {
         allowed: monospaced.allowed === true,
         ...numbers(monospaced, ["maxCharsPerInch", "minSizePt", "footnoteMinSizePt"]),
@@ -137,8 +138,8 @@ function normalizeTypeface(raw: unknown): Typeface {
 }
 
 function normalizeSpacing(raw: unknown): SpacingMinimum | undefined {
-  const body = isRaw(raw) ? numberOf(raw.body) : undefined;
-  if (!isRaw(raw) || body === undefined || body <= 0) return undefined;
+  const body = isRecord(raw) ? numberOf(raw.body) : undefined;
+  if (!isRecord(raw) || body === undefined || body <= 0) return undefined;
   const papers = listOf(raw.papers).flatMap((paper) => {
     const least = numberOf(paper.body);
     if (!Array.isArray(paper.documents) || least === undefined) return [];
@@ -156,7 +157,7 @@ function normalizeSpacing(raw: unknown): SpacingMinimum | undefined {
 }
 
 function normalizeCertificate(raw: unknown, rules: Rules): Certificate | null {
-  if (!isRaw(raw)) return null;
+  if (!isRecord(raw)) return null;
   const key = textOf(raw.ruleKey);
   return {
     // Whoever names the rule wants the certificate.
@@ -178,7 +179,7 @@ function limitOf(raw: Raw) {
 }
 
 function normalizePageRules(raw: unknown): CourtFormatRecord["pageRules"] {
-  if (!isRaw(raw) || typeof raw.complete !== "boolean") return null;
+  if (!isRecord(raw) || typeof raw.complete !== "boolean") return null;
   return {
     complete: raw.complete,
     missing: textsOf(raw.missing).filter(isPageField),

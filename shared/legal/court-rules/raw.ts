@@ -1,13 +1,11 @@
 /** Reads values of unknown kind, as an outside service sends them. */
-export type Raw = Record<string, unknown>;
+import { isRecord } from "../../is-record";
 
-export function isRaw(value: unknown): value is Raw {
-  return typeof value === "object" && value !== null && !Array.isArray(value);
-}
+export type Raw = Record<string, unknown>;
 
 /** The members that are records. */
 export function listOf(value: unknown): Raw[] {
-  return Array.isArray(value) ? value.filter(isRaw) : [];
+  return Array.isArray(value) ? value.filter(isRecord) : [];
 }
 
 /** Trimmed; a blank text counts as none. */

@@ -1,15 +1,17 @@
 /** Gets a court's format rules: from the store while they are fresh, from the registry, or from what stands in. */
 
+import { DAY_MS } from "../../day-ms";
+import { isRecord } from "../../is-record";
 import type { ReportCaught } from "../../reports";
 import { isRealMiss } from "../verifier/statute-verdicts";
 import type { CitationTransport } from "../verifier/transport";
 import { fileFormatRulesForJurisdiction } from "./file-formats";
 import { normalizeRegistryRecord } from "./normalize";
 import { PRESET_COURT_IDS, presetCourtFormat } from "./presets";
-import { isRaw, listOf, textOf } from "./raw";
+import { listOf, textOf } from "./raw";
 import { type CourtFormatRecord, RECORD_SHAPE } from "./record";
 
-const REFRESH_AFTER_MS = 7 * 24 * 60 * 60 * 1000;
+const REFRESH_AFTER_MS = 7 * DAY_MS;
 const MAX_LISTED = 200;
 const CONNECTOR = "court-format";
 
@@ -109,7 +111,7 @@ function notCarried(courtId: string, preset: CourtFormatRecord | undefined, body
 /** The registry ends its refusal with a list of the courts that it carries. */
 function readRefusal(body: string): { message: string; known: string[] } {
   const error = parse(body)?.error;
-  const text = isRaw(error) ? textOf(error.message) : undefined;
+  const text = isRecord(error) ? textOf(error.message) : undefined;
   if (!text) return { message: "The format registry carries no record for this court.", known: [] };
   const listAt = text.indexOf(" US records:");
   const [, ...listed] = text.split("records: ");
@@ -171,7 +173,7 @@ export async function listRecords(
 function parse(body: string): Record<string, unknown> | undefined {
   try {
     const value: unknown = JSON.parse(body);
-    return isRaw(value) ? value : undefined;
+    return isRecord(value) ? value : undefined;
   } catch {
     return undefined;
   }

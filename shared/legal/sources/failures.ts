@@ -1,4 +1,5 @@
 /** What a refused or failed answer of the gateway says to the assistant and the user. */
+import { isRecord } from "../../is-record";
 import type { TransportFailure } from "../verifier/transport";
 
 const CODE_SHAPE = /^[A-Za-z0-9_.-]{2,48}$/;
@@ -37,5 +38,3 @@ function fieldsOf(body: string): Record<string, unknown> {
     return {};
   }
 }
-
-const isRecord = (value: unknown): value is Record<string, unknown> => typeof value === "object" && value !== null;

@@ -1,10 +1,9 @@
+import { DAY_MS } from "../../day-ms";
 import { citationIdentity } from "../citations/citation";
 import type { CachedVerdict, CitationVerdict } from "./verdict";
 
 /** Under which id a verdict is kept, and how long it may be used again. */
 
-const HOUR_MS = 3_600_000;
-const DAY_MS = 24 * HOUR_MS;
 export const CLOCK_SKEW_MS = 5 * 60_000;
 
 export const CACHED_VERDICT_MAX_AGE_MS = {

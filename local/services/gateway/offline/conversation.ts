@@ -1,4 +1,4 @@
-import { isRecord } from "../../http";
+import { isRecord } from "../../../../shared/is-record";
 import type { Block, Content, ModelCall } from "../call";
 
 /** A tool call of the present turn with what came back: a result, or the words with which the tool failed. */

@@ -2,6 +2,7 @@
  * Work that the offline model can show from beginning to end: it reads, drafts and builds with the application's own
  * tools, but from a text that is laid out for one matter of the example firm.
  */
+import { DAY_MS } from "../../../../shared/day-ms";
 import type { Content } from "../call";
 import type { Step } from "../steps";
 import type { Finding } from "./conversation";
@@ -96,7 +97,7 @@ function asTexts(input: object, letterhead: object | undefined): object {
 }
 
 function withDates(text: string, today: Date): string {
-  const inTwoWeeks = new Date(today.getTime() + 14 * 24 * 60 * 60 * 1000);
+  const inTwoWeeks = new Date(today.getTime() + 14 * DAY_MS);
   const print = (day: Date) => day.toLocaleDateString("en-US", { dateStyle: "long" });
   return text.replaceAll("{{today}}", print(today)).replaceAll("{{inTwoWeeks}}", print(inTwoWeeks));
 }

@@ -1,4 +1,6 @@
-import { isRecord } from "../../http";
+import { counted } from "../../../../shared/counted";
+import { baseName } from "../../../../shared/file-names";
+import { isRecord } from "../../../../shared/is-record";
 import type { ModelCall } from "../call";
 import type { Step } from "../steps";
 import { type Finding, readTurn } from "./conversation";
@@ -75,7 +77,7 @@ export function answerOffline(call: ModelCall): OfflineReply {
   if (toRead.length > 0) {
     return {
       steps: toRead.map((path) => ({ tool: reader, input: { path } })),
-      reasoning: `Reading ${toRead.map(nameOf).join(", ")}.`,
+      reasoning: `Reading ${toRead.map(baseName).join(", ")}.`,
     };
   }
   const documents = findings
@@ -93,7 +95,7 @@ function say(text: string): OfflineReply {
 
 /** It can't take over what somebody has changed in a paper, so it never writes one twice. */
 function alreadyThere(papers: string[]): string {
-  const names = papers.map((paper) => `**${nameOf(paper)}** [${paper}]`).join(" and ");
+  const names = papers.map((paper) => `**${baseName(paper)}** [${paper}]`).join(" and ");
   return `The matter has it already: ${names}. Without a real model I can't revise a paper, and I won't write over your changes.\n\n${WHO_DRAFTED}`;
 }
 
@@ -126,7 +128,7 @@ function documentsToRead(findings: Finding[], files: string[], terms: string[]):
   const scores = new Map<string, number>();
   const add = (file: string, points: number) => scores.set(file, (scores.get(file) ?? 0) + points);
   for (const file of files) {
-    const name = nameOf(file).toLowerCase();
+    const name = baseName(file).toLowerCase();
     add(file, 3 * terms.filter((term) => name.includes(term)).length);
   }
   const matches = findings.find((finding) => finding.tool === "search")?.result?.matches;
@@ -151,10 +153,10 @@ function documentsToRead(findings: Finding[], files: string[], terms: string[]):
 
 function quoteAnswer([best, ...others]: Passage[]): string {
   if (!best) return "";
-  const rows = others.slice(0, 4).map((passage) => `| ${nameOf(passage.path)} | ${quote(passage)} |`);
+  const rows = others.slice(0, 4).map((passage) => `| ${baseName(passage.path)} | ${quote(passage)} |`);
   return [
     "## What the documents say",
-    `The passage closest to your question stands in **${nameOf(best.path)}**:`,
+    `The passage closest to your question stands in **${baseName(best.path)}**:`,
     `> ${quote(best)}`,
     ...(rows.length > 0
       ? ["## Where to read on", ["| Document | Passage |", "| --- | --- |", ...rows].join("\n")]
@@ -165,10 +167,10 @@ function quoteAnswer([best, ...others]: Passage[]): string {
 
 function fileAnswer(files: string[], hasSearched: boolean): string {
   if (files.length === 0) return `${NO_FILES}\n\n${WHO_ANSWERS}`;
-  const rows = files.slice(0, 20).map((file) => `| ${nameOf(file)} [${file}] | ${folderOf(file)} |`);
+  const rows = files.slice(0, 20).map((file) => `| ${baseName(file)} [${file}] | ${folderOf(file)} |`);
   const opening = hasSearched
     ? "I found no passage with the words of your question. These are the documents I looked in."
-    : `The matter holds ${files.length} ${files.length === 1 ? "document" : "documents"}.`;
+    : `The matter holds ${counted(files.length, "document")}.`;
   return [
     "## Documents of this matter",
     opening,
@@ -181,10 +183,6 @@ function fileAnswer(files: string[], hasSearched: boolean): string {
 /** Words and their place, in the form from which the application makes a link to the page. */
 function quote({ path, page, quote }: Passage): string {
   return `"${quote}" [${path}${page === undefined ? "" : ` p.${page}`}]`;
-}
-
-function nameOf(path: string): string {
-  return path.slice(path.lastIndexOf("/") + 1);
 }
 
 /** As the firm knows it: its own documents lie under "sources" on the disk only. */

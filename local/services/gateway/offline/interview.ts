@@ -1,5 +1,5 @@
 /** The interview about how somebody works, so far as it goes without a real model: fixed questions, and a profile of the answers. */
-import { isRecord } from "../../http";
+import { isRecord } from "../../../../shared/is-record";
 import type { Step } from "../steps";
 import type { Finding } from "./conversation";
 

@@ -1,4 +1,5 @@
-import { type Exchange, HttpError, isRecord, readJson, sendJson } from "../../http";
+import { isRecord } from "../../../../shared/is-record";
+import { type Exchange, HttpError, readJson, sendJson } from "../../http";
 import type { ConnectorAnswer } from "../script";
 import { findCaseByName, lookUpCitation, readOpinion, searchCases } from "./cases";
 import { type Corpus, openCorpus } from "./corpus";

@@ -1,6 +1,6 @@
 /** One connection of a spoken conversation: what the window sends, and when the partner hears, answers and is silent. */
 import { randomUUID } from "node:crypto";
-import { isRecord } from "../../http";
+import { isRecord } from "../../../../shared/is-record";
 import type { Ear, Partner, Setup, ToolResult } from "./partner";
 import { createReply, type Send, sendWords } from "./reply";
 import { BYTES_A_MS, createReleaseWatch, isLoud, isSilent } from "./sound";

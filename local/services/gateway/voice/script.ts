@@ -16,7 +16,7 @@
  * `voice` what reached it: setups, words typed, results of tools, the milliseconds of sound of each turn, texts to read.
  */
 import { setTimeout as sleep } from "node:timers/promises";
-import { isRecord } from "../../http";
+import { isRecord } from "../../../../shared/is-record";
 import { isStep, type Step } from "../steps";
 import type { Deed, Ear, Partner } from "./partner";
 import { BYTES_A_MS, SPOKEN_RATE } from "./sound";

@@ -1,4 +1,5 @@
 /** Reads the head of a court paper: its court, case number, caption and title, and what kind of paper it is. */
+import { baseName } from "../../../../shared/file-names";
 import { collapse, normWords, upperRatio } from "./words";
 
 export type FilingDoc = { name: string /** Tabs and line breaks kept. */; paragraphs: string[] };
@@ -161,7 +162,7 @@ function looksLikeTitle(line: string): boolean {
 }
 
 function stemOf(name: string): string {
-  const file = name.slice(name.lastIndexOf("/") + 1);
+  const file = baseName(name);
   return file
     .replace(/\.[A-Za-z0-9]{2,5}$/, "")
     .replace(/[_-]+/g, " ")

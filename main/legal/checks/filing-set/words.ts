@@ -1,4 +1,5 @@
 /** Small pieces of text that the checks of a filing set compare and show. */
+import { shorten } from "../../../../shared/cut-text";
 
 export function collapse(text: string): string {
   return text.replace(/\s+/g, " ").trim();
@@ -21,7 +22,7 @@ export function upperRatio(text: string): number {
 
 export function clip(text: string, cap: number): string {
   const whole = collapse(text);
-  return whole.length <= cap ? whole : `${whole.slice(0, cap - 1).trimEnd()}…`;
+  return shorten(whole, cap - 1);
 }
 
 /** A place in a text with what stands on either side. */

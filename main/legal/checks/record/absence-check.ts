@@ -1,5 +1,6 @@
 /** Tests what a paper calls missing against the matter's own documents, where it may lie under another name. */
 import type { ReviewHit } from "../../../../bridge/records";
+import { shorten } from "../../../../shared/cut-text";
 import type { Audience, UnitKind, Unread } from "../contract";
 import { MATCH_CAP } from "../scan/placeholders";
 import { type AbsenceClaim, absenceClaims } from "./absence-claims";
@@ -44,6 +45,6 @@ function attorneyNote(leads: readonly AbsenceLead[]): string {
 }
 
 function absenceGateMessage({ sentence }: AbsenceClaim, leads: readonly AbsenceLead[]): string {
-  const shown = sentence.length > SENTENCE_CHARS ? `${sentence.slice(0, SENTENCE_CHARS)}…` : sentence;
+  const shown = shorten(sentence, SENTENCE_CHARS);
   return `it says a record is not in the file (“${shown}”), but these pages mention it: ${placesOf(leads)}. Open each one before you finish. A record is often filed under another name than the one used in testimony, inside a larger production. If the record is there, correct the document and cite it. If it is not, keep the statement and say in it how you searched (by kind of record, by date and by provider).`;
 }

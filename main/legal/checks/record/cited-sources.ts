@@ -1,4 +1,5 @@
 /** Which of the matter's documents a paper speaks of by name. There may be 200,000 to ask for. */
+import { baseName } from "../../../../shared/file-names";
 import { needleMatches, normalizeForQuoteMatch } from "../../../../shared/legal/quote-text";
 import { errorCode } from "../../../../shared/reports";
 import { reportCaught } from "../../../shell/report";
@@ -55,7 +56,7 @@ export function namesInMatter(root: string): string[] {
   const names = new Set<string>();
   for (const path of listSourceRelsWithMirror(root, reportTo("delivery-gate-requirements"))) {
     const lower = path.toLowerCase();
-    names.add(lower).add(bareName(lower));
+    names.add(lower).add(baseName(lower));
   }
   return [...names];
 }
@@ -63,7 +64,7 @@ export function namesInMatter(root: string): string[] {
 /** Papers cite a document by its path or by its bare name. */
 function citedNames(texts: readonly string[], sourceNames: readonly string[]): string[] {
   const nameOfKey = new Map(sourceNames.map((name) => [name, name]));
-  for (const name of sourceNames) if (!nameOfKey.has(bareName(name))) nameOfKey.set(bareName(name), name);
+  for (const name of sourceNames) if (!nameOfKey.has(baseName(name))) nameOfKey.set(baseName(name), name);
   return [...new Set(selectCitedSources(texts, [...nameOfKey.keys()]).flatMap((key) => nameOfKey.get(key) ?? []))];
 }
 
@@ -91,7 +92,7 @@ async function citedInShort(
   const areLookedInto = days.length + quotations.length > 0 && others.length <= MAX_LOOKED_INTO;
   const found: string[] = [];
   for (const name of others) {
-    const file = bareName(name).toLowerCase();
+    const file = baseName(name).toLowerCase();
     const isTestimony = TESTIMONY_FILE.test(file) && witnesses.some((witness) => file.includes(witness));
     if (isTestimony || bearsDay(file) || (areLookedInto && (await isMeant(name)))) found.push(name);
   }
@@ -134,5 +135,4 @@ export function selectCitedSources(texts: readonly string[], sourceNames: readon
   });
 }
 
-const bareName = (path: string) => path.slice(path.lastIndexOf("/") + 1);
 const reportTo = (area: string) => (reason: string) => reportCaught(area, reason);

@@ -1,4 +1,5 @@
 /** The pages of the matter's documents as the search for a missing record looks at them. */
+import { baseName } from "../../../../shared/file-names";
 import type { RecordText } from "./record-texts";
 
 export type RecordPage = {
@@ -17,7 +18,7 @@ export type RecordPage = {
 const PAGE_MARK = /^\[p\.(\d+)\][^\S\n]*$/gm;
 
 export function* pagesOf({ path, text }: RecordText): Generator<RecordPage> {
-  const fileName = path.slice(path.lastIndexOf("/") + 1).replace(/\.[A-Za-z0-9]{2,5}$/, "");
+  const fileName = baseName(path).replace(/\.[A-Za-z0-9]{2,5}$/, "");
   const fileWords = fileName.replace(/[_\-–—.()[\]]+/g, " ");
   const marks = Array.from(text.matchAll(PAGE_MARK));
   if (marks.length === 0 && text.trim() !== "") yield readPage(fileName, `${fileWords}\n${text}`);

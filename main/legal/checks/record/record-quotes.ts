@@ -1,5 +1,6 @@
 /** Holds a paper's quotations of the record to the matter's own documents: the words have to stand there. */
 import type { ReviewHit } from "../../../../bridge/records";
+import { shorten } from "../../../../shared/cut-text";
 import { needleMatches, normalizeForQuoteMatch } from "../../../../shared/legal/quote-text";
 import { claimedRecordQuotes, type RecordQuoteClaim } from "../../../../shared/legal/record-quotes/claimed-quotes";
 import { GENERATED_DIR } from "../../../../shared/workspace-paths";
@@ -65,6 +66,6 @@ function proseQuoteMessage(quote: string): string {
 const NOTE_QUOTE_CHARS = 83;
 
 function proseQuoteAttorneyNote(quote: string): string {
-  const shown = quote.length <= NOTE_QUOTE_CHARS ? quote : `${quote.slice(0, NOTE_QUOTE_CHARS - 1).trimEnd()}…`;
+  const shown = shorten(quote, NOTE_QUOTE_CHARS - 1);
   return `Quoted words not found in the matter's documents: “${shown}”. Quote the source exactly or paraphrase without quotation marks.`;
 }

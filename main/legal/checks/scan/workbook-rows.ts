@@ -1,4 +1,5 @@
 /** The rows of a workbook as lines of text, so that the checks and the reviewer see what a table says and leaves out. */
+import { DAY_MS } from "../../../../shared/day-ms";
 import { attributeOf, decodeXmlText, nextTag } from "../../../../shared/xml";
 import { openZip } from "../../word/zip";
 
@@ -43,7 +44,6 @@ function readRows(xml: string, shared: readonly string[], dateStyles: ReadonlySe
 
 /** The first day of a workbook's calendar, which counts a 29th of February 1900. */
 const DAY_ZERO = Date.UTC(1899, 11, 30);
-const DAY_MS = 86_400_000;
 /** A file may hold any number. */
 const LAST_DAY = 2_958_465;
 

@@ -2,8 +2,9 @@ import { useMutation } from "convex/react";
 import { ChevronDown, X } from "lucide-react";
 import { useState } from "react";
 import { api as backend } from "../../../../backend/_generated/api";
+import { counted } from "../../../../shared/counted";
 import { CAPS, Paper, reportOnly, Spinner } from "../../../kit";
-import { countOf, type Investigation, type InvestigationQuery, SOURCE_STAMP } from "../search-words";
+import { type Investigation, type InvestigationQuery, SOURCE_STAMP } from "../search-words";
 import { MonitoringControl } from "./monitoring-control";
 import { RefineAndAdd } from "./refine-and-add";
 
@@ -28,7 +29,7 @@ export function QueriesColumn({ search, queries, canRun }: QueriesColumnProps) {
           </button>
           <span className="hidden @min-[61rem]/search:inline">What Tolvo searched</span>
         </h2>
-        <span className="text-small text-muted">{countOf(queries?.length ?? 0, "search", "searches")}</span>
+        <span className="text-small text-muted">{counted(queries?.length ?? 0, "search", "searches")}</span>
         <ChevronDown
           aria-hidden="true"
           className={`icon icon-sm text-muted transition-transform duration-(--fast) @min-[61rem]/search:hidden ${isOpen ? "rotate-180" : ""}`}
@@ -91,7 +92,7 @@ function QueryRowView({ query, canEdit }: { query: InvestigationQuery; canEdit: 
               searching
             </span>
           )}
-          {status === "sent" && countOf(query.resultCount, "page")}
+          {status === "sent" && counted(query.resultCount, "page")}
           {hasFailed && <span className="font-mono text-stamp font-medium text-danger uppercase">{status}</span>}
           {isOwn && <span>· added by you</span>}
         </p>

@@ -1,6 +1,7 @@
 import { useAction, useMutation, useQuery } from "convex/react";
 import { useEffect, useMemo, useState } from "react";
 import { api as backend } from "../../../../backend/_generated/api";
+import { counted } from "../../../../shared/counted";
 import {
   CountTabs,
   FieldNote,
@@ -13,7 +14,7 @@ import {
   useLatest,
 } from "../../../kit";
 import type { SectionPageProps } from "../../../platform/matter-view";
-import { countOf, FILTERS, type Filter, type Investigation, statusStamp, tallyOf } from "../search-words";
+import { FILTERS, type Filter, type Investigation, statusStamp, tallyOf } from "../search-words";
 import { QueriesColumn } from "./queries-column";
 import { ResultsPane } from "./results-pane";
 
@@ -50,7 +51,7 @@ export function SearchDetail({ search, searchCount, canRun, onNewSearch, ...resu
   return (
     <>
       <PageHead
-        eyebrow={`Web Search · ${countOf(searchCount, "search", "searches")}`}
+        eyebrow={`Web Search · ${counted(searchCount, "search", "searches")}`}
         title={<span title={search.goal}>{search.title}</span>}
         facts={
           <>
@@ -63,8 +64,8 @@ export function SearchDetail({ search, searchCount, canRun, onNewSearch, ...resu
               </span>
             )}
             <span className="flex flex-wrap items-center gap-x-2">
-              Started {STARTED.format(search.createdAt)} · {countOf(visible?.length ?? 0, "search", "searches")} ·{" "}
-              {countOf(tally.all, "page")} found
+              Started {STARTED.format(search.createdAt)} · {counted(visible?.length ?? 0, "search", "searches")} ·{" "}
+              {counted(tally.all, "page")} found
               {search.status === "stopped" && canRun ? (
                 <ResumeButton disabled={steering.isBusy} onClick={steering.resume} />
               ) : (

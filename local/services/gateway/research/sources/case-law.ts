@@ -1,4 +1,5 @@
 /** Case law and court dockets from CourtListener. */
+import { DAY_MS } from "../../../../../shared/day-ms";
 import { HttpError } from "../../../http";
 import { readHtml } from "../web/html";
 import { readCourt } from "./court-ids";
@@ -6,7 +7,6 @@ import type { Kept } from "./kept";
 import { type Ask, createService, Outage, readRecord } from "./service";
 
 const NAME = "The case-law service";
-const DAY_MS = 24 * 3600_000;
 /** Of one request. */
 const MAX_CITATIONS = 250;
 const MAX_CHARACTERS = 64_000;

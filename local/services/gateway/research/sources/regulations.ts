@@ -1,11 +1,11 @@
 /** Sections of the Code of Federal Regulations from the eCFR. */
+import { DAY_MS } from "../../../../../shared/day-ms";
 import { readHtml } from "../web/html";
 import type { Kept } from "./kept";
 import { type FoundSection, NoSuchSection, STATUS } from "./section";
 import { createService, Outage, readRecord } from "./service";
 
 const NAME = "The eCFR";
-const DAY_MS = 24 * 3600_000;
 /** Older editions aren't there. */
 const FIRST_DAY = "2017-01-03";
 

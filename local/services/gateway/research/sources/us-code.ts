@@ -1,11 +1,11 @@
 /** Sections of the U.S. Code from the site of the Office of the Law Revision Counsel. */
+import { DAY_MS } from "../../../../../shared/day-ms";
 import { readHtml } from "../web/html";
 import type { Kept } from "./kept";
 import { type FoundSection, NoSuchSection, STATUS } from "./section";
 import { createService, Outage } from "./service";
 
 const NAME = "The U.S. Code's site";
-const DAY_MS = 24 * 3600_000;
 /** What follows the enacted text and the line of its sources. */
 const NOTES =
   /^(?:Editorial Notes|Statutory Notes|Historical and Revision Notes|References in Text|Codification|Prior Provisions|Amendments|Effective Date|Short Title|Executive Documents|Similar Provisions)/i;
