@@ -99,7 +99,7 @@ function reviewItems(
       return [item("citation_database_unverified", result.raw, placeOf(result), DATABASE_CITE_NOTE)];
     }
     return isQuoteUnchecked(result) && !result.sourceFailure
-      ? [item("citation_quote_unchecked", result.raw, placeOf(result), QUOTE_UNCHECKED_NOTE)]
+      ? [item("citation_quote_unchecked", result.raw, placeOf(result), quoteNote(result))]
       : [];
   });
   return [...rules, ...unknownForms, ...unchecked]
@@ -107,6 +107,9 @@ function reviewItems(
     .slice(0, MAX_ITEMS)
     .map(({ hit }) => hit);
 }
+
+/** Where no section is cited for the words, only the verdict itself can say what is wrong. */
+const quoteNote = ({ kind, detail }: CitationVerdict) => (kind === "other" && detail) || QUOTE_UNCHECKED_NOTE;
 
 export function courtRuleNote({ verdict, detail, sourceFailure, coverageMiss }: CitationVerdict): string {
   switch (verdict) {

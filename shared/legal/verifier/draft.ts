@@ -3,11 +3,15 @@ import { type CaseName, caseNameBefore, caseNameBehind } from "../citations/case
 import type { CitationKind, ParsedCitation, Span } from "../citations/citation";
 import { parseCitations } from "../citations/parse-citations";
 import { type RuleForm, replaceLearnedRuleForms } from "../citations/rule-forms";
-import { type QuoteClaims, readQuoteClaims } from "./quote-claims";
+import { type LooseQuotation, type QuoteClaims, readQuoteClaims } from "./quote-claims";
 import { findUnrecognizedRuleCitations, type UnrecognizedRuleCite } from "./unrecognized-rules";
 
 /** All that a verification needs of a text, so that a long one can be read away from the desktop process's loop. */
-export type DraftReading = { citations: DraftCitation[]; unrecognizedRules: UnrecognizedRuleCite[] };
+export type DraftReading = {
+  citations: DraftCitation[];
+  loose: LooseQuotation[];
+  unrecognizedRules: UnrecognizedRuleCite[];
+};
 
 export type DraftCitation = {
   citation: ParsedCitation;
@@ -38,13 +42,15 @@ export function readDraft(text: string, options: DraftReadingOptions = {}): Draf
   const { assumeIrcForBareSections = false, onlyKinds } = options;
   const parsed = parseCitations(text, { assumeIrcForBareSections });
   const judged = onlyKinds ? parsed.filter(({ kind }) => onlyKinds.has(kind)) : parsed;
-  const claims = new Map(readQuoteClaims(text, parsed).map((claim, i) => [parsed[i], claim]));
+  const quoted = readQuoteClaims(text, parsed);
+  const claims = new Map(quoted.claims.map((claim, i) => [parsed[i], claim]));
   return {
     citations: judged.map((citation) => ({
       citation,
       claims: claims.get(citation) ?? NO_CLAIMS,
       ...(citation.kind === "case" && { caseInDraft: readCaseInDraft(text, citation) }),
     })),
+    loose: onlyKinds ? [] : quoted.loose,
     unrecognizedRules: findUnrecognizedRuleCitations(text, parsed),
   };
 }

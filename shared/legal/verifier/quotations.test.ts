@@ -65,7 +65,7 @@ test.each<[name: string, text: string, claims: Record<string, string[] | "unloca
   ],
 ])("claims: %s", (_name, text, claims) => {
   const citations = parseCitations(text);
-  const found = readQuoteClaims(text, citations).map(({ spans, unlocated }, i) => [
+  const found = readQuoteClaims(text, citations).claims.map(({ spans, unlocated }, i) => [
     citations[i]?.key,
     unlocated ? "unlocated" : spans,
   ]);
@@ -111,7 +111,7 @@ test.each<[whose: "the law's" | "unclear" | "another's", text: string]>([
   ["another's", "Plaintiff sues under 42 U.S.C. § 1983, alleging that they “@.” (Compl. ¶ 12.)"],
 ])("words are %s: %s", (whose, text) => {
   const citations = parseCitations(text.replace("@", QUOTED));
-  const claims = readQuoteClaims(text.replace("@", QUOTED), citations);
+  const { claims } = readQuoteClaims(text.replace("@", QUOTED), citations);
   const ofLaws = claims.filter((_, at) => citations[at]?.kind !== "case");
   const all = (field: "spans" | "unclear") => ofLaws.flatMap((claim) => claim[field]).length;
   expect([all("spans"), all("unclear")]).toEqual({ "the law's": [1, 0], unclear: [0, 1], "another's": [0, 0] }[whose]);

@@ -4,12 +4,40 @@ import type { ParsedCitation, Span } from "../citations/citation";
 import { lastUpTo } from "../citations/plain-text";
 import { isDateSensitive } from "./cache-rules";
 import type { Quotation } from "./quotations";
-import { endOfSentence, PARAGRAPH_ENDS, SENTENCE_CHARS, startOfNote, startOfSentence } from "./sentence-bounds";
+import {
+  endOfSentence,
+  PARAGRAPH_ENDS,
+  SENTENCE_CHARS,
+  sentencesBeside,
+  startOfNote,
+  startOfSentence,
+} from "./sentence-bounds";
+import {
+  BARE_REFERENCE,
+  BEHIND,
+  CITATION_ENDS,
+  IS_EMPTY,
+  IS_SUBJECT,
+  isSpeech,
+  LAWGIVER,
+  OTHER_BEHIND,
+  PAPER,
+  PLURAL,
+  RECORD_BEHIND,
+  SAYS_DIRECTLY,
+  WORDS_OF,
+} from "./source-words";
 
 type Owner = { owner: number /** Otherwise the words may also be somebody else's. */; isClear: boolean };
 /** Words that no sentence ties to one citation may be those of any that stands beside them. */
-export type Owners = { owners: number[]; isClear: boolean };
-type Behind = (Owner & { hasSignal: boolean }) | { ofCase: number } | "record";
+export type Owners = {
+  owners: number[];
+  isClear: boolean /** Of a document, or of somebody that the sentence names. */;
+  isOf?: "record" | "others";
+};
+type Behind = (Owner & { hasSignal: boolean }) | { ofCase: number } | Nobody;
+/** Words of a document, or of what only an unread citation before them names. */
+type Nobody = "record" | "unknown";
 type Lead = Owner | "elsewhere";
 type Place = Span & { owner: number; isLaw: boolean };
 
@@ -75,7 +103,7 @@ export function createAttribution(
     if (id) {
       const last = lastCited(end);
       const owner = id[1] ? ofNumber(id[1], at, false) : last?.isLaw ? last.owner : undefined;
-      return owner === undefined ? "record" : { owner, isClear: false, hasSignal: true };
+      return owner === undefined ? "unknown" : { owner, isClear: false, hasSignal: true };
     }
     const bare = BARE_REFERENCE.exec(rest);
     if (bare?.index !== 0 || !CITATION_ENDS.test(rest.slice(bare[0].length))) return undefined;
@@ -164,6 +192,17 @@ export function createAttribution(
     return PARAGRAPH_ENDS.test(text.slice(end, ownEnd + 2)) ? [] : within(ownEnd, endOfSentence(text, ownEnd + 1));
   };
 
+  /** What is cited beside it by a number only: "A work is “…” when it is “…,” § 101." */
+  const numberedBeside = (start: number, end: number): number[] => {
+    for (const sentence of sentencesBeside(text, start, end)) {
+      const named = Array.from(sentence.words.matchAll(new RegExp(BARE_REFERENCE, "g"))).flatMap(
+        ({ index, 1: word = "", 2: number = "" }) => ofNumber(number, sentence.start + index, /^r/i.test(word)) ?? [],
+      );
+      if (named.length > 0) return named;
+    }
+    return [];
+  };
+
   /** Whether what is cited next is no section or rule: "Id., at 528", "Lopez, supra", "1 Collier ¶ 5". */
   const isOfOther = (end: number): boolean =>
     [end, endOfSentence(text, end)].some((from) => {
@@ -171,11 +210,11 @@ export function createAttribution(
       return OTHER_BEHIND.test(text.slice(from, Math.min(next, from + BEHIND_CHARS)));
     });
 
-  const ownerOf = (start: number, end: number): Owner | "elsewhere" | "record" | undefined => {
+  const ownerOf = (start: number, end: number): Owner | "elsewhere" | Nobody | undefined => {
     const explained = explainedBy(start);
     if (explained) return { owner: explained.owner, isClear: true };
     const behind = readBehind(end);
-    if (behind === "record") return behind;
+    if (behind === "record" || behind === "unknown") return behind;
     const lead = readLead(start);
     if (behind && "owner" in behind && !behind.hasSignal) {
       return { owner: behind.owner, isClear: behind.isClear && lead !== "elsewhere" };
@@ -187,19 +226,19 @@ export function createAttribution(
 
   return (start, end) => {
     const found = ownerOf(start, end);
-    if (found === "record") return { owners: [], isClear: false };
+    if (found === "record") return { owners: [], isClear: false, isOf: "record" };
+    if (found === "unknown") return { owners: [...new Set(numberedBeside(start, end))], isClear: false };
     if (found && found !== "elsewhere" && found.isClear) return { owners: [found.owner], isClear: true };
     const named = found === "elsewhere" || isOfOther(end) ? "elsewhere" : found;
     const beside = citedBeside(start, end).filter(({ isLaw }) => !isLaw || named !== "elsewhere");
     const all = named && named !== "elsewhere" ? [named, ...beside] : beside;
-    return { owners: [...new Set(all.map(({ owner }) => owner))], isClear: false };
+    const owners = all.length > 0 || named === "elsewhere" ? all.map(({ owner }) => owner) : numberedBeside(start, end);
+    return { owners: [...new Set(owners)], isClear: false, ...(named === "elsewhere" && { isOf: "others" }) };
   };
 }
 
 /** Between a sentence and the citation that stands for it. */
 const IS_SIGNAL = /^[\s"”)\]*_([]*(?:(?:but )?(?:see|accord|cf\.|compare)\b[^.;]{0,12}(?:e\.g\.,?)?[\s*_]*)?$/i;
-const OTHER_BEHIND =
-  /^[^;“"]*?(?:\bsupra\b|\bat (?:_|\*?\d[\d–-]*(?=[.,;)]| \(|$))|¶|\b\d+ (?:Fed\. Reg|Cong\. Rec)\.|\bExhs?\.)/;
 
 /** "To survive Rule 12(b)(6), a complaint must" tells what a court has made of the rule. */
 const PURPOSE = /(?:^|[;,] )to \w+$/i;
@@ -245,39 +284,6 @@ function openParenthesis(before: string): number | undefined {
 const LONGEST_TITLE = 4;
 const NEAR_CHARS = 400;
 const BEHIND_CHARS = 80;
-/** Closing marks, an opening parenthesis, and a signal. */
-const BEHIND =
-  /^[\s>.,:)\]’”"'*_(—–⁰¹²³⁴-⁹-]*(?:((?:but )?(?:see|accord|cf\.|compare|citing|quoting)\b(?: also| generally)?,?(?: e\.g\.,?)?)[\s*_]+)?/i;
-/** A citation, and not the subject of the next sentence: "29 U.S.C. § 623 forbids that". */
-const CITATION_ENDS = /^[*_]*\s*(?:$|[.;,:)\]”"\n—–(&]|and\b|\[)/;
-const RECORD_BEHIND =
-  /^(?:\[|(?:R|Tr|Dep|Ex|Exh|Exhibit|Compl|Answer|Doc|Dkt|ECF|App|Aff|Decl|Hr'g|Deposition|Trial)\b\.? ?(?:Tr\.|Dep\.|No\.|at|¶+|[A-Z]\b|\d)|(?:Brief for|(?:Reply )?Br\.|Pet\.|Mot\.|Opp\.|Mem\.|App\. to|S\. Rep\.|H\. ?R\. Rep\.) |\d{1,3} (?:[A-Z][\w.’'-]* (?:& )?){1,5}§)/;
-/** "Section 1331", "§ 1331(a)", "Rule 56(a)". */
-const BARE_REFERENCE = /(§§? ?|\b[Ss]ections? |\b[Rr]ules? )(\d[\w:/–‐‑-]*(?:\.\d[\w–-]*)*)(?:\([\w.]{1,6}\))*/;
-
-const SAYS =
-  "(?:provid|stat|sa(?:ys?\\b|id)|read|defin|declar|requir|prohibit|mean|quot|mandat|direct|permit|allow|authoriz|establish|forbid|bar|grant|giv|confer|specif|explain|guarantee|instruct|command|recogniz|vest|make)\\w*";
-/** "provides:", ", which expressly states that", "in relevant part reads". */
-const SAYS_DIRECTLY = new RegExp(
-  `^[\\s,)*_]*(?:(?:which|that|it|and|also|then|now|itself|\\w+ly|does|as|to|in (?:relevant|pertinent) part|(?:the )?(?:(?:full )?text|language|wording|words?|phrase|term)(?: of which)?)[\\s,]+)*${SAYS}\\b`,
-  "i",
-);
-const PLURAL = /^[\s,]*(?:both |each )?[a-z]+(?<!s)\b/;
-const WORDS_OF =
-  /\b(?:text|language|wording|words?|phrase|terms?|commands?|mandate|quot(?:es?|ed|ing))(?: (?:of|in|from|under))?(?: the)?$/i;
-const IS_EMPTY = /^[\s,():;|*_—–-]*$/;
-/** The reference begins its clause. */
-const IS_SUBJECT =
-  /(?:^|[;:,—–(|]|\b(?:and|but|while|because|since|that|when|where|whereas|although|see|cf\.|accord|thus|here|first|second|third))[\s*_>•-]*(?:the )?$/i;
-/** Somebody else speaks. */
-const SPEECH =
-  /\b(?:said|sa(?:y|ys|ying)|stat(?:ed|ing)|held|hold(?:s|ing)|testif\w+|wrote|writes|explain\w*|argu\w+|told|ask(?:ed|s)|alleg\w+|admit\w*|observ\w+|noted|reason\w+|conclud\w+|found|called|claimed|contend\w*|assert\w*|promis(?:ed|ing)|in (?:his|her|their|\w+['’]s) (?:own )?words|announc\w+|email\w*|texted|recall\w*)\b[^"“]*$/i;
-/** The law speaks, or who makes it: "the statute says", "Congress wrote". */
-const LAWGIVER =
-  /\b(?:Congress|[Ll]egislat(?:ure|ors)|[Ll]awmakers|[Dd]rafters|[Ss]tatute|(?:[Ss]ub)?[Ss]ection|[Rr]ule|[Rr]egulation|[Pp]rovision|Code|Act)(?: \w+){1,3}\b[^"“]{0,40}$/;
-/** Beside no section, these are what is quoted: "She points to one remark:". */
-const PAPER = /\b(?:remarks?|e-?mails?|letters?|messages?|testimony|handbook|lease|contract|agreement)\b[^"“]{0,60}$/i;
-const isSpeech = (words: string) => SPEECH.test(words) && !LAWGIVER.test(words);
 /** "Fla. Stat. § 768.28(5)" names 768.28, but neither 768.2 nor 68.28. */
 function citeNamesSection(cite: string, section: string): boolean {
   const raw = plainDashes(cite);

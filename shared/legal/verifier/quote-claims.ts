@@ -1,6 +1,7 @@
 /** The quotations whose words a citation answers for. */
-import type { ParsedCitation } from "../citations/citation";
+import type { ParsedCitation, Span } from "../citations/citation";
 import { lastUpTo } from "../citations/plain-text";
+import { createSourceReader, type NamedSource } from "./named-sources";
 import { type Quotation, scanQuotations } from "./quotations";
 import { createAttribution } from "./quote-attribution";
 
@@ -20,15 +21,22 @@ const MAX_BLOCK_CHARS = 4000;
 /** Fewer may be a term that the writer sets apart. */
 const MIN_UNCLEAR_WORDS = 5;
 
+/** Words that the draft gives as those of a law that it cites in no form that a source could serve. */
+export type LooseQuotation = Span & NamedSource & { quotation: string };
+
 /** What each of these citations claims to quote, cases too: their words are no statute's. */
-export function readQuoteClaims(source: string, citations: readonly ParsedCitation[]): QuoteClaims[] {
+export function readQuoteClaims(
+  source: string,
+  citations: readonly ParsedCitation[],
+): { claims: QuoteClaims[]; loose: LooseQuotation[] } {
   const claims = citations.map((): QuoteClaims => ({ spans: [], unclear: [], unlocated: false }));
-  if (citations.length === 0) return claims;
+  const loose: LooseQuotation[] = [];
   const text = withOrdinaryMarks(source);
   const { paired, unpairedOpens } = scanQuotations(text);
   const blocks = new Set(findBlockQuotations(text, paired));
-  if (paired.length + unpairedOpens.length + blocks.size === 0) return claims;
+  if (paired.length + unpairedOpens.length + blocks.size === 0) return { claims, loose };
   const ownerOf = createAttribution(text, citations, paired);
+  const sourceOf = createSourceReader(text);
 
   for (const quotation of [...paired, ...blocks]) {
     const { start, length } = quotation;
@@ -40,6 +48,12 @@ export function readQuoteClaims(source: string, citations: readonly ParsedCitati
     const found = ownerOf(start, end);
     const isClear = found.isClear && !(blocks.has(quotation) && !isSetOff(text, start));
     if (!isClear && inner.trim().split(/\s+/).length < MIN_UNCLEAR_WORDS) continue;
+    const named = found.isClear || found.isOf === "record" ? undefined : sourceOf({ start, end });
+    const isFree = found.owners.length === 0 && (named?.isClear || !found.isOf);
+    if (named && (isFree || (named.isClear && named.isConstitution))) {
+      loose.push({ start, end, quotation: inner, ...named });
+      continue;
+    }
     const isTooLong = inner.length > (blocks.has(quotation) ? MAX_BLOCK_CHARS : MAX_QUOTED_CHARS);
     for (const claim of found.owners.flatMap((owner) => claims[owner] ?? [])) {
       if (isTooLong) claim.unlocated = true;
@@ -54,7 +68,7 @@ export function readQuoteClaims(source: string, citations: readonly ParsedCitati
       if (claim) claim.unlocated = true;
     }
   }
-  return claims;
+  return { claims, loose };
 }
 
 function add(list: string[], item: string): void {

@@ -38,3 +38,14 @@ export function startOfSentence(text: string, place: number): number {
   const next = words[last + 1];
   return from + start + (last < 0 ? 0 : (next?.index ?? 0));
 }
+
+const CITATION_CHARS = 40;
+
+/** What may say whose words a quotation gives: its sentence with the citation behind it, then the sentence before. */
+export function sentencesBeside(text: string, start: number, end: number): { start: number; words: string }[] {
+  const own = startOfSentence(text, start);
+  const words = text.slice(own, endOfSentence(text, end) + CITATION_CHARS);
+  const before = startOfSentence(text, own - 1);
+  const isFirst = own === 0 || PARAGRAPH_ENDS.test(text.slice(own - 3, own));
+  return [{ start: own, words }, ...(isFirst ? [] : [{ start: before, words: text.slice(before, own) }])];
+}

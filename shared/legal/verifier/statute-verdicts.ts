@@ -190,7 +190,7 @@ export function quoteUnplaced(verdict: CitationVerdict, quotation: string): Cita
   };
 }
 
-function shownQuote(quotation: string): string {
+export function shownQuote(quotation: string): string {
   return quotation.slice(0, QUOTE_CHARS) + (quotation.length > QUOTE_CHARS ? "…" : "");
 }
 

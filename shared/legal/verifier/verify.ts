@@ -2,6 +2,7 @@ import { cacheId, isDateSensitive, pinpointClaim, servableFromCache, unclearClai
 import { type DraftCitation, type DraftReading, readDraft } from "./draft";
 import { DATABASE_CITE, judgeCases, judgeIncomplete, type PendingCase } from "./judge-cases";
 import { type Judged, judgeLaw, UNLOCATED_DETAIL } from "./judge-law";
+import { judgeLoose } from "./judge-loose";
 import { ensureLiveRuleForms } from "./live-rule-forms";
 import { createSourceDesk } from "./source-desk";
 import { createHealthTally } from "./source-health";
@@ -28,7 +29,7 @@ export function readingOptions({ assumeIrcForBareSections, onlyKinds }: Citation
 }
 
 export async function verifyDraft(
-  { citations }: DraftReading,
+  { citations, loose }: DraftReading,
   deps: CitationVerifierDeps,
   options: CitationVerifyOptions = {},
 ): Promise<CitationVerdict[]> {
@@ -77,7 +78,7 @@ export async function verifyDraft(
     remember(run, lasting);
     const doubted = findUnplaced(laws);
     const judged = others.flat().map((verdict) => doubted.get(verdict) ?? verdict);
-    return withQuoteNotes([...judged, ...cases], citations);
+    return [...withQuoteNotes([...judged, ...cases], citations), ...judgeLoose(loose)];
   } finally {
     sources.close();
     tellHealth(run);

@@ -55,6 +55,34 @@ test.each([
   expect(await verdictsOf(wording.replace("@", INVENTED))).toEqual(["verified"]);
 });
 
+const OF_CONSTITUTION =
+  "nor shall any State deprive any person of life, liberty, or property, without due process of law";
+
+test.each<[wording: string, ofTrue: string, ofInvented: string]>([
+  ["“@.” U.S. Const. amend. XIV, § 1.", "verified", "misquoted"],
+  ["U.S. Const. amend. XIV, § 1: “@.”", "verified", "misquoted"],
+  ["The Constitution binds. The Fourteenth Amendment provides that “@.”", "verified", "misquoted"],
+  ["The Constitution binds. Under the Fourteenth Amendment no State may “@.”", "", "unverifiable"],
+  ["The Fourteenth Amendment to the Constitution was ratified in 1868. It promises that “@.”", "", "unverifiable"],
+  ["Fla. Const. art. I, § 9 (“@”).", "unverifiable", "unverifiable"],
+  ["Section 1441(b) provides “@.”", "unverifiable", "unverifiable"],
+  ["Removal is proper where “@.” § 1441(b).", "unverifiable", "unverifiable"],
+  ["The statute provides: “@.”", "unverifiable", "unverifiable"],
+  ["Section 5.2 of the lease provides: “@.”", "", ""],
+  ["Article V provides: “@.”", "", ""],
+  ["The lease was changed by its First Amendment, which provides: “@.”", "", ""],
+  ["The witness said that “@.”", "", ""],
+])("words of a law that no source serves are compared or told of: %s", async (wording, ofTrue, ofInvented) => {
+  expect((await verdictsOf(wording.replace("@", OF_CONSTITUTION))).join()).toBe(ofTrue);
+  expect((await verdictsOf(wording.replace("@", INVENTED))).join()).toBe(ofInvented);
+});
+
+test("a section cited by its number answers for the words beside it, however far its full citation is", async () => {
+  const wording = `28 U.S.C. § 1331 governs.\n\n${"Much else is said here. ".repeat(40)}\n\nThe courts are open where “@” in this sense, § 1331, and so it is.`;
+  expect(await verdictsOf(wording.replace("@", TRUE_WORDS))).toEqual(["verified"]);
+  expect(await verdictsOf(wording.replace("@", INVENTED))).toEqual(["unverifiable"]);
+});
+
 test("of words beside a case it is said that they were not compared", async () => {
   for (const wording of ["In @, the Court held that “*.”", "@, is clear. It says “*.”", "“*” is the rule of @."]) {
     const text = wording.replace("@", "South Dakota v. Dole, 483 U.S. 203 (1987)").replace("*", INVENTED);
