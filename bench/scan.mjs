@@ -14,7 +14,18 @@ await build({
   root: fileURLToPath(new URL("..", import.meta.url)),
   configFile: false,
   logLevel: "warn",
-  build: { ssr: "main/workspace/intake/case-import.ts", outDir: "out/bench", emptyOutDir: false, target: "node20" },
+  build: {
+    ssr: true,
+    outDir: "out/bench",
+    emptyOutDir: false,
+    target: "node20",
+    rolldownOptions: {
+      input: {
+        "case-import": "main/workspace/intake/case-import.ts",
+        "disk-thread": "main/workspace/intake/disk-thread.ts",
+      },
+    },
+  },
 });
 const built = "../out/bench/case-import.js";
 /** @type {typeof import("../main/workspace/intake/case-import")} */

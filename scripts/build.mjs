@@ -48,6 +48,7 @@ const APPLICATION = {
         main: "main/main.ts",
         "draft-worker": "main/legal/citation-check/draft-worker.ts",
         "check-thread": "main/legal/checks/check-thread.ts",
+        "disk-thread": "main/workspace/intake/disk-thread.ts",
         "wake-word-worker": "main/voice/wake/listener.ts",
       },
       "es",

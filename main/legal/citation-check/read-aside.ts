@@ -5,8 +5,8 @@ import {
   type DraftWork,
   readDraft,
 } from "../../../shared/legal/verifier/draft";
+import { runInWorker } from "../../shell/in-worker";
 import { reportError } from "../../shell/report";
-import { runInWorker } from "../in-worker";
 
 /** Read within a few milliseconds; anything longer would be felt in the window. */
 const SHORT_TEXT_CHARS = 60_000;

@@ -7,18 +7,14 @@ import { isJunkName } from "../../../shared/file-names";
 import { errorCode, type ReportCaught } from "../../../shared/reports";
 import { hashFile } from "../file-hash";
 import { resolveInRoot } from "../safe-paths";
-import { folderIdentity, type ScannedFile } from "./fingerprint";
-import { walkFolder } from "./walk-folder";
+import { readDisk } from "./disk-work";
 
 export const CHOSEN_ROOT_LIFETIME_MS = DAY_MS;
 const MAX_FOLDERS = 500;
-const MAX_SUBDIRS = 200;
-const CENSUS_CAP = 3_000;
-const SCAN_CAP = 4_000;
 const HASH_BATCH = 500;
-/** An office's drive answers each question late, but many at once. */
-const FOLDERS_AT_ONCE = 16;
-const FILES_AT_ONCE = 64;
+/** An office's drive answers each question late, but several at once. */
+const THREADS = 4;
+const FOLDERS_FOR_A_THREAD = 25;
 
 export function createCaseImport(reportCaught: ReportCaught, now = Date.now) {
   let chosen: { root: string; usedAt: number } | undefined;
@@ -43,63 +39,19 @@ export function createCaseImport(reportCaught: ReportCaught, now = Date.now) {
     }
   }
 
-  async function listFiles(folder: string, max: number, area: string): Promise<CaseFolderFiles> {
-    const files: ScannedFile[] = [];
-    const unreadable: string[] = [];
-    const links: string[] = [];
-    const lose = (path: string, error: unknown) => {
-      reportCaught(area, errorCode(error));
-      unreadable.push(path);
-    };
-    let waiting: { absPath: string; relativePath: string }[] = [];
-    const look = async () => {
-      const found = waiting.map(({ absPath, relativePath }) => factsOf(absPath, relativePath, lose));
-      waiting = [];
-      for (const file of await Promise.all(found)) if (file) files.push(file);
-    };
-    for await (const { absPath, relativePath, isFile, isLink } of walkFolder(folder, (path, error) =>
-      lose(`${path}/`, error),
-    )) {
-      if (waiting.length >= FILES_AT_ONCE || files.length + waiting.length >= max) await look();
-      if (files.length >= max) return { files, unreadable, links, truncated: true };
-      if (isLink) links.push(relativePath);
-      if (isFile) waiting.push({ absPath, relativePath });
-    }
-    await look();
-    return { files, unreadable, links, truncated: false };
-  }
-
-  async function describeFolder(name: string, absPath: string): Promise<CaseFolder> {
-    const entries = await readdir(absPath, { withFileTypes: true }).catch((error) => {
-      reportCaught("case-import-scan", errorCode(error));
-      return [];
-    });
-    const wanted = entries.filter((entry) => !isJunkName(entry.name));
-    const direct = wanted.filter((entry) => entry.isFile());
-    const found = direct.map(({ name: fileName }) => factsOf(join(absPath, fileName), fileName, () => {}));
-    const files = (await Promise.all(found)).filter((file) => file !== undefined);
-    const subdirs: CaseFolder["subdirs"] = [];
-    let totalBytes = sumOf(files);
-    for (const entry of wanted.filter((candidate) => candidate.isDirectory()).slice(0, MAX_SUBDIRS)) {
-      const path = join(absPath, entry.name);
-      const census = await listFiles(path, CENSUS_CAP, "case-import-census");
-      for (const file of census.files) files.push({ ...file, relativePath: `${entry.name}/${file.relativePath}` });
-      const counts = { fileCount: census.files.length, totalBytes: sumOf(census.files), truncated: census.truncated };
-      totalBytes += counts.totalBytes;
-      subdirs.push({ name: entry.name, absPath: path, ...counts, ...folderIdentity(census.files) });
-    }
-    const fileCount = direct.length + subdirs.reduce((sum, subdir) => sum + subdir.fileCount, 0);
-    const truncated = subdirs.some((subdir) => subdir.truncated);
-    return {
-      name,
-      absPath,
-      fileCount,
-      totalBytes,
-      truncated,
-      ...folderIdentity(files),
-      directFileCount: direct.length,
-      subdirs,
-    };
+  async function describeAll(root: string, names: readonly string[]): Promise<CaseFolder[]> {
+    const threads = Math.min(THREADS, Math.ceil(names.length / FOLDERS_FOR_A_THREAD));
+    const shares = await Promise.all(
+      Array.from({ length: threads }, (_, thread) =>
+        readDisk(
+          reportCaught,
+          "describeFolders",
+          root,
+          names.filter((_, place) => place % threads === thread),
+        ),
+      ),
+    );
+    return names.flatMap((_, place) => shares[place % threads]?.[Math.floor(place / threads)] ?? []);
   }
 
   return {
@@ -115,11 +67,9 @@ export function createCaseImport(reportCaught: ReportCaught, now = Date.now) {
       try {
         const entries = (await readdir(root, { withFileTypes: true })).filter((entry) => !isJunkName(entry.name));
         const names = entries.filter((entry) => entry.isDirectory()).map((entry) => entry.name);
-        const folders: CaseFolder[] = [];
-        for (let from = 0; from < Math.min(names.length, MAX_FOLDERS); from += FOLDERS_AT_ONCE) {
-          const some = names.slice(from, Math.min(from + FOLDERS_AT_ONCE, MAX_FOLDERS));
-          folders.push(...(await Promise.all(some.map((name) => describeFolder(name, join(root, name))))));
-        }
+        const folders = await describeAll(root, names.slice(0, MAX_FOLDERS));
+        // A disk that went away meanwhile would look like one of empty folders.
+        if (names[0] !== undefined) await stat(join(root, names[0]));
         const looseFiles = entries.filter((entry) => entry.isFile()).length;
         return { folders, looseFiles, capped: names.length > MAX_FOLDERS };
       } catch (error) {
@@ -130,7 +80,7 @@ export function createCaseImport(reportCaught: ReportCaught, now = Date.now) {
 
     async scanFolder(path: unknown): Promise<CaseFolderFiles | null> {
       const folder = await acceptFolder(path);
-      const found = folder && (await listFiles(folder, SCAN_CAP, "case-import-scan"));
+      const found = folder && (await readDisk(reportCaught, "listCaseFolder", folder));
       // "/" is the folder itself: nothing was read, which is not the same as an empty folder.
       return found && !found.unreadable.includes("/") ? found : null;
     },
@@ -152,23 +102,7 @@ export function createCaseImport(reportCaught: ReportCaught, now = Date.now) {
   };
 }
 
-async function factsOf(
-  absPath: string,
-  relativePath: string,
-  onLost: (relativePath: string, error: unknown) => void,
-): Promise<ScannedFile | undefined> {
-  try {
-    const { size, mtimeMs } = await stat(absPath);
-    return { relativePath, size, mtimeMs };
-  } catch (error) {
-    onLost(relativePath, error);
-    return undefined;
-  }
-}
-
 export function isInside(root: string, path: string): boolean {
   const way = relative(root, path);
   return way !== ".." && !way.startsWith(`..${sep}`) && !isAbsolute(way);
 }
-
-const sumOf = (files: readonly ScannedFile[]) => files.reduce((sum, { size }) => sum + size, 0);

@@ -11,7 +11,8 @@ import { hashFile } from "../file-hash";
 import { resolveInRoot } from "../safe-paths";
 import { createCaseImport } from "./case-import";
 import { clipboardPaths } from "./clipboard-paths";
-import { createLastFolders, pickFiles, pickFolder } from "./native-pick";
+import { readDisk } from "./disk-work";
+import { createLastFolders, pickFiles } from "./native-pick";
 import { createPickedFiles } from "./picked-files";
 import { closePickerHost, withPickerHost } from "./picker-host";
 import { readPasted } from "./read-pasted";
@@ -72,7 +73,9 @@ export function registerNativeIntakeHandlers(): void {
     );
     const [first] = answer?.filePaths ?? [];
     if (!answer || answer.canceled || !first) return null;
-    const found = isFolder ? await pickFolder(resolve(first)) : await pickFiles(answer.filePaths);
+    const found = isFolder
+      ? await readDisk(reportCaught, "listPicked", resolve(first))
+      : await pickFiles(answer.filePaths);
     await lastFolders.remember(dirname(resolve(first)), matterId);
     for (const { absPath, size } of found.files) picked.add(absPath, matterId, size);
     return { ...found, dir: (await lastFolders.find(matterId)) ?? "" };

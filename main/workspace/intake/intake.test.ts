@@ -17,8 +17,9 @@ import { createCaseImport } from "./case-import";
 import { clipboardPaths, parseFilenamesPlist, parseHdrop, parseUriList } from "./clipboard-paths";
 import { handleNumber, startDialogCloser } from "./dialog-closer";
 import { folderIdentity } from "./fingerprint";
-import { createLastFolders, pickFiles, pickFolder } from "./native-pick";
+import { createLastFolders, pickFiles } from "./native-pick";
 import { createPickedFiles, matterOfUploadUrl, PICK_LIFETIME_MS } from "./picked-files";
+import { listPicked } from "./read-folders";
 import { readPasted } from "./read-pasted";
 import { createSteadyUploads } from "./steady-uploads";
 
@@ -115,7 +116,7 @@ test("a pick allows its files for a day, and only for the matter it was made for
 test("a picked folder keeps its own name in its files' paths, and is where the next pick begins", async () => {
   const folder = dirname(dirname(put("Case/pleadings/a.pdf", 4)));
   put("Case/.DS_Store");
-  expect(await pickFolder(folder)).toEqual({
+  expect(listPicked(vi.fn(), folder)).toEqual({
     files: [{ absPath: join(folder, "pleadings/a.pdf"), relativePath: "Case/pleadings/a.pdf", name: "a.pdf", size: 4 }],
     unreadable: [],
     capped: false,

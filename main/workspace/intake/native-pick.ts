@@ -1,32 +1,11 @@
 /** What a pick in the system's own dialog yields, and the folder in which the next one opens. */
 import { access, readFile, stat, writeFile } from "node:fs/promises";
 import { basename, dirname, isAbsolute, resolve } from "node:path";
-import type { PickedFile } from "../../../bridge/records";
 import { isJunkName } from "../../../shared/file-names";
 import { errorCode, type ReportCaught } from "../../../shared/reports";
-import { walkFolder } from "./walk-folder";
+import type { Picked } from "./read-folders";
 
 const MAX_FILES = 10_000;
-
-export type Picked = { files: PickedFile[]; unreadable: string[]; capped: boolean };
-
-export async function pickFolder(folder: string): Promise<Picked> {
-  const name = basename(folder);
-  const picked: Picked = { files: [], unreadable: [], capped: false };
-  const onUnreadable = (path: string) => picked.unreadable.push(path || name);
-  for await (const { absPath, relativePath, isFile } of walkFolder(folder, onUnreadable)) {
-    if (!isFile) continue;
-    if (picked.files.length >= MAX_FILES) {
-      picked.capped = true;
-      break;
-    }
-    const found = await stat(absPath).catch(() => onUnreadable(relativePath) && undefined);
-    if (!found) continue;
-    const path = `${name}/${relativePath}`;
-    picked.files.push({ absPath, relativePath: path, name: basename(absPath), size: found.size });
-  }
-  return picked;
-}
 
 export async function pickFiles(paths: readonly string[]): Promise<Picked> {
   const picked: Picked = { files: [], unreadable: [], capped: false };

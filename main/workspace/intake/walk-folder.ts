@@ -1,24 +1,27 @@
-import { readdir } from "node:fs/promises";
-import { join } from "node:path";
+import { type Dirent, readdirSync } from "node:fs";
+import { sep } from "node:path";
 import { isJunkName } from "../../../shared/file-names";
 
 export type FoundEntry = { absPath: string; relativePath: string; isFile: boolean; isLink: boolean };
 
 /**
  * Every entry below a folder, depth first, until the caller stops. Links and leavings are named, but are neither
- * files nor entered.
+ * files nor entered. It holds up its thread at each folder, so it belongs in one of its own.
  */
-export async function* walkFolder(
+export function* walkFolder(
   folder: string,
   onUnreadable: (relativePath: string, error: unknown) => void,
   prefix = "",
-): AsyncGenerator<FoundEntry> {
-  const entries = await readdir(folder, { withFileTypes: true }).catch((error) => {
+): Generator<FoundEntry> {
+  let entries: Dirent[] = [];
+  try {
+    entries = readdirSync(folder, { withFileTypes: true });
+  } catch (error) {
     onUnreadable(prefix.slice(0, -1), error);
-    return [];
-  });
+  }
   for (const entry of entries) {
-    const absPath = join(folder, entry.name);
+    // Joining paths with care costs as much as reading the file's size.
+    const absPath = folder + sep + entry.name;
     const isWanted = !isJunkName(entry.name);
     yield {
       absPath,
