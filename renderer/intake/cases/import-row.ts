@@ -1,10 +1,9 @@
 /** Brings one case folder in: its client, its matter, its files. Whatever breaks off is taken up by the next import. */
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { describeMutationError, errName, isUserFacingBackendError, reportCaught } from "../../kit";
-import { nameConflictsFromError } from "../../people/conflicts/name-conflicts";
+import { describeMutationError, isUserFacingBackendError } from "../../kit";
+import { type ConflictHit, nameConflictsFromError } from "../../people/conflicts/name-conflicts";
 import type { TeamRole } from "../../people/team-roles";
-import type { ConflictHit } from "../new-client/client-form";
 import { existingClient, type ImportRow, newKeyIn, partyIdIn } from "./import-rows";
 import { chosenCandidate } from "./import-target";
 import {
@@ -16,6 +15,7 @@ import {
   UnreadableFolder,
 } from "./ingest";
 import { rememberLocalLink } from "./local-links";
+import { settleTeam, type TeamStep } from "./team-steps";
 
 const MAX_FILES = 4000;
 
@@ -51,17 +51,19 @@ export async function importRow(
     const scan = await readFolder(setup.cases, row.absPath);
     const matterId = isNew ? await createMatter(row, setup, change, resolution) : await joinMatter(row, setup, change);
     if (!matterId) return;
-    if (isNew) await addTeam(matterId, setup);
+    const { cases, client, onFiles, team, leaves } = setup;
+    const joining: TeamStep[] = isNew ? [...team].map(([userId, role]) => ({ userId, role })) : [];
+    const missing = await settleTeam(client, matterId, joining);
     change({ runNote: "Ingesting…", importedInto: matterId });
     try {
-      const { cases, client, onFiles } = setup;
       const onProgress = (done: number, total: number) => onFiles({ done, total });
       const outcome = await runInitialIngest({ cases, client, matterId, folderPath: row.absPath, scan, onProgress });
       const hasFailed = outcome.failed > 0 || outcome.truncated;
       change({ runState: hasFailed ? "error" : "done", runNote: outcomeNote(outcome), outcome });
     } finally {
-      // Whoever has left the matter may not copy into it any more.
-      if (isNew && setup.leaves) await leave(matterId, setup.leaves, setup);
+      // Whoever has left the matter may neither copy into it any more nor add the others.
+      const leaving: TeamStep[] = isNew && leaves ? [{ userId: leaves }] : [];
+      change({ teamSteps: await settleTeam(client, matterId, [...missing, ...leaving]) });
     }
   } catch (error) {
     const isTaken = isUserFacingBackendError(error) && error.data.code === "ALREADY_IMPORTED";
@@ -171,24 +173,4 @@ async function takeClient(row: ImportRow, { organizationId, client, newClients, 
   const partyId = await client.mutation(backend.parties.create, { organizationId, name, orTakeClient: true });
   if (key !== undefined) made.clients.set(key, partyId);
   return partyId;
-}
-
-async function addTeam(matterId: Id<"projects">, { client, team }: ImportSetup): Promise<void> {
-  for (const [userId, role] of team) {
-    try {
-      await client.mutation(backend.matterTeam.assign, { matterId, userId, role });
-    } catch (error) {
-      console.error("[import] team assign failed", userId, error);
-      reportCaught("case-import", errName(error), { matterId });
-    }
-  }
-}
-
-async function leave(matterId: Id<"projects">, userId: Id<"users">, { client }: ImportSetup): Promise<void> {
-  try {
-    await client.mutation(backend.matterTeam.unassign, { matterId, userId });
-  } catch (error) {
-    console.error("[import] self-unassign failed", error);
-    reportCaught("case-import", errName(error), { matterId });
-  }
 }

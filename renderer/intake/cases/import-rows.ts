@@ -3,7 +3,7 @@
 import type { Id } from "../../../backend/_generated/dataModel";
 import type { CaseFolder, CaseFolderScan } from "../../../bridge/records";
 import { counted } from "../../../shared/counted";
-import type { ConflictHit } from "../new-client/client-form";
+import type { ConflictHit } from "../../people/conflicts/name-conflicts";
 import {
   clientKeyOf,
   detectLayout,
@@ -14,6 +14,7 @@ import {
 } from "./case-folders";
 import type { ImportDecision, TargetChoice } from "./import-target";
 import type { IngestOutcome } from "./ingest";
+import type { TeamStep } from "./team-steps";
 
 type Folder = Pick<
   CaseFolder,
@@ -48,8 +49,14 @@ export type ImportRow = {
   /** How the conflict is settled, as far as it is written. */
   conflictNote?: string;
   importedInto?: Id<"projects">;
+  /** What is still to be done so that the matter's team is as chosen. */
+  teamSteps?: readonly TeamStep[];
   outcome?: IngestOutcome;
 };
+
+/** How the row stands: a matter without its team isn't done. */
+export const stateOf = ({ runState = "waiting", teamSteps = [] }: ImportRow): NonNullable<ImportRow["runState"]> =>
+  runState === "done" && teamSteps.length > 0 ? "error" : runState;
 
 export type Client = {
   _id: Id<"parties">;

@@ -5,6 +5,7 @@
 import { registerCloseGuardSource } from "../../files/uploads";
 import { type ImportSetup, importRow } from "./import-row";
 import { type ImportRow, newClientGroups } from "./import-rows";
+import { settleTeam } from "./team-steps";
 
 export type ImportRun = {
   organizationId: string;
@@ -79,6 +80,13 @@ export function createImportRun() {
       if (!run || row?.runState !== "conflicts" || !note) return;
       const matters = new Set(run.rows.flatMap(({ importedInto }) => importedInto ?? []));
       await importOne(place, { clients: new Map(), matters }, note);
+    },
+    /** Adds to a matter those who could not be added when it was made. */
+    async retryTeam(absPath: string): Promise<void> {
+      const place = placeOf(absPath);
+      const { importedInto, teamSteps } = run?.rows[place] ?? {};
+      if (!setup || !importedInto || !teamSteps) return;
+      patchRow(place, { teamSteps: await settleTeam(setup.client, importedInto, teamSteps) });
     },
   };
 }

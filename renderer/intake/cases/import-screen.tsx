@@ -18,6 +18,7 @@ import { useUser } from "../../platform/session/user";
 import { useCrumbs } from "../../platform/top-bar-slots";
 import { CaseTable } from "./case-table";
 import { CaseTeam } from "./case-team";
+import { stateOf } from "./import-rows";
 import type { ImportRun } from "./import-run";
 import { RunList } from "./run-list";
 import { type ImportWizard, useImportWizard } from "./use-import-wizard";
@@ -148,7 +149,7 @@ function RunStage({ run, wizard }: { run: ImportRun; wizard: ImportWizard }) {
           You can leave this page; re-running the import later resumes where it left off.
         </StatusLine>
       )}
-      <RunList rows={rows} isDone={isDone} onWrite={wizard.write} onResolve={wizard.resolve} />
+      <RunList rows={rows} isDone={isDone} wizard={wizard} />
       {isDone && (
         <div>
           <PrimaryButton onClick={() => navigate("/matters")}>Go to Matters</PrimaryButton>
@@ -159,7 +160,7 @@ function RunStage({ run, wizard }: { run: ImportRun; wizard: ImportWizard }) {
 }
 
 function DoneText({ rows }: Pick<ImportRun, "rows">) {
-  const count = (state: string) => rows.filter(({ runState }) => runState === state).length;
+  const count = (state: string) => rows.filter((row) => stateOf(row) === state).length;
   const [failed, held, taken] = [count("error"), count("conflicts"), count("taken")];
   return (
     <p role="status" className="max-w-4xl text-pretty text-soft">

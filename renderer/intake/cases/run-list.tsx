@@ -1,10 +1,12 @@
 import { Check, ChevronDown, X } from "lucide-react";
 import { useState } from "react";
-import { INPUT, LongList, Paper, PrimaryButton, Spinner, StatusDot } from "../../kit";
+import { INPUT, LongList, Paper, PrimaryButton, SecondaryButton, Spinner, StatusDot } from "../../kit";
 import { foldHits, placesOf } from "../../people/conflicts/name-conflicts";
 import { NOTE_MAX } from "../new-client/client-form";
-import type { ImportRow } from "./import-rows";
+import { type ImportRow, stateOf } from "./import-rows";
 import { chosenCandidate } from "./import-target";
+import { type TeamStep, teamStepText } from "./team-steps";
+import type { ImportWizard } from "./use-import-wizard";
 
 const TONE = {
   waiting: "text-muted",
@@ -27,8 +29,7 @@ const GLYPH = {
 type RunListProps = {
   rows: readonly ImportRow[];
   isDone: boolean;
-  onWrite: (absPath: string, note: string) => void;
-  onResolve: (absPath: string) => Promise<void>;
+  wizard: Pick<ImportWizard, "write" | "resolve" | "retryTeam" | "nameOf">;
 };
 
 /** How each case folder fares, and why something of it was left out. */
@@ -43,9 +44,10 @@ export const RunList = ({ rows, ...more }: RunListProps) => (
   </Paper>
 );
 
-function RunRow({ row, isDone, onWrite, onResolve }: { row: ImportRow } & Omit<RunListProps, "rows">) {
+function RunRow({ row, isDone, wizard }: { row: ImportRow } & Omit<RunListProps, "rows">) {
   const [isOpen, setIsOpen] = useState(false);
-  const { runState = "waiting", outcome, conflictHits } = row;
+  const { outcome, conflictHits, teamSteps = [] } = row;
+  const runState = stateOf(row);
   const problems = (isDone && outcome?.problems) || [];
   const name = chosenCandidate(row.decision, row.targetChoice)?.name ?? row.matterName;
   const line = (
@@ -102,15 +104,43 @@ function RunRow({ row, isDone, onWrite, onResolve }: { row: ImportRow } & Omit<R
           )}
         </div>
       )}
+      {isDone && teamSteps.length > 0 && (
+        <TeamPanel steps={teamSteps} nameOf={wizard.nameOf} onRetry={() => wizard.retryTeam(row.absPath)} />
+      )}
       {isDone && runState === "conflicts" && conflictHits && (
         <ConflictPanel
           hits={conflictHits}
           note={row.conflictNote ?? ""}
-          onWrite={(note) => onWrite(row.absPath, note)}
-          onResolve={() => onResolve(row.absPath)}
+          onWrite={(note) => wizard.write(row.absPath, note)}
+          onResolve={() => wizard.resolve(row.absPath)}
         />
       )}
     </>
+  );
+}
+
+function TeamPanel(props: {
+  steps: readonly TeamStep[];
+  nameOf: ImportWizard["nameOf"];
+  onRetry: () => Promise<void>;
+}) {
+  const [isTrying, setIsTrying] = useState(false);
+  const retry = async () => {
+    setIsTrying(true);
+    await props.onRetry();
+    setIsTrying(false);
+  };
+  return (
+    <div className="flex flex-wrap items-center gap-x-4 gap-y-2 border-t border-line bg-canvas py-3 pr-4 pl-12 text-ui">
+      <ul className="grid min-w-0 flex-[1_1_20rem] gap-1 wrap-anywhere text-soft">
+        {props.steps.map((step) => (
+          <li key={step.userId}>{teamStepText(step, props.nameOf(step.userId))}</li>
+        ))}
+      </ul>
+      <SecondaryButton size="sm" disabled={isTrying} onClick={() => void retry()}>
+        {isTrying ? "Trying…" : "Try again"}
+      </SecondaryButton>
+    </div>
   );
 }
 

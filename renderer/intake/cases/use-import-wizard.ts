@@ -161,6 +161,12 @@ export function useImportWizard(organizationId: Id<"organizations">) {
     },
     write: importRun.write,
     resolve: importRun.resolve,
+    retryTeam: importRun.retryTeam,
+    /** Also of those who have left the firm meanwhile. */
+    nameOf: (userId: Id<"users">) => {
+      const member = members?.find((each) => each.userId === userId);
+      return member?.name || member?.email || "A colleague";
+    },
   };
 }
 

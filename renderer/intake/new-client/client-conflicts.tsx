@@ -1,6 +1,6 @@
 import { ModalError, SecondaryButton, Stamp, TextAreaField } from "../../kit";
-import { foldHits, placesOf } from "../../people/conflicts/name-conflicts";
-import { type ConflictHit, isRoleConflict, NOTE_MAX } from "./client-form";
+import { type ConflictHit, foldHits, placesOf } from "../../people/conflicts/name-conflicts";
+import { isRoleConflict, NOTE_MAX } from "./client-form";
 import type { NewClient } from "./use-new-client";
 
 /** Whom the firm knows by a name like the new client's, and what is to happen about it. */

@@ -3,9 +3,9 @@ import type { FunctionArgs, FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
 import type { Doc, Id } from "../../../backend/_generated/dataModel";
 import { normalizePhone } from "../../kit";
+import type { ConflictHit } from "../../people/conflicts/name-conflicts";
 
 type Create = typeof backend.clients.createWithOptionalMatter;
-export type ConflictHit = Extract<FunctionReturnType<Create>, { conflicts: unknown }>["conflicts"][number];
 export type FirmMember = FunctionReturnType<typeof backend.organizationMembers.list>[number];
 export type MatterTypeId = NonNullable<Doc<"projects">["matterType"]>;
 

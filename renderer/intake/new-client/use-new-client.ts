@@ -4,9 +4,9 @@ import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { describeMutationError } from "../../kit";
+import type { ConflictHit } from "../../people/conflicts/name-conflicts";
 import {
   type ClientForm,
-  type ConflictHit,
   changeClient,
   EMPTY_CLIENT,
   type FirmMember,

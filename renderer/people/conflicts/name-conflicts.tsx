@@ -1,13 +1,9 @@
-import type { FunctionReturnType } from "convex/server";
-import type { api as backend } from "../../../backend/_generated/api";
+import type { Doc } from "../../../backend/_generated/dataModel";
 import { isUserFacingBackendError, reveal, Stamp, TextAreaField } from "../../kit";
 
 const RESOLUTION_MAX = 2000;
 
-export type ConflictHit = Extract<
-  FunctionReturnType<typeof backend.projects.create>,
-  { conflicts: unknown }
->["conflicts"][number];
+export type ConflictHit = Doc<"conflictChecks">["hits"][number];
 
 /** Whom the backend wants looked at before it goes on; nothing when it failed for another reason. */
 export function nameConflictsFromError(error: unknown): ConflictHit[] | undefined {
