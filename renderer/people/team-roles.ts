@@ -27,9 +27,10 @@ export const ROLES = [
   },
 ] as const satisfies readonly { id: TeamRole; label: string; hint: string }[];
 
-export const TEAM_ROLE_LABEL: Readonly<Record<string, string>> = Object.fromEntries(
-  ROLES.map(({ id, label }) => [id, label]),
-);
+export const TEAM_ROLE_LABEL = Object.fromEntries(ROLES.map(({ id, label }) => [id, label])) as Record<
+  TeamRole,
+  string
+>;
 
 export const TEAM_ROLE_TONE: Record<TeamRole, StampTone> = {
   lead_attorney: "gold",

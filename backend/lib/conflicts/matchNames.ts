@@ -208,13 +208,8 @@ function compareGiven(a: readonly string[], b: readonly string[]): number {
   // Frances Ann is hardly anybody else than Francis Ann.
   if (middle[0] && middle[0].length > 1 && middle[0] === others[0] && isNearly(first, second)) return SCORE.maybe;
   // "J. Robert Oppenheimer" goes by Robert.
-  const goesByMiddle = (initial: string, next: string | undefined, name: string) =>
-    next !== undefined &&
-    next.length > 2 &&
-    name.length > 2 &&
-    (initial.length === 1 || next === name) &&
-    next === name;
-  return goesByMiddle(first, middle[0], second) || goesByMiddle(second, others[0], first) ? SCORE.relative : 0;
+  const goesByMiddle = (next: string | undefined, name: string) => next === name && name.length > 2;
+  return goesByMiddle(middle[0], second) || goesByMiddle(others[0], first) ? SCORE.relative : 0;
 }
 
 function compareFirst(a: string, b: string): number {

@@ -2,17 +2,15 @@ import { useQuery } from "convex/react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { GroupHead, PlainButton } from "../../kit";
+import { TEAM_ROLES } from "../../people/new-matter/rules";
+import { TEAM_ROLE_LABEL } from "../../people/team-roles";
 import { goSection } from "../../platform/matter-view";
 import { usePlatform } from "../../platform/platform";
 
-const TEAM_ORDER = ["lead_attorney", "second_chair", "paralegal", "support_staff", "billing_partner"];
+const TEAM_ORDER = ["lead_attorney", ...TEAM_ROLES];
 const COUNSEL = ["co_counsel", "opposing_counsel"];
 const ROLE_LABEL: Readonly<Record<string, string>> = {
-  lead_attorney: "Lead attorney",
-  second_chair: "Second chair",
-  paralegal: "Paralegal",
-  support_staff: "Support staff",
-  billing_partner: "Billing partner",
+  ...TEAM_ROLE_LABEL,
   co_counsel: "Co-counsel",
   opposing_counsel: "Opposing counsel",
 };

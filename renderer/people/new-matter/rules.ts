@@ -5,18 +5,14 @@ import { STATES } from "../../../shared/legal/courts/forum-rows";
 import { stateCodeFor } from "../../../shared/legal/courts/forums";
 import type { SearchSelectOption } from "../../kit";
 import { type Edition, showsForum } from "../../platform/editions";
+import type { TeamRole } from "../team-roles";
 
 export const NAME_MAX = 120;
 export const LAST_JURISDICTION_KEY = "tolvo.lastJurisdiction";
 
-/** Who else works on a matter; its lead has a field of their own. */
-export const TEAM_ROLES = [
-  { id: "second_chair", label: "Second chair" },
-  { id: "paralegal", label: "Paralegal" },
-  { id: "support_staff", label: "Support staff" },
-  { id: "billing_partner", label: "Billing partner" },
-] as const;
-export type TeamRole = (typeof TEAM_ROLES)[number]["id"];
+/** What somebody else may do on a matter; its lead has a field of their own. */
+export type OtherRole = Exclude<TeamRole, "lead_attorney">;
+export const TEAM_ROLES: readonly OtherRole[] = ["second_chair", "paralegal", "support_staff", "billing_partner"];
 
 type CreateArgs = FunctionArgs<typeof backend.projects.create>;
 export type MatterForm = {
@@ -86,7 +82,7 @@ export function jurisdictionOptions(jurisdiction: string, firmDefault: string | 
 
 /** What has to be sent so that the matter's team is as chosen, given what this dialog stored before. */
 export function teamChanges<UserId extends string>(
-  chosen: { lead: UserId | undefined; others: ReadonlyMap<UserId, TeamRole | ""> },
+  chosen: { lead: UserId | undefined; others: ReadonlyMap<UserId, OtherRole | ""> },
   stored: { lead: UserId | undefined; assigned: ReadonlySet<UserId> },
 ) {
   const others = [...chosen.others].flatMap(([userId, role]) =>

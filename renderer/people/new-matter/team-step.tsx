@@ -1,13 +1,13 @@
 import { CheckBox, Select, SelectField } from "../../kit";
-import { personName } from "../team-roles";
-import { TEAM_ROLES, type TeamRole } from "./rules";
+import { personName, TEAM_ROLE_LABEL } from "../team-roles";
+import { type OtherRole, TEAM_ROLES } from "./rules";
 import type { NewMatter } from "./use-new-matter";
 import type { NewTeam } from "./use-new-team";
 
 /** Who leads the matter, and who else works on it. */
 export function TeamStep({ flow, team }: { flow: NewMatter; team: NewTeam }) {
   const { roster, lead, others } = team;
-  const roles = TEAM_ROLES.filter(({ id }) => !flow.inHouse || id !== "billing_partner");
+  const roles = TEAM_ROLES.filter((role) => !flow.inHouse || role !== "billing_partner");
   const rest = roster.filter(({ userId }) => userId !== lead);
   return (
     <>
@@ -28,7 +28,7 @@ export function TeamStep({ flow, team }: { flow: NewMatter; team: NewTeam }) {
               const isSelf = member.userId === flow.userId;
               // Whoever hands over the lead stays on the matter.
               const role = others.get(member.userId) || (isSelf ? "second_chair" : "");
-              const usual: TeamRole = member.seatType === "paralegal" ? "paralegal" : "second_chair";
+              const usual: OtherRole = member.seatType === "paralegal" ? "paralegal" : "second_chair";
               return (
                 <li
                   key={member.userId}
@@ -51,10 +51,8 @@ export function TeamStep({ flow, team }: { flow: NewMatter; team: NewTeam }) {
                       aria-label={`Role of ${personName(member)}`}
                       className="w-36"
                       value={role}
-                      onChange={(chosen) =>
-                        team.setRole(member.userId, roles.find(({ id }) => id === chosen)?.id ?? usual)
-                      }
-                      options={roles.map(({ id, label }) => ({ value: id, label }))}
+                      onChange={(chosen) => team.setRole(member.userId, roles.find((id) => id === chosen) ?? usual)}
+                      options={roles.map((id) => ({ value: id, label: TEAM_ROLE_LABEL[id] }))}
                     />
                   )}
                 </li>

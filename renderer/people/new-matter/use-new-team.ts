@@ -5,7 +5,7 @@ import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { errKind, reportCaught } from "../../kit";
 import { type ConflictHit, nameConflictsFromError } from "../conflicts/name-conflicts";
-import { type TeamRole, teamChanges } from "./rules";
+import { type OtherRole, teamChanges } from "./rules";
 import type { NewMatter } from "./use-new-matter";
 
 type UserId = Id<"users">;
@@ -21,7 +21,7 @@ export function useNewTeam(flow: NewMatter, close: () => void) {
   const confirm = useMutation(backend.matterSetup.confirm);
 
   const [chosenLead, setLead] = useState<UserId>();
-  const [others, setOthers] = useState<ReadonlyMap<UserId, TeamRole | "">>(new Map());
+  const [others, setOthers] = useState<ReadonlyMap<UserId, OtherRole | "">>(new Map());
   const [savedName, setSavedName] = useState<string>();
   const [openRow, setOpenRow] = useState<SetupRow>();
   const [clientHits, setClientHits] = useState<readonly ConflictHit[]>();
@@ -115,7 +115,7 @@ export function useNewTeam(flow: NewMatter, close: () => void) {
     lead,
     setLead,
     others,
-    setRole: (member: UserId, role: TeamRole | "") => setOthers((before) => new Map(before).set(member, role)),
+    setRole: (member: UserId, role: OtherRole | "") => setOthers((before) => new Map(before).set(member, role)),
     name,
     openRow,
     clientHits,
