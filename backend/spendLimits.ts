@@ -1,11 +1,12 @@
 import { v } from "convex/values";
+import { periodBounds } from "../shared/billing-period";
 import { internal } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
-import { action, internalQuery, mutation } from "./_generated/server";
+import { action, internalQuery, mutation, type QueryCtx } from "./_generated/server";
 import { forbid, requireOrg } from "./access";
 import { invalid, notFound } from "./lib/errors";
 import { findMembership } from "./lib/people";
-import { findBilledOrg, groupBy, splitCents, sumOf, type UsageSum, usageBetween } from "./lib/usage";
+import { deepAnalysisCents, findBilledOrg, groupBy, splitCents, sumOf, type UsageSum, usageBetween } from "./lib/usage";
 
 type FirmLevel = { sellingCents: number } | null;
 type MatterCosts = {
@@ -110,3 +111,18 @@ export const setUserCap = mutation({
     await ctx.db.patch(seat._id, { aiOverageCapCents: capCents });
   },
 });
+
+/** What a member is told whose limit is used up. It holds back Deep analysis only, for the period that the firm's reports show. */
+export async function limitReached(
+  ctx: QueryCtx,
+  organizationId: Id<"organizations">,
+  userId: Id<"users">,
+): Promise<string | undefined> {
+  const limit = (await findMembership(ctx, organizationId, userId))?.aiOverageCapCents;
+  if (limit === undefined || limit === null) return undefined;
+  const firm = await ctx.db.get(organizationId);
+  const { sinceMs } = periodBounds(firm?.billingAnchorDay ?? 1, "this");
+  if ((await deepAnalysisCents(ctx, organizationId, userId, sinceMs)) < limit) return undefined;
+  const amount = (limit / 100).toLocaleString("en-US", { style: "currency", currency: "USD" });
+  return `You have reached your monthly limit of ${amount} for Deep analysis. Standard analysis still works; your firm's admins can change the limit.`;
+}

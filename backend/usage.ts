@@ -1,13 +1,12 @@
 /** What the gateway asks before a model call, and tells after it. */
 import { v } from "convex/values";
-import { periodBounds } from "../shared/billing-period";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { internalMutation, internalQuery, type QueryCtx } from "./_generated/server";
 import { findSeat, isStaff, matterAccess, workingOrg } from "./access";
-import { findMembership } from "./lib/people";
-import { deepAnalysisCents, recordWork } from "./lib/usage";
+import { recordWork } from "./lib/usage";
 import { maybeText, oneOf } from "./schema/fields";
+import { limitReached } from "./spendLimits";
 
 const STORAGE_PAGE = 1000;
 const GIGABYTE = 1e9;
@@ -109,21 +108,6 @@ async function runningAnswer(ctx: QueryCtx, chat: Doc<"chats">): Promise<Id<"cha
   let reply = chat.driver && (await ctx.db.get(chat.driver.assistantMessageId));
   while (reply?.continuesId) reply = await ctx.db.get(reply.continuesId);
   return reply?._id;
-}
-
-/** A firm's limit holds back Deep analysis only, and for the same period that its reports show. */
-async function limitReached(
-  ctx: QueryCtx,
-  organizationId: Id<"organizations">,
-  userId: Id<"users">,
-): Promise<string | undefined> {
-  const limit = (await findMembership(ctx, organizationId, userId))?.aiOverageCapCents;
-  if (limit === undefined || limit === null) return undefined;
-  const firm = await ctx.db.get(organizationId);
-  const { sinceMs } = periodBounds(firm?.billingAnchorDay ?? 1, "this");
-  if ((await deepAnalysisCents(ctx, organizationId, userId, sinceMs)) < limit) return undefined;
-  const amount = (limit / 100).toLocaleString("en-US", { style: "currency", currency: "USD" });
-  return `You have reached your monthly limit of ${amount} for Deep analysis. Standard analysis still works; your firm's admins can change the limit.`;
 }
 
 export const record = internalMutation({

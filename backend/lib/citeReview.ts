@@ -1,5 +1,5 @@
 import { baseName } from "../../shared/file-names";
-import { needleMatches, normalizeForQuoteMatch } from "../../shared/legal/quote-text";
+import { needleMatches, normalizeForQuoteMatch } from "../../shared/legal/quote-match";
 import { claimedRecordQuotes } from "../../shared/legal/record-quotes/claimed-quotes";
 import type { CitationVerdict } from "../../shared/legal/verifier/verdict";
 import { blankLineNumbers, blankNoteNumbers } from "../../shared/line-numbers";

@@ -7,7 +7,7 @@ import type { AgentUpdate } from "../../shared/chat";
 import { onSignedInUserGone } from "../account";
 import { handle, handleFrom, send } from "../shell/channels";
 import { reportCaught, reportError } from "../shell/report";
-import { webSiteAllowance } from "../tools/allowed-web-sites";
+import { webSiteAllowance } from "../tools/web/allowed-sites";
 import { clientPolicyBlock } from "../updater/policy";
 import { workspaces } from "../workspace";
 import { assembleHost } from "./assemble";

@@ -7,7 +7,7 @@ import type {
   QuestionAnswers,
   QuestionRequest,
 } from "../../bridge/records";
-import { siteOf } from "../tools/web-addresses";
+import { siteOf } from "../tools/web/known-addresses";
 
 const PERMISSION_TIMEOUT_MS = 5 * 60_000;
 const QUESTION_TIMEOUT_MS = 15 * 60_000;

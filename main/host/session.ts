@@ -11,7 +11,7 @@ import { buildJailedAutoBroker } from "../tools/permissions";
 import { buildMatterToolRegistry, type MatterToolDeps } from "../tools/registry";
 import { createRunChanges, type RunChanges } from "../tools/run-changes";
 import { formatSkillListing, type SkillRecord } from "../tools/skills/load";
-import { createWebUrlAllowance } from "../tools/web-addresses";
+import { createWebUrlAllowance } from "../tools/web/known-addresses";
 import { NoDeskOwnerError, type WorkspaceRoots } from "../workspace/roots";
 import type { createFirmFiles } from "./context/firm-files";
 import type { PromptContextLoader } from "./context/prompt-context";

@@ -4,7 +4,7 @@ import { expect, test } from "vitest";
 import { LAW_TOOLS } from "./law-tools";
 import { buildJailedAutoBroker } from "./permissions";
 import { makeWorkspace, toolContext } from "./testing";
-import { createWebUrlAllowance, siteOf } from "./web-addresses";
+import { createWebUrlAllowance, siteOf } from "./web/known-addresses";
 
 const root = makeWorkspace({ "sources/a.txt": "", ".tolvo/text/a.txt": "" });
 symlinkSync("/tmp", join(root, "out"));

@@ -10,7 +10,7 @@ import {
 } from "../../shared/workspace-paths";
 import type { PermissionBroker, PermissionRequest } from "../agent/tool";
 import { resolveInRoot, resolveRealPath } from "../workspace/safe-paths";
-import { evaluateOutboundUrl } from "./outbound-address";
+import { evaluateOutboundUrl } from "./web/outbound-address";
 
 export type WriteDecision = { decision: "allow" | "deny" } | { decision: "confirm"; reason: string };
 

@@ -1,6 +1,4 @@
-/** How letters and signature blocks present the person who signs. */
-import type { FirmLetterhead, UserContact } from "../context/prompt-context";
-import { barAdmissionPrompt } from "./bar-admissions";
+/** How letters are put on the firm's own letterhead. */
 
 /** The firm's Word template in the workspace. */
 export type LetterheadFile = {
@@ -12,52 +10,6 @@ export type LetterheadFile = {
 };
 
 const MAX_MODEL_LETTER_CHARS = 2500;
-
-export function letterheadSignatureBlock({
-  letterhead,
-  userContact,
-  letterheadFile,
-  courtBarState,
-  personalLetters,
-  inHouse,
-}: {
-  letterhead: FirmLetterhead;
-  userContact: UserContact | undefined;
-  letterheadFile: LetterheadFile | undefined;
-  courtBarState?: string;
-  /** Whether the user may also write letters of their own. */
-  personalLetters: boolean;
-  inHouse: boolean;
-}): string {
-  const bar = barAdmissionPrompt(letterhead.barAdmissions, courtBarState);
-  const details: [label: string, value: string | undefined][] = [
-    [inHouse ? "Company (letters go out from its Legal Department)" : "Firm", letterhead.firmName],
-    ["Office address", letterhead.officeAddress],
-    ["Office phone", letterhead.officePhone],
-    ["Fax", letterhead.officeFax],
-    ["Service e-mail (the signature block of court papers)", letterhead.serviceEmail],
-    ["Signer", fullName(userContact)],
-    ["Title", userContact?.title],
-    ["Phone", phoneOf(userContact)],
-    ["Email", userContact?.email],
-    ["Website", userContact?.website],
-  ];
-  const rows = details.flatMap(([label, value]) => (value?.trim() ? [`- ${label}: ${value}`] : []));
-  return [
-    "## LETTERHEAD & SIGNATURE BLOCK",
-    letterheadFile
-      ? "The firm's letterhead template carries the identity at the top of the page. These details are for the signature block at the close, so that the draft can be signed as delivered."
-      : "Use these details for letters, letterhead at the top and the full signature block at the close, so that the draft can be signed as delivered. Memos carry the neutral attribution of the OPERATOR ROLE section, never a signature block.",
-    ...(rows.length > 0 ? rows : ["- (nothing on file — ask for the letterhead details the first time they matter)"]),
-    bar.line,
-    ...(personalLetters ? [personalLetterLine(userContact)] : []),
-    "",
-    bar.guidance,
-  ].join("\n");
-}
-
-const personalLetterLine = (userContact: UserContact | undefined) =>
-  `For a personal letter, when the user says so or the subject clearly is one, drop the firm's letterhead and use the user's own mailing address from the profile card${userContact?.address?.trim() ? "" : " (none on file — ask)"}.`;
 
 export function letterheadFileBlock({ relPath, tokens, exemplarBodyText }: LetterheadFile): string {
   const modelLetter = exemplarBodyText.trim().slice(0, MAX_MODEL_LETTER_CHARS);
@@ -75,13 +27,4 @@ export function letterheadFileBlock({ relPath, tokens, exemplarBodyText }: Lette
         ]
       : []),
   ].join("\n");
-}
-
-export function fullName(contact: UserContact | undefined): string | undefined {
-  return [contact?.firstName, contact?.lastName].filter(Boolean).join(" ") || contact?.name;
-}
-
-export function phoneOf(contact: UserContact | undefined): string | undefined {
-  const { phone, extension } = contact ?? {};
-  return phone && extension ? `${phone} ext. ${extension}` : phone;
 }

@@ -20,13 +20,14 @@ import type { ClausePosition, ClientBrief, PartyBrief, PromptContext } from "../
 import { PERSONALITY, STACK_NARRATION_BAN } from "./common";
 import { filingFormPromptBlock } from "./filing-form";
 import { fillText, oneLine } from "./fill-text";
-import { type LetterheadFile, letterheadFileBlock, letterheadSignatureBlock } from "./letterhead";
+import { type LetterheadFile, letterheadFileBlock } from "./letterhead";
 import MATTER_CONTEXT from "./matter-context.txt?raw";
 import MATTER_RULES from "./matter-rules.txt?raw";
 import { companyOf, inHouseIdentityBlock, operatorRoleSection } from "./operator-role";
 import { orgProfileBlock } from "./organization";
 import { firmContextSection, officeAddressNote, partyLines, profileCard } from "./people";
 import { renderRuleRenumberings } from "./rule-renumberings";
+import { signatureBlock } from "./signature-block";
 import { untrustedContentSection } from "./untrusted-content";
 import { clientBriefBlock, partyBriefsBlock, websiteBriefPath } from "./websites";
 
@@ -91,7 +92,7 @@ function contextPart(options: MatterPromptOptions): string {
     operatorRole: operatorRoleSection(options, "matter"),
     profileCard: profileCard(userContact),
     firmContext: firmContextSection(firmContext),
-    letterhead: letterheadSignatureBlock({
+    letterhead: signatureBlock({
       letterhead: options,
       userContact,
       letterheadFile,

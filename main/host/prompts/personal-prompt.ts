@@ -3,13 +3,14 @@ import type { ToolRegistry } from "../../agent/tool-registry";
 import type { PromptContext } from "../context/prompt-context";
 import { PERSONAL_NARRATION, PERSONALITY } from "./common";
 import { fillText } from "./fill-text";
-import { type LetterheadFile, letterheadFileBlock, letterheadSignatureBlock } from "./letterhead";
+import { type LetterheadFile, letterheadFileBlock } from "./letterhead";
 import { inHouseIdentityBlock, operatorRoleSection } from "./operator-role";
 import { orgProfileBlock } from "./organization";
 import { firmContextSection, officeAddressNote, profileCard } from "./people";
 import PERSONAL_CONTEXT from "./personal-context.txt?raw";
 import PERSONAL_DESK from "./personal-desk.txt?raw";
 import PERSONAL_SETUP from "./personal-setup.txt?raw";
+import { signatureBlock } from "./signature-block";
 import { untrustedContentSection } from "./untrusted-content";
 
 export type PersonalPromptOptions = PromptContext & {
@@ -38,7 +39,7 @@ export function buildPersonalSystemPrompt(options: PersonalPromptOptions): strin
     inHouseIdentity: onDesk(() => (inHouse ? inHouseIdentityBlock(companyName) : undefined)),
     orgProfile: orgProfileBlock(options.orgProfile),
     letterhead: onDesk(() =>
-      letterheadSignatureBlock({ letterhead: options, userContact, letterheadFile, inHouse, personalLetters: true }),
+      signatureBlock({ letterhead: options, userContact, letterheadFile, inHouse, personalLetters: true }),
     ),
     letterheadFile: onDesk(() => letterheadFile && letterheadFileBlock(letterheadFile)),
     officeAddressNote: onDesk(() => officeAddressNote(firmContext)),

@@ -1,7 +1,8 @@
 import type { Id } from "../../../backend/_generated/dataModel";
 import { counted } from "../../../shared/counted";
 import { errName, reportCaught } from "../../kit";
-import { type IntakeMeta, type IntakePrep, noticesFor, type PrepareDeps, prepareItems } from "./prepare";
+import type { HashDeps } from "./duplicates";
+import { type IntakeMeta, type IntakePrep, noticesFor, prepareItems } from "./prepare";
 import type { IntakeItem, UploadQueue } from "./queue";
 import type { UploadCallers } from "./transfer";
 
@@ -15,7 +16,7 @@ export type IntakeBatch = {
   hashed: number;
 } & ({ phase: "preparing"; prep?: undefined } | { phase: "awaiting_confirm"; prep: IntakePrep });
 
-export type IntakeDeps = PrepareDeps & {
+export type IntakeDeps = HashDeps & {
   enqueueUploads: UploadQueue["enqueueUploads"];
   enqueueNotices: UploadQueue["enqueueUploadNotices"];
 };

@@ -14,6 +14,7 @@ export type IntakeItem = {
   /** SHA-256 of the content, in hex. */
   contentHash?: string;
 };
+export const itemName = ({ relativePath, file }: IntakeItem): string => relativePath ?? file.name;
 
 export type UploadRow = {
   id: string;

@@ -3,7 +3,7 @@ import { caseNameBefore } from "../citations/case-name-before";
 import type { ParsedCitation, Span } from "../citations/citation";
 import { lastUpTo } from "../citations/plain-text";
 import { isDateSensitive } from "./cache-rules";
-import type { Quotation } from "./quotations";
+import type { Quotation } from "./find-quotations";
 import {
   endOfSentence,
   PARAGRAPH_ENDS,

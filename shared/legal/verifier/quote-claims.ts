@@ -1,8 +1,8 @@
 /** The quotations whose words a citation answers for. */
 import type { ParsedCitation, Span } from "../citations/citation";
 import { lastUpTo } from "../citations/plain-text";
+import { type Quotation, scanQuotations } from "./find-quotations";
 import { createSourceReader, type NamedSource } from "./named-sources";
-import { type Quotation, scanQuotations } from "./quotations";
 import { createAttribution } from "./quote-attribution";
 
 export type QuoteClaims = {

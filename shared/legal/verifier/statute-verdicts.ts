@@ -1,6 +1,6 @@
 import { errorCode, type ReportCaught } from "../../reports";
 import type { ParsedCitation } from "../citations/citation";
-import { needleMatches, normalizeForQuoteMatch } from "../quote-text";
+import { needleMatches, normalizeForQuoteMatch } from "../quote-match";
 import { pinpointInText } from "./pinpoints";
 import type { QuoteClaims } from "./quote-claims";
 import type { CitationTransport, SourceAnswer } from "./transport";

@@ -1,7 +1,7 @@
 /** Holds a paper's quotations of the record to the matter's own documents: the words have to stand there. */
 import type { ReviewHit } from "../../../../bridge/records";
 import { shorten } from "../../../../shared/cut-text";
-import { needleMatches, normalizeForQuoteMatch } from "../../../../shared/legal/quote-text";
+import { needleMatches, normalizeForQuoteMatch } from "../../../../shared/legal/quote-match";
 import { claimedRecordQuotes, type RecordQuoteClaim } from "../../../../shared/legal/record-quotes/claimed-quotes";
 import { GENERATED_DIR } from "../../../../shared/workspace-paths";
 import type { RecordQuoteOptions, UnitKind } from "../contract";

@@ -2,9 +2,9 @@
 import { mkdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { app } from "electron";
-import { errorCode } from "../../shared/reports";
-import { reportCaught } from "../shell/report";
-import { siteOf } from "./web-addresses";
+import { errorCode } from "../../../shared/reports";
+import { reportCaught } from "../../shell/report";
+import { siteOf } from "./known-addresses";
 
 const MAX_SITES_PER_MATTER = 40;
 const AREA = "web-site-allowance";

@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
 import { parseCitations } from "../citations/parse-citations";
-import { needleMatches, normalizeForQuoteMatch } from "../quote-text";
+import { needleMatches, normalizeForQuoteMatch } from "../quote-match";
+import { scanQuotations } from "./find-quotations";
 import { pinpointInText } from "./pinpoints";
-import { scanQuotations } from "./quotations";
 import { readQuoteClaims } from "./quote-claims";
 
 test.each<[name: string, text: string, inner: string[], unpaired: number]>([

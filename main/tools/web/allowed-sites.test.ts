@@ -1,11 +1,11 @@
 import { existsSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
-import type { PermissionRequest } from "../../bridge/records";
-import { createRoundTrips } from "../host/round-trips";
-import { createFileWebSiteAllowanceStore } from "./allowed-web-sites";
-import { makeWorkspace } from "./testing";
-import { createWebUrlAllowance, siteOf, webUrlsIn } from "./web-addresses";
+import type { PermissionRequest } from "../../../bridge/records";
+import { createRoundTrips } from "../../host/round-trips";
+import { makeWorkspace } from "../testing";
+import { createFileWebSiteAllowanceStore } from "./allowed-sites";
+import { createWebUrlAllowance, siteOf, webUrlsIn } from "./known-addresses";
 
 test("addresses are found in prose and in JSON, in one form for every spelling", () => {
   const text = 'See HTTPS://Example.com/, (https://a.gov/b?c=1#d) and "https://a.gov/b?c=1"; not http://a.gov.';

@@ -1,0 +1,89 @@
+/** Finds the files of a set that the matter already holds under whatever name, or that the set holds twice. */
+import type { Id } from "../../../backend/_generated/dataModel";
+import { MAX_HASH_BYTES } from "../../../shared/intake-rules";
+import { errName, reportCaught } from "../../kit";
+import { type IntakeItem, itemName } from "./queue";
+import type { UploadFile } from "./transfer";
+
+export type Duplicate = { item: IntakeItem; existingFilename: string };
+export type HashDeps = {
+  hash: (file: UploadFile) => Promise<string | undefined>;
+  checkDuplicates: (contentHashes: string[]) => Promise<{ contentHash: string; filename: string }[]>;
+};
+
+const HASH_CONCURRENCY = 2;
+const DUP_CHECK_CHUNK = 100;
+
+export async function splitDuplicates(
+  matterId: Id<"projects">,
+  items: readonly IntakeItem[],
+  deps: HashDeps,
+  onHashed: (done: number) => void,
+): Promise<{ fresh: IntakeItem[]; duplicates: Duplicate[] }> {
+  const { unique, duplicates } = splitRepeated(await hashItems(matterId, items, deps, onHashed));
+  const onFile = await findOnFile(matterId, unique, deps);
+  const fresh: IntakeItem[] = [];
+  for (const item of unique) {
+    const existingFilename = item.contentHash && onFile.get(item.contentHash);
+    if (existingFilename) duplicates.push({ item, existingFilename });
+    else fresh.push(item);
+  }
+  return { fresh, duplicates };
+}
+
+async function hashItems(
+  matterId: Id<"projects">,
+  items: readonly IntakeItem[],
+  { hash }: HashDeps,
+  onHashed: (done: number) => void,
+): Promise<IntakeItem[]> {
+  const hashed = [...items];
+  const waiting = items.entries();
+  let done = 0;
+  const work = async () => {
+    for (const [place, item] of waiting) {
+      if (item.file.size <= MAX_HASH_BYTES) {
+        const contentHash = await hash(item.file).catch((error: unknown) => {
+          reportCaught("upload-hash", errName(error), { matterId });
+          return undefined;
+        });
+        hashed[place] = { ...item, contentHash };
+      }
+      onHashed(++done);
+    }
+  };
+  await Promise.all(Array.from({ length: HASH_CONCURRENCY }, work));
+  return hashed;
+}
+
+function splitRepeated(items: readonly IntakeItem[]) {
+  const firstNames = new Map<string, string>();
+  const unique: IntakeItem[] = [];
+  const duplicates: Duplicate[] = [];
+  for (const item of items) {
+    const existingFilename = item.contentHash && firstNames.get(item.contentHash);
+    if (existingFilename) duplicates.push({ item, existingFilename });
+    else unique.push(item);
+    if (item.contentHash && !existingFilename) firstNames.set(item.contentHash, itemName(item));
+  }
+  return { unique, duplicates };
+}
+
+/** The names that the matter already knows contents by. What cannot be asked counts as new. */
+async function findOnFile(
+  matterId: Id<"projects">,
+  items: readonly IntakeItem[],
+  { checkDuplicates }: HashDeps,
+): Promise<Map<string, string>> {
+  const hashes = items.flatMap(({ contentHash }) => contentHash ?? []);
+  const names = new Map<string, string>();
+  try {
+    for (let from = 0; from < hashes.length; from += DUP_CHECK_CHUNK) {
+      const matches = await checkDuplicates(hashes.slice(from, from + DUP_CHECK_CHUNK));
+      for (const { contentHash, filename } of matches) names.set(contentHash, filename);
+    }
+  } catch (error) {
+    reportCaught("upload-dedupe", errName(error), { matterId });
+  }
+  return names;
+}
