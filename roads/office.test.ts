@@ -58,7 +58,7 @@ test("somebody founds a firm, and its checklist leads to each first step", async
     await page.getByRole("button", { name: `Why? ${label}` }).click();
     await page.getByRole("button", { name: "Skip it for the whole firm" }).click();
   }
-  await page.getByText("For your firm").waitFor({ state: "detached" });
+  await page.getByRole("heading", { name: "For your firm" }).waitFor({ state: "detached" });
 });
 
 test("the next letter goes out on the firm's letterhead", async () => {
