@@ -140,14 +140,24 @@ test("a connection that breaks off is made anew, and the user is told", async ()
       { text: expect.stringContaining("lost for a moment"), live: false },
     ],
   });
-  passes = [{ error: "Couldn't reach voice services. Check your connection.", code: "network" }];
-  await wait(31_000);
-  act(() => gateway().drops());
+
+  // The network is away for ten seconds, and the next time for good.
+  const offline = { error: "Couldn't reach voice services. Check your connection.", code: "network" } as const;
+  const lose = async (seconds: number) => {
+    passes = Array.from({ length: seconds }, () => offline);
+    await wait(31_000);
+    act(() => gateway().drops());
+  };
+  await lose(10);
+  await wait(9000);
+  expect(now().state).toBe("reconnecting");
+  await wait(1000);
+  act(() => gateway().accept());
   await wait();
-  expect(now()).toMatchObject({
-    live: false,
-    error: { message: "Couldn't reach voice services. Check your connection." },
-  });
+  expect(now().state).toBe("listening");
+  await lose(60);
+  await wait(15_000);
+  expect(now()).toMatchObject({ live: false, error: { message: offline.error } });
 });
 
 test("a muted answer takes its time in silence", async () => {

@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from "react";
 import { reportCaught, reportError, useLatest } from "../../kit";
+import { sleepUntilOnline } from "../../platform/session/refresh-rules";
 import type { VoiceSessionConfig } from "../session/config";
 import { VoiceSessionError } from "../session/errors";
 import { novaSonicProtocol } from "../session/nova-sonic";
@@ -29,6 +30,9 @@ const PLACEHOLDER_ADDRESS = "wss://voice.invalid/";
 const NOT_STARTED = "Couldn't start voice. Try again.";
 const RECOVERED = "The connection was lost for a moment. If Tolvo missed something, say it again.";
 const RELEASE_SILENCE_MS = 1600;
+/** A network that has changed, or a computer that has slept, is back by then. */
+const OUTAGE_MS = 15_000;
+const OUTAGE_CHECK_MS = 1000;
 /** Before the model ends a silent connection itself, after 55 s. */
 const IDLE_CLOSE_MS = 40_000;
 /** The wake phrase replays up to 3 s, and the user goes on talking while the connection opens. */
@@ -44,6 +48,8 @@ export function useTolvoVoiceConversation(
   const pass = useRef<{ url: string; ticket?: string }>({ url: PLACEHOLDER_ADDRESS });
   /** Grows with every start and stop: an answer that comes later belongs to nobody. */
   const attempt = useRef(0);
+  /** A connection was lost, and the next is being made. */
+  const isRecovering = useRef(false);
   const isSounding = useRef<() => boolean>(() => false);
   const [passError, setPassError] = useState<PassError>();
   const { lines, changeLines, addLine } = useLines();
@@ -57,6 +63,7 @@ export function useTolvoVoiceConversation(
     changeLines(() => []);
     followTurns(session, latest, changeLines);
     session.on("connection", ({ status, reason }) => {
+      isRecovering.current = status === "reopening" && reason === "recover";
       // What was left unsaid on the connection before never comes.
       if (status !== "open") changeLines(endLines);
       else if (reason === "recover") {
@@ -76,9 +83,15 @@ export function useTolvoVoiceConversation(
         pass.current = { url: pass.current.url };
         return ticket;
       }
-      const next = await api.voice.getSessionPass();
-      if ("error" in next || !next.ticket) throw new Error(("error" in next && next.error) || NOT_STARTED);
-      return next.ticket;
+      const own = attempt.current;
+      const until = isRecovering.current ? Date.now() + OUTAGE_MS : 0;
+      for (;;) {
+        const next = await api.voice.getSessionPass();
+        if (!("error" in next) && next.ticket) return next.ticket;
+        const { error, code } = "error" in next ? next : { error: "", code: "" };
+        if (code !== "network" || Date.now() >= until || own !== attempt.current) throw new Error(error || NOT_STARTED);
+        await sleepUntilOnline(OUTAGE_CHECK_MS);
+      }
     },
     instructions: PLACEHOLDER_INSTRUCTIONS,
     tools,
