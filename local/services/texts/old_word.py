@@ -4,13 +4,13 @@ import re
 import struct
 from bisect import bisect
 
-from layout import symbol, with_parts
+from layout import MARGINS, symbol, with_parts
 from problem import Problem
 
 LOCKED, OTHER_TABLE = 0x0100, 0x0200
 # What follows the paper's own text in the same row of characters, each with its length in the file's head.
-PARTS = [("", 0x4C), ("Footnotes", 0x50), ("Headers and footers", 0x54), ("", 0x58), ("Comments", 0x5C)]
-PARTS += [("Endnotes", 0x60), ("Text boxes", 0x64), ("Headers and footers", 0x68)]
+PARTS = [("", 0x4C), ("Footnotes", 0x50), (MARGINS, 0x54), ("", 0x58), ("Comments", 0x5C)]
+PARTS += [("Endnotes", 0x60), ("Text boxes", 0x64), (MARGINS, 0x68)]
 
 DELETED, ROW_END, SYMBOL = 0x0800, 0x2417, 0x6A09
 OPERAND_BYTES = [1, 1, 2, 4, 2, 2, 0, 3]

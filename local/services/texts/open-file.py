@@ -15,14 +15,12 @@ own_folder = os.path.dirname(os.path.abspath(__file__))
 sys.path += [own_folder, os.path.join(own_folder, "../../../shared")]
 
 from mail import open_eml, open_html, open_msg
-from office import open_docx, open_pptx, open_xlsx
+from office import MAX_UNPACKED_BYTES, open_docx, open_pptx, open_xlsx
 from old_sheets import open_xls
 from old_slides import open_ppt
 from old_word import open_doc
 from problem import Problem
 from rich_text import open_rtf
-
-MAX_UNPACKED_BYTES = 300 * 1024 * 1024
 
 
 class Unpacked:

@@ -2,7 +2,7 @@
 
 import re
 
-from layout import with_parts
+from layout import MARGINS, with_parts
 
 TOKEN = re.compile(rb"\\([a-zA-Z]{1,32})(-?\d{1,10})? ?|\\'([0-9a-fA-F]{2})|\\([^a-zA-Z])|([{}])|([^\\{}\r\n]+)|[\r\n]+", re.S)
 SIGNS = {
@@ -14,8 +14,8 @@ SIGNS = {
 # Groups that are no words of the paper; those that say themselves that they may be passed over are as well.
 SETTINGS = set("fonttbl colortbl stylesheet info pict object objdata fldinst filetbl listtable revtbl xe tc".split())
 READ_ANYWAY = {"shptxt", "footnote", "annotation", "fldrslt"}
-MARGINS = set("header headerl headerr headerf footer footerl footerr footerf".split())
-PARTS = {**{name: "Headers and footers" for name in MARGINS}, "footnote": "Footnotes", "annotation": "Comments"}
+EDGES = set("header headerl headerr headerf footer footerl footerr footerf".split())
+PARTS = {**{name: MARGINS for name in EDGES}, "footnote": "Footnotes", "annotation": "Comments"}
 CHARSETS = {128: "cp932", 129: "cp949", 134: "cp936", 136: "cp950", 161: "cp1253", 162: "cp1254", 177: "cp1255",
             178: "cp1256", 186: "cp1257", 204: "cp1251", 238: "cp1250"}  # fmt: skip
 
