@@ -43,17 +43,18 @@ with zipfile.ZipFile(plain) as source, zipfile.ZipFile("${folder}/linked.docx", 
 test("a copy's tables of contents and authorities have their page numbers", async () => {
   const folder = mkdtempSync(join(tmpdir(), "tolvo-tables-"));
   const cite = "*Lujan v. Defenders of Wildlife*, 504 U.S. 555 (1992)";
+  const noted = "*O'Neil v. Vermont*, 144 U.S. 323 (1892)";
   const blocks = [
     { type: "table_of_contents" },
-    { type: "table_of_authorities", groups: [{ heading: "Cases", items: [{ cite, short: "Lujan" }] }] },
+    { type: "table_of_authorities", groups: [{ heading: "Cases", items: [{ cite, short: "Lujan" }, { cite: noted }] }] },
     { type: "page_break" },
     { type: "heading", text: "Standing" },
     { type: "paragraph", text: `${cite}, says so.` },
     { type: "page_break" },
     { type: "heading", text: "Relief" },
-    { type: "paragraph", text: "See Lujan, 504 U.S. at 560." },
+    { type: "paragraph", text: "See Lujan, 504 U.S. at 560.[^1]" },
   ];
-  writeFileSync(join(folder, "brief.json"), JSON.stringify({ blocks }));
+  writeFileSync(join(folder, "brief.json"), JSON.stringify({ blocks, footnotes: { 1: `See ${noted}.` } }));
   const builder = join(import.meta.dirname, "../resources/skills/docx/make_docx.py");
   execFileSync("/usr/bin/python3", [builder, "brief.json", "brief.docx"], { cwd: folder });
   const objects = openObjects(join(folder, "objects"));
@@ -66,6 +67,7 @@ test("a copy's tables of contents and authorities have their page numbers", asyn
       "Standing … 2",
       "Relief … 3",
       "Lujan v. Defenders of Wildlife, 504 U.S. 555 (1992) … 2, 3",
+      "O’Neil v. Vermont, 144 U.S. 323 (1892) … 3",
     ]),
   );
 });

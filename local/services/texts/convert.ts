@@ -112,9 +112,10 @@ async function printPaper(
   printed: (file: string, exporting?: string) => Promise<string>,
 ): Promise<string> {
   const [marked, filled] = [join(folder, "marked.docx"), join(folder, "filled.docx")];
-  const { output } = await runScript("page-numbers.py", ["mark", path, marked]);
-  if (!output) return printed(path);
-  if (output.trim() === "ready") return printed(marked);
+  // Where this fails there is no copy: one that lacks its numbers would pass for the paper.
+  const tables = outputOf(await runScript("page-numbers.py", ["mark", path, marked])).trim();
+  if (!tables) return printed(path);
+  if (tables === "ready") return printed(marked);
   const places = await printed(marked, WITH_PLACES);
   outputOf(await runScript("page-numbers.py", ["fill", path, places, filled]));
   return printed(filled);

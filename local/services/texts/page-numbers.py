@@ -9,9 +9,7 @@ import re
 import sys
 import zipfile
 
-import pypdf
-
-BODY, STYLES = "word/document.xml", "word/styles.xml"
+BODY, NOTES, STYLES = "word/document.xml", "word/footnotes.xml", "word/styles.xml"
 LINE_STYLE = re.compile(r'<w:name w:val="(?:toc \d|table of authorities)"/>.*?</w:style>', re.S | re.I)
 REFERENCE = re.compile(
     r'<w:r><w:fldChar w:fldCharType="begin"/></w:r><w:r><w:instrText[^>]*> PAGEREF (\w+)[^<]*</w:instrText></w:r>'
@@ -27,12 +25,12 @@ ENTRY = re.compile(r"(?:<w:p>|> TOA ).*?</w:p>", re.S)
 EVERYWHERE = 5
 
 
-def copy_with(paper, target, body):
+def copy_with(paper, target, texts):
     with zipfile.ZipFile(paper) as source, zipfile.ZipFile(target, "w", zipfile.ZIP_DEFLATED) as copy:
         for part in source.infolist():
             content = source.read(part)
-            if part.filename == BODY:
-                content = body.encode()
+            if part.filename in texts:
+                content = texts[part.filename].encode()
             elif part.filename == STYLES:
                 content = with_room_for_numbers(content.decode()).encode()
             copy.writestr(part, content)
@@ -43,7 +41,7 @@ def with_room_for_numbers(styles):
     return LINE_STYLE.sub(lambda style: re.sub(r'w:(right|end)="\d+"', r'w:\1="0"', style[0]), styles)
 
 
-def mark(body):
+def mark(texts):
     count = iter(range(1, sys.maxsize))
 
     def with_place(field):
@@ -51,16 +49,18 @@ def mark(body):
         name = f'<w:bookmarkStart w:id="{900000 + number}" w:name="authority{number}"/>'
         return f'{name}<w:bookmarkEnd w:id="{900000 + number}"/>{field[0]}'
 
-    return AUTHORITY.sub(with_place, body)
+    return {name: AUTHORITY.sub(with_place, text) for name, text in texts.items()}
 
 
-def fill(body, printed):
+def fill(texts, printed):
+    import pypdf  # only a paper with such tables needs it
+
     paper = pypdf.PdfReader(printed)
     places = {
         name.lstrip("/"): paper.get_destination_page_number(place) + 1 for name, place in paper.named_destinations.items()
     }
     pages = {}
-    for number, field in enumerate(AUTHORITY.finditer(body), 1):
+    for number, field in enumerate((field for text in texts.values() for field in AUTHORITY.finditer(text)), 1):
         if page := places.get(f"authority{number}"):
             pages.setdefault(field[1], set()).add(page)
 
@@ -72,19 +72,20 @@ def fill(body, printed):
         said = "passim" if len(found) >= EVERYWHERE else ", ".join(map(str, found))
         return entry[0].replace("</w:p>", f"<w:r><w:tab/></w:r><w:r><w:t>{said}</w:t></w:r></w:p>")
 
-    body = TABLE.sub(lambda table: ENTRY.sub(with_pages, table[0]), body)
+    body = TABLE.sub(lambda table: ENTRY.sub(with_pages, table[0]), texts[BODY])
     # As plain text: office programs leave out what a field shows there. An underline goes by its code in a printed name.
-    return REFERENCE.sub(
-        lambda field: f"<w:r><w:t>{places.get(field[1].replace('_', '5F'), '')}</w:t></w:r>", body
-    )
+    numbered = REFERENCE.sub(lambda field: f"<w:r><w:t>{places[field[1].replace('_', '5F')]}</w:t></w:r>", body)
+    return {**texts, BODY: numbered}
 
 
 task, paper, *files = sys.argv[1:]
 with zipfile.ZipFile(paper) as source:
-    body = source.read(BODY).decode()
+    # Not every program calls the paper's body so; only our own leave the page numbers to Word.
+    texts = {name: source.read(name).decode() for name in (BODY, NOTES) if name in source.namelist()}
+body = texts.get(BODY, "")
 if task == "fill":
-    copy_with(paper, files[1], fill(body, files[0]))
+    copy_with(paper, files[1], fill(texts, files[0]))
 elif "> TOC " in body or "> TOA " in body:
-    copy_with(paper, files[0], mark(body))
+    copy_with(paper, files[0], mark(texts))
     lacks_numbers = REFERENCE.search(body) or any("<w:tab/>" not in table for table in TABLE.findall(body))
     print("unnumbered" if lacks_numbers else "ready")

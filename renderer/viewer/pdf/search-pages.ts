@@ -15,6 +15,8 @@ export function searchPages(pdf: PDFDocumentProxy) {
       .getPage(pageNumber)
       .then(async (page) => joinPage(await page.getTextContent(), page.getViewport({ scale: 1 })));
     texts.set(pageNumber, reading);
+    // A page that could not be read is read again when it is asked for again, and never counts as one without words.
+    reading.catch(() => texts.delete(pageNumber));
     const [oldest] = texts.keys();
     if (texts.size > KEPT_TEXTS && oldest !== undefined) texts.delete(oldest);
     return reading;

@@ -33,6 +33,7 @@ class Body:
         self.lists = []  # the form of each list: its number is its place, from 1
         self.headings = []
         self.authorities = [entry for block in spec["blocks"] for entry in authority_entries(block)]
+        self.cited = set()
         self.parts = []
         self.breaks = False  # the next paragraph begins a page
         self.records = []  # the letters of each part that is kept as a record of its own
@@ -71,11 +72,17 @@ class Body:
         found = []
         for long, short, category in self.authorities:
             entry = inline.plain(long)
-            for name in {entry, short or ""} - {""}:
-                found += [
-                    (match.start(), citation_mark(entry, category)) for match in re.finditer(re.escape(name), text)
-                ]
+            for name in {entry, short} - {""}:
+                places = [match.start() for match in re.finditer(re.escape(name), text)]
+                found += [(place, citation_mark(entry, category)) for place in places]
+                if places:
+                    self.cited.add(entry)
         return sorted(found, key=lambda place: place[0])
+
+    def uncited(self):
+        """Authorities of the table that Word will drop from it, for no page cites them."""
+        entries = [inline.plain(long) for long, _short, _category in self.authorities]
+        return [entry for entry in entries if entry not in self.cited]
 
     def list_number(self, form):
         """Court papers number their paragraphs through; elsewhere each list begins anew."""
@@ -174,7 +181,7 @@ def heading(body, block):
     if not 1 <= level <= 6:
         raise ValueError("a heading's level is 1 to 6")
     name = f"_Toc{len(body.headings) + 1}"
-    body.headings.append((name, level, inline.plain(block["text"])))
+    body.headings.append((name, level, inline.plain(inline.typeset(block["text"]))))
     place = len(body.headings)
     marked = (
         f'<w:bookmarkStart w:id="{place}" w:name="{name}"/>{body.text(block["text"])}<w:bookmarkEnd w:id="{place}"/>'
@@ -393,7 +400,7 @@ def authority_entries(block):
     if block.get("type") != "table_of_authorities":
         return []
     return [
-        (inline.typeset(item["cite"]), item.get("short"), category)
+        (inline.typeset(item["cite"]), inline.typeset(item.get("short") or ""), category)
         for category, group in enumerate(block.get("groups", []), 1)
         for item in group.get("items", [])
     ]
@@ -415,7 +422,7 @@ def table_of_authorities(body, block):
 
 
 def body_entry(cite):
-    return "".join(run(characters, marks) for characters, marks in inline.parse(cite))
+    return "".join(run(characters, marks) for characters, marks in inline.parse(inline.typeset(cite)))
 
 
 def field_around(instruction):

@@ -3,6 +3,7 @@ import datetime
 import json
 import os
 import re
+import sys
 from xml.sax.saxutils import escape
 
 import inline
@@ -36,6 +37,8 @@ def build(spec):
     content = finish(body)
     package = on_letterhead(template, spec, page, body, content) if template else new_package(spec, page, body, content)
     write_properties(package, spec)
+    for cite in body.uncited():
+        print(f"The table of authorities names {cite}, which is cited nowhere in the text.", file=sys.stderr)
     return package.save()
 
 
