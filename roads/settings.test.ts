@@ -5,7 +5,7 @@ import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { expectAccessible } from "./accessible";
-import { addresses, answerDialog, openWindow, screenshot } from "./application";
+import { addresses, answerDialog, mainWindow, openWindow, screenshot } from "./application";
 import { openMatter } from "./matter";
 
 const TABS = ["Instructions", "Firm", "Appearance", "Notifications", "Updates", "Voice", "Security", "Referrals"];
@@ -93,6 +93,8 @@ d.save("${folder}/Bank statement.pdf", encryption=fitz.PDF_ENCRYPT_AES_256, user
   await field.fill(password);
   await field.press("Enter");
   await dialog.waitFor({ state: "detached" });
+  // The first window asked as well.
+  await (await mainWindow()).getByRole("dialog").waitFor({ state: "detached" });
   const { data } = await addresses();
   const search = () => execFileSync("grep", ["-rlaF", password, data], { encoding: "utf8" });
   expect(search).toThrow(); // it ends with 1 when it finds nothing

@@ -28,5 +28,7 @@ export function LockedPdfHost() {
     setClosed(new Set([...closed, ...request.files.map(({ _id }) => _id)]));
     setRequest(undefined);
   };
-  return <LockedPdfModal {...request} onClose={close} />;
+  const isAnswered =
+    request.asked && locked !== undefined && !request.files.some((file) => locked.some(({ _id }) => _id === file._id));
+  return <LockedPdfModal {...request} isAnswered={isAnswered} onClose={close} />;
 }

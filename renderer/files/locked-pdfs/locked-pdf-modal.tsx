@@ -1,6 +1,6 @@
 import { useAction, useMutation } from "convex/react";
 import { Check } from "lucide-react";
-import { type FormEvent, useState } from "react";
+import { type FormEvent, useEffect, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import {
   BaseModal,
@@ -24,12 +24,17 @@ export function LockedPdfModal(props: {
   files: readonly LockedPdfFile[];
   /** It opened by itself: files that are left locked are not asked about again. */
   asked: boolean;
+  /** Nothing is left to ask: another window may have unlocked them, or left them locked. */
+  isAnswered: boolean;
   onClose: () => void;
 }) {
-  const { files } = props;
+  const { files, isAnswered } = props;
   const unlock = useAction(backend.lockedPdfsNode.unlock);
   const notNow = useMutation(backend.lockedPdfs.notNow);
   const { isExiting, beginExit } = useModalExit(props.onClose);
+  useEffect(() => {
+    if (isAnswered) beginExit();
+  }, [isAnswered, beginExit]);
   const [states, setStates] = useState<readonly UnlockState[]>(() => files.map(() => "waiting"));
   const [password, setPassword] = useState("");
   const [running, setRunning] = useState<"trying" | "leaving">();
