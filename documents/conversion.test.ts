@@ -46,7 +46,10 @@ test("a copy's tables of contents and authorities have their page numbers", asyn
   const noted = "*O'Neil v. Vermont*, 144 U.S. 323 (1892)";
   const blocks = [
     { type: "table_of_contents" },
-    { type: "table_of_authorities", groups: [{ heading: "Cases", items: [{ cite, short: "Lujan" }, { cite: noted }] }] },
+    {
+      type: "table_of_authorities",
+      groups: [{ heading: "Cases", items: [{ cite, short: "Lujan" }, { cite: noted }] }],
+    },
     { type: "page_break" },
     { type: "heading", text: "Standing" },
     { type: "paragraph", text: `${cite}, says so.` },
