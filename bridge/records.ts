@@ -171,7 +171,7 @@ export type GeneratedFileEntry = {
   provenance?: FileProvenance;
   /** As a turn wrote it; absent when a person has changed it since. */
   byTurn?: true;
-  /** Written while no turn ran; absent as well where nobody can tell, as after a restart. */
+  /** Written while no turn ran, perhaps before the application was opened. */
   byPerson?: true;
   editorStructure?: EditorStructure | null;
 };

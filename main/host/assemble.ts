@@ -36,7 +36,17 @@ export function assembleHost(
   /** Waits until the backend holds what the chat's earlier turns have said. */
   earlierStored: (chatId: string, turnId: string | undefined) => Promise<void>,
 ) {
-  const { roots, checks, documents, upkeep, generated, docTypes, runningTurns, textsOf } = workspaces();
+  const {
+    roots,
+    checks,
+    documents,
+    upkeep,
+    generated,
+    docTypes,
+    runningTurns,
+    textsOf,
+    turns: provenance,
+  } = workspaces();
   const createGatewayModel = gatewayModels(() => ({
     clientHeader: clientHeaderValue(),
     onClientUpdateRequired: noteGatewayUpdateRequired,
@@ -104,6 +114,7 @@ export function assembleHost(
     asUser: withBackend,
     matterRoot: roots.matterWorkspaceRoot,
     listGenerated: generated.list,
+    complete: provenance.complete,
     skillFor: docTypes.skillFor,
     skillFolders: (root) => [join(root, TOLVO_SKILLS_DIR), join(homedir(), TOLVO_SKILLS_DIR), bundledSkillsDir()],
     toolDeps: (matterId, root, abortSignal) => ({

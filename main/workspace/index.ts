@@ -1,4 +1,5 @@
 /** The desktop process's workspaces: where they lie, what is fetched into them, and what the assistant leaves there. */
+import { statSync } from "node:fs";
 import { join } from "node:path";
 import { app } from "electron";
 import { channels } from "../../bridge/channels";
@@ -33,6 +34,7 @@ import { createKeyedJsonStore } from "./stores/keyed-json";
 import { createDeskAttribution } from "./turns/desk-chats";
 import { createDocTypes } from "./turns/doc-types";
 import { createTurnFollower } from "./turns/follow";
+import { createOpenTurns } from "./turns/open-turns";
 import { createTurnProvenance } from "./turns/provenance";
 
 /** Made at the first use: the user-data folder is settled only after this module has loaded. */
@@ -91,6 +93,12 @@ function make() {
     documentsByPath: documents.sourceDocIdByRelPath,
     reportError,
   });
+  const openTurns = createOpenTurns({ store: openStore("open-turns", "open-turns-store"), reportError });
+  const isTurnsWork = async (matterId: string, path: string): Promise<boolean> => {
+    if (await turns.isTurnsWork(matterId, path)) return true;
+    const file = statSync(join(matterRoot(matterId), path), { throwIfNoEntry: false });
+    return file !== undefined && openTurns.wasCutShort(matterId, file.mtimeMs);
+  };
   const desk = createDeskAttribution({
     store: openStore("desk-chats", "desk-attribution-store"),
     snapshot: (organizationId) => roots.snapshotGenerated(roots.personalWorkspaceRoot(organizationId)),
@@ -137,7 +145,8 @@ function make() {
     reportCaught,
     docTypeFor: docTypes.docTypeFor,
     provenanceFor: turns.provenanceFor,
-    isTurnsWork: turns.isTurnsWork,
+    isTurnsWork,
+    isTurnRunning: runningTurns.isRunning,
     savedAt: firmCopies.savedAt,
   });
   const watcher = createGeneratedWatcher({
@@ -183,7 +192,7 @@ function make() {
     firmCopies,
     generated,
     watcher,
-    followTurn: createTurnFollower(turns, desk),
+    followTurn: createTurnFollower(turns, desk, openTurns),
     /** Nothing while nobody is signed in. */
     async listDeskGenerated(organizationId: string) {
       try {

@@ -51,7 +51,7 @@ async function resolveFile(file: GeneratedFileEntry, turn: ReviewedTurn, service
   const { reportError } = services;
   const before = placeholdersIn(file.reviewFlags?.hits);
   try {
-    await runOn(relativePath, before, turn, services);
+    await services.complete(turn.matterId, relativePath, () => runOn(relativePath, before, turn, services));
   } catch (error) {
     console.warn(`[citation-resolution] pass failed for ${relativePath}:`, error);
     reportError("citation-resolution", error);

@@ -12,6 +12,8 @@ export type ReviewedTurn = EndedTurn & { stop: AbortSignal };
 export type PassServices = ReviewServices & {
   matterRoot: (matterId: string) => string;
   listGenerated: FileRecords["list"];
+  /** Does work on a generated file that counts as the assistant's own, and as nobody else's. */
+  complete: (matterId: string, path: string, work: () => Promise<void>) => Promise<void>;
   /** The skill whose run wrote a generated file. */
   skillFor: (matterId: string, path: string) => Promise<string | undefined>;
   /** Where skills lie, the matter's own first. */

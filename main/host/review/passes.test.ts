@@ -107,6 +107,7 @@ async function runOver(
           };
         }),
       ),
+    complete: (_matterId, _path, work) => work(),
     skillFor: async () => "motion",
     skillFolders: (matter) => [join(matter, ".tolvo/skills")],
     toolDeps: () => ({ reportCaught: () => undefined }),

@@ -35,6 +35,7 @@ export function createFileRecords({
   docTypeFor,
   provenanceFor,
   isTurnsWork,
+  isTurnRunning,
   savedAt,
   reportCaught,
 }: {
@@ -43,6 +44,7 @@ export function createFileRecords({
   docTypeFor: (matterId: string, path: string) => Promise<string | undefined>;
   provenanceFor: (matterId: string, path: string) => Promise<FileProvenance | undefined>;
   isTurnsWork: (matterId: string, path: string) => Promise<boolean>;
+  isTurnRunning: (matterId: string) => boolean;
   savedAt: FirmCopies["savedAt"];
   reportCaught: ReportCaught;
 }) {
@@ -96,7 +98,10 @@ export function createFileRecords({
       const entries = wanted.map((absPath) =>
         inTurn(async () => {
           try {
-            return await describe(matterId, absPath, use);
+            const file = await describe(matterId, absPath, use);
+            // Changed while nobody watched, such as in Word before the application was opened.
+            const byPerson = !file.byTurn && file.cloudUpdatedAt === undefined && !isTurnRunning(matterId);
+            return { ...file, ...(byPerson && { byPerson: true as const }) };
           } catch (error) {
             reportCaught("workproduct-reconcile", errorCode(error));
             return undefined;

@@ -22,6 +22,8 @@ function setUp(watch = watchFolder) {
   const reportCaught = (area: string, reason: string) => void reports.push(`${area} ${reason}`);
   const matterRoot = () => root;
   const savedAt = async () => undefined;
+  const settled: string[] = [];
+  const turns = createRunningTurns((matterId) => settled.push(matterId));
   const gate = createDeliveryGate({ checks: [], matterRoot, reportError: (area) => expect.fail(area) });
   const records = createFileRecords({
     matterRoot,
@@ -29,12 +31,11 @@ function setUp(watch = watchFolder) {
     reportCaught,
     docTypeFor: async (_matterId, path) => (path.endsWith("Memo.docx") ? "memo" : undefined),
     provenanceFor: async () => ({ chatId: "c1", sourceDocumentIds: [] }),
-    isTurnsWork: async () => false,
+    isTurnsWork: async (_matterId, path) => path.endsWith("Motion.docx"),
+    isTurnRunning: turns.isRunning,
     savedAt,
   });
   const hostWrites = createHostWrites();
-  const settled: string[] = [];
-  const turns = createRunningTurns((matterId) => settled.push(matterId));
   const forgotten: string[] = [];
   const watcher = createGeneratedWatcher({
     matterRoot,
@@ -109,6 +110,16 @@ test("each new, changed, renamed and removed paper is told of once", async () =>
     renamedFrom: "Generated Documents/From the firm.pdf",
   });
 }, 10_000);
+
+test("a paper that changed before anybody watched is a person's, unless a turn wrote it or still writes", async () => {
+  writeFileSync(generated("Letter.docx"), "by hand");
+  writeFileSync(generated("Motion.docx"), "by the assistant");
+  const byPerson = async () =>
+    (await made.records.list("m1")).filter((file) => file.byPerson).map((file) => file.fileName);
+  expect(await byPerson()).toEqual(["Letter.docx"]);
+  made.turns.started("m1");
+  expect(await byPerson()).toEqual([]);
+});
 
 test("a name of which only the letter case changes is a new name of the same paper", async () => {
   writeFileSync(generated("memo.docx"), "the same text");

@@ -1,6 +1,7 @@
 /** Accompanies one turn from its start to its end, so that whatever it writes can be traced to it. */
 import type { QueryUpdate } from "../../../shared/chat";
 import type { createDeskAttribution } from "./desk-chats";
+import type { createOpenTurns } from "./open-turns";
 import type { TurnProvenance } from "./provenance";
 
 export type FollowedTurn = {
@@ -11,14 +12,20 @@ export type FollowedTurn = {
 type TurnPlace = { conversationId: string; matterId?: string; organizationId?: string };
 
 export const createTurnFollower =
-  (turns: TurnProvenance, desk: ReturnType<typeof createDeskAttribution>) =>
+  (
+    turns: TurnProvenance,
+    desk: ReturnType<typeof createDeskAttribution>,
+    openTurns: ReturnType<typeof createOpenTurns>,
+  ) =>
   ({ conversationId, matterId, organizationId }: TurnPlace): FollowedTurn => {
     if (!matterId) {
       const before = organizationId ? desk.beforeTurn(organizationId) : undefined;
       return { note: () => undefined, settle: () => desk.recordTurn(organizationId ?? "", conversationId, before) };
     }
     const turn = turns.beginTurn(matterId, conversationId);
-    if (!turn) return { note: () => undefined, settle: async () => undefined };
+    void openTurns.begin(matterId, conversationId);
+    const end = () => openTurns.end(matterId, conversationId);
+    if (!turn) return { note: () => undefined, settle: end };
     return {
       note(update) {
         if (update.type === "tool-call-start") {
@@ -29,6 +36,7 @@ export const createTurnFollower =
           turns.recordToolEnded(turn, update.toolCallId);
         }
       },
-      settle: () => turns.settleTurn(turn),
+      // Only now is it known on disk what the turn wrote.
+      settle: () => turns.settleTurn(turn).then(end),
     };
   };

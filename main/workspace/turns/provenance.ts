@@ -60,6 +60,8 @@ export function createTurnProvenance({
   now?: () => number;
 }) {
   const matters = new Map<string, MatterTurns>();
+  /** Papers that a pass works on after their turn, and how each was before. */
+  const completing = new Map<string, string | undefined>();
   /** Turns that have ended, while what they wrote is being noted. */
   const settling = new Set<Promise<void>>();
 
@@ -215,8 +217,28 @@ export function createTurnProvenance({
       const signature = signatureOf(matterId, path);
       const isNew = (turn: TurnRecord) => turn.before.get(path) !== signature;
       if (matters.get(matterId)?.running.some(isNew)) return true;
+      const completed = `${matterId}:${path}`;
+      if (completing.has(completed) && completing.get(completed) !== signature) return true;
       await Promise.all(settling);
       return signature !== undefined && (await store.load(matterId))[path]?.signature === signature;
+    },
+
+    /** Whatever changes the paper during this work is the assistant's, though its turn has ended. */
+    async complete(matterId: string, path: string, work: () => Promise<void>): Promise<void> {
+      const completed = `${matterId}:${path}`;
+      const before = signatureOf(matterId, path);
+      completing.set(completed, before);
+      try {
+        await work();
+      } finally {
+        const signature = signatureOf(matterId, path);
+        const stored = await store.load(matterId);
+        const entry = stored[path];
+        if (entry && signature && signature !== before) {
+          await store.save(matterId, { ...stored, [path]: { ...entry, signature } });
+        }
+        completing.delete(completed);
+      }
     },
 
     /** The files that were made together with this one; null when no turn is known to have made it. */

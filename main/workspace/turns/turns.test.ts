@@ -6,6 +6,7 @@ import { createWorkspaceRoots, deskOwnerKey, NoDeskOwnerError, type WorkspaceRoo
 import { createKeyedJsonStore, type KeyedJsonStore } from "../stores/keyed-json";
 import { createDeskAttribution } from "./desk-chats";
 import { createDocTypes, type DocTypes } from "./doc-types";
+import { createOpenTurns, type OpenTurns } from "./open-turns";
 import { createTurnProvenance, type StoredProvenance, type TurnProvenance } from "./provenance";
 
 let userData: string;
@@ -75,6 +76,38 @@ test("a turn's files carry its chat and what it had read, while it runs and afte
 
   await turns.forget("m1", [generated("Memo.docx")]);
   expect(await turns.turnSiblingsOf("m1", generated("Memo.docx"))).toBeNull();
+});
+
+test("what a pass completes after the turn stays the assistant's, and another paper saved meanwhile does not", async () => {
+  const turn = begin("a");
+  write("Memo.docx");
+  await turns.settleTurn(turn);
+  const isTurnsWork = (name: string) => turns.isTurnsWork("m1", generated(name));
+  await turns.complete("m1", generated("Memo.docx"), async () => {
+    write("Memo.docx", "with its citation");
+    write("Note.docx", "by hand");
+    expect([await isTurnsWork("Memo.docx"), await isTurnsWork("Note.docx")]).toEqual([true, false]);
+  });
+  expect([await isTurnsWork("Memo.docx"), await isTurnsWork("Note.docx")]).toEqual([true, false]);
+  write("Memo.docx", "corrected by hand afterwards");
+  expect(await isTurnsWork("Memo.docx")).toBe(false);
+});
+
+test("after a crash only what changed while the turn was at work may be its own", async () => {
+  const store = openStore<OpenTurns>("open");
+  const startAt = (startedAt: number) => createOpenTurns({ store, reportError: fail, startedAt, now: () => time });
+  const first = startAt(0);
+  time = 10;
+  await first.begin("m1", "finished");
+  await first.end("m1", "finished");
+  time = 20;
+  await first.begin("m1", "cut short");
+  expect(await first.wasCutShort("m1", 25)).toBe(false);
+  for (const startedAt of [50, 90]) {
+    const next = startAt(startedAt);
+    const times = [15, 25, 60];
+    expect(await Promise.all(times.map((at) => next.wasCutShort("m1", at)))).toEqual([false, true, false]);
+  }
 });
 
 test("of two turns at once each gets the files that its own calls changed", async () => {
