@@ -223,7 +223,8 @@ export const importGateStatus = query({
         .withIndex("by_matter_status", (q) => q.eq("matterId", matter._id).eq("status", status))
         .collect();
     const busy = (await Promise.all(BUSY.map(inStatus))).flat();
-    const failed = await inStatus("error");
+    // A scan that was never read is as silent as a file that could not be.
+    const failed = (await Promise.all([inStatus("error"), inStatus("needs_ocr")])).flat();
     return {
       readable: true,
       busy: busy.length,

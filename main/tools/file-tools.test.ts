@@ -187,14 +187,17 @@ test("no search and no list passes for complete while documents are still on the
   const texts = {
     complete: async () => ["sources/b.pdf"],
     notHere: async () => ["sources/b.pdf", "Client Files/c.pdf"],
+    unread: async () => ["sources/scan.pdf", "Client Files/old scan.pdf"],
   };
   const found = await runTool(createSearchTool({ texts, reportCaught }), { query: "nothing" }, toolContext(root));
   expect(found.note).toMatch(/^NOT SEARCHED: the text of 1 document\(s\).*: sources\/b\.pdf\./);
+  expect(found.note).toMatch(/NOT READ: 2 document\(s\).*: sources\/scan\.pdf, Client Files\/old scan\.pdf\./);
   const listed = await runTool(createListFilesTool({ texts, reportCaught }), { dir: "sources" }, toolContext(root));
-  expect(listed.files).toEqual(["sources/a.pdf", "sources/b.pdf"]);
+  expect(listed.files).toEqual(["sources/a.pdf", "sources/b.pdf", "sources/scan.pdf"]);
+  expect(listed.note).toMatch(/^NOT READ: 1 document\(s\).*: sources\/scan\.pdf\./);
 
   const fail = () => Promise.reject(new Error("offline"));
-  const offline = { texts: { complete: fail, notHere: fail }, reportCaught };
+  const offline = { texts: { complete: fail, notHere: fail, unread: fail }, reportCaught };
   const unsure = expect.stringContaining("firm's records can't be reached");
   expect(await runTool(createSearchTool(offline), { query: "word" }, toolContext(root))).toMatchObject({
     note: unsure,

@@ -8,6 +8,7 @@ import { buildTool } from "../agent/tool";
 import { isPassingName } from "../workspace/generated/deliverables";
 import type { MatterTexts } from "../workspace/mirror/texts";
 import { resolveInRoot } from "../workspace/safe-paths";
+import { unreadNote } from "./unseen-texts";
 
 const DEFAULT_MAX_ENTRIES = 1000;
 const LIST_MAX_ENTRIES = 5000;
@@ -56,15 +57,16 @@ export const createListFilesTool = ({ texts, reportCaught }: { texts?: MatterTex
       const folder = resolveInRoot(root, dir ?? ".");
       const cap = Math.min(asked, LIST_MAX_ENTRIES);
       yield { type: "list", stage: "walking", dir };
-      const elsewhere = await texts?.notHere().catch((error) => {
+      const inFolder = folderPrefix(toRelPath(root, folder));
+      const records = await recordsIn(inFolder, texts).catch((error) => {
         reportCaught("tool-list-files", errorCode(error, "records-unknown"));
-        return "unknown" as const;
+        return { elsewhere: [], about: NOT_CONFIRMED };
       });
-      const isUnsure = elsewhere === "unknown";
-      const { paths, isMissing, wasStopped } = collectPaths(root, folder, isUnsure ? [] : elsewhere);
+      const { elsewhere, about } = records;
+      const { paths, isMissing, wasStopped } = collectPaths(root, folder, elsewhere);
       if (isMissing && paths.length === 0) {
         yield { type: "list", stage: "done", count: 0 };
-        const note = `Directory "${dir ?? "."}" does not exist in this workspace.${isUnsure ? ` ${NOT_CONFIRMED}` : ""}`;
+        const note = `Directory "${dir ?? "."}" does not exist in this workspace.${about && ` ${about}`}`;
         return { root: dir ?? ".", files: [], truncated: false, note };
       }
 
@@ -74,7 +76,7 @@ export const createListFilesTool = ({ texts, reportCaught }: { texts?: MatterTex
       const omitted = paths.length - files.length;
       yield { type: "list", stage: "done", count: files.length };
       if (omitted === 0 && !wasStopped) {
-        return { root: dir ?? ".", files, truncated: false, ...(isUnsure && { note: NOT_CONFIRMED }) };
+        return { root: dir ?? ".", files, truncated: false, ...(about && { note: about }) };
       }
       const cutNote = listCutNote({
         folder: toRelPath(root, folder),
@@ -85,10 +87,19 @@ export const createListFilesTool = ({ texts, reportCaught }: { texts?: MatterTex
         cap,
         asked,
       });
-      const note = isUnsure ? `${cutNote} ${NOT_CONFIRMED}` : cutNote;
-      return { root: dir ?? ".", files, truncated: true, omitted, note };
+      return { root: dir ?? ".", files, truncated: true, omitted, note: [cutNote, about].filter(Boolean).join(" ") };
     },
   });
+
+/** What the firm's records tell of a folder: the documents that are not on this computer, and those nobody has read. */
+async function recordsIn(inFolder: string, texts: MatterTexts | undefined) {
+  const [notHere = [], unread = []] = texts ? await Promise.all([texts.notHere(), texts.unread()]) : [];
+  const isInFolder = (path: string) => path.startsWith(inFolder);
+  const unreadHere = unread.filter(isInFolder);
+  return { elsewhere: [...notHere.filter(isInFolder), ...unreadHere], about: unreadNote(unreadHere) };
+}
+
+const folderPrefix = (path: string) => (path === "" ? "" : `${path}/`);
 
 type Listing = { paths: string[]; isMissing: boolean; wasStopped: boolean };
 
@@ -116,8 +127,7 @@ function collectPaths(root: string, folder: string, elsewhere: readonly string[]
     : walkInto(join(root, TOLVO_TEXT_DIR, folderPath), (path) =>
         path.endsWith(".txt") ? path.slice(TOLVO_TEXT_DIR.length + 1, -".txt".length) : undefined,
       );
-  const inFolder = folderPath === "" ? "" : `${folderPath}/`;
-  for (const path of elsewhere) if (path.startsWith(inFolder) && found.size < WALK_CEILING) found.add(path);
+  for (const path of elsewhere) if (found.size < WALK_CEILING) found.add(path);
   return {
     paths: [...found].sort(),
     isMissing: visible === "missing",
@@ -173,7 +183,7 @@ const MAX_DESCENTS = 12;
 const MAX_GROUPS = 8;
 
 function largestFolders(folder: string, paths: string[]): string[] {
-  let prefix = folder === "" ? "" : `${folder}/`;
+  let prefix = folderPrefix(folder);
   let groups = countByFolder(prefix, paths);
   for (let descents = 0; descents < MAX_DESCENTS && groups.size === 1; descents++) {
     const [only] = groups.keys();

@@ -15,6 +15,7 @@ import {
   type SearchHit,
   SNIPPET_CHARS,
 } from "./ripgrep";
+import { nameSome, unreadNote } from "./unseen-texts";
 
 const DEFAULT_MAX = 100;
 const SEARCH_MAX_RESULTS = 500;
@@ -76,16 +77,15 @@ export const createSearchTool = ({
     },
   });
 
-const NAMED_UNSEEN = 12;
-
 /** What to say of the documents that this search can't have looked into. */
 async function textsNotSeen(texts: MatterTexts | undefined, stop: AbortSignal, reportCaught: ReportCaught) {
+  if (!texts) return "";
   try {
-    const missing = (await texts?.complete(stop)) ?? [];
-    if (missing.length === 0) return "";
-    const more = missing.length - NAMED_UNSEEN;
-    const names = missing.slice(0, NAMED_UNSEEN).join(", ") + (more > 0 ? ` and ${more} more` : "");
-    return `NOT SEARCHED: the text of ${missing.length} document(s) has not reached this computer yet: ${names}. Search again before you say that something is not in the matter, and if they are still missing then, tell the user that they were not searched.`;
+    const missing = await texts.complete(stop);
+    const late =
+      missing.length > 0 &&
+      `NOT SEARCHED: the text of ${missing.length} document(s) has not reached this computer yet: ${nameSome(missing)}. Search again before you say that something is not in the matter, and if they are still missing then, tell the user that they were not searched.`;
+    return [late, unreadNote(await texts.unread())].filter(Boolean).join(" ");
   } catch (error) {
     reportCaught("tool-search", errorCode(error, "texts-unknown"));
     return "It could not be confirmed that the texts of all documents are on this computer, for the firm's records can't be reached: some may not have been searched. Tell the user so before you say that something is not in the matter.";

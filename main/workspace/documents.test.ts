@@ -237,7 +237,12 @@ test("copies that belong to no document go, but neither people's own files nor d
 
 test("the texts that a search needs are fetched first, and those that can't be had in time are named", async () => {
   feeds = {
-    matter: [row("a", "Lease.pdf"), row("b", "Scan.pdf", { status: "processing" }), row("c", "Slow.pdf")],
+    matter: [
+      row("a", "Lease.pdf"),
+      row("b", "Scan.pdf", { status: "processing" }),
+      row("c", "Slow.pdf"),
+      row("d", "Old scan.pdf", { status: "needs_ocr" }),
+    ],
     client: [],
     related: [],
   };
@@ -253,6 +258,7 @@ test("the texts that a search needs are fetched first, and those that can't be h
   });
   const texts = textsOf("m1");
   expect(await texts.notHere()).toEqual(["sources/Lease.pdf", "sources/Slow.pdf"]);
+  expect(await texts.unread()).toEqual(["sources/Old scan.pdf"]);
   expect(await texts.complete(new AbortController().signal)).toEqual(["sources/Scan.pdf", "sources/Slow.pdf"]);
   expect(await texts.notHere()).toEqual(["sources/Slow.pdf"]);
   feeds = null;

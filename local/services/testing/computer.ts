@@ -132,6 +132,7 @@ export function turnOn({
     docTypeFor: async () => undefined,
     provenanceFor: async () => undefined,
     isTurnsWork: async () => true,
+    isTurnRunning: (id) => turns.isRunning(id),
   });
   const turns = createRunningTurns(report);
   const watcher = createGeneratedWatcher({

@@ -4,17 +4,20 @@ import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import { inSlices } from "../../../shared/slices";
 import { isArriving, textMirrorPath } from "../../../shared/text-mirror";
-import type { CatalogDocument } from "../catalog";
+import type { Catalog, CatalogDocument } from "../catalog";
 import type { MatterDocuments } from "../documents";
 
 const TEXTS_AT_ONCE = 8;
 const LONGEST_WAIT_MS = 45_000;
+const UNREAD: ReadonlySet<string> = new Set(["needs_ocr", "error"]);
 /** A server that keeps silent must not hold up a mere list. */
 const LONGEST_LOOK_MS = 10_000;
 
 export type MatterTexts = {
   /** The documents that only a list of this computer's files would leave out. Throws when that can't be known. */
   notHere: () => Promise<string[]>;
+  /** The documents from which no text could be won, such as scans that were never read. */
+  unread: () => Promise<string[]>;
   /** Fetches the missing texts, waits a while at most, and names the documents that are still without. */
   complete: (stop: AbortSignal) => Promise<string[]>;
 };
@@ -36,24 +39,38 @@ export function createMatterTexts({
   const textless = new Map<string, number>();
   const isTextless = ({ id, changedAt }: CatalogDocument) => textless.get(id) === changedAt;
 
-  async function placedWithoutText(matterId: string): Promise<Placed[]> {
+  async function catalogOf(matterId: string): Promise<Catalog> {
     const catalog = await Promise.race([catalogs.get(matterId), delay(LONGEST_LOOK_MS, undefined, { ref: false })]);
     if (!catalog) throw new Error("The list of documents can't be had");
-    const root = matterRoot(matterId);
-    const missing: Placed[] = [];
-    await inSlices(catalog.documents.values(), (document) => {
-      const path = catalog.index.paths.get(document.id);
-      if (path === undefined || catalog.related.pathByDoc.has(document.id)) return;
-      if (document.status !== "ready" && !isArriving(document)) return;
-      const written = statSync(join(root, textMirrorPath(path)), { throwIfNoEntry: false })?.mtimeMs ?? -1;
-      if (written < (document.revisedAt ?? 0)) missing.push({ document, path });
+    return catalog;
+  }
+
+  /** The matter's own documents of one kind, and where each belongs. */
+  async function placed(matterId: string, isWanted: (place: Placed) => boolean): Promise<Placed[]> {
+    const { documents, index, related } = await catalogOf(matterId);
+    const found: Placed[] = [];
+    await inSlices(documents.values(), (document) => {
+      const path = index.paths.get(document.id);
+      if (path === undefined || related.pathByDoc.has(document.id)) return;
+      if (isWanted({ document, path })) found.push({ document, path });
     });
-    return missing;
+    return found;
+  }
+
+  function placedWithoutText(matterId: string): Promise<Placed[]> {
+    const root = matterRoot(matterId);
+    return placed(matterId, ({ document, path }) => {
+      if (document.status !== "ready" && !isArriving(document)) return false;
+      const written = statSync(join(root, textMirrorPath(path)), { throwIfNoEntry: false })?.mtimeMs ?? -1;
+      return written < (document.revisedAt ?? 0);
+    });
   }
 
   return (matterId) => ({
     notHere: async () =>
       (await placedWithoutText(matterId)).filter(({ document }) => !isArriving(document)).map(({ path }) => path),
+
+    unread: async () => (await placed(matterId, ({ document }) => UNREAD.has(document.status))).map(({ path }) => path),
 
     async complete(stop) {
       const missing = new Set((await placedWithoutText(matterId)).filter(({ document }) => !isTextless(document)));

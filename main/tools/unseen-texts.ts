@@ -1,0 +1,14 @@
+/** What the assistant has to know of documents that exist and were looked into by nobody. */
+
+const MOST_NAMED = 12;
+
+export function nameSome(paths: readonly string[]): string {
+  const more = paths.length - MOST_NAMED;
+  return paths.slice(0, MOST_NAMED).join(", ") + (more > 0 ? ` and ${more} more` : "");
+}
+
+/** A scan that was never read answers no search, and its absence would pass for an absence of evidence. */
+export const unreadNote = (paths: readonly string[]): string =>
+  paths.length === 0
+    ? ""
+    : `NOT READ: ${paths.length} document(s) of the matter have no text, for they are scans that were never read or files that could not be, so no search finds anything in them: ${nameSome(paths)}. Look at them with viewDocument where they may matter, and tell the user which of them you have not looked at before you say that something is not in the matter.`;
