@@ -4,7 +4,7 @@ import { mutation, type QueryCtx, query } from "./_generated/server";
 import { currentUser, findOrg, requireOrg, requireRecord, requireUser, teamMatterIds } from "./access";
 import { audit } from "./lib/audit";
 import { markAsClient, reopenClient } from "./lib/clientMark";
-import { type ConflictHit, conflictHits } from "./lib/conflicts/conflicts";
+import { allNamesOf, type ConflictHit, conflictHits } from "./lib/conflicts/conflicts";
 import { cleanEmail } from "./lib/email";
 import { invalid } from "./lib/errors";
 import { favoritesOf, toggleFavorite as toggleStar } from "./lib/favorites";
@@ -156,14 +156,16 @@ export const createWithOptionalMatter = mutation({
     await checkRelationshipAttorney(ctx, organizationId, fields.relationshipAttorneyId);
     if (opensMatter && !matterName?.trim()) invalid("The matter needs a name.");
     const resolution = conflictResolution?.trim().slice(0, 2000);
-    const names = [fields.name];
+    const known = useExistingPartyId && (await requireLivingParty(ctx, useExistingPartyId, organizationId));
+    // Who is known under one name may stand on the other side under another.
+    const names = [...new Set([fields.name, ...(known ? allNamesOf(known) : [])])];
     const hits = await conflictHits(ctx, organizationId, names);
     // That it is the same client settles nothing about others of that name, nor about where the firm is against them.
-    const isOpen = hits.some((hit) => hit.matchedPartyId !== useExistingPartyId || hit.matchedRole !== "client");
+    const isOpen = hits.some((hit) => hit.matchedPartyId !== known?._id || hit.matchedRole !== "client");
     if (isOpen && !resolution) return { conflicts: hits };
 
-    const partyId = useExistingPartyId
-      ? (await requireLivingParty(ctx, useExistingPartyId, organizationId))._id
+    const partyId = known
+      ? known._id
       : await ctx.db.insert("parties", {
           organizationId,
           ...changes(fields),
@@ -172,7 +174,7 @@ export const createWithOptionalMatter = mutation({
         });
     const party = await requireRecord(ctx, "member", partyId);
     const entry = { organizationId, partyId, metadata: { name: party.name, partyName: party.name } };
-    if (!useExistingPartyId) await audit(ctx, { action: "party.create", ...entry });
+    if (!known) await audit(ctx, { action: "party.create", ...entry });
     const isNewClient = await markAsClient(ctx, party, {
       userId: user._id,
       source: "new_client",

@@ -94,6 +94,10 @@ export const update = mutation({
     const changesRole = role !== undefined && role !== link.role;
     if (changesRole) {
       await refuseClientOfRecord(ctx, link);
+      const others = await linksOfMatter(ctx, link.matterId);
+      if (others.some((other) => other.partyId === link.partyId && other.role === role)) {
+        return invalid("They already stand on this matter in that role. Remove one of the two entries instead.");
+      }
       await refuseRoleConflict(ctx, link.partyId, role, link.matterId, roleConflictReason);
     }
     await ctx.db.patch(id, { ...changes({ matterNotes }), ...(changesRole && { role }) });

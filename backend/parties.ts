@@ -6,7 +6,7 @@ import { audit } from "./lib/audit";
 import { reopenClient } from "./lib/clientMark";
 import { sitesOfParty } from "./lib/companySites/siteBriefs";
 import { replaceSites } from "./lib/companySites/sites";
-import { nameForCheck, standings } from "./lib/conflicts/conflicts";
+import { areOpposed, nameForCheck, standings } from "./lib/conflicts/conflicts";
 import { isCompanyName } from "./lib/conflicts/matchNames";
 import { isDay } from "./lib/days";
 import { cleanEmail } from "./lib/email";
@@ -144,6 +144,7 @@ export const create = mutation({
     await requireOrg(ctx, "member", organizationId);
     const name = fields.name.trim();
     if (!name) invalid("The name is missing.");
+    if (fields.email?.trim()) cleanEmail(fields.email);
     const known = orTakeClient && (await findClientNamed(ctx, organizationId, name));
     if (known) return known;
     const id = await ctx.db.insert("parties", {
@@ -272,6 +273,7 @@ export const merge = mutation({
       return invalid("A merged or deleted record can't be merged.");
     }
     await keepCompany(ctx, merged, "merged into another one");
+    await refuseBothSides(ctx, keep, merged);
     await moveLinks(ctx, mergeId, keepId);
     const sites = [...(keep.websites ?? []), ...(merged.websites ?? [])];
     const kept = new Set((keep.websites ?? []).map((site) => site.url));
@@ -307,13 +309,30 @@ export const merge = mutation({
   },
 });
 
+/** Nobody sues themselves: one of the two is on the wrong side, or they are two people after all. */
+async function refuseBothSides(ctx: QueryCtx, keep: Doc<"parties">, merged: Doc<"parties">): Promise<void> {
+  const places = await standings(ctx, keep._id);
+  for (const { link, matter } of await standings(ctx, merged._id)) {
+    const isAgainst = places.some((place) => place.matter._id === matter._id && areOpposed(place.link.role, link.role));
+    if (!isAgainst) continue;
+    const where = await nameForCheck(ctx, matter);
+    invalid(`${keep.name} and ${merged.name} stand on opposite sides of ${where}. Correct that first.`);
+  }
+}
+
 async function moveLinks(ctx: MutationCtx, fromId: Id<"parties">, toId: Id<"parties">): Promise<void> {
   const links = ctx.db.query("matterParties").withIndex("by_party", (q) => q.eq("partyId", fromId));
   for (const link of await links.collect()) {
     const there = await linksOfMatter(ctx, link.matterId);
-    const isDoubled = there.some((other) => other.partyId === toId && other.role === link.role);
-    if (isDoubled) await ctx.db.delete(link._id);
-    else await ctx.db.patch(link._id, { partyId: toId });
+    const same = there.find((other) => other.partyId === toId && other.role === link.role);
+    if (same) {
+      const notes = new Set([same.matterNotes, link.matterNotes].filter(Boolean));
+      await ctx.db.patch(same._id, {
+        designation: same.designation ?? link.designation,
+        matterNotes: [...notes].join("\n\n") || undefined,
+      });
+      await ctx.db.delete(link._id);
+    } else await ctx.db.patch(link._id, { partyId: toId });
     const pins = ctx.db
       .query("partyDocuments")
       .withIndex("by_matter_party", (q) => q.eq("matterId", link.matterId).eq("partyId", fromId));

@@ -254,3 +254,95 @@ test("who goes by another name of somebody on the firm's other side needs a reas
   await backend.run((ctx) => ctx.db.patch(organizationId, { edition: "in_house" }));
   expect(await codeOf(lead.mutation(api.matterParties.add, place))).toBe("done");
 });
+
+test("somebody deleted from the directory is still found where the firm is against them", async () => {
+  const { backend, as, organizationId, matterId } = await openFirm();
+  const lead = as("lead");
+  const velt = await lead.mutation(api.parties.create, { organizationId, name: "Velt Foods LLC" });
+  await lead.mutation(api.matterParties.add, { matterId, partyId: velt, role: "opposing_party" });
+  await lead.mutation(api.parties.remove, { partyId: velt });
+  const rolesNow = async () =>
+    (await lead.query(api.conflicts.preview, { organizationId, names: ["Velt Foods"] })).map((hit) => hit.matchedRole);
+  expect(await rolesNow()).toEqual(["opposing_party"]);
+
+  await backend.run((ctx) => ctx.db.patch(velt, { deletedAt: 1 }));
+  await backend.mutation(internal.retention.erase, {});
+  expect(await rolesNow()).toEqual(["opposing_party"]);
+  await backend.run((ctx) => ctx.db.patch(matterId, { status: "deleted" }));
+  expect(await rolesNow()).toEqual([]);
+  await backend.run((ctx) => ctx.db.patch(velt, { deletedAt: 1 }));
+  await backend.mutation(internal.retention.erase, {});
+  expect(await backend.run((ctx) => ctx.db.get(velt))).toBeNull();
+});
+
+test("a merge loses no note about a matter, and makes nobody their own opponent", async () => {
+  const { as, organizationId, matterId } = await openFirm();
+  const lead = as("lead");
+  const [keepId, mergeId, opponent] = await Promise.all(
+    ["Elena Reyes", "E. Reyes", "Elena M. Reyes"].map((name) =>
+      lead.mutation(api.parties.create, { organizationId, name }),
+    ),
+  );
+  if (!keepId || !mergeId || !opponent) throw new Error();
+  const add = (partyId: Id<"parties">, role: "witness" | "co_counsel" | "opposing_party", matterNotes?: string) =>
+    lead.mutation(api.matterParties.add, {
+      matterId,
+      partyId,
+      role,
+      matterNotes,
+      roleConflictReason: "For this test.",
+    });
+  await add(keepId, "witness", "Saw the van.");
+  await add(mergeId, "witness", "Speaks Spanish.");
+  await lead.mutation(api.parties.merge, { keepId, mergeId });
+  const people = () => lead.query(api.matterParties.list, { matterId });
+  const kept = (await people()).filter(({ partyId }) => partyId === keepId);
+  expect(kept.map(({ matterNotes }) => matterNotes)).toEqual(["Saw the van.\n\nSpeaks Spanish."]);
+
+  await add(keepId, "co_counsel");
+  await add(opponent, "opposing_party");
+  expect(await codeOf(lead.mutation(api.parties.merge, { keepId, mergeId: opponent }))).toBe("INVALID");
+
+  // Nobody stands twice on a matter in one role by a change of it either.
+  const second = (await people()).find(({ partyId, role }) => partyId === keepId && role === "co_counsel");
+  if (!second) throw new Error();
+  const doubled = { id: second._id, role: "witness", roleConflictReason: "For this test." } as const;
+  expect(await codeOf(lead.mutation(api.matterParties.update, doubled))).toBe("INVALID");
+});
+
+test("a known client is checked under all their names, also by the id of a merged record", async () => {
+  const { as, organizationId, partyId } = await openFirm();
+  const lead = as("lead");
+  const opened = await lead.mutation(api.projects.create, {
+    organizationId,
+    clientPartyId: partyId,
+    name: "Harlow v. Lamont",
+    opposingPartyNames: ["Lamont Bakery"],
+  });
+  expect(opened).toHaveProperty("matterId");
+  const [keepId, mergeId] = await Promise.all(
+    ["Hartwell Holdings LLC", "Hartwell Holdings"].map((name) =>
+      lead.mutation(api.clients.createWithOptionalMatter, {
+        organizationId,
+        name,
+        entityType: "corporation",
+        clientStatus: "active",
+        conflictResolution: "The same company.",
+      }),
+    ),
+  );
+  if (!keepId || !mergeId || !("partyId" in keepId) || !("partyId" in mergeId)) throw new Error();
+  await lead.mutation(api.parties.merge, { keepId: keepId.partyId, mergeId: mergeId.partyId });
+  const again = {
+    organizationId,
+    name: "Hartwell Holdings",
+    entityType: "corporation",
+    clientStatus: "active",
+    useExistingPartyId: mergeId.partyId,
+  } as const;
+  expect(await lead.mutation(api.clients.createWithOptionalMatter, again)).toEqual({ partyId: keepId.partyId });
+  await lead.mutation(api.parties.update, { partyId: keepId.partyId, aliases: ["Lamont Bakery"] });
+  expect(await lead.mutation(api.clients.createWithOptionalMatter, again)).toMatchObject({
+    conflicts: expect.arrayContaining([expect.objectContaining({ matchedRole: "opposing_party" })]),
+  });
+});

@@ -99,6 +99,8 @@ export const acceptOwn = mutation({
     if (invite.status !== "pending") return notFound("This invitation has been withdrawn.");
     requireVerifiedEmail(user);
     const { matterId, role } = invite;
+    const matter = await ctx.db.get(matterId);
+    if (!matter || matter.status === "deleted") return notFound("This matter is no longer there.");
     await ctx.db.patch(inviteId, { status: "accepted" });
     const guest = await ctx.db
       .query("projectMembers")

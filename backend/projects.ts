@@ -20,6 +20,7 @@ import { isDay } from "./lib/days";
 import { eraseMatter } from "./lib/erase";
 import { invalid, refuse } from "./lib/errors";
 import { favoritesOf, toggleFavorite as toggleStar } from "./lib/favorites";
+import { findImported } from "./lib/importSources";
 import { renewLimitation } from "./lib/limitation";
 import {
   changeClient,
@@ -36,6 +37,7 @@ import { requireLivingParty, takeOpposingParty } from "./lib/parties";
 import { changes, trimmed } from "./lib/patch";
 import { recordMatterState } from "./lib/today/counts";
 import { OPEN } from "./lib/today/matters";
+import { groupBy } from "./lib/usage";
 import { courtSystem, matterType, maybeFlag, maybeText, oneOf, texts } from "./schema/fields";
 import { importSource } from "./schema/matters";
 
@@ -353,16 +355,14 @@ export const importTargets = query({
           .collect(),
       ),
     );
-    const imported = all.flat().filter((matter) => matter.importSource);
+    const findMatches = findImported(all.flat());
+    const byName = groupBy(readable, (matter) => plain(matter.name));
     return Promise.all(
       probes.slice(0, MAX_PROBES).map(async (probe) => {
-        const matches = imported.flatMap((matter) => {
-          const matchedBy = matchSource(probe, matter.importSource);
-          return matchedBy ? [{ matter, matchedBy }] : [];
-        });
+        const matches = findMatches(probe);
         const shown = matches.filter(({ matter }) => openIds.has(matter._id));
         const listed = new Set(shown.map(({ matter }) => matter._id));
-        const named = readable.filter((matter) => !listed.has(matter._id) && plain(matter.name) === plain(probe.name));
+        const named = (byName.get(plain(probe.name)) ?? []).filter((matter) => !listed.has(matter._id));
         return {
           byFingerprint: await Promise.all(shown.map(({ matter, matchedBy }) => toCandidate(ctx, matter, matchedBy))),
           fingerprintHiddenCount: matches.length - shown.length,
@@ -374,17 +374,6 @@ export const importTargets = query({
 });
 
 const plain = (name: string) => name.trim().toLowerCase().replace(/\s+/g, " ");
-
-function matchSource(
-  probe: { fingerprint?: string; anchors?: string[] },
-  source: Doc<"projects">["importSource"],
-): "fingerprint" | "anchors" | undefined {
-  if (!source) return undefined;
-  if (probe.fingerprint && probe.fingerprint === source.fingerprint) return "fingerprint";
-  const anchors = new Set(probe.anchors);
-  const shared = source.anchors.filter((anchor) => anchors.has(anchor)).length;
-  return shared > 0 && shared * 2 >= Math.max(anchors.size, source.anchors.length) ? "anchors" : undefined;
-}
 
 async function toCandidate(ctx: QueryCtx, matter: Doc<"projects">, matchedBy?: "fingerprint" | "anchors") {
   const client = matter.clientPartyId && (await ctx.db.get(matter.clientPartyId));

@@ -80,11 +80,17 @@ Attorneys for Plaintiff`;
       incidentDate: "2027-01-05",
       containsPhi: true,
     },
-    others: [{ name: "Harlow Freight Lines", role: "opposing_party" as const }],
+    // Two papers may name the same one.
+    others: ["Harlow Freight Lines", "Harlow Freight Lines "].map((name) => ({
+      name,
+      role: "opposing_party" as const,
+    })),
   };
   const held = await lead.mutation(api.intake.confirm.confirm, { ...form, conflictAcknowledged: [] });
   expect(held).toMatchObject({ conflicts: true, parties: [{ matchedPartyId: partyId, roles: ["client"] }] });
-  const done = { ...form, conflictAcknowledged: [partyId], conflictResolution: "Former client" };
+  const unexplained = { ...form, conflictAcknowledged: [partyId] };
+  expect(await lead.mutation(api.intake.confirm.confirm, unexplained)).toHaveProperty("conflicts");
+  const done = { ...unexplained, conflictResolution: "Former client" };
   expect(await lead.mutation(api.intake.confirm.confirm, done)).toEqual({ matterId });
   const matter = await lead.query(api.projects.get, { matterId });
   expect(matter).toMatchObject({ status: "active", containsPhi: true, name: "Velt v. Harlow" });

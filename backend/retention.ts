@@ -1,6 +1,7 @@
 import { v } from "convex/values";
 import { internal } from "./_generated/api";
 import { internalMutation } from "./_generated/server";
+import { standings } from "./lib/conflicts/conflicts";
 import { eraseMatter, eraseSomeDocumentRows, eraseSomeMatterRows } from "./lib/erase";
 import { SHELF_MS } from "./lib/matters";
 import { eraseParty } from "./lib/parties";
@@ -43,7 +44,12 @@ export const erase = internalMutation({
       .withIndex("by_status_updated", (q) => q.eq("status", "draft").lt("updatedAt", before))
       .take(AT_ONCE);
     for (const matter of [...matters, ...drafts]) await eraseMatter(ctx, matter);
-    for (const party of parties) await eraseParty(ctx, party);
+    for (const party of parties) {
+      // A matter must not lose one of its people, nor a conflict check who is against whom: look again in 30 days.
+      const isNeeded = (await standings(ctx, party._id)).length > 0;
+      if (isNeeded) await ctx.db.patch(party._id, { deletedAt: Date.now() });
+      else await eraseParty(ctx, party);
+    }
     const isFull = [matters, parties, drafts].some((rows) => rows.length === AT_ONCE);
     if (isFull) await ctx.scheduler.runAfter(0, internal.retention.erase, {});
   },

@@ -112,6 +112,7 @@ import type * as lib_favorites from "../lib/favorites.js";
 import type * as lib_filesRead from "../lib/filesRead.js";
 import type * as lib_firmActivity from "../lib/firmActivity.js";
 import type * as lib_gateway from "../lib/gateway.js";
+import type * as lib_importSources from "../lib/importSources.js";
 import type * as lib_ingest from "../lib/ingest.js";
 import type * as lib_letterheads from "../lib/letterheads.js";
 import type * as lib_liftedText from "../lib/liftedText.js";
@@ -322,6 +323,7 @@ declare const fullApi: ApiFromModules<{
   "lib/filesRead": typeof lib_filesRead;
   "lib/firmActivity": typeof lib_firmActivity;
   "lib/gateway": typeof lib_gateway;
+  "lib/importSources": typeof lib_importSources;
   "lib/ingest": typeof lib_ingest;
   "lib/letterheads": typeof lib_letterheads;
   "lib/liftedText": typeof lib_liftedText;

@@ -60,13 +60,20 @@ export const confirm = mutation({
     if (!client.name.trim() || !matterName) return invalid("The client and the matter need names.");
     if (incidentDate && !isDay(incidentDate)) return invalid("The incident date is not a date.");
 
-    const named = others.filter((party) => party.name.trim() !== "");
+    // A name that two papers write is one person.
+    const named = [
+      ...new Map(
+        others.filter(({ name }) => name.trim()).map((party) => [`${party.role} ${party.name.trim()}`, party]),
+      ).values(),
+    ];
     const known = client.existingPartyId && (await requireLivingParty(ctx, client.existingPartyId, organizationId));
     const names = [
       ...new Set([client.name.trim(), ...(known ? allNamesOf(known) : []), ...named.map((party) => party.name.trim())]),
     ];
     const hits = await conflictHits(ctx, organizationId, names);
-    const seen = new Set<string>(conflictAcknowledged);
+    const resolution = conflictResolution?.trim().slice(0, MAX_RESOLUTION_LENGTH);
+    // Looked at is not settled: the record needs to say why.
+    const seen = new Set<string>(resolution ? conflictAcknowledged : []);
     const unseen = foldHits(hits).filter(({ matchedPartyId, roles }) => {
       const isTheClient = matchedPartyId === client.existingPartyId && roles.every((role) => role === "client");
       return !seen.has(matchedPartyId) && !isTheClient;
@@ -110,7 +117,6 @@ export const confirm = mutation({
         authorUserId: user._id,
       });
     }
-    const resolution = conflictResolution?.trim().slice(0, MAX_RESOLUTION_LENGTH);
     await recordConflictCheck(ctx, { organizationId, matterId, names, hits, resolution, userId: user._id });
     await audit(ctx, { action: "matter.create", matterId, partyId: clientPartyId, metadata: { name: matterName } });
     return { matterId };

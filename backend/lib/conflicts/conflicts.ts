@@ -19,6 +19,9 @@ const CLASHING: Record<PartyRole, readonly PartyRole[]> = {
   other: [],
 };
 
+export const areOpposed = (a: PartyRole, b: PartyRole): boolean =>
+  (OUR_SIDE.includes(a) && OTHER_SIDE.includes(b)) || (OUR_SIDE.includes(b) && OTHER_SIDE.includes(a));
+
 /** Where the party stands: its links to matters of the firm that are neither deleted nor still being taken in. */
 export async function standings(ctx: QueryCtx, partyId: Id<"parties">) {
   const links = await ctx.db
@@ -48,7 +51,7 @@ export async function conflictHits(
     .collect();
   const hits: ConflictHit[] = [];
   for (const party of directory) {
-    if (party.benchmark || party.mergedInto || party.deletedAt) continue;
+    if (party.benchmark || party.mergedInto) continue;
     const matches = asked.flatMap(({ name, match }) => {
       const found = match(party);
       return found ? [{ matchedQueryName: name, ...found }] : [];
@@ -57,7 +60,8 @@ export async function conflictHits(
     const places: Pick<ConflictHit, "matchedRole" | "matchedMatterId">[] = (await standings(ctx, party._id)).map(
       ({ link, matter }) => ({ matchedRole: link.role, matchedMatterId: matter._id }),
     );
-    const isMarked = party.clientOfFirm !== undefined || party.clientStatus !== undefined;
+    // Whoever was deleted from the directory is still against the firm, or with it, on the matters where they stand.
+    const isMarked = !party.deletedAt && (party.clientOfFirm !== undefined || party.clientStatus !== undefined);
     if (isMarked && places.every(({ matchedRole }) => matchedRole !== "client")) places.push({ matchedRole: "client" });
     for (const match of matches) {
       for (const place of places) {
