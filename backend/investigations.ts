@@ -1,4 +1,5 @@
 import { v } from "convex/values";
+import { capitalized } from "../shared/capitalized";
 import { shorten } from "../shared/cut-text";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
@@ -262,8 +263,7 @@ function cleanWords(text: string, min: number): string {
 }
 
 function titleOf(ask: string): string {
-  const title = ask.charAt(0).toUpperCase() + ask.slice(1);
-  return shorten(title, 79);
+  return shorten(capitalized(ask), 79);
 }
 
 async function requireSearch(ctx: QueryCtx, matter: Doc<"projects">): Promise<void> {

@@ -1,4 +1,5 @@
 import { v } from "convex/values";
+import { escapeXml } from "../shared/xml";
 import { internal } from "./_generated/api";
 import type { Doc } from "./_generated/dataModel";
 import { action, internalAction, internalMutation, internalQuery } from "./_generated/server";
@@ -298,8 +299,4 @@ async function send(address: string, request: RequestInit): Promise<Response> {
   const response = await fetch(address, request);
   if (!response.ok) throw new Error(`The storage answered ${response.status} to an upload.`);
   return response;
-}
-
-function escapeXml(text: string): string {
-  return text.replace(/[&<>"]/g, (character) => `&#${character.charCodeAt(0)};`);
 }

@@ -139,9 +139,14 @@ export function decodeXmlText(text: string): string {
   });
 }
 
-/** Escapes a text for an attribute value. */
-export function xmlAttr(text: string): string {
-  return text.replaceAll("&", "&amp;").replaceAll('"', "&quot;").replaceAll("<", "&lt;").replaceAll(">", "&gt;");
+/** A text for the inside of an element or attribute, of HTML too. XML has no place for most control characters. */
+export function escapeXml(text: string): string {
+  return text
+    .replace(/[\u0000-\u0008\u000b\u000c\u000e-\u001f]/g, "")
+    .replaceAll("&", "&amp;")
+    .replaceAll('"', "&quot;")
+    .replaceAll("<", "&lt;")
+    .replaceAll(">", "&gt;");
 }
 
 const BANG = 33;

@@ -2,6 +2,7 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from "vitest";
 import { startGateway } from "../../local/services/gateway";
 import type { Step } from "../../local/services/gateway/steps";
+import { escapeRegExp } from "../../shared/escape-regexp";
 import type { QueryEngineOptions } from "./conversation";
 import type { QueryEngine } from "./engine";
 import { createProxiedChatModel } from "./gateway/model";
@@ -23,8 +24,7 @@ const refusal = (statusCode: number) => new ModelCallError("Overloaded", { statu
 const tool = (name: string, path?: string): ScriptedReply => ({ steps: [{ tool: name, input: path ? { path } : {} }] });
 const answer = (text: string, finish?: string): ScriptedReply => ({ steps: [{ text }], ...(finish && { finish }) });
 const times = (count: number, reply: ScriptedReply) => Array.from({ length: count }, () => reply);
-const startsWith = (text: string) =>
-  expect.stringMatching(new RegExp(`^${text.replace(/[.*+?^${}()|[\]\\]/g, "\\$&")}`, "s"));
+const startsWith = (text: string) => expect.stringMatching(new RegExp(`^${escapeRegExp(text)}`, "s"));
 const TRUNCATED = startsWith("END output_truncated: \n\n---\n**I hit a per-step output limit");
 
 const cases: Case[] = [

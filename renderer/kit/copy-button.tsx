@@ -1,16 +1,21 @@
 import { Check, Copy } from "lucide-react";
-import { useEffect, useState } from "react";
+import { usePassing } from "./held-values";
 
 const COPIED_MS = 1500;
 
+/** Puts a text on the clipboard, which the page may not always do, and knows for a moment that it has. */
+export function useCopied() {
+  const [isCopied = false, setIsCopied] = usePassing<boolean>(COPIED_MS);
+  const copy = async (text: string) => {
+    await navigator.clipboard.writeText(text);
+    setIsCopied(true);
+  };
+  return { isCopied, copy };
+}
+
 /** Puts a text on the clipboard and says so for a moment. */
 export function CopyButton({ text, label = "Copy" }: { text: string; label?: string }) {
-  const [isCopied, setIsCopied] = useState(false);
-  useEffect(() => {
-    if (!isCopied) return;
-    const timer = setTimeout(() => setIsCopied(false), COPIED_MS);
-    return () => clearTimeout(timer);
-  }, [isCopied]);
+  const { isCopied, copy } = useCopied();
   const name = isCopied ? "Copied" : label;
   const Glyph = isCopied ? Check : Copy;
   return (
@@ -19,12 +24,7 @@ export function CopyButton({ text, label = "Copy" }: { text: string; label?: str
       aria-label={name}
       data-tip={name}
       // Without leave to write on the clipboard the glyph stays as it is; the text can still be marked.
-      onClick={() =>
-        navigator.clipboard.writeText(text).then(
-          () => setIsCopied(true),
-          () => {},
-        )
-      }
+      onClick={() => copy(text).catch(() => {})}
       className="inline-grid size-7 flex-none place-items-center rounded-control text-muted transition-colors duration-(--fast) hover:bg-sunken hover:text-ink"
     >
       <Glyph aria-hidden="true" className={`icon icon-sm ${isCopied ? "text-success" : ""}`} />

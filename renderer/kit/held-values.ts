@@ -1,5 +1,5 @@
 /** Values that outlast a single drawing of their component. */
-import { useEffect, useRef } from "react";
+import { useEffect, useRef, useState } from "react";
 
 /** The newest value for a listener that stays in place while its callback changes. */
 export function useLatest<T>(value: T) {
@@ -15,4 +15,15 @@ export function useSteady<T>(value: T, saysTheSame: (before: T, after: T) => boo
   const steady = useRef(value);
   if (!saysTheSame(steady.current, value)) steady.current = value;
   return steady.current;
+}
+
+/** A value that goes by itself after a while. */
+export function usePassing<T>(shownMs: number) {
+  const [value, setValue] = useState<T>();
+  useEffect(() => {
+    if (value === undefined) return;
+    const timer = setTimeout(() => setValue(undefined), shownMs);
+    return () => clearTimeout(timer);
+  }, [value, shownMs]);
+  return [value, setValue] as const;
 }

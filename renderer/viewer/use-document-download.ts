@@ -1,8 +1,8 @@
 import { useAction } from "convex/react";
-import { useCallback, useEffect, useRef, useState } from "react";
+import { useCallback, useRef, useState } from "react";
 import { api } from "../../backend/_generated/api";
 import type { Id } from "../../backend/_generated/dataModel";
-import { errKind, reportCaught } from "../kit";
+import { errKind, reportCaught, usePassing } from "../kit";
 import { usePlatform } from "../platform/platform";
 import { SaveBlockedError, saveDocumentBytes } from "./save-document";
 
@@ -15,12 +15,7 @@ export function useDocumentDownload(area = "doc-download") {
   const requestVersion = useAction(api.storage.requestVersionDownloadUrl);
   const isRunning = useRef(false);
   const [busy, setBusy] = useState(false);
-  const [error, setError] = useState<string>();
-  useEffect(() => {
-    if (!error) return;
-    const timer = setTimeout(() => setError(undefined), ERR_CLEAR_MS);
-    return () => clearTimeout(timer);
-  }, [error]);
+  const [error, setError] = usePassing<string>(ERR_CLEAR_MS);
 
   const save = async (ids: Record<string, string>, filename: string, ask: () => Promise<{ downloadUrl: string }>) => {
     if (isRunning.current) return false;
@@ -47,7 +42,7 @@ export function useDocumentDownload(area = "doc-download") {
   return {
     busy,
     error,
-    clearError: useCallback(() => setError(undefined), []),
+    clearError: useCallback(() => setError(undefined), [setError]),
     downloadDocument: (documentId: Id<"documents">, filename: string) =>
       save({ documentId }, filename, () => requestDocument({ documentId, disposition })),
     downloadVersion: (versionId: Id<"documentVersions">, filename: string) =>

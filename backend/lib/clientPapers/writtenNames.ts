@@ -1,4 +1,5 @@
 /** Names as papers write them: cut free of what stands around them, and known again in another spelling. */
+import { escapeRegExp } from "../../../shared/escape-regexp";
 import { isCompanyName } from "../conflicts/matchNames";
 
 /** The same for "HERRERA, Tomás A." and "Tomas Herrera". */
@@ -56,14 +57,12 @@ function inOrder(name: string): string {
 /** A court's caption writes all in capitals; a client's record doesn't. Another paper's spelling is the better one. */
 export function inUsualLetters(name: string, papers: readonly string[]): string {
   if (name !== name.toUpperCase()) return isCompanyName(name) ? name : name.split(" ").map(calm).join(" ");
-  const anywhere = new RegExp(name.split(" ").map(escaped).join("\\s+"), "giu");
+  const anywhere = new RegExp(name.split(" ").map(escapeRegExp).join("\\s+"), "giu");
   for (const text of papers) {
     for (const [found] of text.matchAll(anywhere)) if (found !== found.toUpperCase()) return found.replace(/\s+/g, " ");
   }
   return name.split(" ").map(calmAlways).join(" ");
 }
-
-const escaped = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, "\\$&");
 const KEPT = /^(?:llc|llp|lllp|pllc|lp|plc|usa|us|ii|iii|iv|dc|n\.a|p\.[ac]|l\.l\.[cp]|[\p{L}\p{N}])\b[.,]*$/iu;
 
 /** "HERRERA" in "Tomás HERRERA"; short words in capitals may be initials. */

@@ -1,4 +1,5 @@
 import { strFromU8, strToU8, unzipSync, zipSync } from "fflate";
+import { decodeXmlText, escapeXml } from "../../../shared/xml";
 
 /** Far beyond any real paper; a small file may claim to hold much more. */
 export const MAX_PART_BYTES = 50 * 1024 * 1024;
@@ -32,23 +33,9 @@ export function paragraphsOf(xml: string): string[] {
 
 export function textOf(xml: string): string {
   const pieces = xml.matchAll(/<w:t(?: [^>]*)?>([^<]*)<\/w:t>|<w:(tab|br|cr)\b[^>]*\/>/g);
-  return [...pieces].map(([, text, mark]) => (mark ? (mark === "tab" ? "\t" : "\n") : decodeXml(text ?? ""))).join("");
-}
-
-const NAMED: Record<string, string> = { amp: "&", lt: "<", gt: ">", quot: '"', apos: "'" };
-
-function decodeXml(text: string): string {
-  return text.replace(/&(?:#x([\da-f]+)|#(\d+)|(\w+));/gi, (whole, hex, decimal, name) => {
-    if (name) return NAMED[name] ?? whole;
-    const code = hex ? Number.parseInt(hex, 16) : Number(decimal);
-    return code <= 0x10ffff ? String.fromCodePoint(code) : whole;
-  });
-}
-
-export function escapeXml(text: string): string {
-  return text
-    .replace(/[\u0000-\u0008\u000b\u000c\u000e-\u001f]/g, "")
-    .replace(/[&<>"]/g, (character) => `&#${character.charCodeAt(0)};`);
+  return [...pieces]
+    .map(([, text, mark]) => (mark ? (mark === "tab" ? "\t" : "\n") : decodeXmlText(text ?? "")))
+    .join("");
 }
 
 export type Run = { text: string; isBold?: boolean; isItalic?: boolean; isCode?: boolean };
@@ -123,7 +110,7 @@ function fillPlaceholders(xml: string, values: Readonly<Record<string, string>>)
     );
     let isFirst = true;
     return paragraph.replace(/(<w:t(?: [^>]*)?>)([^<]*)(<\/w:t>)/g, (_, open, text, close) => {
-      const own = isPlain ? (isFirst ? filled : "") : fill(decodeXml(text));
+      const own = isPlain ? (isFirst ? filled : "") : fill(decodeXmlText(text));
       isFirst = false;
       return `${open.includes("xml:space") ? open : '<w:t xml:space="preserve">'}${escapeXml(own)}${close}`;
     });

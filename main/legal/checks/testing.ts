@@ -2,6 +2,7 @@
 import { mkdirSync, mkdtempSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
+import { escapeXml } from "../../../shared/xml";
 import { documentXml, makeDocx } from "../word/testing";
 
 /** A matter's folder that holds these files. */
@@ -30,5 +31,3 @@ export function paragraph(text: string): string {
   const lines = text.split("\n").map((line) => `<w:t xml:space="preserve">${escapeXml(line)}</w:t>`);
   return `<w:p><w:r>${lines.join("<w:br/>")}</w:r></w:p>`;
 }
-
-const escapeXml = (text: string) => text.replaceAll("&", "&amp;").replaceAll("<", "&lt;").replaceAll(">", "&gt;");

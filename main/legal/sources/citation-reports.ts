@@ -5,14 +5,7 @@ import { makeFunctionReference } from "convex/server";
 import { toPublishedChecks } from "../../../shared/legal/verifier/published-checks";
 import type { CitationVerdict } from "../../../shared/legal/verifier/verdict";
 import type { ReportError } from "../../../shared/reports";
-
-export type StatuteCheckCount = {
-  jurisdiction: string;
-  checks: number;
-  verified: number;
-  misquoted: number;
-  notFound: number;
-};
+import type { StatuteCheckCount } from "../citation-check/verify-tool";
 
 export function createCitationReports({
   getAccessToken,

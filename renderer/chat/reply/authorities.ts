@@ -1,5 +1,6 @@
 /** Finds the court decisions that a reply cites and turns each citation into a link that opens the opinion. */
 import { AUTHORITY_HREF_PREFIX } from "../../../shared/cite-link";
+import { escapeRegExp } from "../../../shared/escape-regexp";
 import { caseNameBefore } from "../../../shared/legal/citations/case-name-before";
 import type { Span } from "../../../shared/legal/citations/citation";
 import { parseCitations } from "../../../shared/legal/citations/parse-citations";
@@ -135,7 +136,7 @@ function shortFormBinder(authorities: ReplyAuthority[]): ((text: string) => stri
     if (form && !byForm.has(form)) byForm.set(form, i);
   }
   if (byForm.size === 0) return undefined;
-  const forms = [...byForm.keys()].map((form) => form.replace(/[.*+?^${}()|[\]\\]/g, "\\$&")).join("|");
+  const forms = [...byForm.keys()].map(escapeRegExp).join("|");
   // A link is taken whole, so that nothing inside one is linked again.
   const pattern = new RegExp(`${LINK.source}|(?<![*_])(\\*\\*|\\*|__|_)(${forms})\\1(?![*_])`, "g");
   return (text) =>

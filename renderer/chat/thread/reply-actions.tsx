@@ -3,7 +3,7 @@ import { useAction } from "convex/react";
 import { Check, Copy, FileText, type LucideIcon, Split, ThumbsDown, ThumbsUp } from "lucide-react";
 import { type MouseEvent, useEffect, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
-import { errName, isUserFacingBackendError, reportCaught } from "../../kit";
+import { errName, isUserFacingBackendError, reportCaught, usePassing } from "../../kit";
 import { FeedbackModal, useReplyFeedbackHost } from "../feedback/feedback-modal";
 import { copyRichText, turnHtmlFromDom } from "../reply/copy-rich";
 import type { ChatMessage } from "./message-text";
@@ -58,12 +58,7 @@ export function ActionButton({ label, tip = label, onClick, disabled, active, Gl
 }
 
 function useReplyCopy(text: string): [isCopied: boolean, copy: (press: MouseEvent) => void] {
-  const [isCopied, setIsCopied] = useState(false);
-  useEffect(() => {
-    if (!isCopied) return;
-    const timer = setTimeout(() => setIsCopied(false), COPIED_MS);
-    return () => clearTimeout(timer);
-  }, [isCopied]);
+  const [isCopied = false, setIsCopied] = usePassing<boolean>(COPIED_MS);
   const copy = async ({ currentTarget }: MouseEvent) => {
     const areas = [
       ...(currentTarget.closest("[data-assistant-message]")?.querySelectorAll("[data-reply-prose]") ?? []),

@@ -1,3 +1,4 @@
+import { capitalized } from "../../../shared/capitalized";
 import type { StepBlock } from "../turn/turn-state";
 
 type Phrase = (count: number, steps: StepBlock[]) => string;
@@ -53,8 +54,6 @@ function describe(steps: StepBlock[]): string {
   if (others > 0) phrases.push(`took ${phrases.length > 0 ? OTHERS.phrase(others, []) : plural(others, "step")}`);
   return phrases.length > 1 ? `${phrases.slice(0, -1).join(", ")} and ${phrases.at(-1)}` : (phrases[0] ?? "");
 }
-
-const capitalized = (text: string): string => text.charAt(0).toUpperCase() + text.slice(1);
 
 /** A document that was read in several pieces is one. */
 function documentsOf(steps: StepBlock[]): number {

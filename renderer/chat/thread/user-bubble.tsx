@@ -1,7 +1,7 @@
 import { Check, Copy, File, Pencil, RotateCcw } from "lucide-react";
-import { type ReactNode, useEffect, useState } from "react";
+import { type ReactNode, useState } from "react";
 import { shownFilename } from "../../../shared/file-names";
-import { ConfirmModal, PlainButton, PrimaryButton, relativeTime } from "../../kit";
+import { ConfirmModal, PlainButton, PrimaryButton, relativeTime, useCopied } from "../../kit";
 import { editDraftKey, readDraft, storeDraft } from "../../platform/stored-drafts";
 import { focusComposer } from "../compose/matter-compose";
 import { MessageHeading } from "./message-heading";
@@ -45,7 +45,9 @@ export function UserBubble(props: UserBubbleProps) {
 function SaidBubble(props: UserBubbleProps & { onEdit: () => void }) {
   const { text, onRestart } = props;
   const { body, files } = splitAttachedTail(text);
-  const [isCopied, copy] = useCopy(text);
+  const { isCopied, copy } = useCopied();
+  // Where the page may not write just now, the text is still there to select.
+  const copyText = () => copy(text).catch(() => {});
   const [isAsking, setIsAsking] = useState(false);
   return (
     <div className="group relative mt-4 flex max-w-[80%] flex-col items-end self-end">
@@ -92,7 +94,7 @@ function SaidBubble(props: UserBubbleProps & { onEdit: () => void }) {
             </BubbleAction>
           </>
         )}
-        <BubbleAction tip={isCopied ? "Copied" : "Copy message"} name="Copy message" onClick={copy}>
+        <BubbleAction tip={isCopied ? "Copied" : "Copy message"} name="Copy message" onClick={copyText}>
           {isCopied ? <Check aria-hidden="true" size={14} /> : <Copy aria-hidden="true" size={14} />}
         </BubbleAction>
       </div>
@@ -181,19 +183,3 @@ const BubbleTail = () => (
     <path d="M1.5 0c.3 6 2.8 11.2 7.5 13.5H0" className="fill-none stroke-action-line" />
   </svg>
 );
-
-function useCopy(text: string): [isCopied: boolean, copy: () => void] {
-  const [isCopied, setIsCopied] = useState(false);
-  useEffect(() => {
-    if (!isCopied) return;
-    const timer = setTimeout(() => setIsCopied(false), 1500);
-    return () => clearTimeout(timer);
-  }, [isCopied]);
-  const copy = () => {
-    navigator.clipboard.writeText(text).then(
-      () => setIsCopied(true),
-      () => {}, // The page may not write just now; the text is still there to select.
-    );
-  };
-  return [isCopied, copy];
-}

@@ -1,4 +1,5 @@
 /** One line for each step of the assistant, in words that somebody who never saw a tool understands. */
+import { capitalized } from "../../../shared/capitalized";
 import { cutText } from "../../../shared/cut-text";
 
 type Labeller = (input: Fields) => string;
@@ -108,7 +109,7 @@ export function humanizeToolName(toolName: string): string {
     .replace(/([a-z0-9])([A-Z])/g, "$1 $2")
     .toLowerCase()
     .trim();
-  return words ? words[0]?.toUpperCase() + words.slice(1) : toolName;
+  return capitalized(words) || toolName;
 }
 
 export function quoted(verb: string, query: string): string {

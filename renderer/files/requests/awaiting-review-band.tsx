@@ -17,11 +17,11 @@ import {
   Spinner,
   SteadyLabel,
   tellFailure,
+  useCopied,
   WaitingBand,
   Waits,
 } from "../../kit";
 import { RevokeModal } from "./revoke-modal";
-import { useCopied } from "./use-copied";
 
 type Listing = FunctionReturnType<typeof backend.fileRequests.listByMatter>;
 type FileRequest = Listing["requests"][number];
@@ -60,13 +60,13 @@ export function AwaitingReviewBand({ matterId, canWrite }: { matterId: Id<"proje
 function OpenRequest({ request, canWrite }: { request: FileRequest; canWrite: boolean }) {
   const { _id: requestId, recipientName, recipientEmail, createdAt, expiresAt, lastUploadAt } = request;
   const rotate = useMutation(backend.fileRequests.rotateLink);
-  const { copied, copy } = useCopied();
+  const { isCopied, copy } = useCopied();
   const [isIssuing, setIsIssuing] = useState(false);
   const [isRevoking, setIsRevoking] = useState(false);
   const copyLink = async () => {
     setIsIssuing(true);
     try {
-      await copy("link", (await rotate({ requestId })).dropUrl);
+      await copy((await rotate({ requestId })).dropUrl);
     } catch (error) {
       const fallback = "The link could not be copied. Try again.";
       tellFailure("file-requests", { requestId, op: "copy-link" }, fallback)(error);
@@ -90,7 +90,7 @@ function OpenRequest({ request, canWrite }: { request: FileRequest; canWrite: bo
             data-tip="Issues a fresh upload link (the previous one stops working) and re-sends the email"
             onClick={copyLink}
           >
-            <SteadyLabel show={LINK_LABELS[isIssuing ? 1 : copied ? 2 : 0]} labels={LINK_LABELS} />
+            <SteadyLabel show={LINK_LABELS[isIssuing ? 1 : isCopied ? 2 : 0]} labels={LINK_LABELS} />
           </PlainButton>
           <PlainButton size="sm" className="text-danger!" onClick={() => setIsRevoking(true)}>
             Revoke

@@ -20,10 +20,10 @@ import {
   TextAreaField,
   TextField,
   tellFailure,
+  useCopied,
   useModalExit,
 } from "../../kit";
 import { RevokeModal } from "./revoke-modal";
-import { useCopied } from "./use-copied";
 
 type FileRequest = FunctionReturnType<typeof backend.fileRequests.listByMatter>["requests"][number];
 
@@ -158,9 +158,9 @@ export function RequestFilesModal({ matterId, onClose }: { matterId: Id<"project
 }
 
 function SentLink({ email, link }: { email: string; link: string }) {
-  const { copied, copy } = useCopied();
+  const { isCopied, copy } = useCopied();
   const copyLink = () =>
-    copy("link", link).catch(
+    copy(link).catch(
       tellFailure("request-files", { op: "copy-link" }, "The link could not be copied. Select it and copy it by hand."),
     );
   return (
@@ -174,7 +174,7 @@ function SentLink({ email, link }: { email: string; link: string }) {
       <div className="flex h-10 items-center gap-2 rounded-control border border-line bg-sunken pr-1.5 pl-3">
         <span className="min-w-0 flex-1 truncate font-mono text-small">{link}</span>
         <SecondaryButton size="sm" onClick={copyLink}>
-          <SteadyLabel show={copied ? "Copied" : "Copy link"} labels={["Copied", "Copy link"]} />
+          <SteadyLabel show={isCopied ? "Copied" : "Copy link"} labels={["Copied", "Copy link"]} />
         </SecondaryButton>
       </div>
     </div>

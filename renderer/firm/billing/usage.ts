@@ -1,6 +1,7 @@
 /** How the firm's usage reports read. */
 import { useMemo } from "react";
 import { type Period, periodBounds } from "../../../shared/billing-period";
+import { capitalized } from "../../../shared/capitalized";
 
 /** Several names stand for the same category: earlier reports named the model's own counters. */
 export const CATEGORY_LABELS: Partial<Record<string, string>> = {
@@ -28,7 +29,7 @@ export const UNIT_VISIBLE_CATEGORIES: ReadonlySet<string> = new Set([
 
 export function formatCategory(category: string): string {
   const words = category.replaceAll("_", " ");
-  return CATEGORY_LABELS[category] ?? words.charAt(0).toUpperCase() + words.slice(1);
+  return CATEGORY_LABELS[category] ?? capitalized(words);
 }
 
 export function formatShare(part: number, whole: number): string {

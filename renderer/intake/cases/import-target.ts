@@ -2,6 +2,7 @@
 import type { FunctionArgs, FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
+import { capitalized } from "../../../shared/capitalized";
 import { sameMatterName } from "./case-folders";
 
 export type ImportTargets = FunctionReturnType<typeof backend.projects.importTargets>[number];
@@ -176,10 +177,7 @@ export function decisionText(decision: ImportDecision): string {
     const changed = decision.target.matchedBy === "anchors" ? " (a few files have changed since)" : "";
     return `Same folder Tolvo imported into ${tagOf(decision.target)}${changed} — only new files will be added there.`;
   }
-  const sentences = decision.candidates.map((asked) => {
-    const text = reasonText(asked);
-    return `${text.charAt(0).toUpperCase()}${text.slice(1)}.`;
-  });
+  const sentences = decision.candidates.map((asked) => `${capitalized(reasonText(asked))}.`);
   return ["Not added to any existing matter unless you say so.", ...sentences, hiddenText(decision.hiddenCount)]
     .filter(Boolean)
     .join(" ");

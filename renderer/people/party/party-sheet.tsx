@@ -3,6 +3,7 @@ import { FileText, X } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
+import { capitalized } from "../../../shared/capitalized";
 import {
   Drawer,
   EditButton,
@@ -83,8 +84,6 @@ export function PartySheet(props: PartySheetProps) {
   );
 }
 
-const cap = (kind: string) => kind.charAt(0).toUpperCase() + kind.slice(1);
-
 function Contact({ party, onEdit }: { party: PartyRecord; onEdit: () => void }) {
   const { email, phones, addresses } = party;
   const preferred = (entry: { preferred?: boolean }) =>
@@ -112,7 +111,7 @@ function Contact({ party, onEdit }: { party: PartyRecord; onEdit: () => void }) 
           )}
           {phones.map((phone, place) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: they have no other mark, and keep their places
-            <Fact key={`phone ${place}`} label={cap(phone.kind)}>
+            <Fact key={`phone ${place}`} label={capitalized(phone.kind)}>
               {formatPhone(phone.number)}
               {phone.extension && ` ext. ${phone.extension}`}
               {preferred(phone)}
@@ -120,7 +119,7 @@ function Contact({ party, onEdit }: { party: PartyRecord; onEdit: () => void }) 
           ))}
           {addresses.map((address, place) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: as above
-            <Fact key={`address ${place}`} label={cap(address.kind)}>
+            <Fact key={`address ${place}`} label={capitalized(address.kind)}>
               <span className="whitespace-pre-line">{address.value}</span>
               {preferred(address)}
             </Fact>

@@ -1,4 +1,5 @@
 /** The card that ends an introduction, as it is edited and as it is mailed. */
+import { escapeXml } from "../../../shared/xml";
 import { normalizePhone } from "../../kit/phone";
 import { firstNameOf } from "./referral-draft";
 import type { MyReferrals } from "./stages";
@@ -46,9 +47,6 @@ export const telHref = (phone: string): string => `tel:${phone.replace(/\s+x\d+$
 
 const digits = (phone: string) => phone.replace(/\D/g, "");
 
-const escapeHtml = (text: string) =>
-  text.replace(/&/g, "&amp;").replace(/</g, "&lt;").replace(/>/g, "&gt;").replace(/"/g, "&quot;");
-
 const SANS = "font-family:'IBM Plex Sans',Helvetica,Arial,sans-serif";
 const CAPS = "font-family:'IBM Plex Mono',Menlo,monospace;font-size:11px;letter-spacing:1.2px;text-transform:uppercase";
 const [NAVY, GOLD, INK, MUTED, LINE] = ["#1b2f57", "#b97a0e", "#181c22", "#5b6472", "#cfd5de"];
@@ -60,7 +58,7 @@ export function cardEmailHtml(card: ContactCard, mail: { email: string; vcardUrl
   const firstName = firstNameOf(name);
   const mailto = `mailto:${mail.email}`;
   const link = (href: string, text: string, style: string) =>
-    `<a href="${escapeHtml(href)}" style="${style};text-decoration:none">${escapeHtml(text)}</a>`;
+    `<a href="${escapeXml(href)}" style="${style};text-decoration:none">${escapeXml(text)}</a>`;
   const line = (label: string, text: string, href: string) =>
     `<tr><td align="right" style="${CAPS};color:${MUTED};padding:3px 14px 3px 0">${label}</td>` +
     `<td align="right" style="padding:3px 0">${link(href, text, `${SANS};font-size:14px;color:${NAVY}`)}</td></tr>`;
@@ -75,11 +73,11 @@ export function cardEmailHtml(card: ContactCard, mail: { email: string; vcardUrl
     web ? line("Web", web, `https://${web}`) : "",
   ];
   const rows = [
-    `<td align="center" style="${CAPS};color:${GOLD};padding-bottom:14px">${escapeHtml(eyebrow)}</td>`,
+    `<td align="center" style="${CAPS};color:${GOLD};padding-bottom:14px">${escapeXml(eyebrow)}</td>`,
     `<td style="background:#ffffff;border:1px solid ${LINE};border-top:3px solid ${GOLD};padding:20px 22px" align="left">` +
-      (company ? `<div style="${CAPS};color:${MUTED};padding-bottom:6px">${escapeHtml(company)}</div>` : "") +
-      `<div style="${SANS};font-size:22px;font-weight:600;line-height:28px;color:${INK}">${escapeHtml(name)}</div>` +
-      (title ? `<div style="${SANS};font-size:14px;color:${MUTED};padding-top:2px">${escapeHtml(title)}</div>` : "") +
+      (company ? `<div style="${CAPS};color:${MUTED};padding-bottom:6px">${escapeXml(company)}</div>` : "") +
+      `<div style="${SANS};font-size:22px;font-weight:600;line-height:28px;color:${INK}">${escapeXml(name)}</div>` +
+      (title ? `<div style="${SANS};font-size:14px;color:${MUTED};padding-top:2px">${escapeXml(title)}</div>` : "") +
       `${rule}<table ${TABLE} align="right" style="margin-top:8px">${contacts.join("")}</table></td>`,
     `<td align="center" style="padding-top:14px"><table ${TABLE}><tr>${[
       button(
@@ -90,7 +88,7 @@ export function cardEmailHtml(card: ContactCard, mail: { email: string; vcardUrl
       button("Call", telHref(mobile), outlined),
       button("Email", mailto, outlined),
     ].join("")}</tr></table></td>`,
-    `<td align="center" style="${SANS};font-size:12px;color:${MUTED};padding-top:14px">${escapeHtml(
+    `<td align="center" style="${SANS};font-size:12px;color:${MUTED};padding-top:14px">${escapeXml(
       `${firstName} is a Tolvo partner and may receive a referral fee.`,
     )}</td>`,
   ];

@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useState } from "react";
-import { KeyCaps, PlainButton, PrimaryButton, SecondaryButton, SettingRow, useLatest } from "../../kit";
+import { KeyCaps, PlainButton, PrimaryButton, SecondaryButton, SettingRow, useLatest, usePassing } from "../../kit";
 import {
   defaultShortcut,
   formatShortcut,
@@ -28,17 +28,12 @@ export function ShortcutRow() {
   const [saved, setSaved] = useState(readVoiceShortcut);
   const [pending, setPending] = useState<VoiceShortcut>();
   const [recording, setRecording] = useState<Recording>();
-  const [isNews, setIsNews] = useState(false);
+  const [isNews, setIsNews] = usePassing<boolean>(SAVED_MS);
   useKeys(recording, (next) => {
     if ("held" in next) return setRecording(next);
     if ("recorded" in next) setPending(next.recorded);
     setRecording(undefined);
   });
-  useEffect(() => {
-    if (!isNews) return;
-    const timer = setTimeout(() => setIsNews(false), SAVED_MS);
-    return () => clearTimeout(timer);
-  }, [isNews]);
 
   const store = (shortcut: VoiceShortcut) => {
     // What could not be stored goes on waiting: nobody listens for it.

@@ -1,10 +1,8 @@
-/** Text for the inside of an HTML element. */
-export const escapeHtml = (text: string): string =>
-  text.replaceAll("&", "&amp;").replaceAll("<", "&lt;").replaceAll(">", "&gt;").replaceAll('"', "&quot;");
+import { escapeXml } from "../../../shared/xml";
 
 /** Copied lines as a word processor takes them: a block each, an empty one for an empty line. */
 export const pdfSelectionHtml = (text: string): string =>
   text
     .split("\n")
-    .map((line) => `<div>${line ? escapeHtml(line) : "<br>"}</div>`)
+    .map((line) => `<div>${line ? escapeXml(line) : "<br>"}</div>`)
     .join("");

@@ -1,4 +1,5 @@
 /** What somebody wants from the application itself, as opposed to the assistant or a text. */
+import { capitalized } from "../../../shared/capitalized";
 import { plainLetters } from "./plain-words";
 
 /** Tests whether one of the phrases occurs; "…" stands for anything between two of its words. */
@@ -77,7 +78,7 @@ export function asksForNewNote(text: string): { text: string } | undefined {
     .slice(request.length)
     .replace(/(?:^|[\s,]+)please[.!]?\s*$/i, "")
     .trim();
-  return SAYS_WHERE.test(note) ? undefined : { text: upperFirst(note) };
+  return SAYS_WHERE.test(note) ? undefined : { text: capitalized(note) };
 }
 
 /** How recognisers write the name; only the first is no other word, and can be corrected anywhere. */
@@ -90,7 +91,5 @@ const MISHEARD_NAME = new RegExp(`\\b${SOUND_ALIKES[0]}\\b`, "gi");
 
 export function stripWakePhrase(text: string): string {
   const phrase = WAKE_PHRASE.exec(text)?.[0];
-  return (phrase ? upperFirst(text.slice(phrase.length)) : text).replace(MISHEARD_NAME, "Tolvo");
+  return (phrase ? capitalized(text.slice(phrase.length)) : text).replace(MISHEARD_NAME, "Tolvo");
 }
-
-const upperFirst = (text: string): string => text.slice(0, 1).toUpperCase() + text.slice(1);

@@ -1,4 +1,6 @@
 /** Checks a brief for the parts that its court's rule wants, their order, and what each has to state. */
+import { capitalized } from "../../capitalized";
+import { escapeRegExp } from "../../escape-regexp";
 import type { BriefContents, BriefElement, BriefPart } from "./brief-contents";
 import { briefOfPaper, headingLines, locateParts, phraseAnywhere, STOP } from "./brief-headings";
 
@@ -109,16 +111,16 @@ export function elementPresent(element: BriefElement, text: string): boolean {
   const { any = [], cites = [] } = element.detect ?? {};
   const isDetected =
     any.some((phrase) => {
-      const words = phrase.split(/\s+/).map(escaped).join("\\s+");
+      const words = phrase.split(/\s+/).map(escapeRegExp).join("\\s+");
       return new RegExp(`(?<![a-z0-9])${words}(?![a-z0-9])`, "i").test(text);
-    }) || cites.some((cite) => new RegExp(`(?<![\\d.])${escaped(cite)}(?!\\d)`, "i").test(text));
+    }) || cites.some((cite) => new RegExp(`(?<![\\d.])${escapeRegExp(cite)}(?!\\d)`, "i").test(text));
   if (isDetected) return true;
   if (/authorit|citation/i.test(element.key)) return CITATION.test(text);
   const starts = element.key
     .toLowerCase()
     .split("-")
     .filter((word) => word && !STOP.has(word))
-    .map((word) => `\\b${escaped(word.slice(0, 6))}`);
+    .map((word) => `\\b${escapeRegExp(word.slice(0, 6))}`);
   return new RegExp(starts.join("[\\s\\S]{0,40}?"), "i").test(text);
 }
 
@@ -147,12 +149,4 @@ export function issueSegments(lines: readonly string[]): { name: string; text: s
 
 function nameOf(brief: BriefContents): string {
   return `${brief.brief} brief`.toLowerCase();
-}
-
-function capitalized(text: string): string {
-  return text.charAt(0).toUpperCase() + text.slice(1);
-}
-
-function escaped(text: string): string {
-  return text.replace(/[.*+?^${}()|[\]\\]/g, "\\$&");
 }

@@ -1,4 +1,5 @@
 /** A court's typography as the checks of finished papers apply it, and how they tell that a paper is the court's. */
+import { escapeRegExp } from "../../escape-regexp";
 import {
   faceMinSizePt,
   HOUSE_SIZE_PT,
@@ -105,8 +106,5 @@ export function courtTriggerSource({ court, rules }: CourtFormatRecord): string 
 }
 
 function reEscape(text: string): string {
-  return text
-    .split(/\s+/)
-    .map((word) => word.replace(/[.*+?^${}()|[\]\\]/g, "\\$&"))
-    .join("\\s+");
+  return text.split(/\s+/).map(escapeRegExp).join("\\s+");
 }

@@ -1,4 +1,5 @@
 import { counted } from "../../../../shared/counted";
+import { escapeRegExp } from "../../../../shared/escape-regexp";
 import { baseName } from "../../../../shared/file-names";
 import { isRecord } from "../../../../shared/is-record";
 import type { ModelCall } from "../call";
@@ -13,7 +14,7 @@ import {
   papersOf,
 } from "./demonstrations";
 import { asksForInterview, interview } from "./interview";
-import { findPassages, type Passage, quotePattern, termsOf } from "./passages";
+import { findPassages, type Passage, termsOf } from "./passages";
 
 const MAX_DOCUMENTS_READ = 3;
 
@@ -69,7 +70,7 @@ export function answerOffline(call: ModelCall): OfflineReply {
   }
   if (terms.length > 0 && files.length > 0 && !did("search")) {
     return {
-      steps: [{ tool: "search", input: { query: `\\b(${terms.map(quotePattern).join("|")})`, ignoreCase: true } }],
+      steps: [{ tool: "search", input: { query: `\\b(${terms.map(escapeRegExp).join("|")})`, ignoreCase: true } }],
       reasoning: `Searching the documents for ${terms.join(", ")}.`,
     };
   }

@@ -1,4 +1,5 @@
 /** Finds by words alone: the terms of a question, and the sentences of the documents that hold most of them. */
+import { escapeRegExp } from "../../../../shared/escape-regexp";
 
 export type Passage = { path: string; page?: number; quote: string };
 
@@ -31,7 +32,7 @@ export function findPassages(documents: { path: string; text: string }[], terms:
   const passages = documents.flatMap(({ path, text }) =>
     pagesOf(text).flatMap(({ page, text }) => sentencesOf(text).map((quote): Passage => ({ path, page, quote }))),
   );
-  const patterns = terms.map((term) => new RegExp(`(^|[^\\p{L}\\d])${quotePattern(term)}`, "iu"));
+  const patterns = terms.map((term) => new RegExp(`(^|[^\\p{L}\\d])${escapeRegExp(term)}`, "iu"));
   const weights = patterns.map((pattern) => {
     const hits = passages.filter(({ quote }) => pattern.test(quote)).length;
     return Math.log(1 + passages.length / (1 + hits));
@@ -53,11 +54,6 @@ export function findPassages(documents: { path: string; text: string }[], terms:
       taken.set(passage.path, count);
       return count <= MAX_FROM_ONE_DOCUMENT ? [passage] : [];
     });
-}
-
-/** The text as a pattern that finds it as it stands. */
-export function quotePattern(text: string): string {
-  return text.replace(/[.*+?^${}()|[\]\\]/g, "\\$&");
 }
 
 function stem(word: string): string {

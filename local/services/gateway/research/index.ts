@@ -1,4 +1,5 @@
 import { isRecord } from "../../../../shared/is-record";
+import { escapeXml } from "../../../../shared/xml";
 import { type Exchange, HttpError, readJson, sendJson } from "../../http";
 import type { ConnectorAnswer } from "../script";
 import { findCaseByName, lookUpCitation, readOpinion, searchCases } from "./cases";
@@ -76,7 +77,7 @@ const CONNECTORS: Record<string, (corpus: Corpus, request: Request) => Answer> =
   "federalregister-document": (corpus, { query }) => {
     const notice = corpus.notices.find((each) => `${each.publicationDate}:${each.documentNumber}` === query);
     if (!notice) throw new HttpError(404, "The Federal Register has no such document.", "not_found");
-    return found(`<html><body><pre>\n${escapeHtml(notice.text)}\n</pre></body></html>`);
+    return found(`<html><body><pre>\n${escapeXml(notice.text)}\n</pre></body></html>`);
   },
   "statutes-lookup": (corpus, { query }) => lookUpSection(corpus, query),
   "statutes-search": (corpus, { query }) => searchSections(corpus, query),
@@ -128,8 +129,4 @@ function send(exchange: Exchange, { status, body }: Answer): void {
   } else {
     sendJson(exchange, body, status);
   }
-}
-
-function escapeHtml(text: string): string {
-  return text.replace(/&/g, "&amp;").replace(/</g, "&lt;");
 }

@@ -1,4 +1,5 @@
 /** Finds the sentences of a paper that say that a record is missing, and what they call it. */
+import { escapeRegExp } from "../../../../shared/escape-regexp";
 import { ACRONYM_STOP, DISTINCTIVE, GENERIC, HEADED_AS, PROPER_STOP } from "./absence-words";
 
 export type AbsenceTerms = {
@@ -131,7 +132,7 @@ const withoutPlaces = (text: string) => text.replace(PLACES_RE, " ");
 
 /** A term as a whole word. */
 function wordPattern(term: string): RegExp {
-  const escaped = term.replace(/[.*+?^${}()|[\]\\]/g, "\\$&");
+  const escaped = escapeRegExp(term);
   return new RegExp(`(?<![A-Za-z0-9])(?:${escaped})(?![A-Za-z0-9])`, "i");
 }
 

@@ -6,7 +6,7 @@ import {
   type SpacingExemption,
   singleSpacingExemptions,
 } from "../../../../shared/legal/court-rules/spacing-exemptions";
-import { childOf, type XmlElement, xmlAttr } from "../../../../shared/xml";
+import { childOf, escapeXml, type XmlElement } from "../../../../shared/xml";
 import { keepsLineNumbers, liesIn } from "./check-spacing";
 import { type Edit, insert, isSingleTag, placeBefore, removeAttr, replace, setAttr, setChild } from "./edits";
 import type { CourtCheck } from "./findings";
@@ -90,7 +90,7 @@ export function setRunProps(
 }
 
 export function fontsTag(font: string): string {
-  const face = xmlAttr(font);
+  const face = escapeXml(font);
   return `<w:rFonts w:ascii="${face}" w:hAnsi="${face}" w:eastAsia="${face}" w:cs="${face}"/>`;
 }
 
