@@ -1,4 +1,5 @@
 import { v } from "convex/values";
+import { CAPTURE_FILES, type CaptureFileKind } from "../shared/capture-files";
 import { sha256 } from "../shared/sha256";
 import { plainText } from "../shared/web-text";
 import { internal } from "./_generated/api";
@@ -9,6 +10,7 @@ import { log } from "./investigations";
 import { registerDocument } from "./lib/documents";
 import { invalid, notFound, refuse } from "./lib/errors";
 import { askResearch } from "./lib/gateway";
+import { speaksToMachines } from "./lib/machineTalk";
 import { fileNameFrom, savePaper } from "./lib/papers";
 import { personName } from "./lib/people";
 import { availabilityOf, countWebUse } from "./lib/research/webSearch";
@@ -66,7 +68,7 @@ function refusalOf({ status, reason = "" }: { status: number; reason?: string })
 
 /** What the gateway took of a page; the PDF and the picture in base64. */
 type CapturedPage = { url: string; title: string; capturedAt: number; text: string; pdf?: string; png?: string };
-const FILES = { pdf: "application/pdf", png: "image/png", txt: "text/plain; charset=utf-8" } as const;
+const TYPES = { pdf: "application/pdf", png: "image/png", txt: "text/plain; charset=utf-8" } as const;
 
 /** Keeps each file with its SHA-256, and a record that names them all. */
 async function storeCapture(
@@ -79,16 +81,17 @@ async function storeCapture(
     png: page.png && bytesOf(page.png),
     txt: page.text.trim() && new TextEncoder().encode(page.text),
   };
-  const files: Partial<Record<keyof typeof FILES, { name: string; bytes: number; sha256: string }>> = {};
-  for (const [kind, type] of Object.entries(FILES) as [keyof typeof FILES, string][]) {
+  const files: Partial<Record<CaptureFileKind, { name: string; bytes: number; sha256: string }>> = {};
+  for (const [kind, type] of Object.entries(TYPES) as [keyof typeof TYPES, string][]) {
     const bytes = contents[kind];
     if (!bytes) continue;
-    files[kind] = { name: `page.${kind}`, bytes: bytes.length, sha256: await sha256(bytes) };
-    await writeObject(`${folder}/page.${kind}`, bytes.buffer, type);
+    const name = CAPTURE_FILES[kind];
+    files[kind] = { name, bytes: bytes.length, sha256: await sha256(bytes) };
+    await writeObject(`${folder}/${name}`, bytes.buffer, type);
   }
   const record = { title: page.title || title, requestedUrl, finalUrl, capturedAt: new Date(capturedAt).toISOString() };
   const json = new TextEncoder().encode(JSON.stringify({ ...record, files: Object.values(files) }, null, 2));
-  await writeObject(`${folder}/capture.json`, json.buffer, "application/json");
+  await writeObject(`${folder}/${CAPTURE_FILES.json}`, json.buffer, "application/json");
   const hashes = Object.fromEntries(Object.entries(files).map(([kind, file]) => [kind, file.sha256]));
   return {
     capturedAt,
@@ -160,7 +163,6 @@ export const finishCapture = internalMutation({
       .query("webEvidence")
       .withIndex("by_result", (q) => q.eq("resultId", result._id))
       .collect();
-    const names = { pdf: "page.pdf", png: "page.png", txt: "page.txt", json: "capture.json" };
     const evidenceId = await ctx.db.insert("webEvidence", {
       ...capture,
       matterId: result.matterId,
@@ -168,7 +170,7 @@ export const finishCapture = internalMutation({
       hasPdf: capture.sha256.pdf !== undefined,
       itemId: former[0]?.itemId ?? `WEB-${result._id.slice(-6).toUpperCase()}`,
       keys: Object.fromEntries(
-        Object.keys(capture.sha256).map((kind) => [kind, `${folder}/${names[kind as keyof typeof names]}`]),
+        Object.keys(capture.sha256).map((kind) => [kind, `${folder}/${CAPTURE_FILES[kind as CaptureFileKind]}`]),
       ),
     });
     await ctx.db.patch(result._id, { state: "ready", evidenceId, canRetry: false });
@@ -192,7 +194,7 @@ export const fileCapture = internalMutation({
     const storageKey = evidence && (evidence.keys.pdf ?? evidence.keys.txt);
     if (!matter || !storageKey) return invalid("This page hasn't been captured yet.");
     const user = await requireUser(ctx);
-    const filename = `${fileNameFrom(plainText(result.title) || result.host)}.${evidence.keys.pdf ? "pdf" : "txt"}`;
+    const filename = `${captureName(result)}.${evidence.keys.pdf ? "pdf" : "txt"}`;
     const { itemId, capturedAt, finalUrl } = evidence;
     const documentId = await registerDocument(ctx, {
       organizationId: matter.organizationId,
@@ -212,6 +214,12 @@ export const fileCapture = internalMutation({
     return null;
   },
 });
+
+/** The assistant reads the name in its list of files, so a title that speaks to machines, or looks like a mark, is none. */
+function captureName({ title, host }: Doc<"investigationResults">): string {
+  const words = plainText(title).replace(/[[\]]/g, " ");
+  return fileNameFrom(speaksToMachines(words) ? host : words || host);
+}
 
 // Papers about it
 
@@ -258,9 +266,8 @@ export const certificateFacts = internalQuery({
     const { matterId, webCapture: capture, filename } = document ?? {};
     if (!matterId || !capture || !filename || !user) return null;
     const evidence = capture.evidenceId && (await ctx.db.get(capture.evidenceId));
-    const names = { pdf: "page.pdf", png: "page.png", txt: "page.txt", json: "capture.json" } as const;
     const hashes = Object.entries(evidence ? evidence.sha256 : {}).flatMap(([file, hash]) =>
-      hash ? [[names[file as keyof typeof names], hash]] : [],
+      hash ? [[CAPTURE_FILES[file as CaptureFileKind], hash]] : [],
     );
     return { document: { filename, matterId }, capture, hashes, signer: personName(user) };
   },

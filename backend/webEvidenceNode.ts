@@ -1,4 +1,5 @@
 import { v } from "convex/values";
+import { CAPTURE_FILES } from "../shared/capture-files";
 import { internal } from "./_generated/api";
 import { action, internalQuery } from "./_generated/server";
 import { findRecord } from "./access";
@@ -6,7 +7,6 @@ import { notFound } from "./lib/errors";
 import { downloadAddress } from "./lib/storage";
 import { oneOf } from "./schema/fields";
 
-const NAMES = { pdf: "page.pdf", png: "page.png", txt: "page.txt", json: "capture.json" };
 const file = { evidenceId: v.id("webEvidence"), file: oneOf("pdf", "png", "txt", "json") };
 
 export const evidenceFileUrl = action({
@@ -14,7 +14,7 @@ export const evidenceFileUrl = action({
   handler: async (ctx, { disposition, ...args }): Promise<{ url: string }> => {
     const found = await ctx.runQuery(internal.webEvidenceNode.findFile, args);
     if (!found) return notFound("This capture has no such file.");
-    return { url: await downloadAddress(found.key, disposition && `${found.itemId}-${NAMES[args.file]}`) };
+    return { url: await downloadAddress(found.key, disposition && `${found.itemId}-${CAPTURE_FILES[args.file]}`) };
   },
 });
 

@@ -9,8 +9,11 @@ const REFERENCES: readonly [RegExp, string][] = [
   [/&amp;/gi, "&"],
 ];
 
-/** Characters that turn the direction of what follows: with them words read otherwise than they are. */
-const DISGUISES = /[\u202a-\u202e\u2066-\u2069]/g;
+/**
+ * Characters that turn the direction of what follows, so that words read otherwise than they are, and those that nobody
+ * sees: a whole sentence to the assistant fits between two letters of a title.
+ */
+const DISGUISES = /[\u00ad\u180e\u200b\u200e\u200f\u202a-\u202e\u2060-\u206f\ufeff\u{e0000}-\u{e0fff}]/gu;
 
 export function plainText(text: string): string {
   // Behind the last ">" no tag can end, and looking for its end from every "<" would take forever.

@@ -35,8 +35,8 @@ const matter = { matterId: v.id("projects") };
 
 /** Called when a document of a matter has been read. */
 export async function noteForMap(ctx: MutationCtx, document: Doc<"documents">): Promise<void> {
-  const { matterId } = document;
-  if (!matterId || document.source === "generated" || document.status !== "ready") return;
+  const { matterId, source } = document;
+  if (!matterId || !isOfFile(source) || document.status !== "ready") return;
   if ((await ctx.db.get(matterId))?.status === "draft") return;
   const map = await findMap(ctx, matterId);
   const now = Date.now();
@@ -50,6 +50,9 @@ export async function noteForMap(ctx: MutationCtx, document: Doc<"documents">): 
   } else await ctx.db.insert("matterMaps", { matterId, status: "pending", requestedAt: now });
   await ctx.scheduler.runAfter(QUIET_MS, internal.intake.mapMaker.make, { matterId });
 }
+
+/** What the firm drafted, and pages from the web, are no papers of the case: neither says who is in it or what happened. */
+const isOfFile = (source: Doc<"documents">["source"]) => source !== "generated" && source !== "web_capture";
 
 const hasOutgrown = (docCountAtRun: number, readSince: number) => readSince >= docCountAtRun * (GROWTH - 1);
 
@@ -106,7 +109,7 @@ export const countSome = internalQuery({
       .query("documents")
       .withIndex("by_matter_status", (q) => q.eq("matterId", matterId).eq("status", "ready"))
       .paginate({ numItems: 1000, cursor });
-    const received = page.filter(({ source }) => source !== "generated");
+    const received = page.filter(({ source }) => isOfFile(source));
     return {
       count: received.length,
       exhibits: received.map(({ filename }) => filename).filter(isExhibitName),
@@ -150,7 +153,13 @@ export const gather = internalQuery({
     const files = await ctx.db
       .query("documents")
       .withIndex("by_matter_status", (q) => q.eq("matterId", matterId).eq("status", "ready"))
-      .filter((q) => q.and(q.neq(q.field("source"), "generated"), q.neq(q.field("manifestLite"), undefined)))
+      .filter((q) =>
+        q.and(
+          q.neq(q.field("source"), "generated"),
+          q.neq(q.field("source"), "web_capture"),
+          q.neq(q.field("manifestLite"), undefined),
+        ),
+      )
       .take(MAX_FILES);
     const pages: ReadPage[] = [];
     for (const { _id: documentId } of files.slice(0, MAX_PAGES)) {

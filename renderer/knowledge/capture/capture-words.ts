@@ -1,15 +1,16 @@
 /** The files of a captured page, and how the capture is described. */
 import type { FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
+import { CAPTURE_FILES as NAMES } from "../../../shared/capture-files";
 
 export type CapturedResult = NonNullable<FunctionReturnType<typeof backend.investigations.result>>;
 export type WebCapture = NonNullable<CapturedResult["capture"]>;
 
 export const CAPTURE_FILES = [
-  { key: "pdf", name: "page.pdf", label: "Page (PDF)" },
-  { key: "png", name: "page.png", label: "Screenshot (PNG)" },
-  { key: "txt", name: "page.txt", label: "Page text (TXT)" },
-  { key: "json", name: "capture.json", label: "Capture record (JSON)" },
+  { key: "pdf", name: NAMES.pdf, label: "Page (PDF)" },
+  { key: "png", name: NAMES.png, label: "Screenshot (PNG)" },
+  { key: "txt", name: NAMES.txt, label: "Page text (TXT)" },
+  { key: "json", name: NAMES.json, label: "Capture record (JSON)" },
 ] as const;
 export type CaptureFile = (typeof CAPTURE_FILES)[number];
 
