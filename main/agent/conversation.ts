@@ -67,6 +67,8 @@ export type QueryEngineOptions = {
   finishGate?: FinishGate;
   enableAnthropicCache?: boolean;
   maxContextTokens?: number;
+  /** Hears how large the model's window is when its provider refuses what was thought to fit. */
+  onSmallerWindow?: (tokens: number) => void;
   compactionThreshold?: number;
   maxTurns?: number;
   maxOutputTokens?: number;
@@ -77,6 +79,9 @@ export type QueryEngineOptions = {
 
 export type QueryConfig = {
   maxContextTokens: number;
+  /** A provider has refused more: no other word about the window counts above it. */
+  provenContextTokens: number;
+  onSmallerWindow?: (tokens: number) => void;
   compactionThreshold: number;
   maxTurns: number;
   maxOutputTokens?: number;

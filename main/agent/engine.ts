@@ -38,6 +38,8 @@ export class QueryEngine {
     this.#config = {
       systemPrompt: options.systemPrompt,
       maxContextTokens: options.maxContextTokens ?? DEFAULT_CONTEXT_TOKENS,
+      provenContextTokens: Number.POSITIVE_INFINITY,
+      ...(options.onSmallerWindow && { onSmallerWindow: options.onSmallerWindow }),
       compactionThreshold: options.compactionThreshold ?? COMPACTION_THRESHOLD,
       maxTurns,
       maxOutputTokens: options.maxOutputTokens,
@@ -132,8 +134,8 @@ export class QueryEngine {
 
   /** Ignores what is no size, so that a garbled report cannot shrink the window. */
   setMaxContextTokens(tokens: number): void {
-    const whole = Math.floor(tokens);
-    if (Number.isFinite(whole) && whole > 0) this.#config.maxContextTokens = whole;
+    const whole = Math.floor(Math.min(tokens, this.#config.provenContextTokens));
+    if (Number.isFinite(tokens) && whole > 0) this.#config.maxContextTokens = whole;
   }
 
   getMaxContextTokens(): number {

@@ -26,6 +26,32 @@ test("a conversation of plain text goes on when the model counts more tokens tha
   }
 });
 
+test.each([
+  ["prompt is too long: 13462 tokens > 12000 maximum", 12_000],
+  ["This model's maximum context length is 12,000 tokens. However, your messages resulted in 13462 tokens.", 12_000],
+  ["input length and `max_tokens` exceed context limit: 11240 + 2333 > 12000", 12_000],
+  ["prompt is too long", undefined],
+])("a smaller window is learned from one refusal: %s", async (refusal, window) => {
+  const clock = createTestClock();
+  let refusals = 0;
+  const model = createScriptedModel(({ messages }) => {
+    if (JSON.stringify(messages).length < 12_000 * 4) return { steps: [{ text: "Noted." }] };
+    refusals++;
+    return { steps: [{ fail: new ModelCallError(refusal, { statusCode: 400 }) }] };
+  }, clock);
+  const learned: number[] = [];
+  const onSmallerWindow = (tokens: number) => void learned.push(tokens);
+  const talk = createConversation(model, clock, { maxContextTokens: 20_000, onSmallerWindow });
+  for (let message = 1; message <= 100; message++) {
+    await talk.say("The tenant may renew the lease once. ".repeat(50));
+    // A gateway that doesn't know it either goes on saying what it assumes.
+    talk.engine.setMaxContextTokens(20_000);
+    expect(talk.updates.at(-1)).toMatchObject({ stopReason: "end_turn" });
+  }
+  expect(learned).toEqual(window ? [window] : []);
+  if (window) expect(refusals).toBe(1);
+});
+
 test("two thousand questions about large documents with images all get their answer", async () => {
   const clock = createTestClock();
   const image = { mediaType: "image/png", data: "A".repeat(400_000), pageNumber: 1 };

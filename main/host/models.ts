@@ -45,7 +45,12 @@ export function createHostModels({
         return token;
       },
     });
+  /** What providers have said of their models' windows, for every chat that this program still opens. */
+  const windows = new Map<string, number>();
   return {
+    /** How much a chat with the model may hold, at most `assumed`. */
+    windowOf: (modelId: string, assumed: number): number => Math.min(assumed, windows.get(modelId) ?? assumed),
+    noteWindow: (modelId: string, tokens: number): void => void windows.set(modelId, tokens),
     /** Speaks only with the token of the person for whom the session was built. */
     chatModel: (modelId: string, owner: SessionOwner | undefined, options: ModelOptions) =>
       create(

@@ -117,7 +117,7 @@ export async function createSession(
       matterId,
       effort: () => gateTurn.current.effort,
       threadId: chatId,
-      onContextBudget: (tokens) => engine.setMaxContextTokens(tokens),
+      onContextBudget: (tokens) => engine.setMaxContextTokens(models.windowOf(modelId, tokens)),
       onUpstreamPing: () => turns.emit(chatId, { type: "model_activity" }),
       onUpstreamReasoning: (reasoning) => turns.emit(chatId, { type: "model_activity", reasoning }),
       onServedFamily: (family) => turns.noteServedFamily(chatId, family),
@@ -142,7 +142,8 @@ export async function createSession(
             citations: toolDeps.citations,
           }),
     enableAnthropicCache: modelId.startsWith("anthropic/"),
-    maxContextTokens: DEFAULT_CONTEXT_BUDGET_TOKENS,
+    maxContextTokens: models.windowOf(modelId, DEFAULT_CONTEXT_BUDGET_TOKENS),
+    onSmallerWindow: (tokens) => models.noteWindow(modelId, tokens),
     initialMessages: await history,
   });
 

@@ -29,3 +29,15 @@ export const isRequestTooLarge = (status: number | undefined, message: string): 
   status === 413 || REQUEST_TOO_LARGE.test(message);
 
 export const isContextTooLong = (message: string): boolean => CONTEXT_TOO_LONG.some((pattern) => pattern.test(message));
+
+/** "213462 tokens > 200000 maximum", or else "maximum context length is 128000 tokens". */
+const STATED_LIMITS = [/> ?(\d[\d,]{3,8})\b/, /\b(?:maximum|limit|window)\D{0,40}?(\d[\d,]{3,8})\b/i];
+/** No model that can call tools has a smaller window: such a number says something else. */
+const SMALLEST_WINDOW_TOKENS = 8000;
+
+/** How many tokens the model reads, where its provider says so as it refuses more. */
+export function statedWindow(message: string): number | undefined {
+  const stated = STATED_LIMITS.map((pattern) => pattern.exec(message)?.[1]).find((limit) => limit !== undefined);
+  const tokens = Number(stated?.replaceAll(",", ""));
+  return tokens >= SMALLEST_WINDOW_TOKENS ? tokens : undefined;
+}

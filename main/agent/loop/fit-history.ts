@@ -3,7 +3,7 @@ import { shedForByteBudget } from "../history/byte-budget";
 import { compactState } from "../history/compaction";
 import { estimateContextTokens, needsCompaction, unreadCutTarget } from "../history/estimate";
 import { forgetEarliestTurns, KEPT_SHARE } from "../history/forget";
-import type { SizeRejection } from "../history/size-rejection";
+import { type SizeRejection, statedWindow } from "../history/size-rejection";
 import { say, type Turn, type Updates } from "./turn";
 
 const MIB = 1024 * 1024;
@@ -30,6 +30,15 @@ export async function* fitHistory(turn: Turn): Updates {
   }
   const shed = shedForByteBudget(state, config);
   if (shed) yield shed;
+}
+
+/** The window is smaller than was thought: from now on the history is kept within it, without another refusal. */
+export function learnWindow({ config }: Turn, refusal: string): void {
+  const tokens = statedWindow(refusal);
+  if (tokens === undefined || tokens >= config.maxContextTokens) return;
+  config.provenContextTokens = tokens;
+  config.maxContextTokens = tokens;
+  config.onSmallerWindow?.(tokens);
 }
 
 /** After a refusal for its size the request has to become clearly smaller, whatever our own measure says. */

@@ -4,7 +4,7 @@ import { describeError, errorText, isTransientError, logModelError, statusOf } f
 import { compactState } from "../history/compaction";
 import { classifySizeRejection, SIZE_REJECTION_MESSAGES } from "../history/size-rejection";
 import { type Attempt, isCutByMessage, textSoFar } from "./attempt";
-import { shrinkAfterRejection } from "./fit-history";
+import { learnWindow, shrinkAfterRejection } from "./fit-history";
 import { deliverNotesMidReply } from "./notes";
 import { isStopped, NEXT_STEP, type Turn, type Updates, type Verdict, warn } from "./turn";
 
@@ -24,6 +24,7 @@ export async function* recoverOrFail(turn: Turn, attempt: Attempt, error: unknow
   turn.resumeText = text;
   logModelError(error, turn.run.turnCount);
   const rejection = classifySizeRejection(statusOf(error), errorText(error));
+  if (rejection === "context_too_long") learnWindow(turn, errorText(error));
   if (!rejection && isTransientError(error) && turn.modelRetries < MAX_MODEL_RETRIES) {
     yield* waitForRetry(turn, attempt, error);
   } else if (rejection && !turn.oversizeRetried) {

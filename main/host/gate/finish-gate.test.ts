@@ -162,7 +162,6 @@ function setUp(reply: ScriptedReply, citations?: GatedSession["citations"]) {
     {
       checks: checks as DeliverableChecks,
       models: {
-        chatModel: () => createScriptedModel([], clock),
         reviewModel(call) {
           calls.push(call);
           return createScriptedModel([reply], clock);

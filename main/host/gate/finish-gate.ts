@@ -26,7 +26,7 @@ import { FAILURES, HEADINGS, notCheckedMessage, REPLY_STAYS, section } from "./m
 
 export type FinishGateServices = {
   checks: DeliverableChecks;
-  models: HostModels;
+  models: Pick<HostModels, "reviewModel">;
   /** The host's own records, which no tool of the assistant can write. */
   courtFormats: () => CourtFormatRecord[];
   filingFormOf: (matterId: string) => ConfirmedFilingForm | undefined;

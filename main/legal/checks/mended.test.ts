@@ -109,7 +109,6 @@ test("each fault of a turn's papers reaches the assistant in full, and mended pa
     },
     {
       models: {
-        chatModel: () => model,
         reviewModel: () => createScriptedModel([{ steps: [{ text: '{"findings": []}' }] }], clock),
       },
       checks,
