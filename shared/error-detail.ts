@@ -4,6 +4,7 @@
  */
 import { shorten } from "./cut-text";
 import { isRecord } from "./is-record";
+import { errName, messageOf } from "./reports";
 
 export type ErrorReport = { reason: string; tags: Record<string, string> };
 /** `message` adds the scrubbed line; `redact` names texts, such as file names, to hide in it. */
@@ -18,7 +19,7 @@ export function errorReport(error: unknown, { message = false, redact }: ErrorRe
   const tags = Object.fromEntries(Object.entries(errorTags(error)).map(([name, value]) => [`err_${name}`, value]));
   const detail = message ? errorDetail(error, redact) : "";
   if (detail) tags.err_msg = detail;
-  return { reason: reasonOf(error), tags };
+  return { reason: errName(error), tags };
 }
 
 /** The text under which a report is sent: the place, a short reason, and ids when there are any. */
@@ -41,7 +42,7 @@ export function errorTags(error: unknown): Record<string, string> {
 
 /** One line that says what went wrong and nothing about whom or what it concerns. */
 export function errorDetail(error: unknown, redact: string[] = []): string {
-  let text = shortenMediaFailure(error instanceof Error ? error.message : String(error));
+  let text = shortenMediaFailure(messageOf(error));
   const hidden = redact.filter((name) => name.trim().length >= MIN_HIDDEN_TEXT_CHARS);
   for (const name of hidden.sort((a, b) => b.length - a.length)) text = text.replaceAll(name, "<file>");
   for (const [pattern, replacement] of SCRUBBED) text = text.replace(pattern, replacement);
@@ -72,11 +73,6 @@ function shortenMediaFailure(text: string): string {
   const [, tool, code, output = ""] = match;
   const lines = output.split("\n").flatMap((line) => line.trim() || []);
   return [`${tool} exited ${code}`, ...lines.slice(-1)].join(": ");
-}
-
-function reasonOf(error: unknown): string {
-  if (error instanceof Error) return error.name || "Error";
-  return typeof error === "string" ? "string" : "unknown";
 }
 
 function httpStatus(error: Record<string, unknown>): string | undefined {

@@ -55,4 +55,4 @@ function blankEdges(pages: string[][], inward: (page: string[]) => number[]): vo
   }
 }
 
-const sameOnEveryPage = (line = ""): string => line.trim().replace(/\d+/g, "0");
+export const sameOnEveryPage = (line = ""): string => line.trim().replace(/\d+/g, "0");

@@ -16,3 +16,11 @@ export function errorCode(error: unknown, fallback = "unknown"): string {
   const { code } = error as { code?: unknown };
   return typeof code === "string" && code !== "" ? code : error.name || fallback;
 }
+
+export const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
+
+/** A short name for a report; never the message, which may hold names or text of a document. */
+export function errName(error: unknown): string {
+  if (error instanceof Error) return error.name || "Error";
+  return typeof error === "string" ? "string" : "unknown";
+}

@@ -1,10 +1,9 @@
 import { v } from "convex/values";
+import { missingDocKey } from "../../shared/missing-document";
 import type { Doc, Id } from "../_generated/dataModel";
 import { mutation, type QueryCtx, query } from "../_generated/server";
 import { findRecord, requireRecord } from "../access";
 import { maybeText, oneOf } from "../schema/fields";
-
-const keyOf = (description: string) => `missingDoc:${description.trim().toLowerCase().slice(0, 80)}`;
 
 export function findMap(ctx: QueryCtx, matterId: Id<"projects">): Promise<Doc<"matterMaps"> | null> {
   return ctx.db
@@ -24,7 +23,7 @@ function reviewsOf(ctx: QueryCtx, matterId: Id<"projects">): Promise<Doc<"missin
 export async function countMissing(ctx: QueryCtx, matterId: Id<"projects">): Promise<number> {
   const map = await findMap(ctx, matterId);
   const answered = new Set((await reviewsOf(ctx, matterId)).map((review) => review.key));
-  return (map?.missingDocs ?? []).filter(({ description }) => !answered.has(keyOf(description))).length;
+  return (map?.missingDocs ?? []).filter(({ description }) => !answered.has(missingDocKey(description))).length;
 }
 
 export const getMatterMap = query({
@@ -57,7 +56,7 @@ export const reviewMissingDoc = mutation({
   },
   handler: async (ctx, { matterId, ...answer }) => {
     await requireRecord(ctx, "write", matterId);
-    const review = { matterId, key: keyOf(answer.description), ...answer };
+    const review = { matterId, key: missingDocKey(answer.description), ...answer };
     const known = (await reviewsOf(ctx, matterId)).find(({ key }) => key === review.key);
     if (known) await ctx.db.replace(known._id, review);
     else await ctx.db.insert("missingDocReviews", review);
@@ -68,7 +67,7 @@ export const reopenMissingDoc = mutation({
   args: { matterId: v.id("projects"), description: v.string() },
   handler: async (ctx, { matterId, description }) => {
     await requireRecord(ctx, "write", matterId);
-    const known = (await reviewsOf(ctx, matterId)).find(({ key }) => key === keyOf(description));
+    const known = (await reviewsOf(ctx, matterId)).find(({ key }) => key === missingDocKey(description));
     if (known) await ctx.db.delete(known._id);
   },
 });

@@ -4,6 +4,7 @@
  */
 import { setTimeout as pause } from "node:timers/promises";
 import { counted } from "../../shared/counted";
+import { messageOf } from "../../shared/reports";
 
 export type Retry = { attempt: number; reason: string; delayMs: number };
 export type ResilientOptions = {
@@ -120,8 +121,4 @@ function retryAfterMs(header: string | null): number | undefined {
 
 function hostOf(address: string | URL): string {
   return URL.canParse(String(address)) ? new URL(address).host : "unknown host";
-}
-
-function messageOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
 }

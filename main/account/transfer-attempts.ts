@@ -1,4 +1,5 @@
 import { setTimeout as pause } from "node:timers/promises";
+import { messageOf } from "../../shared/reports";
 import { jitter, type Retry } from "./network";
 import {
   isFinal,
@@ -44,7 +45,7 @@ export async function withRetries<T>(options: TransferOptions, attempt: (n: numb
       if (isFinal(error)) throw error;
       if (n === attempts || !isRetryable(error)) throw new TransferAttemptsExhaustedError(attempts, error);
       const delayMs = jitter((options.backoffMs ?? DEFAULT_BACKOFF_MS) * 2 ** (n - 1));
-      options.onRetry?.({ attempt: n, reason: error instanceof Error ? error.message : String(error), delayMs });
+      options.onRetry?.({ attempt: n, reason: messageOf(error), delayMs });
       await sleep(delayMs);
     }
   }

@@ -7,6 +7,7 @@ import type { FunctionReturnType } from "convex/server";
 import type { api } from "../../backend/_generated/api";
 import type { QueryUpdate } from "../../shared/chat";
 import type { ReportError } from "../../shared/reports";
+import { messageOf } from "../../shared/reports";
 import { sanitizePathSegment, sourceRelPath } from "../../shared/workspace-paths";
 
 export type ImportStatus = FunctionReturnType<typeof api.documents.importGateStatus>;
@@ -59,7 +60,7 @@ export function createImportGate({
   const overridden = new Set<string>();
 
   function reportStatus(error: unknown, consecutive?: number): void {
-    const msg = (error instanceof Error ? error.message : String(error)).slice(0, MAX_REPORTED_CHARS);
+    const msg = messageOf(error).slice(0, MAX_REPORTED_CHARS);
     reportError("corpus-gate", error, { msg, ...(consecutive && { consecutive: String(consecutive) }) });
   }
 

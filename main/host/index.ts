@@ -4,6 +4,7 @@ import type { BrowserWindow } from "electron";
 import { channels } from "../../bridge/channels";
 import type { AgentStartParams } from "../../bridge/records";
 import type { AgentUpdate } from "../../shared/chat";
+import { messageOf } from "../../shared/reports";
 import { onSignedInUserGone } from "../account";
 import { handle, handleFrom, send } from "../shell/channels";
 import { reportCaught, reportError } from "../shell/report";
@@ -80,7 +81,7 @@ export function registerAgentHandlers(): void {
       });
       push({ type: "done" });
     } catch (error) {
-      const message = error instanceof Error ? error.message : String(error);
+      const message = messageOf(error);
       console.warn(`[agent] turn threw: ${message}`);
       reportError("agent-turn", sanitizedError(error));
       push({ type: "error", error: message });

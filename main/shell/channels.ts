@@ -1,6 +1,7 @@
 /** The desktop process's end of the bridge. Every call is refused unless the application's own page sent it. */
 import { BrowserWindow, type IpcMainEvent, type IpcMainInvokeEvent, ipcMain } from "electron";
 import type { OneWay, Push, Reply, Request } from "../../bridge/channels";
+import { messageOf } from "../../shared/reports";
 import { isOwnPage } from "./page";
 
 // biome-ignore lint/suspicious/noExplicitAny: a channel's own type narrows it at every use
@@ -25,7 +26,7 @@ export function handleFrom<Call extends AnyCall, Wire extends unknown[]>(
     try {
       return { answer: await handler(requireOwnWindow(event, channel.name), ...(args as Wire)) };
     } catch (error) {
-      return { error: error instanceof Error ? error.message : String(error) };
+      return { error: messageOf(error) };
     }
   });
   return () => ipcMain.removeHandler(channel.name);

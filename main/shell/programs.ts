@@ -3,6 +3,7 @@ import { existsSync, realpathSync } from "node:fs";
 import { createRequire } from "node:module";
 import { join, sep } from "node:path";
 import { app } from "electron";
+import { messageOf } from "../../shared/reports";
 import { reportCaught } from "./report";
 
 const FETCH_HINT = "See scripts/set-up.mjs for what a development machine needs.";
@@ -111,13 +112,13 @@ export function ripgrepCandidates(place: Installation): { candidates: string[]; 
     const installed = realpathSync(join(place.appFolder, "node_modules/@vscode/ripgrep"));
     candidates.push(join(installed, "..", platformPackage, "bin", file), join(installed, "bin", file));
   } catch (error) {
-    console.error(`[ripgrep] app-root link not found: ${messageOf(error)}`);
+    console.error(`[ripgrep] app-root link not found: ${firstLineOf(error)}`);
   }
   try {
     const require = createRequire(join(place.appFolder, "package.json"));
     candidates.push(require.resolve(`@vscode/${platformPackage}/bin/${file}`));
   } catch (error) {
-    failure = messageOf(error);
+    failure = firstLineOf(error);
   }
   candidates.push(
     join(place.resources, "app.asar.unpacked/node_modules/@vscode", platformPackage, "bin", file),
@@ -142,4 +143,4 @@ function thisInstallation(): Installation {
   };
 }
 
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error)).split("\n")[0] ?? "";
+const firstLineOf = (error: unknown) => messageOf(error).split("\n")[0] ?? "";

@@ -1,6 +1,7 @@
 /** Says what went wrong with an update in few words, without a path or an address that would name anybody. */
 import { shorten } from "../../shared/cut-text";
 import { isRecord } from "../../shared/is-record";
+import { messageOf } from "../../shared/reports";
 
 export type ErrorDescription = { reason: string; message: string };
 export type CheckFailure = "offline" | "feed-hiccup" | "broken";
@@ -52,8 +53,6 @@ function errorCode(error: unknown): string | undefined {
   const code = typeof error === "object" && error !== null && "code" in error ? error.code : undefined;
   return typeof code === "string" && /^[A-Z][A-Z\d_]{2,63}$/.test(code) ? code : undefined;
 }
-
-const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
 
 /** Reads back what the verifier answered, which the updater has wrapped into one long text. */
 function describeSignatureRefusal(message: string): string | undefined {

@@ -2,6 +2,7 @@
 
 import type { StallNotice, UpdateCheckResult } from "../../bridge/records";
 import type { ReportCaught } from "../../shared/reports";
+import { messageOf } from "../../shared/reports";
 import type { ChannelPref } from "./channel-preference";
 import {
   type DownloadState,
@@ -365,5 +366,3 @@ function isFirst(seen: WeakSet<object>, error: unknown): boolean {
   seen.add(error);
   return true;
 }
-
-const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));

@@ -1,17 +1,14 @@
 import { ConvexError } from "convex/values";
+import { errName } from "../../shared/reports";
 import { type ReportIds, reportCaught } from "./report";
+
+export { errName };
 
 type UserFacingError = ConvexError<{ message: string; code?: string }>;
 
 /** True when the backend refused with a sentence meant for the user: show it, don't report it. */
 export function isUserFacingBackendError(error: unknown): error is UserFacingError {
   return error instanceof ConvexError && typeof error.data === "object" && typeof error.data?.message === "string";
-}
-
-/** A short name for a report; never the message, which may hold names or text of a document. */
-export function errName(error: unknown): string {
-  if (error instanceof Error) return error.name || "Error";
-  return typeof error === "string" ? "string" : "unknown";
 }
 
 /** The code of a refusal by the backend, such as "FORBIDDEN". */

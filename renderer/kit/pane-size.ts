@@ -1,3 +1,5 @@
+import { readStored } from "./stored";
+
 /** How wide the pane is that shows a document beside the page. Its width is kept as a share of the window's. */
 export const SLIDE_MS = 360;
 export const WIDTH_STORAGE_KEY = "tolvo-law.viewer.width.v2";
@@ -33,15 +35,7 @@ export function widthFromFrac(fraction: number, windowWidth: number): number {
 }
 
 export function readSavedFrac(windowWidth: number): number {
-  const saved = Number.parseFloat(readStored());
+  const saved = Number.parseFloat(readStored(WIDTH_STORAGE_KEY) ?? "");
   // Earlier versions kept pixels.
   return clampFrac(saved > 1 ? saved / windowWidth : saved);
-}
-
-function readStored(): string {
-  try {
-    return localStorage.getItem(WIDTH_STORAGE_KEY) ?? "";
-  } catch {
-    return "";
-  }
 }

@@ -13,7 +13,7 @@ import { CorpusLiteProvider } from "../platform/lite-docs";
 import { type MatterRecord, mayAsk } from "../platform/matter-record";
 import { goChat, goSection, type Section, type SectionPageProps, sectionFromParams } from "../platform/matter-view";
 import { usePlatform } from "../platform/platform";
-import { useQuietMoment } from "../platform/quiet-keyboard";
+import { useQuietMoment } from "../platform/typing-pause";
 import { DocumentViewer } from "../viewer/document-viewer";
 import { ChatVoice } from "../voice/reading/chat-voice";
 import { NameThreadModal } from "./chats/name-thread-modal";

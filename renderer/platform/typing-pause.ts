@@ -1,15 +1,37 @@
-/** Dialogs that open by themselves wait until nobody types: a half-written sentence must not land in their fields. */
-import { useEffect } from "react";
+/**
+ * Dialogs that open by themselves wait until nobody types: whoever writes on must not find their words, or their
+ * Return, in one that nobody asked for.
+ */
+import { useEffect, useState } from "react";
 import { useLatest } from "../kit/held-values";
 
 const QUIET_MS = 3000;
 const LOOK_AGAIN_MS = 1500;
 
-let lastKeyAt = Number.NEGATIVE_INFINITY;
+let lastKeyAt = 0;
+const noteWriting = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent) => {
+  // Commands and the key that is held to talk put nothing into a text.
+  if (key.length > 1 && key !== "Enter" && key !== "Backspace") return;
+  if (!ctrlKey && !altKey && !metaKey) lastKeyAt = Date.now();
+};
 // Before any screen's own listener, which may stop the event.
-globalThis.window?.addEventListener("keydown", () => (lastKeyAt = performance.now()), { capture: true, passive: true });
+globalThis.window?.addEventListener("keydown", noteWriting, { capture: true, passive: true });
 
-const isTyping = () => performance.now() - lastKeyAt < QUIET_MS;
+const isTyping = (): boolean => Date.now() - lastKeyAt < QUIET_MS;
+
+/** True from the first moment in which nobody types, or `isExpected`, for as long as something waits to be shown. */
+export function useQuietMoment(isWaiting: boolean, isExpected = false): boolean {
+  const [hasCome, setHasCome] = useState(false);
+  if (!isWaiting && hasCome) setHasCome(false);
+  useEffect(() => {
+    if (!isWaiting || hasCome) return;
+    const look = () => (isExpected || !isTyping()) && setHasCome(true);
+    look();
+    const timer = setInterval(look, LOOK_AGAIN_MS);
+    return () => clearInterval(timer);
+  }, [isWaiting, hasCome, isExpected]);
+  return isWaiting && hasCome;
+}
 
 /** Acts once nobody types, `settleMs` after `reason` came up; another reason waits anew, and without one nothing happens. */
 export function useTypingPause(reason: string | undefined, settleMs: number, act: () => void): void {

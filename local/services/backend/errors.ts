@@ -1,6 +1,7 @@
 /** How a failed call is told to its caller: a refusal keeps its data, a fault only its number in our log. */
 import { randomUUID } from "node:crypto";
 import type { JSONValue } from "convex/values";
+import { messageOf } from "../../../shared/reports";
 import { StoreError } from "./store";
 
 /** The caller's mistake: no such function, or arguments it does not take. Trying again would not help. */
@@ -20,7 +21,7 @@ export function toFailure(functionName: string, error: unknown): Failure {
 /** The official API hands a refusal's data over as JSON text when it leaves a function. */
 export function fromFunction(error: unknown): unknown {
   // Other errors may carry data too, but it is not meant for callers.
-  if (!isRefusal(error)) return new Error(error instanceof Error ? error.message : String(error), { cause: error });
+  if (!isRefusal(error)) return new Error(messageOf(error), { cause: error });
   if (typeof error.data === "string") error.data = JSON.parse(error.data);
   return error;
 }

@@ -1,4 +1,5 @@
 /** Takes one tool call through its gates, runs it under its time limit and its cuts, and answers it. */
+import { messageOf } from "../../../shared/reports";
 import type { QueryState, QueryUpdate } from "../conversation";
 import { isExpectedToolFailure, isUserCancelled, userCancelled } from "../failure-marks";
 import type { Tool, ToolContext } from "../tool";
@@ -49,7 +50,7 @@ export async function* executeToolCall(call: ToolCall, state: QueryState): Updat
     answerCall(state, call, text, images);
     yield { type: "tool-result", toolCallId, toolName, result, durationMs: state.clock.now() - startedAt };
   } catch (error) {
-    const message = error instanceof Error ? error.message : String(error);
+    const message = messageOf(error);
     const isExpected = isUserCancelled(error) || isExpectedToolFailure(error);
     yield refuse(message, `Error: ${message}`, isExpected || undefined);
   }

@@ -1,5 +1,6 @@
 import { z } from "zod";
 import type { ReportCaught } from "../../../shared/reports";
+import { messageOf } from "../../../shared/reports";
 import { buildTool } from "../../agent/tool";
 import { ensureLocal, type Hydrate } from "../../workspace/safe-paths";
 
@@ -51,7 +52,7 @@ export const createMaterializeDocumentsTool = ({
           result.failed.push({ path, reason: local.reason });
           if (OUR_FAULT.test(local.reason)) ownFaults++;
         } catch (error) {
-          result.failed.push({ path, reason: error instanceof Error ? error.message : String(error) });
+          result.failed.push({ path, reason: messageOf(error) });
           ownFaults++;
         }
       };

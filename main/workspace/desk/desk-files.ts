@@ -8,7 +8,7 @@ import type { SavedVersion } from "../../../bridge/records";
 import { errorCode, type ReportCaught } from "../../../shared/reports";
 import { SOURCES_DIR } from "../../../shared/workspace-paths";
 import { sanitizeFilename } from "../../account/file-names";
-import { hashFile } from "../file-hash";
+import { hashFile, hashFileIfThere } from "../file-hash";
 import { moveIntoRoot, resolveInRoot, writeFileInRoot } from "../safe-paths";
 import { resolvePersonalFile } from "./desk-paths";
 
@@ -73,7 +73,7 @@ async function moveFile(source: string, path: string, saved: SavedVersion | unde
   const { matter, noteSaved } = filing;
   const hash = await hashFile(source);
   for (const candidate of numberedNames(path)) {
-    const there = await hashFile(resolveInRoot(matter, candidate)).catch(unlessAbsent);
+    const there = await hashFileIfThere(resolveInRoot(matter, candidate));
     const isOwnPlace = candidate === path;
     // The firm's copy was here first, perhaps in a newer version: it holds what this one says.
     if (there === hash || (there && isOwnPlace && saved?.hash === hash)) return unlink(source);
@@ -84,10 +84,6 @@ async function moveFile(source: string, path: string, saved: SavedVersion | unde
     if (await moveIntoRoot(source, matter, candidate, { replace })) return;
   }
   throw new Error("Could not find a free name in the matter");
-}
-
-function unlessAbsent(error: unknown): undefined {
-  if (errorCode(error) !== "ENOENT") throw error;
 }
 
 /** The path itself, or with " (2)", " (3)" … before its extension. */

@@ -9,7 +9,7 @@ import type { SavedVersion, SentVersion } from "../../../bridge/records";
 import { errorCode } from "../../../shared/reports";
 import { isGeneratedDocPath } from "../../../shared/workspace-paths";
 import type { TransferOptions } from "../../account/transfer-attempts";
-import { hashBytes, hashFile, measureFile } from "../file-hash";
+import { hashBytes, hashFile, hashFileIfThere, measureFile } from "../file-hash";
 import { ChangedFileError, MAX_IN_MEMORY_BYTES, requireHash, sendFile, type Uploads } from "../send-file";
 import type { KeyedJsonStore } from "../stores/keyed-json";
 import type { HostWrites } from "./host-writes";
@@ -81,7 +81,7 @@ export function createFirmCopies({
     },
 
     async savedCopy(matterId: string, path: string): Promise<SavedVersion | undefined> {
-      const hash = await hashFile(roots.resolveInWorkspace(matterId, path)).catch(unlessAbsent);
+      const hash = await hashFileIfThere(roots.resolveInWorkspace(matterId, path));
       const cloudUpdatedAt = await savedAt(matterId, path, hash);
       return hash !== undefined && cloudUpdatedAt !== undefined ? { hash, cloudUpdatedAt } : undefined;
     },
@@ -153,10 +153,6 @@ const NOTHING_SAVED: SavedVersion = { hash: "", cloudUpdatedAt: 0 };
 
 function requireGenerated(path: string): void {
   if (!isGeneratedDocPath(path)) throw new Error(`Not a generated document: ${path}`);
-}
-
-function unlessAbsent(error: unknown): undefined {
-  if (errorCode(error) !== "ENOENT") throw error;
 }
 
 class FileInUseError extends Error {}

@@ -1,6 +1,7 @@
 /** The turns that this window writes down. At most one of a chat runs; the one before it may still be storing its end. */
 import type { AgentStartParams } from "../../../bridge/records";
 import type { AgentEvent } from "../../../shared/chat";
+import { messageOf } from "../../../shared/reports";
 import { reportOnly } from "../../kit/errors";
 import { type FollowedTurn, followTurn } from "./followed-turn";
 import type { ChatId, MessageId, TurnAgent, TurnWriters } from "./turn-writers";
@@ -25,7 +26,7 @@ export function runLocalTurn({ agent, chatId, assistantMessageId, ...request }: 
   const turn = follow({ agent, writers, chatId, turnId, replyId: assistantMessageId });
   agent
     .start({ ...params, conversationId: chatId, turnId, replyId: assistantMessageId })
-    .catch((error: unknown) => turn.fail(error instanceof Error ? error.message : String(error)));
+    .catch((error: unknown) => turn.fail(messageOf(error)));
 }
 
 function follow(options: Omit<Parameters<typeof followTurn>[0], "onRunning" | "onStored">): FollowedTurn {

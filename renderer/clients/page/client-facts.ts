@@ -2,6 +2,7 @@
 import type { FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
 import { formatPhone } from "../../kit/phone";
+import { displayHost } from "../../knowledge/websites/site-reading";
 
 export type Client = NonNullable<FunctionReturnType<typeof backend.parties.get>>;
 export type FirmMember = FunctionReturnType<typeof backend.organizationMembers.list>[number];
@@ -55,11 +56,9 @@ export function clientSince(client: Client, members: readonly FirmMember[] | und
     .join(" · ");
 }
 
-export const siteAddress = (url: string): string => url.replace(/^https:\/\//, "").replace(/\/$/, "");
-
 /** In place of that line on the page of an in-house department's company. */
 export const companyLine = ({ employer, websites }: Client): string =>
-  ["the client on every matter", employer, websites[0] && siteAddress(websites[0].url)].filter(Boolean).join(" · ");
+  ["the client on every matter", employer, websites[0] && displayHost(websites[0].url)].filter(Boolean).join(" · ");
 
 type FirstDocuments = { page: readonly { archivedAt?: number }[]; isDone: boolean };
 

@@ -1,6 +1,7 @@
 /** How the parties of a caption stand in its left column. */
 import type { CaptionParty, CaptionRecord } from "../../../shared/editor/records";
 import type { FieldProps } from "./field";
+import { isTexts } from "./paths";
 
 export const PAREN_LEFT_IN = 3.4;
 export const PAREN_MID_IN = 0.35;
@@ -102,8 +103,6 @@ export const parenthesisCaseStart = (rows: number, caseLines: number): number =>
 export const captionLeadRows = ({ layout, partiesBelowCaseLines, caseLines = [] }: CaptionRecord): number =>
   layout === "termination-line" && partiesBelowCaseLines ? caseLines.length : 0;
 
-const isTexts = (value: unknown): value is string[] =>
-  Array.isArray(value) && value.every((text) => typeof text === "string");
 const isParty = (value: CaptionParty | undefined) => isTexts(value?.names) && typeof value?.label === "string";
 const areLines = (value: unknown) => Array.isArray(value) && value.every((each) => typeof each?.text === "string");
 

@@ -6,7 +6,7 @@ import type { CertificateRecord, ServiceRecipient } from "../../../shared/editor
 import { type BlockEdit, useBlockEdit } from "./block-edit";
 import { Field } from "./field";
 import { BlockTools, line, type Tool } from "./lines";
-import { setIn } from "./paths";
+import { isTexts, setIn } from "./paths";
 import { esignTool, SignatureLines } from "./signature";
 import { isSignature } from "./signature-parts";
 import { UnknownBlock } from "./unknown-block";
@@ -164,10 +164,8 @@ function certificateTools(
   ];
 }
 
-const areTexts = (value: unknown) => Array.isArray(value) && value.every((text) => typeof text === "string");
-
 function isCertificate({ served, serviceList, signature }: CertificateRecord): boolean {
   const hasList =
-    serviceList === undefined || (Array.isArray(serviceList) && serviceList.every((each) => areTexts(each?.lines)));
-  return hasList && (served === undefined || areTexts(served)) && (signature === undefined || isSignature(signature));
+    serviceList === undefined || (Array.isArray(serviceList) && serviceList.every((each) => isTexts(each?.lines)));
+  return hasList && (served === undefined || isTexts(served)) && (signature === undefined || isSignature(signature));
 }

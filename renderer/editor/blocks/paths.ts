@@ -46,3 +46,6 @@ export function listOf(record: unknown, { path, fallback = [] }: Pick<ListPlace,
   const list = getIn(record, path);
   return Array.isArray(list) ? list : [...fallback];
 }
+
+export const isTexts = (value: unknown): value is string[] =>
+  Array.isArray(value) && value.every((text) => typeof text === "string");

@@ -2,6 +2,7 @@
 import type { SignatureRecord } from "../../../shared/editor/records";
 import type { FieldProps } from "./field";
 import type { Path } from "./paths";
+import { isTexts } from "./paths";
 
 export const SIGNATURE_INDENT_IN = 3.25;
 const JURAT_LINES = ["Notary Public"];
@@ -126,7 +127,6 @@ export function signatureFieldProps(base: Path, field: PartField): Pick<FieldPro
   };
 }
 
-const isTexts = (value: unknown) => Array.isArray(value) && value.every((text) => typeof text === "string");
 const areAbsentOrTexts = (...values: unknown[]) => values.every((value) => value === undefined || isTexts(value));
 
 export const isSignature = (record: SignatureRecord): boolean =>

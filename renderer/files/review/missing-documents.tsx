@@ -4,9 +4,10 @@ import { Check } from "lucide-react";
 import { type FormEvent, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
+import { missingDocKey } from "../../../shared/missing-document";
 import { INPUT, Paper, PlainButton, reportOnly, SecondaryButton, SteadyLabel, tellFailure } from "../../kit";
 import type { MatterMap } from "./matter-map";
-import { missingDocKey, percent } from "./review-rules";
+import { percent } from "./review-rules";
 import { TaskQuickAdd } from "./task-quick-add";
 
 type Answer = FunctionReturnType<typeof backend.intake.matterMap.listMissingReviews>[number];

@@ -2,6 +2,7 @@ import { useQuery } from "convex/react";
 import { type ReactNode, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { counted } from "../../../shared/counted";
+import { missingDocKey } from "../../../shared/missing-document";
 import { GroupHead, Page, Paper, PlainButton, Stamp } from "../../kit";
 import { useCorpusLite } from "../../platform/lite-docs";
 import { isGuest, mayWork } from "../../platform/matter-record";
@@ -14,7 +15,7 @@ import { CastAndTimeline, MapSummary } from "./matter-map";
 import { MemoRequest } from "./memo-request";
 import { MissingDocuments } from "./missing-documents";
 import { PrivilegeRow } from "./privilege-row";
-import { findReviewMemo, hasWords, isProvided, missingDocKey, nameKey } from "./review-rules";
+import { findReviewMemo, hasWords, isProvided, nameKey } from "./review-rules";
 
 /** What needs a person's decision, and what was found reading the whole file. */
 export function ReviewPage({ matterId, onOpenDocument, onAskTolvo }: SectionPageProps) {

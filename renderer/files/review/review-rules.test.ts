@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
+import { missingDocKey } from "../../../shared/missing-document";
 import { reviewMemoPrompt } from "./memo-prompts";
-import { duplicateFacts, findReviewMemo, missingDocKey, redraftQuestion, restNote } from "./review-rules";
+import { duplicateFacts, findReviewMemo, redraftQuestion, restNote } from "./review-rules";
 
 test("the newest review memo counts, wherever it is kept", () => {
   const drafts = [

@@ -45,10 +45,6 @@ export function redraftQuestion(memo: Memo, added: number): string {
   return `"${memo.name}" is in Drafts (added ${formatDate(memo.time)}). ${news} Draft a fresh memo? The existing one stays in Drafts.`;
 }
 
-/** Ties a document that is missing to its answer and to the task that was made of it. */
-export const missingDocKey = (description: string): string =>
-  `missingDoc:${description.trim().toLowerCase().slice(0, 80)}`;
-
 export const nameKey = (name: string): string => name.trim().toLowerCase();
 
 export const percent = (confidence: number): string => `${Math.round(confidence * 100)}%`;

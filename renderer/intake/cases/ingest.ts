@@ -6,6 +6,7 @@ import type { CaseFolderFiles } from "../../../bridge/records";
 import { contentTypeFor } from "../../../shared/content-types";
 import { baseName } from "../../../shared/file-names";
 import { blockedKindFor, MAX_UPLOAD_BYTES } from "../../../shared/intake-rules";
+import { messageOf } from "../../../shared/reports";
 import { PARTS, storeFile, type UploadCallers, xhrPut } from "../../files/uploads";
 import { errName, isUserFacingBackendError, reportCaught } from "../../kit";
 import { fetchAllLiteDocs } from "../../platform/lite-docs";
@@ -147,7 +148,7 @@ export async function readFolder(cases: CaseFiles, folderPath: string): Promise<
 /** Why one file didn't arrive, without what programs write around it. */
 export function humanUploadError(error: unknown): string {
   if (isUserFacingBackendError(error)) return error.data.message.slice(0, MAX_REASON);
-  const raw = error instanceof Error ? error.message : String(error);
+  const raw = messageOf(error);
   if (/stalled \(no data for/i.test(raw)) {
     return "upload took too long — the connection stopped responding; re-run the import to retry";
   }

@@ -4,9 +4,9 @@ import { useEffect, useRef, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { shorten } from "../../../shared/cut-text";
-import { ConfirmModal, formatDate, guardAction, relativeTime } from "../../kit";
+import { ConfirmModal, focusAtEnd, formatDate, guardAction, relativeTime } from "../../kit";
 import type { MatterNote } from "./note-rules";
-import { focusAtEnd, NoteWriter, useOneAtATime } from "./note-writer";
+import { NoteWriter, useOneAtATime } from "./note-writer";
 
 type NoteRowProps = {
   matterId: Id<"projects">;

@@ -64,8 +64,3 @@ export function useOneAtATime() {
   };
   return { isBusy, run };
 }
-
-export function focusAtEnd(box: HTMLTextAreaElement | null): void {
-  box?.focus();
-  box?.setSelectionRange(box.value.length, box.value.length);
-}

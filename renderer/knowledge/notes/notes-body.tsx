@@ -2,10 +2,10 @@ import { useMutation, useQuery } from "convex/react";
 import { type ReactNode, useEffect, useRef, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { Collapse, guardAction, ToolSearch } from "../../kit";
+import { Collapse, focusAtEnd, guardAction, ToolSearch } from "../../kit";
 import { NoteRow } from "./note-row";
 import { countText, FIND_FROM, findNotes, type MatterNote, withOpenEditors } from "./note-rules";
-import { focusAtEnd, NoteWriter, useOneAtATime } from "./note-writer";
+import { NoteWriter, useOneAtATime } from "./note-writer";
 
 const EXAMPLE = `Jot case knowledge Tolvo should hold — e.g. "Opposing party's son subpoenaed; deposition Aug 1."`;
 const FOCUS_AFTER_MS = 120;

@@ -3,7 +3,7 @@ import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { SectionErrorBoundary } from "../../kit";
 import type { SectionPageProps } from "../../platform/matter-view";
-import { useQuietMoment } from "../../platform/quiet-keyboard";
+import { useQuietMoment } from "../../platform/typing-pause";
 import { FilingFormModal } from "./filing-form-modal";
 import type { FilingForm } from "./form-view";
 

@@ -8,6 +8,7 @@ import type { GeneratedFileEntry, SavedVersion, WorkspaceFileEvent } from "../..
 import { contentTypeFor, fileExtension } from "../../../shared/content-types";
 import { errorDetail } from "../../../shared/error-detail";
 import { createLimiter } from "../../../shared/limit";
+import { messageOf } from "../../../shared/reports";
 import { textMirrorPath } from "../../../shared/text-mirror";
 import { refusalCode } from "../../kit/errors";
 import { reportCaught, reportError } from "../../kit/report";
@@ -213,7 +214,7 @@ export function createWorkProductSync({
           continue;
         }
         console.error(`[sync] work-product upload FAILED for ${relativePath} after ${count} attempts:`, error);
-        const message = (error instanceof Error ? error.message : String(error)) || "upload failed";
+        const message = messageOf(error) || "upload failed";
         failures.markSyncFailed({ matterId, relativePath, fileName, message, failedAt: Date.now() }, file);
         // Names of files can name a client.
         const msg = errorDetail(error, [relativePath, fileName]);

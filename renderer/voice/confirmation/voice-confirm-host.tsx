@@ -1,5 +1,5 @@
 import { ConfirmModal } from "../../kit";
-import { useQuietMoment } from "../../platform/quiet-keyboard";
+import { useQuietMoment } from "../../platform/typing-pause";
 import { chatSpeaker } from "../reading/chat-speaker";
 import { clearConfirm, type PendingConfirm, runConfirmed, useConfirmRunning, usePending } from "./pending";
 

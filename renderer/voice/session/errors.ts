@@ -1,4 +1,5 @@
 /** Every failure of a conversation, as one kind of error with a code. Its message may be shown to the user. */
+import { messageOf } from "../../../shared/reports";
 
 export type VoiceErrorCode =
   "auth" | "entitlement" | "capacity" | "network" | "protocol" | "mic-permission" | "mic-device";
@@ -61,4 +62,3 @@ export const isPolicyError = (failure: unknown): failure is VoicePolicyError => 
 const isSessionError = (failure: unknown): failure is VoiceSessionError => nameOf(failure) === "VoiceSessionError";
 
 const nameOf = (failure: unknown): string | undefined => (failure instanceof Error ? failure.name : undefined);
-export const messageOf = (failure: unknown): string => (failure instanceof Error ? failure.message : String(failure));

@@ -1,6 +1,6 @@
 /** Runs the model's tool calls side by side, each against its own time limit. */
 import { shorten } from "../../../shared/cut-text";
-import { messageOf } from "./errors";
+import { messageOf } from "../../../shared/reports";
 import type { ToolCallEvent, ToolDispatcherOptions, ToolResult, VoiceTool, VoiceToolMode } from "./tools";
 
 const DEFAULT_TIMEOUT_MS: Record<VoiceToolMode, number> = { blocking: 15_000, background: 120_000 };

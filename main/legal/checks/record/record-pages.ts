@@ -1,5 +1,6 @@
 /** The pages of the matter's documents as the search for a missing record looks at them. */
 import { baseName } from "../../../../shared/file-names";
+import { sameOnEveryPage } from "../../../../shared/page-margins";
 import type { RecordText } from "./record-texts";
 
 export type RecordPage = {
@@ -55,10 +56,6 @@ export function readOverPages(text: string): string {
     return lines.slice(start, end).join("\n");
   });
   return [...read, "", ...marginal].join("\n");
-}
-
-function sameOnEveryPage(line = ""): string {
-  return line.trim().replace(/\d+/g, "0");
 }
 
 function readPage(fileName: string, text: string): RecordPage {

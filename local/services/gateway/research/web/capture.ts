@@ -3,6 +3,7 @@ import { mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Browser, Page } from "playwright-core";
+import { messageOf } from "../../../../../shared/reports";
 import { findBrowser } from "../../../../shell/browser";
 import { HttpError } from "../../../http";
 import { readPdf } from "../../../texts/pdf";
@@ -152,7 +153,7 @@ function requireBrowser(): string {
   try {
     return findBrowser();
   } catch (error) {
-    throw new HttpError(501, error instanceof Error ? error.message : String(error), "no_browser");
+    throw new HttpError(501, messageOf(error), "no_browser");
   }
 }
 
