@@ -1,7 +1,10 @@
 // @vitest-environment happy-dom
+import { Editor } from "@tiptap/core";
+import StarterKit from "@tiptap/starter-kit";
 import { beforeEach, expect, test, vi } from "vitest";
 import { playedSound } from "../testing";
 import { startDictation } from "./dictation";
+import { createEditableWords } from "./editable-text";
 import { dictationTarget } from "./target";
 
 const sound = playedSound();
@@ -112,8 +115,7 @@ test("what was said while the connection opened is heard, also when the key is u
 });
 
 test("nothing listens for a field that is gone, and words that came too late for it are given back", async () => {
-  const writeText = vi.fn(async () => {});
-  vi.stubGlobal("navigator", { clipboard: { writeText } });
+  const writeText = vi.spyOn(navigator.clipboard, "writeText").mockResolvedValue();
   const field = await dictate("|");
   field.open();
   field.hear("I move");
@@ -143,6 +145,23 @@ test("somebody whose last words the gateway never wrote down is told", async () 
   vi.advanceTimersByTime(4000);
   vi.useRealTimers();
   expect([field.text(), notices]).toEqual(["I move|", [expect.stringContaining("may be missing")]]);
+});
+
+test.each([
+  [[5, 5], "One two and three."], // A click with the talk keys down, shift among them, selects up to there.
+  [[5, 9], "One and three."],
+])("words dictated into a paper with %j selected replace only that", ([from = 0, to = 0], result) => {
+  const editor = new Editor({
+    element: document.body,
+    extensions: [StarterKit],
+    content: "<p>One two three.</p>",
+  });
+  editor.commands.setTextSelection({ from, to });
+  const words = createEditableWords(editor.view.dom);
+  if (from === to) editor.commands.setTextSelection({ from: 9, to: 15 });
+  expect(words.place("and")).toBe(true);
+  expect(editor.getText()).toBe(result);
+  editor.destroy();
 });
 
 test("a broken dictation keeps its words and says what happened", async () => {

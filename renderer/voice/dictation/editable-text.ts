@@ -5,23 +5,34 @@ import { fitBetween } from "./text-field";
 type Span = { start: number; end: number };
 
 export function createEditableWords(element: HTMLElement) {
+  const { editor } = element as HTMLElement & { editor?: Editor };
   let caret = caretIn(element);
   const remember = () => {
     caret = caretIn(element) ?? caret;
   };
   document.addEventListener("selectionchange", remember);
+  /** Meant to be replaced. What is selected only later was reached by a click with the talk keys down. */
+  const hasSelected = editor ? !editor.state.selection.empty : caret !== undefined && caret.end > caret.start;
 
   return {
     place(text: string): boolean {
       if (!element.isConnected) return false;
-      if (element.contains(document.activeElement)) return typeHere(text);
+      const isFocused = element.contains(document.activeElement);
+      if (!hasSelected && editor) editor.commands.setTextSelection(editor.state.selection.anchor);
+      else if (!hasSelected && isFocused) leaveSelection();
+      if (isFocused) return typeHere(text);
       // An editor knows its caret better than the page does: it moves with what others write.
-      const { editor } = element as HTMLElement & { editor?: Editor };
       if (editor) return insertInto(editor, text);
-      return caret !== undefined && typeAt(element, caret, text);
+      return caret !== undefined && typeAt(element, hasSelected ? caret : { ...caret, start: caret.end }, text);
     },
     release: () => document.removeEventListener("selectionchange", remember),
   };
+}
+
+/** The caret goes back to where the selection was begun. */
+function leaveSelection(): void {
+  const selection = getSelection();
+  if (selection?.anchorNode) selection.collapse(selection.anchorNode, selection.anchorOffset);
 }
 
 function typeHere(text: string): boolean {
