@@ -34,6 +34,25 @@ test("a query runs again only when a write touches what it read", async () => {
   expect(countRuns()).toBe(before);
 });
 
+test("changes that come fast share an answer, and each writer finds its own in it", async () => {
+  const backend = await start();
+  const [writer, reader] = [connect(backend), connect(backend)];
+  const latest = new Map<string, string[]>();
+  writer.onUpdate(query("list"), { book: "a" }, (texts) => latest.set("writer", texts));
+  reader.onUpdate(query("list"), { book: "a" }, (texts) => latest.set("reader", texts));
+  await eventually(() => expect(latest.size).toBe(2));
+
+  const before = countRuns();
+  const texts = Array.from({ length: 200 }, (_, number) => String(number));
+  const add = async (text: string) => {
+    await writer.mutation(mutation("add"), { book: "a", text });
+    expect(latest.get("writer")).toContain(text);
+  };
+  await Promise.all(texts.map(add));
+  await eventually(() => expect(latest.get("reader")).toEqual(texts));
+  expect(countRuns() - before).toBeLessThan(texts.length);
+});
+
 test("pages neither lose nor repeat a row while others insert and remove", async () => {
   const backend = await start();
   const add = (rank: number): Promise<unknown> =>

@@ -23,6 +23,8 @@ export type Call = {
   identity: Identity | null;
   /** Set for calls from outside, which reach public functions only. */
   isFromClient?: boolean;
+  /** Whose call it is, for those who hear of its commits. */
+  origin?: unknown;
 };
 
 export type QueryResult = { value: string; journal: Journal };
@@ -40,14 +42,14 @@ export type MutationResult = { value: string; version: number };
 export type MutationOptions = {
   /** Names a mutation that the client may send again: it runs once. */
   key?: RequestKey;
-  /** Handed on to the commit listeners. */
-  origin?: unknown;
+  /** Gets the result in the very moment of the commit, before anything else can read it. */
+  answer?: (value: string, version: number) => void;
   /** Writes of the backend itself that come first in the same transaction. */
   alongside?: (rows: Rows) => void;
 };
 
-/** Runs after each commit, before anything else reads or writes, and before the mutation is answered. */
-export type CommitListener = (changes: Changes, origin: unknown) => Promise<void> | void;
+/** Runs after each commit, before anything else reads or writes. */
+export type CommitListener = (changes: Changes, origin: unknown) => void;
 
 export type Runner = ReturnType<typeof createRunner>;
 
@@ -126,7 +128,11 @@ export function createRunner(
   }
 
   /** All or nothing: what the change wrote is durable and known to all listeners, or gone. */
-  function transact<Result>(change: (rows: Rows) => Promise<Result> | Result, origin?: unknown) {
+  function transact<Result>(
+    change: (rows: Rows) => Promise<Result> | Result,
+    origin?: unknown,
+    answer?: (result: Result, version: number) => void,
+  ) {
     return exclusively(async () => {
       let changes: Changes | undefined;
       let result: Result;
@@ -138,15 +144,16 @@ export function createRunner(
         records.rollback();
         throw cause;
       }
-      if (changes) await tellListeners(changes, origin);
+      answer?.(result, records.version);
+      if (changes) tellListeners(changes, origin);
       return { result, version: records.version };
     });
   }
 
-  async function tellListeners(changes: Changes, origin: unknown): Promise<void> {
+  function tellListeners(changes: Changes, origin: unknown): void {
     for (const listener of listeners) {
       try {
-        await listener(changes, origin);
+        listener(changes, origin);
       } catch (error) {
         // The writes are stored: their caller must not be told that they failed.
         console.error("A listener failed after a commit:", error);
@@ -166,16 +173,17 @@ export function createRunner(
 
     query: (call: Call): Promise<QueryResult> => exclusively(() => runner.queryNow(call)),
 
-    async mutation(call: Call, { key, origin, alongside }: MutationOptions = {}): Promise<MutationResult> {
+    async mutation(call: Call, { key, answer, alongside }: MutationOptions = {}): Promise<MutationResult> {
       const target = find(call, "mutation");
-      const { result, version } = await transact(async (rows) => {
+      const change = async (rows: Rows) => {
         const known = key && recallResult(records, key);
         if (known !== undefined) return known;
         alongside?.(rows);
         const { value } = await run(call, target);
         if (key && records.hasWritten()) rememberResult(records, rows, key, value, now());
         return value;
-      }, origin);
+      };
+      const { result, version } = await transact(change, call.origin, answer);
       return { value: result, version };
     },
 
@@ -184,6 +192,7 @@ export function createRunner(
         name: name as string,
         args: args as JSONValue,
         identity: call.identity,
+        origin: call.origin,
       });
       return invoke(find(call, "action"), call.args, {
         now,

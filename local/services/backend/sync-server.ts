@@ -14,7 +14,7 @@ const PING_INTERVAL_MS = 15_000;
 
 export function startSyncServer(server: Server, runner: Runner, verifyToken: VerifyToken) {
   const sockets = new WebSocketServer({ noServer: true });
-  const sessions = new Map<SyncSession, WebSocket>();
+  const sessions = new Set<SyncSession>();
 
   server.on("upgrade", (request: IncomingMessage, socket: Duplex, head: Buffer) => {
     if (!isSentTo("localhost", request) || !SYNC_PATH.test(request.url ?? "")) return socket.destroy();
@@ -25,9 +25,13 @@ export function startSyncServer(server: Server, runner: Runner, verifyToken: Ver
     const session = createSyncSession(runner, verifyToken, {
       send: (text) => socket.send(text),
       close: () => socket.close(),
+      fail: (error) => giveUp(socket, error),
     });
-    sessions.set(session, socket);
-    socket.on("close", () => sessions.delete(session));
+    sessions.add(session);
+    socket.on("close", () => {
+      sessions.delete(session);
+      session.end();
+    });
     socket.on("error", (error) => console.error("A live connection failed:", error));
     socket.on("message", async (data) => {
       try {
@@ -44,10 +48,8 @@ export function startSyncServer(server: Server, runner: Runner, verifyToken: Ver
     socket.close(1011, "InternalServerError");
   }
 
-  runner.onCommit(async (changes, origin) => {
-    for (const [session, socket] of sessions) {
-      await session.refresh(changes, session === origin).catch((error) => giveUp(socket, error));
-    }
+  runner.onCommit((changes, origin) => {
+    for (const session of sessions) session.note(changes, session === origin);
   });
 
   const pings = setInterval(() => {

@@ -1,7 +1,11 @@
 /**
- * One window's live connection. It holds the window's queries, runs again those that a commit touched,
+ * One window's live connection. It holds the window's queries, runs again those that commits have touched,
  * and sends what changed as transitions from one consistent state to the next.
+ *
+ * The window needs the newest state soon, not every state between: commits that come while an answer is being
+ * made share the next one.
  */
+import { setTimeout as pause } from "node:timers/promises";
 import type { JSONValue } from "convex/values";
 import type { Journal } from "./database-calls";
 import { type Failure, toFailure } from "./errors";
@@ -22,27 +26,42 @@ type LiveQuery = {
 
 type Request = Extract<ClientMessage, { type: "Mutation" | "Action" }>;
 
-export type Connection = { send(text: string): void; close(): void };
+export type Connection = {
+  send(text: string): void;
+  close(): void;
+  /** Ends the connection after a fault of ours. */
+  fail(error: unknown): void;
+};
+
+/** Between two answers the others get their turn for as long as an answer takes, but nobody waits longer than this. */
+const MAX_REST_MS = 200;
 
 export type SyncSession = ReturnType<typeof createSyncSession>;
 
 export function createSyncSession(runner: Runner, verifyToken: VerifyToken, connection: Connection) {
   const queries = new Map<number, LiveQuery>();
+  /** Queries whose last answer no longer holds. */
+  const stale = new Set<number>();
   const inOrder = createQueue();
   let sessionId = "";
   let clockSkew: number | undefined;
   let identity: Identity | null = null;
   let tokenExpiresAt = Infinity;
-  let isRefused = false;
+  let hasEnded = false;
   let sent: StateVersion = { querySet: 0, identity: 0, ts: 0 };
   let reached = sent;
   /** Modifications as JSON text that wait for the next transition, by query. */
   let waiting = new Map<number, string>();
+  let isKeepingUp = false;
+  /** The client settles a mutation only when a transition reaches its version, also one that changes no query. */
+  let owesTransition = false;
+  /** Version of the last own write that touched a query. */
+  let ownWrite = 0;
 
   const session = {
     receive(message: ClientMessage): Promise<void> {
       return inOrder(async () => {
-        if (isRefused) return;
+        if (hasEnded) return;
         // An action may take minutes; the client's other messages go on meanwhile.
         if (message.type === "Action") void runAction(message);
         else await handle(message);
@@ -50,15 +69,51 @@ export function createSyncSession(runner: Runner, verifyToken: VerifyToken, conn
     },
 
     /** Called with every commit, while nothing else can read or write. */
-    async refresh(changes: Changes, isOwnMutation: boolean): Promise<void> {
+    note(changes: Changes, isOwn: boolean): void {
       const touched = [...queries].filter(([, { reads }]) => reads.areTouchedBy(changes));
-      if (touched.length > 0 && refusesExpired()) return;
-      for (const [id, query] of touched) await rerun(id, query);
-      reached = { ...reached, ts: runner.records.version };
-      // The answer to the session's own mutation belongs into the same moment as its changes.
-      if (!isOwnMutation && waiting.size > 0) sendTransition();
+      if (touched.length === 0) return;
+      for (const [id] of touched) stale.add(id);
+      if (isOwn) ownWrite = runner.records.version;
+      void keepUp();
+    },
+
+    end(): void {
+      hasEnded = true;
+      queries.clear();
+      stale.clear();
     },
   };
+
+  async function keepUp(): Promise<void> {
+    if (isKeepingUp) return;
+    isKeepingUp = true;
+    try {
+      while (!hasEnded && (stale.size > 0 || owesTransition)) {
+        const start = performance.now();
+        await bringUpToDate();
+        await pause(Math.min(performance.now() - start, MAX_REST_MS));
+      }
+    } catch (error) {
+      connection.fail(error);
+    } finally {
+      isKeepingUp = false;
+    }
+  }
+
+  /** One moment of the records for all queries; `change` becomes part of it. */
+  function bringUpToDate(change?: () => void): Promise<void> {
+    return runner.exclusively(async () => {
+      if (hasEnded || refusesExpired()) return;
+      change?.();
+      for (const id of stale) {
+        stale.delete(id);
+        const query = queries.get(id);
+        if (query) await rerun(id, query);
+      }
+      reached = { ...reached, ts: runner.records.version };
+      if (change || owesTransition || waiting.size > 0) sendTransition();
+    });
+  }
 
   async function handle(message: Exclude<ClientMessage, { type: "Action" }>): Promise<void> {
     switch (message.type) {
@@ -85,18 +140,16 @@ export function createSyncSession(runner: Runner, verifyToken: VerifyToken, conn
       refuse(error, message.baseVersion, true);
       return;
     }
-    await runner.exclusively(async () => {
+    tokenExpiresAt = token === undefined ? Infinity : expiryOf(token);
+    await bringUpToDate(() => {
       identity = caller;
-      tokenExpiresAt = token === undefined ? Infinity : expiryOf(token);
-      reached = { ...reached, identity: message.baseVersion + 1, ts: runner.records.version };
-      for (const [id, query] of queries) await rerun(id, query);
-      sendTransition();
+      reached = { ...reached, identity: message.baseVersion + 1 };
+      for (const id of queries.keys()) stale.add(id);
     });
   }
 
   async function modifyQueries(message: Extract<ClientMessage, { type: "ModifyQuerySet" }>): Promise<void> {
-    if (refusesExpired()) return;
-    await runner.exclusively(async () => {
+    await bringUpToDate(() => {
       for (const change of message.modifications) {
         if (change.type === "Remove") {
           queries.delete(change.queryId);
@@ -106,10 +159,9 @@ export function createSyncSession(runner: Runner, verifyToken: VerifyToken, conn
         const { udfPath: name, args } = change;
         const query = { name, args: args[0] ?? {}, journal: readJournal(change.journal), reads: createReads() };
         queries.set(change.queryId, query);
-        await rerun(change.queryId, query);
+        stale.add(change.queryId);
       }
-      reached = { ...reached, querySet: message.newVersion, ts: runner.records.version };
-      sendTransition();
+      reached = { ...reached, querySet: message.newVersion };
     });
   }
 
@@ -142,13 +194,15 @@ export function createSyncSession(runner: Runner, verifyToken: VerifyToken, conn
   async function runMutation({ requestId, udfPath, args }: Request): Promise<void> {
     if (refusesExpired()) return;
     const key = { session: sessionId, request: requestId };
-    try {
-      const { value, version } = await runner.mutation(toCall(udfPath, args[0] ?? {}), { key, origin: session });
+    // It has to reach the client before the transition that shows what it did.
+    const answer = (value: string, version: number) => {
       const head = { type: "MutationResponse", requestId, success: true, ts: encodeVersion(version), logLines: [] };
       connection.send(`${JSON.stringify(head).slice(0, -1)},"result":${value}}`);
-      reached = { ...reached, ts: Math.max(reached.ts, version) };
-      // The client settles the call only when a transition reaches the mutation's version.
-      sendTransition();
+      owesTransition = true;
+    };
+    try {
+      await runner.mutation(toCall(udfPath, args[0] ?? {}), { key, answer });
+      void keepUp();
     } catch (error) {
       connection.send(JSON.stringify(failedResponse("MutationResponse", requestId, toFailure(udfPath, error))));
     }
@@ -158,6 +212,8 @@ export function createSyncSession(runner: Runner, verifyToken: VerifyToken, conn
     if (refusesExpired()) return;
     try {
       const value = await runner.action(toCall(udfPath, args[0] ?? {}));
+      // Whoever waited for the action finds what it did in the queries.
+      if (ownWrite > reached.ts) await bringUpToDate();
       const head = { type: "ActionResponse", requestId, success: true, logLines: [] };
       connection.send(`${JSON.stringify(head).slice(0, -1)},"result":${value}}`);
     } catch (error) {
@@ -165,7 +221,13 @@ export function createSyncSession(runner: Runner, verifyToken: VerifyToken, conn
     }
   }
 
-  const toCall = (name: string, args: JSONValue): Call => ({ name, args, identity, isFromClient: true });
+  const toCall = (name: string, args: JSONValue): Call => ({
+    name,
+    args,
+    identity,
+    isFromClient: true,
+    origin: session,
+  });
 
   function sendTransition(): void {
     const head = {
@@ -177,6 +239,7 @@ export function createSyncSession(runner: Runner, verifyToken: VerifyToken, conn
     connection.send(`${JSON.stringify(head).slice(0, -1)},"modifications":[${[...waiting.values()].join(",")}]}`);
     sent = reached;
     waiting = new Map();
+    owesTransition = false;
   }
 
   /** The client fetches a new token, connects again and repeats what was not answered. */
@@ -189,8 +252,7 @@ export function createSyncSession(runner: Runner, verifyToken: VerifyToken, conn
   function refuse(error: RefusedToken, baseVersion: number, authUpdateAttempted: boolean): void {
     connection.send(JSON.stringify({ type: "AuthError", error: error.message, baseVersion, authUpdateAttempted }));
     // What the client has sent already comes again on its next connection, with a token that counts.
-    isRefused = true;
-    queries.clear();
+    session.end();
     connection.close();
   }
 
