@@ -21,7 +21,7 @@ export async function startHttpServer(
 ): Promise<{ server: Server; url: string }> {
   const runs: Record<string, (call: Call) => Promise<string>> = {
     "/api/query": async (call) => (await runner.query(call)).value,
-    "/api/mutation": async (call) => (await runner.mutation(call)).value,
+    "/api/mutation": (call) => runner.mutation(call),
     "/api/action": (call) => runner.action(call),
   };
 

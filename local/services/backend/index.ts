@@ -64,7 +64,7 @@ export async function startBackend(options: BackendOptions): Promise<Backend> {
       stopSync();
       server.closeAllConnections();
       await new Promise((done) => server.close(done));
-      await runner.exclusively(async () => store.close());
+      await runner.exclusively(store.close);
     };
     let stopping: Promise<void> | undefined;
     return {
@@ -78,7 +78,7 @@ export async function startBackend(options: BackendOptions): Promise<Backend> {
       },
     };
   } catch (error) {
-    store.close();
+    await store.close();
     throw error;
   }
 }

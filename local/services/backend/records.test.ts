@@ -114,5 +114,5 @@ test("a disk that refuses a commit changes nothing, and the next mutation works"
   isFull = false;
   await call("add", { book: "a", text: "after" });
   expect(await call("list", { book: "a" })).toBe('["before","after"]');
-  store.close();
+  await store.close();
 });

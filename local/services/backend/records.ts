@@ -95,7 +95,9 @@ export function createRecords(store: Store, indexes: Indexes, ids: Ids) {
     get storeFault() {
       return storeFault;
     },
-    /** Makes the writes durable and tells what they touched; undefined when there were none. */
+    /** Resolves when everything committed until now is safe on the disk. Nobody may be told of it before. */
+    flushed: () => store.flushed(),
+    /** Commits the writes and tells what they touched; undefined when there were none. */
     commit(): Changes | undefined {
       if (storeFault) throw storeFault;
       if (!hasBegun) return undefined;

@@ -36,13 +36,10 @@ export type QueryOptions = {
   reads?: Reads;
 };
 
-/** `version` is that of the records with the mutation's writes in them. */
-export type MutationResult = { value: string; version: number };
-
 export type MutationOptions = {
   /** Names a mutation that the client may send again: it runs once. */
   key?: RequestKey;
-  /** Gets the result in the very moment of the commit, before anything else can read it. */
+  /** Gets the result and the records' version in the very moment of the commit, before anything else can read it. */
   answer?: (value: string, version: number) => void;
   /** Writes of the backend itself that come first in the same transaction. */
   alongside?: (rows: Rows) => void;
@@ -127,7 +124,7 @@ export function createRunner(
     }
   }
 
-  /** All or nothing: what the change wrote is durable and known to all listeners, or gone. */
+  /** All or nothing: what the change wrote is committed and known to all listeners, or gone. */
   function transact<Result>(
     change: (rows: Rows) => Promise<Result> | Result,
     origin?: unknown,
@@ -146,7 +143,7 @@ export function createRunner(
       }
       answer?.(result, records.version);
       if (changes) tellListeners(changes, origin);
-      return { result, version: records.version };
+      return result;
     });
   }
 
@@ -171,9 +168,20 @@ export function createRunner(
     /** Only for those who hold the records already: inside `exclusively` or a commit listener. */
     queryNow: async (call: Call, options?: QueryOptions) => run(call, find(call, "query"), options),
 
-    query: (call: Call): Promise<QueryResult> => exclusively(() => runner.queryNow(call)),
+    async query(call: Call): Promise<QueryResult> {
+      const result = await exclusively(() => runner.queryNow(call));
+      await records.flushed();
+      return result;
+    },
 
-    async mutation(call: Call, { key, answer, alongside }: MutationOptions = {}): Promise<MutationResult> {
+    async mutation(call: Call): Promise<string> {
+      const value = await runner.commit(call);
+      await records.flushed();
+      return value;
+    },
+
+    /** Runs a mutation for somebody who tells nobody outside of it before the records are flushed. */
+    async commit(call: Call, { key, answer, alongside }: MutationOptions = {}): Promise<string> {
       const target = find(call, "mutation");
       const change = async (rows: Rows) => {
         const known = key && recallResult(records, key);
@@ -183,8 +191,7 @@ export function createRunner(
         if (key && records.hasWritten()) rememberResult(records, rows, key, value, now());
         return value;
       };
-      const { result, version } = await transact(change, call.origin, answer);
-      return { value: result, version };
+      return transact(change, call.origin, answer);
     },
 
     async action(call: Call): Promise<string> {
@@ -203,15 +210,16 @@ export function createRunner(
             case "1.0/actions/query":
               return (await runner.query(inner(request))).value;
             case "1.0/actions/mutation":
-              return (await runner.mutation(inner(request))).value;
+              return runner.mutation(inner(request));
             case "1.0/actions/action":
               return runner.action(inner(request));
             case "1.0/actions/schedule":
             case "1.0/actions/cancel_job": {
-              const { result } = await transact(() => {
+              const result = await transact(() => {
                 const access = { records, schema, reads: createReads(), mayWrite: true, now: now(), journal: [] };
                 return createDatabaseCalls(access).answer(operation.replace("actions/", ""), request);
               });
+              await records.flushed();
               return result;
             }
           }
@@ -224,7 +232,7 @@ export function createRunner(
     async call(call: Call): Promise<string> {
       const kind = functions.get(call.name)?.kind;
       if (kind === "action") return runner.action(call);
-      return kind === "mutation" ? (await runner.mutation(call)).value : (await runner.query(call)).value;
+      return kind === "mutation" ? runner.mutation(call) : (await runner.query(call)).value;
     },
   };
   return runner;

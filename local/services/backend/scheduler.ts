@@ -75,7 +75,7 @@ export async function startScheduler(
     const call: Call = { name: job.name, args: convexToJson(job.args[0] ?? {}), identity: null };
     try {
       if (kindOf(job.name) !== "action") {
-        await runner.mutation(call, { alongside: (rows) => take(rows, job, "success") });
+        await runner.commit(call, { alongside: (rows) => take(rows, job, "success") });
         return;
       }
       await transact((rows) => take(rows, job, "inProgress"));

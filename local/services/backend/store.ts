@@ -1,12 +1,14 @@
 /**
- * The documents on disk: one SQLite file that keeps every committed write through a crash or a kill.
- * Texts in, texts out; what they mean is known to `records.ts`.
+ * The documents on disk: one SQLite file that keeps every committed write through a crash or a kill, and through a
+ * loss of power once `flushed` has said so. Texts in, texts out; what they mean is known to `records.ts`.
  */
-import { mkdirSync } from "node:fs";
+import { closeSync, fdatasync, mkdirSync, openSync } from "node:fs";
 import { join } from "node:path";
+import { promisify } from "node:util";
 import Database from "libsql";
 
 const CACHE_CHARACTERS = 64_000_000;
+const flushFile = promisify(fdatasync);
 
 export type Store = ReturnType<typeof openStore>;
 
@@ -17,6 +19,8 @@ export function openStore(folder: string) {
   mkdirSync(folder, { recursive: true });
   const unlock = lock(join(folder, "records.lock"));
   const database = openFile(join(folder, "records.sqlite"));
+  // Every commit goes into this file first. SQLite would keep the whole process waiting for the disk.
+  const log = openSync(join(folder, "records.sqlite-wal"), "r+");
   const statement = {
     read: database.prepare("SELECT json FROM documents WHERE id = ?"),
     write: database.prepare(
@@ -27,6 +31,22 @@ export function openStore(folder: string) {
   };
   const cache = createTextCache(CACHE_CHARACTERS);
   let version = (database.prepare("SELECT version FROM state").get([]) as { version: number }).version;
+
+  let flushedVersion = version;
+  const flush = sharing(async () => {
+    const reached = version;
+    try {
+      await flushFile(log);
+    } catch (error) {
+      throw new StoreError("The disk that holds the backend's records failed. Start the application again.", {
+        cause: error,
+      });
+    }
+    flushedVersion = reached;
+  });
+  const flushed = async () => {
+    if (flushedVersion < version) await flush();
+  };
 
   /** Runs a write and tells a refusing disk from a fault of ours. */
   function guarded(write: () => void): void {
@@ -78,6 +98,8 @@ export function openStore(folder: string) {
       version += 1;
       return version;
     },
+    /** Resolves when no loss of power can take back what has been committed until now. */
+    flushed,
     rollback(): void {
       // A full disk makes SQLite end the transaction by itself.
       if (database.inTransaction) database.exec("ROLLBACK");
@@ -102,10 +124,31 @@ export function openStore(folder: string) {
       const rows = database.prepare("SELECT number, name FROM tables").all([]) as { number: number; name: string }[];
       return new Map(rows.map(({ name, number }) => [name, number]));
     },
-    close(): void {
-      database.close();
-      unlock();
+    async close(): Promise<void> {
+      try {
+        await flushed();
+      } finally {
+        closeSync(log);
+        database.close();
+        unlock();
+      }
     },
+  };
+}
+
+/**
+ * Whoever comes while the work is being done shares the next round with all others who wait. After a failure nobody is
+ * served any more: a disk that lost a write tells of it only once.
+ */
+function sharing(work: () => Promise<void>): () => Promise<void> {
+  let last = Promise.resolve();
+  let next: Promise<void> | undefined;
+  return () => {
+    next ??= last = last.then(() => {
+      next = undefined;
+      return work();
+    });
+    return next;
   };
 }
 
@@ -128,7 +171,7 @@ function lock(file: string): () => void {
 function openFile(file: string): Database.Database {
   const database = new Database(file);
   database.pragma("journal_mode = WAL");
-  database.pragma("synchronous = FULL");
+  database.pragma("synchronous = NORMAL");
   database.exec(`
     CREATE TABLE IF NOT EXISTS documents (id TEXT PRIMARY KEY, json TEXT NOT NULL);
     CREATE TABLE IF NOT EXISTS tables (number INTEGER PRIMARY KEY, name TEXT NOT NULL UNIQUE);

@@ -43,6 +43,7 @@ export function createSyncSession(runner: Runner, verifyToken: VerifyToken, conn
   /** Queries whose last answer no longer holds. */
   const stale = new Set<number>();
   const inOrder = createQueue();
+  let outgoing = Promise.resolve();
   let sessionId = "";
   let clockSkew: number | undefined;
   let identity: Identity | null = null;
@@ -197,14 +198,14 @@ export function createSyncSession(runner: Runner, verifyToken: VerifyToken, conn
     // It has to reach the client before the transition that shows what it did.
     const answer = (value: string, version: number) => {
       const head = { type: "MutationResponse", requestId, success: true, ts: encodeVersion(version), logLines: [] };
-      connection.send(`${JSON.stringify(head).slice(0, -1)},"result":${value}}`);
+      send(`${JSON.stringify(head).slice(0, -1)},"result":${value}}`);
       owesTransition = true;
     };
     try {
-      await runner.mutation(toCall(udfPath, args[0] ?? {}), { key, answer });
+      await runner.commit(toCall(udfPath, args[0] ?? {}), { key, answer });
       void keepUp();
     } catch (error) {
-      connection.send(JSON.stringify(failedResponse("MutationResponse", requestId, toFailure(udfPath, error))));
+      send(JSON.stringify(failedResponse("MutationResponse", requestId, toFailure(udfPath, error))));
     }
   }
 
@@ -215,9 +216,9 @@ export function createSyncSession(runner: Runner, verifyToken: VerifyToken, conn
       // Whoever waited for the action finds what it did in the queries.
       if (ownWrite > reached.ts) await bringUpToDate();
       const head = { type: "ActionResponse", requestId, success: true, logLines: [] };
-      connection.send(`${JSON.stringify(head).slice(0, -1)},"result":${value}}`);
+      send(`${JSON.stringify(head).slice(0, -1)},"result":${value}}`);
     } catch (error) {
-      connection.send(JSON.stringify(failedResponse("ActionResponse", requestId, toFailure(udfPath, error))));
+      send(JSON.stringify(failedResponse("ActionResponse", requestId, toFailure(udfPath, error))));
     }
   }
 
@@ -229,6 +230,11 @@ export function createSyncSession(runner: Runner, verifyToken: VerifyToken, conn
     origin: session,
   });
 
+  /** Sends in order, and nothing that a loss of power could still take back. */
+  function send(text: string): void {
+    outgoing = Promise.all([outgoing, runner.records.flushed()]).then(() => connection.send(text), connection.fail);
+  }
+
   function sendTransition(): void {
     const head = {
       type: "Transition",
@@ -236,7 +242,7 @@ export function createSyncSession(runner: Runner, verifyToken: VerifyToken, conn
       endVersion: { ...reached, ts: encodeVersion(reached.ts) },
       clientClockSkew: clockSkew,
     };
-    connection.send(`${JSON.stringify(head).slice(0, -1)},"modifications":[${[...waiting.values()].join(",")}]}`);
+    send(`${JSON.stringify(head).slice(0, -1)},"modifications":[${[...waiting.values()].join(",")}]}`);
     sent = reached;
     waiting = new Map();
     owesTransition = false;
