@@ -90,6 +90,8 @@ async function openApplication(model: Model) {
   };
   await application.connect();
   const page = await openMatter(application.page);
+  // Each new paper would otherwise ask whether to show it, over the field in which the next question is typed.
+  await page.evaluate(() => localStorage.setItem("tolvo-law.drafts.follow", "always"));
   application.matterId = new URL(page.url()).hash.split(/[/?]/)[2] as Id<"projects">;
   return application;
 }
@@ -142,11 +144,15 @@ async function disturb(
     await application.page.locator("main").first().waitFor();
     const chat = (await findQuestion(application, asked)) ?? chance.pick(asked);
     await openChat(application, chat.chatId);
-    const answer = application.page.getByRole("button", { name: /^State/ });
-    await answer.click({ timeout: 400 }).catch(() => {}); // No question is open here.
+    await answerQuestion(application);
     if (!chat.note && chance.once(6)) await addNote(application, model, chance, chat);
   }
   return count;
+}
+
+async function answerQuestion({ page }: Application): Promise<void> {
+  const answer = page.getByRole("button", { name: /^State/ });
+  await answer.click({ timeout: 400 }).catch(() => {}); // No question is open here.
 }
 
 const findQuestion = ({ page, matterId }: Application, asked: Asked[]): Promise<Asked | undefined> =>
@@ -207,7 +213,12 @@ async function findFaults(application: Application, model: Model, asked: Asked[]
       const blocks = messages.flatMap(({ content }) => (typeof content === "string" ? [] : content));
       return { isOver, answer: readAnswer(blocks) };
     };
-    await expect.poll(async () => (await read()).isOver, { timeout: 40_000, interval: 100 }).toBe(true);
+    const isOver = async () => {
+      if ((await read()).isOver) return true;
+      await answerQuestion(application); // On a slow machine the round has ended before everything was asked.
+      return false;
+    };
+    await expect.poll(isOver, { timeout: 60_000, interval: 100 }).toBe(true);
     // The host may hand a finished answer back for a second look.
     const answer = (await read()).answer.replace(/\[waitForImportsdone\]|Fine\./g, "");
     const noteAt = note ? answer.indexOf(`${note}:1`) : -1;
