@@ -142,7 +142,7 @@ test("somebody whose last words the gateway never wrote down is told", async () 
   field.hear("I move");
   vi.useFakeTimers();
   field.stop();
-  vi.advanceTimersByTime(4000);
+  vi.advanceTimersByTime(15_000);
   vi.useRealTimers();
   expect([field.text(), notices]).toEqual(["I move|", [expect.stringContaining("may be missing")]]);
 });

@@ -8,8 +8,8 @@ import { vlog } from "../voice-log";
 import { stripWakePhrase } from "../words/requests";
 import { fieldInbox } from "./field-inbox";
 
-/** How long the last words may take after the user has stopped. */
-const DRAIN_MS = 4000;
+/** How long the last words may take after the user has stopped: the gateway tells its own troubles sooner. */
+const DRAIN_MS = 15_000;
 /** Ten seconds of sound, while the connection opens. */
 const MAX_QUEUED_BYTES = 320_000;
 const NORMAL_CLOSE = 1000;
